@@ -1,0 +1,33 @@
+# make run     builds the game and starts it
+# make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
+# make bench   measures speeds                      ONLY=containers: one group of scenes
+# make format  formats the sources
+#
+# BUILD=folder keeps a build of its own.
+
+BUILD ?= build
+PRESET ?= dev
+OUT := $(abspath $(BUILD))/$(PRESET)
+
+.PHONY: run test bench format build configure
+.NOTPARALLEL:
+
+configure:
+	@tools/setup
+	@test -f $(OUT)/build.ninja || cmake --preset $(PRESET) -B $(OUT) >/dev/null
+
+build: configure
+	@cmake --build $(OUT)
+
+run: build
+	@tools/run $(OUT)/game/bin/Gravecall $(ARGS)
+
+test: build
+	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)
+
+bench: configure
+	@cmake --build $(OUT) --target bench
+	@$(OUT)/benchmarks/bench $(ONLY)
+
+format:
+	@git ls-files '*.cpp' '*.h' | xargs clang-format -i

@@ -1,0 +1,60 @@
+#pragma once
+
+// Formats text into a buffer of known size. It always ends with a zero, and too long a text is cut.
+//
+// The conversions are those of printf, without %n. Arguments know their type: %s takes narrow and wide text alike, and
+// a format that asks for something else than it gets prints the conversion as it stands. So formats may come from data.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class FormatArgument
+{
+public:
+    enum class Kind : u8
+    {
+        Integer,
+        Float,
+        Narrow,
+        Wide,
+    };
+
+    FormatArgument(i32 value) : mKind(Kind::Integer), mInteger(value) {}
+    FormatArgument(u32 value) : mKind(Kind::Integer), mInteger(value) {}
+    FormatArgument(i64 value) : mKind(Kind::Integer), mInteger(value) {}
+    FormatArgument(u64 value) : mKind(Kind::Integer), mInteger(static_cast<i64>(value)) {}
+    FormatArgument(char value) : mKind(Kind::Integer), mInteger(value) {}
+    FormatArgument(f64 value) : mKind(Kind::Float), mFloat(value) {}
+    FormatArgument(const char *text) : mKind(Kind::Narrow), mNarrow(text) {}
+    FormatArgument(const char16_t *text) : mKind(Kind::Wide), mWide(text) {}
+
+    Kind mKind;
+    union
+    {
+        i64 mInteger;
+        f64 mFloat;
+        const char *mNarrow;
+        const char16_t *mWide;
+    };
+};
+
+u32 FormatStringV(char *destination, u32 size, const char *format, const FormatArgument *arguments, u32 count);
+u32 FormatWideStringV(char16_t *destination, u32 size, const char16_t *format, const FormatArgument *arguments,
+                      u32 count);
+
+/// The number of characters written.
+template <typename... Arguments>
+u32 FormatString(char *destination, u32 size, const char *format, Arguments... arguments)
+{
+    const FormatArgument list[] = {arguments..., 0};
+    return FormatStringV(destination, size, format, list, sizeof...(arguments));
+}
+
+template <typename... Arguments>
+u32 FormatWideString(char16_t *destination, u32 size, const char16_t *format, Arguments... arguments)
+{
+    const FormatArgument list[] = {arguments..., 0};
+    return FormatWideStringV(destination, size, format, list, sizeof...(arguments));
+}
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/streams/memory_stream.h"
+
+namespace Kovra
+{
+/// A chunk file in memory. Writers get it as a Stream between Begin and End.
+class ChunkFileWriter : public MemoryStream
+{
+public:
+    ChunkFileWriter() { Write(8, "Kovra   "); }
+    /// The whole file. Nothing may be written afterwards.
+    Span<const u8> Finish()
+    {
+        const u32 end = 0;
+        Write(4, &end);
+        return GetData();
+    }
+};
+}
