@@ -2,7 +2,9 @@
 
 // One line for each file of scenes. `bench containers` runs only those whose name starts so.
 
-#define KOVRA_BENCHMARKS(X) X(streams)
+#define KOVRA_BENCHMARKS(X)                                                                                            \
+    X(streams)                                                                                                         \
+    X(tasks)
 
 namespace Kovra
 {
