@@ -199,4 +199,27 @@ TEST(BufferedStream, DamagedSourceEnds)
     EXPECT_EQ(source.Skip(1), 0u);
     EXPECT_EQ(source.PeekWord(), 0u);
 }
+
+TEST(MemoryStream, CursorLeavesTheRestToTheCaller)
+{
+    const u32 words[] = {1, 2, 3};
+    Span<const u8> rest(reinterpret_cast<const u8 *>(words), sizeof(words));
+    {
+        CursorStream stream(rest);
+        EXPECT_EQ(ReadStreamU32(stream), 1u);
+        EXPECT_EQ(stream.PeekWord(), 2u);
+        EXPECT_EQ(stream.Write(4, words), 0u);
+    }
+    EXPECT_EQ(rest.mCount, 8u);
+    {
+        CursorStream stream(rest);
+        EXPECT_EQ(ReadStreamU32(stream), 2u);
+        EXPECT_EQ(stream.Skip(5), 0u);
+    }
+    EXPECT_EQ(rest.mCount, 4u);
+
+    MemoryStream &scratch = GetScratchStream();
+    WriteStreamString(scratch, "long");
+    EXPECT_EQ(GetScratchStream().GetData().mCount, 0u);
+}
 }
