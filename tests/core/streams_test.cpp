@@ -1,3 +1,5 @@
+#include "core/containers/dynamic_array.h"
+#include "core/containers/dynamic_string.h"
 #include "core/memory/aligned.h"
 #include "core/streams/buffered_stream.h"
 #include "core/streams/maths_io.h"
@@ -221,5 +223,31 @@ TEST(MemoryStream, CursorLeavesTheRestToTheCaller)
     MemoryStream &scratch = GetScratchStream();
     WriteStreamString(scratch, "long");
     EXPECT_EQ(GetScratchStream().GetData().mCount, 0u);
+}
+
+TEST(StreamPrimitives, StringsAndWordArrays)
+{
+    MemoryStream stream;
+    WriteStreamString(stream, "new");
+    WriteStreamString(stream, nullptr);
+    DynamicArray<u32> words;
+    ASSERT_TRUE(words.ReserveArray(2));
+    words.AppendToArray(5);
+    words.AppendToArray(6);
+    WriteWordArray(stream, words);
+    WriteStreamU32(stream, 2);
+
+    stream.SetPosition(0);
+    DynamicString string("old");
+    ReadStreamString(stream, string);
+    EXPECT_STREQ(string.GetText(), "new");
+    ReadStreamString(stream, string);
+    EXPECT_EQ(string.GetText(), nullptr);
+    EXPECT_TRUE(ReadWordArray(stream, words));
+    ASSERT_EQ(words.GetCount(), 4u);
+    EXPECT_EQ(words[3], 6u);
+    EXPECT_FALSE(ReadWordArray(stream, words));
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
+    EXPECT_FALSE(stream.HasFailed());
 }
 }

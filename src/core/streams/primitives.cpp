@@ -1,5 +1,8 @@
 #include "core/streams/primitives.h"
 
+#include "core/containers/dynamic_array.h"
+#include "core/containers/dynamic_string.h"
+
 #include <cstring>
 
 namespace Kovra
@@ -72,6 +75,34 @@ bool ReadStreamString(Stream &stream, char *text, u32 capacity)
     return isText;
 }
 
+void ReadStreamString(Stream &stream, DynamicString &string)
+{
+    char text[2048];
+    const bool isText = ReadStreamString(stream, text, sizeof(text));
+    if (!string.AssignText(isText ? text : nullptr))
+    {
+        stream.Fail("no memory for a text");
+    }
+}
+
+bool ReadWordArray(Stream &stream, DynamicArray<u32> &array)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, 4);
+    if (stream.HasFailed() || !array.ReserveArray(array.GetCount() + count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        array.AppendToArray(ReadStreamU32(stream));
+    }
+    return true;
+}
+
 void WriteStreamBytes(Stream &stream, u32 size, const void *source)
 {
     if (size > 0 && stream.Write(size, source) != size)
@@ -131,5 +162,12 @@ void WriteStreamString(Stream &stream, const char *text)
     const u32 size = static_cast<u32>(std::strlen(text)) + 1;
     WriteStreamBytes(stream, size, text);
     WriteZeros(stream, (0 - size) & 3);
+}
+
+void WriteWordArray(Stream &stream, const DynamicArray<u32> &array)
+{
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, array.GetCount());
+    WriteStreamBytes(stream, array.GetCount() * 4, array.GetData());
 }
 }
