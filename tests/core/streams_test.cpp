@@ -105,7 +105,11 @@ TEST(StreamPrimitives, BadDataFailsTheStreamAndGivesZeros)
     EXPECT_FALSE(counts.HasFailed());
     EXPECT_EQ(ReadStreamCount(counts, 1), 0u);
     EXPECT_TRUE(counts.HasFailed());
-    EXPECT_EQ(ReadStreamCount(counts, 4), 0u); // 4 * 0x40000001 is 4 in 32 bits
+    EXPECT_EQ(ReadStreamU32(counts), 0u); // a failed stream gives only zeros
+    EXPECT_EQ(counts.GetBytesLeft(), 4u);
+    const u32 wrapping[] = {0x40000001, 0};
+    MemoryStream wrap(wrapping, sizeof(wrapping));
+    EXPECT_EQ(ReadStreamCount(wrap, 4), 0u); // 4 * 0x40000001 is 4 in 32 bits
 
     MemoryStream shortVector(words, 8);
     const Vector3 vector = ReadVector3(shortVector);

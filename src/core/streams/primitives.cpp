@@ -12,7 +12,11 @@ static constexpr u32 kNoTextMark = 0x00FFFF00;
 
 bool ReadStreamBytes(Stream &stream, u32 size, void *destination)
 {
-    if (size == 0 || stream.Read(size, destination) == size)
+    if (size == 0)
+    {
+        return !stream.HasFailed();
+    }
+    if (!stream.HasFailed() && stream.Read(size, destination) == size)
     {
         return true;
     }
@@ -23,7 +27,7 @@ bool ReadStreamBytes(Stream &stream, u32 size, void *destination)
 
 void SkipStreamBytes(Stream &stream, u32 size)
 {
-    if (size > 0 && stream.Skip(size) != size)
+    if (size > 0 && !stream.HasFailed() && stream.Skip(size) != size)
     {
         stream.Fail("skipped past the end");
     }
@@ -39,9 +43,8 @@ u32 CheckStreamCount(Stream &stream, u32 count, u32 leastSize)
     if (u64(count) * (leastSize ? leastSize : 1) > stream.GetReadableBytes())
     {
         stream.Fail("a count is larger than its data");
-        return 0;
     }
-    return count;
+    return stream.HasFailed() ? 0 : count;
 }
 
 u32 ReadStreamCount(Stream &stream, u32 leastSize)

@@ -1,7 +1,7 @@
 #pragma once
 
-// Every read past the end gives zeros and fails the stream, and so does a write that finds no room. Readers look at
-// HasFailed() once, at their end.
+// A read past the end fails the stream, and so does a write that finds no room. A failed stream gives only zeros, so
+// that no count, flag or type from damaged data leads on. Readers look at HasFailed() once, at their end.
 
 #include "core/streams/stream.h"
 
@@ -18,7 +18,7 @@ template <typename Value>
 Value ReadStreamValue(Stream &stream)
 {
     Value value;
-    if (stream.Read(sizeof(Value), &value) != sizeof(Value)) [[unlikely]]
+    if (stream.HasFailed() || stream.Read(sizeof(Value), &value) != sizeof(Value)) [[unlikely]]
     {
         stream.Fail("read past the end");
         return Value{};
