@@ -1,6 +1,8 @@
 #include "core/console/registry.h"
 
 #include "core/console/declared_variables.h"
+#include "core/console/startup.h"
+#include "core/containers/hash_table.h"
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
@@ -18,23 +20,22 @@ namespace
 template <class Entry>
 struct NameTable
 {
-    static constexpr u32 kBucketCount = 1024;
-
-    Entry *mFirst;
-    Entry *mBuckets[kBucketCount];
+    Entry *mFirst = nullptr;
+    HashTable<Entry *> mByKey{1024};
 
     Entry *Find(NameHash key) const
     {
-        Entry *entry = key ? mBuckets[key % kBucketCount] : nullptr;
-        while (entry && entry->mKey != key)
-        {
-            entry = entry->mNextInBucket;
-        }
-        return entry;
+        Entry *const *entry = key ? mByKey.FindHashEntry(key) : nullptr;
+        return entry ? *entry : nullptr;
     }
 
-    void Insert(Entry *entry)
+    /// False when there is no memory.
+    bool Insert(Entry *entry)
     {
+        if (!mByKey.InsertHashEntry(GetConsoleNameKey(entry->mName), entry))
+        {
+            return false;
+        }
         Entry **link = &mFirst;
         while (*link && CompareWideNoCase(entry->mName, (*link)->mName) > 0)
         {
@@ -42,25 +43,18 @@ struct NameTable
         }
         entry->mNext = *link;
         *link = entry;
-        Entry *&bucket = mBuckets[entry->mKey % kBucketCount];
-        entry->mNextInBucket = bucket;
-        bucket = entry;
+        return true;
     }
 
     void Remove(Entry *entry)
     {
+        mByKey.RemoveHashEntry(GetConsoleNameKey(entry->mName));
         Entry **link = &mFirst;
         while (*link != entry)
         {
             link = &(*link)->mNext;
         }
         *link = entry->mNext;
-        link = &mBuckets[entry->mKey % kBucketCount];
-        while (*link != entry)
-        {
-            link = &(*link)->mNextInBucket;
-        }
-        *link = entry->mNextInBucket;
     }
 };
 }
@@ -131,9 +125,9 @@ static bool CanRegister(const char16_t *name)
     return !command && !variable;
 }
 
-/// The name stands behind the entry in one block. Null when there is no memory.
+/// Enters a copy of the values under a name, which stands behind them in one block. Null when there is no memory.
 template <class Entry>
-static Entry *MakeEntry(const char16_t *name)
+static Entry *AddEntry(NameTable<Entry> &table, const char16_t *name, const Entry &values)
 {
     const u32 size = GetWideTextLength(name) + 1;
     void *block = AllocHeap(sizeof(Entry) + size * sizeof(char16_t));
@@ -141,11 +135,15 @@ static Entry *MakeEntry(const char16_t *name)
     {
         return nullptr;
     }
-    Entry *entry = new (block) Entry;
+    Entry *entry = new (block) Entry(values);
     entry->mName = reinterpret_cast<char16_t *>(entry + 1);
     CopyWideStringBounded(entry->mName, name, size);
-    entry->mKey = GetConsoleNameKey(name);
     entry->mPermission = sPermission;
+    if (!table.Insert(entry))
+    {
+        FreeHeap(block);
+        return nullptr;
+    }
     return entry;
 }
 
@@ -154,15 +152,11 @@ static ConsoleCommand *AddCommand(const char16_t *name, ConsoleCommand::Kind kin
     static ConsoleCommand sRefused;
 
     const ScopedLock lock(sLock);
-    ConsoleCommand *command = CanRegister(name) ? MakeEntry<ConsoleCommand>(name) : nullptr;
-    if (!command)
-    {
-        return &sRefused;
-    }
-    command->mKind = kind;
-    command->mFunction = function;
-    sCommands.Insert(command);
-    return command;
+    ConsoleCommand values;
+    values.mKind = kind;
+    values.mFunction = function;
+    ConsoleCommand *command = CanRegister(name) ? AddEntry(sCommands, name, values) : nullptr;
+    return command ? command : &sRefused;
 }
 
 ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool))
@@ -210,7 +204,12 @@ Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage 
     {
         TakeOverDeclaredVariable(name);
     }
-    Var *variable = storage.mAddress && CanRegister(name) ? MakeEntry<Var>(name) : nullptr;
+    Var values;
+    values.mType = type;
+    values.mStorage = storage;
+    values.mMinimum = minimum;
+    values.mMaximum = maximum;
+    Var *variable = storage.mAddress && CanRegister(name) ? AddEntry(sVariables, name, values) : nullptr;
     if (!variable)
     {
         sRefused = {};
@@ -218,11 +217,6 @@ Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage 
         sRefused.mHelp = "";
         return &sRefused;
     }
-    variable->mType = type;
-    variable->mStorage = storage;
-    variable->mMinimum = minimum;
-    variable->mMaximum = maximum;
-    sVariables.Insert(variable);
     ++sGeneration;
     return variable;
 }

@@ -79,9 +79,7 @@ public:
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;
-    NameHash mKey = 0;
     ConsoleCommand *mNext = nullptr; // in the order of names
-    ConsoleCommand *mNextInBucket = nullptr;
 };
 
 /// A value that belongs to whoever registered it.
@@ -121,9 +119,7 @@ struct Var
     Limit mMinimum = {};
     Limit mMaximum = {};
     char16_t *mName = nullptr;
-    NameHash mKey = 0;
     Var *mNext = nullptr; // in the order of names
-    Var *mNextInBucket = nullptr;
 };
 
 // Never null: a refused registration gives a command or variable without a name, which nobody finds.
@@ -184,8 +180,4 @@ bool SetConsoleVariableFromText(const char16_t *name, const char16_t *text, bool
 
 bool PrintConsoleVariable(const Var *variable);
 void PrintConsoleVariableRange(const char16_t *name);
-
-/// Called by InitConsole and ShutdownConsole. Outside of them every registration is refused.
-void OpenConsoleRegistry();
-void CloseConsoleRegistry();
 }
