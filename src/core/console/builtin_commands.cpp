@@ -95,10 +95,10 @@ static bool RunHelp(const char16_t *name, bool noArgument, bool showHelp)
 
 /// Returns how many names there were to print.
 template <class Entry>
-static u32 PrintNames(const Entry *first, const char16_t *prefix)
+static u32 PrintNames(Span<Entry *const> entries, const char16_t *prefix)
 {
     u32 count = 0;
-    for (const Entry *entry = first; entry; entry = entry->mNext)
+    for (const Entry *entry : entries)
     {
         if ((entry->mPermission & kConsoleInputLine) && StartsWithNoCase(entry->mName, prefix))
         {
@@ -123,7 +123,7 @@ static bool RunListCommands(const char16_t *prefix, bool, bool showHelp)
     }
     const ScopedLock lock(GetConsoleRegistryLock());
     ConsolePrint(u"Available console commands:");
-    if (PrintNames(GetFirstConsoleCommand(), prefix) == 0)
+    if (PrintNames(GetConsoleCommands(), prefix) == 0)
     {
         ConsolePrint(u"    [none found matching specified prefix]");
     }
@@ -143,13 +143,13 @@ static bool RunListVariables(const char16_t *prefix, bool noArgument, bool showH
         return PrintLines(kHelp);
     }
     const ScopedLock lock(GetConsoleRegistryLock());
-    if (!GetFirstConsoleVariable())
+    if (GetConsoleVariables().IsEmpty())
     {
         ConsolePrint(u"No variables available.");
         return true;
     }
     ConsolePrint(u"Available variables:");
-    if (PrintNames(GetFirstConsoleVariable(), prefix) == 0)
+    if (PrintNames(GetConsoleVariables(), prefix) == 0)
     {
         ConsolePrint(noArgument ? u"No variables available." : u"    [none found matching specified prefix]");
     }

@@ -93,16 +93,16 @@ public:
         mAfter = text;
         mBest[0] = 0;
         const ScopedLock lock(GetConsoleRegistryLock());
-        Search(GetFirstConsoleCommand());
-        Search(GetFirstConsoleVariable());
+        Search(GetConsoleCommands());
+        Search(GetConsoleVariables());
         return mBest[0] ? mBest : nullptr;
     }
 
 private:
     template <class Entry>
-    void Search(const Entry *entry)
+    void Search(Span<Entry *const> entries)
     {
-        for (; entry; entry = entry->mNext)
+        for (const Entry *entry : entries)
         {
             if ((entry->mPermission & kConsoleInputLine) && StartsWithNoCase(entry->mName, mPrefix))
             {

@@ -2,12 +2,14 @@
 
 #include "core/console/declared_variables.h"
 #include "core/console/startup.h"
+#include "core/containers/dynamic_array.h"
 #include "core/containers/hash_table.h"
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/threads/lock.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <new>
@@ -16,11 +18,11 @@ namespace Kovra
 {
 namespace
 {
-/// Commands or variables, by key and in the order of their names.
+/// Commands or variables.
 template <class Entry>
 struct NameTable
 {
-    Entry *mFirst = nullptr;
+    DynamicArray<Entry *> mInOrder; // of their names
     HashTable<Entry *> mByKey{1024};
 
     Entry *Find(NameHash key) const
@@ -29,33 +31,33 @@ struct NameTable
         return entry ? *entry : nullptr;
     }
 
+    Entry **FindPlace(const char16_t *name)
+    {
+        return std::lower_bound(mInOrder.begin(),
+                                mInOrder.end(),
+                                name,
+                                [](const Entry *entry, const char16_t *value)
+                                { return CompareWideNoCase(entry->mName, value) < 0; });
+    }
+
     /// False when there is no memory.
     bool Insert(Entry *entry)
     {
-        if (!mByKey.InsertHashEntry(GetConsoleNameKey(entry->mName), entry))
+        if (!mInOrder.GrowArray() || !mByKey.InsertHashEntry(GetConsoleNameKey(entry->mName), entry))
         {
             return false;
         }
-        Entry **link = &mFirst;
-        while (*link && CompareWideNoCase(entry->mName, (*link)->mName) > 0)
-        {
-            link = &(*link)->mNext;
-        }
-        entry->mNext = *link;
-        *link = entry;
-        return true;
+        const u32 index = static_cast<u32>(FindPlace(entry->mName) - mInOrder.begin());
+        return mInOrder.InsertArrayElement(index, entry) != nullptr;
     }
 
     void Remove(Entry *entry)
     {
         mByKey.RemoveHashEntry(GetConsoleNameKey(entry->mName));
-        Entry **link = &mFirst;
-        while (*link != entry)
-        {
-            link = &(*link)->mNext;
-        }
-        *link = entry->mNext;
+        mInOrder.RemoveArrayElements(static_cast<u32>(FindPlace(entry->mName) - mInOrder.begin()));
     }
+
+    Entry *GetLast() { return mInOrder.IsEmpty() ? nullptr : mInOrder[mInOrder.GetCount() - 1]; }
 };
 }
 
@@ -289,14 +291,14 @@ Var *FindConsoleVariable(const char16_t *name)
     return FindConsoleVariableByHash(GetConsoleNameKey(name));
 }
 
-ConsoleCommand *GetFirstConsoleCommand()
+Span<ConsoleCommand *const> GetConsoleCommands()
 {
-    return sCommands.mFirst;
+    return {sCommands.mInOrder.GetData(), sCommands.mInOrder.GetCount()};
 }
 
-Var *GetFirstConsoleVariable()
+Span<Var *const> GetConsoleVariables()
 {
-    return sVariables.mFirst;
+    return {sVariables.mInOrder.GetData(), sVariables.mInOrder.GetCount()};
 }
 
 u32 GetConsoleRegistryGeneration()
@@ -351,13 +353,13 @@ void CloseConsoleRegistry()
 {
     const ScopedLock lock(sLock);
     sIsOpen = false;
-    while (sVariables.mFirst)
+    while (Var *variable = sVariables.GetLast())
     {
-        RemoveVariable(sVariables.mFirst);
+        RemoveVariable(variable);
     }
-    while (sCommands.mFirst)
+    while (ConsoleCommand *command = sCommands.GetLast())
     {
-        RemoveCommand(sCommands.mFirst);
+        RemoveCommand(command);
     }
 }
 }

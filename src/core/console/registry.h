@@ -79,7 +79,6 @@ public:
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;
-    ConsoleCommand *mNext = nullptr; // in the order of names
 };
 
 /// A value that belongs to whoever registered it.
@@ -119,7 +118,6 @@ struct Var
     Limit mMinimum = {};
     Limit mMaximum = {};
     char16_t *mName = nullptr;
-    Var *mNext = nullptr; // in the order of names
 };
 
 // Never null: a refused registration gives a command or variable without a name, which nobody finds.
@@ -170,9 +168,9 @@ bool UnregisterConsoleVariable(const char16_t *name);
 /// Changes whenever a Var may have gone: look a kept pointer up again.
 u32 GetConsoleRegistryGeneration();
 
-/// For listing and completion. Hold the lock while walking on through mNext.
-ConsoleCommand *GetFirstConsoleCommand();
-Var *GetFirstConsoleVariable();
+/// In the order of their names. Hold the lock as long as the result is used.
+Span<ConsoleCommand *const> GetConsoleCommands();
+Span<Var *const> GetConsoleVariables();
 ReentrantLock &GetConsoleRegistryLock();
 
 /// False when there is no such variable or it is read-only. outOk: the text was valid, in range and not cut.
