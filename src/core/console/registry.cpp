@@ -8,6 +8,7 @@
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/threads/lock.h"
+#include "core/threads/main_thread.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -202,7 +203,7 @@ Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage 
     static Var sRefused;
 
     const ScopedLock lock(sLock);
-    if (!refuseExisting && FindConsoleVariable(name))
+    if (!refuseExisting && storage.mAddress && FindConsoleVariable(name))
     {
         TakeOverDeclaredVariable(name);
     }
@@ -323,6 +324,7 @@ static void RemoveVariable(Var *variable)
 
 bool UnregisterConsoleCommand(const char16_t *name)
 {
+    CheckMainThread();
     const ScopedLock lock(sLock);
     ConsoleCommand *command = FindConsoleCommand(name);
     if (command)
@@ -334,6 +336,7 @@ bool UnregisterConsoleCommand(const char16_t *name)
 
 bool UnregisterConsoleVariable(const char16_t *name)
 {
+    CheckMainThread();
     const ScopedLock lock(sLock);
     Var *variable = FindConsoleVariable(name);
     if (variable)

@@ -6,6 +6,7 @@
 #include "core/console/registry.h"
 #include "core/console/startup.h"
 #include "core/text/wide_text.h"
+#include "core/threads/main_thread.h"
 
 namespace Kovra
 {
@@ -97,6 +98,7 @@ static bool RunSplitLine(const SplitLine &line, ConsoleLineSource source, bool &
 
 bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult, ConsoleSink redirect)
 {
+    CheckMainThread();
     while (*line == ' ' || *line == '\t')
     {
         ++line;
@@ -152,6 +154,7 @@ bool RunConsoleLine(const char16_t *line, bool *outResult, ConsoleSink redirect)
 
 bool RunConsoleCommandObject(const ConsoleCommand *command, const char *argument, bool *outResult, ConsoleSink redirect)
 {
+    CheckMainThread();
     if (!command)
     {
         return false;
