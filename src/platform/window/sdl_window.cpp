@@ -19,7 +19,6 @@ public:
     void *GetHandle() const override { return mWindow; }
     bool CanShowGraphics() const override { return (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_VULKAN) != 0; }
     WindowStatus GetStatus() const override;
-    u32 GetTime() const override { return SDL_GetTicks(); }
 
     void SetTitle(const char *title) override { SDL_SetWindowTitle(mWindow, title); }
     void SetFullScreen(bool fullScreen) override;
@@ -41,7 +40,6 @@ public:
 private:
     bool HasFlag(u32 flag) const { return (SDL_GetWindowFlags(mWindow) & flag) != 0; }
     i32 GetScreen() const;
-    void GetFrame(i32 &outLeft, i32 &outTop) const;
 
     SDL_Window *mWindow;
 };
@@ -51,11 +49,15 @@ WindowStatus SdlWindow::GetStatus() const
     WindowStatus status;
     i32 left = 0;
     i32 top = 0;
-    GetFrame(left, top);
+    i32 right = 0;
+    i32 bottom = 0;
+    SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
     SDL_GetWindowPosition(mWindow, &status.mX, &status.mY);
     SDL_GetWindowSize(mWindow, &status.mWidth, &status.mHeight);
     status.mX -= left;
     status.mY -= top;
+    status.mFrameWidth = left + right;
+    status.mFrameHeight = top + bottom;
     status.mFocused = HasFlag(SDL_WINDOW_INPUT_FOCUS);
     status.mMinimised = HasFlag(SDL_WINDOW_MINIMIZED);
     status.mMaximised = HasFlag(SDL_WINDOW_MAXIMIZED);
@@ -75,7 +77,7 @@ void SdlWindow::Place(const ScreenRectangle &place)
     }
     i32 left = 0;
     i32 top = 0;
-    GetFrame(left, top);
+    SDL_GetWindowBordersSize(mWindow, &top, &left, nullptr, nullptr);
     SDL_SetWindowSize(mWindow, place.mWidth, place.mHeight);
     SDL_SetWindowPosition(mWindow, place.mX + left, place.mY + top);
 }
@@ -94,15 +96,6 @@ i32 SdlWindow::GetScreen() const
 {
     const i32 screen = SDL_GetWindowDisplayIndex(mWindow);
     return screen >= 0 ? screen : 0;
-}
-
-void SdlWindow::GetFrame(i32 &outLeft, i32 &outTop) const
-{
-    if (SDL_GetWindowBordersSize(mWindow, &outTop, &outLeft, nullptr, nullptr) != 0)
-    {
-        outLeft = 0;
-        outTop = 0;
-    }
 }
 
 void SdlWindow::GetScreenSize(i32 &outWidth, i32 &outHeight) const
@@ -162,8 +155,12 @@ Window *OpenSdlWindow(const WindowOptions &options)
 {
     u32 flags = SDL_WINDOW_RESIZABLE;
     flags |= options.mFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
-    const auto open = [&options](u32 allFlags)
-    { return SDL_CreateWindow(options.mTitle, options.mX, options.mY, options.mWidth, options.mHeight, allFlags); };
+    SDL_DisplayMode mode = {};
+    SDL_GetDesktopDisplayMode(0, &mode);
+    const i32 width = options.mWidth > 0 ? options.mWidth : mode.w;
+    const i32 height = options.mHeight > 0 ? options.mHeight : mode.h;
+    const auto open = [&](u32 allFlags)
+    { return SDL_CreateWindow(options.mTitle, options.mX, options.mY, width, height, allFlags); };
 
     SDL_Window *window = options.mGraphics ? open(flags | SDL_WINDOW_VULKAN) : nullptr;
     if (window == nullptr)

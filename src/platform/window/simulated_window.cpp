@@ -6,7 +6,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kPumpTime = 16; // milliseconds
 static constexpr u32 kMaxWishes = 64;
 
 static SimulatedDesktop sDesktop;
@@ -48,7 +47,6 @@ public:
     void *GetHandle() const override { return nullptr; }
     bool CanShowGraphics() const override { return false; }
     WindowStatus GetStatus() const override;
-    u32 GetTime() const override { return mTime; }
 
     void SetTitle(const char *) override {}
     void SetFullScreen(bool full) override { Ask({full ? Wish::Kind::FullScreen : Wish::Kind::Windowed}); }
@@ -81,7 +79,6 @@ private:
     bool mMaximised = false;
     bool mMinimised = false;
     bool mFocused = true;
-    u32 mTime = 0;
     Wish mWishes[kMaxWishes];
     u32 mWishCount = 0;
 };
@@ -91,6 +88,10 @@ SimulatedWindow *sWindow = nullptr;
 SimulatedWindow::SimulatedWindow(const WindowOptions &options)
     : mPlace{options.mX, options.mY, options.mWidth, options.mHeight}, mFullScreen(options.mFullScreen)
 {
+    if (mPlace.mWidth <= 0 || mPlace.mHeight <= 0)
+    {
+        mPlace = GetScreen();
+    }
     sWindow = this;
 }
 
@@ -102,7 +103,15 @@ SimulatedWindow::~SimulatedWindow()
 WindowStatus SimulatedWindow::GetStatus() const
 {
     const ScreenRectangle place = GetPlace();
-    return {place.mX, place.mY, place.mWidth, place.mHeight, mFocused, mMinimised, mMaximised && !mFullScreen};
+    WindowStatus status;
+    status.mX = place.mX;
+    status.mY = place.mY;
+    status.mWidth = place.mWidth;
+    status.mHeight = place.mHeight;
+    status.mFocused = mFocused;
+    status.mMinimised = mMinimised;
+    status.mMaximised = mMaximised && !mFullScreen;
+    return status;
 }
 
 void SimulatedWindow::Ask(Wish wish)
@@ -123,7 +132,6 @@ void SimulatedWindow::Ask(Wish wish)
 
 void SimulatedWindow::Step()
 {
-    mTime += kPumpTime;
     u32 kept = 0;
     for (u32 index = 0; index < mWishCount; ++index)
     {

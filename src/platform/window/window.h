@@ -35,7 +35,7 @@ struct WindowOptions
     const char *mTitle = "";
     i32 mX = 0; // corner of the frame
     i32 mY = 0;
-    i32 mWidth = 0; // inside the frame
+    i32 mWidth = 0; // inside the frame; 0: as large as the screen
     i32 mHeight = 0;
     bool mFullScreen = false;
     bool mGraphics = false; // a graphics device will draw into it
@@ -49,6 +49,8 @@ struct WindowStatus
     i32 mY = 0;
     i32 mWidth = 0; // inside the frame
     i32 mHeight = 0;
+    i32 mFrameWidth = 0; // both sides together
+    i32 mFrameHeight = 0;
     bool mFocused = false;
     bool mMinimised = false;
     bool mMaximised = false;
@@ -66,9 +68,6 @@ public:
     virtual bool CanShowGraphics() const = 0;
 
     virtual WindowStatus GetStatus() const = 0;
-
-    /// Milliseconds. A simulated window's time passes with its pumps.
-    virtual u32 GetTime() const = 0;
 
     virtual void SetTitle(const char *title) = 0;
 
@@ -114,6 +113,9 @@ void CloseWindow();
 
 /// Copies at most size - 1 bytes of UTF-8, cut at a whole character. False when there is no text.
 bool ReadClipboardText(char *buffer, u32 size);
+
+/// A program that stands at a breakpoint must not hold the mouse.
+bool IsDebuggerAttached();
 
 /// Waits for the user to press OK. The text always goes to standard error too.
 void ShowMessageBox(const char *title, const char *text);
