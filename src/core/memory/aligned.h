@@ -15,9 +15,9 @@ namespace Kovra
 
 void FreeHeap(void *block);
 
-/// A block on a larger boundary (a power of two). FreeAligned takes it back and returns the same pointer.
+/// A block on a larger boundary (a power of two from 8 on). FreeAligned takes it back; null is fine.
 [[nodiscard]] void *AllocAligned(size_t size, size_t alignment);
-void *FreeAligned(void *block);
+void FreeAligned(void *block);
 
 struct AlignedArray
 {

@@ -1,0 +1,9 @@
+#include "core/console/declared_variables.h"
+
+namespace Kovra
+{
+bool TakeOverDeclaredVariable(const char16_t *)
+{
+    return false;
+}
+}
