@@ -70,7 +70,7 @@ TEST(Files, ANewFileIsFoundAtOnce)
         ASSERT_TRUE(WriteText(name, name));
         ASSERT_EQ(ReadText("FILE" + std::to_string(index)), name);
         ASSERT_TRUE(DeleteFile(("fILE" + std::to_string(index)).c_str()));
-        ASSERT_FALSE(FileExists(name.c_str()));
+        ASSERT_FALSE(PathExists(name.c_str()));
     }
 }
 
@@ -157,7 +157,7 @@ TEST(Files, ADiskThatFillsUpKeepsTheOldFile)
     waitpid(writer, &status, 0);
     EXPECT_EQ(status, 0) << "the failure is reported";
     EXPECT_EQ(ReadText("Settings.ini"), "old");
-    EXPECT_FALSE(FileExists("Settings.ini.draft"));
+    EXPECT_FALSE(PathExists("Settings.ini.draft"));
 }
 
 TEST(Files, WritersOfOneFileDoNotMixTheirContents)

@@ -232,7 +232,7 @@ bool WriteWholeFile(const char *path, const void *data, u32 size)
     return written;
 }
 
-bool FileExists(const char *path)
+bool PathExists(const char *path)
 {
     char resolved[kLongestPath];
     return ResolvePath(path, resolved, sizeof(resolved));

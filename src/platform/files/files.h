@@ -35,7 +35,7 @@ void CloseFile(i32 file);
 [[nodiscard]] bool WriteWholeFile(const char *path, const void *data, u32 size);
 
 /// Also true for a folder.
-bool FileExists(const char *path);
+bool PathExists(const char *path);
 
 /// False when there is none.
 bool DeleteFile(const char *path);
