@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
+#include "platform/system/process.h"
 #include "platform/window/pads.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
