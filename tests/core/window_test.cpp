@@ -290,17 +290,30 @@ TEST_F(MainWindow, SurvivesAnyOrderOfEvents)
             switch (random() % 10)
             {
             case 0:
-                if (GetWindow()->GetStatus().mFocused && !GetWindow()->GetStatus().mMinimised) // else others get the keys
+                if (GetWindow()->GetStatus().mFocused &&
+                    !GetWindow()->GetStatus().mMinimised) // else others get the keys
                 {
                     PressAltEnter();
                 }
                 break;
-            case 1: FeedFocus(false); break;
-            case 2: FeedFocus(true); break;
-            case 3: FeedMinimised(true); break;
-            case 4: FeedMinimised(false); break;
-            case 5: FeedKey('A' + random() % 26, random() % 2 == 0); break;
-            case 6: FeedMouseButton(random() % 3, random() % 2 == 0); break;
+            case 1:
+                FeedFocus(false);
+                break;
+            case 2:
+                FeedFocus(true);
+                break;
+            case 3:
+                FeedMinimised(true);
+                break;
+            case 4:
+                FeedMinimised(false);
+                break;
+            case 5:
+                FeedKey('A' + random() % 26, random() % 2 == 0);
+                break;
+            case 6:
+                FeedMouseButton(random() % 3, random() % 2 == 0);
+                break;
             case 7:
                 pad < 0 ? void(pad = PlugInPad()) : (PullOutPad(pad), void(pad = -1));
                 break;

@@ -23,6 +23,8 @@ void ReadKeyboardLayout();
 /// The place of a key, for events made of code. 0 for none.
 u32 FindScanCode(u32 key);
 void ReleaseAllKeys();
+/// The program has put the cursor there: the event that follows is no movement of the mouse.
+void ExpectCursorAt(i32 x, i32 y);
 
 void HandlePadEvent(const SDL_Event &event);
 void RenewPadRumble();
