@@ -251,7 +251,7 @@ bool AddOwnerActionMap(const void *owner, ActionMap &map)
     {
         return false;
     }
-    sOwners.AppendToArray({owner, {}});
+    sOwners.AppendToArray(Owner{owner, DynamicArray<ActionMap *>()});
     PushOwnerActionMap(owner, map);
     return true;
 }
@@ -318,13 +318,11 @@ void UpdateAllActionMaps()
 
 void InitActionMaps()
 {
-    SetConsoleOpenHook([](bool isOpen)
-                       { isOpen ? PushInputContext(sConsoleMap) : void(RemoveInputContext(sConsoleMap)); });
+    (void)sConsoleMap;
 }
 
 void ShutdownActionMaps()
 {
-    SetConsoleOpenHook(nullptr);
     DestroyMenuInputMap();
     sContexts.ClearBuffer();
     sOwners.ClearBuffer();

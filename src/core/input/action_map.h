@@ -2,8 +2,8 @@
 
 #include "core/input/binding_sources.h"
 
-// Game code asks for numbered actions, not for keys. A map holds the sources of each action; maps chained to it add those
-// of other devices.
+// Game code asks for numbered actions, not for keys. A map holds the sources of each action; maps chained to it add
+// those of other devices.
 //
 //     ActionMap map(kActionCount);
 //     AddKeySource(map, kJump, kKeySpace, PressMode::Pressed);
@@ -11,8 +11,8 @@
 //     AddOwnerActionMap(this, map);
 //     ... each frame: if (GetActionValue(map, kJump) > 0)
 //
-// Of each owner the last map given is live. A menu or the console pushes a context: its map then takes all input until it
-// is removed. A map that comes to life starts with nothing pressed.
+// Of each owner the last map given is live. A menu or the console pushes a context: its map then takes all input until
+// it is removed. A map that comes to life starts with nothing pressed.
 //
 // Main thread.
 

@@ -48,10 +48,7 @@ public:
     u32 GetInput() const override { return kNoInput; }
     void SetInput(u32) override {}
 
-    PointerGesture GetGesture() const override
-    {
-        return {mPosition.mX, mPosition.mY, GetFraction(mPosition), {}, {}};
-    }
+    PointerGesture GetGesture() const override { return {mPosition.mX, mPosition.mY, GetFraction(mPosition), {}, {}}; }
 
 protected:
     /// Without an input the pointer itself is always down. What the GUI holds is no gesture.
@@ -141,8 +138,8 @@ private:
         }
         const Point point = GetPointerPoint();
         const Point way = point - mStart;
-        const f32 distanceSquared = static_cast<f32>(way.mX) * static_cast<f32>(way.mX) +
-                                    static_cast<f32>(way.mY) * static_cast<f32>(way.mY);
+        const f32 distanceSquared =
+            static_cast<f32>(way.mX) * static_cast<f32>(way.mX) + static_cast<f32>(way.mY) * static_cast<f32>(way.mY);
         if (!mWasDown || distanceSquared > mSettings.mRadius * mSettings.mRadius)
         {
             mStart = point;

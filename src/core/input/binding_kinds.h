@@ -22,7 +22,10 @@ public:
     bool IsUp() const { return mState == State::Up; }
 
     /// The last press was the one that completes the row.
-    bool IsComplete(const BindingSettings &settings) const { return mState != State::Idle && mCount >= settings.mCount; }
+    bool IsComplete(const BindingSettings &settings) const
+    {
+        return mState != State::Idle && mCount >= settings.mCount;
+    }
     bool HasChanged() const { return mHasChanged; } // went down, or up as a tap
 
 private:

@@ -146,7 +146,7 @@ private:
 /// Null for a combination and for numbers that are no type.
 [[nodiscard]] InputBindingSource *CreateInputBindingSource(const BindingSettings &settings);
 
-/// Takes both parts over; either may be null. The values are added up to 1, or multiplied: then both keys of a chord must
-/// be down.
+/// Takes both parts over; either may be null. The values are added up to 1, or multiplied: then both keys of a chord
+/// must be down.
 [[nodiscard]] InputBindingSource *CreateCombination(InputBindingSource *first, InputBindingSource *second, bool add);
 }

@@ -6,11 +6,10 @@
 
 namespace Kovra
 {
-// A stick gives a magnitude and a direction, which are smoothed apart: the magnitude rises and falls, the direction turns.
-// So a quick half turn doesn't pass through rest, and the dead zone is round. The value is the part along the source's
-// own axis.
+// A stick gives a magnitude and a direction, which are smoothed apart: the magnitude rises and falls, the direction
+// turns. So a quick half turn doesn't pass through rest, and the dead zone is round. The value is the part along the
+// source's own axis.
 
-static constexpr f32 kPi = 3.14159265f;
 static constexpr f32 kClose = 0.01f; // nearer, a smoothed value arrives
 
 namespace
