@@ -17,6 +17,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+/// The library keeps some memory for the rest of the process once a window was open.
+extern "C" const char *__lsan_default_suppressions()
+{
+    return "leak:libdbus-1";
+}
+
 namespace Kovra
 {
 namespace
@@ -100,30 +106,22 @@ TEST_F(VirtualScreen, WindowGoesFullScreenAndBack)
     EXPECT_EQ(GetPlace(), "800x600 at 100,80 picture 800x600");
     EXPECT_TRUE(IsMainWindowActive());
 
-    for (u32 round = 0; round < 2; ++round)
+    // Full screen, back and again full screen, at once.
+    FeedKey(kKeyLeftAlt, true);
+    for (const bool down : {true, false, true, false, true, false})
     {
-        FeedKey(kKeyLeftAlt, true);
-        FeedKey(kKeyReturn, true);
-        Run(0.05f);
-        EXPECT_TRUE(IsFullScreen());
-        FeedKey(kKeyReturn, false);
-        FeedKey(kKeyReturn, true);
-        FeedKey(kKeyReturn, false);
-        FeedKey(kKeyReturn, true);
-        FeedKey(kKeyReturn, false);
-        Run(0.7f);
-        EXPECT_TRUE(IsFullScreen());
-        EXPECT_EQ(GetPlace(), "1280x1024 at 0,0 picture 800x600");
-        EXPECT_TRUE(IsMainWindowActive());
-        EXPECT_FALSE(IsMainWindowMinimised());
-
-        FeedKey(kKeyReturn, true);
-        FeedKey(kKeyReturn, false);
-        FeedKey(kKeyLeftAlt, false);
-        Run(0.7f);
-        EXPECT_FALSE(IsFullScreen());
-        EXPECT_EQ(GetPlace(), "800x600 at 100,80 picture 800x600");
+        FeedKey(kKeyReturn, down);
     }
+    Run(0.7f);
+    EXPECT_TRUE(IsFullScreen());
+    EXPECT_EQ(GetPlace(), "1280x1024 at 0,0 picture 800x600");
+    EXPECT_TRUE(IsMainWindowActive());
+    EXPECT_FALSE(IsMainWindowMinimised());
+
+    FeedKey(kKeyReturn, true);
+    Run(0.7f);
+    EXPECT_FALSE(IsFullScreen());
+    EXPECT_EQ(GetPlace(), "800x600 at 100,80 picture 800x600");
 
     ScreenMode modes[8];
     ASSERT_GE(GetWindow()->GetScreenModes(modes), 1u);

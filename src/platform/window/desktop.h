@@ -5,6 +5,7 @@
 #include "platform/window/window.h"
 
 union SDL_Event;
+struct SDL_Window;
 
 namespace Kovra
 {
@@ -13,6 +14,7 @@ void StartDesktop();
 bool IsDesktopSimulated();
 
 Window *OpenSdlWindow(const WindowOptions &options);
+void SetWindowIcon(SDL_Window *window);
 Window *OpenSimulatedWindow(const WindowOptions &options);
 
 /// A simulated desktop does what the program wished for.

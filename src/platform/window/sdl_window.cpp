@@ -178,6 +178,7 @@ Window *OpenSdlWindow(const WindowOptions &options)
         std::fprintf(stderr, "No window: %s\n", SDL_GetError());
         return nullptr;
     }
+    SetWindowIcon(window);
     return new SdlWindow(window);
 }
 }
