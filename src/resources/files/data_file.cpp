@@ -8,6 +8,7 @@
 #include "resources/files/data_stream.h"
 #include "resources/files/decoders.h"
 #include "resources/files/digest.h"
+#include "resources/files/file_preload.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -40,12 +41,16 @@ public:
 
     bool Skip(u32 size);
 
+    bool StartPreload() { return !mPreload.IsStarted() && mPreload.Start(mFile, mFileSize); }
+    bool IsReady() const { return !mPreload.IsStarted() || mPreload.IsWhole(); }
+
     u32 GetLeft() const { return mLeft; }
     u32 GetSize() const { return mSize; }
     bool IsPacked() const { return mMode != DataFileMode::Plain; }
 
 private:
     Span<const u8> NextPiece() override;
+    bool ReadStored(u32 position, void *destination, u32 size) const;
 
     template <class Header, class Decoder>
     bool StartDecoder(Decoder &decoder);
@@ -57,6 +62,7 @@ private:
     DataFileMode mMode = DataFileMode::Plain;
     u32 mSize = 0;
     u32 mLeft = 0;
+    FilePreload mPreload;
     CmpDecoder mCmp;
     ZlbDecoder mZlb;
     u8 mPacked[32 * 1024];
@@ -121,6 +127,7 @@ i32 sFreeCount = kMostFiles;
 
 FileContent::~FileContent()
 {
+    mPreload.Stop();
     mZlb.End();
     CloseFile(mFile);
 }
@@ -135,7 +142,7 @@ bool FileContent::Open(const char *path)
     }
     mFileSize = static_cast<u32>(size);
     u8 magic[kMagicSize];
-    if (size >= kMagicSize && !ReadFileAt(mFile, 0, magic, kMagicSize))
+    if (size >= kMagicSize && !ReadStored(0, magic, kMagicSize))
     {
         return false;
     }
@@ -150,12 +157,22 @@ bool FileContent::Open(const char *path)
     return Rewind();
 }
 
+bool FileContent::ReadStored(u32 position, void *destination, u32 size) const
+{
+    if (!mPreload.IsStarted())
+    {
+        return ReadFileAt(mFile, position, destination, size);
+    }
+    std::memcpy(destination, mPreload.GetData() + position, size);
+    return true;
+}
+
 template <class Header, class Decoder>
 bool FileContent::StartDecoder(Decoder &decoder)
 {
     constexpr u32 kStart = kMagicSize + sizeof(Header);
     Header header;
-    if (mFileSize < kStart || !ReadFileAt(mFile, kMagicSize, &header, sizeof(header)))
+    if (mFileSize < kStart || !ReadStored(kMagicSize, &header, sizeof(header)))
     {
         return false;
     }
@@ -184,7 +201,7 @@ bool FileContent::Rewind()
 Span<const u8> FileContent::NextPiece()
 {
     const u32 size = std::min<u32>(mPackedLeft, sizeof(mPacked));
-    if (size == 0 || !ReadFileAt(mFile, mFilePosition, mPacked, size))
+    if (size == 0 || !ReadStored(mFilePosition, mPacked, size))
     {
         return {};
     }
@@ -205,7 +222,7 @@ u32 FileContent::Fetch(u32 size, u8 *destination)
         done = mZlb.Read(destination, size);
         break;
     case DataFileMode::Plain:
-        done = ReadFileAt(mFile, mFilePosition, destination, size) ? size : 0;
+        done = ReadStored(mFilePosition, destination, size) ? size : 0;
         mFilePosition += done;
         break;
     }
@@ -231,6 +248,10 @@ void DataFileStream::UpdateDigest()
 
 u32 DataFileStream::ReadMore(u32 size, void *destination)
 {
+    if (!mContent.IsReady())
+    {
+        return 0;
+    }
     UpdateDigest();
     const u32 done = BufferedStream::ReadMore(size, destination);
     if (mDigest)
@@ -243,7 +264,7 @@ u32 DataFileStream::ReadMore(u32 size, void *destination)
 
 u32 DataFileStream::SkipMore(u32 size)
 {
-    if (!mDigest)
+    if (!mDigest && mContent.IsReady())
     {
         return BufferedStream::SkipMore(size);
     }
@@ -271,6 +292,10 @@ bool DataFileStream::SkipSource(u32 size)
 
 u32 DataFileStream::PeekMore()
 {
+    if (!mContent.IsReady())
+    {
+        return 0;
+    }
     UpdateDigest();
     const u32 word = BufferedStream::PeekMore();
     mDigested = mCursor;
@@ -279,7 +304,7 @@ u32 DataFileStream::PeekMore()
 
 bool DataFile::Seek(u32 position)
 {
-    if (position >= mContent.GetSize())
+    if (position >= mContent.GetSize() || !mContent.IsReady())
     {
         return false;
     }
@@ -418,6 +443,12 @@ const char *ReadDataFileString(i32 handle, u32 *outCharacters, u32 *outWords)
         *outWords = words;
     }
     return isText ? sText : nullptr;
+}
+
+bool StartThreadedFileRead(i32 handle)
+{
+    DataFile *file = FindDataFile(handle);
+    return file && file->mContent.StartPreload();
 }
 
 u32 GetDataFilePosition(i32 handle)

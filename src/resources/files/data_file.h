@@ -38,6 +38,10 @@ u32 ReadDataFileLine(i32 handle, char *destination, u32 capacity);
 /// outWords: how many words it took in the file.
 const char *ReadDataFileString(i32 handle, u32 *outCharacters = nullptr, u32 *outWords = nullptr);
 
+/// Has a thread read the whole file into memory, for readers that must not wait for the disk. Reads and seeks fail
+/// until it is there. Right after OpenDataFile.
+[[nodiscard]] bool StartThreadedFileRead(i32 handle);
+
 u32 GetDataFilePosition(i32 handle);
 
 /// 0 for kNoDataFile.
