@@ -1,14 +1,13 @@
 #include "resources/files/data_file.h"
 
+#include "core/cipher/cipher_keys.h"
 #include "core/streams/buffered_stream.h"
 #include "core/threads/lock.h"
 #include "platform/files/files.h"
-#include "resources/files/compressed.h"
 #include "resources/files/content_packs.h"
 #include "resources/files/data_stream.h"
-#include "resources/files/decoders.h"
 #include "resources/files/digest.h"
-#include "resources/files/file_preload.h"
+#include "resources/files/file_content.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -22,53 +21,7 @@ namespace
 constexpr i32 kMostFiles = 12;
 constexpr u32 kNoText = 0x00FFFF00;
 
-/// The content of an open file, from its start to its end.
-class FileContent final : private CompressedSource
-{
-public:
-    FileContent() = default;
-    ~FileContent();
-    FileContent(const FileContent &) = delete;
-    FileContent &operator=(const FileContent &) = delete;
-
-    bool Open(const char *path);
-
-    /// Back to the first byte.
-    bool Rewind();
-
-    /// The next bytes. Fewer than `size`: the file is damaged.
-    u32 Fetch(u32 size, u8 *destination);
-
-    bool Skip(u32 size);
-
-    bool StartPreload() { return !mPreload.IsStarted() && mPreload.Start(mFile, mFileSize); }
-    bool IsReady() const { return !mPreload.IsStarted() || mPreload.IsWhole(); }
-
-    u32 GetLeft() const { return mLeft; }
-    u32 GetSize() const { return mSize; }
-    bool IsPacked() const { return mMode != DataFileMode::Plain; }
-
-private:
-    Span<const u8> NextPiece() override;
-    bool ReadStored(u32 position, void *destination, u32 size) const;
-
-    template <class Header, class Decoder>
-    bool StartDecoder(Decoder &decoder);
-
-    i32 mFile = kNoFile;
-    u32 mFileSize = 0;
-    u32 mFilePosition = 0; // of the next byte to read
-    u32 mPackedLeft = 0;   // from there on
-    DataFileMode mMode = DataFileMode::Plain;
-    u32 mSize = 0;
-    u32 mLeft = 0;
-    FilePreload mPreload;
-    CmpDecoder mCmp;
-    ZlbDecoder mZlb;
-    u8 mPacked[32 * 1024];
-};
-
-/// What readers see of it.
+/// What readers see of an open file.
 class DataFileStream final : public BufferedStream
 {
 public:
@@ -86,7 +39,7 @@ public:
 protected:
     u32 Fetch(u32 size, void *destination) override { return mContent.Fetch(size, static_cast<u8 *>(destination)); }
     bool SkipSource(u32 size) override;
-    u32 GetSourceLeft() const override { return mContent.GetLeft(); }
+    u32 GetSourceLeft() const override { return mContent.IsReady() ? mContent.GetLeft() : 0; }
     u32 ReadMore(u32 size, void *destination) override;
     u32 SkipMore(u32 size) override;
     u32 PeekMore() override;
@@ -125,118 +78,6 @@ i32 sFreeHandles[kMostFiles] = {11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0}; // the la
 i32 sFreeCount = kMostFiles;
 }
 
-FileContent::~FileContent()
-{
-    mPreload.Stop();
-    mZlb.End();
-    CloseFile(mFile);
-}
-
-bool FileContent::Open(const char *path)
-{
-    u64 size = 0;
-    mFile = OpenFileToRead(path, size);
-    if (mFile == kNoFile || size == 0 || size > ~0u)
-    {
-        return false;
-    }
-    mFileSize = static_cast<u32>(size);
-    u8 magic[kMagicSize];
-    if (size >= kMagicSize && !ReadStored(0, magic, kMagicSize))
-    {
-        return false;
-    }
-    if (size >= kMagicSize && HasMagic(magic, DataFileMode::Cmp))
-    {
-        mMode = DataFileMode::Cmp;
-    }
-    else if (size >= kMagicSize && HasMagic(magic, DataFileMode::Zlb))
-    {
-        mMode = DataFileMode::Zlb;
-    }
-    return Rewind();
-}
-
-bool FileContent::ReadStored(u32 position, void *destination, u32 size) const
-{
-    if (!mPreload.IsStarted())
-    {
-        return ReadFileAt(mFile, position, destination, size);
-    }
-    std::memcpy(destination, mPreload.GetData() + position, size);
-    return true;
-}
-
-template <class Header, class Decoder>
-bool FileContent::StartDecoder(Decoder &decoder)
-{
-    constexpr u32 kStart = kMagicSize + sizeof(Header);
-    Header header;
-    if (mFileSize < kStart || !ReadStored(kMagicSize, &header, sizeof(header)))
-    {
-        return false;
-    }
-    mFilePosition = kStart;
-    mPackedLeft = header.mCompressedSize;
-    mSize = mLeft = header.mSize;
-    return mSize > 0 && mPackedLeft <= mFileSize - kStart && decoder.Start(header, *this);
-}
-
-bool FileContent::Rewind()
-{
-    switch (mMode)
-    {
-    case DataFileMode::Cmp:
-        return StartDecoder<CmpHeader>(mCmp);
-    case DataFileMode::Zlb:
-        return StartDecoder<ZlbHeader>(mZlb);
-    case DataFileMode::Plain:
-        break;
-    }
-    mFilePosition = 0;
-    mSize = mLeft = mFileSize;
-    return true;
-}
-
-Span<const u8> FileContent::NextPiece()
-{
-    const u32 size = std::min<u32>(mPackedLeft, sizeof(mPacked));
-    if (size == 0 || !ReadStored(mFilePosition, mPacked, size))
-    {
-        return {};
-    }
-    mFilePosition += size;
-    mPackedLeft -= size;
-    return {mPacked, size};
-}
-
-u32 FileContent::Fetch(u32 size, u8 *destination)
-{
-    u32 done = 0;
-    switch (mMode)
-    {
-    case DataFileMode::Cmp:
-        done = mCmp.Read(destination, size);
-        break;
-    case DataFileMode::Zlb:
-        done = mZlb.Read(destination, size);
-        break;
-    case DataFileMode::Plain:
-        done = ReadStored(mFilePosition, destination, size) ? size : 0;
-        mFilePosition += done;
-        break;
-    }
-    mLeft -= done;
-    return done;
-}
-
-bool FileContent::Skip(u32 size)
-{
-    mFilePosition += size;
-    mLeft -= size;
-    return true;
-}
-
 void DataFileStream::UpdateDigest()
 {
     if (mDigest && mDigested != mCursor)
@@ -248,10 +89,6 @@ void DataFileStream::UpdateDigest()
 
 u32 DataFileStream::ReadMore(u32 size, void *destination)
 {
-    if (!mContent.IsReady())
-    {
-        return 0;
-    }
     UpdateDigest();
     const u32 done = BufferedStream::ReadMore(size, destination);
     if (mDigest)
@@ -264,7 +101,7 @@ u32 DataFileStream::ReadMore(u32 size, void *destination)
 
 u32 DataFileStream::SkipMore(u32 size)
 {
-    if (!mDigest && mContent.IsReady())
+    if (!mDigest)
     {
         return BufferedStream::SkipMore(size);
     }
@@ -287,15 +124,16 @@ u32 DataFileStream::SkipMore(u32 size)
 
 bool DataFileStream::SkipSource(u32 size)
 {
-    return mContent.IsPacked() ? BufferedStream::SkipSource(size) : mContent.Skip(size);
+    if (mContent.IsPacked())
+    {
+        return BufferedStream::SkipSource(size);
+    }
+    mContent.Skip(size);
+    return true;
 }
 
 u32 DataFileStream::PeekMore()
 {
-    if (!mContent.IsReady())
-    {
-        return 0;
-    }
     UpdateDigest();
     const u32 word = BufferedStream::PeekMore();
     mDigested = mCursor;
@@ -473,6 +311,12 @@ bool FileExists(const char *path)
 {
     char packPath[kLongestPath];
     return ResolveDlcPath(path, packPath, sizeof(packPath)) && PathExists(packPath);
+}
+
+void InitDataFiles()
+{
+    CloseAllDataFiles();
+    LoadCipherKeys("Keys.ini");
 }
 
 void CloseAllDataFiles()

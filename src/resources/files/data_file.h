@@ -53,6 +53,9 @@ const char *GetDataFilePath(i32 handle);
 /// Also true for a folder.
 bool FileExists(const char *path);
 
-/// Closes what is still open. A step of start-up and of shut-down.
+/// A step of start-up. Files can be opened without it, but not with other cipher keys than the usual ones.
+void InitDataFiles();
+
+/// A step of shut-down: closes what is still open.
 void CloseAllDataFiles();
 }
