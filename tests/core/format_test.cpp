@@ -1,4 +1,5 @@
 #include "core/text/format.h"
+#include "core/text/narrow_text.h"
 #include "core/text/wide_text.h"
 
 #include <gtest/gtest.h>
@@ -81,5 +82,17 @@ TEST(WideText, CopiesAndComparisons)
     EXPECT_TRUE(FindWideSubstring(u"aab aac", u"aac", index));
     EXPECT_EQ(index, 4u);
     EXPECT_FALSE(FindWideSubstring(u"aab", u"abc", index));
+}
+
+TEST(NarrowText, CopiesAndFileNames)
+{
+    char text[16];
+    EXPECT_EQ(CopyStringBounded(text, "abcdef", 4), 3u);
+    EXPECT_STREQ(text, "abc");
+    EXPECT_EQ(CopyStringBounded(text, "Envs\\Test/a.pc", 16), 14u);
+    EXPECT_TRUE(StripPathToFileName(text));
+    EXPECT_STREQ(text, "a.pc");
+    EXPECT_FALSE(StripPathToFileName(text));
+    EXPECT_FALSE(StripPathToFileName(nullptr));
 }
 }

@@ -1,9 +1,11 @@
 #include "core/memory/block_pool.h"
 #include "core/memory/index_pool.h"
+#include "core/memory/pool_allocator.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <map>
 #include <random>
 #include <set>
 #include <thread>
@@ -190,5 +192,74 @@ TEST(IndexPool, RecordsStayUntilFreed)
         pool.FreePoolIndex(notTaken);
     }
     EXPECT_EQ(*pool.GetPoolItem(8), 80u);
+}
+
+TEST(PoolAllocator, KeepsBlocksApartAndReusesAll)
+{
+    constexpr u32 kSize = 0x40000;
+    std::vector<u8> memory(kSize + 1);
+    PoolAllocator pool(memory.data() + 1, kSize);
+    void *largest = pool.PoolAllocate(kSize - 64);
+    ASSERT_NE(largest, nullptr);
+    EXPECT_EQ(pool.PoolAllocate(64), nullptr);
+    pool.PoolFree(largest);
+
+    std::mt19937 random(3);
+    std::map<u8 *, u32> blocks; // by address, with the size
+    const auto free = [&](std::map<u8 *, u32>::iterator block)
+    {
+        for (u32 i = 0; i < block->second; ++i)
+        {
+            ASSERT_EQ(block->first[i], static_cast<u8>(block->second));
+        }
+        pool.PoolFree(block->first);
+        blocks.erase(block);
+    };
+    u32 refused = 0;
+    for (u32 step = 0; step < 100000; ++step)
+    {
+        if (random() % 16 < (step / 10000 % 2 ? 6u : 10u))
+        {
+            const u32 size = random() % (1u << (random() % 16));
+            u8 *block = static_cast<u8 *>(pool.PoolAllocate(size));
+            if (!block)
+            {
+                ++refused;
+                continue;
+            }
+            ASSERT_EQ(reinterpret_cast<size_t>(block) % 16, 0u);
+            ASSERT_TRUE(block > memory.data() && block + size <= memory.data() + memory.size());
+            std::memset(block, static_cast<u8>(size), size);
+            const auto next = blocks.emplace(block, size).first;
+            ASSERT_TRUE(next == blocks.begin() || std::prev(next)->first + std::prev(next)->second <= block);
+            ASSERT_TRUE(std::next(next) == blocks.end() || block + size <= std::next(next)->first);
+        }
+        else if (!blocks.empty())
+        {
+            const auto found = blocks.lower_bound(memory.data() + random() % kSize);
+            free(found == blocks.end() ? blocks.begin() : found);
+        }
+    }
+    EXPECT_GT(refused, 100u);
+    while (!blocks.empty())
+    {
+        free(blocks.begin());
+    }
+    EXPECT_EQ(pool.PoolAllocate(kSize - 64), largest);
+}
+
+TEST(PoolAllocator, SmallRequestsCostLittle)
+{
+    alignas(16) u8 memory[1024];
+    PoolAllocator pool(memory, sizeof(memory));
+    u8 *previous = static_cast<u8 *>(pool.PoolAllocate(0));
+    for (const auto &[size, distance] : {std::pair{12u, 16}, {13u, 16}, {28u, 32}, {29u, 32}, {0u, 48}})
+    {
+        u8 *block = static_cast<u8 *>(pool.PoolAllocate(size));
+        EXPECT_EQ(block - previous, distance) << size;
+        previous = block;
+    }
+    PoolAllocator tiny(memory, 20);
+    EXPECT_EQ(tiny.PoolAllocate(0), nullptr);
 }
 }

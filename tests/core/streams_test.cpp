@@ -1,10 +1,15 @@
+#include "core/containers/dynamic_array.h"
+#include "core/containers/dynamic_string.h"
 #include "core/memory/aligned.h"
+#include "core/streams/buffered_stream.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
 #include <string>
 
 namespace Kovra
@@ -100,7 +105,11 @@ TEST(StreamPrimitives, BadDataFailsTheStreamAndGivesZeros)
     EXPECT_FALSE(counts.HasFailed());
     EXPECT_EQ(ReadStreamCount(counts, 1), 0u);
     EXPECT_TRUE(counts.HasFailed());
-    EXPECT_EQ(ReadStreamCount(counts, 4), 0u); // 4 * 0x40000001 is 4 in 32 bits
+    EXPECT_EQ(ReadStreamU32(counts), 0u); // a failed stream gives only zeros
+    EXPECT_EQ(counts.GetBytesLeft(), 4u);
+    const u32 wrapping[] = {0x40000001, 0};
+    MemoryStream wrap(wrapping, sizeof(wrapping));
+    EXPECT_EQ(ReadStreamCount(wrap, 4), 0u); // 4 * 0x40000001 is 4 in 32 bits
 
     MemoryStream shortVector(words, 8);
     const Vector3 vector = ReadVector3(shortVector);
@@ -121,5 +130,128 @@ TEST(StreamPrimitives, BadDataFailsTheStreamAndGivesZeros)
     readNested(readNested);
     EXPECT_EQ(depth, 65u);
     EXPECT_EQ(nested.mRecordDepth, 0);
+}
+
+namespace
+{
+/// Gives a text in pieces, and less of it than it promised when `mDamagedAt` is set.
+class TextSource : public BufferedStream
+{
+public:
+    explicit TextSource(const std::string &text) : mText(text) {}
+    size_t mDamagedAt = ~size_t(0);
+
+protected:
+    u32 Fetch(u32 size, void *destination) override
+    {
+        size = static_cast<u32>(std::min<size_t>(size, std::min(mText.size(), mDamagedAt) - mOffset));
+        mText.copy(static_cast<char *>(destination), size, mOffset);
+        mOffset += size;
+        return size;
+    }
+    u32 GetSourceLeft() const override { return static_cast<u32>(mText.size() - mOffset); }
+
+private:
+    const std::string &mText;
+    u32 mOffset = 0;
+};
+}
+
+TEST(BufferedStream, GivesTheSameAsMemory)
+{
+    std::minstd_rand random(1);
+    std::string text(300000, ' ');
+    for (char &c : text)
+    {
+        c = static_cast<char>(random());
+    }
+    for (u32 run = 0; run < 50; ++run)
+    {
+        TextSource source(text);
+        MemoryStream memory(text.data(), static_cast<u32>(text.size()));
+        std::string expected(text.size(), ' ');
+        std::string read(text.size(), ' ');
+        while (memory.GetBytesLeft() > 0)
+        {
+            const u32 size = random() % (random() % 8 ? 9 : 60000);
+            if (random() % 4 == 0)
+            {
+                ASSERT_EQ(source.Skip(size), memory.Skip(size));
+            }
+            ASSERT_EQ(source.PeekWord(), memory.PeekWord());
+            const u32 count = memory.Read(size, expected.data());
+            ASSERT_EQ(source.Read(size, read.data()), count);
+            ASSERT_EQ(expected.compare(0, count, read, 0, count), 0);
+            ASSERT_EQ(source.GetPosition(), memory.GetPosition());
+            ASSERT_EQ(source.GetBytesLeft(), memory.GetBytesLeft());
+            if (count == 0 && size > 0)
+            {
+                break;
+            }
+        }
+    }
+}
+
+TEST(BufferedStream, DamagedSourceEnds)
+{
+    const std::string text(100000, 'x');
+    TextSource source(text);
+    source.mDamagedAt = 70000;
+    char block[50000];
+    EXPECT_EQ(source.Read(50000, block), 50000u);
+    EXPECT_EQ(source.Read(50000, block), 0u);
+    EXPECT_EQ(source.GetBytesLeft(), 0u);
+    EXPECT_EQ(source.Read(1, block), 0u);
+    EXPECT_EQ(source.Skip(1), 0u);
+    EXPECT_EQ(source.PeekWord(), 0u);
+}
+
+TEST(MemoryStream, CursorLeavesTheRestToTheCaller)
+{
+    const u32 words[] = {1, 2, 3};
+    Span<const u8> rest(reinterpret_cast<const u8 *>(words), sizeof(words));
+    {
+        CursorStream stream(rest);
+        EXPECT_EQ(ReadStreamU32(stream), 1u);
+        EXPECT_EQ(stream.PeekWord(), 2u);
+        EXPECT_EQ(stream.Write(4, words), 0u);
+    }
+    EXPECT_EQ(rest.mCount, 8u);
+    {
+        CursorStream stream(rest);
+        EXPECT_EQ(ReadStreamU32(stream), 2u);
+        EXPECT_EQ(stream.Skip(5), 0u);
+    }
+    EXPECT_EQ(rest.mCount, 4u);
+
+    MemoryStream &scratch = GetScratchStream();
+    WriteStreamString(scratch, "long");
+    EXPECT_EQ(GetScratchStream().GetData().mCount, 0u);
+}
+
+TEST(StreamPrimitives, StringsAndWordArrays)
+{
+    MemoryStream stream;
+    WriteStreamString(stream, "new");
+    WriteStreamString(stream, nullptr);
+    DynamicArray<u32> words;
+    ASSERT_TRUE(words.ReserveArray(2));
+    words.AppendToArray(5);
+    words.AppendToArray(6);
+    WriteWordArray(stream, words);
+    WriteStreamU32(stream, 2);
+
+    stream.SetPosition(0);
+    DynamicString string("old");
+    ReadStreamString(stream, string);
+    EXPECT_STREQ(string.GetText(), "new");
+    ReadStreamString(stream, string);
+    EXPECT_EQ(string.GetText(), nullptr);
+    EXPECT_TRUE(ReadWordArray(stream, words));
+    ASSERT_EQ(words.GetCount(), 4u);
+    EXPECT_EQ(words[3], 6u);
+    EXPECT_FALSE(ReadWordArray(stream, words));
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
+    EXPECT_FALSE(stream.HasFailed());
 }
 }

@@ -7,17 +7,35 @@
 namespace Kovra
 {
 template <typename Char>
-static bool EqualsWord(const Char *text, const char *lowerCaseWord)
+static Char LowerCase(Char c)
 {
-    for (; *lowerCaseWord; ++text, ++lowerCaseWord)
+    return c >= 'A' && c <= 'Z' ? static_cast<Char>(c - 'A' + 'a') : c;
+}
+
+/// What follows a start, or null when the text doesn't begin with it.
+template <typename Char, typename StartChar>
+static const Char *SkipStart(const Char *text, const StartChar *start)
+{
+    for (; *start; ++text, ++start)
     {
-        const Char c = *text >= 'A' && *text <= 'Z' ? static_cast<Char>(*text - 'A' + 'a') : *text;
-        if (c != static_cast<Char>(*lowerCaseWord))
+        if (LowerCase(*text) != static_cast<Char>(LowerCase(*start)))
         {
-            return false;
+            return nullptr;
         }
     }
-    return *text == 0;
+    return text;
+}
+
+template <typename Char>
+static bool EqualsWord(const Char *text, const char *word)
+{
+    const Char *end = SkipStart(text, word);
+    return end && !*end;
+}
+
+bool StartsWithNoCase(const char16_t *text, const char16_t *start)
+{
+    return SkipStart(text, start) != nullptr;
 }
 
 template <typename Char>

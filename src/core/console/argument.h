@@ -10,6 +10,9 @@ namespace Kovra
 template <typename Char>
 [[nodiscard]] bool ParseConsoleBool(const Char *text, bool &outValue);
 
+/// In any letter case.
+bool StartsWithNoCase(const char16_t *text, const char16_t *start);
+
 /// The text between one pair of double quotes around it, or else the whole text.
 const char16_t *StripEnclosingQuotes(const char16_t *text, u32 &outLength);
 

@@ -2,10 +2,13 @@
 
 #include "core/console/print.h"
 #include "core/text/wide_text.h"
+#include "core/threads/flag.h"
 #include "core/threads/lock.h"
+#include "core/threads/main_thread.h"
 
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 namespace Kovra
 {
@@ -13,31 +16,52 @@ static constexpr u32 kLineCapacity = 128;
 static constexpr u32 kLinesInView = 14;
 static constexpr u32 kLinesPerScroll = 10;
 
+static Flag sStandardOutput;
+static ConsoleLineMeasure sMeasure = nullptr; // main thread
+
 static ReentrantLock sLock; // guards all below
 static ConsoleLine sLines[kLineCapacity];
 static u32 sOldest = 0;
 static u32 sCount = 0;
 static u32 sScroll = 0; // lines between the oldest and the first in view
-static ConsoleLineMeasure sMeasure = nullptr;
-static bool sStandardOutput = false;
 
 void SetConsoleStandardOutput(bool on)
 {
-    const ScopedLock lock(sLock);
-    sStandardOutput = on;
+    sStandardOutput.Set(on);
 }
 
 void SetConsoleLineMeasure(ConsoleLineMeasure measure)
 {
-    const ScopedLock lock(sLock);
     sMeasure = measure;
 }
 
+static void AppendUtf8(std::string &text, u32 c)
+{
+    if (c < 0x80)
+    {
+        text += static_cast<char>(c);
+        return;
+    }
+    const u32 followers = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
+    text += static_cast<char>((0xff00 >> (followers + 1)) | (c >> (6 * followers)));
+    for (u32 left = followers; left > 0; --left)
+    {
+        text += static_cast<char>(0x80 | ((c >> (6 * (left - 1))) & 0x3f));
+    }
+}
+
+/// In one piece, because several threads print.
 static void WriteToStandardOutput(const char16_t *text)
 {
-    char narrow[kConsoleLineSize * 4];
-    NarrowText(narrow, text, sizeof(narrow));
-    std::puts(narrow);
+    std::string line;
+    for (; *text; ++text)
+    {
+        const bool isPair = (text[0] & 0xfc00) == 0xd800 && (text[1] & 0xfc00) == 0xdc00;
+        AppendUtf8(line, isPair ? 0x10000 + ((text[0] & 0x3ff) << 10) + (text[1] & 0x3ff) : *text);
+        text += isPair ? 1 : 0;
+    }
+    line += '\n';
+    std::fwrite(line.data(), 1, line.size(), stdout);
     std::fflush(stdout);
 }
 
@@ -56,10 +80,11 @@ static void AddLine(const char16_t *text, u32 length)
     }
 }
 
+/// The panel's fonts belong to the main thread, so lines of other threads may reach beyond its edge.
 static u32 GetLengthOnOneLine(const char16_t *text)
 {
     u32 length = GetWideTextLength(text);
-    if (sMeasure && length > 0)
+    if (length > 0 && IsMainThread() && sMeasure)
     {
         const u32 fitting = sMeasure(text);
         length = fitting < length ? fitting : length;
@@ -70,18 +95,18 @@ static u32 GetLengthOnOneLine(const char16_t *text)
 
 bool StoreConsoleLine(const char16_t *text)
 {
-    const ScopedLock lock(sLock);
-    if (sStandardOutput)
+    if (sStandardOutput.IsSet())
     {
         WriteToStandardOutput(text);
     }
     do
     {
         const u32 length = GetLengthOnOneLine(text);
+        const ScopedLock lock(sLock);
         AddLine(text, length);
+        ScrollConsoleView(true);
         text += length;
     } while (*text);
-    ScrollConsoleView(true);
     return true;
 }
 

@@ -1,11 +1,16 @@
 #include "core/console/registry.h"
 
 #include "core/console/declared_variables.h"
+#include "core/console/startup.h"
+#include "core/containers/dynamic_array.h"
+#include "core/containers/hash_table.h"
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "core/text/wide_text.h"
 #include "core/threads/lock.h"
+#include "core/threads/main_thread.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <new>
@@ -14,54 +19,46 @@ namespace Kovra
 {
 namespace
 {
-/// Commands or variables, by key and in the order of their names.
+/// Commands or variables.
 template <class Entry>
 struct NameTable
 {
-    static constexpr u32 kBucketCount = 1024;
-
-    Entry *mFirst;
-    Entry *mBuckets[kBucketCount];
+    DynamicArray<Entry *> mInOrder; // of their names
+    HashTable<Entry *> mByKey{1024};
 
     Entry *Find(NameHash key) const
     {
-        Entry *entry = key ? mBuckets[key % kBucketCount] : nullptr;
-        while (entry && entry->mKey != key)
-        {
-            entry = entry->mNextInBucket;
-        }
-        return entry;
+        Entry *const *entry = key ? mByKey.FindHashEntry(key) : nullptr;
+        return entry ? *entry : nullptr;
     }
 
-    void Insert(Entry *entry)
+    Entry **FindPlace(const char16_t *name)
     {
-        Entry **link = &mFirst;
-        while (*link && CompareWideNoCase(entry->mName, (*link)->mName) > 0)
+        return std::lower_bound(mInOrder.begin(),
+                                mInOrder.end(),
+                                name,
+                                [](const Entry *entry, const char16_t *value)
+                                { return CompareWideNoCase(entry->mName, value) < 0; });
+    }
+
+    /// False when there is no memory.
+    bool Insert(Entry *entry)
+    {
+        if (!mInOrder.GrowArray() || !mByKey.InsertHashEntry(GetConsoleNameKey(entry->mName), entry))
         {
-            link = &(*link)->mNext;
+            return false;
         }
-        entry->mNext = *link;
-        *link = entry;
-        Entry *&bucket = mBuckets[entry->mKey % kBucketCount];
-        entry->mNextInBucket = bucket;
-        bucket = entry;
+        const u32 index = static_cast<u32>(FindPlace(entry->mName) - mInOrder.begin());
+        return mInOrder.InsertArrayElement(index, entry) != nullptr;
     }
 
     void Remove(Entry *entry)
     {
-        Entry **link = &mFirst;
-        while (*link != entry)
-        {
-            link = &(*link)->mNext;
-        }
-        *link = entry->mNext;
-        link = &mBuckets[entry->mKey % kBucketCount];
-        while (*link != entry)
-        {
-            link = &(*link)->mNextInBucket;
-        }
-        *link = entry->mNextInBucket;
+        mByKey.RemoveHashEntry(GetConsoleNameKey(entry->mName));
+        mInOrder.RemoveArrayElements(static_cast<u32>(FindPlace(entry->mName) - mInOrder.begin()));
     }
+
+    Entry *GetLast() { return mInOrder.IsEmpty() ? nullptr : mInOrder[mInOrder.GetCount() - 1]; }
 };
 }
 
@@ -131,9 +128,9 @@ static bool CanRegister(const char16_t *name)
     return !command && !variable;
 }
 
-/// The name stands behind the entry in one block. Null when there is no memory.
+/// Enters a copy of the values under a name, which stands behind them in one block. Null when there is no memory.
 template <class Entry>
-static Entry *MakeEntry(const char16_t *name)
+static Entry *AddEntry(NameTable<Entry> &table, const char16_t *name, const Entry &values)
 {
     const u32 size = GetWideTextLength(name) + 1;
     void *block = AllocHeap(sizeof(Entry) + size * sizeof(char16_t));
@@ -141,11 +138,15 @@ static Entry *MakeEntry(const char16_t *name)
     {
         return nullptr;
     }
-    Entry *entry = new (block) Entry;
+    Entry *entry = new (block) Entry(values);
     entry->mName = reinterpret_cast<char16_t *>(entry + 1);
     CopyWideStringBounded(entry->mName, name, size);
-    entry->mKey = GetConsoleNameKey(name);
     entry->mPermission = sPermission;
+    if (!table.Insert(entry))
+    {
+        FreeHeap(block);
+        return nullptr;
+    }
     return entry;
 }
 
@@ -154,15 +155,11 @@ static ConsoleCommand *AddCommand(const char16_t *name, ConsoleCommand::Kind kin
     static ConsoleCommand sRefused;
 
     const ScopedLock lock(sLock);
-    ConsoleCommand *command = CanRegister(name) ? MakeEntry<ConsoleCommand>(name) : nullptr;
-    if (!command)
-    {
-        return &sRefused;
-    }
-    command->mKind = kind;
-    command->mFunction = function;
-    sCommands.Insert(command);
-    return command;
+    ConsoleCommand values;
+    values.mKind = kind;
+    values.mFunction = function;
+    ConsoleCommand *command = CanRegister(name) ? AddEntry(sCommands, name, values) : nullptr;
+    return command ? command : &sRefused;
 }
 
 ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool))
@@ -206,11 +203,16 @@ Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage 
     static Var sRefused;
 
     const ScopedLock lock(sLock);
-    if (!refuseExisting && FindConsoleVariable(name))
+    if (!refuseExisting && storage.mAddress && FindConsoleVariable(name))
     {
         TakeOverDeclaredVariable(name);
     }
-    Var *variable = storage.mAddress && CanRegister(name) ? MakeEntry<Var>(name) : nullptr;
+    Var values;
+    values.mType = type;
+    values.mStorage = storage;
+    values.mMinimum = minimum;
+    values.mMaximum = maximum;
+    Var *variable = storage.mAddress && CanRegister(name) ? AddEntry(sVariables, name, values) : nullptr;
     if (!variable)
     {
         sRefused = {};
@@ -218,11 +220,6 @@ Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage 
         sRefused.mHelp = "";
         return &sRefused;
     }
-    variable->mType = type;
-    variable->mStorage = storage;
-    variable->mMinimum = minimum;
-    variable->mMaximum = maximum;
-    sVariables.Insert(variable);
     ++sGeneration;
     return variable;
 }
@@ -295,14 +292,14 @@ Var *FindConsoleVariable(const char16_t *name)
     return FindConsoleVariableByHash(GetConsoleNameKey(name));
 }
 
-ConsoleCommand *GetFirstConsoleCommand()
+Span<ConsoleCommand *const> GetConsoleCommands()
 {
-    return sCommands.mFirst;
+    return {sCommands.mInOrder.GetData(), sCommands.mInOrder.GetCount()};
 }
 
-Var *GetFirstConsoleVariable()
+Span<Var *const> GetConsoleVariables()
 {
-    return sVariables.mFirst;
+    return {sVariables.mInOrder.GetData(), sVariables.mInOrder.GetCount()};
 }
 
 u32 GetConsoleRegistryGeneration()
@@ -327,6 +324,7 @@ static void RemoveVariable(Var *variable)
 
 bool UnregisterConsoleCommand(const char16_t *name)
 {
+    CheckMainThread();
     const ScopedLock lock(sLock);
     ConsoleCommand *command = FindConsoleCommand(name);
     if (command)
@@ -338,6 +336,7 @@ bool UnregisterConsoleCommand(const char16_t *name)
 
 bool UnregisterConsoleVariable(const char16_t *name)
 {
+    CheckMainThread();
     const ScopedLock lock(sLock);
     Var *variable = FindConsoleVariable(name);
     if (variable)
@@ -357,13 +356,13 @@ void CloseConsoleRegistry()
 {
     const ScopedLock lock(sLock);
     sIsOpen = false;
-    while (sVariables.mFirst)
+    while (Var *variable = sVariables.GetLast())
     {
-        RemoveVariable(sVariables.mFirst);
+        RemoveVariable(variable);
     }
-    while (sCommands.mFirst)
+    while (ConsoleCommand *command = sCommands.GetLast())
     {
-        RemoveCommand(sCommands.mFirst);
+        RemoveCommand(command);
     }
 }
 }

@@ -79,9 +79,6 @@ public:
     i32 mPermission = 0;
     ConsoleFunction mFunction = {};
     char16_t *mName = nullptr;
-    NameHash mKey = 0;
-    ConsoleCommand *mNext = nullptr; // in the order of names
-    ConsoleCommand *mNextInBucket = nullptr;
 };
 
 /// A value that belongs to whoever registered it.
@@ -121,9 +118,6 @@ struct Var
     Limit mMinimum = {};
     Limit mMaximum = {};
     char16_t *mName = nullptr;
-    NameHash mKey = 0;
-    Var *mNext = nullptr; // in the order of names
-    Var *mNextInBucket = nullptr;
 };
 
 // Never null: a refused registration gives a command or variable without a name, which nobody finds.
@@ -174,9 +168,9 @@ bool UnregisterConsoleVariable(const char16_t *name);
 /// Changes whenever a Var may have gone: look a kept pointer up again.
 u32 GetConsoleRegistryGeneration();
 
-/// For listing and completion. Hold the lock while walking on through mNext.
-ConsoleCommand *GetFirstConsoleCommand();
-Var *GetFirstConsoleVariable();
+/// In the order of their names. Hold the lock as long as the result is used.
+Span<ConsoleCommand *const> GetConsoleCommands();
+Span<Var *const> GetConsoleVariables();
 ReentrantLock &GetConsoleRegistryLock();
 
 /// False when there is no such variable or it is read-only. outOk: the text was valid, in range and not cut.
@@ -184,8 +178,4 @@ bool SetConsoleVariableFromText(const char16_t *name, const char16_t *text, bool
 
 bool PrintConsoleVariable(const Var *variable);
 void PrintConsoleVariableRange(const char16_t *name);
-
-/// Called by InitConsole and ShutdownConsole. Outside of them every registration is refused.
-void OpenConsoleRegistry();
-void CloseConsoleRegistry();
 }

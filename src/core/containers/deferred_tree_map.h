@@ -89,7 +89,8 @@ public:
     u32 GetCount() const { return mEntries.GetCount(); }
     bool IsEmpty() const { return mEntries.IsEmpty(); }
 
-    Snapshot begin() { return Snapshot(*this); }
+    // Also for constant maps: a walk changes nothing that it wasn't asked to.
+    Snapshot begin() const { return Snapshot(const_cast<DeferredTreeMap &>(*this)); }
     End end() const { return {}; }
 
 private:

@@ -39,11 +39,7 @@ public:
     [[nodiscard]] bool ReserveArray(u32 capacity);
 
     /// Room for one more element at least: a full array gets twice its size, an empty one room for 5.
-    [[nodiscard]] bool GrowArray()
-    {
-        const u32 larger = mCount ? mCount * 2 : 5;
-        return mCount < mCapacity || (larger > mCount && ReserveArray(larger));
-    }
+    [[nodiscard]] bool GrowArray() { return mCount < mCapacity || ReserveArray(mCount ? mCount * 2 : 5); }
 
     /// False when the array is full.
     bool AppendToArray(T value)
@@ -122,14 +118,26 @@ bool DynamicArray<T>::ReserveArray(u32 capacity)
     {
         return true;
     }
-    T *data = AllocateContainerArray<T>(mAllocator, capacity);
-    if (!data)
+    if (std::is_trivially_copyable_v<T> && !mAllocator)
     {
-        return false;
+        void *data = ReallocHeapArray(mData, sizeof(T), capacity);
+        if (!data)
+        {
+            return false;
+        }
+        mData = static_cast<T *>(data);
     }
-    MoveElements(data, mData, mCount);
-    FreeContainerArray(mAllocator, mData);
-    mData = data;
+    else
+    {
+        T *data = AllocateContainerArray<T>(mAllocator, capacity);
+        if (!data)
+        {
+            return false;
+        }
+        MoveElements(data, mData, mCount);
+        FreeContainerArray(mAllocator, mData);
+        mData = data;
+    }
     mCapacity = capacity;
     return true;
 }

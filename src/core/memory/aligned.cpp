@@ -23,11 +23,14 @@ void *AllocHeap(size_t size)
 
 void *AllocHeapArray(size_t elementSize, size_t count)
 {
-    if (elementSize != 0 && count > 0xFFFFFFFEu / elementSize)
-    {
-        return nullptr;
-    }
-    return AllocHeap(elementSize * count);
+    return ReallocHeapArray(nullptr, elementSize, count);
+}
+
+void *ReallocHeapArray(void *block, size_t elementSize, size_t count)
+{
+    const bool isTooLarge = elementSize != 0 && count > 0xFFFFFFFEu / elementSize;
+    const size_t size = elementSize * count;
+    return isTooLarge || IsNextToFail() ? nullptr : std::realloc(block, size ? size : 1);
 }
 
 void FreeHeap(void *block)

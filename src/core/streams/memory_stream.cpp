@@ -82,4 +82,25 @@ bool MemoryStream::ReserveMore(u32 end)
     mCapacity = static_cast<u32>(capacity);
     return true;
 }
+
+void MemoryStream::Clear()
+{
+    mCursor = mData;
+    mWindowEnd = mReadOnly ? mWindowEnd : mData;
+    mChunk = {};
+    mFailure = nullptr;
+}
+
+u32 CountingStream::Write(u32 size, const void *)
+{
+    mCount += size;
+    return size;
+}
+
+MemoryStream &GetScratchStream()
+{
+    static MemoryStream stream;
+    stream.Clear();
+    return stream;
+}
 }

@@ -26,6 +26,9 @@ public:
     /// Everything from the start on, wherever the position is. Valid until the next write.
     Span<const u8> GetData() const { return {mData, static_cast<u32>(mWindowEnd - mData)}; }
 
+    /// Drops what was written and a failure, and keeps the memory.
+    void Clear();
+
 private:
     bool ReserveMore(u32 end);
 
@@ -34,4 +37,32 @@ private:
     u32 mCapacity = 0;
     bool mReadOnly = false;
 };
+
+/// Reads from the front of a caller's bytes. When it goes, the caller has what it left.
+class CursorStream : public MemoryStream
+{
+public:
+    explicit CursorStream(Span<const u8> &rest) : MemoryStream(rest), mRest(rest) {}
+    ~CursorStream() override { mRest = {mCursor, GetBytesLeft()}; }
+
+private:
+    Span<const u8> &mRest;
+};
+
+/// Only counts what is written.
+class CountingStream : public Stream
+{
+public:
+    u32 Write(u32 size, const void *) override;
+    u32 WriteAt(u32 size, const void *, u32) override { return size; }
+    u32 GetPosition() const override { return mCount; }
+    u32 GetBytesLeft() const override { return 0; }
+
+private:
+    u32 mCount = 0;
+};
+
+/// An empty stream that saves taking memory for each short record, such as a message's payload. Main thread. Whoever
+/// gets it must be done with it before anybody else may want it.
+MemoryStream &GetScratchStream();
 }

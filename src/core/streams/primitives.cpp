@@ -1,5 +1,8 @@
 #include "core/streams/primitives.h"
 
+#include "core/containers/dynamic_array.h"
+#include "core/containers/dynamic_string.h"
+
 #include <cstring>
 
 namespace Kovra
@@ -9,7 +12,11 @@ static constexpr u32 kNoTextMark = 0x00FFFF00;
 
 bool ReadStreamBytes(Stream &stream, u32 size, void *destination)
 {
-    if (size == 0 || stream.Read(size, destination) == size)
+    if (size == 0)
+    {
+        return !stream.HasFailed();
+    }
+    if (!stream.HasFailed() && stream.Read(size, destination) == size)
     {
         return true;
     }
@@ -20,7 +27,7 @@ bool ReadStreamBytes(Stream &stream, u32 size, void *destination)
 
 void SkipStreamBytes(Stream &stream, u32 size)
 {
-    if (size > 0 && stream.Skip(size) != size)
+    if (size > 0 && !stream.HasFailed() && stream.Skip(size) != size)
     {
         stream.Fail("skipped past the end");
     }
@@ -36,9 +43,8 @@ u32 CheckStreamCount(Stream &stream, u32 count, u32 leastSize)
     if (u64(count) * (leastSize ? leastSize : 1) > stream.GetReadableBytes())
     {
         stream.Fail("a count is larger than its data");
-        return 0;
     }
-    return count;
+    return stream.HasFailed() ? 0 : count;
 }
 
 u32 ReadStreamCount(Stream &stream, u32 leastSize)
@@ -70,6 +76,34 @@ bool ReadStreamString(Stream &stream, char *text, u32 capacity)
         text[length] = '\0';
     }
     return isText;
+}
+
+void ReadStreamString(Stream &stream, DynamicString &string)
+{
+    char text[2048];
+    const bool isText = ReadStreamString(stream, text, sizeof(text));
+    if (!string.AssignText(isText ? text : nullptr))
+    {
+        stream.Fail("no memory for a text");
+    }
+}
+
+bool ReadWordArray(Stream &stream, DynamicArray<u32> &array)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, 4);
+    if (stream.HasFailed() || !array.ReserveArray(array.GetCount() + count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        array.AppendToArray(ReadStreamU32(stream));
+    }
+    return true;
 }
 
 void WriteStreamBytes(Stream &stream, u32 size, const void *source)
@@ -131,5 +165,12 @@ void WriteStreamString(Stream &stream, const char *text)
     const u32 size = static_cast<u32>(std::strlen(text)) + 1;
     WriteStreamBytes(stream, size, text);
     WriteZeros(stream, (0 - size) & 3);
+}
+
+void WriteWordArray(Stream &stream, const DynamicArray<u32> &array)
+{
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, array.GetCount());
+    WriteStreamBytes(stream, array.GetCount() * 4, array.GetData());
 }
 }

@@ -1,12 +1,16 @@
 #pragma once
 
-// Every read past the end gives zeros and fails the stream, and so does a write that finds no room. Readers look at
-// HasFailed() once, at their end.
+// A read past the end fails the stream, and so does a write that finds no room. A failed stream gives only zeros, so
+// that no count, flag or type from damaged data leads on. Readers look at HasFailed() once, at their end.
 
 #include "core/streams/stream.h"
 
 namespace Kovra
 {
+class DynamicString;
+template <class T>
+class DynamicArray;
+
 /// Zeros the whole destination when the stream holds less.
 bool ReadStreamBytes(Stream &stream, u32 size, void *destination);
 
@@ -14,7 +18,7 @@ template <typename Value>
 Value ReadStreamValue(Stream &stream)
 {
     Value value;
-    if (stream.Read(sizeof(Value), &value) != sizeof(Value)) [[unlikely]]
+    if (stream.HasFailed() || stream.Read(sizeof(Value), &value) != sizeof(Value)) [[unlikely]]
     {
         stream.Fail("read past the end");
         return Value{};
@@ -82,6 +86,12 @@ private:
 /// something else than an empty one. Null and 0 only consume it.
 bool ReadStreamString(Stream &stream, char *text, u32 capacity);
 
+/// Keeps at most 2047 characters. No stored text takes the string's text away.
+void ReadStreamString(Stream &stream, DynamicString &string);
+/// Appends a version of 1, a count and so many words. False, and the array may have some of them, when the data is
+/// something else or there is no memory.
+bool ReadWordArray(Stream &stream, DynamicArray<u32> &array);
+
 void WriteStreamBytes(Stream &stream, u32 size, const void *source);
 void WriteStreamU32(Stream &stream, u32 value);
 void WriteStreamI32(Stream &stream, i32 value);
@@ -93,4 +103,5 @@ void WriteStreamF32(Stream &stream, f32 value);
 void AlignStreamWrite(Stream &stream);
 /// Null writes the mark for no text.
 void WriteStreamString(Stream &stream, const char *text);
+void WriteWordArray(Stream &stream, const DynamicArray<u32> &array);
 }

@@ -68,7 +68,7 @@ public:
     u32 GetReadableBytes() const;
 
     /// Marks the record that is being read as unusable. Stays until the next chunk; the first reason is kept.
-    /// `reason` is not copied.
+    /// `reason` is not copied. The functions of primitives.h then give only zeros.
     void Fail(const char *reason)
     {
         if (!mFailure)

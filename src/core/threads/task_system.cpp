@@ -44,16 +44,28 @@ static constinit Semaphore sStoppedWorkers(0, ~0u);
 static u32 sWorkerCount;
 static i32 sWantedWorkers = -1;
 
-/// Waking a thread takes many times longer than most waits.
+/// Some 20 microseconds: as long as waking a sleeper takes. Most waits are shorter.
 template <class Condition>
 static void SpinBriefly(Condition &&isOver)
 {
-    for (u32 turn = 0; turn < 200 && !isOver(); ++turn)
+    for (u32 turn = 0; turn < 1000 && !isOver(); ++turn)
     {
 #if defined(__x86_64__)
         __builtin_ia32_pause();
 #endif
     }
+}
+
+/// The queue is held so shortly that sleeping on it would cost a small job most of its time.
+static std::unique_lock<std::mutex> LockQueue(std::mutex &mutex)
+{
+    std::unique_lock lock(mutex, std::defer_lock);
+    SpinBriefly([&lock] { return lock.try_lock(); });
+    if (!lock)
+    {
+        lock.lock();
+    }
+    return lock;
 }
 
 void TaskQueue::Submit(TaskJob &job, u32 workers)
@@ -64,12 +76,12 @@ void TaskQueue::Submit(TaskJob &job, u32 workers)
         return;
     }
     job.Prepare();
+    job.mIsOut = true;
     if (workers == 0)
     {
         job.Run();
         return;
     }
-    job.mIsOut = true;
     Add(job, std::clamp(job.mParallelism, 1u, workers));
 }
 
@@ -96,7 +108,7 @@ void TaskQueue::Wait(TaskJob &job)
 void TaskQueue::Add(TaskJob &job, u32 vacancies)
 {
     {
-        const std::lock_guard lock(mLock);
+        const std::unique_lock lock = LockQueue(mLock);
         TaskJob **link = &mFirst;
         while (*link)
         {
@@ -112,7 +124,7 @@ void TaskQueue::Add(TaskJob &job, u32 vacancies)
 
 void TaskQueue::Remove(TaskJob &job)
 {
-    const std::lock_guard lock(mLock);
+    const std::unique_lock lock = LockQueue(mLock);
     if (job.mVacancies == 0)
     {
         return;
@@ -129,7 +141,7 @@ void TaskQueue::Remove(TaskJob &job)
 
 TaskJob *TaskQueue::Join()
 {
-    const std::lock_guard lock(mLock);
+    const std::unique_lock lock = LockQueue(mLock);
     TaskJob *job = mFirst;
     if (job)
     {

@@ -8,9 +8,9 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("BLUE"), 16, true}, // blueprints
     {ChunkCode("HTXT"), 20},       // text tables
     {ChunkCode("DLRU"), 16},
-    {ChunkCode("dlcl"), 16},       // content of a pack
-    {ChunkCode("mhdr"), 16},       // header of a pack's level
-    {ChunkCode("FNFO"), 16},       // language file, frame budget
+    {ChunkCode("dlcl"), 16}, // content of a pack
+    {ChunkCode("mhdr"), 16}, // header of a pack's level
+    {ChunkCode("FNFO"), 16}, // language file, frame budget
     {ChunkCode("RSFL"), 20},
     // Resources by name
     {ChunkCode("RSCF"), 28}, // texture, sound, geometry, shader or another file, by its kind
