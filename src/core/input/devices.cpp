@@ -8,6 +8,7 @@
 #include "core/window/main_window.h"
 #include "platform/system/process.h"
 #include "platform/window/pads.h"
+#include "platform/system/process.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
 
