@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// Processors that this process may use, at least 1.
+u32 GetProcessorCount();
+
+u32 GetProcessId();
+
+/// False when it doesn't fit.
+[[nodiscard]] bool GetExecutablePath(char *path, u32 size);
+
+/// Whether a debugger watches the process.
+bool IsDebuggerAttached();
+
+/// Ends the process at once, whatever other threads do. Nothing is cleaned up.
+[[noreturn]] void EndProcess(i32 exitCode);
+}
