@@ -154,10 +154,13 @@ protected:
 
 TEST_F(ConsoleKeyboard, ShortTapOpensAndLongPressOnlyCloses)
 {
+    static bool sIsSilent = false;
+    SetConsoleOpenHook([](bool isOpen) { sIsSilent = isOpen; });
     Press(kKeyBackQuote, 10);
     EXPECT_FALSE(IsConsoleOpen());
     Press(kKeyBackQuote);
     EXPECT_TRUE(IsConsoleOpen());
+    EXPECT_TRUE(sIsSilent);
     RunFrames(10);
     EXPECT_EQ(GetConsolePanel().mHeight, 300); // the screen is no higher
 
@@ -168,6 +171,8 @@ TEST_F(ConsoleKeyboard, ShortTapOpensAndLongPressOnlyCloses)
     RunFrames(10);
     EXPECT_FALSE(IsConsoleOpen());
     EXPECT_EQ(GetConsolePanel().mHeight, 0);
+    EXPECT_FALSE(sIsSilent);
+    SetConsoleOpenHook(nullptr);
 
     FeedKey(kKeyLeftControl, true);
     Press(kKeyTab);

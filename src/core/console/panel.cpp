@@ -22,6 +22,7 @@ static constexpr f32 kLongPressSeconds = 0.3f;
 static ConsolePanel sPanel;
 static bool sIsOpen = false;
 static bool sIsAllowed = false;
+static void (*sOpenHook)(bool isOpen) = nullptr;
 static u32 sConsoleKey = 0; // 0: the keyboard has none, a typed back-quote counts then
 static f32 sHoldSeconds = 0;
 
@@ -35,15 +36,32 @@ bool IsConsoleOpen()
     return sIsOpen;
 }
 
+void SetConsoleOpenHook(void (*hook)(bool isOpen))
+{
+    sOpenHook = hook;
+}
+
+static void SetOpen(bool isOpen)
+{
+    if (sIsOpen != isOpen)
+    {
+        sIsOpen = isOpen;
+        if (sOpenHook)
+        {
+            sOpenHook(isOpen);
+        }
+    }
+}
+
 static void OpenConsole()
 {
-    sIsOpen = true;
+    SetOpen(true);
     sPanel.mTargetHeight = kOpenHeight;
 }
 
 void CloseConsole(bool atOnce)
 {
-    sIsOpen = false;
+    SetOpen(false);
     sPanel.mTargetHeight = 0;
     sPanel.mHeight = atOnce ? 0 : sPanel.mHeight;
     LeaveConsoleHistory();
