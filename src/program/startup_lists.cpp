@@ -1,6 +1,8 @@
 #include "program/startup_lists.h"
 
 #include "core/console/print.h"
+#include "core/console/run.h"
+#include "core/startup/shutdown_callbacks.h"
 
 namespace Kovra
 {
@@ -14,7 +16,7 @@ struct Step
 
 constexpr Step kCoreSteps[] = {
     {"load sets", nullptr},
-    {"console", nullptr},
+    {"console", InitConsole},
     {"task system", nullptr},
     {"timers", nullptr},
     {"file handles", nullptr},
@@ -110,7 +112,7 @@ constexpr Step kShutdownSteps[] = {
     {"delayed responses", nullptr},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
-    {"content packs and shut-down callbacks", nullptr},
+    {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation controllers", nullptr},
     {"AI", nullptr},
     {"behaviour trees", nullptr},
@@ -122,7 +124,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", nullptr},
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
-    {"console", nullptr},
+    {"console", ShutdownConsole},
     {"materials", nullptr},
     {"texture names", nullptr},
     {"input devices", nullptr},
