@@ -1,8 +1,19 @@
 #include "program/startup_lists.h"
 
 #include "core/console/print.h"
+#include "core/console/registry.h"
 #include "core/console/run.h"
+#include "core/input/devices.h"
+#include "core/maths/random.h"
+#include "core/startup/settings_file.h"
 #include "core/startup/shutdown_callbacks.h"
+#include "core/threads/task_system.h"
+#include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
+#include "platform/system/clock.h"
+#include "platform/system/process.h"
+#include "resources/files/data_file.h"
+#include "world/flow/app_state.h"
 
 namespace Kovra
 {
@@ -14,18 +25,38 @@ struct Step
     void (*mRun)(); // null: not built yet
 };
 
+void (*sQuitHook)();
+
+void StartConsole()
+{
+    InitConsole();
+    RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
+}
+
+void StartPlatformServices()
+{
+    SeedRandom(GetProcessId() ^ static_cast<u32>(ReadSystemDate()));
+    gWindowHooks.mClose = RequestQuit;
+    gWindowHooks.mEndSession = RequestQuit;
+}
+
+void InstallQuitHook()
+{
+    sQuitHook = [] { RequestApplicationState(ApplicationState::Quit); };
+}
+
 constexpr Step kCoreSteps[] = {
     {"load sets", nullptr},
-    {"console", InitConsole},
-    {"task system", nullptr},
-    {"timers", nullptr},
-    {"file handles", nullptr},
-    {"platform services: random seed, online service, window callbacks", nullptr},
-    {"quit hook", nullptr},
+    {"console", StartConsole},
+    {"task system", InitTaskSystem},
+    {"timers", StartTimers},
+    {"file handles", CloseAllDataFiles},
+    {"platform services: random seed, online service, window callbacks", StartPlatformServices},
+    {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", nullptr},
     {"main view", nullptr},
     {"blueprints", nullptr},
-    {"input devices", nullptr},
+    {"input devices", InitInputDevices},
     {"texture tables and streaming", nullptr},
     {"render constant buffers", nullptr},
     {"materials", nullptr},
@@ -51,7 +82,7 @@ constexpr Step kLoaderSteps[] = {
 
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
-    {"stored resolution", nullptr},
+    {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
     {"GUI", nullptr},
@@ -127,10 +158,10 @@ constexpr Step kShutdownSteps[] = {
     {"console", ShutdownConsole},
     {"materials", nullptr},
     {"texture names", nullptr},
-    {"input devices", nullptr},
+    {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},
     {"render constant buffers", nullptr},
-    {"file handles", nullptr},
+    {"file handles", CloseAllDataFiles},
     {"input action maps", nullptr},
     {"network record reader", nullptr},
     {"world geometry instances", nullptr},
@@ -143,7 +174,7 @@ constexpr Step kShutdownSteps[] = {
     {"screen pass records", nullptr},
     {"online service", nullptr},
     {"physics world", nullptr},
-    {"task workers", nullptr},
+    {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", nullptr},
     {"statistics and achievements", nullptr},
@@ -178,6 +209,14 @@ void RunCoreInitialisers() { RunSteps(kCoreSteps); }
 void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
 void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
 void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+
+void RequestQuit()
+{
+    if (sQuitHook)
+    {
+        sQuitHook();
+    }
+}
 
 bool ListUnbuiltSteps(bool showHelp)
 {

@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
+#include "platform/system/process.h"
 #include "platform/window/pads.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
@@ -50,7 +51,7 @@ void InitInputDevices()
     }
     sDevices[kKeyboardMouse].mCount = kKeyboardMouseValueCount;
     sDevices[kKeyboardMouse].mIsConnected = true;
-    sWantCapture = !IsDebuggerAttached();
+    sWantCapture = !IsDebuggerAttached(); // a program at a breakpoint must not hold the mouse
     sPointerFree = !sWantCapture;
 }
 

@@ -109,23 +109,6 @@ bool ReadClipboardText(char *buffer, u32 size)
     return true;
 }
 
-bool IsDebuggerAttached()
-{
-    static constexpr char kTracer[] = "TracerPid:";
-    std::FILE *status = std::fopen("/proc/self/status", "r");
-    char line[256];
-    bool isAttached = false;
-    while (status && std::fgets(line, sizeof(line), status))
-    {
-        isAttached |= std::strncmp(line, kTracer, sizeof(kTracer) - 1) == 0 && std::strpbrk(line, "123456789");
-    }
-    if (status)
-    {
-        std::fclose(status);
-    }
-    return isAttached;
-}
-
 void ShowMessageBox(const char *title, const char *text)
 {
     std::fprintf(stderr, "%s: %s\n", title, text);
