@@ -1,22 +1,81 @@
-// What the tests of the graphics layer draw with.
+// What the tests and benchmarks of the graphics layer draw with.
 
-struct Varying
+struct Coloured
 {
     float4 position : SV_Position;
     float4 colour : Colour;
 };
 
-[shader("vertex")]
-Varying TriangleVertex(float2 position : Position, float4 colour : Colour)
+struct Textured
 {
-    Varying o;
+    float4 position : SV_Position;
+    float4 colour : Colour;
+    float2 uv : Texcoord0;
+};
+
+cbuffer TestConstants : register(b1)
+{
+    float4 g_xColour;
+    float4 g_xPlace; // scale and offset in clip space
+};
+
+Texture2D g_xTexture : register(t1);
+Texture2D g_xDepth : register(t2);
+SamplerState g_xSampler : register(s2);
+
+[shader("vertex")]
+Coloured TriangleVertex(float2 position : SV_Position, float4 colour : Colour)
+{
+    Coloured o;
     o.position = float4(position, 0, 1);
     o.colour = colour;
     return o;
 }
 
 [shader("pixel")]
-float4 TrianglePixel(Varying i) : SV_Target
+float4 TrianglePixel(Coloured i) : SV_Target
 {
     return i.colour;
+}
+
+// A rectangle of four vertices, at the place of the constants.
+[shader("vertex")]
+float4 PlacedVertex(uint id : SV_VertexID) : SV_Position
+{
+    return float4(float2(id & 1, id >> 1) * g_xPlace.xy + g_xPlace.zw, 0.5, 1);
+}
+
+[shader("pixel")]
+float4 ColourPixel() : SV_Target
+{
+    return g_xColour;
+}
+
+[shader("pixel")]
+float4 ColourAndTexturePixel(float4 position : SV_Position) : SV_Target
+{
+    return g_xColour + g_xTexture.Sample(g_xSampler, float2(0.5, 0.5));
+}
+
+[shader("pixel")]
+float4 DepthPixel(float4 position : SV_Position) : SV_Target
+{
+    return float4(g_xDepth.Load(int3(position.xy, 0)).r, 0, 0, 1);
+}
+
+// The colour comes first here and last in the vertex shader: stages are matched by name.
+[shader("vertex")]
+Textured QuadVertex(float2 position : SV_Position, float2 uv : Texcoords, float4 colour : Colour)
+{
+    Textured o;
+    o.position = float4(position, 0, 1);
+    o.uv = uv;
+    o.colour = colour;
+    return o;
+}
+
+[shader("pixel")]
+float4 QuadPixel(float2 uv : TEXCOORD, float4 colour : COLOUR0) : SV_Target
+{
+    return g_xTexture.Sample(g_xSampler, uv) * colour;
 }

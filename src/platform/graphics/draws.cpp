@@ -79,24 +79,20 @@ static void ApplyTopology()
     vkCmdSetPrimitiveTopology(gRecording.mCommands, kTopologies[static_cast<u32>(gState.mTopology)]);
 }
 
-static void ApplyVertices()
+static void ApplyVertices(u32 slots)
 {
     VkBuffer buffers[kMaxVertexSlots];
     VkDeviceSize offsets[kMaxVertexSlots];
     VkDeviceSize strides[kMaxVertexSlots];
-    u32 count = 0;
-    for (u32 slots = gState.mLayout ? gState.mLayout->mSlots : 0; slots >> count != 0; ++count)
+    for (u32 i = 0; i < slots; ++i)
     {
-        const VertexSlot &vertices = gState.mVertices[count];
+        const VertexSlot &vertices = gState.mVertices[i];
         const bool isEmpty = !vertices.mBuffer || vertices.mOffset >= vertices.mBuffer->GetSize();
-        buffers[count] = isEmpty ? gEmpty.mBuffer->mHandle : vertices.mBuffer->mHandle;
-        offsets[count] = isEmpty ? 0 : vertices.mBuffer->mOffset + vertices.mOffset;
-        strides[count] = isEmpty ? 0 : vertices.mStride;
+        buffers[i] = isEmpty ? gEmpty.mBuffer->mHandle : vertices.mBuffer->mHandle;
+        offsets[i] = isEmpty ? 0 : vertices.mBuffer->mOffset + vertices.mOffset;
+        strides[i] = isEmpty ? 0 : vertices.mStride;
     }
-    if (count != 0)
-    {
-        vkCmdBindVertexBuffers2(gRecording.mCommands, 0, count, buffers, offsets, nullptr, strides);
-    }
+    vkCmdBindVertexBuffers2(gRecording.mCommands, 0, slots, buffers, offsets, nullptr, strides);
 }
 
 static PipelineKey MakePipelineKey()
@@ -137,6 +133,7 @@ static bool ApplyPipeline()
     if (pipeline != gRecording.mPipeline && pipeline->mHandle)
     {
         vkCmdBindPipeline(gRecording.mCommands, VK_PIPELINE_BIND_POINT_GRAPHICS, pipeline->mHandle);
+        gRecording.mChanges |= kChangedVertices; // one without vertex buffers forgets their strides
     }
     gRecording.mPipeline = pipeline;
     return pipeline->mHandle != VK_NULL_HANDLE;
@@ -276,9 +273,10 @@ static bool PrepareDraw()
         return false;
     }
     ApplyChanges();
-    if (gRecording.mChanges & kChangedVertices || gRecording.mVertexWrites != gBufferWrites)
+    const u32 vertexSlots = gRecording.mPipeline->mVertexSlots;
+    if (vertexSlots != 0 && (gRecording.mChanges & kChangedVertices || gRecording.mVertexWrites != gBufferWrites))
     {
-        ApplyVertices();
+        ApplyVertices(vertexSlots);
         gRecording.mChanges &= ~static_cast<u32>(kChangedVertices);
         gRecording.mVertexWrites = gBufferWrites;
     }

@@ -118,8 +118,7 @@ static bool FreeFirstBuffer(bool allDone)
     RetiredBuffer buffer;
     {
         ScopedLock lock(sLock);
-        if (sRetiredBuffers.GetCount() == 0 ||
-            !(allDone || gVulkan.mFrames.IsFinished(sRetiredBuffers[0].mLastUse)))
+        if (sRetiredBuffers.GetCount() == 0 || !(allDone || gVulkan.mFrames.IsFinished(sRetiredBuffers[0].mLastUse)))
         {
             return false;
         }

@@ -4,6 +4,8 @@
 #include "platform/graphics/list.h"
 #include "platform/graphics/objects.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -188,7 +190,6 @@ VkPipeline PipelineParts::Create(const PipelineKey &key, VkPipelineLayout layout
         VK_DYNAMIC_STATE_CULL_MODE,
         VK_DYNAMIC_STATE_FRONT_FACE,
         VK_DYNAMIC_STATE_PRIMITIVE_TOPOLOGY,
-        VK_DYNAMIC_STATE_VERTEX_INPUT_BINDING_STRIDE,
         VK_DYNAMIC_STATE_DEPTH_TEST_ENABLE,
         VK_DYNAMIC_STATE_DEPTH_WRITE_ENABLE,
         VK_DYNAMIC_STATE_DEPTH_COMPARE_OP,
@@ -199,10 +200,12 @@ VkPipeline PipelineParts::Create(const PipelineKey &key, VkPipelineLayout layout
         VK_DYNAMIC_STATE_STENCIL_COMPARE_MASK,
         VK_DYNAMIC_STATE_STENCIL_WRITE_MASK,
         VK_DYNAMIC_STATE_STENCIL_REFERENCE,
+        VK_DYNAMIC_STATE_VERTEX_INPUT_BINDING_STRIDE, // last: it may only stand here with vertex buffers
     };
-    const VkPipelineDynamicStateCreateInfo dynamic = {.sType = VK_STRUCTURE_TYPE_PIPELINE_DYNAMIC_STATE_CREATE_INFO,
-                                                      .dynamicStateCount = sizeof(kDynamicStates) / 4,
-                                                      .pDynamicStates = kDynamicStates};
+    const VkPipelineDynamicStateCreateInfo dynamic = {
+        .sType = VK_STRUCTURE_TYPE_PIPELINE_DYNAMIC_STATE_CREATE_INFO,
+        .dynamicStateCount = static_cast<u32>(sizeof(kDynamicStates) / 4 - (mSlotCount == 0 ? 1 : 0)),
+        .pDynamicStates = kDynamicStates};
     const VkPipelineVertexInputStateCreateInfo input = {.sType =
                                                             VK_STRUCTURE_TYPE_PIPELINE_VERTEX_INPUT_STATE_CREATE_INFO,
                                                         .vertexBindingDescriptionCount = mSlotCount,
@@ -299,7 +302,12 @@ const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex,
         parts.SetBlend(key);
         handle = parts.Create(key, setLayout);
     }
-    return bucket = new Pipeline{key, handle, setLayout, bucket};
+    u32 vertexSlots = 0;
+    for (u32 i = 0; i < parts.mSlotCount; ++i)
+    {
+        vertexSlots = std::max(vertexSlots, parts.mSlots[i].binding + 1);
+    }
+    return bucket = new Pipeline{key, handle, setLayout, vertexSlots, bucket};
 }
 
 template <class Condition>

@@ -32,6 +32,7 @@ struct Pipeline
     PipelineKey mKey;
     VkPipeline mHandle; // null: can't be made, which was reported
     VkPipelineLayout mLayout;
+    u32 mVertexSlots; // up to the last that it reads
     Pipeline *mNext;
 };
 

@@ -275,7 +275,8 @@ const char *TableMaker::Read()
         }
     }
     // Constants first, and dynamic offsets go by this order.
-    std::sort(mBindings.begin(), mBindings.end(),
+    std::sort(mBindings.begin(),
+              mBindings.end(),
               [](const ShaderBinding &a, const ShaderBinding &b) { return a.mBinding < b.mBinding; });
     return fault;
 }
