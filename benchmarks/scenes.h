@@ -2,7 +2,7 @@
 
 // One line for each file of scenes. `bench containers` runs only those whose name starts so.
 
-#define KOVRA_BENCHMARKS(X)
+#define KOVRA_BENCHMARKS(X) X(graphics)
 
 namespace Kovra
 {

@@ -143,13 +143,14 @@ void GraphicsContext::SetLayout(VertexLayout *layout, Topology topology)
 
 void GraphicsContext::SetVertexBuffer(u32 slot, GraphicsBuffer *buffer, u32 stride, u32 offset)
 {
-    if (slot < kMaxVertexSlots)
+    if (slot >= kMaxVertexSlots)
     {
-        VertexSlot &vertices = gState.mVertices[slot];
-        if (vertices.mBuffer.Get() != buffer)
-        {
-            vertices.mBuffer = Ref<VulkanBuffer>::Share(static_cast<VulkanBuffer *>(buffer));
-        }
+        return;
+    }
+    VertexSlot &vertices = gState.mVertices[slot];
+    if (vertices.mBuffer.Get() != buffer || vertices.mStride != stride || vertices.mOffset != offset)
+    {
+        vertices.mBuffer = Ref<VulkanBuffer>::Share(static_cast<VulkanBuffer *>(buffer));
         vertices.mStride = stride;
         vertices.mOffset = offset;
         gRecording.mChanges |= kChangedVertices;
