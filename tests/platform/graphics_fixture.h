@@ -10,6 +10,13 @@
 
 namespace Kovra
 {
+// The thread sanitizer finds a race inside the validation layer.
+#ifdef __SANITIZE_THREAD__
+inline constexpr bool kValidation = false;
+#else
+inline constexpr bool kValidation = true;
+#endif
+
 /// A device for each test. Whatever the validation layer says, or is left at the end, fails the test.
 class GraphicsTest : public testing::Test
 {
@@ -17,7 +24,7 @@ protected:
     void SetUp() override
     {
         setenv("LP_NUM_THREADS", "2", 1); // of the software driver; others work on this machine, too
-        ASSERT_TRUE(GraphicsDevice::Start(true)) << GraphicsDevice::GetFailure();
+        ASSERT_TRUE(GraphicsDevice::Start(kValidation)) << GraphicsDevice::GetFailure();
     }
 
     void TearDown() override

@@ -1,5 +1,10 @@
+#include "core/memory/aligned.h"
+#include "core/threads/lock.h"
 #include "shaders/tests.h"
 #include "tests/platform/graphics_fixture.h"
+
+#include <cstring>
+#include <thread>
 
 // The software driver keeps memory that the leak checker would report.
 extern "C" __attribute__((weak)) const char *__asan_default_options()
@@ -156,5 +161,258 @@ TEST_F(Graphics, LooseStateDrawsAsCallersExpect)
         ASSERT_EQ(ReadPicture(targets[1]->GetTexture()).At(x, 8), 0x00FFFFFFu) << x;
         ASSERT_EQ(ReadPicture(targets[2]->GetTexture()).At(x, 8), 0xFF00FFFFu) << x;
     }
+}
+
+TEST_F(Graphics, BuffersKeepWhatDrawsOfOlderFramesRead)
+{
+    constexpr u32 kFrames = 12;
+    GraphicsBuffer *written = MakeConstants(sizeof(TestConstants));
+    GraphicsBuffer *kept = Hold(GraphicsDevice::CreateBuffer(36, kBindConstant, BufferUsage::Default));
+    EXPECT_EQ(kept->GetSize(), 48u);
+    EXPECT_EQ(GraphicsDevice::CreateBuffer(0, kBindConstant, BufferUsage::Default), nullptr);
+    TextureView *targets[kFrames];
+    for (TextureView *&target : targets)
+    {
+        target = MakeTarget(32, 16);
+    }
+    gContext->SetViewport({.mWidth = 32, .mHeight = 16});
+    gContext->SetLayout(nullptr, Topology::TriangleStrip);
+    gContext->SetShader(ShaderStage::Vertex, MakeShader(Shaders::PlacedVertex));
+    gContext->SetShader(ShaderStage::Pixel, MakeShader(Shaders::ColourPixel));
+    gContext->SetConstants(ShaderStage::Vertex, 1, written);
+    gContext->Update(kept, kRed, sizeof(kRed));
+    gContext->Update(kept, kGreen, 8); // the rest stays
+    Cells cells(written, 2);
+    for (u32 frame = 0; frame < kFrames; ++frame)
+    {
+        gContext->SetTarget(targets[frame]);
+        gContext->SetConstants(ShaderStage::Pixel, 1, written);
+        cells.Draw(0, {static_cast<f32>(frame) / 255, 0, 0, 1});
+        gContext->SetConstants(ShaderStage::Pixel, 1, kept);
+        cells.Draw(1, kRed);
+        SwapChain::Present(false);
+    }
+    for (u32 frame = 0; frame < kFrames; ++frame)
+    {
+        const Picture picture = ReadPicture(targets[frame]->GetTexture());
+        EXPECT_EQ(picture.At(8, 8), frame << 24 | 255);
+        EXPECT_EQ(picture.At(24, 8), 0x00FF00FFu);
+    }
+}
+
+namespace
+{
+struct TextureCase
+{
+    const char *mName;
+    PixelFormat mFormat;
+    u8 mTexel[16];
+    u32 mRowSize; // of the 4 x 4 texels
+    u32 mExpected;
+};
+
+// BC blocks hold two colours of 5, 6 and 5 bits, then 2 bits a texel; BC3 has alpha in front.
+constexpr TextureCase kTextureCases[] = {
+    {"RGBA8", PixelFormat::RGBA8Unorm, {10, 20, 30, 40}, 16, 0x0A141E28},
+    {"BGRA8", PixelFormat::BGRA8Unorm, {10, 20, 30, 40}, 16, 0x1E140A28},
+    {"BGRX8", PixelFormat::BGRX8Unorm, {10, 20, 30, 40}, 16, 0x1E140AFF},
+    {"RGBA8 sRGB", PixelFormat::RGBA8Srgb, {255, 188, 0, 128}, 16, 0xFF800080},
+    {"A8", PixelFormat::A8Unorm, {77}, 4, 0x0000004D},
+    {"R8", PixelFormat::R8Unorm, {77}, 4, 0x4D0000FF},
+    {"RGBA16", PixelFormat::RGBA16Unorm, {0, 0x80, 0xFF, 0xFF, 0, 0, 0xFF, 0xFF}, 32, 0x80FF00FF},
+    {"R32 float", PixelFormat::R32Float, {0, 0, 0, 0x3F}, 16, 0x800000FF},
+    {"565", PixelFormat::B5G6R5Unorm, {0x1F, 0xF8}, 8, 0xFF00FFFF},
+    {"BC1", PixelFormat::BC1, {0x00, 0xF8, 0x00, 0x00, 0, 0, 0, 0}, 8, 0xFF0000FF},
+    {"BC3", PixelFormat::BC3, {64, 0, 0, 0, 0, 0, 0, 0, 0xE0, 0x07, 0, 0, 0, 0, 0, 0}, 16, 0x00FF0040},
+};
+}
+
+TEST_F(Graphics, TexturesOfEveryFormatReadAsTheirColour)
+{
+    TextureView *target = MakeTarget(16, 16);
+    GraphicsBuffer *constants = MakeConstants(sizeof(TestConstants));
+    gContext->SetTarget(target);
+    gContext->SetViewport({.mWidth = 16, .mHeight = 16});
+    gContext->SetLayout(nullptr, Topology::TriangleStrip);
+    gContext->SetShader(ShaderStage::Vertex, MakeShader(Shaders::PlacedVertex));
+    gContext->SetShader(ShaderStage::Pixel, MakeShader(Shaders::ColourAndTexturePixel));
+    gContext->SetConstants(ShaderStage::Vertex, 1, constants);
+    Cells cells(constants, 1);
+    for (const TextureCase &test : kTextureCases)
+    {
+        u8 texels[16 * 16];
+        const u32 repeat = test.mRowSize == 8 || test.mFormat == PixelFormat::BC3 ? test.mRowSize : test.mRowSize / 4;
+        const u32 length = test.mFormat == PixelFormat::B5G6R5Unorm ? 2 : repeat;
+        for (u32 i = 0; i < sizeof(texels); ++i)
+        {
+            texels[i] = test.mTexel[i % length];
+        }
+        const PixelData data = {.mData = texels, .mRowPitch = test.mRowSize};
+        Texture *texture =
+            Hold(GraphicsDevice::CreateTexture({.mWidth = 4, .mHeight = 4, .mFormat = test.mFormat}, &data));
+        gContext->SetTexture(ShaderStage::Pixel, 1, Hold(GraphicsDevice::CreateView(texture)));
+        cells.Draw(0, {0, 0, 0, 0});
+        EXPECT_EQ(ReadPicture(target->GetTexture()).At(8, 8), test.mExpected) << test.mName;
+    }
+}
+
+// Descriptions come from files.
+TEST_F(Graphics, ImpossibleTexturesGiveNull)
+{
+    static constexpr TextureDesc kDescs[] = {
+        {.mWidth = 0},
+        {.mWidth = 0xFFFFFFFF, .mHeight = 0xFFFFFFFF},
+        {.mWidth = 4, .mHeight = 4, .mMips = 4},
+        {.mMips = 0},
+        {.mMips = 40},
+        {.mLayers = 1u << 30},
+        {.mWidth = 4, .mHeight = 4, .mLayers = 5, .mCube = true},
+        {.mFormat = static_cast<PixelFormat>(1000)},
+        {.mFormat = PixelFormat::BC1, .mBind = kBindTarget},
+        {.mFormat = PixelFormat::RGBA8Unorm, .mBind = kBindDepth},
+    };
+    for (const TextureDesc &desc : kDescs)
+    {
+        EXPECT_EQ(GraphicsDevice::CreateTexture(desc), nullptr) << &desc - kDescs;
+    }
+    Texture *texture = Hold(GraphicsDevice::CreateTexture({.mLayers = 2}));
+    EXPECT_EQ(GraphicsDevice::CreateView(texture, {.mUse = kBindTarget}), nullptr);
+    EXPECT_EQ(GraphicsDevice::CreateView(texture, {.mFormat = PixelFormat::RGBA8Srgb}), nullptr);
+    EXPECT_EQ(GraphicsDevice::CreateView(texture, {.mFirstLayer = 2}), nullptr);
+    EXPECT_EQ(GraphicsDevice::CreateView(nullptr), nullptr);
+}
+
+TEST_F(Graphics, PartsOfTexturesAreRewrittenAndCopied)
+{
+    static constexpr u32 kOld[16] = {};
+    static constexpr u32 kNew[] = {0xFF0000FF, 0xFF00FF00, 0, 0xFFFF0000, 0xFFFFFFFF, 0};
+    TextureView *from = MakeTexture(4, 4, kOld);
+    Texture *to = Hold(GraphicsDevice::CreateTexture({.mWidth = 4, .mHeight = 4}));
+    gContext->UpdateTexture(from->GetTexture(), {.mData = kNew, .mRowPitch = 12}, 1, 2, 2, 2);
+    gContext->UpdateTexture(from->GetTexture(), {.mData = kNew, .mRowPitch = 12}, 3, 2, 2, 2); // outside
+    gContext->Copy(to, from->GetTexture());
+    const Picture picture = ReadPicture(to);
+    EXPECT_EQ(picture.At(0, 2), 0u);
+    EXPECT_EQ(picture.At(1, 2), 0xFF0000FFu);
+    EXPECT_EQ(picture.At(2, 2), 0x00FF00FFu);
+    EXPECT_EQ(picture.At(1, 3), 0x0000FFFFu);
+    EXPECT_EQ(picture.At(2, 3), 0xFFFFFFFFu);
+    EXPECT_EQ(picture.At(3, 3), 0u);
+}
+
+TEST_F(Graphics, TargetsAndViewportComeBackAfterAScope)
+{
+    TextureView *outer = MakeTarget(8, 8);
+    Texture *depth = Hold(
+        GraphicsDevice::CreateTexture({.mWidth = 8, .mHeight = 8, .mFormat = PixelFormat::D24S8, .mBind = kBindDepth}));
+    TextureView *depthView = Hold(GraphicsDevice::CreateView(depth, {.mUse = kBindDepth}));
+    gContext->SetTarget(outer, depthView);
+    gContext->SetViewport({.mWidth = 8, .mHeight = 8});
+    {
+        const TargetScope scope;
+        gContext->SetTarget(MakeTarget(4, 4));
+        gContext->SetViewport({.mWidth = 4, .mHeight = 4});
+        EXPECT_NE(gContext->GetTarget(0), outer);
+    }
+    EXPECT_EQ(gContext->GetTarget(0), outer);
+    EXPECT_EQ(gContext->GetDepthView(), depthView);
+    EXPECT_EQ(gContext->GetViewport().mWidth, 8);
+}
+
+// A loader may hold a lock that the frame waits for, so it must never wait for the frame.
+TEST_F(Graphics, TexturesAreMadeWhileAFrameHoldsTheRenderLock)
+{
+    ReentrantLock renderLock;
+    const ScopedLock frame(renderLock);
+    TextureView *target = MakeTarget(64, 64);
+    gContext->ClearTarget(target, kRed); // recorded, not submitted
+
+    std::vector<Ref<TextureView>> views(24);
+    std::thread loader(
+        [&views]
+        {
+            // More than may wait for the device at once.
+            std::vector<u32> pixels(1024 * 1024, 0xFF123456);
+            const PixelData data = {.mData = pixels.data(), .mRowPitch = 4096};
+            for (Ref<TextureView> &view : views)
+            {
+                const Ref<Texture> texture = GraphicsDevice::CreateTexture({.mWidth = 1024, .mHeight = 1024}, &data);
+                view = GraphicsDevice::CreateView(texture);
+                const Ref<Texture> thrownAway = GraphicsDevice::CreateTexture({.mWidth = 8, .mHeight = 8}, &data);
+            }
+        });
+    loader.join();
+    ASSERT_TRUE(views.back());
+    EXPECT_EQ(ReadPicture(views.back()->GetTexture()).At(1023, 1023), 0x563412FFu);
+}
+
+TEST_F(Graphics, QueriesTellWhenTheDeviceIsThere)
+{
+    EventQuery *query = Hold(GraphicsDevice::CreateQuery());
+    EXPECT_TRUE(gContext->IsQueryDone(query)); // never ended: nobody may wait for it
+    gContext->ClearTarget(MakeTarget(64, 64), kRed);
+    gContext->EndQuery(query);
+    u32 polls = 0;
+    while (!gContext->IsQueryDone(query))
+    {
+        ASSERT_LT(++polls, 100000000u);
+    }
+}
+
+TEST_F(Graphics, AFrameLikeTheLastTakesNoMemory)
+{
+    GraphicsBuffer *constants = MakeConstants(sizeof(TestConstants));
+    static constexpr u32 kTexels[16] = {};
+    TextureView *textures[] = {MakeTexture(4, 4, kTexels), MakeTexture(4, 4, kTexels), nullptr};
+    TextureView *targets[] = {MakeTarget(64, 16), MakeTarget(64, 16)};
+    Shader *pixel = MakeShader(Shaders::ColourAndTexturePixel);
+    gContext->SetViewport({.mWidth = 64, .mHeight = 16});
+    gContext->SetLayout(nullptr, Topology::TriangleStrip);
+    gContext->SetShader(ShaderStage::Vertex, MakeShader(Shaders::PlacedVertex));
+    gContext->SetShader(ShaderStage::Pixel, pixel);
+    gContext->SetConstants(ShaderStage::Vertex, 1, constants);
+    gContext->SetConstants(ShaderStage::Pixel, 1, constants);
+    Cells cells(constants, 4);
+    const auto drawFrame = [&]
+    {
+        for (u32 i = 0; i < 200; ++i)
+        {
+            gContext->SetTarget(targets[i / 100]);
+            gContext->SetTexture(ShaderStage::Pixel, 1, textures[i % 3]);
+            cells.Draw(i % 4, kRed);
+        }
+        gContext->UpdateTexture(textures[0]->GetTexture(), {.mData = kTexels, .mRowPitch = 16});
+        SwapChain::Present(false);
+    };
+    for (u32 frame = 0; frame < 20; ++frame)
+    {
+        drawFrame();
+    }
+    FailAllocationAfter(0);
+    for (u32 frame = 0; frame < 10; ++frame)
+    {
+        drawFrame();
+    }
+    EXPECT_EQ(AllocHeap(1), nullptr); // nobody took the failure that was meant for the next allocation
+}
+
+TEST(GraphicsWithoutFixture, ObjectsMayOutliveTheDevice)
+{
+    setenv("LP_NUM_THREADS", "2", 1);
+    EXPECT_EQ(GraphicsDevice::CreateTexture({}), nullptr);
+    ASSERT_TRUE(GraphicsDevice::Start(kValidation));
+    Ref<Texture> texture = GraphicsDevice::CreateTexture({});
+    Ref<TextureView> view = GraphicsDevice::CreateView(texture);
+    Ref<Shader> shader = GraphicsDevice::CreateShader(Shaders::ColourPixel);
+    gContext->SetTexture(ShaderStage::Pixel, 0, view);
+    testing::internal::CaptureStderr();
+    GraphicsDevice::Stop();
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("a texture was not released"), std::string::npos);
+    EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), 3u);
+    EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
+    texture = nullptr;
+    view = nullptr;
+    shader = nullptr;
+    EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), 0u);
 }
 }

@@ -11,7 +11,7 @@ namespace
 constexpr u64 kChunkSize = 8ull << 20;
 
 /// With more than this on its way, whoever creates something waits for the device.
-constexpr u64 kMaxStaging = 256ull << 20;
+constexpr u64 kMaxStaging = 64ull << 20;
 
 /// What was recorded since the last submission, and its command buffer.
 struct Batch
