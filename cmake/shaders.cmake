@@ -18,7 +18,6 @@ include_directories(${CMAKE_BINARY_DIR}/generated)
 
 add_library(shaders STATIC)
 set_target_properties(shaders PROPERTIES LINKER_LANGUAGE CXX)
-add_custom_target(shader_headers)
 
 file(GLOB SHADER_FOLDERS CONFIGURE_DEPENDS LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/shaders shaders/*)
 foreach(FOLDER ${SHADER_FOLDERS})
@@ -30,7 +29,7 @@ foreach(FOLDER ${SHADER_FOLDERS})
             DEPENDS shader_compiler ${SOURCES}
             COMMENT "Listing the shaders of ${FOLDER}")
         add_custom_target(shader_header_${FOLDER} DEPENDS ${HEADER})
-        add_dependencies(shader_headers shader_header_${FOLDER})
+        target_sources(shaders PRIVATE ${HEADER}) # so that whoever links the shaders finds it
         foreach(SOURCE ${SOURCES})
             file(RELATIVE_PATH NAME ${CMAKE_SOURCE_DIR}/shaders ${SOURCE})
             string(REPLACE "/" "_" NAME ${NAME})

@@ -6,10 +6,15 @@
 #include <cstring>
 #include <thread>
 
-// The software driver keeps memory that the leak checker would report.
+// The software driver keeps memory that the leak checker would report, and has races of its own.
 extern "C" __attribute__((weak)) const char *__asan_default_options()
 {
     return "detect_leaks=0";
+}
+
+extern "C" __attribute__((weak)) const char *__tsan_default_suppressions()
+{
+    return "race:libvulkan_lvp\n";
 }
 
 namespace Kovra
@@ -394,6 +399,15 @@ TEST_F(Graphics, AFrameLikeTheLastTakesNoMemory)
         drawFrame();
     }
     EXPECT_EQ(AllocHeap(1), nullptr); // nobody took the failure that was meant for the next allocation
+}
+
+TEST(GraphicsWithoutFixture, StartSaysWhyItFails)
+{
+    setenv("VK_ICD_FILENAMES", "/no/such/driver.json", 1);
+    EXPECT_FALSE(GraphicsDevice::Start(false));
+    EXPECT_NE(std::strstr(GraphicsDevice::GetFailure(), "driver"), nullptr) << GraphicsDevice::GetFailure();
+    EXPECT_EQ(gContext, nullptr);
+    unsetenv("VK_ICD_FILENAMES");
 }
 
 TEST(GraphicsWithoutFixture, ObjectsMayOutliveTheDevice)

@@ -121,7 +121,7 @@ TEST_F(GraphicsWindow, WindowsMayGoAtAnyTime)
     // All of SDL's video gone before the device.
     ASSERT_TRUE(SwapChain::Start(OpenWindow(50, 50), 50, 50));
     present();
-    SDL_VideoQuit();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
     present();
     ExpectPictureInMemory();
 }

@@ -51,13 +51,18 @@ public:
         {
             number[1 + strcspn(number + 1, "\n")] = '\0';
             setenv("DISPLAY", number, 1);
-            mWorks = SDL_VideoInit("x11") == 0;
+            SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
+            mWorks = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
         }
     }
 
     ~VirtualDisplay()
     {
-        SDL_VideoQuit();
+        if (SDL_WasInit(SDL_INIT_VIDEO))
+        {
+            SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        }
+        SDL_ResetHint(SDL_HINT_VIDEODRIVER);
         unsetenv("DISPLAY");
         if (mServer > 0)
         {

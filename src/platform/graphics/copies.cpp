@@ -5,6 +5,12 @@
 
 namespace Kovra
 {
+/// Compressed blocks are only written whole.
+static bool IsOnBlocks(const FormatInfo &format, u32 first, u32 length, u32 size)
+{
+    return first % format.mBlockSide == 0 && (length % format.mBlockSide == 0 || first + length == size);
+}
+
 void GraphicsContext::UpdateTexture(Texture *texture, const PixelData &data, u32 x, u32 y, u32 width, u32 height,
                                     u32 layer)
 {
@@ -19,8 +25,8 @@ void GraphicsContext::UpdateTexture(Texture *texture, const PixelData &data, u32
     const u64 size = GetLevelSize(format, width, height, desc.mDepth);
     StagedBytes bytes;
     if (x > desc.mWidth || width > desc.mWidth - x || y > desc.mHeight || height > desc.mHeight - y || size == 0 ||
-        layer >= desc.mLayers || x % format.mBlockSide != 0 || y % format.mBlockSide != 0 ||
-        !StageForFrame(size, bytes))
+        layer >= desc.mLayers || !IsOnBlocks(format, x, width, desc.mWidth) ||
+        !IsOnBlocks(format, y, height, desc.mHeight) || !StageForFrame(size, bytes))
     {
         return;
     }

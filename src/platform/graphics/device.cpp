@@ -257,6 +257,28 @@ const NeededFeature kNeededFeatures[] = {
 #undef KOVRA_FEATURE
 }
 
+static bool CheckLimits()
+{
+    VkFormatProperties depth;
+    vkGetPhysicalDeviceFormatProperties(gVulkan.mAdapter, kDepthStencilFormat, &depth);
+    constexpr VkFormatFeatureFlags kNeeded =
+        VK_FORMAT_FEATURE_DEPTH_STENCIL_ATTACHMENT_BIT | VK_FORMAT_FEATURE_SAMPLED_IMAGE_BIT;
+    if ((depth.optimalTilingFeatures & kNeeded) != kNeeded)
+    {
+        SetFailure("%s lacks 32-bit depth buffers with stencil.", sProperties.deviceName);
+        return false;
+    }
+    if (gVulkan.mLimits.maxPerStageDescriptorSampledImages < kMaxTextureSlots)
+    {
+        SetFailure("%s has only %u textures for a shader, the game needs %u.",
+                   sProperties.deviceName,
+                   gVulkan.mLimits.maxPerStageDescriptorSampledImages,
+                   kMaxTextureSlots);
+        return false;
+    }
+    return true;
+}
+
 /// Device creation would only fail without a reason.
 static bool CheckFeatures(Features &outWanted)
 {
@@ -279,7 +301,7 @@ static bool CheckFeatures(Features &outWanted)
         }
         feature.mFind(outWanted) = VK_TRUE;
     }
-    return true;
+    return CheckLimits();
 }
 
 static bool ChooseQueue()

@@ -176,6 +176,11 @@ static void RefreshTextures(const StageState &stage, RecordedSet &set, const Set
             const VulkanView *view = stage.mTextures[binding.mBinding - kFirstTextureBinding];
             const VulkanView *empty = gEmpty.mTextures[static_cast<u32>(binding.mShape)];
             const VulkanView *chosen = view && view->Fits(binding.mShape) ? view : empty;
+            if (view && view != chosen)
+            {
+                ReportMisuse("the texture at t%u is of another kind than its shader reads",
+                             binding.mBinding - kFirstTextureBinding);
+            }
             set.mEntries[i] = {reinterpret_cast<u64>(chosen->mHandle), 0, 0};
         }
         else if (binding.mKind == BindingKind::Sampler)

@@ -573,8 +573,8 @@ struct DisplayMode
 namespace SwapChain
 {
 /// Takes an SDL_Window that was made with SDL_WINDOW_VULKAN, or null. The window may be resized, hidden and destroyed
-/// at any time; the picture outlives it. Called again, it changes the window. False when there is no picture, or no way
-/// to show it in this window.
+/// at any time; the picture outlives it. Only SDL_Quit must wait for Stop. Called again, it changes the window. False
+/// when there is no picture, or no way to show it in this window.
 [[nodiscard]] bool Start(void *sdlWindow, u32 width, u32 height);
 void Stop();
 

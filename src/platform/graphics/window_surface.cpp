@@ -49,8 +49,21 @@ static void WaitForScreen()
     vkQueueWaitIdle(gVulkan.mQueue);
 }
 
+/// SDL_Quit closes the connection to the screen without a word about its windows. The driver can't use it any more
+/// then, not even to clean up.
+static bool IsScreenGone()
+{
+    return !SDL_GetCurrentVideoDriver();
+}
+
 static void DestroySwapChain()
 {
+    if (sSwapChain && IsScreenGone())
+    {
+        ReportMisuse("SDL_Quit was called before SwapChain::Stop");
+        DestroyImages();
+        sSwapChain = VK_NULL_HANDLE;
+    }
     if (sSwapChain)
     {
         WaitForScreen();
@@ -172,6 +185,17 @@ static VkExtent2D GetWindowSize(const VkSurfaceCapabilitiesKHR &surface, SDL_Win
     int height = 0;
     SDL_Vulkan_GetDrawableSize(window, &width, &height);
     return {static_cast<u32>(width), static_cast<u32>(height)};
+}
+
+static bool HasWindowChangedSize(SDL_Window *window)
+{
+    VkSurfaceCapabilitiesKHR surface;
+    if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) != VK_SUCCESS)
+    {
+        return true;
+    }
+    const VkExtent2D size = GetWindowSize(surface, window);
+    return size.width != sSize.width || size.height != sSize.height;
 }
 
 static void FindImages()
@@ -337,9 +361,9 @@ bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
     {
         DestroySurface();
     }
-    else if (result != VK_SUCCESS)
+    else if (result == VK_ERROR_OUT_OF_DATE_KHR || (result == VK_SUBOPTIMAL_KHR && HasWindowChangedSize(window)))
     {
-        DestroySwapChain(); // another size: the next picture makes a new one
+        DestroySwapChain(); // the next picture makes a new one
     }
     return true;
 }
