@@ -79,3 +79,20 @@ float4 QuadPixel(float2 uv : TEXCOORD, float4 colour : COLOUR0) : SV_Target
 {
     return g_xTexture.Sample(g_xSampler, uv) * colour;
 }
+
+Texture1D g_xLine : register(t3);
+Texture2DArray g_xLayers : register(t4);
+Texture3D g_xVolume : register(t5);
+TextureCube g_xCube : register(t6);
+Texture2D<uint> g_xNumbers : register(t7);
+
+// One channel from each kind of texture: the last texel, the second layer, the second slice, the face below, and what
+// the number says.
+[shader("pixel")]
+float4 KindsPixel(float4 position : SV_Position) : SV_Target
+{
+    return float4(g_xLine.Sample(g_xSampler, 0.9).r + g_xNumbers.Load(int3(0, 0, 0)) / 255.0,
+                  g_xLayers.SampleLevel(g_xSampler, float3(0.5, 0.5, 1), 1).r,
+                  g_xVolume.Sample(g_xSampler, float3(0.5, 0.5, 0.9)).r,
+                  g_xCube.Sample(g_xSampler, float3(0, -1, 0)).r);
+}

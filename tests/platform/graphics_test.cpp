@@ -261,6 +261,56 @@ TEST_F(Graphics, TexturesOfEveryFormatReadAsTheirColour)
     }
 }
 
+// Each texture holds the numbers 1, 2, 3 ... in the order of its layers, mips, slices and texels.
+TEST_F(Graphics, EveryKindOfTextureIsRead)
+{
+    static constexpr struct
+    {
+        TextureDesc mDesc;
+        u32 mTexels; // of the largest mip
+    } kKinds[] = {
+        {{.mWidth = 4, .mFormat = PixelFormat::R8Unorm, .mDimension = 1}, 4},
+        {{.mWidth = 2, .mHeight = 2, .mLayers = 2, .mMips = 2, .mFormat = PixelFormat::R8Unorm}, 4},
+        {{.mDepth = 2, .mFormat = PixelFormat::R8Unorm, .mDimension = 3}, 1},
+        {{.mLayers = 6, .mFormat = PixelFormat::R8Unorm, .mCube = true}, 1},
+        {{.mFormat = PixelFormat::R8Uint}, 1},
+    };
+    u8 numbers[64];
+    for (u32 i = 0; i < sizeof(numbers); ++i)
+    {
+        numbers[i] = static_cast<u8>(i + 1);
+    }
+    TextureView *target = MakeTarget(16, 16);
+    GraphicsBuffer *constants = MakeConstants(sizeof(TestConstants));
+    gContext->SetTarget(target);
+    gContext->SetViewport({.mWidth = 16, .mHeight = 16});
+    gContext->SetLayout(nullptr, Topology::TriangleStrip);
+    gContext->SetShader(ShaderStage::Vertex, MakeShader(Shaders::PlacedVertex));
+    gContext->SetShader(ShaderStage::Pixel, MakeShader(Shaders::KindsPixel));
+    gContext->SetConstants(ShaderStage::Vertex, 1, constants);
+    gContext->SetSampler(ShaderStage::Pixel, 2, Hold(GraphicsDevice::CreateSampler({.mFilter = TextureFilter::Point})));
+    Cells cells(constants, 1);
+    cells.Draw(0, kRed);
+    EXPECT_EQ(ReadPicture(target->GetTexture()).At(8, 8), 0u); // all slots empty
+
+    for (u32 kind = 0; kind < std::size(kKinds); ++kind)
+    {
+        const TextureDesc &desc = kKinds[kind].mDesc;
+        PixelData data[8];
+        const u8 *next = numbers;
+        for (u32 i = 0; i < desc.mLayers * desc.mMips; ++i)
+        {
+            data[i] = {.mData = next, .mRowPitch = desc.mWidth >> i % desc.mMips};
+            next += kKinds[kind].mTexels >> i % desc.mMips * 2;
+        }
+        Texture *texture = Hold(GraphicsDevice::CreateTexture(desc, data));
+        gContext->SetTexture(ShaderStage::Pixel, 3 + kind, Hold(GraphicsDevice::CreateView(texture)));
+    }
+    cells.Draw(0, kRed);
+    // 4 + 1, then the small mip of the second layer, the second slice, and the fourth face.
+    EXPECT_EQ(ReadPicture(target->GetTexture()).At(8, 8), 0x050A0204u);
+}
+
 // Descriptions come from files.
 TEST_F(Graphics, ImpossibleTexturesGiveNull)
 {
