@@ -15,9 +15,12 @@ struct Scenes
     void (*mRun)();
 };
 
-#define KOVRA_ROW(name) {#name, Bench_##name},
-const Scenes kScenes[] = {KOVRA_BENCHMARKS(KOVRA_ROW){nullptr, nullptr}};
-#undef KOVRA_ROW
+#define X(name) {#name, Bench_##name},
+const Scenes kScenes[] = {
+#include "scenes.inc"
+    {nullptr, nullptr},
+};
+#undef X
 }
 
 f64 GetBenchmarkTime()

@@ -1,12 +1,11 @@
 #pragma once
 
-// One line for each file of scenes. `bench containers` runs only those whose name starts so.
-
-#define KOVRA_BENCHMARKS(X) X(graphics)
+// The groups of scenes stand in scenes.inc, one line for each file. `bench containers` runs only those whose name starts
+// so.
 
 namespace Kovra
 {
-#define KOVRA_DECLARE(name) void Bench_##name();
-KOVRA_BENCHMARKS(KOVRA_DECLARE)
-#undef KOVRA_DECLARE
+#define X(name) void Bench_##name();
+#include "scenes.inc"
+#undef X
 }

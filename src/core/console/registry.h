@@ -8,12 +8,14 @@
 //     RegisterBoolVariable(u"AI.ShowPaths", &sShowPaths);
 //     RegisterIntCommand(u"AI.Spawn", [](i32 count, bool noArgument, bool showHelp) { ... });
 //
-// Main thread; the lookups also from the loader thread.
+// The loader thread may look names up and register them. Commands run and names go on the main thread only.
 
 #include "core/types.h"
 
 namespace Kovra
 {
+class ReentrantLock;
+
 /// Who may use a name from a typed line. Program code and the GUI reach every name.
 enum ConsolePermission : i32
 {
@@ -23,12 +25,17 @@ enum ConsolePermission : i32
     kConsoleEveryone = -1,
 };
 
-/// Names registered while it lives get this permission. Scopes nest.
+/// Names that its thread registers while it lives get this permission. Scopes nest.
 class ConsolePermissionScope
 {
 public:
     explicit ConsolePermissionScope(i32 permission);
     ~ConsolePermissionScope();
+    ConsolePermissionScope(const ConsolePermissionScope &) = delete;
+    ConsolePermissionScope &operator=(const ConsolePermissionScope &) = delete;
+
+private:
+    i32 mBefore;
 };
 
 /// What a command calls. noArgument: the line had none, the value is then 0 or "". showHelp: only print how to use it.
@@ -58,12 +65,20 @@ public:
 
     /// Reads the argument as this kind wants it and calls the function. Says on the console what is wrong with it.
     bool Execute(const char16_t *argument, bool showHelp) const;
+    bool ExecuteNarrow(const char *argument, bool showHelp) const;
 
-    Kind mKind;
-    i32 mPermission;
-    ConsoleFunction mFunction;
-    char16_t *mName;
-    ConsoleCommand *mNext; // in the order of names
+    bool IsEnabled() const { return mFunction.mPlain != nullptr; }
+
+    /// Whether a key can run it. The text says what the keys + and - do then.
+    bool IsBindable() const { return mKind == Kind::Plain || mKind == Kind::Bool; }
+    u32 GetBindingText(char16_t *destination, u32 size) const;
+
+    u32 GetUsage(char16_t *destination, u32 size) const;
+
+    Kind mKind = Kind::Plain;
+    i32 mPermission = 0;
+    ConsoleFunction mFunction = {};
+    char16_t *mName = nullptr;
 };
 
 /// A value that belongs to whoever registered it.
@@ -95,6 +110,7 @@ struct Var
 
     bool *mChanged = nullptr; // set to true when a text changes the value
     bool mReadOnly = false;   // for typed lines; the program may write it
+    bool mSecret = false;     // the console neither shows nor remembers the value
     const char *mHelp = nullptr;
     i32 mPermission = 0;
     Type mType = Type::Invalid;
@@ -102,10 +118,9 @@ struct Var
     Limit mMinimum = {};
     Limit mMaximum = {};
     char16_t *mName = nullptr;
-    Var *mNext = nullptr; // in the order of names
 };
 
-// Never null: a refused registration gives a command or variable that nobody finds.
+// Never null: a refused registration gives a command or variable without a name, which nobody finds.
 ConsoleCommand *RegisterCommand(const char16_t *name, bool (*function)(bool showHelp));
 ConsoleCommand *RegisterBoolCommand(const char16_t *name, bool (*function)(bool, bool noArgument, bool showHelp));
 ConsoleCommand *RegisterIntCommand(const char16_t *name, bool (*function)(i32, bool noArgument, bool showHelp));
@@ -119,21 +134,44 @@ Var *RegisterIntVariable(const char16_t *name, i32 *storage, i32 minimum, i32 ma
 Var *RegisterFloatVariable(const char16_t *name, f32 *storage, f32 minimum, f32 maximum);
 Var *RegisterStringVariable(const char16_t *name, char16_t *buffer, u32 size);
 
+/// The name is the two parts joined.
+Var *RegisterPrefixedStringVariable(char16_t *buffer, u32 size, const char16_t *firstPart, const char16_t *secondPart);
+
+/// What the functions above come down to. They take a name over that level data declared first; refuseExisting doesn't.
+Var *RegisterConsoleVariable(const char16_t *name, Var::Type type, Var::Storage storage, Var::Limit minimum,
+                             Var::Limit maximum, bool refuseExisting);
+
+/// Keeps a copy, unless the variable has a help text already. Returns the variable.
+Var *SetConsoleVariableHelp(Var *variable, const char *help);
+
+/// The key of a name is the hash of its narrow form.
+NameHash GetConsoleNameKey(const char16_t *name);
+
 /// Null when there is none.
 ConsoleCommand *FindConsoleCommand(const char16_t *name);
+ConsoleCommand *FindConsoleCommandByHash(NameHash nameKey);
 Var *FindConsoleVariable(const char16_t *name);
-Var *FindConsoleVariableByHash(u32 nameKey);
+Var *FindConsoleVariableByHash(NameHash nameKey);
+
+inline bool ConsoleCommandExists(const char16_t *name)
+{
+    return FindConsoleCommand(name) != nullptr;
+}
+inline bool ConsoleVariableExists(const char16_t *name)
+{
+    return FindConsoleVariable(name) != nullptr;
+}
 
 bool UnregisterConsoleCommand(const char16_t *name);
 bool UnregisterConsoleVariable(const char16_t *name);
-void UnregisterAllConsoleNames();
 
 /// Changes whenever a Var may have gone: look a kept pointer up again.
-extern u32 ConsoleRegistryGeneration;
+u32 GetConsoleRegistryGeneration();
 
-/// For listing and completion.
-ConsoleCommand *GetFirstConsoleCommand();
-Var *GetFirstConsoleVariable();
+/// In the order of their names. Hold the lock as long as the result is used.
+Span<ConsoleCommand *const> GetConsoleCommands();
+Span<Var *const> GetConsoleVariables();
+ReentrantLock &GetConsoleRegistryLock();
 
 /// False when there is no such variable or it is read-only. outOk: the text was valid, in range and not cut.
 bool SetConsoleVariableFromText(const char16_t *name, const char16_t *text, bool *outOk = nullptr);

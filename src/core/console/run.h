@@ -1,19 +1,45 @@
 #pragma once
 
-#include "core/types.h"
+// Running lines and commands, and the console's life. Main thread.
+
+#include "core/console/print.h"
+#include "core/containers/dynamic_string.h"
 
 namespace Kovra
 {
+class ConsoleCommand;
+
 /// Where a line comes from decides which names it may use.
 enum class ConsoleLineSource
 {
     Program,
-    InputLine,
+    InputLine, // also echoed and remembered
     Restricted,
 };
 
-/// Runs "Name argument": a command, or a variable to set or print. False when there is no such name.
-bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult = nullptr);
+/// Runs "Name argument": a command, or a variable to set or print. False when there is no such name, when the line is
+/// empty, longer than 127 characters or begins with two backslashes. Its output goes to the redirect, if there is one;
+/// then nothing is said about an unknown name.
+bool ExecuteConsoleLine(const char16_t *line, ConsoleLineSource source, bool *outResult = nullptr,
+                        ConsoleSink redirect = nullptr);
+
+/// A line of the program's own.
+bool RunConsoleLine(const char16_t *line, bool *outResult = nullptr, ConsoleSink redirect = nullptr);
+
+/// Runs a command without a line. False when it is null.
+bool RunConsoleCommandObject(const ConsoleCommand *command, const char *argument, bool *outResult = nullptr,
+                             ConsoleSink redirect = nullptr);
+
+/// A command that GUI data names.
+struct GUICommandBinding
+{
+    DynamicString mName;
+    NameHash mKey = 0;
+    DynamicString mDefaultArgument;
+};
+
+/// The command's result; false when there is no such command. A null argument takes the default one.
+bool RunGUICommand(const GUICommandBinding &binding, const char *argument, ConsoleSink redirect = nullptr);
 
 /// Before any name is registered.
 void InitConsole();

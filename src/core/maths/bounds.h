@@ -14,17 +14,45 @@ struct Bounds
     };
     Range x, y, z;
 
-    const Range &operator[](u32 axis) const { return (&x)[axis]; }
-    Range &operator[](u32 axis) { return (&x)[axis]; }
+    const Range &operator[](u32 axis) const { return reinterpret_cast<const Range *>(this)[axis]; }
+    Range &operator[](u32 axis) { return reinterpret_cast<Range *>(this)[axis]; }
 
-    Vector3 GetCentre() const { return {(x.mMin + x.mMax) * 0.5f, (y.mMin + y.mMax) * 0.5f, (z.mMin + z.mMax) * 0.5f}; }
-    Vector3 GetHalfExtents() const
+    constexpr Vector3 GetCentre() const
+    {
+        return {(x.mMin + x.mMax) * 0.5f, (y.mMin + y.mMax) * 0.5f, (z.mMin + z.mMax) * 0.5f};
+    }
+    constexpr Vector3 GetHalfExtents() const
     {
         return {(x.mMax - x.mMin) * 0.5f, (y.mMax - y.mMin) * 0.5f, (z.mMax - z.mMin) * 0.5f};
     }
-    bool Overlaps(const Bounds &other) const;
-    void IncludePoint(const Vector3 &point);
-    void IncludeBounds(const Bounds &other);
+
+    /// Boxes that only touch overlap.
+    constexpr bool Overlaps(const Bounds &other) const
+    {
+        return x.mMin <= other.x.mMax && other.x.mMin <= x.mMax && y.mMin <= other.y.mMax && other.y.mMin <= y.mMax &&
+               z.mMin <= other.z.mMax && other.z.mMin <= z.mMax;
+    }
+
+    constexpr void IncludePoint(const Vector3 &point)
+    {
+        IncludeRange(x, {point.x, point.x});
+        IncludeRange(y, {point.y, point.y});
+        IncludeRange(z, {point.z, point.z});
+    }
+
+    constexpr void IncludeBounds(const Bounds &other)
+    {
+        IncludeRange(x, other.x);
+        IncludeRange(y, other.y);
+        IncludeRange(z, other.z);
+    }
+
+private:
+    static constexpr void IncludeRange(Range &range, const Range &other)
+    {
+        range.mMin = other.mMin < range.mMin ? other.mMin : range.mMin;
+        range.mMax = other.mMax > range.mMax ? other.mMax : range.mMax;
+    }
 };
 
 static_assert(sizeof(Bounds) == 24);

@@ -35,39 +35,92 @@ struct alignas(16) Matrix4
     f32 m[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 };
 
-Matrix3 MatrixFromAxes(const Vector3 &right, const Vector3 &down, const Vector3 &forward);
+constexpr Matrix3 MatrixFromAxes(const Vector3 &right, const Vector3 &down, const Vector3 &forward)
+{
+    return {{{right.x, down.x, forward.x}, {right.y, down.y, forward.y}, {right.z, down.z, forward.z}}};
+}
 
-Vector3 ToWorld(const Matrix3 &orientation, const Vector3 &local);
+constexpr Vector3 ToWorld(const Matrix3 &orientation, const Vector3 &local)
+{
+    return local.x * orientation.GetAxis(0) + local.y * orientation.GetAxis(1) + local.z * orientation.GetAxis(2);
+}
 
-Vector3 ToLocal(const Matrix3 &orientation, const Vector3 &world);
+constexpr Vector3 ToLocal(const Matrix3 &orientation, const Vector3 &world)
+{
+    return {
+        Dot3(orientation.GetAxis(0), world), Dot3(orientation.GetAxis(1), world), Dot3(orientation.GetAxis(2), world)};
+}
 
-Vector3 ToWorld(const AxisRows &rows, const Vector3 &local);
+constexpr Vector3 ToWorld(const AxisRows &rows, const Vector3 &local)
+{
+    return rows.mAxes[0] * local.x + rows.mAxes[1] * local.y + rows.mAxes[2] * local.z;
+}
 
-Vector3 ToLocal(const AxisRows &rows, const Vector3 &world);
+constexpr Vector3 ToLocal(const AxisRows &rows, const Vector3 &world)
+{
+    return {Dot3(rows.mAxes[0], world), Dot3(rows.mAxes[1], world), Dot3(rows.mAxes[2], world)};
+}
 
-AxisRows TransposeMatrix3ToRows(const Matrix3 &orientation);
-Matrix3 StoreMatrix3Transposed(const AxisRows &rows);
+constexpr AxisRows TransposeMatrix3ToRows(const Matrix3 &orientation)
+{
+    const f32(&m)[3][3] = orientation.m;
+    return {{{m[0][0], m[1][0], m[2][0], 0}, {m[0][1], m[1][1], m[2][1], 0}, {m[0][2], m[1][2], m[2][2], 0}}};
+}
+
+constexpr Matrix3 StoreMatrix3Transposed(const AxisRows &rows)
+{
+    return MatrixFromAxes(rows.mAxes[0], rows.mAxes[1], rows.mAxes[2]);
+}
 
 /// The turn by b, then by a.
-Matrix3 operator*(const Matrix3 &a, const Matrix3 &b);
+constexpr Matrix3 operator*(const Matrix3 &a, const Matrix3 &b)
+{
+    return MatrixFromAxes(ToWorld(a, b.GetAxis(0)), ToWorld(a, b.GetAxis(1)), ToWorld(a, b.GetAxis(2)));
+}
+
+/// Every element differs by less than the tolerance.
 bool Matrix3x3NearlyEqual(const Matrix3 &a, const Matrix3 &b, f32 tolerance);
 
-/// Looks along the direction, level. A vertical direction gives (-sign y, 0, 0) as right.
+/// Looks along the direction, level. A vertical direction gives (-sign y, 0, 0) as right, a zero one the identity.
 Matrix3 MatrixFromDirection(const Vector3 &direction);
-/// Stands on a surface: keeps `up` (a floor's normal) exactly and looks along `forward` as far as that allows.
+/// Stands on a surface: keeps `up` (a floor's normal) exactly and looks along `forward` as far as that allows. When
+/// both point the same way, `forward` wins.
 Matrix3 BasisFromDirection(const Vector3 &up, const Vector3 &forward);
 /// The same without a forward.
 Matrix3 BasisFromAxis(const Vector3 &up);
 
-/// x pitch (positive looks up), y yaw (positive turns right), z roll. Radians.
+/// x pitch (positive looks up), y yaw (positive turns right), z roll (positive tilts the head right). Radians. The roll
+/// is applied first, the yaw last.
 Matrix3 MatrixFromEulerAngles(const Vector3 &angles);
 
 /// Applies a first, then b: view * projection.
 Matrix4 operator*(const Matrix4 &a, const Matrix4 &b);
-Vector4 operator*(const Vector4 &v, const Matrix4 &matrix);
+
+constexpr Vector4 operator*(const Vector4 &v, const Matrix4 &matrix)
+{
+    const f32(&m)[4][4] = matrix.m;
+    return {v.x * m[0][0] + v.y * m[1][0] + v.z * m[2][0] + v.w * m[3][0],
+            v.x * m[0][1] + v.y * m[1][1] + v.z * m[2][1] + v.w * m[3][1],
+            v.x * m[0][2] + v.y * m[1][2] + v.z * m[2][2] + v.w * m[3][2],
+            v.x * m[0][3] + v.y * m[1][3] + v.z * m[2][3] + v.w * m[3][3]};
+}
 
 /// Rows right, down, forward, position: from the thing's own space to the world.
-Matrix4 MakeTransform(const Matrix3 &orientation, const Vector3 &position);
+constexpr Matrix4 MakeTransform(const Matrix3 &orientation, const Vector3 &position)
+{
+    const f32(&m)[3][3] = orientation.m;
+    return {{{m[0][0], m[1][0], m[2][0], 0},
+             {m[0][1], m[1][1], m[2][1], 0},
+             {m[0][2], m[1][2], m[2][2], 0},
+             {position.x, position.y, position.z, 1}}};
+}
+
+/// Only for rotations with a position, without scale.
 Matrix4 InvertRigidAffine(const Matrix4 &transform);
+
+/// A matrix without an inverse gives the identity.
 Matrix4 InvertMatrix4(const Matrix4 &matrix);
+
+/// Looks along +z: depth 0 at `near`, 1 at `far`.
+Matrix4 OrthographicMatrix(f32 width, f32 height, f32 near, f32 far);
 }

@@ -10,19 +10,76 @@ struct Quaternion
     f32 x = 0, y = 0, z = 0, w = 1;
 };
 
-Quaternion operator*(const Quaternion &a, const Quaternion &b);
-Vector3 RotateVector3ByQuaternion(const Quaternion &q, const Vector3 &v);
+constexpr Quaternion operator*(const Quaternion &a, const Quaternion &b)
+{
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
+            a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
+            a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
+            a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+}
+
+/// The turn back.
+constexpr Quaternion ConjugateQuaternion(const Quaternion &q)
+{
+    return {-q.x, -q.y, -q.z, q.w};
+}
+
+constexpr f32 DotQuaternion(const Quaternion &a, const Quaternion &b)
+{
+    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+}
+
+constexpr Vector3 RotateVector3ByQuaternion(const Quaternion &q, const Vector3 &v)
+{
+    const Vector3 u{q.x, q.y, q.z};
+    return 2 * Dot3(u, v) * u + (2 * q.w * q.w - 1) * v + 2 * q.w * Cross3(u, v);
+}
+
+/// A quaternion of length 0 stays.
+Quaternion NormalisedQuaternion(const Quaternion &q);
 
 /// The shorter way round.
 Quaternion SlerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t);
 
-Matrix3 MatrixFromQuaternion(const Quaternion &q);
-AxisRows QuaternionToRows(const Quaternion &q);
+/// Component by component; neither the shorter way round nor of unit length.
+constexpr Quaternion LerpQuaternion(const Quaternion &a, const Quaternion &b, f32 t)
+{
+    return {(1 - t) * a.x + t * b.x, (1 - t) * a.y + t * b.y, (1 - t) * a.z + t * b.z, (1 - t) * a.w + t * b.w};
+}
+
+/// The same turn, whatever the sign of the quaternions.
+bool QuaternionsNearlyEqual(const Quaternion &a, const Quaternion &b, f32 tolerance);
+
+constexpr Matrix3 MatrixFromQuaternion(const Quaternion &q)
+{
+    const f32 x2 = 2 * q.x, y2 = 2 * q.y, z2 = 2 * q.z;
+    const f32 xx = x2 * q.x, yy = y2 * q.y, zz = z2 * q.z;
+    const f32 xy = x2 * q.y, xz = x2 * q.z, yz = y2 * q.z;
+    const f32 xw = x2 * q.w, yw = y2 * q.w, zw = z2 * q.w;
+    return {{{1 - (yy + zz), xy - zw, xz + yw}, {xy + zw, 1 - (xx + zz), yz - xw}, {xz - yw, yz + xw, 1 - (xx + yy)}}};
+}
+
+constexpr AxisRows QuaternionToRows(const Quaternion &q)
+{
+    return TransposeMatrix3ToRows(MatrixFromQuaternion(q));
+}
+
+constexpr Matrix4 AffineFromQuaternion(const Quaternion &q, const Vector3 &position)
+{
+    return MakeTransform(MatrixFromQuaternion(q), position);
+}
+
 Quaternion QuaternionFromMatrix3(const Matrix3 &orientation);
 
 /// The shortest turn from one unit vector to another.
 Quaternion QuaternionFromVectors(const Vector3 &from, const Vector3 &to);
+
+/// A turn by an angle about a unit axis.
+Quaternion QuaternionFromAxisAngle(const Vector3 &axis, f32 angle);
+/// In -pi to pi. Without a turn the axis still has some length.
 f32 QuaternionToAxisAngle(const Quaternion &q, Vector3 &outAxis);
+
+/// As MatrixFromEulerAngles takes them.
 Vector3 QuaternionToEulerAngles(const Quaternion &q);
 
 /// 32 bits for the network and level data; off by at most 0.0014.

@@ -1,7 +1,6 @@
 #include "core/memory/aligned.h"
 
 #include <cstdlib>
-#include <cstring>
 
 namespace Kovra
 {
@@ -24,11 +23,14 @@ void *AllocHeap(size_t size)
 
 void *AllocHeapArray(size_t elementSize, size_t count)
 {
-    if (elementSize != 0 && count > 0xFFFFFFFEu / elementSize)
-    {
-        return nullptr;
-    }
-    return AllocHeap(elementSize * count);
+    return ReallocHeapArray(nullptr, elementSize, count);
+}
+
+void *ReallocHeapArray(void *block, size_t elementSize, size_t count)
+{
+    const bool isTooLarge = elementSize != 0 && count > 0xFFFFFFFEu / elementSize;
+    const size_t size = elementSize * count;
+    return isTooLarge || IsNextToFail() ? nullptr : std::realloc(block, size ? size : 1);
 }
 
 void FreeHeap(void *block)
@@ -36,29 +38,16 @@ void FreeHeap(void *block)
     std::free(block);
 }
 
-// The word before the block that is handed out holds the heap block's address.
 void *AllocAligned(size_t size, size_t alignment)
 {
-    u8 *block = static_cast<u8 *>(AllocHeap(size + alignment + sizeof(void *)));
-    if (!block)
-    {
-        return nullptr;
-    }
-    const size_t first = reinterpret_cast<size_t>(block) + sizeof(void *);
-    u8 *aligned = reinterpret_cast<u8 *>((first + alignment - 1) & ~(alignment - 1));
-    std::memcpy(aligned - sizeof(void *), &block, sizeof(void *));
-    return aligned;
+    void *block = nullptr;
+    const bool isDone = !IsNextToFail() && posix_memalign(&block, alignment, size) == 0;
+    return isDone ? block : nullptr;
 }
 
-void *FreeAligned(void *block)
+void FreeAligned(void *block)
 {
-    if (block)
-    {
-        void *heapBlock;
-        std::memcpy(&heapBlock, static_cast<u8 *>(block) - sizeof(void *), sizeof(void *));
-        FreeHeap(heapBlock);
-    }
-    return block;
+    std::free(block);
 }
 
 void FreeAlignedArray(AlignedArray &array)

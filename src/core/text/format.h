@@ -2,8 +2,9 @@
 
 // Formats text into a buffer of known size. It always ends with a zero, and too long a text is cut.
 //
-// The conversions are those of printf, without %n. Arguments know their type: %s takes narrow and wide text alike, and
-// a format that asks for something else than it gets prints the conversion as it stands. So formats may come from data.
+// The conversions are those of printf, without %n. Arguments know their type: %s takes narrow and wide text alike, %d
+// any integer, and a format that asks for something else than it gets prints the conversion as it stands. So formats
+// may come from data. A number takes at most 63 characters.
 
 #include "core/types.h"
 
@@ -15,6 +16,7 @@ public:
     enum class Kind : u8
     {
         Integer,
+        Integer64,
         Float,
         Narrow,
         Wide,
@@ -22,8 +24,8 @@ public:
 
     FormatArgument(i32 value) : mKind(Kind::Integer), mInteger(value) {}
     FormatArgument(u32 value) : mKind(Kind::Integer), mInteger(value) {}
-    FormatArgument(i64 value) : mKind(Kind::Integer), mInteger(value) {}
-    FormatArgument(u64 value) : mKind(Kind::Integer), mInteger(static_cast<i64>(value)) {}
+    FormatArgument(i64 value) : mKind(Kind::Integer64), mInteger(value) {}
+    FormatArgument(u64 value) : mKind(Kind::Integer64), mInteger(static_cast<i64>(value)) {}
     FormatArgument(char value) : mKind(Kind::Integer), mInteger(value) {}
     FormatArgument(f64 value) : mKind(Kind::Float), mFloat(value) {}
     FormatArgument(const char *text) : mKind(Kind::Narrow), mNarrow(text) {}

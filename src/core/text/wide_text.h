@@ -18,5 +18,9 @@ u32 NarrowText(char *destination, const char16_t *source, u32 size);
 /// 'z'.
 i32 CompareWideNoCase(const char16_t *first, const char16_t *second);
 
+/// False when the pattern does not occur. outIndex: where it first begins.
+[[nodiscard]] bool FindWideSubstring(const char16_t *text, const char16_t *pattern, u32 &outIndex);
+
+/// Blank, tab and line ends.
 bool IsWideSpace(char16_t c);
 }

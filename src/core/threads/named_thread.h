@@ -4,6 +4,7 @@
 
 namespace Kovra
 {
+/// Default is that of the system, 8 MB as a rule.
 enum class StackClass : u32
 {
     Small,

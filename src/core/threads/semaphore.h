@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/threads/lock.h"
+#include "core/types.h"
 
 namespace Kovra
 {
@@ -8,7 +8,9 @@ namespace Kovra
 class Semaphore
 {
 public:
-    Semaphore(u32 initial, u32 maximum) : mCount(initial), mMaximum(maximum) {}
+    constexpr Semaphore(u32 initial, u32 maximum) : mCount(initial), mMaximum(maximum) {}
+    Semaphore(const Semaphore &) = delete;
+    Semaphore &operator=(const Semaphore &) = delete;
 
     void WaitSemaphore();
 

@@ -4,11 +4,12 @@
 
 namespace Kovra
 {
-/// A chunk file in memory. Writers get it as a Stream between Begin and End.
+/// A chunk file in memory. Writers get it as a Stream between BeginChunk and EndChunk.
 class ChunkFileWriter : public MemoryStream
 {
 public:
     ChunkFileWriter() { Write(8, "Kovra   "); }
+
     /// The whole file. Nothing may be written afterwards.
     Span<const u8> Finish()
     {

@@ -1,0 +1,106 @@
+#include "bench.h"
+
+#include "core/memory/aligned.h"
+#include "core/streams/buffered_stream.h"
+#include "core/streams/primitives.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kBlockSize = 1024 * 1024;
+constexpr u32 kBlockCount = 64;
+
+class FileStream : public BufferedStream
+{
+public:
+    FileStream(int file, u32 size) : mFile(file), mSize(size) {}
+
+protected:
+    u32 Fetch(u32 size, void *destination) override
+    {
+        const ssize_t count = pread(mFile, destination, size, mOffset);
+        mOffset += static_cast<u32>(count);
+        return static_cast<u32>(count);
+    }
+    u32 GetSourceLeft() const override { return mSize - mOffset; }
+
+private:
+    int mFile;
+    u32 mSize;
+    u32 mOffset = 0;
+};
+
+u32 sSum;
+u8 *sMemory;
+u32 sMemoryUsed;
+}
+
+static bool ReadBlocks(const ChunkHeader &header, Stream &stream)
+{
+    sSum += ReadStreamBytes(stream, header.mSize - 16, sMemory + sMemoryUsed);
+    sMemoryUsed += header.mSize - 16;
+    return true;
+}
+
+static bool ReadWords(const ChunkHeader &header, Stream &stream)
+{
+    u32 sum = 0;
+    for (u32 i = (header.mSize - 16) / 4; i > 0; --i)
+    {
+        sum += ReadStreamU32(stream);
+    }
+    sSum += sum;
+    return true;
+}
+
+void Bench_streams()
+{
+    char path[] = "/tmp/streams_XXXXXX";
+    const int file = mkstemp(path);
+    unlink(path);
+    sMemory = static_cast<u8 *>(AllocHeap(kBlockCount * (kBlockSize + 16) + 12));
+    std::memset(sMemory, 1, kBlockSize);
+    u32 size;
+    {
+        ChunkFileWriter writer;
+        for (u32 i = 0; i < kBlockCount; ++i)
+        {
+            BeginChunk(writer, ChunkCode("VISI"), 0, 0);
+            writer.Write(kBlockSize, sMemory);
+            EndChunk(writer);
+        }
+        const Span<const u8> data = writer.Finish();
+        size = data.mCount;
+        if (write(file, data.mData, size) != static_cast<ssize_t>(size))
+        {
+            std::printf("streams: no room for the file\n");
+        }
+    }
+
+    const auto readFile = [&]
+    {
+        FileStream stream(file, size);
+        sMemoryUsed = 0;
+        KeepResult(ReadChunks(stream, path));
+        KeepResult(sSum);
+    };
+    const f64 plain = MeasureSeconds(10, [&] { KeepResult(pread(file, sMemory, size, 0)); });
+    SetChunkReader(ChunkCode("VISI"), ReadBlocks);
+    ReportBenchmark("64 MB of chunks in blocks, beside the file", MeasureSeconds(10, readFile), plain, 1.3);
+    SetChunkReader(ChunkCode("VISI"), nullptr);
+    SetChunkReader(ChunkCode("VISI"), ReadWords);
+    ReportBenchmark("64 MB of chunks word by word", MeasureSeconds(10, readFile), plain, 5);
+    SetChunkReader(ChunkCode("VISI"), nullptr);
+    close(file);
+    FreeHeap(sMemory);
+}
+}

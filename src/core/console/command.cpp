@@ -1,0 +1,117 @@
+#include "core/console/registry.h"
+
+#include "core/console/argument.h"
+#include "core/console/print.h"
+#include "core/text/parse.h"
+#include "core/text/wide_text.h"
+
+namespace Kovra
+{
+namespace
+{
+// A text of the width that a command wants, in a line's worth of room, whatever width the argument has.
+struct NarrowArgument
+{
+    char mBuffer[128];
+
+    const char *Get(const char *text) { return text; }
+    const char *Get(const char16_t *text)
+    {
+        NarrowText(mBuffer, text, 128);
+        return mBuffer;
+    }
+};
+
+struct WideArgument
+{
+    char16_t mBuffer[128];
+
+    const char16_t *Get(const char16_t *text) { return text; }
+    const char16_t *Get(const char *text)
+    {
+        WidenText(mBuffer, text, 128);
+        return mBuffer;
+    }
+};
+}
+
+static bool PrintWrongParameter(const ConsoleCommand &command, const char16_t *wanted)
+{
+    ConsolePrint(u"%s: ERROR: Invalid parameter (requires %s).", command.mName, wanted);
+    return false;
+}
+
+template <typename Char>
+static bool RunCommand(const ConsoleCommand &command, const Char *text, bool showHelp)
+{
+    static constexpr Char kEmpty[] = {0};
+    text = text ? text : kEmpty;
+    const bool isEmpty = !*text;
+    const bool noArgument = isEmpty && !showHelp;
+    const ConsoleFunction function = command.mFunction;
+    switch (command.mKind)
+    {
+    case ConsoleCommand::Kind::Plain:
+        return function.mPlain(showHelp);
+    case ConsoleCommand::Kind::Bool:
+    {
+        bool value = false;
+        if (!isEmpty && !ParseConsoleBool(text, value))
+        {
+            return PrintWrongParameter(command, u"a boolean");
+        }
+        return function.mBool(value, noArgument, showHelp);
+    }
+    case ConsoleCommand::Kind::Int:
+    case ConsoleCommand::Kind::Unsigned:
+    {
+        i32 value = 0;
+        if (!isEmpty && !ParseInt(text, value))
+        {
+            return PrintWrongParameter(command, u"an integer");
+        }
+        if (command.mKind == ConsoleCommand::Kind::Unsigned && value < 0)
+        {
+            ConsolePrint(u"%s: ERROR: Parameter cannot be negative.", command.mName);
+            return false;
+        }
+        return function.mInt(value, noArgument, showHelp);
+    }
+    case ConsoleCommand::Kind::Float:
+    {
+        f32 value = 0;
+        if (!isEmpty && !ParseFloat(text, value))
+        {
+            return PrintWrongParameter(command, u"a floating-point number");
+        }
+        return function.mFloat(value, noArgument, showHelp);
+    }
+    case ConsoleCommand::Kind::Text:
+        return function.mText(NarrowArgument().Get(text), noArgument, showHelp);
+    case ConsoleCommand::Kind::RawText:
+        return function.mRawText(WideArgument().Get(text), noArgument, showHelp);
+    }
+    return false;
+}
+
+bool ConsoleCommand::Execute(const char16_t *argument, bool showHelp) const
+{
+    return IsEnabled() && RunCommand(*this, argument, showHelp);
+}
+
+bool ConsoleCommand::ExecuteNarrow(const char *argument, bool showHelp) const
+{
+    return IsEnabled() && RunCommand(*this, argument, showHelp);
+}
+
+u32 ConsoleCommand::GetBindingText(char16_t *destination, u32 size) const
+{
+    const char16_t *text = mKind == Kind::Plain ? u"+/- To Execute" : mKind == Kind::Bool ? u"+ On, - Off" : u"";
+    return CopyWideStringBounded(destination, text, size);
+}
+
+u32 ConsoleCommand::GetUsage(char16_t *destination, u32 size) const
+{
+    return FormatWideString(destination, size, mKind == Kind::Plain ? u"? %s" : u"%s", mName);
+}
+}

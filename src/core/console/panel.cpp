@@ -1,0 +1,137 @@
+#include "core/console/panel.h"
+
+#include "core/console/input_line.h"
+#include "core/console/print.h"
+#include "core/console/startup.h"
+#include "core/input/no_keyboard.h"
+#include "core/input/text_entry.h"
+#include "core/time/frame_timer.h"
+
+namespace Kovra
+{
+static constexpr f32 kOpenHeight = 400;
+static constexpr f32 kPixelsPerSecond = 800;
+static constexpr f32 kCursorShownSeconds = 0.2f;
+static constexpr f32 kCursorHiddenSeconds = 0.65f;
+static constexpr f32 kLongPressSeconds = 0.3f;
+
+static ConsolePanel sPanel;
+static bool sIsOpen = false;
+static bool sIsAllowed = false;
+static u32 sConsoleKey = 0; // 0: the keyboard has none, a typed back-quote counts then
+static f32 sHoldSeconds = 0;
+
+ConsolePanel &GetConsolePanel()
+{
+    return sPanel;
+}
+
+bool IsConsoleOpen()
+{
+    return sIsOpen;
+}
+
+static void OpenConsole()
+{
+    sIsOpen = true;
+    sPanel.mTargetHeight = kOpenHeight;
+}
+
+void CloseConsole(bool atOnce)
+{
+    sIsOpen = false;
+    sPanel.mTargetHeight = 0;
+    sPanel.mHeight = atOnce ? 0 : sPanel.mHeight;
+    LeaveConsoleHistory();
+}
+
+void SetConsoleOpenAllowed(bool allowed)
+{
+    sIsAllowed = allowed;
+    if (!allowed && sIsOpen)
+    {
+        CloseConsole(true);
+    }
+}
+
+void ResetConsole()
+{
+    CloseConsole(true);
+    sIsAllowed = true;
+    sHoldSeconds = 0;
+    SetConsoleRedirect(nullptr);
+}
+
+void InitConsolePanel()
+{
+    sPanel = {};
+    sConsoleKey = FindKeyForCharacter('`');
+    ResetConsole();
+}
+
+namespace
+{
+enum class KeyUse
+{
+    None,
+    Tap, // let go soon
+    LongPress
+};
+}
+
+static KeyUse UpdateConsoleKeyHold()
+{
+    if (!sConsoleKey)
+    {
+        return IsConsoleCharacterTyped() ? KeyUse::Tap : KeyUse::None;
+    }
+    const f32 before = sHoldSeconds;
+    if (IsKeyDown(sConsoleKey) || (IsKeyDown(kKeyControl) && IsKeyDown(kKeyTab)))
+    {
+        sHoldSeconds += gFrameTimer.mFrameTime;
+        return before < kLongPressSeconds && sHoldSeconds >= kLongPressSeconds ? KeyUse::LongPress : KeyUse::None;
+    }
+    sHoldSeconds = 0;
+    // A tap may also begin and end between two frames.
+    const bool isTap = before > 0 ? before < kLongPressSeconds : IsConsoleCharacterTyped();
+    return isTap ? KeyUse::Tap : KeyUse::None;
+}
+
+static f32 MoveTowards(f32 value, f32 target, f32 step)
+{
+    const f32 distance = target - value;
+    return distance > step ? value + step : distance < -step ? value - step : target;
+}
+
+static void UpdateConsolePanel(f32 seconds)
+{
+    sPanel.mHeight = MoveTowards(sPanel.mHeight, sPanel.mTargetHeight, kPixelsPerSecond * seconds);
+    if (sPanel.mHeight > 0)
+    {
+        sPanel.mCursorTime -= seconds;
+        if (sPanel.mCursorTime <= 0)
+        {
+            sPanel.mIsCursorShown = !sPanel.mIsCursorShown;
+            sPanel.mCursorTime = sPanel.mIsCursorShown ? kCursorShownSeconds : kCursorHiddenSeconds;
+        }
+    }
+}
+
+void ConsoleInputStep()
+{
+    const KeyUse use = UpdateConsoleKeyHold();
+    if (sIsOpen && use != KeyUse::None)
+    {
+        CloseConsole(false);
+    }
+    else if (sIsOpen)
+    {
+        EditConsoleInputLine();
+    }
+    else if (sIsAllowed && use == KeyUse::Tap)
+    {
+        OpenConsole();
+    }
+    UpdateConsolePanel(gFrameTimer.mFrameTime);
+}
+}

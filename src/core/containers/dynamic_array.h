@@ -1,0 +1,222 @@
+#pragma once
+
+#include "core/memory/container_allocator.h"
+
+#include <type_traits>
+
+namespace Kovra
+{
+/// Elements side by side, in the order of their indices. Nothing grows the array but a call to ReserveArray or
+/// GrowArray: a full array refuses what is added to it.
+///
+///     if (mListeners.GrowArray())
+///     {
+///         mListeners.AppendToArray(listener);
+///     }
+template <class T>
+class DynamicArray
+{
+public:
+    explicit constexpr DynamicArray(ContainerAllocator *allocator = nullptr) : mAllocator(allocator) {}
+    ~DynamicArray() { ClearBuffer(); }
+
+    DynamicArray(DynamicArray &&other) noexcept : mAllocator(other.mAllocator) { *this = std::move(other); }
+
+    DynamicArray &operator=(DynamicArray &&other) noexcept
+    {
+        if (this != &other)
+        {
+            ClearBuffer();
+            std::swap(mAllocator, other.mAllocator);
+            std::swap(mCapacity, other.mCapacity);
+            std::swap(mCount, other.mCount);
+            std::swap(mData, other.mData);
+        }
+        return *this;
+    }
+
+    /// Room for `capacity` elements in all. Never shrinks. False when there is no memory; the array is then as it was.
+    [[nodiscard]] bool ReserveArray(u32 capacity);
+
+    /// Room for one more element at least: a full array gets twice its size, an empty one room for 5.
+    [[nodiscard]] bool GrowArray() { return mCount < mCapacity || ReserveArray(mCount ? mCount * 2 : 5); }
+
+    /// False when the array is full.
+    bool AppendToArray(T value)
+    {
+        if (mCount >= mCapacity)
+        {
+            return false;
+        }
+        new (&mData[mCount++]) T(std::move(value));
+        return true;
+    }
+
+    /// Moves the elements from `index` on up by one. Null when the array is full or shorter than `index`.
+    T *InsertArrayElement(u32 index, T value);
+
+    /// Moves the later elements down. False when the array doesn't reach so far.
+    bool RemoveArrayElements(u32 index, u32 count = 1);
+
+    /// Removes the elements from `count` on and keeps the memory.
+    void TruncateArray(u32 count);
+
+    /// Removes all elements and gives the memory back.
+    void ClearBuffer();
+
+    /// Replaces the contents with copies. False when there is no memory; the array is then as it was.
+    [[nodiscard]] bool CopyArray(const DynamicArray &source);
+
+    u32 GetCount() const { return mCount; }
+    u32 GetCapacity() const { return mCapacity; }
+    bool IsEmpty() const { return mCount == 0; }
+    ContainerAllocator *GetAllocator() const { return mAllocator; }
+
+    T &operator[](u32 index) { return mData[index]; }
+    const T &operator[](u32 index) const { return mData[index]; }
+    T *GetData() { return mData; }
+    const T *GetData() const { return mData; }
+    T *begin() { return mData; }
+    T *end() { return mData + mCount; }
+    const T *begin() const { return mData; }
+    const T *end() const { return mData + mCount; }
+
+private:
+    // Leaves unused memory behind at `source`. The two may overlap when the elements move down.
+    static void MoveElements(T *destination, T *source, u32 count);
+
+    ContainerAllocator *mAllocator;
+    u32 mCapacity = 0;
+    u32 mCount = 0;
+    T *mData = nullptr;
+};
+
+template <class T>
+void DynamicArray<T>::MoveElements(T *destination, T *source, u32 count)
+{
+    if constexpr (std::is_trivially_copyable_v<T>)
+    {
+        if (count)
+        {
+            __builtin_memmove(static_cast<void *>(destination), source, count * sizeof(T));
+        }
+    }
+    else
+    {
+        for (u32 i = 0; i < count; ++i)
+        {
+            new (&destination[i]) T(std::move(source[i]));
+            source[i].~T();
+        }
+    }
+}
+
+template <class T>
+bool DynamicArray<T>::ReserveArray(u32 capacity)
+{
+    if (capacity <= mCapacity)
+    {
+        return true;
+    }
+    if (std::is_trivially_copyable_v<T> && !mAllocator)
+    {
+        void *data = ReallocHeapArray(mData, sizeof(T), capacity);
+        if (!data)
+        {
+            return false;
+        }
+        mData = static_cast<T *>(data);
+    }
+    else
+    {
+        T *data = AllocateContainerArray<T>(mAllocator, capacity);
+        if (!data)
+        {
+            return false;
+        }
+        MoveElements(data, mData, mCount);
+        FreeContainerArray(mAllocator, mData);
+        mData = data;
+    }
+    mCapacity = capacity;
+    return true;
+}
+
+template <class T>
+T *DynamicArray<T>::InsertArrayElement(u32 index, T value)
+{
+    if (mCount >= mCapacity || index > mCount)
+    {
+        return nullptr;
+    }
+    if constexpr (std::is_trivially_copyable_v<T>)
+    {
+        MoveElements(mData + index + 1, mData + index, mCount - index);
+    }
+    else
+    {
+        for (u32 i = mCount; i > index; --i)
+        {
+            MoveElements(mData + i, mData + i - 1, 1);
+        }
+    }
+    ++mCount;
+    return new (&mData[index]) T(std::move(value));
+}
+
+template <class T>
+bool DynamicArray<T>::RemoveArrayElements(u32 index, u32 count)
+{
+    if (index >= mCount || count > mCount - index)
+    {
+        return false;
+    }
+    for (u32 i = index; i < index + count; ++i)
+    {
+        mData[i].~T();
+    }
+    MoveElements(mData + index, mData + index + count, mCount - index - count);
+    mCount -= count;
+    return true;
+}
+
+template <class T>
+void DynamicArray<T>::TruncateArray(u32 count)
+{
+    while (mCount > count)
+    {
+        mData[--mCount].~T();
+    }
+}
+
+template <class T>
+void DynamicArray<T>::ClearBuffer()
+{
+    TruncateArray(0);
+    if (mData)
+    {
+        FreeContainerArray(mAllocator, mData);
+        mData = nullptr;
+        mCapacity = 0;
+    }
+}
+
+template <class T>
+bool DynamicArray<T>::CopyArray(const DynamicArray &source)
+{
+    if (this == &source)
+    {
+        return true;
+    }
+    if (!ReserveArray(source.mCount))
+    {
+        return false;
+    }
+    TruncateArray(0);
+    for (const T &element : source)
+    {
+        AppendToArray(element);
+    }
+    return true;
+}
+}

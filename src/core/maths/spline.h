@@ -1,0 +1,68 @@
+#pragma once
+
+// A path through points in space, followed by the distance along it. Its pieces (segments) are curved or straight.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/quaternion.h"
+#include "core/streams/stream.h"
+
+namespace Kovra
+{
+struct Spline
+{
+    enum SegmentFlag : u8
+    {
+        Straight = 1,
+    };
+
+    // The first and the last point only shape the ends. The path goes through the n - 2 inner ones, and the other
+    // arrays have an entry for each of those.
+    DynamicArray<Vector3> mPoints;
+    DynamicArray<u8> mFlags;             // of the segment that starts at the point
+    DynamicArray<f32> mLengths;          // from the path's start to the point
+    f32 mInverseLength = 0;              // 0 for a path without length
+    DynamicArray<Quaternion> mRotations; // empty in most paths
+
+    /// A path whose lengths are missing has none.
+    u32 GetSegmentCount() const
+    {
+        const u32 count = mPoints.GetCount();
+        return count > 3 && mLengths.GetCount() == count - 2 ? count - 3 : 0;
+    }
+    f32 GetLength() const { return mLengths.IsEmpty() ? 0 : mLengths[mLengths.GetCount() - 1]; }
+};
+
+/// Curved pieces through all points. False when there are none, or no memory.
+bool SetSplinePoints(Spline &spline, Span<const Vector3> points);
+
+/// index: among the inner points. False when there is no such place or no room: reserve the arrays first.
+bool InsertSplinePoint(Spline &spline, u32 index, const Vector3 &point);
+bool RemoveSplinePoint(Spline &spline, u32 index);
+
+/// Outer points and lengths. Called after every change of points or flags. Fewer than two inner points stay as they
+/// are.
+bool RebuildSplineLengths(Spline &spline);
+
+/// Returns the distance held to the path's length, and where that is: `fraction` of the way along a segment.
+f32 FindSplineSegment(const Spline &spline, f32 distance, u32 &outSegment, f32 &outFraction);
+
+Vector3 EvaluateSplinePoint(const Spline &spline, u32 segment, f32 fraction);
+/// Not of unit length.
+Vector3 EvaluateSplineTangent(const Spline &spline, u32 segment, f32 fraction);
+
+Vector3 GetSplinePoint(const Spline &spline, f32 distance);
+Vector3 GetSplineTangent(const Spline &spline, f32 distance);
+/// Returns the distance held to the path's length.
+f32 GetSplinePlacement(const Spline &spline, f32 distance, Vector3 &outPoint, Quaternion &outRotation);
+
+// By a fraction of the whole length.
+Vector3 GetSplinePointAtFraction(const Spline &spline, f32 fraction);
+Vector3 GetSplineTangentAtFraction(const Spline &spline, f32 fraction);
+/// A path that stays in one place still turns.
+void GetSplinePlacementAtFraction(const Spline &spline, f32 fraction, Vector3 &outPoint, Quaternion &outRotation);
+
+void ReadSpline(Spline &spline, Stream &stream);
+void ReadSplineWithRotations(Spline &spline, Stream &stream);
+void WriteSpline(const Spline &spline, Stream &stream);
+void WriteSplineWithRotations(const Spline &spline, Stream &stream);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "core/memory/aligned.h"
+
+#include <new>
+#include <utility>
+
+namespace Kovra
+{
+/// Where a container takes its memory when that isn't the heap. It outlives its containers. Every container takes one
+/// when it is made; null stands for the heap.
+class ContainerAllocator
+{
+public:
+    /// Null when there is no memory.
+    [[nodiscard]] virtual void *AllocateNode(size_t size) = 0;
+    virtual void FreeNode(void *node) = 0;
+
+    [[nodiscard]] virtual void *AllocateArray(size_t elementSize, size_t count) = 0;
+    virtual void FreeArray(void *array) = 0;
+
+protected:
+    ~ContainerAllocator() = default;
+};
+
+// What the containers themselves call.
+
+template <class Node, class... Arguments>
+[[nodiscard]] Node *MakeContainerNode(ContainerAllocator *allocator, Arguments &&...arguments)
+{
+    void *memory = allocator ? allocator->AllocateNode(sizeof(Node)) : AllocHeap(sizeof(Node));
+    return memory ? new (memory) Node{std::forward<Arguments>(arguments)...} : nullptr;
+}
+
+template <class Node>
+void DeleteContainerNode(ContainerAllocator *allocator, Node *node)
+{
+    node->~Node();
+    allocator ? allocator->FreeNode(node) : FreeHeap(node);
+}
+
+template <class T>
+[[nodiscard]] T *AllocateContainerArray(ContainerAllocator *allocator, u32 count)
+{
+    return static_cast<T *>(allocator ? allocator->AllocateArray(sizeof(T), count) : AllocHeapArray(sizeof(T), count));
+}
+
+inline void FreeContainerArray(ContainerAllocator *allocator, void *array)
+{
+    allocator ? allocator->FreeArray(array) : FreeHeap(array);
+}
+}

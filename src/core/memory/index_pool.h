@@ -1,0 +1,214 @@
+#pragma once
+
+#include "core/memory/aligned.h"
+
+#include <new>
+
+namespace Kovra
+{
+inline constexpr i32 kNoIndex = -1;
+
+/// Hands out the numbers 0 to size - 1, the last released first. Callers lock.
+class IndexStack
+{
+public:
+    /// Without memory its size is 0.
+    explicit IndexStack(u32 size);
+    ~IndexStack() { FreeHeap(mItems); }
+    IndexStack(const IndexStack &) = delete;
+    IndexStack &operator=(const IndexStack &) = delete;
+
+    /// kNoIndex when all are taken.
+    [[nodiscard]] i32 Take() { return mCount < mSize ? mItems[mCount++] : kNoIndex; }
+
+    /// Ignores what isn't taken.
+    void Release(i32 index);
+
+    bool IsTaken(i32 index) const { return static_cast<u32>(index) < mSize && mPlaces[index] < mCount; }
+
+    /// The numbers in use, GetCount() of them. A release puts the last one into the gap.
+    const i32 *GetTaken() const { return mItems; }
+    u32 GetCount() const { return mCount; }
+    u32 GetSize() const { return mSize; }
+
+private:
+    i32 *mItems;  // those before mCount are taken
+    u32 *mPlaces; // where each number stands in mItems
+    u32 mCount = 0;
+    u32 mSize;
+};
+
+/// Records that are known by an index and stay where they are. They come in blocks, which are kept until the pool is
+/// emptied. Callers lock.
+///
+///     for (auto item : mLights)
+///     {
+///         Use(item.mIndex, item.mRecord); // may free this one
+///     }
+template <class Record>
+class IndexPool
+{
+    struct Block;
+
+public:
+    struct Item
+    {
+        i32 mIndex;
+        Record &mRecord;
+    };
+
+    class Iterator
+    {
+    public:
+        explicit Iterator(const Block *block) : mBlock(block), mRest(block ? block->mIndices.GetCount() : 0) { Skip(); }
+
+        Item operator*() const
+        {
+            const i32 place = mBlock->mIndices.GetTaken()[mRest - 1];
+            return {mBlock->mFirstIndex + place, mBlock->mRecords[place]};
+        }
+        bool operator==(const Iterator &other) const { return mBlock == other.mBlock; }
+        Iterator &operator++()
+        {
+            --mRest;
+            Skip();
+            return *this;
+        }
+
+    private:
+        void Skip()
+        {
+            while (mBlock && mRest == 0)
+            {
+                mBlock = mBlock->mNext;
+                mRest = mBlock ? mBlock->mIndices.GetCount() : 0;
+            }
+        }
+
+        const Block *mBlock;
+        u32 mRest; // from the last taken one down
+    };
+
+    explicit constexpr IndexPool(u32 recordsPerBlock) : mRecordsPerBlock(recordsPerBlock) {}
+    ~IndexPool() { FreePoolBlocks(); }
+    IndexPool(const IndexPool &) = delete;
+    IndexPool &operator=(const IndexPool &) = delete;
+
+    /// The index of a fresh record. kNoIndex when there is no memory.
+    [[nodiscard]] i32 AcquirePoolIndex();
+
+    /// Ignores what isn't taken.
+    void FreePoolIndex(i32 index);
+
+    /// Null for an index that isn't taken.
+    Record *GetPoolItem(i32 index) const
+    {
+        const Block *block = FindBlock(index);
+        return block ? &block->mRecords[index - block->mFirstIndex] : nullptr;
+    }
+
+    /// Frees all records and blocks.
+    void FreePoolBlocks();
+
+    Iterator begin() const { return Iterator(mFirst); }
+    Iterator end() const { return Iterator(nullptr); }
+
+private:
+    struct Block
+    {
+        IndexStack mIndices;
+        Record *mRecords;
+        i32 mFirstIndex;
+        Block *mNext;
+    };
+
+    /// The block where this index is taken.
+    Block *FindBlock(i32 index) const;
+    Block *AddBlock();
+
+    Block *mFirst = nullptr; // the newest
+    u32 mRecordsPerBlock;
+};
+
+template <class Record>
+i32 IndexPool<Record>::AcquirePoolIndex()
+{
+    Block *block = mFirst;
+    while (block && block->mIndices.GetCount() == mRecordsPerBlock)
+    {
+        block = block->mNext;
+    }
+    if (!block)
+    {
+        block = AddBlock();
+    }
+    if (!block)
+    {
+        return kNoIndex;
+    }
+    const i32 place = block->mIndices.Take();
+    new (&block->mRecords[place]) Record();
+    return block->mFirstIndex + place;
+}
+
+template <class Record>
+void IndexPool<Record>::FreePoolIndex(i32 index)
+{
+    if (Block *block = FindBlock(index))
+    {
+        const i32 place = index - block->mFirstIndex;
+        block->mRecords[place].~Record();
+        block->mIndices.Release(place);
+    }
+}
+
+template <class Record>
+void IndexPool<Record>::FreePoolBlocks()
+{
+    for (Item item : *this)
+    {
+        item.mRecord.~Record();
+    }
+    while (Block *block = mFirst)
+    {
+        mFirst = block->mNext;
+        FreeHeap(block->mRecords);
+        block->~Block();
+        FreeHeap(block);
+    }
+}
+
+template <class Record>
+typename IndexPool<Record>::Block *IndexPool<Record>::FindBlock(i32 index) const
+{
+    for (Block *block = mFirst; block; block = block->mNext)
+    {
+        if (index >= block->mFirstIndex)
+        {
+            return block->mIndices.IsTaken(index - block->mFirstIndex) ? block : nullptr;
+        }
+    }
+    return nullptr;
+}
+
+template <class Record>
+typename IndexPool<Record>::Block *IndexPool<Record>::AddBlock()
+{
+    void *memory = AllocHeap(sizeof(Block));
+    void *records = AllocHeapArray(sizeof(Record), mRecordsPerBlock);
+    if (memory && records)
+    {
+        const i32 firstIndex = mFirst ? mFirst->mFirstIndex + static_cast<i32>(mRecordsPerBlock) : 0;
+        Block *block =
+            new (memory) Block{IndexStack(mRecordsPerBlock), static_cast<Record *>(records), firstIndex, mFirst};
+        if (block->mIndices.GetSize() == mRecordsPerBlock)
+        {
+            return mFirst = block;
+        }
+        block->~Block();
+    }
+    FreeHeap(records);
+    FreeHeap(memory);
+    return nullptr;
+}
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+// An object of a family in a stream: a version, the number of its class, the size of its body, the body. A reader that
+// doesn't know the class leaves the object out.
+
+#include "core/containers/dynamic_array.h"
+#include "core/streams/primitives.h"
+#include "core/type_registry/type_registry.h"
+
+namespace Kovra
+{
+struct TypedObjectHeader
+{
+    u32 mTypeId = 0; // 0: no object follows
+    u32 mBodySize = 0;
+    bool mHasSize = false; // the oldest form has none
+};
+
+TypedObjectHeader ReadTypedObjectHeader(Stream &stream);
+/// The place where EndTypedObject enters the size.
+u32 BeginTypedObject(Stream &stream, u32 typeId);
+void EndTypedObject(Stream &stream, u32 sizePosition);
+
+/// Null writes the mark for no object. The result is that of the object's Write.
+template <class Family>
+bool WriteRegisteredObject(Stream &stream, const Family *object)
+{
+    const u32 sizePosition = BeginTypedObject(stream, object ? object->GetTypeId() : 0);
+    if (!object)
+    {
+        return true;
+    }
+    const bool isWritten = object->Write(stream);
+    EndTypedObject(stream, sizePosition);
+    return isWritten;
+}
+
+/// Null for no object, for one whose class isn't in the registry, and for one that refused its data. The object belongs
+/// to the caller.
+template <class Family>
+[[nodiscard]] Family *ReadRegisteredObject(const TypeRegistry<Family> &registry, Stream &stream)
+{
+    RecordScope scope(stream);
+    const TypedObjectHeader header = ReadTypedObjectHeader(stream);
+    if (header.mTypeId == 0 || stream.HasFailed())
+    {
+        return nullptr;
+    }
+    Family *object = registry.CreateRegisteredObject(header.mTypeId);
+    if (!object && header.mHasSize)
+    {
+        SkipStreamBytes(stream, header.mBodySize);
+    }
+    else if (!object)
+    {
+        stream.Fail("an object of an unknown type can't be skipped");
+    }
+    else if (!object->Read(stream))
+    {
+        delete object;
+        object = nullptr;
+    }
+    return object;
+}
+
+/// Stops at the first object that fails.
+template <class Family>
+bool WriteRegisteredObjectArray(Stream &stream, const DynamicArray<Family *> &array)
+{
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, array.GetCount());
+    for (const Family *object : array)
+    {
+        if (!WriteRegisteredObject(stream, object))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// Appends to the array. Stops at the first object that can't be read; those before it stay.
+template <class Family>
+bool ReadRegisteredObjectArray(const TypeRegistry<Family> &registry, Stream &stream, DynamicArray<Family *> &array)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, 8);
+    if (!array.ReserveArray(array.GetCount() + count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        Family *object = ReadRegisteredObject(registry, stream);
+        if (!object)
+        {
+            return false;
+        }
+        array.AppendToArray(object);
+    }
+    return !stream.HasFailed();
+}
+}

@@ -1,0 +1,378 @@
+#include "core/window/main_window.h"
+
+#include "core/input/key_codes.h"
+#include "core/startup/command_line.h"
+#include "core/time/clock.h"
+#include "core/time/frame_timer.h"
+#include "core/window/frame_keys.h"
+#include "platform/window/window.h"
+#include "platform/window/window_input.h"
+
+namespace Kovra
+{
+// The desktop is asked for its state after each pump, not for the events that led to it: those come in another order on
+// every system, and late. After the program has changed the window itself, old sizes and positions may still be
+// reported for a while. Taking them would overwrite the place that the window is to come back to.
+static constexpr u64 kSettleTime = kTicksPerSecond / 2;
+
+static constexpr i32 kMinPictureSize = 100; // the user can pull the window smaller, the picture stays
+static constexpr f32 kBackgroundRate = 20;  // frames per second
+
+WindowHooks gWindowHooks;
+
+namespace
+{
+struct MainWindow
+{
+    bool mFullScreen = false;
+    bool mActive = false;
+    bool mLeft = false; // had the focus and lost it
+    bool mMinimised = false;
+    bool mMaximised = false;        // also remembered while full screen
+    bool mResizingRenderer = false; // the change comes from the window, so nothing has to be fitted to the picture
+    ScreenRectangle mPlace;         // neither full screen nor maximised; without a size until it was so once
+    i32 mClientWidth = 0;           // what the desktop last gave
+    i32 mClientHeight = 0;
+    i32 mRenderWidth = 0;
+    i32 mRenderHeight = 0;
+    u64 mSettled = 0; // when the desktop can be believed again
+};
+
+struct PinnedPosition
+{
+    bool mIsValid = false;
+    i32 mX = 0;
+    i32 mY = 0;
+};
+}
+
+static MainWindow sMain;
+static PinnedPosition sPinned;
+
+static void StartSettling()
+{
+    sMain.mSettled = ReadPerformanceCounter() + kSettleTime;
+}
+
+static bool IsSettling()
+{
+    return ReadPerformanceCounter() < sMain.mSettled;
+}
+
+void CreateMainWindow(bool fullScreen)
+{
+    const StartupOptions &options = GetStartupOptions();
+    sMain = {};
+    sMain.mFullScreen = fullScreen;
+    Window *window = OpenWindow({
+        .mTitle = "Corvane Velmoran 2",
+        .mX = sPinned.mX,
+        .mY = sPinned.mY,
+        .mWidth = options.mWidth,
+        .mHeight = options.mHeight,
+        .mFullScreen = fullScreen,
+        .mGraphics = true,
+    });
+    sMain.mRenderWidth = options.mWidth;
+    sMain.mRenderHeight = options.mHeight;
+    if (!window)
+    {
+        return;
+    }
+    if (!options.mHasResolution)
+    {
+        window->GetScreenSize(sMain.mRenderWidth, sMain.mRenderHeight);
+    }
+    sMain.mClientWidth = sMain.mRenderWidth;
+    sMain.mClientHeight = sMain.mRenderHeight;
+    sMain.mActive = window->GetStatus().mFocused;
+}
+
+void DestroyMainWindows()
+{
+    CloseWindow();
+    sMain = {};
+    sPinned = {};
+}
+
+bool IsMainWindowActive()
+{
+    return sMain.mActive;
+}
+
+bool IsMainWindowMinimised()
+{
+    return sMain.mMinimised;
+}
+
+bool IsFullScreen()
+{
+    return sMain.mFullScreen;
+}
+
+void SetWindowCaption(const char *caption)
+{
+    if (Window *window = GetWindow())
+    {
+        window->SetTitle(caption);
+    }
+}
+
+void GetRenderSize(i32 &outWidth, i32 &outHeight)
+{
+    outWidth = sMain.mRenderWidth;
+    outHeight = sMain.mRenderHeight;
+}
+
+void SetPinnedWindowPosition(i32 x, i32 y)
+{
+    sPinned = {true, x, y};
+}
+
+bool GetPinnedWindowPosition(i32 &outX, i32 &outY)
+{
+    outX = sPinned.mX;
+    outY = sPinned.mY;
+    return sPinned.mIsValid;
+}
+
+bool ResizeRenderTarget(i32 width, i32 height)
+{
+    if (width < 1 || height < 1)
+    {
+        return false;
+    }
+    bool isDone = true;
+    if (gWindowHooks.mResizeRenderer)
+    {
+        isDone = gWindowHooks.mResizeRenderer(width, height);
+    }
+    else
+    {
+        ResizeWindowToClient(width, height);
+    }
+    if (gWindowHooks.mRefreshGuiLayout)
+    {
+        gWindowHooks.mRefreshGuiLayout();
+    }
+    return isDone;
+}
+
+/// The window has a new size, and the picture follows.
+static void FollowWindowSize(i32 width, i32 height)
+{
+    sMain.mClientWidth = width;
+    sMain.mClientHeight = height;
+    if (width >= kMinPictureSize && height >= kMinPictureSize)
+    {
+        sMain.mResizingRenderer = true;
+        ResizeRenderTarget(width, height);
+        sMain.mResizingRenderer = false;
+    }
+}
+
+/// Moves the place so that the whole frame can be seen, or its upper left corner when it is too large.
+static void KeepOnDesktop(ScreenRectangle &place, const Window &window)
+{
+    const ScreenRectangle desktop = window.GetDesktop();
+    const WindowStatus status = window.GetStatus();
+    const i32 maxX = desktop.mX + desktop.mWidth - place.mWidth - status.mFrameWidth;
+    const i32 maxY = desktop.mY + desktop.mHeight - place.mHeight - status.mFrameHeight;
+    if (place.mX > maxX)
+    {
+        place.mX = maxX > desktop.mX ? maxX : desktop.mX;
+    }
+    if (place.mY > maxY)
+    {
+        place.mY = maxY > desktop.mY ? maxY : desktop.mY;
+    }
+}
+
+void ResizeWindowToClient(i32 width, i32 height)
+{
+    sMain.mRenderWidth = width;
+    sMain.mRenderHeight = height;
+    Window *window = GetWindow();
+    if (!window || sMain.mFullScreen || sMain.mResizingRenderer)
+    {
+        return;
+    }
+    if (width == sMain.mClientWidth && height == sMain.mClientHeight)
+    {
+        return;
+    }
+    sMain.mPlace.mWidth = width;
+    sMain.mPlace.mHeight = height;
+    if (sPinned.mIsValid)
+    {
+        sMain.mPlace.mX = sPinned.mX;
+        sMain.mPlace.mY = sPinned.mY;
+    }
+    KeepOnDesktop(sMain.mPlace, *window);
+    sMain.mClientWidth = width;
+    sMain.mClientHeight = height;
+    sMain.mMaximised = false;
+    window->Place(sMain.mPlace);
+    StartSettling();
+}
+
+/// Where the user has put the window. False while it has no such place.
+static bool RememberPlace(const WindowStatus &status)
+{
+    if (sMain.mFullScreen || status.mMinimised || IsSettling())
+    {
+        return false;
+    }
+    sMain.mMaximised = status.mMaximised;
+    if (!status.mMaximised)
+    {
+        sMain.mPlace = {status.mX, status.mY, status.mWidth, status.mHeight};
+        if (sPinned.mIsValid)
+        {
+            SetPinnedWindowPosition(status.mX, status.mY);
+        }
+    }
+    return true;
+}
+
+void ToggleFullScreen()
+{
+    Window *window = GetWindow();
+    if (!window)
+    {
+        return;
+    }
+    RememberPlace(window->GetStatus());
+    sMain.mFullScreen = !sMain.mFullScreen;
+    sMain.mLeft = false;
+    window->SetFullScreen(sMain.mFullScreen);
+    i32 width = sMain.mRenderWidth;
+    i32 height = sMain.mRenderHeight;
+    if (!sMain.mFullScreen)
+    {
+        if (sMain.mPlace.mWidth == 0)
+        {
+            sMain.mPlace = {sPinned.mX, sPinned.mY, width, height};
+        }
+        width = sMain.mPlace.mWidth;
+        height = sMain.mPlace.mHeight;
+        window->Place(sMain.mPlace);
+        if (sMain.mMaximised)
+        {
+            window->Maximise();
+        }
+    }
+    window->Restore();
+    StartSettling();
+    FollowWindowSize(width, height);
+}
+
+static void SetActive(Window &window, bool active)
+{
+    if (active == sMain.mActive)
+    {
+        return;
+    }
+    sMain.mActive = active;
+    sMain.mLeft = !active;
+    window.AllowScreenSaver(!active);
+    if (gWindowHooks.mMuteInBackground)
+    {
+        gWindowHooks.mMuteInBackground(!active);
+    }
+    if (active && sMain.mFullScreen)
+    {
+        window.Restore();
+    }
+}
+
+static void SetMinimised(Window &window, bool minimised)
+{
+    if (minimised && !sMain.mMinimised)
+    {
+        if (gWindowHooks.mMinimise)
+        {
+            gWindowHooks.mMinimise();
+        }
+        if (!window.GetStatus().mMinimised)
+        {
+            window.Minimise();
+        }
+    }
+    sMain.mMinimised = minimised;
+    const bool isNetworkGame = gWindowHooks.mIsNetworkGame && gWindowHooks.mIsNetworkGame();
+    gFrameTimer.mBackgroundRateLimit = minimised && !isNetworkGame ? kBackgroundRate : 0;
+}
+
+static void FollowDesktop(Window &window)
+{
+    const WindowStatus status = window.GetStatus();
+    SetActive(window, status.mFocused);
+    SetMinimised(window, status.mMinimised || (sMain.mFullScreen && sMain.mLeft && !IsSettling()));
+    if (RememberPlace(status) && (status.mWidth != sMain.mClientWidth || status.mHeight != sMain.mClientHeight))
+    {
+        FollowWindowSize(status.mWidth, status.mHeight);
+    }
+}
+
+static void HandleKeyDown(u32 key, bool repeat)
+{
+    // Held, it neither switches again nor counts as a typed Return.
+    if (key == kKeyReturn && IsKeyHeld(kKeyAlt) && gWindowHooks.mAltEnter)
+    {
+        if (!repeat)
+        {
+            gWindowHooks.mAltEnter();
+        }
+        return;
+    }
+    if (key < kKeyLeftShift || key > kKeyRightAlt)
+    {
+        RecordKeyPress(key);
+        return;
+    }
+    for (u32 modifier = kKeyLeftShift; modifier <= kKeyRightAlt; ++modifier)
+    {
+        if (IsKeyHeld(modifier))
+        {
+            RecordKeyPress(kKeyShift + (modifier - kKeyLeftShift) / 2);
+            RecordKeyPress(modifier);
+        }
+    }
+}
+
+static void HandleMessage(const WindowMessage &message)
+{
+    switch (message.mKind)
+    {
+    case WindowMessage::Kind::Close:
+        if (gWindowHooks.mClose)
+        {
+            gWindowHooks.mClose();
+        }
+        break;
+    case WindowMessage::Kind::EndSession:
+        if (gWindowHooks.mEndSession)
+        {
+            gWindowHooks.mEndSession();
+        }
+        break;
+    case WindowMessage::Kind::KeyDown:
+        HandleKeyDown(message.mValue, message.mRepeat);
+        break;
+    case WindowMessage::Kind::Character:
+        RecordCharacter(static_cast<char16_t>(message.mValue));
+        break;
+    }
+}
+
+void PumpWindowMessages()
+{
+    ClearFrameInput();
+    if (Window *window = GetWindow())
+    {
+        PumpWindow(HandleMessage);
+        FollowDesktop(*window);
+    }
+}
+}

@@ -1,0 +1,266 @@
+#include "physics/collision/static_world.h"
+
+#include "core/containers/hash_table.h"
+#include "core/streams/primitives.h"
+#include "physics/collision/quad_ray.h"
+
+namespace Kovra
+{
+static StaticWorld sWorld;
+static SurfaceFlagsLookup sLookup = nullptr;
+
+void StaticQuad::SetCorner(u32 corner, u32 vertex)
+{
+    mCorners[corner] = u16(vertex);
+    mHighBits = u16((mHighBits & ~(15u << (4 * corner))) | (vertex >> 16 & 15) << (4 * corner));
+}
+
+const StaticWorld &GetStaticWorld()
+{
+    return sWorld;
+}
+
+void FreeStaticCollisionQuads()
+{
+    sWorld = StaticWorld();
+}
+
+template <class T>
+static bool ReadArray(DynamicArray<T> &array, Stream &stream, u32 count)
+{
+    if (!array.ReserveArray(count))
+    {
+        return false;
+    }
+    while (array.GetCount() < count)
+    {
+        array.AppendToArray({});
+    }
+    return ReadStreamBytes(stream, count * u32(sizeof(T)), array.GetData());
+}
+
+static bool ReadVertices(DynamicArray<Vector4> &vertices, Stream &stream, u32 count)
+{
+    if (!vertices.ReserveArray(count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        const Vector3 vertex = ReadStreamValue<Vector3>(stream);
+        vertices.AppendToArray({vertex.x, vertex.y, vertex.z, 0});
+    }
+    return true;
+}
+
+static bool CheckCorners(const StaticWorld &world)
+{
+    for (const StaticQuad &quad : world.mQuads)
+    {
+        for (u32 corner = 0; corner < (quad.IsTriangle() ? 3u : 4u); ++corner)
+        {
+            if (quad.GetCorner(corner) >= world.mVertices.GetCount())
+            {
+                return false;
+            }
+        }
+    }
+    return true;
+}
+
+// A level has few surfaces: a query needs no search for their flags.
+static bool NumberSurfaces(StaticWorld &world)
+{
+    HashTable<u32> numbers(256);
+    if (!world.mQuadSurfaces.ReserveArray(world.mQuads.GetCount()))
+    {
+        return false;
+    }
+    for (const StaticQuad &quad : world.mQuads)
+    {
+        const u32 *number = numbers.FindHashEntry(quad.mSurface);
+        if (!number)
+        {
+            number = numbers.InsertHashEntry(quad.mSurface, world.mSurfaces.GetCount());
+            if (!number || !world.mSurfaces.GrowArray())
+            {
+                return false;
+            }
+            world.mSurfaces.AppendToArray({quad.mSurface, 0});
+        }
+        world.mQuadSurfaces.AppendToArray(*number);
+    }
+    return true;
+}
+
+static bool ReadStaticWorld(StaticWorld &world, Stream &stream)
+{
+    const u32 quadCount = ReadStreamCount(stream, sizeof(StaticQuad) + 1);
+    const u32 vertexCount = ReadStreamCount(stream, sizeof(Vector3));
+    return ReadArray(world.mQuads, stream, quadCount) && ReadArray(world.mOutlines, stream, quadCount) &&
+           ReadVertices(world.mVertices, stream, vertexCount) && ReadWorldTreeNodes(world.mTree, stream, quadCount) &&
+           !stream.HasFailed() && CheckCorners(world) && NumberSurfaces(world);
+}
+
+bool ReadStaticCollisionQuads(Stream &stream)
+{
+    FreeStaticCollisionQuads();
+    StaticWorld world;
+    if (!ReadStaticWorld(world, stream))
+    {
+        stream.Fail("static collision is damaged");
+        return false;
+    }
+    sWorld = std::move(world);
+    RefreshSurfaceFlags();
+    return true;
+}
+
+void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream)
+{
+    WriteStreamU32(stream, world.mQuads.GetCount());
+    WriteStreamU32(stream, world.mVertices.GetCount());
+    WriteStreamBytes(stream, world.mQuads.GetCount() * u32(sizeof(StaticQuad)), world.mQuads.GetData());
+    WriteStreamBytes(stream, world.mOutlines.GetCount(), world.mOutlines.GetData());
+    for (const Vector4 &vertex : world.mVertices)
+    {
+        WriteStreamBytes(stream, sizeof(Vector3), &vertex);
+    }
+    WriteWorldTreeNodes(world.mTree, stream);
+}
+
+void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup)
+{
+    sLookup = lookup;
+    RefreshSurfaceFlags();
+}
+
+void RefreshSurfaceFlags()
+{
+    for (StaticWorld::Surface &surface : sWorld.mSurfaces)
+    {
+        surface.mFlags = sLookup ? sLookup(surface.mKey) : 0;
+    }
+}
+
+u16 GetStaticQuadFlags(u32 quad)
+{
+    return sWorld.mQuads[quad].mFlags | sWorld.mSurfaces[sWorld.mQuadSurfaces[quad]].mFlags;
+}
+
+StaticTriangle GetStaticTriangle(u32 triangle)
+{
+    const StaticQuad &quad = sWorld.mQuads[triangle / 2];
+    const u32 first = triangle & 1 ? 2 : 0;
+    return {{sWorld.mVertices[quad.GetCorner(first)],
+             sWorld.mVertices[quad.GetCorner(first + 1)],
+             sWorld.mVertices[quad.GetCorner((first + 2) & 3)]}};
+}
+
+// Leaves those triangles that count for the query.
+static bool HitStaticQuad(const RayQuery &query, const QuadRay &ray, u32 index, f32 limit, QuadRayHit &hit)
+{
+    const StaticQuad &quad = sWorld.mQuads[index];
+    const Vector4 *vertices = sWorld.mVertices.GetData();
+    const u32 first = quad.GetCorner(0);
+    const u32 last = quad.GetCorner(3);
+    if (!HitQuad(ray,
+                 vertices[first],
+                 vertices[quad.GetCorner(1)],
+                 vertices[quad.GetCorner(2)],
+                 vertices[last == StaticQuad::kNoCorner ? first : last],
+                 limit,
+                 hit))
+    {
+        return false;
+    }
+    const u16 flags = GetStaticQuadFlags(index);
+    if (!CountsForRay(query, flags))
+    {
+        return false;
+    }
+    if (!query.mHitsBackFaces && !(flags & SurfaceDoubleSided))
+    {
+        hit.mTriangles &= u32(hit.mIsFront[0]) | u32(hit.mIsFront[1]) << 1;
+    }
+    return hit.mTriangles != 0;
+}
+
+bool RayTestStaticQuads(const RayQuery &query, RayHit &hit)
+{
+    const QuadRay ray = MakeQuadRay(query.mStart, query.mDirection);
+    u32 triangle = RayHit::kNoTriangle;
+    const auto test = [&](u32 index)
+    {
+        QuadRayHit quadHit;
+        if (!HitStaticQuad(query, ray, index, hit.mDistance, quadHit))
+        {
+            return;
+        }
+        for (u32 i = 0; i < 2; ++i)
+        {
+            if (quadHit.mTriangles >> i & 1 && quadHit.mDistances[i] < hit.mDistance)
+            {
+                hit.mDistance = quadHit.mDistances[i];
+                triangle = 2 * index + i;
+            }
+        }
+    };
+    RayWalkWorldTree(sWorld.mTree, RaySetup4(query.mStart, query.mDirection), hit.mDistance, test);
+    if (triangle == RayHit::kNoTriangle)
+    {
+        return false;
+    }
+    hit.mHitWorld = true;
+    hit.mTriangle = triangle;
+    hit.mSurface = sWorld.mQuads[triangle / 2].mSurface;
+    hit.mSurfaceFlags = GetStaticQuadFlags(triangle / 2);
+    hit.mNormal = GetStaticTriangle(triangle).GetNormal();
+    if (hit.mSurfaceFlags & SurfaceDoubleSided && Dot3(hit.mNormal, query.mDirection) > 0)
+    {
+        hit.mNormal = -hit.mNormal;
+    }
+    return true;
+}
+
+static u32 InsertHit(Span<StaticQuadHit> hits, u32 count, const StaticQuadHit &hit)
+{
+    if (count == hits.mCount && (count == 0 || hit.mDistance >= hits[count - 1].mDistance))
+    {
+        return count;
+    }
+    u32 place = count < hits.mCount ? count++ : count - 1;
+    for (; place > 0 && hits[place - 1].mDistance >= hit.mDistance; --place)
+    {
+        hits[place] = hits[place - 1];
+    }
+    hits[place] = hit;
+    return count;
+}
+
+u32 CollectStaticQuadHits(const RayQuery &query, Span<StaticQuadHit> hits)
+{
+    const QuadRay ray = MakeQuadRay(query.mStart, query.mDirection);
+    u32 count = 0;
+    const auto test = [&](u32 index)
+    {
+        QuadRayHit quadHit;
+        if (!HitStaticQuad(query, ray, index, query.mLength, quadHit))
+        {
+            return;
+        }
+        // A ray through the edge between the two triangles hits both from one side, and counts once. One that passes
+        // through a bent quad twice does so from both sides.
+        const bool isOne = quadHit.mTriangles == 3 && quadHit.mIsFront[0] == quadHit.mIsFront[1];
+        for (u32 i = 0; i < (isOne ? 1 : 2); ++i)
+        {
+            if (quadHit.mTriangles >> i & 1)
+            {
+                count = InsertHit(hits, count, {quadHit.mDistances[i], 2 * index + i});
+            }
+        }
+    };
+    RayWalkWorldTree(sWorld.mTree, RaySetup4(query.mStart, query.mDirection), query.mLength, test);
+    return count;
+}
+}

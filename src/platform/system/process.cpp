@@ -1,0 +1,38 @@
+#include "platform/system/process.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <sched.h>
+#include <unistd.h>
+
+namespace Kovra
+{
+u32 GetProcessorCount()
+{
+    cpu_set_t processors;
+    const bool isKnown = sched_getaffinity(0, sizeof(processors), &processors) == 0;
+    return isKnown ? static_cast<u32>(CPU_COUNT(&processors)) : 1;
+}
+
+u32 GetProcessId()
+{
+    return static_cast<u32>(getpid());
+}
+
+bool GetExecutablePath(char *path, u32 size)
+{
+    const ssize_t length = readlink("/proc/self/exe", path, size);
+    if (length < 0 || static_cast<u32>(length) >= size)
+    {
+        return false;
+    }
+    path[length] = '\0';
+    return true;
+}
+
+void EndProcess(i32 exitCode)
+{
+    std::fflush(nullptr);
+    std::_Exit(exitCode);
+}
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+inline constexpr u32 kScanCodeCount = 512;
+
+/// What the keys mean in one keyboard layout.
+struct KeyTable
+{
+    u8 mCodes[kScanCodeCount] = {}; // KeyCode by place on the keyboard (SDL scan code), 0 for none
+    char16_t mLabels[256] = {};     // by KeyCode; see GetVirtualKeyChar
+};
+
+/// `getKey` gives the layout's character on a place, or a number from 0x40000000 on for a key without one.
+///
+/// Letters and digits follow the layout, the other keys their place. No two places share a code, whatever the layout
+/// moves around.
+void BuildKeyTable(KeyTable &table, i32 (*getKey)(u32 scanCode));
+
+/// What a key of the keypad is while Num Lock is off. Other codes stay.
+u32 GetKeypadCursorKey(u32 key);
+}

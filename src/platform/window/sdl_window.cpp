@@ -1,0 +1,184 @@
+#include "platform/window/desktop.h"
+
+#include <SDL.h>
+
+#include <cstdio>
+
+namespace Kovra
+{
+namespace
+{
+class SdlWindow final : public Window
+{
+public:
+    explicit SdlWindow(SDL_Window *window) : mWindow(window) {}
+    ~SdlWindow() override { SDL_DestroyWindow(mWindow); }
+    SdlWindow(const SdlWindow &) = delete;
+    SdlWindow &operator=(const SdlWindow &) = delete;
+
+    void *GetHandle() const override { return mWindow; }
+    bool CanShowGraphics() const override { return (SDL_GetWindowFlags(mWindow) & SDL_WINDOW_VULKAN) != 0; }
+    WindowStatus GetStatus() const override;
+
+    void SetTitle(const char *title) override { SDL_SetWindowTitle(mWindow, title); }
+    void SetFullScreen(bool fullScreen) override;
+    void Place(const ScreenRectangle &place) override;
+    void Minimise() override { SDL_MinimizeWindow(mWindow); }
+    void Maximise() override { SDL_MaximizeWindow(mWindow); }
+    void Restore() override;
+    void AllowScreenSaver(bool allow) override { allow ? SDL_EnableScreenSaver() : SDL_DisableScreenSaver(); }
+
+    void GetScreenSize(i32 &outWidth, i32 &outHeight) const override;
+    ScreenRectangle GetDesktop() const override;
+    u32 GetScreenModes(Span<ScreenMode> modes) const override;
+
+    void CaptureMouse(bool capture) override { SDL_SetRelativeMouseMode(capture ? SDL_TRUE : SDL_FALSE); }
+    void ShowCursor(bool show) override { SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE); }
+    void PlaceCursor(i32 x, i32 y) override;
+    bool GetCursor(i32 &outX, i32 &outY) const override;
+
+private:
+    bool HasFlag(u32 flag) const { return (SDL_GetWindowFlags(mWindow) & flag) != 0; }
+    i32 GetScreen() const;
+
+    SDL_Window *mWindow;
+};
+
+WindowStatus SdlWindow::GetStatus() const
+{
+    WindowStatus status;
+    i32 left = 0;
+    i32 top = 0;
+    i32 right = 0;
+    i32 bottom = 0;
+    SDL_GetWindowBordersSize(mWindow, &top, &left, &bottom, &right);
+    SDL_GetWindowPosition(mWindow, &status.mX, &status.mY);
+    SDL_GetWindowSize(mWindow, &status.mWidth, &status.mHeight);
+    status.mX -= left;
+    status.mY -= top;
+    status.mFrameWidth = left + right;
+    status.mFrameHeight = top + bottom;
+    status.mFocused = HasFlag(SDL_WINDOW_INPUT_FOCUS);
+    status.mMinimised = HasFlag(SDL_WINDOW_MINIMIZED);
+    status.mMaximised = HasFlag(SDL_WINDOW_MAXIMIZED);
+    return status;
+}
+
+void SdlWindow::SetFullScreen(bool fullScreen)
+{
+    SDL_SetWindowFullscreen(mWindow, fullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+}
+
+void SdlWindow::Place(const ScreenRectangle &place)
+{
+    if (HasFlag(SDL_WINDOW_MAXIMIZED))
+    {
+        SDL_RestoreWindow(mWindow);
+    }
+    i32 left = 0;
+    i32 top = 0;
+    SDL_GetWindowBordersSize(mWindow, &top, &left, nullptr, nullptr);
+    SDL_SetWindowSize(mWindow, place.mWidth, place.mHeight);
+    SDL_SetWindowPosition(mWindow, place.mX + left, place.mY + top);
+}
+
+void SdlWindow::Restore()
+{
+    // Restoring a window that isn't minimised would end its maximised state.
+    if (HasFlag(SDL_WINDOW_MINIMIZED))
+    {
+        SDL_RestoreWindow(mWindow);
+    }
+    SDL_RaiseWindow(mWindow);
+}
+
+i32 SdlWindow::GetScreen() const
+{
+    const i32 screen = SDL_GetWindowDisplayIndex(mWindow);
+    return screen >= 0 ? screen : 0;
+}
+
+void SdlWindow::GetScreenSize(i32 &outWidth, i32 &outHeight) const
+{
+    SDL_DisplayMode mode = {};
+    SDL_GetDesktopDisplayMode(GetScreen(), &mode);
+    outWidth = mode.w;
+    outHeight = mode.h;
+}
+
+ScreenRectangle SdlWindow::GetDesktop() const
+{
+    SDL_Rect all = {};
+    for (i32 screen = 0; screen < SDL_GetNumVideoDisplays(); ++screen)
+    {
+        SDL_Rect bounds = {};
+        SDL_GetDisplayBounds(screen, &bounds);
+        SDL_UnionRect(&all, &bounds, &all);
+    }
+    return {all.x, all.y, all.w, all.h};
+}
+
+u32 SdlWindow::GetScreenModes(Span<ScreenMode> modes) const
+{
+    const i32 screen = GetScreen();
+    const i32 count = SDL_GetNumDisplayModes(screen);
+    u32 written = 0;
+    for (i32 index = 0; index < count && written < modes.mCount; ++index)
+    {
+        SDL_DisplayMode mode = {};
+        if (SDL_GetDisplayMode(screen, index, &mode) == 0)
+        {
+            modes[written++] = {mode.w, mode.h, mode.refresh_rate};
+        }
+    }
+    return written;
+}
+
+void SdlWindow::PlaceCursor(i32 x, i32 y)
+{
+    ExpectCursorAt(x, y);
+    SDL_WarpMouseInWindow(mWindow, x, y);
+}
+
+bool SdlWindow::GetCursor(i32 &outX, i32 &outY) const
+{
+    if (SDL_GetMouseFocus() == mWindow)
+    {
+        SDL_GetMouseState(&outX, &outY);
+        return true;
+    }
+    i32 x = 0;
+    i32 y = 0;
+    SDL_GetGlobalMouseState(&outX, &outY);
+    SDL_GetWindowPosition(mWindow, &x, &y);
+    outX -= x;
+    outY -= y;
+    return false;
+}
+}
+
+Window *OpenSdlWindow(const WindowOptions &options)
+{
+    u32 flags = SDL_WINDOW_RESIZABLE;
+    flags |= options.mFullScreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
+    SDL_DisplayMode mode = {};
+    SDL_GetDesktopDisplayMode(0, &mode);
+    const i32 width = options.mWidth > 0 ? options.mWidth : mode.w;
+    const i32 height = options.mHeight > 0 ? options.mHeight : mode.h;
+    const auto open = [&](u32 allFlags)
+    { return SDL_CreateWindow(options.mTitle, options.mX, options.mY, width, height, allFlags); };
+
+    SDL_Window *window = options.mGraphics ? open(flags | SDL_WINDOW_VULKAN) : nullptr;
+    if (window == nullptr)
+    {
+        window = open(flags);
+    }
+    if (window == nullptr)
+    {
+        std::fprintf(stderr, "No window: %s\n", SDL_GetError());
+        return nullptr;
+    }
+    SetWindowIcon(window);
+    return new SdlWindow(window);
+}
+}

@@ -1,0 +1,121 @@
+#include "platform/window/window.h"
+
+#include "platform/window/desktop.h"
+#include "platform/window/scripted_input.h"
+
+#include <SDL.h>
+
+#include <cstdio>
+#include <cstring>
+
+namespace Kovra
+{
+static bool sStarted = false;
+static bool sWantSimulated = false;
+static bool sSimulated = false;
+static Window *sWindow = nullptr;
+
+void SimulateWindow(bool simulate)
+{
+    sWantSimulated = simulate;
+}
+
+bool IsDesktopSimulated()
+{
+    return sSimulated;
+}
+
+static bool HasDisplay()
+{
+    const char *driver = SDL_GetCurrentVideoDriver();
+    return driver != nullptr && std::strcmp(driver, "dummy") != 0 && std::strcmp(driver, "offscreen") != 0;
+}
+
+void StartDesktop()
+{
+    if (sStarted)
+    {
+        return;
+    }
+    // The game decides itself what happens without the focus. Pads must not lose events then, or a button let go
+    // meanwhile would stay down.
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+
+    if (sWantSimulated)
+    {
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    }
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+    {
+        std::fprintf(stderr, "No display: %s\n", SDL_GetError());
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "dummy", SDL_HINT_OVERRIDE);
+        SDL_InitSubSystem(SDL_INIT_VIDEO);
+    }
+    SDL_ResetHint(SDL_HINT_VIDEODRIVER);
+    sSimulated = !HasDisplay();
+
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0)
+    {
+        std::fprintf(stderr, "No game pads: %s\n", SDL_GetError());
+    }
+    ReadKeyboardLayout();
+    sStarted = true;
+}
+
+Window *OpenWindow(const WindowOptions &options)
+{
+    StartDesktop();
+    delete sWindow;
+    sWindow = sSimulated ? OpenSimulatedWindow(options) : OpenSdlWindow(options);
+    return sWindow;
+}
+
+Window *GetWindow()
+{
+    return sWindow;
+}
+
+void CloseWindow()
+{
+    delete sWindow;
+    sWindow = nullptr;
+    if (sStarted)
+    {
+        ReleaseAllKeys();
+        ClosePads();
+        SDL_Quit();
+        sStarted = false;
+    }
+}
+
+bool ReadClipboardText(char *buffer, u32 size)
+{
+    if (!sStarted || !SDL_HasClipboardText())
+    {
+        return false;
+    }
+    char *text = SDL_GetClipboardText();
+    if (text == nullptr)
+    {
+        return false;
+    }
+    if (buffer != nullptr && size > 0)
+    {
+        SDL_utf8strlcpy(buffer, text, size);
+    }
+    SDL_free(text);
+    return true;
+}
+
+void ShowMessageBox(const char *title, const char *text)
+{
+    std::fprintf(stderr, "%s: %s\n", title, text);
+    if (!sWantSimulated && !sSimulated)
+    {
+        SDL_ShowSimpleMessageBox(
+            SDL_MESSAGEBOX_ERROR, title, text, sWindow ? static_cast<SDL_Window *>(sWindow->GetHandle()) : nullptr);
+    }
+}
+}

@@ -1,0 +1,233 @@
+#include "program/startup_lists.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/console/run.h"
+#include "core/input/devices.h"
+#include "core/maths/random.h"
+#include "core/startup/settings_file.h"
+#include "core/startup/shutdown_callbacks.h"
+#include "core/threads/task_system.h"
+#include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
+#include "platform/system/clock.h"
+#include "platform/system/process.h"
+#include "resources/files/data_file.h"
+#include "world/flow/app_state.h"
+
+namespace Kovra
+{
+namespace
+{
+struct Step
+{
+    const char *mName;
+    void (*mRun)(); // null: not built yet
+};
+
+void (*sQuitHook)();
+
+void StartConsole()
+{
+    InitConsole();
+    RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
+}
+
+void StartPlatformServices()
+{
+    SeedRandom(GetProcessId() ^ static_cast<u32>(ReadSystemDate()));
+    gWindowHooks.mClose = RequestQuit;
+    gWindowHooks.mEndSession = RequestQuit;
+}
+
+void InstallQuitHook()
+{
+    sQuitHook = [] { RequestApplicationState(ApplicationState::Quit); };
+}
+
+constexpr Step kCoreSteps[] = {
+    {"load sets", nullptr},
+    {"console", StartConsole},
+    {"task system", InitTaskSystem},
+    {"timers", StartTimers},
+    {"file handles", CloseAllDataFiles},
+    {"platform services: random seed, online service, window callbacks", StartPlatformServices},
+    {"quit hook", InstallQuitHook},
+    {"renderer: options, device, screen resources", nullptr},
+    {"main view", nullptr},
+    {"blueprints", nullptr},
+    {"input devices", InitInputDevices},
+    {"texture tables and streaming", nullptr},
+    {"render constant buffers", nullptr},
+    {"materials", nullptr},
+    {"visibility", nullptr},
+    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"ambient occlusion resources", nullptr},
+    {"ambient occlusion variables", nullptr},
+    {"content store commands", nullptr},
+    {"full-screen video command", nullptr},
+    {"engine entity classes", nullptr},
+};
+
+constexpr Step kLoaderSteps[] = {
+    {"reader of extra chunks", nullptr},
+    {"message id of game traffic", nullptr},
+    {"text language", nullptr},
+    {"GUI sounds wait for the common load set", nullptr},
+    {"model objects in the object types", nullptr},
+    {"loader thread", nullptr},
+    {"particle flush waits for its data", nullptr},
+    {"rating notice variable", nullptr},
+};
+
+constexpr Step kSubsystemSteps[] = {
+    {"online status and voice commands", nullptr},
+    {"stored resolution", ApplyStartupResolution},
+    {"network statistics and objective commands", nullptr},
+    {"fly camera", nullptr},
+    {"GUI", nullptr},
+    {"resource tables", nullptr},
+    {"resource words", nullptr},
+    {"object bounds tree and renderer shaders", nullptr},
+    {"behaviour trees", nullptr},
+    {"audio", nullptr},
+    {"navigation", nullptr},
+    {"AI", nullptr},
+    {"particle effects and decals", nullptr},
+    {"world entry table", nullptr},
+    {"containers", nullptr},
+    {"network pools", nullptr},
+    {"connection defaults", nullptr},
+    {"entity message kinds", nullptr},
+    {"screen copy", nullptr},
+    {"screen passes", nullptr},
+    {"morphological anti-aliasing", nullptr},
+    {"point registry", nullptr},
+    {"physics world", nullptr},
+    {"actor configuration", nullptr},
+    {"shadow maps", nullptr},
+    {"pointer cursor", nullptr},
+    {"screen fade", nullptr},
+    {"network link commands", nullptr},
+    {"session, lobby, chat and matchmaking commands", nullptr},
+    {"leaderboard commands", nullptr},
+    {"online callbacks", nullptr},
+    {"camera shakes", nullptr},
+    {"render passes and update tasks", nullptr},
+    {"network table", nullptr},
+    {"world geometry", nullptr},
+};
+
+constexpr Step kShutdownSteps[] = {
+    {"world geometry", nullptr},
+    {"texture streaming thread", nullptr},
+    {"front-end menus", nullptr},
+    {"camera shakes", nullptr},
+    {"lobby, leaderboards, network link", nullptr},
+    {"pointer cursors", nullptr},
+    {"ambient occlusion", nullptr},
+    {"dynamic lights", nullptr},
+    {"screen passes, under the render lock", nullptr},
+    {"shadow maps", nullptr},
+    {"GUI", nullptr},
+    {"2D drawing", nullptr},
+    {"text tables", nullptr},
+    {"timers", nullptr},
+    {"cutscenes", nullptr},
+    {"weapons and items", nullptr},
+    {"world entry table", nullptr},
+    {"world and entities", nullptr},
+    {"entity class tables", nullptr},
+    {"network pools", nullptr},
+    {"world objects", nullptr},
+    {"delayed responses", nullptr},
+    {"actor configuration", nullptr},
+    {"game modules", nullptr},
+    {"content packs and shut-down callbacks", RunShutdownCallbacks},
+    {"animation controllers", nullptr},
+    {"AI", nullptr},
+    {"behaviour trees", nullptr},
+    {"blueprints", nullptr},
+    {"navigation", nullptr},
+    {"engine entity classes", nullptr},
+    {"resource words", nullptr},
+    {"object bounds tree and screen passes", nullptr},
+    {"audio", nullptr},
+    {"resource tables", nullptr},
+    {"texture tiles", nullptr},
+    {"console", ShutdownConsole},
+    {"materials", nullptr},
+    {"texture names", nullptr},
+    {"input devices", ShutdownInputDevices},
+    {"model sets", nullptr},
+    {"render constant buffers", nullptr},
+    {"file handles", CloseAllDataFiles},
+    {"input action maps", nullptr},
+    {"network record reader", nullptr},
+    {"world geometry instances", nullptr},
+    {"ground cover", nullptr},
+    {"menu actions", nullptr},
+    {"renderer objects", nullptr},
+    {"screen pass objects", nullptr},
+    {"point registry", nullptr},
+    {"visibility", nullptr},
+    {"screen pass records", nullptr},
+    {"online service", nullptr},
+    {"physics world", nullptr},
+    {"task workers", ShutdownTaskSystem},
+    {"IK chain sets", nullptr},
+    {"load sets", nullptr},
+    {"statistics and achievements", nullptr},
+};
+
+template <u32 N>
+void RunSteps(const Step (&steps)[N])
+{
+    for (const Step &step : steps)
+    {
+        if (step.mRun)
+        {
+            step.mRun();
+        }
+    }
+}
+
+template <u32 N>
+void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
+{
+    for (u32 index = 0; index < N; ++index)
+    {
+        if (!steps[index].mRun)
+        {
+            ConsolePrint(u"%s %d: %s is not built yet", title, index + 1, steps[index].mName);
+        }
+    }
+}
+}
+
+void RunCoreInitialisers() { RunSteps(kCoreSteps); }
+void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
+void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
+void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+
+void RequestQuit()
+{
+    if (sQuitHook)
+    {
+        sQuitHook();
+    }
+}
+
+bool ListUnbuiltSteps(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Lists the start-up and shut-down steps that are not built yet");
+    }
+    ListUnbuilt(u"Core", kCoreSteps);
+    ListUnbuilt(u"Loader", kLoaderSteps);
+    ListUnbuilt(u"Subsystems", kSubsystemSteps);
+    ListUnbuilt(u"Shut-down", kShutdownSteps);
+    return true;
+}
+}

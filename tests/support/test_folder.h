@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+namespace Kovra
+{
+/// An empty folder of its own that is the working folder as long as this lives.
+class TestFolder
+{
+public:
+    TestFolder() : mBefore(std::filesystem::current_path())
+    {
+        char name[] = "/tmp/kovra_test_XXXXXX";
+        mPath = mkdtemp(name);
+        std::filesystem::current_path(mPath);
+    }
+    ~TestFolder()
+    {
+        std::filesystem::current_path(mBefore);
+        std::filesystem::remove_all(mPath);
+    }
+    TestFolder(const TestFolder &) = delete;
+    TestFolder &operator=(const TestFolder &) = delete;
+
+    const std::string &GetPath() const { return mPath; }
+
+private:
+    std::filesystem::path mBefore;
+    std::string mPath;
+};
+}
