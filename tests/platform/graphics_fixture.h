@@ -37,10 +37,10 @@ protected:
 
     /// Keeps an object until the test ends.
     template <class T>
-    T *Hold(T *object)
+    T *Hold(const Ref<T> &object)
     {
-        EXPECT_NE(object, nullptr);
-        mHeld.push_back(object);
+        EXPECT_TRUE(object);
+        mHeld.push_back(object.Get());
         return object;
     }
 

@@ -73,7 +73,7 @@ static void ReplaceTarget(Ref<VulkanView> &slot, TextureView *view)
     {
         --slot->GetVulkanTexture()->mTargetUses;
     }
-    slot = Ref<VulkanView>::Share(static_cast<VulkanView *>(view));
+    slot = static_cast<VulkanView *>(view);
     if (slot)
     {
         ++slot->GetVulkanTexture()->mTargetUses;
@@ -131,7 +131,7 @@ void GraphicsContext::SetLayout(VertexLayout *layout, Topology topology)
 {
     if (gState.mLayout.Get() != layout)
     {
-        gState.mLayout = Ref<VulkanLayout>::Share(static_cast<VulkanLayout *>(layout));
+        gState.mLayout = static_cast<VulkanLayout *>(layout);
         gRecording.mChanges |= kChangedPipeline | kChangedVertices;
     }
     if (gState.mTopology != topology)
@@ -150,7 +150,7 @@ void GraphicsContext::SetVertexBuffer(u32 slot, GraphicsBuffer *buffer, u32 stri
     VertexSlot &vertices = gState.mVertices[slot];
     if (vertices.mBuffer.Get() != buffer || vertices.mStride != stride || vertices.mOffset != offset)
     {
-        vertices.mBuffer = Ref<VulkanBuffer>::Share(static_cast<VulkanBuffer *>(buffer));
+        vertices.mBuffer = static_cast<VulkanBuffer *>(buffer);
         vertices.mStride = stride;
         vertices.mOffset = offset;
         gRecording.mChanges |= kChangedVertices;
@@ -161,7 +161,7 @@ void GraphicsContext::SetIndexBuffer(GraphicsBuffer *buffer)
 {
     if (gState.mIndices.Get() != buffer)
     {
-        gState.mIndices = Ref<VulkanBuffer>::Share(static_cast<VulkanBuffer *>(buffer));
+        gState.mIndices = static_cast<VulkanBuffer *>(buffer);
         gRecording.mChanges |= kChangedIndices;
     }
 }
@@ -176,7 +176,7 @@ void GraphicsContext::SetShader(ShaderStage stage, Shader *shader)
     StageState *state = FindStage(stage);
     if (state && state->mShader.Get() != shader)
     {
-        state->mShader = Ref<VulkanShader>::Share(static_cast<VulkanShader *>(shader));
+        state->mShader = static_cast<VulkanShader *>(shader);
         state->mChanged = true;
         gRecording.mChanges |= kChangedPipeline;
     }
@@ -187,7 +187,7 @@ void GraphicsContext::SetConstants(ShaderStage stage, u32 slot, GraphicsBuffer *
     StageState *state = FindStage(stage);
     if (state && slot < kMaxConstantSlots && state->mConstants[slot].Get() != buffer)
     {
-        state->mConstants[slot] = Ref<VulkanBuffer>::Share(static_cast<VulkanBuffer *>(buffer));
+        state->mConstants[slot] = static_cast<VulkanBuffer *>(buffer);
         state->mChanged = true;
     }
 }
@@ -202,7 +202,7 @@ void GraphicsContext::SetTexture(ShaderStage stage, u32 slot, TextureView *view)
     }
     if (state && slot < kMaxTextureSlots && state->mTextures[slot].Get() != texture)
     {
-        state->mTextures[slot] = Ref<VulkanView>::Share(texture);
+        state->mTextures[slot] = texture;
         state->mChanged = true;
     }
 }
@@ -212,7 +212,7 @@ void GraphicsContext::SetSampler(ShaderStage stage, u32 slot, Sampler *sampler)
     StageState *state = FindStage(stage);
     if (state && slot < kMaxSamplerSlots && state->mSamplers[slot].Get() != sampler)
     {
-        state->mSamplers[slot] = Ref<VulkanSampler>::Share(static_cast<VulkanSampler *>(sampler));
+        state->mSamplers[slot] = static_cast<VulkanSampler *>(sampler);
         state->mChanged = true;
     }
 }
@@ -221,7 +221,7 @@ void GraphicsContext::SetBlend(BlendState *state)
 {
     if (gState.mBlend.Get() != state)
     {
-        gState.mBlend = Ref<VulkanBlendState>::Share(static_cast<VulkanBlendState *>(state));
+        gState.mBlend = static_cast<VulkanBlendState *>(state);
         gRecording.mChanges |= kChangedPipeline;
     }
 }
@@ -358,11 +358,11 @@ void StopContext()
 }
 
 TargetScope::TargetScope()
-    : mDepth(Ref<TextureView>::Share(gContext->GetDepthView())), mViewport(gContext->GetViewport())
+    : mDepth(gContext->GetDepthView()), mViewport(gContext->GetViewport())
 {
     for (u32 i = 0; i < kMaxTargets; ++i)
     {
-        mTargets[i] = Ref<TextureView>::Share(gContext->GetTarget(i));
+        mTargets[i] = gContext->GetTarget(i);
     }
 }
 

@@ -6,43 +6,38 @@
 
 namespace Kovra
 {
-/// Hands out a finished object, and gives back a failed one.
-template <class T>
-static T *FinishCreation(T *object, bool created)
+template <class Public, class Object, class... Arguments>
+static Ref<Public> Make(const Arguments &...arguments)
 {
-    if (created)
+    if (!gVulkan.mDevice)
     {
-        return object;
+        return nullptr;
     }
-    object->Release();
-    return nullptr;
+    const Ref<Object> object = Ref<Object>::Adopt(new Object);
+    return object->Create(arguments...) ? Ref<Public>(object) : nullptr;
 }
 
-GraphicsBuffer *GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data)
+Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data)
 {
-    auto *buffer = gVulkan.mDevice ? new VulkanBuffer : nullptr;
-    return buffer ? FinishCreation(buffer, buffer->Create(size, bind, usage, data)) : nullptr;
+    return Make<GraphicsBuffer, VulkanBuffer>(size, bind, usage, data);
 }
 
-Texture *GraphicsDevice::CreateTexture(const TextureDesc &desc, const PixelData *data)
+Ref<Texture> GraphicsDevice::CreateTexture(const TextureDesc &desc, const PixelData *data)
 {
-    auto *texture = gVulkan.mDevice ? new VulkanTexture : nullptr;
-    return texture ? FinishCreation(texture, texture->Create(desc, data)) : nullptr;
+    return Make<Texture, VulkanTexture>(desc, data, false);
 }
 
-TextureView *GraphicsDevice::CreateView(Texture *texture, const TextureViewDesc &desc)
+Ref<TextureView> GraphicsDevice::CreateView(Texture *texture, const TextureViewDesc &desc)
 {
-    auto *view = gVulkan.mDevice && texture ? new VulkanView : nullptr;
-    return view ? FinishCreation(view, view->Create(texture, desc)) : nullptr;
+    return texture ? Make<TextureView, VulkanView>(texture, desc) : nullptr;
 }
 
-Shader *GraphicsDevice::CreateShader(const ShaderCode &code)
+Ref<Shader> GraphicsDevice::CreateShader(const ShaderCode &code)
 {
-    auto *shader = gVulkan.mDevice ? new VulkanShader : nullptr;
-    return shader ? FinishCreation(shader, shader->Create(code)) : nullptr;
+    return Make<Shader, VulkanShader>(code);
 }
 
-Shader *GraphicsDevice::CompileShader(ShaderStage stage, const char *text)
+Ref<Shader> GraphicsDevice::CompileShader(ShaderStage stage, const char *text)
 {
     CompiledHlsl result;
     if (!CompileHlsl({.mStage = stage, .mText = text}, result))
@@ -53,25 +48,23 @@ Shader *GraphicsDevice::CompileShader(ShaderStage stage, const char *text)
     return CreateShader(result.GetCode());
 }
 
-VertexLayout *GraphicsDevice::CreateLayout(const VertexElement *elements, u32 count)
+Ref<VertexLayout> GraphicsDevice::CreateLayout(const VertexElement *elements, u32 count)
 {
-    auto *layout = gVulkan.mDevice ? new VulkanLayout : nullptr;
-    return layout ? FinishCreation(layout, layout->Create(elements, count)) : nullptr;
+    return Make<VertexLayout, VulkanLayout>(elements, count);
 }
 
-BlendState *GraphicsDevice::CreateBlendState(const BlendDesc &desc)
+Ref<BlendState> GraphicsDevice::CreateBlendState(const BlendDesc &desc)
 {
-    return gVulkan.mDevice ? new VulkanBlendState(desc) : nullptr;
+    return Make<BlendState, VulkanBlendState>(desc);
 }
 
-Sampler *GraphicsDevice::CreateSampler(const SamplerDesc &desc)
+Ref<Sampler> GraphicsDevice::CreateSampler(const SamplerDesc &desc)
 {
-    auto *sampler = gVulkan.mDevice ? new VulkanSampler : nullptr;
-    return sampler ? FinishCreation(sampler, sampler->Create(desc)) : nullptr;
+    return Make<Sampler, VulkanSampler>(desc);
 }
 
-EventQuery *GraphicsDevice::CreateQuery()
+Ref<EventQuery> GraphicsDevice::CreateQuery()
 {
-    return gVulkan.mDevice ? new VulkanQuery : nullptr;
+    return Make<EventQuery, VulkanQuery>();
 }
 }

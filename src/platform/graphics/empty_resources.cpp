@@ -23,22 +23,24 @@ static TextureDesc DescribeTexture(TextureShape shape)
 
 bool EmptyResources::Create()
 {
-    mBuffer = static_cast<VulkanBuffer *>(
-        GraphicsDevice::CreateBuffer(kBufferSize, kBindConstant | kBindVertex, BufferUsage::Immutable));
-    mSampler = static_cast<VulkanSampler *>(GraphicsDevice::CreateSampler({}));
+    mBuffer = Ref<VulkanBuffer>::Adopt(new VulkanBuffer);
+    mSampler = Ref<VulkanSampler>::Adopt(new VulkanSampler);
+    if (!mBuffer->Create(kBufferSize, kBindConstant | kBindVertex, BufferUsage::Immutable, nullptr) ||
+        !mSampler->Create({}))
+    {
+        return false;
+    }
     for (u32 shape = 0; shape < static_cast<u32>(TextureShape::Count); ++shape)
     {
-        const Ref<Texture> texture = GraphicsDevice::CreateTexture(DescribeTexture(static_cast<TextureShape>(shape)));
-        if (texture)
-        {
-            mTextures[shape] = static_cast<VulkanView *>(GraphicsDevice::CreateView(texture));
-        }
-        if (!mTextures[shape])
+        const Ref<VulkanTexture> texture = Ref<VulkanTexture>::Adopt(new VulkanTexture);
+        mTextures[shape] = Ref<VulkanView>::Adopt(new VulkanView);
+        if (!texture->Create(DescribeTexture(static_cast<TextureShape>(shape)), nullptr, false) ||
+            !mTextures[shape]->Create(texture, {}))
         {
             return false;
         }
     }
-    return mBuffer && mSampler;
+    return true;
 }
 
 void EmptyResources::Release()

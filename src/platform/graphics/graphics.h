@@ -122,7 +122,7 @@ inline constexpr u32 kMaxConstantSlots = 16; // b0 to b15
 inline constexpr u32 kMaxTextureSlots = 32;  // t0 to t31
 inline constexpr u32 kMaxSamplerSlots = 16;  // s0 to s15
 
-/// Base of everything that the device creates. It starts with one reference, the creator's.
+/// Base of everything that the device creates. Who wants to keep one holds a Ref; plain pointers are borrowed.
 class GraphicsObject
 {
 public:
@@ -151,21 +151,21 @@ private:
     u64 mLastUse = 0;
 };
 
-/// Holds one reference.
+/// Holds one reference. Null on a failed creation.
 template <class T>
 class Ref
 {
 public:
     Ref() = default;
-    /// Takes over the creator's reference.
-    Ref(T *created) : mObject(created) {}
-    Ref(const Ref &other) : mObject(other.mObject)
+    /// A further reference beside the ones that there are.
+    Ref(T *object) : mObject(object)
     {
         if (mObject)
         {
             mObject->AddReference();
         }
     }
+    Ref(const Ref &other) : Ref(other.mObject) {}
     Ref(Ref &&other) noexcept : mObject(std::exchange(other.mObject, nullptr)) {}
     Ref &operator=(Ref other) noexcept
     {
@@ -180,19 +180,20 @@ public:
         }
     }
 
-    /// A reference beside the owner's.
-    static Ref Share(T *object)
+    /// Takes over the reference that an object starts with.
+    static Ref Adopt(T *created)
     {
-        if (object)
-        {
-            object->AddReference();
-        }
-        return Ref(object);
+        Ref ref;
+        ref.mObject = created;
+        return ref;
     }
 
     T *Get() const { return mObject; }
     T *operator->() const { return mObject; }
-    operator T *() const { return mObject; }
+    operator T *() const & { return mObject; }
+    operator T *() const && = delete; // nobody would hold the object any more
+    explicit operator bool() const { return mObject != nullptr; }
+    friend bool operator==(const Ref &ref, std::nullptr_t) { return ref.mObject == nullptr; }
 
 private:
     T *mObject = nullptr;
@@ -430,7 +431,7 @@ class EventQuery : public GraphicsObject
 {
 };
 
-/// Creation: any thread, never the render lock, null on failure. Pointers carry the creator's reference.
+/// Creation: any thread, never the render lock, null on failure.
 namespace GraphicsDevice
 {
 /// Main thread. False when this machine can't draw: GetFailure says why. `validation` is for debug runs and tests.
@@ -456,23 +457,23 @@ u64 GetDriverVersion();   ///< Four parts of 16 bits, the first in the highest.
 u32 GetFeatureLevel();
 
 /// Null for size 0.
-GraphicsBuffer *CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr);
+Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr);
 
 /// `data` holds every mip of the first layer from the largest down, then those of the next. Without it: zeros.
-Texture *CreateTexture(const TextureDesc &desc, const PixelData *data = nullptr);
+Ref<Texture> CreateTexture(const TextureDesc &desc, const PixelData *data = nullptr);
 
 /// The view keeps its texture.
-TextureView *CreateView(Texture *texture, const TextureViewDesc &desc = {});
+Ref<TextureView> CreateView(Texture *texture, const TextureViewDesc &desc = {});
 
-Shader *CreateShader(const ShaderCode &code);
+Ref<Shader> CreateShader(const ShaderCode &code);
 
 /// From HLSL text with the entry point "main". Errors go to stderr.
-Shader *CompileShader(ShaderStage stage, const char *text);
+Ref<Shader> CompileShader(ShaderStage stage, const char *text);
 
-VertexLayout *CreateLayout(const VertexElement *elements, u32 count);
-BlendState *CreateBlendState(const BlendDesc &desc);
-Sampler *CreateSampler(const SamplerDesc &desc);
-EventQuery *CreateQuery();
+Ref<VertexLayout> CreateLayout(const VertexElement *elements, u32 count);
+Ref<BlendState> CreateBlendState(const BlendDesc &desc);
+Ref<Sampler> CreateSampler(const SamplerDesc &desc);
+Ref<EventQuery> CreateQuery();
 }
 
 /// The immediate context. Only while holding the render lock.

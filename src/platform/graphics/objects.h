@@ -47,7 +47,7 @@ class VulkanTexture final : public Texture
 {
 public:
     ~VulkanTexture() override { FreeDeviceParts(); }
-    [[nodiscard]] bool Create(const TextureDesc &desc, const PixelData *data, bool mutableFormat = false);
+    [[nodiscard]] bool Create(const TextureDesc &desc, const PixelData *data, bool mutableFormat);
 
     VkImageAspectFlags GetAspects() const;
 
@@ -158,8 +158,13 @@ private:
 class VulkanBlendState final : public BlendState
 {
 public:
-    explicit VulkanBlendState(const BlendDesc &desc) : mDesc(desc) {}
-    const BlendDesc mDesc;
+    [[nodiscard]] bool Create(const BlendDesc &desc)
+    {
+        mDesc = desc;
+        return true;
+    }
+
+    BlendDesc mDesc;
 
 private:
     void FreeDeviceParts() override {}
@@ -181,6 +186,8 @@ private:
 class VulkanQuery final : public EventQuery
 {
 public:
+    [[nodiscard]] bool Create() { return true; }
+
     u64 mFrame = 0; // done when this frame is
 
 private:

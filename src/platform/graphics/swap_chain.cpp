@@ -13,14 +13,19 @@ static u64 sLastPicture = 0; // the frame that ended with the last Present
 static bool CreateBackBuffer(u32 width, u32 height)
 {
     sBackBuffer = nullptr;
-    const Ref<VulkanTexture> texture = gVulkan.mDevice ? new VulkanTexture : nullptr;
+    if (!gVulkan.mDevice)
+    {
+        return false;
+    }
+    const Ref<VulkanTexture> texture = Ref<VulkanTexture>::Adopt(new VulkanTexture);
     const TextureDesc desc = {
         .mWidth = width, .mHeight = height, .mFormat = PixelFormat::RGBA8Srgb, .mBind = kBindTexture | kBindTarget};
-    if (texture && texture->Create(desc, nullptr, true))
+    if (!texture->Create(desc, nullptr, true))
     {
-        sBackBuffer = texture;
+        return false;
     }
-    return sBackBuffer;
+    sBackBuffer = texture;
+    return true;
 }
 
 bool SwapChain::Start(void *sdlWindow, u32 width, u32 height)

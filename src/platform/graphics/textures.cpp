@@ -273,7 +273,7 @@ bool VulkanView::Create(Texture *texture, const TextureViewDesc &desc)
         mHandle = VK_NULL_HANDLE;
         return false;
     }
-    mTexture = Ref<Texture>::Share(texture);
+    mTexture = texture;
     return true;
 }
 
