@@ -120,7 +120,15 @@ static int WriteHeader(const char *outputPath, char **paths, int count)
             header += "extern const ShaderCode " + point.mName + ";\n";
         }
     }
-    return WriteText(outputPath, header + "}\n") ? 0 : 1;
+    header += "}\n";
+    // A shader that only changed inside must not rebuild whoever reads the header.
+    std::string old;
+    if (std::FILE *file = std::fopen(outputPath, "rb"))
+    {
+        std::fclose(file);
+        ReadText(outputPath, old);
+    }
+    return old == header || WriteText(outputPath, header) ? 0 : 1;
 }
 
 static void AppendWords(const ShaderCode &code, std::string &text)
