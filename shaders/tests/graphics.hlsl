@@ -38,6 +38,23 @@ float4 TrianglePixel(Coloured i) : SV_Target
     return i.colour;
 }
 
+struct ThreeTargets
+{
+    float4 first : SV_Target0;
+    float4 second : SV_Target1;
+    float4 third : SV_Target2;
+};
+
+[shader("pixel")]
+ThreeTargets ThreeTargetsPixel(Coloured i)
+{
+    ThreeTargets o;
+    o.first = i.colour;
+    o.second = i.colour;
+    o.third = i.colour;
+    return o;
+}
+
 // A rectangle of four vertices, at the place of the constants.
 [shader("vertex")]
 float4 PlacedVertex(uint id : SV_VertexID) : SV_Position

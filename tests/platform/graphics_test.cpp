@@ -168,6 +168,103 @@ TEST_F(Graphics, LooseStateDrawsAsCallersExpect)
     }
 }
 
+namespace
+{
+constexpr BlendFactor kOne = BlendFactor::One;
+constexpr BlendFactor kZero = BlendFactor::Zero;
+
+/// A cell of 8 pixels, drawn with one colour over 0x40404040.
+struct DrawCase
+{
+    const char *mName;
+    u32 mColour;            // 0xAABBGGRR
+    bool mCounterClockwise; // the corners
+    RasterState mRaster;
+    BlendDesc mBlend;
+    u32 mExpected[3]; // of each target, 0xRRGGBBAA
+};
+
+constexpr BlendTarget kAdd = {.mOn = true, .mSource = kOne, .mDest = kOne, .mSourceAlpha = kZero, .mDestAlpha = kOne};
+constexpr BlendTarget kAlpha = {.mOn = true,
+                                .mSource = BlendFactor::SrcAlpha,
+                                .mDest = BlendFactor::InvSrcAlpha,
+                                .mSourceAlpha = kOne,
+                                .mDestAlpha = kZero};
+constexpr u32 kBefore = 0x40404040;
+
+const DrawCase kDrawCases[] = {
+    {"clockwise is front", 0xFF302010, false, {}, {}, {0x102030FF, 0x102030FF, 0x102030FF}},
+    {"the back is culled", 0xFF302010, true, {}, {}, {kBefore, kBefore, kBefore}},
+    {"the other front", 0xFF302010, true, {.mFrontCounterClockwise = true}, {}, {0x102030FF, 0x102030FF, 0x102030FF}},
+    {"front culled", 0xFF302010, false, {.mCull = CullMode::Front}, {}, {kBefore, kBefore, kBefore}},
+    {"outside the scissor", 0xFF302010, false, {.mScissor = true}, {}, {kBefore, kBefore, kBefore}},
+    {"added", 0xFF302010, false, {}, {.mTargets = {kAdd}}, {0x50607040, 0x50607040, 0x50607040}},
+    {"by alpha", 0x80FFFFFF, false, {}, {.mTargets = {kAlpha}}, {0xA0A0A080, 0xA0A0A080, 0xA0A0A080}},
+    {"the smaller one",
+     0xFF302080,
+     false,
+     {},
+     {.mTargets = {{.mOn = true, .mSource = kOne, .mDest = kOne, .mMinimum = true}}},
+     {0x40203040, 0x40203040, 0x40203040}},
+    {"each target by itself",
+     0xFF302010,
+     false,
+     {},
+     {.mIndependent = true, .mTargets = {kAdd, {.mMask = 4}, {.mMask = 0}}},
+     {0x50607040, 0x40403040, kBefore}},
+};
+}
+
+// Indexed, with the colours in a second buffer that advances by instance.
+TEST_F(Graphics, QuadsAreCulledCutAndBlended)
+{
+    constexpr u32 kCount = std::size(kDrawCases);
+    constexpr u32 kWidth = kCount * 8;
+    static constexpr u16 kIndices[] = {0, 1, 2, 2, 1, 3, 0, 2, 1, 2, 3, 1};
+    static constexpr VertexElement kElements[] = {{"SV_Position", 0, PixelFormat::RG32Float},
+                                                  {"Colour", 0, PixelFormat::RGBA8Unorm, 1, true}};
+    f32 corners[kCount * 4][2];
+    u32 colours[kCount];
+    for (u32 i = 0; i < kCount * 4; ++i)
+    {
+        corners[i][0] = static_cast<f32>(i / 4 + (i & 1)) * 2 / kCount - 1;
+        corners[i][1] = i & 2 ? -1 : 1;
+        colours[i / 4] = kDrawCases[i / 4].mColour;
+    }
+    TextureView *targets[] = {MakeTarget(kWidth, 8), MakeTarget(kWidth, 8), MakeTarget(kWidth, 8)};
+    gContext->SetTargets(targets, 3, nullptr);
+    for (TextureView *target : targets)
+    {
+        gContext->ClearTarget(target, {64 / 255.0f, 64 / 255.0f, 64 / 255.0f, 64 / 255.0f});
+    }
+    gContext->SetViewport({.mWidth = kWidth, .mHeight = 8});
+    gContext->SetScissor({-5, 2, 20, 1});
+    gContext->SetLayout(Hold(GraphicsDevice::CreateLayout(kElements, 2)), Topology::Triangles);
+    gContext->SetVertexBuffer(
+        0, Hold(GraphicsDevice::CreateBuffer(sizeof(corners), kBindVertex, BufferUsage::Immutable, corners)), 8);
+    gContext->SetVertexBuffer(
+        1, Hold(GraphicsDevice::CreateBuffer(sizeof(colours), kBindVertex, BufferUsage::Default, colours)), 4);
+    gContext->SetIndexBuffer(
+        Hold(GraphicsDevice::CreateBuffer(sizeof(kIndices), kBindIndex, BufferUsage::Immutable, kIndices)));
+    gContext->SetShader(ShaderStage::Vertex, MakeShader(Shaders::TriangleVertex));
+    gContext->SetShader(ShaderStage::Pixel, MakeShader(Shaders::ThreeTargetsPixel));
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        gContext->SetRaster(kDrawCases[i].mRaster);
+        gContext->SetBlend(Hold(GraphicsDevice::CreateBlendState(kDrawCases[i].mBlend)));
+        gContext->DrawIndexed(6, kDrawCases[i].mCounterClockwise ? 6 : 0, static_cast<i32>(i * 4), 1, i);
+    }
+    for (u32 target = 0; target < 3; ++target)
+    {
+        const Picture picture = ReadPicture(targets[target]->GetTexture());
+        ShowPicture(picture, target == 0 ? "blended" : "blended_others");
+        for (u32 i = 0; i < kCount; ++i)
+        {
+            EXPECT_EQ(picture.At(i * 8 + 4, 4), kDrawCases[i].mExpected[target]) << kDrawCases[i].mName << target;
+        }
+    }
+}
+
 TEST_F(Graphics, BuffersKeepWhatDrawsOfOlderFramesRead)
 {
     constexpr u32 kFrames = 12;
