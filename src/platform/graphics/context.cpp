@@ -3,6 +3,7 @@
 #include "platform/graphics/context_state.h"
 #include "platform/graphics/device.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace Kovra
@@ -67,8 +68,13 @@ static void EmptyTargetSlots()
     }
 }
 
-static void ReplaceTarget(Ref<VulkanView> &slot, TextureView *view)
+static void ReplaceTarget(Ref<VulkanView> &slot, TextureView *view, u32 use)
 {
+    if (view && view->GetDesc().mUse != use)
+    {
+        ReportMisuse("a view that isn't made for it was bound as %s", use == kBindDepth ? "depth" : "target");
+        view = nullptr;
+    }
     if (slot)
     {
         --slot->GetVulkanTexture()->mTargetUses;
@@ -89,8 +95,8 @@ static VkExtent2D GetTargetArea()
         if (view)
         {
             const TextureDesc &desc = view->GetTexture()->GetDesc();
-            area.width = desc.mWidth < area.width ? desc.mWidth : area.width;
-            area.height = desc.mHeight < area.height ? desc.mHeight : area.height;
+            area.width = std::min(area.width, desc.mWidth);
+            area.height = std::min(area.height, desc.mHeight);
         }
     };
     for (const Ref<VulkanView> &target : gState.mTargets)
@@ -119,9 +125,9 @@ void GraphicsContext::SetTargets(TextureView *const *targets, u32 count, Texture
     }
     for (u32 i = 0; i < kMaxTargets; ++i)
     {
-        ReplaceTarget(gState.mTargets[i], i < count ? targets[i] : nullptr);
+        ReplaceTarget(gState.mTargets[i], i < count ? targets[i] : nullptr, kBindTarget);
     }
-    ReplaceTarget(gState.mDepthView, depth);
+    ReplaceTarget(gState.mDepthView, depth, kBindDepth);
     EmptyTargetSlots();
     gState.mArea = GetTargetArea();
     gRecording.mChanges |= kChangedPipeline | kChangedScissor | kChangedDepth;
@@ -310,7 +316,7 @@ void GraphicsContext::Update(GraphicsBuffer *buffer, const void *data, u32 size)
     u8 *memory = static_cast<u8 *>(MapBuffer(buffer, MapMode::Discard));
     if (memory)
     {
-        const u32 length = size < ring->GetSize() ? size : ring->GetSize();
+        const u32 length = std::min(size, ring->GetSize());
         std::memcpy(memory, data, length);
         std::memcpy(memory + length, old + length, ring->GetSize() - length);
     }
@@ -357,8 +363,7 @@ void StopContext()
     }
 }
 
-TargetScope::TargetScope()
-    : mDepth(gContext->GetDepthView()), mViewport(gContext->GetViewport())
+TargetScope::TargetScope() : mDepth(gContext->GetDepthView()), mViewport(gContext->GetViewport())
 {
     for (u32 i = 0; i < kMaxTargets; ++i)
     {

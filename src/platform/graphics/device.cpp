@@ -31,8 +31,13 @@ void ReportMisuse(const char *format, ...)
     std::atomic_ref<u32>(sMessages).fetch_add(1);
 }
 
+/// The first reason counts.
 static void SetFailure(const char *format, ...)
 {
+    if (sFailure[0] != '\0')
+    {
+        return;
+    }
     va_list arguments;
     va_start(arguments, format);
     std::vsnprintf(sFailure, sizeof(sFailure), format, arguments);
@@ -190,36 +195,6 @@ static bool CreateInstance(bool validation)
     return true;
 }
 
-/// The fastest kind first.
-static bool ChooseAdapter()
-{
-    static constexpr VkPhysicalDeviceType kOrder[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU,
-                                                      VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
-                                                      VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU,
-                                                      VK_PHYSICAL_DEVICE_TYPE_CPU,
-                                                      VK_PHYSICAL_DEVICE_TYPE_OTHER};
-    u32 count = 0;
-    vkEnumeratePhysicalDevices(gVulkan.mInstance, &count, nullptr);
-    List<VkPhysicalDevice> adapters;
-    vkEnumeratePhysicalDevices(gVulkan.mInstance, &count, adapters.AddSpace(count));
-    for (const VkPhysicalDeviceType type : kOrder)
-    {
-        for (const VkPhysicalDevice adapter : adapters)
-        {
-            vkGetPhysicalDeviceProperties(adapter, &sProperties);
-            if (sProperties.deviceType == type)
-            {
-                gVulkan.mAdapter = adapter;
-                gVulkan.mLimits = sProperties.limits;
-                vkGetPhysicalDeviceMemoryProperties(adapter, &gVulkan.mMemory);
-                return true;
-            }
-        }
-    }
-    SetFailure("There is no graphics card with a Vulkan driver.");
-    return false;
-}
-
 namespace
 {
 /// All that the layer uses beyond what every driver must have, and what it must have in version 1.3.
@@ -301,7 +276,7 @@ static bool CheckFeatures(Features &outWanted)
         }
         feature.mFind(outWanted) = VK_TRUE;
     }
-    return CheckLimits();
+    return true;
 }
 
 static bool ChooseQueue()
@@ -319,6 +294,36 @@ static bool ChooseQueue()
         }
     }
     SetFailure("%s can't draw.", sProperties.deviceName);
+    return false;
+}
+
+/// The fastest kind of graphics card first. One that lacks something leaves its place to the next.
+static bool ChooseAdapter(Features &outWanted)
+{
+    static constexpr VkPhysicalDeviceType kOrder[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU,
+                                                      VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
+                                                      VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU,
+                                                      VK_PHYSICAL_DEVICE_TYPE_CPU,
+                                                      VK_PHYSICAL_DEVICE_TYPE_OTHER};
+    u32 count = 0;
+    vkEnumeratePhysicalDevices(gVulkan.mInstance, &count, nullptr);
+    List<VkPhysicalDevice> adapters;
+    vkEnumeratePhysicalDevices(gVulkan.mInstance, &count, adapters.AddSpace(count));
+    for (const VkPhysicalDeviceType type : kOrder)
+    {
+        for (const VkPhysicalDevice adapter : adapters)
+        {
+            vkGetPhysicalDeviceProperties(adapter, &sProperties);
+            gVulkan.mAdapter = adapter;
+            gVulkan.mLimits = sProperties.limits;
+            if (sProperties.deviceType == type && CheckFeatures(outWanted) && CheckLimits() && ChooseQueue())
+            {
+                vkGetPhysicalDeviceMemoryProperties(adapter, &gVulkan.mMemory);
+                return true;
+            }
+        }
+    }
+    SetFailure("There is no graphics card with a Vulkan driver.");
     return false;
 }
 
@@ -369,16 +374,13 @@ bool GraphicsDevice::Start(bool validation)
     sFailure[0] = '\0';
     sMessages = 0;
     Features features;
-    const bool created = CreateInstance(validation) && ChooseAdapter() && CheckFeatures(features) && ChooseQueue() &&
-                         CreateDevice(features);
+    const bool created = CreateInstance(validation) && ChooseAdapter(features) && CreateDevice(features);
     if (created && gVulkan.mFrames.Create() && gVulkan.mUploads.Create() && CreateFrames() && StartContext())
     {
+        sFailure[0] = '\0'; // of a graphics card that was passed over
         return true;
     }
-    if (sFailure[0] == '\0')
-    {
-        SetFailure("%s has no memory left.", sProperties.deviceName);
-    }
+    SetFailure("%s has no memory left.", sProperties.deviceName);
     Stop();
     return false;
 }

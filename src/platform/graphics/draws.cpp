@@ -1,19 +1,20 @@
 #include "platform/graphics/context_state.h"
 #include "platform/graphics/device.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static void ApplyViewport()
 {
     const Viewport &viewport = gState.mViewport;
-    const auto clamp = [](f32 depth) { return depth > 0 ? (depth < 1 ? depth : 1) : 0; };
     // A negative height turns the device's y, which runs downwards.
     const VkViewport turned = {viewport.mX,
                                viewport.mY + viewport.mHeight,
                                viewport.mWidth,
                                -viewport.mHeight,
-                               clamp(viewport.mMinDepth),
-                               clamp(viewport.mMaxDepth)};
+                               std::clamp(viewport.mMinDepth, 0.0f, 1.0f),
+                               std::clamp(viewport.mMaxDepth, 0.0f, 1.0f)};
     vkCmdSetViewport(gRecording.mCommands, 0, 1, &turned);
 }
 
@@ -23,15 +24,12 @@ static void ApplyScissor()
     VkRect2D area = {{0, 0}, gState.mArea};
     if (gState.mRaster.mScissor)
     {
-        const auto clamp = [](i64 value, i64 end) {
-            return static_cast<i32>(value < 0 ? 0 : value > end ? end : value);
-        };
-        const i32 left = clamp(rect.mX, gState.mArea.width);
-        const i32 top = clamp(rect.mY, gState.mArea.height);
-        const i32 right = clamp(static_cast<i64>(rect.mX) + rect.mWidth, gState.mArea.width);
-        const i32 bottom = clamp(static_cast<i64>(rect.mY) + rect.mHeight, gState.mArea.height);
-        area = {{left, top},
-                {static_cast<u32>(right > left ? right - left : 0), static_cast<u32>(bottom > top ? bottom - top : 0)}};
+        const i64 left = std::clamp<i64>(rect.mX, 0, area.extent.width);
+        const i64 top = std::clamp<i64>(rect.mY, 0, area.extent.height);
+        const i64 right = std::clamp<i64>(i64{rect.mX} + rect.mWidth, left, area.extent.width);
+        const i64 bottom = std::clamp<i64>(i64{rect.mY} + rect.mHeight, top, area.extent.height);
+        area = {{static_cast<i32>(left), static_cast<i32>(top)},
+                {static_cast<u32>(right - left), static_cast<u32>(bottom - top)}};
     }
     vkCmdSetScissor(gRecording.mCommands, 0, 1, &area);
 }
@@ -149,10 +147,9 @@ static bool RefreshConstants(const StageState &stage, RecordedSet &set, const Se
         const u32 slot = layout.mBindings[i].mBinding;
         const VulkanBuffer *buffer = stage.mConstants[slot] ? stage.mConstants[slot] : gEmpty.mBuffer;
         const bool isDynamic = layout.mDynamicSlots & 1u << slot;
-        const u32 limit = gVulkan.mLimits.maxUniformBufferRange;
         const SetEntry entry = {reinterpret_cast<u64>(buffer->mHandle),
                                 isDynamic ? 0 : buffer->mOffset,
-                                buffer->GetSize() < limit ? buffer->GetSize() : limit};
+                                std::min(buffer->GetSize(), gVulkan.mLimits.maxUniformBufferRange)};
         if (isDynamic)
         {
             set.mOffsets[set.mOffsetCount++] = buffer->mOffset;

@@ -3,6 +3,7 @@
 #include "platform/graphics/objects.h"
 #include "platform/graphics/pipelines.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 
@@ -243,8 +244,8 @@ bool VulkanSampler::Create(const SamplerDesc &desc)
                                          : desc.mAddress == TextureAddress::Border
                                              ? VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_BORDER
                                              : VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
-    const f32 anisotropy = static_cast<f32>(desc.mAnisotropy < 16 ? desc.mAnisotropy : 16);
-    const f32 limit = gVulkan.mLimits.maxSamplerAnisotropy;
+    const f32 anisotropy =
+        std::min(static_cast<f32>(std::min(desc.mAnisotropy, 16u)), gVulkan.mLimits.maxSamplerAnisotropy);
     const VkSamplerCreateInfo info = {
         .sType = VK_STRUCTURE_TYPE_SAMPLER_CREATE_INFO,
         .magFilter = desc.mFilter == TextureFilter::MagPoint ? VK_FILTER_NEAREST : small,
@@ -254,7 +255,7 @@ bool VulkanSampler::Create(const SamplerDesc &desc)
         .addressModeV = address,
         .addressModeW = address,
         .anisotropyEnable = isAnisotropic,
-        .maxAnisotropy = anisotropy < limit ? anisotropy : limit,
+        .maxAnisotropy = anisotropy,
         .compareEnable = desc.mCompare != CompareTest::Never,
         .compareOp = static_cast<VkCompareOp>(desc.mCompare),
         .maxLod = VK_LOD_CLAMP_NONE,

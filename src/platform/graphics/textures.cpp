@@ -2,13 +2,13 @@
 #include "platform/graphics/objects.h"
 #include "platform/graphics/uploads.h"
 
-#include <cstring>
+#include <algorithm>
 
 namespace Kovra
 {
 static u32 GetLevel(u32 size, u32 mip)
 {
-    return size >> mip > 1 ? size >> mip : 1;
+    return std::max(size >> mip, 1u);
 }
 
 static VkImageCreateInfo DescribeImage(const TextureDesc &desc, const FormatInfo &format, bool isMutable)
@@ -35,8 +35,7 @@ static VkImageCreateInfo DescribeImage(const TextureDesc &desc, const FormatInfo
 static bool IsPossible(const VkImageCreateInfo &info)
 {
     const VkExtent3D &size = info.extent;
-    const u32 largest = size.width > size.height ? (size.width > size.depth ? size.width : size.depth)
-                                                 : (size.height > size.depth ? size.height : size.depth);
+    const u32 largest = std::max({size.width, size.height, size.depth});
     VkImageFormatProperties limits;
     return size.width != 0 && size.height != 0 && size.depth != 0 && info.arrayLayers != 0 && info.mipLevels != 0 &&
            info.mipLevels < 32 && largest >> (info.mipLevels - 1) != 0 &&
