@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
+#include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/maths/random.h"
 #include "core/startup/settings_file.h"
@@ -162,7 +163,7 @@ constexpr Step kShutdownSteps[] = {
     {"model sets", nullptr},
     {"render constant buffers", nullptr},
     {"file handles", CloseAllDataFiles},
-    {"input action maps", nullptr},
+    {"input action maps", ShutdownActionMaps},
     {"network record reader", nullptr},
     {"world geometry instances", nullptr},
     {"ground cover", nullptr},

@@ -1,6 +1,7 @@
 #include "core/input/action_map.h"
 
 #include "core/console/panel.h"
+#include "core/input/devices.h"
 #include "core/input/menu_input.h"
 
 namespace Kovra
@@ -314,6 +315,12 @@ void UpdateAllActionMaps()
     {
         UpdateMaps(owner.mMaps);
     }
+}
+
+void UpdateFrameInput()
+{
+    UpdateInputDevices();
+    UpdateAllActionMaps();
 }
 
 void InitActionMaps()

@@ -64,8 +64,11 @@ void UpdateActionMap(ActionMap &map);
 /// 0 for an action that the map doesn't have.
 f32 GetActionValue(const ActionMap &map, u32 action);
 
-/// All maps of owners and contexts, once a frame after UpdateInputDevices.
+/// All maps of owners and contexts, after UpdateInputDevices.
 void UpdateAllActionMaps();
+
+/// Both. Once a frame, after PumpWindowMessages.
+void UpdateFrameInput();
 
 // Contexts. Maps stay their owner's and must be removed before they go.
 void PushInputContext(ActionMap &map);
@@ -79,8 +82,9 @@ void PushOwnerActionMap(const void *owner, ActionMap &map);
 ActionMap *PopOwnerActionMap(const void *owner);
 void RemoveOwnerActionMaps(const void *owner);
 
-/// The console takes all input while it is open.
+/// From InitInputDevices: the console takes all input while it is open.
 void InitActionMaps();
+
 /// Forgets owners and contexts, and the menu's map.
 void ShutdownActionMaps();
 }

@@ -1,13 +1,14 @@
 #include "core/input/devices.h"
 
 #include "core/console/print.h"
+#include "core/input/action_map.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
 #include "core/time/frame_timer.h"
 #include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
-#include "platform/system/process.h"
 #include "platform/window/pads.h"
+#include "platform/system/process.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
 
@@ -51,8 +52,9 @@ void InitInputDevices()
     }
     sDevices[kKeyboardMouse].mCount = kKeyboardMouseValueCount;
     sDevices[kKeyboardMouse].mIsConnected = true;
-    sWantCapture = !IsDebuggerAttached(); // a program at a breakpoint must not hold the mouse
+    sWantCapture = MayCaptureMouse(); // a program at a breakpoint must not hold the mouse
     sPointerFree = !sWantCapture;
+    InitActionMaps();
 }
 
 void ShutdownInputDevices()

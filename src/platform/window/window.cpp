@@ -109,6 +109,23 @@ bool ReadClipboardText(char *buffer, u32 size)
     return true;
 }
 
+bool MayCaptureMouse()
+{
+    static constexpr char kTracer[] = "TracerPid:"; // 0 without a debugger
+    std::FILE *status = std::fopen("/proc/self/status", "r");
+    char line[256];
+    bool isTraced = false;
+    while (status && std::fgets(line, sizeof(line), status))
+    {
+        isTraced |= std::strncmp(line, kTracer, sizeof(kTracer) - 1) == 0 && std::strpbrk(line, "123456789");
+    }
+    if (status)
+    {
+        std::fclose(status);
+    }
+    return !isTraced;
+}
+
 void ShowMessageBox(const char *title, const char *text)
 {
     std::fprintf(stderr, "%s: %s\n", title, text);
