@@ -210,7 +210,7 @@ PlayerObjectBase::PlayerObjectBase(u16 classId, EntityId id, bool announce)
     {
         return;
     }
-    if (EntityMessage *message = CreateEntityMessage(MessageId::PlayerObjectMade, WordPayload{GetId()}))
+    if (EntityMessage *message = CreateEntityMessage(MessageId::PlayerReady, WordPayload{GetId()}))
     {
         message->mAddress = ToGameSystem;
         message->mReliable = true;
