@@ -31,18 +31,10 @@ static_assert(sizeof(StaticQuad) == 16);
 
 struct StaticWorld
 {
-    struct Surface
-    {
-        NameHash mKey = 0;
-        u16 mFlags = 0; // of the material
-    };
-
     DynamicArray<StaticQuad> mQuads;
     /// For each quad: bits 0 to 3 mark its outer edges (0-1, 1-2, 2-3 or 2-0, 3-0), bits 4 to 7 its outer corners.
     /// Elsewhere the surface goes on, and what slides over it must not catch.
     DynamicArray<u8> mOutlines;
-    DynamicArray<u32> mQuadSurfaces; // in mSurfaces
-    DynamicArray<Surface> mSurfaces;
     DynamicArray<Vector4> mVertices;
     WorldTree mTree;
 };
@@ -54,12 +46,6 @@ const StaticWorld &GetStaticWorld();
 bool ReadStaticCollisionQuads(Stream &stream);
 void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream);
 void FreeStaticCollisionQuads();
-
-/// Gives a material's surface flags. Entered by the owner of the materials; without one all are 0.
-using SurfaceFlagsLookup = u16 (*)(NameHash surface);
-void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup);
-/// Asks again for all surfaces of the level. Main thread, while no query runs: after materials were loaded or changed.
-void RefreshSurfaceFlags();
 
 /// The quad's flags and its material's.
 u16 GetStaticQuadFlags(u32 quad);
