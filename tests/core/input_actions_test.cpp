@@ -1,3 +1,5 @@
+#include "core/console/panel.h"
+#include "core/console/run.h"
 #include "core/input/action_map.h"
 #include "core/input/menu_input.h"
 #include "core/streams/memory_stream.h"
@@ -260,6 +262,37 @@ TEST_F(InputActions, ContextsSilenceEverythingBelow)
     RemoveOwnerActionMaps(&owner);
     EXPECT_EQ(tap(), "000");
     EXPECT_TRUE(AddOwnerActionMap(&owner, second));
+    ShutdownActionMaps();
+}
+
+TEST_F(InputActions, OpenConsoleTakesAllInput)
+{
+    ActionMap map(1);
+    AddKeySource(map, 0, 'E', PressMode::Held);
+    const i32 owner = 0;
+    AddOwnerActionMap(&owner, map);
+    const auto type = [](u32 key)
+    {
+        FeedKey(key, true);
+        Frames(1);
+        UpdateAllActionMaps();
+        ConsoleInputStep();
+        FeedKey(key, false);
+        Frames(1);
+        UpdateAllActionMaps();
+        ConsoleInputStep();
+    };
+    InitConsole();
+    FeedKey('E', true);
+    type(kKeyBackQuote);
+    EXPECT_TRUE(IsConsoleOpen());
+    Frames(1);
+    UpdateAllActionMaps();
+    EXPECT_EQ(GetActionValue(map, 0), 0);
+    type(kKeyBackQuote);
+    EXPECT_FALSE(IsConsoleOpen());
+    EXPECT_TRUE(map.mEnabled);
+    ShutdownConsole();
     ShutdownActionMaps();
 }
 

@@ -325,11 +325,13 @@ void UpdateFrameInput()
 
 void InitActionMaps()
 {
-    (void)sConsoleMap;
+    SetConsoleOpenHook([](bool isOpen)
+                       { isOpen ? PushInputContext(sConsoleMap) : void(RemoveInputContext(sConsoleMap)); });
 }
 
 void ShutdownActionMaps()
 {
+    SetConsoleOpenHook(nullptr);
     DestroyMenuInputMap();
     sContexts.ClearBuffer();
     sOwners.ClearBuffer();

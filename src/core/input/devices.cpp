@@ -8,7 +8,6 @@
 #include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
 #include "platform/window/pads.h"
-#include "platform/system/process.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
 
@@ -52,7 +51,7 @@ void InitInputDevices()
     }
     sDevices[kKeyboardMouse].mCount = kKeyboardMouseValueCount;
     sDevices[kKeyboardMouse].mIsConnected = true;
-    sWantCapture = MayCaptureMouse(); // a program at a breakpoint must not hold the mouse
+    sWantCapture = MayCaptureMouse();
     sPointerFree = !sWantCapture;
     InitActionMaps();
 }
