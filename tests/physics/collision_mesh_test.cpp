@@ -217,9 +217,9 @@ TEST(CollisionMesh, HalvesKeepTheirNumbers)
 TEST(NavigationRays, EnterAndLeaveCylinders)
 {
     RandomState random;
-    std::vector<Cylinder> nodes(200);
+    std::vector<NodeCylinder> nodes(200);
     std::vector<Bounds> boxes(200);
-    for (Cylinder &node : nodes)
+    for (NodeCylinder &node : nodes)
     {
         const Vector3 place{
             RandomFloatInRange(random, 0, 30), RandomFloatInRange(random, 0, 3), RandomFloatInRange(random, 0, 30)};
@@ -230,13 +230,13 @@ TEST(NavigationRays, EnterAndLeaveCylinders)
     WorldTree tree;
     std::vector<u32> places(200);
     ASSERT_TRUE(BuildNavigationTree(tree, {boxes.data(), 200}, places.data()));
-    std::vector<Cylinder> sorted(200);
+    std::vector<NodeCylinder> sorted(200);
     for (u32 i = 0; i < 200; ++i)
     {
         sorted[places[i]] = nodes[i];
     }
 
-    const auto isInside = [](const Cylinder &node, const Vector3 &point)
+    const auto isInside = [](const NodeCylinder &node, const Vector3 &point)
     {
         const f32 height = Dot3(point - node.mBase, node.mAxis);
         const Vector3 aside = point - node.mBase - height * node.mAxis;
@@ -252,7 +252,7 @@ TEST(NavigationRays, EnterAndLeaveCylinders)
                                                  direction,
                                                  10,
                                                  hits,
-                                                 [&](u32 node, Cylinder &cylinder)
+                                                 [&](u32 node, NodeCylinder &cylinder)
                                                  {
                                                      cylinder = sorted[node];
                                                      return true;
@@ -260,8 +260,8 @@ TEST(NavigationRays, EnterAndLeaveCylinders)
         for (f32 t = 0.01f; t < 10; t += 0.37f)
         {
             const Vector3 point = origin + direction * t;
-            const auto inside =
-                std::count_if(nodes.begin(), nodes.end(), [&](const Cylinder &node) { return isInside(node, point); });
+            const auto inside = std::count_if(
+                nodes.begin(), nodes.end(), [&](const NodeCylinder &node) { return isInside(node, point); });
             EXPECT_EQ(inside,
                       std::count_if(hits,
                                     hits + count,
@@ -269,7 +269,7 @@ TEST(NavigationRays, EnterAndLeaveCylinders)
         }
     }
 
-    const Cylinder upright = MakeNodeCylinder({}, kWorldUp, 1); // from 1 below to 1 above
+    const NodeCylinder upright = MakeNodeCylinder({}, kWorldUp, 1); // from 1 below to 1 above
     CylinderHit hit;
     EXPECT_TRUE(RayTestCylinder({0, 0, 0}, {0, 0, 2}, upright, hit));
     EXPECT_EQ(hit.mEnter, 0);

@@ -1,7 +1,7 @@
 #include "physics/collision/collision_mesh.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
 
 namespace Kovra
@@ -70,49 +70,6 @@ bool BuildCollisionMeshTree(CollisionMesh &mesh)
            Reorder(mesh.mFlags, order) && Reorder(mesh.mSurfaces, order);
 }
 
-template <class T>
-static void ReadArray(DynamicArray<T> &array, Stream &stream, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return stream.Fail("no memory for a collision mesh");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        array.AppendToArray(ReadStreamValue<T>(stream));
-    }
-}
-
-static void ReadVertices(CollisionMesh &mesh, Stream &stream, u32 count)
-{
-    if (!mesh.mVertices.ReserveArray(count))
-    {
-        return stream.Fail("no memory for a collision mesh");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const Vector3 vertex = ReadVector3(stream);
-        mesh.mVertices.AppendToArray({vertex.x, vertex.y, vertex.z, 0});
-    }
-}
-
-static bool CheckCorners(const CollisionMesh &mesh)
-{
-    const u32 count = mesh.mVertices.GetCount();
-    for (const CollisionMesh::Quad &quad : mesh.mQuads)
-    {
-        for (u32 corner = 0; corner < 4; ++corner)
-        {
-            const u16 index = quad.mCorners[corner];
-            if (index >= count && (corner < 3 || index != CollisionMesh::Quad::kNoCorner))
-            {
-                return false;
-            }
-        }
-    }
-    return true;
-}
-
 static bool ReadBody(CollisionMesh &mesh, Stream &stream, u32 version)
 {
     const u32 vertexCount = ReadStreamCount(stream, sizeof(Vector3));
@@ -132,20 +89,20 @@ static bool ReadBody(CollisionMesh &mesh, Stream &stream, u32 version)
         }
     }
     ReadStreamU32(stream);
-    ReadVertices(mesh, stream, vertexCount);
-    ReadArray(mesh.mQuads, stream, quadCount);
+    ReadMeshVertices(mesh.mVertices, stream, vertexCount);
+    ReadMeshArray(mesh.mQuads, stream, quadCount);
     if (hasFlags)
     {
-        ReadArray(mesh.mFlags, stream, quadCount);
+        ReadMeshArray(mesh.mFlags, stream, quadCount);
     }
     SkipStreamBytes(stream, hasWords ? 2 * quadCount : 0);
     if (hasSurfaces)
     {
-        ReadArray(mesh.mSurfaces, stream, quadCount);
+        ReadMeshArray(mesh.mSurfaces, stream, quadCount);
     }
     ReadStreamU32(stream);
     SkipStreamBytes(stream, ReadStreamU32(stream) ? 4 * quadCount : 0);
-    if (stream.HasFailed() || version == kWithOldTree || !CheckCorners(mesh))
+    if (stream.HasFailed() || version == kWithOldTree || !CheckMeshCorners(mesh.mQuads, vertexCount))
     {
         return false;
     }
@@ -163,12 +120,6 @@ void ReadCollisionMesh(CollisionMesh &mesh, Stream &stream)
     }
 }
 
-template <class T>
-static void WriteArray(const DynamicArray<T> &array, Stream &stream)
-{
-    WriteStreamBytes(stream, array.GetCount() * u32(sizeof(T)), array.GetData());
-}
-
 void WriteCollisionMesh(const CollisionMesh &mesh, Stream &stream)
 {
     WriteStreamU32(stream, kWithTree);
@@ -182,13 +133,10 @@ void WriteCollisionMesh(const CollisionMesh &mesh, Stream &stream)
     WriteStreamU32(stream, mesh.mDefaultSurface);
     WriteBounds(stream, mesh.mBounds);
     WriteStreamU32(stream, 0);
-    for (const Vector4 &vertex : mesh.mVertices)
-    {
-        WriteStreamVector3(stream, vertex);
-    }
-    WriteArray(mesh.mQuads, stream);
-    WriteArray(mesh.mFlags, stream);
-    WriteArray(mesh.mSurfaces, stream);
+    WriteMeshVertices(mesh.mVertices, stream);
+    WriteMeshArray(mesh.mQuads, stream);
+    WriteMeshArray(mesh.mFlags, stream);
+    WriteMeshArray(mesh.mSurfaces, stream);
     WriteStreamU32(stream, 0);
     WriteStreamU32(stream, 0);
     WriteWorldTreeNodes(mesh.mTree, stream);

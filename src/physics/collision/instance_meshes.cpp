@@ -1,7 +1,6 @@
 #include "physics/collision/instance_meshes.h"
 
-#include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
 
 namespace Kovra
@@ -18,46 +17,15 @@ Matrix3 MeshInstance::GetMatrix() const
     return matrix;
 }
 
-template <class T>
-static void ReadArray(DynamicArray<T> &array, Stream &stream, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return stream.Fail("no memory for the triangles of a mesh");
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        array.AppendToArray(ReadStreamValue<T>(stream));
-    }
-}
-
 static bool ReadBody(InstanceMeshCollision &mesh, Stream &stream)
 {
-    using Quad = InstanceMeshCollision::Quad;
-    const u32 quadCount = ReadStreamCount(stream, sizeof(Quad) + sizeof(u16));
+    const u32 quadCount = ReadStreamCount(stream, sizeof(InstanceMeshCollision::Quad) + sizeof(u16));
     const u32 vertexCount = ReadStreamCount(stream, sizeof(Vector3));
-    ReadArray(mesh.mFlags, stream, quadCount);
-    ReadArray(mesh.mQuads, stream, quadCount);
-    if (!mesh.mVertices.ReserveArray(vertexCount))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < vertexCount; ++i)
-    {
-        const Vector3 vertex = ReadVector3(stream);
-        mesh.mVertices.AppendToArray({vertex.x, vertex.y, vertex.z, 0});
-    }
-    for (const Quad &quad : mesh.mQuads)
-    {
-        for (u32 corner = 0; corner < 4; ++corner)
-        {
-            if (quad.mCorners[corner] >= vertexCount && (corner < 3 || quad.mCorners[corner] != Quad::kNoCorner))
-            {
-                return false;
-            }
-        }
-    }
-    return ReadWorldTreeNodes(mesh.mTree, stream, quadCount) && !stream.HasFailed();
+    ReadMeshArray(mesh.mFlags, stream, quadCount);
+    ReadMeshArray(mesh.mQuads, stream, quadCount);
+    ReadMeshVertices(mesh.mVertices, stream, vertexCount);
+    return ReadWorldTreeNodes(mesh.mTree, stream, quadCount) && !stream.HasFailed() &&
+           CheckMeshCorners(mesh.mQuads, vertexCount);
 }
 
 bool ReadMeshCollision(InstanceMeshCollision &mesh, Stream &stream)
@@ -76,12 +44,9 @@ void WriteMeshCollision(const InstanceMeshCollision &mesh, Stream &stream)
 {
     WriteStreamU32(stream, mesh.mQuads.GetCount());
     WriteStreamU32(stream, mesh.mVertices.GetCount());
-    WriteStreamBytes(stream, mesh.mFlags.GetCount() * u32(sizeof(u16)), mesh.mFlags.GetData());
-    WriteStreamBytes(stream, mesh.mQuads.GetCount() * u32(sizeof(InstanceMeshCollision::Quad)), mesh.mQuads.GetData());
-    for (const Vector4 &vertex : mesh.mVertices)
-    {
-        WriteStreamVector3(stream, vertex);
-    }
+    WriteMeshArray(mesh.mFlags, stream);
+    WriteMeshArray(mesh.mQuads, stream);
+    WriteMeshVertices(mesh.mVertices, stream);
     WriteWorldTreeNodes(mesh.mTree, stream);
 }
 

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-Bounds GetCylinderBounds(const Cylinder &cylinder)
+Bounds GetCylinderBounds(const NodeCylinder &cylinder)
 {
     Bounds bounds;
     bounds.IncludePoint(cylinder.mBase);
@@ -35,7 +35,7 @@ static void ClipToSlab(f32 place, f32 change, f32 half, CylinderHit &span)
     span.mExit = std::min(span.mExit, std::max(a, b));
 }
 
-bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const Cylinder &cylinder, CylinderHit &outHit)
+bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const NodeCylinder &cylinder, CylinderHit &outHit)
 {
     outHit = {0, 1e30f};
     const Vector3 start = origin - cylinder.mBase;

@@ -7,7 +7,7 @@
 namespace Kovra
 {
 /// Closed at both ends.
-struct Cylinder
+struct NodeCylinder
 {
     Vector3 mBase; // the middle of one end
     Vector3 mAxis; // of unit length, towards the other end
@@ -16,12 +16,12 @@ struct Cylinder
 };
 
 /// What a node takes up: from a metre below it to its radius above. up: of unit length.
-constexpr Cylinder MakeNodeCylinder(const Vector3 &position, const Vector3 &up, f32 radius)
+constexpr NodeCylinder MakeNodeCylinder(const Vector3 &position, const Vector3 &up, f32 radius)
 {
     return {position - up, up, radius, radius + 1};
 }
 
-Bounds GetCylinderBounds(const Cylinder &cylinder);
+Bounds GetCylinderBounds(const NodeCylinder &cylinder);
 
 struct CylinderHit
 {
@@ -29,7 +29,8 @@ struct CylinderHit
 };
 
 /// False when the ray misses the cylinder or starts behind it.
-bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const Cylinder &cylinder, CylinderHit &outHit);
+bool RayTestCylinder(const Vector3 &origin, const Vector3 &direction, const NodeCylinder &cylinder,
+                     CylinderHit &outHit);
 
 /// The tree for a graph's nodes. outPlaces: the new place of each node, for the graph to reorder itself by.
 [[nodiscard]] bool BuildNavigationTree(WorldTree &tree, Span<const Bounds> nodes, u32 *outPlaces);
@@ -43,7 +44,7 @@ u32 RayTestNavigationNodes(const WorldTree &tree, const Vector3 &origin, const V
     u32 count = 0;
     const auto test = [&](u32 node)
     {
-        Cylinder cylinder;
+        NodeCylinder cylinder;
         CylinderHit hit;
         if (count < hits.mCount && getCylinder(node, cylinder) && RayTestCylinder(origin, direction, cylinder, hit) &&
             hit.mEnter <= length)

@@ -3,8 +3,8 @@
 // A ray against two triangles that share an edge. Nothing slips through between triangles with common corners: corners
 // are first seen along the ray, each in the same way for all its triangles, and then an edge has the ray on the same
 // side for both its neighbours, since a * b - c * d changes nothing but its sign when they name its ends in the other
-// order. That holds only while the compiler doesn't join products and sums: never build this with -ffp-contract=fast on
-// a processor that could.
+// order. A compiler that joins products and sums breaks that: where the processor can (not on plain x86-64), build with
+// -ffp-contract=off.
 
 #include "physics/collision/ray_query.h"
 #include "physics/collision/world_tree.h"

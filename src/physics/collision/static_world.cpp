@@ -1,10 +1,14 @@
 #include "physics/collision/static_world.h"
 
-#include "core/streams/primitives.h"
+#include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
+#include "resources/chunks/chunk_file.h"
 
 namespace Kovra
 {
+static constexpr u32 kChunkType = ChunkCode("PHEN");
+static constexpr u32 kChunkVersion = 8;
+
 static StaticWorld sWorld;
 
 void StaticQuad::SetCorner(u32 corner, u32 vertex)
@@ -21,34 +25,6 @@ const StaticWorld &GetStaticWorld()
 void FreeStaticCollisionQuads()
 {
     sWorld = StaticWorld();
-}
-
-template <class T>
-static bool ReadArray(DynamicArray<T> &array, Stream &stream, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
-    }
-    return ReadStreamBytes(stream, count * u32(sizeof(T)), array.GetData());
-}
-
-static bool ReadVertices(DynamicArray<Vector4> &vertices, Stream &stream, u32 count)
-{
-    if (!vertices.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const Vector3 vertex = ReadStreamValue<Vector3>(stream);
-        vertices.AppendToArray({vertex.x, vertex.y, vertex.z, 0});
-    }
-    return true;
 }
 
 static bool CheckCorners(const StaticWorld &world)
@@ -70,9 +46,10 @@ static bool ReadStaticWorld(StaticWorld &world, Stream &stream)
 {
     const u32 quadCount = ReadStreamCount(stream, sizeof(StaticQuad) + 1);
     const u32 vertexCount = ReadStreamCount(stream, sizeof(Vector3));
-    return ReadArray(world.mQuads, stream, quadCount) && ReadArray(world.mOutlines, stream, quadCount) &&
-           ReadVertices(world.mVertices, stream, vertexCount) && ReadWorldTreeNodes(world.mTree, stream, quadCount) &&
-           !stream.HasFailed() && CheckCorners(world);
+    ReadMeshArray(world.mQuads, stream, quadCount);
+    ReadMeshArray(world.mOutlines, stream, quadCount);
+    ReadMeshVertices(world.mVertices, stream, vertexCount);
+    return ReadWorldTreeNodes(world.mTree, stream, quadCount) && !stream.HasFailed() && CheckCorners(world);
 }
 
 bool ReadStaticCollisionQuads(Stream &stream)
@@ -92,13 +69,27 @@ void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream)
 {
     WriteStreamU32(stream, world.mQuads.GetCount());
     WriteStreamU32(stream, world.mVertices.GetCount());
-    WriteStreamBytes(stream, world.mQuads.GetCount() * u32(sizeof(StaticQuad)), world.mQuads.GetData());
-    WriteStreamBytes(stream, world.mOutlines.GetCount(), world.mOutlines.GetData());
-    for (const Vector4 &vertex : world.mVertices)
-    {
-        WriteStreamBytes(stream, sizeof(Vector3), &vertex);
-    }
+    WriteMeshArray(world.mQuads, stream);
+    WriteMeshArray(world.mOutlines, stream);
+    WriteMeshVertices(world.mVertices, stream);
     WriteWorldTreeNodes(world.mTree, stream);
+}
+
+static bool ReadStaticWorldChunk(const ChunkHeader &header, Stream &stream)
+{
+    return header.mVersion == kChunkVersion && ReadStaticCollisionQuads(stream);
+}
+
+void StartStaticWorld()
+{
+    SetChunkReader(kChunkType, ReadStaticWorldChunk);
+}
+
+void WriteStaticWorldChunk(const StaticWorld &world, Stream &file)
+{
+    BeginChunk(file, kChunkType, kChunkVersion, 0);
+    WriteStaticCollisionQuads(world, file);
+    EndChunk(file);
 }
 
 u16 GetStaticQuadFlags(u32 quad)

@@ -3,8 +3,8 @@
 // What the level's floors and walls are to everything that touches them: triangles in pairs (quads), in a tree of
 // boxes.
 //
-// Loader thread: ReadStaticCollisionQuads, for the level's "PHEN" chunk. FreeStaticCollisionQuads when the level goes.
-// Queries only read, on any thread, while nobody loads or frees.
+// StartStaticWorld enters the reader of the level's "PHEN" chunk, which fills the world on the loader thread.
+// FreeStaticCollisionQuads empties it when the level goes. Queries only read, on any thread, while nobody does either.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/ray_query.h"
@@ -38,6 +38,8 @@ struct StaticWorld
     DynamicArray<Vector4> mVertices;
     WorldTree mTree;
 };
+
+void StartStaticWorld();
 
 /// The level's. Empty without one.
 const StaticWorld &GetStaticWorld();
@@ -86,4 +88,5 @@ struct StaticTriangleSource : StaticTriangle
 /// must have the same corners, to the last bit, and none in the middle of another's edge. False for more than a million
 /// corners.
 [[nodiscard]] bool BuildStaticWorld(StaticWorld &world, Span<const StaticTriangleSource> triangles);
+void WriteStaticWorldChunk(const StaticWorld &world, Stream &file);
 }
