@@ -396,7 +396,7 @@ BlueprintAttributeData BlueprintAttributeData::Text(const char *name, const char
 BlueprintAttributeData BlueprintAttributeData::Reference(const char *name, NameHash blueprint)
 {
     BlueprintAttributeData attribute = Hash(name, blueprint);
-    attribute.mType = HashName("Blueprint");
+    attribute.mType = BlueprintEntry::kReferenceType;
     return attribute;
 }
 

@@ -5,6 +5,7 @@
 #include "core/containers/deferred_tree_map.h"
 #include "core/containers/dynamic_array.h"
 #include "core/containers/hash_table.h"
+#include "core/text/name_hash.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/track_attribute.h"
 
@@ -16,7 +17,7 @@ enum class AttributeOperation : u8
     Set,
     Multiply, // the parent's value
     Add,      // to the parent's value
-    Keep      // the parent's value
+    Keep      // of files that ask for something unknown: changes nothing
 };
 
 /// 16 bytes, because a look-up among thousands of blueprints waits for little else than memory.
@@ -25,8 +26,12 @@ struct BlueprintEntry
     struct Word
     {
         u32 mBits = 0;
-        NameHash mType = 0; // what it stands for: "Blueprint" for the name of one
+        NameHash mType = 0; // what it stands for
     };
+
+    /// Names another blueprint.
+    bool IsReference() const { return mKind == AttributeKind::Hash && mWord.mType == kReferenceType; }
+    static constexpr NameHash kReferenceType = HashName("Blueprint");
 
     AttributeValue GetValue() const
     {

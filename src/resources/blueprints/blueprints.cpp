@@ -4,6 +4,7 @@
 #include "core/threads/main_thread.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprint_store.h"
+#include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <cmath>
@@ -76,12 +77,14 @@ void InitBlueprints()
 {
     ClearBlueprints();
     SetChunkReader(ChunkCode("BLUE"), ReadBlueprintsChunk);
+    SetChunkReader(ChunkCode("DLRU"), ReadPackRecordChunk);
 }
 
 void ClearBlueprints()
 {
     CheckMainThread();
     sCategories.DeleteHashTableValues();
+    ClearPackRecords();
 }
 
 const Blueprint *FindBlueprint(NameHash category, NameHash name)
