@@ -5,7 +5,9 @@
 //
 // A line X(Blueprints) needs a function `ReaderFixture Fixture_Blueprints()` in a file of this folder.
 
-#define KOVRA_READER_FIXTURES(X) X(Primitives)
+#define KOVRA_READER_FIXTURES(X)                                                                                       \
+    X(Blueprints)                                                                                                      \
+    X(Primitives)
 
 namespace Kovra
 {
