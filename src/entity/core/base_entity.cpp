@@ -135,6 +135,13 @@ bool BaseEntity::HandleMessage(const EntityMessage &message)
     case MessageId::Destroy:
         DestroyEntityAndNotify(*this);
         return true;
+    case MessageId::PropertyRequest:
+        if (message.mPayloadSize != 0 && gEntityHooks.mAnswerPropertyRequest)
+        {
+            gEntityHooks.mAnswerPropertyRequest(*this,
+                                                {static_cast<const u8 *>(message.mPayload), message.mPayloadSize});
+        }
+        return true;
     case MessageId::RequestState:
         if (!HasClientClass())
         {
@@ -222,12 +229,19 @@ void BaseEntity::ReadLinks(Stream &stream, bool keepLinkSets)
 
 EntityId AllocateEntityId()
 {
-    return sNextEntityId++;
+    // After the last id that messages can carry it begins again.
+    EntityId id;
+    do
+    {
+        id = sNextEntityId;
+        sNextEntityId = id < kLastEntityId ? id + 1 : kFirstRunTimeId;
+    } while (FindEntity(id));
+    return id;
 }
 
 void KeepEntityIdsAbove(EntityId id)
 {
-    if (id >= sNextEntityId)
+    if (id >= sNextEntityId && id < kLastEntityId)
     {
         sNextEntityId = id + 1;
     }

@@ -81,6 +81,8 @@ private:
     bool mWasSyncedEveryPass = false;
 };
 
+inline constexpr EntityId kLastEntityId = 0xFFFFFF; // messages have 24 bits for one
+
 EntityId AllocateEntityId();
 /// For ids that came with data: run-time ids go on behind them.
 void KeepEntityIdsAbove(EntityId id);

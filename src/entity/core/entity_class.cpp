@@ -6,8 +6,10 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/entity_record.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/entity_message.h"
+#include "resources/chunks/chunk_file.h"
 
 namespace Kovra
 {
@@ -66,6 +68,8 @@ void InitEntityClasses()
 {
     RegisterGameEntityClasses();
     RegisterEngineEntityClasses();
+    SetChunkReader(ChunkCode("ENTI"), ReadEntitySaveChunk);
+    SetStateChunkReader(ChunkCode("ENTI"), ReadEntitySaveChunk);
 }
 
 void ShutdownEntityClassTables()
@@ -74,6 +78,8 @@ void ShutdownEntityClassTables()
     {
         entityClass = nullptr;
     }
+    SetChunkReader(ChunkCode("ENTI"), nullptr);
+    SetStateChunkReader(ChunkCode("ENTI"), nullptr);
     ResetStateRequests();
 }
 

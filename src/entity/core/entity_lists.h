@@ -58,6 +58,8 @@ struct EntityHooks
     /// Fires the event's links, then those of the parents.
     void (*mFireEvent)(BaseEntity &entity, u16 event);
     void (*mUpdateDelayedLinks)();
+    /// MessageId::PropertyRequest: calls the stored object with what the entity says.
+    void (*mAnswerPropertyRequest)(BaseEntity &entity, Span<const u8> object);
     /// After the entities of a frame, networked or not.
     void (*mEndFrame)();
     /// Network game: the id's client object is gone, or is there again.

@@ -34,7 +34,10 @@ void EntityObject::OnStateChanged(u8 before, u8 now)
     else if (before == Enabled && now != Enabled)
     {
         OnDeactivated();
-        Deactivate();
+        if (GetEffectiveState() != Enabled) // what was told may have made it active again
+        {
+            Deactivate();
+        }
     }
 }
 

@@ -16,7 +16,6 @@ namespace Kovra
 namespace
 {
 constexpr u32 kHeaderSize = 24;
-constexpr EntityId kLastEntityId = 0xFFFFFF; // messages have 24 bits for one
 constexpr u16 kLookAtTriggerClass = 35;
 constexpr EntityId kFirstRestrictedId = 950'000, kLastRestrictedId = 989'999;
 
