@@ -295,8 +295,7 @@ DialogueFlowGraph::DialogueFlowGraph() : FlowGraph(kDialogueFlowNodes) {}
 
 void DialogueFlowGraph::ResetExtension()
 {
-    mSettings.mSpeakers.TruncateArray(0);
-    mSettings.mType = HashName("default");
+    mSettings = DialogueSettings();
 }
 
 void DialogueFlowGraph::ReadExtension(Stream &stream)
