@@ -25,7 +25,7 @@ static Bytes TakeBytes(LinkPayload &payload)
 static std::vector<u32> ToWords(const Bytes &bytes)
 {
     std::vector<u32> words((bytes.size() + 3) / 4);
-    std::memcpy(words.data(), bytes.data(), bytes.size());
+    std::copy(bytes.begin(), bytes.end(), reinterpret_cast<u8 *>(words.data()));
     return words;
 }
 
