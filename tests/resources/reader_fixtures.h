@@ -7,7 +7,8 @@
 
 #define KOVRA_READER_FIXTURES(X)                                                                                       \
     X(Blueprints)                                                                                                      \
-    X(Primitives)
+    X(Primitives)                                                                                                      \
+    X(TextTables)
 
 namespace Kovra
 {
