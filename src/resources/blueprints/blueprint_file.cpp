@@ -71,9 +71,10 @@ static AttributeValue ReadValue(Stream &stream, u32 version, bool hasNames)
 
 static AttributeOperation ConvertOperation(u32 stored)
 {
-    const AttributeOperation operations[] = {
-        AttributeOperation::Set, AttributeOperation::Multiply, AttributeOperation::Add, AttributeOperation::Set};
-    return stored < 4 ? operations[stored] : AttributeOperation::Keep;
+    const bool isKnown = stored <= static_cast<u32>(AttributeOperation::Add);
+    return isKnown       ? static_cast<AttributeOperation>(stored)
+           : stored == 3 ? AttributeOperation::Set
+                         : AttributeOperation::Keep;
 }
 
 static BlueprintEntry ReadBlueprintEntry(Stream &stream, u32 version, bool hasNames)
