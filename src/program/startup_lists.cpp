@@ -13,6 +13,7 @@
 #include "core/window/main_window.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "physics/collision/static_world.h"
 #include "resources/files/data_file.h"
 #include "world/flow/app_state.h"
 
@@ -51,7 +52,7 @@ constexpr Step kCoreSteps[] = {
     {"console", StartConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
-    {"file handles", CloseAllDataFiles},
+    {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", nullptr},
@@ -104,7 +105,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", nullptr},
+    {"physics world", StartStaticWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -174,7 +175,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", nullptr},
+    {"physics world", FreeStaticCollisionQuads},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", nullptr},
