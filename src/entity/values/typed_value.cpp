@@ -2,6 +2,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/streams/primitives.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <cstring>
 
@@ -222,5 +223,27 @@ void WriteTypedValue(Stream &stream, const TypedValue &value)
     {
         WriteTypedValue(stream, element);
     }
+}
+
+bool ConvertBlueprintAttribute(const AttributeValue &attribute, TypedValue &value)
+{
+    switch (attribute.mKind)
+    {
+    case AttributeKind::Integer:
+        value.AssignIntValue(attribute.mInteger);
+        return true;
+    case AttributeKind::Float:
+        value.AssignFloatValue(attribute.mFloat);
+        return true;
+    case AttributeKind::Boolean:
+        value.AssignBoolValue(attribute.mBool);
+        return true;
+    case AttributeKind::Hash:
+        value.AssignAssetRefValue({attribute.mHash, 0});
+        return true;
+    case AttributeKind::String:
+        break;
+    }
+    return false;
 }
 }
