@@ -70,7 +70,7 @@ TEST_F(EntityListsTest, UpdatesNewestClassFirst)
     new ScriptedEntity(5);
     auto &inactive = *new ScriptedEntity(7);
     inactive.SetEntityEnabled(false);
-    (new ScriptedEntity(7))->SetUpdated(false);
+    (new ScriptedEntity(7))->SetUpdateListExcluded(true);
     UpdateEntities();
     EXPECT_EQ(Take(ScriptedEntity::sUpdated), (std::vector<EntityId>{first + 1, first + 2, first}));
     inactive.SetEntityEnabled(true);
@@ -97,7 +97,7 @@ TEST_F(EntityListsTest, ListsChangeWhileTheyAreWalked)
         }
         entities[7]->MarkForDestroy();
         entities[6]->SetEntityEnabled(false);
-        entities[5]->SetUpdated(false);
+        entities[5]->SetUpdateListExcluded(true);
         new ScriptedEntity(3); // its class is under way: not in this frame
         new ScriptedEntity(1); // its class is yet to come
         UpdateEntities();      // a walk within the walk

@@ -106,7 +106,7 @@ TEST_F(EntityCore, InactiveEntityGoesBackToItsLists)
     EXPECT_TRUE(updated.Has(entity) && IsInSyncTable(entity));
     EXPECT_EQ(entity.mSync.mMode, SyncMode::EveryPass);
 
-    entity.SetUpdated(false);
+    entity.SetUpdateListExcluded(true);
     RemoveFromSyncTable(entity);
     entity.SetEntityEnabled(false);
     entity.SetEntityEnabled(true);
@@ -197,13 +197,13 @@ TEST_F(EntityCore, ClientObjectIsShownWithoutReasonToHide)
     auto &client = *new MirroredClient(5000);
     const EntityList &shown = GetEntityLists().mShownObjects;
     EXPECT_TRUE(shown.Has(client));
-    client.SetHidden(PlacedClientObject::HiddenBit0, true);
-    client.SetHidden(PlacedClientObject::HiddenBit1, true);
-    client.SetHidden(PlacedClientObject::HiddenBit0, false);
+    client.SetHiddenBit0(true);
+    client.SetHiddenBit1(true);
+    client.SetHiddenBit0(false);
     EXPECT_FALSE(shown.Has(client));
     EXPECT_EQ(client.mVisibilityChanges, 1u);
     client.SetEntityEnabled(false);
-    client.SetHidden(PlacedClientObject::HiddenBit1, false);
+    client.SetHiddenBit1(false);
     EXPECT_FALSE(shown.Has(client));
     client.SetEntityEnabled(true);
     EXPECT_TRUE(shown.Has(client));

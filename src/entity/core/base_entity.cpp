@@ -24,7 +24,7 @@ BaseEntity::BaseEntity(u16 classId, EntityId id) : EntityObject(classId, id == k
 {
     JoinAllEntities(*this);
     AddToSyncTable(*this, true);
-    SetUpdated(true);
+    SetUpdateListExcluded(false);
 }
 
 BaseEntity::~BaseEntity()
@@ -34,7 +34,7 @@ BaseEntity::~BaseEntity()
         gEntityHooks.mForgetReplication(GetId());
     }
     RemoveFromSyncTable(*this);
-    SetUpdated(false);
+    SetUpdateListExcluded(true);
     LeaveAllEntities(*this);
     FreeHeap(mLinks);
 }
@@ -57,10 +57,10 @@ bool BaseEntity::SetEventLinks(Span<const EventLinkRef> links)
     return true;
 }
 
-void BaseEntity::SetUpdated(bool updated)
+void BaseEntity::SetUpdateListExcluded(bool excluded)
 {
     EntityList &list = GetEntityLists().mUpdatedEntities;
-    updated ? list.Join(*this) : list.Leave(*this);
+    excluded ? list.Leave(*this) : list.Join(*this);
 }
 
 void BaseEntity::ReapplyState()
@@ -72,7 +72,7 @@ void BaseEntity::Activate()
 {
     if (mWasUpdated)
     {
-        SetUpdated(true);
+        SetUpdateListExcluded(false);
     }
     if (mWasSynced)
     {
@@ -83,7 +83,7 @@ void BaseEntity::Activate()
 void BaseEntity::Deactivate()
 {
     mWasUpdated = GetEntityLists().mUpdatedEntities.Has(*this);
-    SetUpdated(false);
+    SetUpdateListExcluded(true);
     mWasSyncedEveryPass = mSync.mMode == SyncMode::EveryPass;
     mWasSynced = RemoveFromSyncTable(*this);
 }

@@ -16,7 +16,7 @@ struct EventLinkRef
 
 /// The half of an entity that holds its logic. It exists where the game is owned: on the host, and so always in single
 /// player. A new one is updated every frame and sends its state at every network tick; classes that need neither say so
-/// in their constructor (SetUpdated, RemoveFromSyncTable).
+/// in their constructor (SetUpdateListExcluded, RemoveFromSyncTable).
 class BaseEntity : public EntityObject
 {
 public:
@@ -28,8 +28,8 @@ public:
     bool SetEventLinks(Span<const EventLinkRef> links);
     Span<const EventLinkRef> GetEventLinks() const { return {mLinks, mLinkCount}; }
 
-    /// Whether Update runs each frame.
-    void SetUpdated(bool updated);
+    /// An excluded entity is never updated.
+    void SetUpdateListExcluded(bool excluded);
 
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;

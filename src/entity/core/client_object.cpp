@@ -94,13 +94,13 @@ PlacedClientObject::~PlacedClientObject()
 void PlacedClientObject::Activate()
 {
     ClientObject::Activate();
-    SetHidden(HiddenInactive, false);
+    SetHidden(kHiddenWhileInactive, false);
 }
 
 void PlacedClientObject::Deactivate()
 {
     ClientObject::Deactivate();
-    SetHidden(HiddenInactive, true);
+    SetHidden(kHiddenWhileInactive, true);
 }
 
 bool PlacedClientObject::GetPosition(Vector3 &outPosition) const
@@ -168,10 +168,10 @@ void PlacedClientObject::StopInterpolation()
     mInterpolator = nullptr;
 }
 
-void PlacedClientObject::SetHidden(HideReason reason, bool hidden)
+void PlacedClientObject::SetHidden(u8 bit, bool hidden)
 {
     const bool wasHidden = IsHidden();
-    mHideReasons = u8(hidden ? mHideReasons | reason : mHideReasons & ~reason);
+    mHideBits = u8(hidden ? mHideBits | bit : mHideBits & ~bit);
     if (!mTracksVisibility || IsHidden() == wasHidden)
     {
         return;

@@ -40,14 +40,6 @@ private:
 class PlacedClientObject : public ClientObject
 {
 public:
-    enum HideReason : u8
-    {
-        HiddenBit0 = 1,
-        HiddenBit1 = 2,
-        HiddenBit2 = 4,
-        HiddenInactive = 8,
-    };
-
     PlacedClientObject(u16 classId, EntityId id);
     ~PlacedClientObject() override;
 
@@ -67,9 +59,12 @@ public:
     void StopInterpolation();
     TransformInterpolator *GetInterpolator() const { return mInterpolator; }
 
-    void SetHidden(HideReason reason, bool hidden);
-    bool IsHidden() const { return mHideReasons != 0; }
-    u8 GetHideReasons() const { return mHideReasons; }
+    // Reasons to hide it, each for another part of the game.
+    void SetHiddenBit0(bool hidden) { SetHidden(1, hidden); }
+    void SetHiddenBit1(bool hidden) { SetHidden(2, hidden); }
+    void SetHiddenBit2(bool hidden) { SetHidden(4, hidden); }
+    bool IsHidden() const { return mHideBits != 0; }
+    u8 GetHideBits() const { return mHideBits; }
     virtual void OnVisibilityChanged() {}
 
     // What the renderer asks for.
@@ -88,6 +83,9 @@ protected:
     void SetVisibilityTracked(bool tracked) { mTracksVisibility = tracked; }
 
 private:
+    static constexpr u8 kHiddenWhileInactive = 8;
+
+    void SetHidden(u8 bit, bool hidden);
     void Refresh() const;
     void JoinShownList();
     void LeaveShownList();
@@ -97,7 +95,7 @@ private:
     mutable Vector3 mPosition;
     mutable Matrix3 mRotation;
     mutable Vector3 mVelocity;
-    u8 mHideReasons = 0;
+    u8 mHideBits = 0;
     bool mTracksVisibility = true;
 };
 

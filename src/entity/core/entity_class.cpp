@@ -86,7 +86,8 @@ void ShutdownEntityClassTables()
 BaseEntity *CreateEntityOfClass(u16 classId, EntityId id)
 {
     const EntityClass *entityClass = FindEntityClass(classId);
-    return entityClass && entityClass->mCreate ? entityClass->mCreate(id) : nullptr;
+    const bool canCreate = entityClass && entityClass->mCreate && !IsWorldBeingTornDown();
+    return canCreate ? entityClass->mCreate(id) : nullptr;
 }
 
 BaseEntity *CreateEntityFromStream(u16 classId, EntityId id, Stream &stream)

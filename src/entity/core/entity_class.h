@@ -72,7 +72,7 @@ const EntityClass *FindEntityClass(u16 classId);
 void InitEntityClasses();
 void ShutdownEntityClassTables();
 
-/// Null for a class that isn't registered or has no entity half.
+/// Null for a class that isn't registered or has no entity half, and while the world is being torn down.
 [[nodiscard]] BaseEntity *CreateEntityOfClass(u16 classId, EntityId id = 999);
 /// The same with its record. Null also when the record is damaged.
 [[nodiscard]] BaseEntity *CreateEntityFromStream(u16 classId, EntityId id, Stream &stream);

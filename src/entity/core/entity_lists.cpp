@@ -286,6 +286,10 @@ void UpdateEntities()
     }
     UpdateObjects(sLists.mUpdatedClientObjects);
     FlushDestroyQueue();
+    if (IsNetworkGame() && gEntityHooks.mAgeDestroyedIds)
+    {
+        gEntityHooks.mAgeDestroyedIds();
+    }
     if (gEntityHooks.mEndFrame)
     {
         gEntityHooks.mEndFrame();

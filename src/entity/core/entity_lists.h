@@ -60,15 +60,16 @@ struct EntityHooks
     void (*mUpdateDelayedLinks)();
     /// MessageId::PropertyRequest: calls the stored object with what the entity says.
     void (*mAnswerPropertyRequest)(BaseEntity &entity, Span<const u8> object);
-    /// After the entities of a frame, networked or not.
+    /// For the renderer: what was marked in this frame is gone.
     void (*mEndFrame)();
-    /// Network game: the id's client object is gone, or is there again.
-    void (*mClientDestroyed)(EntityId id, f32 time);
-    void (*mClientCreated)(EntityId id);
-    /// Network game: drops what was sent for the id.
-    void (*mForgetReplication)(EntityId id);
-    /// Takes a placed object out of visibility results.
+    /// For the renderer: takes a hidden or deleted object out of visibility results.
     void (*mForgetVisible)(PlacedClientObject &object);
+
+    // Network game. Times are those of the game clock.
+    void (*mClientCreated)(EntityId id);
+    void (*mClientDestroyed)(EntityId id, f32 time);
+    void (*mAgeDestroyedIds)(); // each frame
+    void (*mForgetReplication)(EntityId id);
 };
 extern EntityHooks gEntityHooks;
 

@@ -19,28 +19,6 @@ enum PropertyKey : NameHash
 };
 }
 
-/// False for a text.
-static bool StoreAttribute(const AttributeValue &attribute, TypedValue &outValue)
-{
-    switch (attribute.mKind)
-    {
-    case AttributeKind::Integer:
-        outValue.AssignIntValue(attribute.mInteger);
-        return true;
-    case AttributeKind::Float:
-        outValue.AssignFloatValue(attribute.mFloat);
-        return true;
-    case AttributeKind::Boolean:
-        outValue.AssignBoolValue(attribute.mBool);
-        return true;
-    case AttributeKind::Hash:
-        outValue.AssignAssetRefValue({attribute.mHash, 0});
-        return true;
-    default:
-        return false;
-    }
-}
-
 /// The object's own blueprint answers before the one that the query names, when both are of the same category.
 static bool GetAttributeProperty(const EntityObject &object, const TypedValue *query, TypedValue &outValue)
 {
@@ -53,7 +31,7 @@ static bool GetAttributeProperty(const EntityObject &object, const TypedValue *q
     const bool isOwn = entry.mCategory == object.mBlueprintCategory &&
                        GetBlueprintAttribute(FindObjectBlueprint(object), entry.mAttribute, attribute);
     return (isOwn || GetBlueprintAttribute(FindBlueprint(entry.mCategory, entry.mName), entry.mAttribute, attribute)) &&
-           StoreAttribute(attribute, outValue);
+           ConvertBlueprintAttribute(attribute, outValue);
 }
 
 bool EntityObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)

@@ -60,6 +60,10 @@ bool StartNetworkGame(const GameSetup &setup)
     {
         AddPlayerToMachine(table->mLocalId + i, slot);
     }
+    if (setup.mIsNetworked && gMessageHooks.mStartNetwork)
+    {
+        gMessageHooks.mStartNetwork(setup);
+    }
     return true;
 }
 
@@ -67,6 +71,10 @@ void ResetMessageRouting()
 {
     if (sTable)
     {
+        if (sTable->mSetup.mIsNetworked && gMessageHooks.mStopNetwork)
+        {
+            gMessageHooks.mStopNetwork();
+        }
         CloseMessagePool();
         delete sTable;
         sTable = nullptr;

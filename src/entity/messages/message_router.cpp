@@ -72,7 +72,7 @@ static bool DeliverToEntity(const EntityMessage &message)
     return entity && DeliverToObject(*entity, message);
 }
 
-static bool DeliverToClientObject(const EntityMessage &message)
+static bool DeliverToClientObjectById(const EntityMessage &message)
 {
     if (IsNetworkGame() && gMessageHooks.mIsTooLate && gMessageHooks.mIsTooLate(message))
     {
@@ -96,7 +96,7 @@ static bool DeliverToClientObject(const EntityMessage &message)
                    });
 }
 
-static void DeliverToPlayer(const EntityMessage &message)
+static void DeliverToPlayerObject(const EntityMessage &message)
 {
     if (PlayerObjectBase *player = GetPlayerObjects().FindClassInstance(message.mSecondId))
     {
@@ -104,7 +104,7 @@ static void DeliverToPlayer(const EntityMessage &message)
     }
 }
 
-static void DeliverToPlayers(const EntityMessage &message, EntityId exceptFor)
+static void DeliverToPlayerObjects(const EntityMessage &message, EntityId exceptFor)
 {
     for (PlayerObjectBase *player : GetPlayerObjects())
     {
@@ -228,7 +228,7 @@ static void RouteToPlayer(EntityMessage &message)
     const i32 slot = FindMachineOfPlayer(message.mSecondId);
     if (slot == 0)
     {
-        DeliverToPlayer(message);
+        DeliverToPlayerObject(message);
     }
     else if (slot != kNoMachine)
     {
@@ -250,7 +250,7 @@ static void RouteByAddress(EntityMessage &message)
     case ToClientObjects:
         if (KeepsClientObjects())
         {
-            DeliverToClientObject(message);
+            DeliverToClientObjectById(message);
         }
         SendToAllClients(message);
         return;
@@ -258,14 +258,14 @@ static void RouteByAddress(EntityMessage &message)
         RouteToPlayer(message);
         return;
     case ToPlayerHere:
-        DeliverToPlayer(message);
+        DeliverToPlayerObject(message);
         return;
     case ToAllPlayers:
-        DeliverToPlayers(message, kNoEntity);
+        DeliverToPlayerObjects(message, kNoEntity);
         SendToAllClients(message);
         return;
     case ToOtherPlayers:
-        DeliverToPlayers(message, message.mSecondId);
+        DeliverToPlayerObjects(message, message.mSecondId);
         SendToAllClients(message);
         return;
     case ToGameAndAllMachines:
@@ -296,7 +296,7 @@ static void RouteToPlayerMachine(EntityMessage &message, EntityId player)
     const i32 slot = FindMachineOfPlayer(player);
     if (slot == 0)
     {
-        DeliverToClientObject(message);
+        DeliverToClientObjectById(message);
     }
     else if (slot != kNoMachine)
     {

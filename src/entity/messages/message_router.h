@@ -10,6 +10,7 @@
 namespace Kovra
 {
 class EntityObject;
+struct GameSetup;
 
 /// Stamps the message with the time, delivers and releases it. Null is fine.
 void PostEntityMessage(EntityMessage *message);
@@ -62,6 +63,10 @@ struct MessageHooks
 
     /// For a client object that isn't there, when the message doesn't make one.
     bool (*mMissingClient)(const EntityMessage &message);
+
+    // Network game: its connections and queues. They start when everything else of the game is set up, and end first.
+    void (*mStartNetwork)(const GameSetup &setup);
+    void (*mStopNetwork)();
 
     // Network game: queue a copy for other machines.
     void (*mSendToHost)(const EntityMessage &message);
