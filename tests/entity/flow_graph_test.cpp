@@ -500,7 +500,9 @@ TEST_F(FlowGraphs, AConversationWaitsForItsLines)
     EXPECT_EQ(Write(*conversation), saved);
 
     SendResult(2); // refused: it is tried again, after a moment
-    RunFrames(1, 0.05f);
+    Send(MessageId::PauseFlowGraph);
+    RunFrames(5, 0.05f);
+    Send(MessageId::Trigger);
     EXPECT_EQ(sLines.size(), 1u);
     RunFrames(2, 0.1f);
     EXPECT_EQ(sLines.size(), 2u);

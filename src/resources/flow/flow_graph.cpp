@@ -410,9 +410,9 @@ bool FlowGraph::Read(Stream &stream)
     if (ReadStreamBool(stream))
     {
         SetVariables(new (std::nothrow) VariableSet);
-        if (mVariables)
+        if (!mVariables || !mVariables->LoadVariableSet(stream))
         {
-            mVariables->LoadVariableSet(stream);
+            stream.Fail("no memory for the variables of a flow graph");
         }
     }
     if (!stream.HasFailed() && HasPassThroughCircle())

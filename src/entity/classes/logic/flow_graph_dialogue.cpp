@@ -22,7 +22,7 @@ public:
     void Update() override;
     void SetPaused(bool paused) override
     {
-        if (paused)
+        if (paused && !mIsRetryDue) // else nobody speaks, and nobody would tell of the end
         {
             StopLine();
         }
