@@ -1,6 +1,7 @@
 #include "core/threads/named_thread.h"
 
 #include "core/threads/semaphore.h"
+#include "platform/system/crash_report.h"
 #include "platform/system/threads.h"
 
 #include <cstdio>
@@ -40,6 +41,7 @@ void SetThreadName(const char *name)
 
 static void *RunThread(void *startRecord)
 {
+    const CrashStack crashStack;
     StartRecord &start = *static_cast<StartRecord *>(startRecord);
     SetThreadName(start.mName);
     void (*procedure)(void *) = start.mProcedure;

@@ -14,10 +14,7 @@ WorkerQueue::WorkerQueue(u32 capacity, u32 threadCount, StackClass stack, const 
 WorkerQueue::~WorkerQueue()
 {
     mStop.Set(true);
-    for (u32 index = 0; index < mThreadCount; ++index)
-    {
-        mRequests.Push({}); // wakes a thread
-    }
+    (void)mRequests.TryPush({}); // wakes a thread, and each thread that ends wakes the next
     for (u32 index = 0; index < mThreadCount; ++index)
     {
         mEndedThreads.WaitSemaphore();
@@ -41,6 +38,7 @@ void WorkerQueue::RunThread(void *queue)
     {
         request.mFunction(request.mObject, request.mValue);
     }
+    (void)self.mRequests.TryPush({});
     self.mEndedThreads.SignalSemaphore();
 }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/system/clock.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace Kovra
@@ -28,7 +29,7 @@ void SleepMicroseconds(u32 microseconds)
 void SleepSeconds(f32 seconds)
 {
     constexpr f32 kLongest = 4000.0f; // what microseconds can count
-    const f32 milliseconds = (seconds < kLongest ? seconds : kLongest) * 1000.0f;
+    const f32 milliseconds = std::min(seconds, kLongest) * 1000.0f;
     if (milliseconds >= 1.0f)
     {
         SleepMicroseconds(static_cast<u32>(milliseconds) * 1000);

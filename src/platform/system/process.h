@@ -15,6 +15,6 @@ u32 GetProcessId();
 /// Whether a debugger watches the process.
 bool IsDebuggerAttached();
 
-/// Ends the process at once, whatever other threads do. Nothing is cleaned up.
+/// Ends the process while other threads run: nothing is cleaned up.
 [[noreturn]] void EndProcess(i32 exitCode);
 }
