@@ -158,8 +158,7 @@ TEST(DisplayModes, NearestSizeAndRefreshRate)
     {
         const DisplayMode *start = FindStartMode(kModes, test.mSize[0], test.mSize[1], 60);
         EXPECT_EQ(start ? start - kModes : ~0u, test.mStart) << test.mSize[0];
-        EXPECT_EQ(FindFullScreenMode(kModes, test.mSize[0], test.mSize[1]) - kModes, test.mFullScreen)
-            << test.mSize[0];
+        EXPECT_EQ(FindFullScreenMode(kModes, test.mSize[0], test.mSize[1]) - kModes, test.mFullScreen) << test.mSize[0];
     }
     EXPECT_EQ(FindFullScreenMode({}, 640, 480), nullptr);
 

@@ -32,8 +32,11 @@ TEST_F(Frame, ShowsWhatPassesDraw)
     RenderGameFrame();
     EXPECT_EQ(Capture().At(5, 5), 0x000000FFu);
     // Linear colours: half of the light is 188 on the screen.
-    ASSERT_TRUE(InsertRenderPassBefore(
-        kPassGuiDraw, 1, [] { gContext->ClearTarget(GetOutputTarget(), {1, 0.5f, 0, 0}); }));
+    ASSERT_TRUE(InsertRenderPassBefore(kPassGuiDraw,
+                                       1,
+                                       [] {
+                                           gContext->ClearTarget(GetOutputTarget(), {1, 0.5f, 0, 0});
+                                       }));
     RenderGameFrame();
     EXPECT_EQ(Capture().At(0, 0), 0xFFBC00FFu);
     EXPECT_EQ(Capture().At(kWidth - 1, kHeight - 1), 0xFFBC00FFu);

@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "render/core/frame_constants.h"
+#include "render/core/view_drivers.h"
 
 #include <gtest/gtest.h>
 
@@ -118,5 +119,37 @@ TEST_F(View, FieldOfViewFollowsTheDisplay)
     EXPECT_NEAR(GetCurrentView().mAspect, 32.0f / 9, 1e-5f);
     EXPECT_NEAR(GetCurrentView().mHorizontal.mTangent, std::tan(0.2f) * 32 / 9, 1e-5f);
     EXPECT_NEAR(GetCurrentView().mLodFactor, std::tan(0.2f) * 2.316845f, 1e-5f);
+}
+
+TEST_F(View, CutsceneCameraComesToItsTarget)
+{
+    ScriptedCamera camera = {.mTarget = {.mPosition = {8, 0, 0}, .mFov = 0.8f}, .mBlendTime = 4, .mElapsed = 1};
+    camera.mStart.mFov = 0.4f;
+    camera.mStart.mOrientation = MatrixFromEulerAngles({0, 1, 0});
+    ApplyScriptedCamera(camera);
+    constexpr f32 kPart = 0.15625f; // a quarter of the way, with slow ends
+    EXPECT_NEAR(GetCurrentView().mPosition.x, 8 * kPart, 1e-5f);
+    EXPECT_NEAR(GetCurrentView().mYaw, 1 - kPart, 1e-4f);
+    EXPECT_NEAR(2 * GetCurrentView().mVertical.mAngle, 0.4f + 0.4f * kPart, 1e-5f);
+    camera.mBlendTime = 0;
+    camera.mLetterboxAspect = 2 * GetDisplayAspect(); // the picture covers half of the height
+    ApplyScriptedCamera(camera);
+    EXPECT_EQ(GetCurrentView().mPosition.x, 8);
+    EXPECT_NEAR(GetCurrentView().mVertical.mTangent, 2 * std::tan(0.4f), 1e-5f);
+}
+
+TEST_F(View, DepthRangeComesBack)
+{
+    CameraDepthRange before;
+    ApplyCameraDepthRange(before, -1, -1);
+    EXPECT_EQ(GetCurrentView().mNear, 0.1f);
+    EXPECT_LT(before.mNear, 0);
+    ApplyCameraDepthRange(before, 0.5f, -1);
+    EXPECT_EQ(GetCurrentView().mNear, 0.5f);
+    EXPECT_EQ(GetCurrentView().mFar, 2000);
+    ApplyCameraDepthRange(before, 0.7f, 90);
+    ApplyCameraDepthRange(before, -1, -1);
+    EXPECT_EQ(GetCurrentView().mNear, 0.1f);
+    EXPECT_EQ(GetCurrentView().mFar, 2000);
 }
 }
