@@ -3,6 +3,7 @@
 #include "core/console/run.h"
 #include "core/window/main_window.h"
 #include "render/core/display.h"
+#include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
 #include "render/core/renderer.h"

@@ -20,7 +20,9 @@ static constexpr u32 kMaxListeners = 32;
 
 static DisplayMode sMenuModes[kMaxModes];
 static u32 sMenuModeCount = 0;
-static bool sFullScreenIsPending = false;
+static bool sFullScreenIsPending = false; // couldn't be had yet, for instance because the window was minimised
+static i32 sDesktopWidth = 0;             // the window's size on the desktop; the picture is stretched to it
+static i32 sDesktopHeight = 0;
 
 static void (*sListeners[kMaxListeners])();
 static u32 sListenerCount = 0;
@@ -95,8 +97,31 @@ bool OnWindowResized(i32 width, i32 height)
     return isDone;
 }
 
-void RetryFullScreen()
+/// Not every driver notices that a window has another size, and would go on in the old one.
+static void RenewSwapChain(Window &window)
 {
+    const FrameSize &size = GetFrameSize();
+    const WindowStatus status = window.GetStatus();
+    if (status.mWidth != sDesktopWidth || status.mHeight != sDesktopHeight)
+    {
+        sDesktopWidth = status.mWidth;
+        sDesktopHeight = status.mHeight;
+        if (!SwapChain::Start(
+                window.GetHandle(), static_cast<u32>(size.mWindowWidth), static_cast<u32>(size.mWindowHeight)))
+        {
+            ConsolePrint(u"The picture can't be shown in the window");
+        }
+        FindBackBuffer();
+    }
+}
+
+void FollowWindow()
+{
+    Window *window = GetWindow();
+    if (window && window->GetHandle())
+    {
+        RenewSwapChain(*window);
+    }
     if (sFullScreenIsPending && IsFullScreen())
     {
         OnWindowResized(GetFrameSize().mWindowWidth, GetFrameSize().mWindowHeight);

@@ -88,7 +88,7 @@ static void WaitForGpuFrame()
 
 static void BeginRenderFrame()
 {
-    RetryFullScreen();
+    FollowWindow();
     gFrameState.mIsResolved = false;
     const FrameSize &size = GetFrameSize();
     const i32 width = GetScaledSize(size.mWindowWidth);

@@ -27,6 +27,9 @@ void ReleaseFrameQueries();
 [[nodiscard]] bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale);
 void ReleaseSizeDependentTargets();
 
+/// After the swap chain has got another picture.
+void FindBackBuffer();
+
 /// The render size that belongs to a size of the window, with supersampling.
 i32 GetScaledSize(i32 windowSize);
 
@@ -40,8 +43,8 @@ void CopyWithGamma(TextureView *source, TextureView *target, i32 width, i32 heig
 void StartDisplay();
 void StopDisplay();
 
-/// Full screen that couldn't be had before, for instance because the window was minimised.
-void RetryFullScreen();
+/// Each frame, before anything is drawn: what the window has done meanwhile.
+void FollowWindow();
 
 // Passes, see passes.cpp.
 void BindGBufferPass();

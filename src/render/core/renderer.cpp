@@ -49,7 +49,7 @@ void ValidateRenderer(bool validate)
     sValidate = validate;
 }
 
-void ReportRenderInitFailure(int code)
+void ReportRenderInitFailure(i32 code)
 {
     char text[512];
     FormatString(text, sizeof(text), "Failed to initialise D3D11; Error Code %d", code);

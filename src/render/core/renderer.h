@@ -17,6 +17,8 @@
 //
 // Main thread.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 /// Without a driver that can draw it shows a message and ends the program with exit code 1.
@@ -24,7 +26,7 @@ void InitRenderer();
 void ReleaseRendererResources();
 
 /// The same message and end for what others can't do without. Codes: 0 device, 1 placeholder texture, 2 picture.
-[[noreturn]] void ReportRenderInitFailure(int code);
+[[noreturn]] void ReportRenderInitFailure(i32 code);
 
 /// For tests, before InitRenderer: has the driver check all calls.
 void ValidateRenderer(bool validate);

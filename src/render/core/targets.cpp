@@ -106,6 +106,12 @@ static bool CreateTargets(u32 width, u32 height)
     return isComplete;
 }
 
+void FindBackBuffer()
+{
+    Texture *picture = SwapChain::GetBackBuffer();
+    sTargets.mBackBuffer = picture ? GraphicsDevice::CreateView(picture, {.mUse = kBindTarget}) : Ref<TextureView>();
+}
+
 bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale)
 {
     sSize.mWindowWidth = width;
@@ -115,10 +121,7 @@ bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale)
     SetDisplayAspect(static_cast<f32>(width) / static_cast<f32>(height));
 
     SwapChain::Resize(static_cast<u32>(width), static_cast<u32>(height));
-    if (Texture *picture = SwapChain::GetBackBuffer())
-    {
-        sTargets.mBackBuffer = GraphicsDevice::CreateView(picture, {.mUse = kBindTarget});
-    }
+    FindBackBuffer();
     const bool isComplete =
         CreateTargets(static_cast<u32>(sSize.mWidth), static_cast<u32>(sSize.mHeight)) &&
         (scale == 1 || CreateColourPicture(sTargets.mWindowScene, static_cast<u32>(width), static_cast<u32>(height)));

@@ -174,6 +174,12 @@ void SelectView(u32 index)
     }
 }
 
+void SetCurrentView(const RenderView &view)
+{
+    *sView = view;
+    sChanged = true;
+}
+
 void SetViewPosition(const Vector3 &position, bool exact)
 {
     constexpr f32 kLeastSquaredChange = 1e-6f;

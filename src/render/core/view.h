@@ -125,6 +125,9 @@ void SetViewActive(u32 index, bool active);
 
 void SelectView(u32 index);
 
+/// Replaces the current view, for instance with what it was before.
+void SetCurrentView(const RenderView &view);
+
 // Of the current view. Without `exact`, changes of a millimetre or of a millionth in a direction don't count.
 void SetViewPosition(const Vector3 &position, bool exact = false);
 void SetViewOrientation(const Matrix3 &orientation, bool exact = false);
