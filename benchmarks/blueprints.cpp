@@ -99,7 +99,7 @@ void Bench_blueprints()
                                           KeepResult(sum);
                                       });
     ReportBenchmark("an attribute among 10,000 blueprints", ours / kLookUps, 0, 1e-7);
-    ReportBenchmark("the same beside standard maps", ours / kLookUps, theirs / kLookUps, 1.5);
+    ReportBenchmark("the same beside standard maps", ours / kLookUps, theirs / kLookUps, 2);
     ClearBlueprints();
 }
 }

@@ -52,7 +52,7 @@ constexpr Step kCoreSteps[] = {
     {"console", StartConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
-    {"file handles", CloseAllDataFiles},
+    {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", nullptr},

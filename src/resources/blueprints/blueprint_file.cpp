@@ -45,9 +45,9 @@ static void ReadText(Stream &stream, AttributeValue &value)
 static AttributeValue ReadValue(Stream &stream, u32 version, bool hasNames)
 {
     AttributeValue value;
-    const AttributeKind kind = static_cast<AttributeKind>(ReadStreamU32(stream));
+    const u32 kind = ReadStreamU32(stream);
     const AttributeKind last = version >= 8 ? AttributeKind::String : AttributeKind::Hash;
-    value.mKind = kind <= last ? kind : AttributeKind::Integer;
+    value.mKind = kind <= static_cast<u32>(last) ? static_cast<AttributeKind>(kind) : AttributeKind::Integer;
     if (value.mKind == AttributeKind::String)
     {
         ReadText(stream, value);
@@ -71,9 +71,10 @@ static AttributeValue ReadValue(Stream &stream, u32 version, bool hasNames)
 
 static AttributeOperation ConvertOperation(u32 stored)
 {
-    const AttributeOperation operations[] = {
-        AttributeOperation::Set, AttributeOperation::Multiply, AttributeOperation::Add, AttributeOperation::Set};
-    return stored < 4 ? operations[stored] : AttributeOperation::Keep;
+    const bool isKnown = stored <= static_cast<u32>(AttributeOperation::Add);
+    return isKnown       ? static_cast<AttributeOperation>(stored)
+           : stored == 3 ? AttributeOperation::Set
+                         : AttributeOperation::Keep;
 }
 
 static BlueprintEntry ReadBlueprintEntry(Stream &stream, u32 version, bool hasNames)

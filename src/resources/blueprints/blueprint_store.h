@@ -17,7 +17,7 @@ enum class AttributeOperation : u8
     Set,
     Multiply, // the parent's value
     Add,      // to the parent's value
-    Keep      // of files that ask for something unknown: changes nothing
+    Keep = 4, // changes nothing: files may ask for something unknown
 };
 
 /// 16 bytes, because a look-up among thousands of blueprints waits for little else than memory.

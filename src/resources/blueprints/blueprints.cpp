@@ -4,6 +4,7 @@
 #include "core/threads/main_thread.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprint_store.h"
+#include "resources/blueprints/input_bindings.h"
 #include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 
@@ -78,6 +79,7 @@ void InitBlueprints()
     ClearBlueprints();
     SetChunkReader(ChunkCode("BLUE"), ReadBlueprintsChunk);
     SetChunkReader(ChunkCode("DLRU"), ReadPackRecordChunk);
+    InitInputBindings();
 }
 
 void ClearBlueprints()

@@ -2,6 +2,8 @@
 
 #include "core/containers/node_list.h"
 
+#include <type_traits>
+
 namespace Kovra
 {
 /// A function to call later, with a number of its own if it wants one.
@@ -9,7 +11,8 @@ class Callback
 {
 public:
     Callback() = default;
-    Callback(void (*function)()) : mPlain(function) {}
+    template <class Function>
+    requires std::is_convertible_v<Function, void (*)()> Callback(Function function) : mPlain(function) {}
     Callback(void (*function)(u32 context), u32 context) : mWithContext(function), mContext(context) {}
 
     bool IsEmpty() const { return !mPlain && !mWithContext; }

@@ -114,6 +114,8 @@ void SelectMenuLanguage()
     const u32 language = DetectLanguage();
     SetCurrentLanguage(HasMenuTexts(language) ? language : kAmerican);
     RegisterIntVariable(u"GUIMenu.CurrentLanguage", &sLanguage, 0, kLanguageCount - 1);
+    // What pages ask for. Texts are loaded in no other language.
+    RegisterIntVariable(u"GUIMenu.Lang", &sLanguage, 0, kLanguageCount - 1)->mReadOnly = true;
 }
 
 void SetCurrentLanguage(u32 language)
