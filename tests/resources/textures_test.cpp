@@ -12,7 +12,7 @@
 #include "resources/textures/texture_views.h"
 #include "resources/textures/textures.h"
 #include "resources/textures/tiles.h"
-#include "tests/platform/graphics_fixture.h"
+#include "tests/resources/textures_fixture.h"
 #include "tests/resources/reader_fixtures.h"
 
 #include <cstring>
@@ -39,7 +39,11 @@ static void WriteEverything(ChunkFileWriter &file)
 
 ReaderFixture Fixture_Textures()
 {
-    return {[] { EXPECT_TRUE(StartTextures()); },
+    return {[]
+            {
+                SetLoadContext({});
+                EXPECT_TRUE(StartTextures());
+            },
             WriteEverything,
             []
             {
@@ -54,7 +58,11 @@ namespace
 class TextureNames : public testing::Test
 {
 protected:
-    void SetUp() override { ASSERT_TRUE(StartTextures()); }
+    void SetUp() override
+    {
+        SetLoadContext({});
+        ASSERT_TRUE(StartTextures());
+    }
     void TearDown() override { StopTextures(); }
 
     static void Load(const char *name, u32 group)
@@ -284,12 +292,12 @@ TEST(Dds, EveryFormatComesBackAsItWasWritten)
 namespace
 {
 /// With a device.
-class TexturePictures : public GraphicsTest
+class TexturePictures : public TextureTest
 {
 protected:
     void SetUp() override
     {
-        GraphicsTest::SetUp();
+        TextureTest::SetUp();
         InitLoadSets();
         ASSERT_TRUE(StartTextures());
     }
@@ -299,7 +307,7 @@ protected:
         SetTextureDetail(2);
         UnloadAllLoadSets();
         StopTextures();
-        GraphicsTest::TearDown();
+        TextureTest::TearDown();
     }
 
     static void Load(const char *name, const DdsImage &image, u32 options = 0, u32 flags = 0)
