@@ -7,12 +7,14 @@
 #include "platform/window/window.h"
 #include "render/core/frame_constants.h"
 #include "render/core/frame_state.h"
+#include "render/core/material_states.h"
 #include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/screen/world_shaders.h"
 
 #include <cstdio>
 
@@ -32,10 +34,12 @@ struct ResourceSet
 // Made from the first to the last and released the other way round.
 static constexpr ResourceSet kResourceSets[] = {
     {"tone mapping", nullptr, nullptr},
+    {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
     {"model drawing", nullptr, nullptr},
     {"2D drawing", nullptr, nullptr},
-    {"fog", nullptr, nullptr},
-    {"world", nullptr, nullptr},
+    {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
+    {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
+    {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
     {"lines", nullptr, nullptr},
     {"anti-aliasing", nullptr, nullptr},
 };
@@ -76,7 +80,7 @@ static bool StartPicture()
     return SwapChain::Start(
                window ? window->GetHandle() : nullptr, static_cast<u32>(width), static_cast<u32>(height)) &&
            CreateFrameConstants() && CreateSharedStates() &&
-           CreateSizeDependentTargets(width, height, GetFrameSize().mScale);
+           CreateSizeDependentTargets(width, height, 1);
 }
 
 void InitRenderer()

@@ -3,6 +3,7 @@
 #include "render/core/display.h"
 #include "render/core/render_lock.h"
 #include "render/core/states.h"
+#include "render/screen/effects.h"
 #include "shaders/render.h"
 
 namespace Kovra
@@ -37,11 +38,13 @@ void CreateScreenEffectResources()
     sCopy.mCopyPixel = GraphicsDevice::CreateShader(Shaders::ExactCopyPixel);
     CreateSceneCopyTarget();
     AddResizeListener(CreateSceneCopyTarget);
+    CreateEffects();
 }
 
 void ReleaseScreenEffectResources()
 {
     const RenderLockScope lock;
+    ReleaseEffects();
     RemoveResizeListener(CreateSceneCopyTarget);
     sCopy = {};
 }
@@ -72,11 +75,16 @@ void BeginScreenEffectStep()
     sCopy.mHoldsPicture = !sCopy.mHoldsPicture;
 }
 
-void DrawScreenEffectTriangle(bool wholeScreen)
+void SetScreenEffectStates(bool wholeScreen)
 {
     BindFullScreenTriangle();
     gContext->SetRaster(sCopy.mHasRegion && !wholeScreen ? kNoCullingInScissor : kNoCulling);
     gContext->SetDepth(kNoDepth);
+}
+
+void DrawScreenEffectTriangle(bool wholeScreen)
+{
+    SetScreenEffectStates(wholeScreen);
     gContext->Draw(3);
 }
 

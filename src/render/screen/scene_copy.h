@@ -24,6 +24,9 @@ void BeginScreenEffectStep();
 /// Three vertices over the region, or over everything. Sets vertex shader and states but the blend mode.
 void DrawScreenEffectTriangle(bool wholeScreen = false);
 
+/// The same without the draw, for vertex shaders of your own.
+void SetScreenEffectStates(bool wholeScreen = false);
+
 /// Brings the picture back to the output target, if it isn't there.
 void CopySceneToOutput();
 
