@@ -54,7 +54,7 @@ struct BlueprintEntry
 /// Owns the texts of its entries.
 struct Blueprint
 {
-    static constexpr u32 kBuckets = 8;
+    static constexpr u32 kBuckets = 16; // few look-ups then meet a second name
 
     Blueprint() = default;
     Blueprint(Blueprint &&) = default;
