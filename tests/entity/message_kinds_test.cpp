@@ -25,7 +25,7 @@ static Bytes TakeBytes(LinkPayload &payload)
 static std::vector<u32> ToWords(const Bytes &bytes)
 {
     std::vector<u32> words((bytes.size() + 3) / 4);
-    std::memcpy(words.data(), bytes.data(), bytes.size());
+    std::copy(bytes.begin(), bytes.end(), reinterpret_cast<u8 *>(words.data()));
     return words;
 }
 
@@ -207,5 +207,58 @@ TEST(MessageKinds, RefusesPayloadsThatReachBeyondTheirRecord)
         EXPECT_TRUE(stream.HasFailed()) << test.mId;
         TakeBytes(payload);
     }
+}
+
+template <class T>
+static void ExpectDefault(MessageId id)
+{
+    LinkPayload payload;
+    ASSERT_TRUE(MakeDefaultPayload(id, payload));
+    const T expected;
+    const u8 *bytes = reinterpret_cast<const u8 *>(&expected);
+    EXPECT_EQ(TakeBytes(payload), Bytes(bytes, bytes + sizeof(T))) << static_cast<u32>(id);
+}
+
+TEST(MessageKinds, DefaultsAreThoseOfTheStructures)
+{
+    ExpectDefault<KeyTimePayload>(MessageId::MoveTimelineKey);
+    ExpectDefault<KeyTimePayload>(MessageId::MoveTimelineKeyBy);
+    ExpectDefault<CountPayload>(MessageId::SetCount);
+    ExpectDefault<CountPayload>(MessageId::AddToCount);
+    ExpectDefault<ConsoleValuePayload>(MessageId::SetConsoleVariable);
+    ExpectDefault<ProxyTargetPayload>(MessageId::TemplateAddTarget);
+    ExpectDefault<ProxyTargetPayload>(MessageId::TemplateRemoveTarget);
+    ExpectDefault<ProxyTargetPayload>(MessageId::TemplateSetTarget);
+    ExpectDefault<SpawnRequestPayload>(MessageId::RequestSpawn);
+    ExpectDefault<LiftNodePayload>(MessageId::SendLiftToNode);
+    ExpectDefault<ObjectAnimationPayload>(MessageId::PlayObjectAnimation);
+    ExpectDefault<AnimationClockPayload>(MessageId::SetAnimationClock);
+    ExpectDefault<FlagPayload>(MessageId::SetDamageable);
+    ExpectDefault<FlagPayload>(MessageId::FinishGuidance);
+    ExpectDefault<FlagPayload>(MessageId::StopDialogue);
+    ExpectDefault<FlagPayload>(MessageId::LeaveTurret);
+    ExpectDefault<FlagPayload>(MessageId::BrakeVehicle);
+    ExpectDefault<PartPayload>(MessageId::ReplacePart);
+    ExpectDefault<BlastPayload>(MessageId::BlastRequest);
+    ExpectDefault<PartsPayload>(MessageId::ReplaceParts);
+    ExpectDefault<AnimationSetPayload>(MessageId::LoadAnimationSet);
+    ExpectDefault<SkipNodesPayload>(MessageId::SkipGuidanceNodes);
+    ExpectDefault<StateMachinePayload>(MessageId::SetStateMachineNode);
+    ExpectDefault<GuidanceNodePayload>(MessageId::EnterGuidanceNode);
+    ExpectDefault<MixerPresetPayload>(MessageId::QueueMixerPreset);
+    ExpectDefault<MixerPresetPayload>(MessageId::UnqueueMixerPreset);
+    ExpectDefault<MixerPresetPayload>(MessageId::Unnamed40);
+    ExpectDefault<MenuActionPayload>(MessageId::RunMenuAction);
+    ExpectDefault<EndGamePayload>(MessageId::EndGame);
+    ExpectDefault<JoinSquadPayload>(MessageId::JoinSquad);
+    ExpectDefault<TargetPayload>(MessageId::AddTarget);
+    ExpectDefault<RemoveTargetPayload>(MessageId::RemoveTarget);
+    ExpectDefault<TargetFilterPayload>(MessageId::SetTargetFilter);
+    ExpectDefault<StancePayload>(MessageId::SetStance);
+    ExpectDefault<ActionSetPayload>(MessageId::SetActionsDisabled);
+    ExpectDefault<ActionSetPayload>(MessageId::SetActionsEnabled);
+    ExpectDefault<EntityConePayload>(MessageId::LookAtEntity);
+    ExpectDefault<VehicleSpeedPayload>(MessageId::SetVehicleSpeed);
+    ExpectDefault<PromptPayload>(MessageId::ShowPrompt);
 }
 }

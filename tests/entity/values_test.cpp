@@ -4,6 +4,7 @@
 #include "core/streams/primitives.h"
 #include "entity/values/typed_value.h"
 #include "entity/values/variable_set.h"
+#include "resources/chunks/chunk_file.h"
 
 #include <gtest/gtest.h>
 
@@ -247,5 +248,37 @@ TEST(VariableSet, SavedSetsComeBackInOrderOfTheirNames)
     u32 name;
     std::memcpy(&name, a.mData + firstName, 4);
     EXPECT_EQ(name, 10u);
+}
+
+TEST(VariableSet, FilesBringDefinitionsToCopy)
+{
+    VariableSet first(1), second(1);
+    first.InsertVariable(3, MakeIntValue(1), "count");
+    second.InsertVariable(3, MakeIntValue(2), "count");
+    const VariableSet *const sets[] = {&first, &second};
+    for (const u32 fourth : {0, 1}) // 1: the body has a version of its own
+    {
+        MemoryStream stream;
+        WriteStreamU32(stream, 0);
+        WriteStreamU32(stream, 2);
+        for (const VariableSet *set : sets)
+        {
+            set->SaveVariableSet(stream);
+        }
+        stream.SetPosition(fourth ? 0 : 4);
+        ASSERT_TRUE(ReadVariableSetsChunk({0, 0, 0, fourth}, stream));
+
+        VariableSet *copy = CreateVariableSet(1);
+        ASSERT_TRUE(copy);
+        EXPECT_TRUE(copy->FindVariable(3)->Equals(MakeIntValue(1))) << "the first one stays";
+        copy->WriteVariable(3, MakeIntValue(9));
+        delete copy;
+        copy = CreateVariableSet(1);
+        EXPECT_TRUE(copy->FindVariable(3)->Equals(MakeIntValue(1)));
+        delete copy;
+        EXPECT_EQ(CreateVariableSet(2), nullptr);
+        ClearVariableSetDefinitions();
+        EXPECT_EQ(CreateVariableSet(1), nullptr);
+    }
 }
 }

@@ -111,7 +111,7 @@ static void ReadReplacedPayload(Stream &stream, const StoredPayloadInfo &, u32 v
     const u32 value = version == 0 ? ReadStreamU32(stream) : 0;
     FreeHeap(payload.mData);
     payload = {};
-    if (MakeDefaultPayload(MessageId(39), payload))
+    if (MakeDefaultPayload(MessageId::RunMenuAction, payload))
     {
         u8 *words = static_cast<u8 *>(payload.mData);
         SetWord(words, 0, value);
@@ -237,7 +237,7 @@ static void WriteWavePayload(Stream &stream, const LinkPayload &payload)
     WriteStreamBytes(stream, 12 * count, words + 16);
 }
 
-// The kinds. One that a single message has is named after its number.
+// The kinds. One that a single message has is named after it.
 
 static constexpr u32 kMinusOne = __builtin_bit_cast(u32, -1.0f);
 static constexpr u32 kNone = kNoEntity;
@@ -256,256 +256,257 @@ static constexpr PayloadKind kTwoEntities = {8, {kNone, kNone}, {{0, kNewest, "w
 static constexpr PayloadKind kWordAndSwitches = {8, {0, 0x0101}, {{2, 2, "wbb"}, {0, 1, "wbb.."}}};
 static constexpr PayloadKind kThreeWords = {12, {}, {{0, 0, "www"}}};
 
-static constexpr PayloadKind k8 = {32,
-                                   {0, 0, 9, __builtin_bit_cast(u32, 0.2f), 0, 0, 0, __builtin_bit_cast(u32, 1.0f)},
-                                   {{1, 1, "wwwwlwlw"}},
-                                   ReadAnimationPayload};
-static constexpr PayloadKind k33 = {1, {}, {}, nullptr, ReadReplacedPayload, WriteReplacedPayload};
-static constexpr PayloadKind k38 = {1, {}, {{1, kNewest, "b"}, {0, 0, "b..."}}};
-static constexpr PayloadKind k51 = {8, {0, 1}, {{0, 0, "ww"}, {1, kNewest, "-w"}}};
-static constexpr PayloadKind k67 = {24, {}, {{1, 1, "wbwwww"}, {0, 0, "wbwwww..."}}};
-static constexpr PayloadKind k82 = {
+static constexpr PayloadKind kPlayObjectAnimation = {
+    32,
+    {0, 0, 9, __builtin_bit_cast(u32, 0.2f), 0, 0, 0, __builtin_bit_cast(u32, 1.0f)},
+    {{1, 1, "wwwwlwlw"}},
+    ReadAnimationPayload};
+static constexpr PayloadKind kRunEffectSet = {1, {}, {}, nullptr, ReadReplacedPayload, WriteReplacedPayload};
+static constexpr PayloadKind kSetDamageable = {1, {}, {{1, kNewest, "b"}, {0, 0, "b..."}}};
+static constexpr PayloadKind kSetThreshold = {8, {0, 1}, {{0, 0, "ww"}, {1, kNewest, "-w"}}};
+static constexpr PayloadKind kSetStateMachineNode = {24, {}, {{1, 1, "wbwwww"}, {0, 0, "wbwwww..."}}};
+static constexpr PayloadKind kSendLiftToNode = {
     8, {0, kNone}, {{1, 1, "ww", LinkAge::New}, {0, 0, "w", LinkAge::New}, {0, kNewest, "ww", LinkAge::Old}}};
-static constexpr PayloadKind k85 = {28, {}, {{0, 0, "wwwwwww"}}};
-static constexpr PayloadKind k94 = {28, {}, {{0, 0, "wwwcccccccccccccccc"}}};
-static constexpr PayloadKind k101 = {1, {}, {{1001, kNewest, "b"}, {1000, 1000, "b..."}}};
-static constexpr PayloadKind k105 = {8,
-                                     {kNone, 0},
-                                     {{3, 3, "wbb", LinkAge::New},
-                                      {2, 2, "wbb..", LinkAge::New},
-                                      {1, 1, "wb...", LinkAge::New},
-                                      {1, 1, "wn", LinkAge::Old},
-                                      {0, 0, "w+", LinkAge::Old}}};
-static constexpr PayloadKind k108 = {8, {0, 1}, {{1, kNewest, "wb"}, {0, 0, "wb..."}}};
-static constexpr PayloadKind k109 = {1, {}, {{1, 1, "b"}, {0, 0, "b..."}}};
-static constexpr PayloadKind k116 = {28, {0, 0, 0, kNone}, {{1, 1, "wwwwwww"}, {0, 0, "wwwww"}}};
-static constexpr PayloadKind k120 = {32, {}, {{0, 0, "wwwwwwww"}}};
-static constexpr PayloadKind k121 = {
+static constexpr PayloadKind kBlendLight = {28, {}, {{0, 0, "wwwwwww"}}};
+static constexpr PayloadKind kForwardToClients = {28, {}, {{0, 0, "wwwcccccccccccccccc"}}};
+static constexpr PayloadKind kFinishGuidance = {1, {}, {{1001, kNewest, "b"}, {1000, 1000, "b..."}}};
+static constexpr PayloadKind kEnterGuidanceNode = {8,
+                                                   {kNone, 0},
+                                                   {{3, 3, "wbb", LinkAge::New},
+                                                    {2, 2, "wbb..", LinkAge::New},
+                                                    {1, 1, "wb...", LinkAge::New},
+                                                    {1, 1, "wn", LinkAge::Old},
+                                                    {0, 0, "w+", LinkAge::Old}}};
+static constexpr PayloadKind kEnableLine = {8, {0, 1}, {{1, kNewest, "wb"}, {0, 0, "wb..."}}};
+static constexpr PayloadKind kStopDialogue = {1, {}, {{1, 1, "b"}, {0, 0, "b..."}}};
+static constexpr PayloadKind kBlastRequest = {28, {0, 0, 0, kNone}, {{1, 1, "wwwwwww"}, {0, 0, "wwwww"}}};
+static constexpr PayloadKind kReplaceParts = {32, {}, {{0, 0, "wwwwwwww"}}};
+static constexpr PayloadKind kRequestSpawn = {
     20, {0, 0, 0, kNone}, {{6, 6, "wwwwbb"}, {4, 5, "wwwwbb.."}, {3, 3, "wwwwb..."}, {2, 2, "ww"}, {1, 1, "w"}}};
-static constexpr PayloadKind k123 = {12,
-                                     {},
-                                     {{0, 1, "www", LinkAge::New},
-                                      {2, kNewest, "-ww", LinkAge::New},
-                                      {0, 1, "w1ww", LinkAge::Old},
-                                      {2, kNewest, "-1ww", LinkAge::Old}}};
-static constexpr PayloadKind k128 = {8,
-                                     {},
-                                     {{0, 1, "ww", LinkAge::New},
-                                      {2, kNewest, "-w", LinkAge::New},
-                                      {0, 1, "w0w", LinkAge::Old},
-                                      {2, kNewest, "-0w", LinkAge::Old}}};
-static constexpr PayloadKind k135 = {8, {0, 1}, {{1, 1, "ww"}, {0, 0, "-w"}}};
-static constexpr PayloadKind k136 = {8, {}, {{1, 1, "ww"}, {0, 0, "-w"}}};
-static constexpr PayloadKind k140 = {8, {}, {{0, 1, "ww"}}};
+static constexpr PayloadKind kLoadAnimationSet = {12,
+                                                  {},
+                                                  {{0, 1, "www", LinkAge::New},
+                                                   {2, kNewest, "-ww", LinkAge::New},
+                                                   {0, 1, "w1ww", LinkAge::Old},
+                                                   {2, kNewest, "-1ww", LinkAge::Old}}};
+static constexpr PayloadKind kSetAnimationEntryValue = {8,
+                                                        {},
+                                                        {{0, 1, "ww", LinkAge::New},
+                                                         {2, kNewest, "-w", LinkAge::New},
+                                                         {0, 1, "w0w", LinkAge::Old},
+                                                         {2, kNewest, "-0w", LinkAge::Old}}};
+static constexpr PayloadKind kSetMaxInPlay = {8, {0, 1}, {{1, 1, "ww"}, {0, 0, "-w"}}};
+static constexpr PayloadKind kSetMaxToSpawn = {8, {}, {{1, 1, "ww"}, {0, 0, "-w"}}};
+static constexpr PayloadKind kRaiseAchievementEvent = {8, {}, {{0, 1, "ww"}}};
 static constexpr PayloadKind kList = {4, {}, {}, nullptr, ReadListPayload, WriteListPayload, true};
 static constexpr PayloadKind kBytes = {1, {}, {}, nullptr, ReadBytesPayload, WriteBytesPayload, true};
 
-static constexpr PayloadKind k32774 = {16, {1}, {{3, 3, "bwwb"}, {2, 2, "b...wwb..."}, {1, 1, "b...ww"}}};
-static constexpr PayloadKind k32776 = {8, {1, kNone}, {{2, 2, "bw"}, {0, 1, "b...w"}}};
-static constexpr PayloadKind k32777 = {16, {0, 1, kNone}, {{0, 0, "wwww"}}};
-static constexpr PayloadKind k32778 = {12, {0, 1, kNone}, {{0, 0, "www"}}};
-static constexpr PayloadKind k32779 = {16, {1, 3, 0, kNone}, {{0, 0, "wwww"}}};
-static constexpr PayloadKind k32780 = {8, {0, 1}, {{2, kNewest, "wb"}, {1, 1, "wb..."}, {0, 0, "w+"}}};
-static constexpr PayloadKind k32781 = {16, {4, 4}, {{1, 1, "wwbbbbb"}, {0, 0, "wwbbbbb..."}}};
-static constexpr PayloadKind k32792 = {1, {}, {{2, kNewest, "b"}, {1, 1, "b..."}}};
-static constexpr PayloadKind k32794 = {8, {0, 1}, {{0, 0, "ww"}}};
-static constexpr PayloadKind k32797 = {16, {54}, {{0, 10, "wccccww"}}};
-static constexpr PayloadKind k32798 = {4, {54}, {{2, 2, "w"}}, ReadRenumberedPayload};
-static constexpr PayloadKind k32799 = {8, {kNone, 1}, {{2, kNewest, "wb"}, {1, 1, "wb..."}, {0, 0, "w+"}}};
-static constexpr PayloadKind k32804 = {16, {0, 0, 0, kNone}, {{0, kNewest, "wwww"}}};
-static constexpr PayloadKind k32806 = {
+static constexpr PayloadKind kEndGame = {16, {1}, {{3, 3, "bwwb"}, {2, 2, "b...wwb..."}, {1, 1, "b...ww"}}};
+static constexpr PayloadKind kJoinSquad = {8, {1, kNone}, {{2, 2, "bw"}, {0, 1, "b...w"}}};
+static constexpr PayloadKind kAddTarget = {16, {0, 1, kNone}, {{0, 0, "wwww"}}};
+static constexpr PayloadKind kRemoveTarget = {12, {0, 1, kNone}, {{0, 0, "www"}}};
+static constexpr PayloadKind kSetTargetFilter = {16, {1, 3, 0, kNone}, {{0, 0, "wwww"}}};
+static constexpr PayloadKind kSetStance = {8, {0, 1}, {{2, kNewest, "wb"}, {1, 1, "wb..."}, {0, 0, "w+"}}};
+static constexpr PayloadKind kForwardToCharacter = {16, {4, 4}, {{1, 1, "wwbbbbb"}, {0, 0, "wwbbbbb..."}}};
+static constexpr PayloadKind kBrakeVehicle = {1, {}, {{2, kNewest, "b"}, {1, 1, "b..."}}};
+static constexpr PayloadKind kSetSquadValue = {8, {0, 1}, {{0, 0, "ww"}}};
+static constexpr PayloadKind kShowPrompt = {16, {54}, {{0, 10, "wccccww"}}};
+static constexpr PayloadKind kHidePrompt = {4, {54}, {{2, 2, "w"}}, ReadRenumberedPayload};
+static constexpr PayloadKind kSetShootAt = {8, {kNone, 1}, {{2, kNewest, "wb"}, {1, 1, "wb..."}, {0, 0, "w+"}}};
+static constexpr PayloadKind kUnnamed32804 = {16, {0, 0, 0, kNone}, {{0, kNewest, "wwww"}}};
+static constexpr PayloadKind kSetVehicleSpeed = {
     8, {__builtin_bit_cast(u32, 5.0f), 0}, {{2, kNewest, "wb"}, {1, 1, "wb..."}, {0, 0, "w"}}};
-static constexpr PayloadKind k32807 = {16, {3}, {{0, 0, "wwww"}}};
-static constexpr PayloadKind k32809 = {12, {kNone}, {{1, kNewest, "wwb"}, {0, 0, "ww"}}};
-static constexpr PayloadKind k32811 = {12, {0, ~0u}, {{1, kNewest, "wwb"}, {0, 0, "wwb..."}}};
-static constexpr PayloadKind k32812 = {196, {}, {}, nullptr, ReadWavePayload, WriteWavePayload};
-static constexpr PayloadKind k32822 = {8, {}, {{0, kNewest, "wb"}}};
-static constexpr PayloadKind k32823 = {2, {}, {{1, 1, "bb"}, {0, kNewest, "b"}}};
-static constexpr PayloadKind k32826 = {12, {0, ~0u}, {{0, kNewest, "wwb"}}};
+static constexpr PayloadKind kSetActionsDisabled = {16, {3}, {{0, 0, "wwww"}}};
+static constexpr PayloadKind kLookAtEntity = {12, {kNone}, {{1, kNewest, "wwb"}, {0, 0, "ww"}}};
+static constexpr PayloadKind kUnnamed32811 = {12, {0, ~0u}, {{1, kNewest, "wwb"}, {0, 0, "wwb..."}}};
+static constexpr PayloadKind kWaveStarts = {196, {}, {}, nullptr, ReadWavePayload, WriteWavePayload};
+static constexpr PayloadKind kSetStatusEffect = {8, {}, {{0, kNewest, "wb"}}};
+static constexpr PayloadKind kSetInvulnerable = {2, {}, {{1, 1, "bb"}, {0, kNewest, "b"}}};
+static constexpr PayloadKind kUnnamed32826 = {12, {0, ~0u}, {{0, kNewest, "wwb"}}};
 
 static constexpr MessageKind kMessageKinds[] = {
-    {2, "Destroy", kNoPayload},
-    {3, "Activate", kNoPayload},
-    {4, "Deactivate", kNoPayload},
-    {5, "Trigger", kNoPayload},
-    {6, nullptr, kWord},
-    {7, nullptr, kWord},
-    {8, nullptr, k8},
-    {9, "Smash Glass", kNoPayload},
-    {10, "Untrigger", kNoPayload},
-    {11, "Lock", kNoPayload},
-    {12, "Unlock", kNoPayload},
-    {13, nullptr, kWord},
-    {14, "Reset", kNoPayload},
-    {15, "Switch On", kNoPayload},
-    {16, "Switch Off", kNoPayload},
-    {17, "Trigger Input", kWord},
-    {18, "Trigger Output", kWord},
-    {19, nullptr, kWord},
-    {20, "Set Input On", kWord},
-    {21, "Set Input Off", kWord},
-    {22, "Enable Event", kWord},
-    {23, "Disable Event", kWord},
-    {24, "Enable", kWord},
-    {25, "Disable", kWord},
-    {26, nullptr, kThreeWords},
-    {27, "Hide", kNoPayload},
-    {28, "Unhide", kNoPayload},
-    {29, "Collisions On", kNoPayload},
-    {30, "Collisions Off", kNoPayload},
-    {33, nullptr, k33},
-    {38, nullptr, k38},
-    {39, nullptr, kThreeWords},
-    {40, nullptr, kWordAndTime},
-    {43, nullptr, kWord},
-    {44, nullptr, kWord},
-    {45, nullptr, kWordAndLaterWord},
-    {46, "Pause Timer", kNoPayload},
-    {47, "Unpause Timer", kNoPayload},
-    {48, nullptr, kWordAndSwitches},
-    {49, "Enable", kWord},
-    {50, "Disable", kWord},
-    {51, nullptr, k51},
-    {52, "Proxy Activate", kNoPayload},
-    {53, "Proxy Deactivate", kNoPayload},
-    {54, "Proxy Add Target", kEntity},
-    {55, "Proxy Remove Target", kEntity},
-    {56, "Proxy Set Target", kEntity},
-    {58, nullptr, kEntity},
-    {66, nullptr, kWordAndEntity},
-    {67, nullptr, k67},
-    {68, "Start Lift", kNoPayload},
-    {69, "Stop Lift", kNoPayload},
-    {70, "Reverse Lift", kNoPayload},
-    {71, nullptr, kWord},
-    {72, nullptr, kWord},
-    {73, nullptr, kWord},
-    {74, nullptr, kTwoWords},
-    {75, nullptr, kTwoWords},
-    {80, "Cancel dialogue subtitle", kNoPayload},
-    {82, nullptr, k82},
-    {83, nullptr, kEntity},
-    {84, nullptr, kWord},
-    {85, nullptr, k85},
-    {86, nullptr, kWordAndSwitches},
-    {87, nullptr, kWord},
-    {88, nullptr, kTwoWords},
-    {90, "Sound Mixer Preset Queue", kWordAndTime},
-    {91, "Sound Mixer Preset Unqueue", kWordAndTime},
-    {92, "Set Reverb", kNoPayload},
-    {94, nullptr, k94},
-    {95, "Objective - Ready Objective", kNoPayload},
-    {96, "Objective - Complete Objective", kNoPayload},
-    {97, "Objective - Fail Objective", kNoPayload},
-    {98, "Objective - Skip Objective", kNoPayload},
-    {99, nullptr, kEntity},
-    {100, "Vexa GS2 - Leave Node", kNoPayload},
-    {101, nullptr, k101},
-    {102, nullptr, kList},
-    {103, nullptr, kWord},
-    {104, "Restore Health", kNoPayload},
-    {105, nullptr, k105},
-    {106, nullptr, kWord},
-    {108, nullptr, k108},
-    {109, nullptr, k109},
-    {110, nullptr, kTwoWords},
-    {111, "FMV Play", kNoPayload},
-    {112, "FMV Stop", kNoPayload},
-    {113, nullptr, kWord},
-    {114, nullptr, kWord},
-    {115, nullptr, kWord},
-    {116, nullptr, k116},
-    {117, nullptr, kEntityAndWord},
-    {118, "Start Camera Shake", kWordAndEntity},
-    {119, "Stop Camera Shake", kWordAndEntity},
-    {120, nullptr, k120},
-    {121, nullptr, k121},
-    {122, nullptr, kTwoWords},
-    {123, nullptr, k123},
-    {124, nullptr, kWordOfTwoVersions},
-    {125, nullptr, kWordOfTwoVersions},
-    {126, nullptr, kWordOfTwoVersions},
-    {127, nullptr, kWordOfTwoVersions},
-    {128, nullptr, k128},
-    {129, "Spawner - Destroy Spawned", kNoPayload},
-    {130, nullptr, kWord},
-    {131, "Pause Flowgraph", kNoPayload},
-    {132, nullptr, kWord},
-    {133, nullptr, kWordAndLaterWord},
-    {135, "Spawner - Set Max In Play", k135},
-    {136, "Spawner - Set Max To Spawn", k136},
-    {137, "Spawner - Reset Spawn Count", kNoPayload},
-    {138, "Objective - Increment Counter", kNoPayload},
-    {139, "Objective - Begin Timer", kNoPayload},
-    {140, nullptr, k140},
-    {141, "Freeze", kNoPayload},
-    {142, "Unfreeze", kNoPayload},
-    {143, "Proxy Add Target", kTwoEntities},
-    {144, "Proxy Remove Target", kTwoEntities},
-    {145, "Proxy Set Target", kTwoEntities},
-    {146, nullptr, kWord},
-    {147, nullptr, kWord},
-    {148, nullptr, kWord},
-    {149, nullptr, kEntity},
-    {150, nullptr, kBytes},
-    {151, nullptr, kWordOfTwoVersions},
-    {32769, nullptr, kUnstoredByte},
-    {32770, nullptr, kUnstoredByte},
-    {32771, nullptr, kUnstoredByte},
-    {32772, nullptr, kUnstoredByte},
-    {32773, nullptr, kUnstoredByte},
-    {32774, nullptr, k32774},
-    {32776, nullptr, k32776},
-    {32777, nullptr, k32777},
-    {32778, nullptr, k32778},
-    {32779, nullptr, k32779},
-    {32780, nullptr, k32780},
-    {32781, nullptr, k32781},
-    {32784, nullptr, kEntity},
-    {32785, nullptr, kUnstoredByte},
-    {32786, nullptr, kUnstoredByte},
-    {32787, nullptr, kUnstoredByte},
-    {32788, nullptr, kUnstoredByte},
-    {32789, nullptr, kEntity},
-    {32790, nullptr, kUnstoredByte},
-    {32791, nullptr, kUnstoredByte},
-    {32792, nullptr, k32792},
-    {32793, nullptr, kWord},
-    {32794, nullptr, k32794},
-    {32795, nullptr, kEntity},
-    {32796, nullptr, kUnstoredByte},
-    {32797, nullptr, k32797},
-    {32798, nullptr, k32798},
-    {32799, nullptr, k32799},
-    {32800, nullptr, kUnstoredByte},
-    {32801, nullptr, kUnstoredByte},
-    {32802, nullptr, kUnstoredByte},
-    {32803, nullptr, kEntity},
-    {32804, nullptr, k32804},
-    {32805, nullptr, kUnstoredByte},
-    {32806, nullptr, k32806},
-    {32807, nullptr, k32807},
-    {32808, nullptr, k32807},
-    {32809, nullptr, k32809},
-    {32810, nullptr, kUnstoredByte},
-    {32811, nullptr, k32811},
-    {32812, nullptr, k32812},
-    {32813, nullptr, kUnstoredByte},
-    {32814, nullptr, kEntity},
-    {32815, nullptr, kUnstoredByte},
-    {32816, nullptr, kUnstoredByte},
-    {32817, nullptr, kUnstoredByte},
-    {32818, nullptr, kWord},
-    {32819, nullptr, kUnstoredByte},
-    {32820, nullptr, kWord},
-    {32821, nullptr, kUnstoredByte},
-    {32822, nullptr, k32822},
-    {32823, nullptr, k32823},
-    {32824, nullptr, kUnstoredByte},
-    {32825, nullptr, kUnstoredByte},
-    {32826, nullptr, k32826},
-    {32827, "Spawner - Kill Spawned", kNoPayload},
-    {32828, "Make dead", kNoPayload},
+    {MessageId::Destroy, "Destroy", kNoPayload},
+    {MessageId::Activate, "Activate", kNoPayload},
+    {MessageId::Deactivate, "Deactivate", kNoPayload},
+    {MessageId::Trigger, "Trigger", kNoPayload},
+    {MessageId::EnableOutput, nullptr, kWord},
+    {MessageId::DisableOutput, nullptr, kWord},
+    {MessageId::PlayObjectAnimation, nullptr, kPlayObjectAnimation},
+    {MessageId::SmashGlass, "Smash Glass", kNoPayload},
+    {MessageId::Untrigger, "Untrigger", kNoPayload},
+    {MessageId::Lock, "Lock", kNoPayload},
+    {MessageId::Unlock, "Unlock", kNoPayload},
+    {MessageId::Unnamed13, nullptr, kWord},
+    {MessageId::Reset, "Reset", kNoPayload},
+    {MessageId::SwitchOn, "Switch On", kNoPayload},
+    {MessageId::SwitchOff, "Switch Off", kNoPayload},
+    {MessageId::TriggerInput, "Trigger Input", kWord},
+    {MessageId::TriggerOutput, "Trigger Output", kWord},
+    {MessageId::StartCutsceneAt, nullptr, kWord},
+    {MessageId::SetInputOn, "Set Input On", kWord},
+    {MessageId::SetInputOff, "Set Input Off", kWord},
+    {MessageId::EnableEvent, "Enable Event", kWord},
+    {MessageId::DisableEvent, "Disable Event", kWord},
+    {MessageId::EnableKey, "Enable", kWord},
+    {MessageId::DisableKey, "Disable", kWord},
+    {MessageId::SetAnimationClock, nullptr, kThreeWords},
+    {MessageId::Hide, "Hide", kNoPayload},
+    {MessageId::Unhide, "Unhide", kNoPayload},
+    {MessageId::CollisionsOn, "Collisions On", kNoPayload},
+    {MessageId::CollisionsOff, "Collisions Off", kNoPayload},
+    {MessageId::RunEffectSet, nullptr, kRunEffectSet},
+    {MessageId::SetDamageable, nullptr, kSetDamageable},
+    {MessageId::RunMenuAction, nullptr, kThreeWords},
+    {MessageId::Unnamed40, nullptr, kWordAndTime},
+    {MessageId::SetElapsedTime, nullptr, kWord},
+    {MessageId::SetPeriod, nullptr, kWord},
+    {MessageId::MoveTimelineKey, nullptr, kWordAndLaterWord},
+    {MessageId::PauseTimer, "Pause Timer", kNoPayload},
+    {MessageId::UnpauseTimer, "Unpause Timer", kNoPayload},
+    {MessageId::SetCount, nullptr, kWordAndSwitches},
+    {MessageId::EnableThreshold, "Enable", kWord},
+    {MessageId::DisableThreshold, "Disable", kWord},
+    {MessageId::SetThreshold, nullptr, kSetThreshold},
+    {MessageId::ProxyActivate, "Proxy Activate", kNoPayload},
+    {MessageId::ProxyDeactivate, "Proxy Deactivate", kNoPayload},
+    {MessageId::ProxyAddTarget, "Proxy Add Target", kEntity},
+    {MessageId::ProxyRemoveTarget, "Proxy Remove Target", kEntity},
+    {MessageId::ProxySetTarget, "Proxy Set Target", kEntity},
+    {MessageId::GoToGuidanceNode, nullptr, kEntity},
+    {MessageId::SkipGuidanceNodes, nullptr, kWordAndEntity},
+    {MessageId::SetStateMachineNode, nullptr, kSetStateMachineNode},
+    {MessageId::StartLift, "Start Lift", kNoPayload},
+    {MessageId::StopLift, "Stop Lift", kNoPayload},
+    {MessageId::ReverseLift, "Reverse Lift", kNoPayload},
+    {MessageId::SetLiftOptions, nullptr, kWord},
+    {MessageId::SetLiftNodeFlags, nullptr, kWord},
+    {MessageId::Unnamed73, nullptr, kWord},
+    {MessageId::PlayLine, nullptr, kTwoWords},
+    {MessageId::PlayLineOfSender, nullptr, kTwoWords},
+    {MessageId::CancelSubtitle, "Cancel dialogue subtitle", kNoPayload},
+    {MessageId::SendLiftToNode, nullptr, kSendLiftToNode},
+    {MessageId::TeleportEntity, nullptr, kEntity},
+    {MessageId::SetCutsceneCamera, nullptr, kWord},
+    {MessageId::BlendLight, nullptr, kBlendLight},
+    {MessageId::AddToCount, nullptr, kWordAndSwitches},
+    {MessageId::AddToRemaining, nullptr, kWord},
+    {MessageId::SetConsoleVariable, nullptr, kTwoWords},
+    {MessageId::QueueMixerPreset, "Sound Mixer Preset Queue", kWordAndTime},
+    {MessageId::UnqueueMixerPreset, "Sound Mixer Preset Unqueue", kWordAndTime},
+    {MessageId::SetReverb, "Set Reverb", kNoPayload},
+    {MessageId::ForwardToClients, nullptr, kForwardToClients},
+    {MessageId::ReadyObjective, "Objective - Ready Objective", kNoPayload},
+    {MessageId::CompleteObjective, "Objective - Complete Objective", kNoPayload},
+    {MessageId::FailObjective, "Objective - Fail Objective", kNoPayload},
+    {MessageId::SkipObjective, "Objective - Skip Objective", kNoPayload},
+    {MessageId::FollowGuidanceSpline, nullptr, kEntity},
+    {MessageId::LeaveGuidanceNode, "Vexa GS2 - Leave Node", kNoPayload},
+    {MessageId::FinishGuidance, nullptr, kFinishGuidance},
+    {MessageId::SetLinkWeights, nullptr, kList},
+    {MessageId::StartTimedMode, nullptr, kWord},
+    {MessageId::RestoreHealth, "Restore Health", kNoPayload},
+    {MessageId::EnterGuidanceNode, nullptr, kEnterGuidanceNode},
+    {MessageId::ReplaceFirstPart, nullptr, kWord},
+    {MessageId::EnableLine, nullptr, kEnableLine},
+    {MessageId::StopDialogue, nullptr, kStopDialogue},
+    {MessageId::ReplacePart, nullptr, kTwoWords},
+    {MessageId::PlayFilm, "FMV Play", kNoPayload},
+    {MessageId::StopFilm, "FMV Stop", kNoPayload},
+    {MessageId::AddToPeriod, nullptr, kWord},
+    {MessageId::FireOutput, nullptr, kWord},
+    {MessageId::PlayLineOfController, nullptr, kWord},
+    {MessageId::BlastRequest, nullptr, kBlastRequest},
+    {MessageId::Impact, nullptr, kEntityAndWord},
+    {MessageId::StartCameraShake, "Start Camera Shake", kWordAndEntity},
+    {MessageId::StopCameraShake, "Stop Camera Shake", kWordAndEntity},
+    {MessageId::ReplaceParts, nullptr, kReplaceParts},
+    {MessageId::RequestSpawn, nullptr, kRequestSpawn},
+    {MessageId::ReplaceBehaviourTree, nullptr, kTwoWords},
+    {MessageId::LoadAnimationSet, nullptr, kLoadAnimationSet},
+    {MessageId::RemoveAnimationEntry, nullptr, kWordOfTwoVersions},
+    {MessageId::FinishAnimationEntry, nullptr, kWordOfTwoVersions},
+    {MessageId::StopAnimationEntry, nullptr, kWordOfTwoVersions},
+    {MessageId::StartAnimationEntry, nullptr, kWordOfTwoVersions},
+    {MessageId::SetAnimationEntryValue, nullptr, kSetAnimationEntryValue},
+    {MessageId::DestroySpawned, "Spawner - Destroy Spawned", kNoPayload},
+    {MessageId::FireKeyedLinks, nullptr, kWord},
+    {MessageId::PauseFlowGraph, "Pause Flowgraph", kNoPayload},
+    {MessageId::MoveTimeline, nullptr, kWord},
+    {MessageId::MoveTimelineKeyBy, nullptr, kWordAndLaterWord},
+    {MessageId::SetMaxInPlay, "Spawner - Set Max In Play", kSetMaxInPlay},
+    {MessageId::SetMaxToSpawn, "Spawner - Set Max To Spawn", kSetMaxToSpawn},
+    {MessageId::ResetSpawnCount, "Spawner - Reset Spawn Count", kNoPayload},
+    {MessageId::IncrementObjective, "Objective - Increment Counter", kNoPayload},
+    {MessageId::BeginObjectiveTimer, "Objective - Begin Timer", kNoPayload},
+    {MessageId::RaiseAchievementEvent, nullptr, kRaiseAchievementEvent},
+    {MessageId::Freeze, "Freeze", kNoPayload},
+    {MessageId::Unfreeze, "Unfreeze", kNoPayload},
+    {MessageId::TemplateAddTarget, "Proxy Add Target", kTwoEntities},
+    {MessageId::TemplateRemoveTarget, "Proxy Remove Target", kTwoEntities},
+    {MessageId::TemplateSetTarget, "Proxy Set Target", kTwoEntities},
+    {MessageId::AddToObjectiveTime, nullptr, kWord},
+    {MessageId::SetObjectiveRate, nullptr, kWord},
+    {MessageId::AddToObjectiveLimit, nullptr, kWord},
+    {MessageId::FollowEntity, nullptr, kEntity},
+    {MessageId::PropertyRequest, nullptr, kBytes},
+    {MessageId::RestartAnimationSet, nullptr, kWordOfTwoVersions},
+    {MessageId::RequestCheckpoint, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32770, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32771, nullptr, kUnstoredByte},
+    {MessageId::RequestPause, nullptr, kUnstoredByte},
+    {MessageId::RequestResume, nullptr, kUnstoredByte},
+    {MessageId::EndGame, nullptr, kEndGame},
+    {MessageId::JoinSquad, nullptr, kJoinSquad},
+    {MessageId::AddTarget, nullptr, kAddTarget},
+    {MessageId::RemoveTarget, nullptr, kRemoveTarget},
+    {MessageId::SetTargetFilter, nullptr, kSetTargetFilter},
+    {MessageId::SetStance, nullptr, kSetStance},
+    {MessageId::ForwardToCharacter, nullptr, kForwardToCharacter},
+    {MessageId::ManTurret, nullptr, kEntity},
+    {MessageId::LeaveTurret, nullptr, kUnstoredByte},
+    {MessageId::ReleaseTurretOperator, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32787, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32788, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32789, nullptr, kEntity},
+    {MessageId::Unnamed32790, nullptr, kUnstoredByte},
+    {MessageId::StartDriving, nullptr, kUnstoredByte},
+    {MessageId::BrakeVehicle, nullptr, kBrakeVehicle},
+    {MessageId::EjectOccupants, nullptr, kWord},
+    {MessageId::SetSquadValue, nullptr, kSetSquadValue},
+    {MessageId::Unnamed32795, nullptr, kEntity},
+    {MessageId::Unnamed32796, nullptr, kUnstoredByte},
+    {MessageId::ShowPrompt, nullptr, kShowPrompt},
+    {MessageId::HidePrompt, nullptr, kHidePrompt},
+    {MessageId::SetShootAt, nullptr, kSetShootAt},
+    {MessageId::FireNow, nullptr, kUnstoredByte},
+    {MessageId::OpenHatch, nullptr, kUnstoredByte},
+    {MessageId::CloseHatch, nullptr, kUnstoredByte},
+    {MessageId::DriveToNode, nullptr, kEntity},
+    {MessageId::Unnamed32804, nullptr, kUnnamed32804},
+    {MessageId::TagObject, nullptr, kUnstoredByte},
+    {MessageId::SetVehicleSpeed, nullptr, kSetVehicleSpeed},
+    {MessageId::SetActionsDisabled, nullptr, kSetActionsDisabled},
+    {MessageId::SetActionsEnabled, nullptr, kSetActionsDisabled},
+    {MessageId::LookAtEntity, nullptr, kLookAtEntity},
+    {MessageId::Unnamed32810, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32811, nullptr, kUnnamed32811},
+    {MessageId::WaveStarts, nullptr, kWaveStarts},
+    {MessageId::WaveEnds, nullptr, kUnstoredByte},
+    {MessageId::ForceNextSpline, nullptr, kEntity},
+    {MessageId::EjectWhenDriverDies, nullptr, kUnstoredByte},
+    {MessageId::KeepWhenDriverDies, nullptr, kUnstoredByte},
+    {MessageId::RestartFromCheckpoint, nullptr, kUnstoredByte},
+    {MessageId::SetLinkedEntity, nullptr, kWord},
+    {MessageId::ForwardToPlayerCharacter, nullptr, kUnstoredByte},
+    {MessageId::ResendAppearances, nullptr, kWord},
+    {MessageId::AdvanceDowned, nullptr, kUnstoredByte},
+    {MessageId::SetStatusEffect, nullptr, kSetStatusEffect},
+    {MessageId::SetInvulnerable, nullptr, kSetInvulnerable},
+    {MessageId::Unnamed32824, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32825, nullptr, kUnstoredByte},
+    {MessageId::Unnamed32826, nullptr, kUnnamed32826},
+    {MessageId::KillSpawned, "Spawner - Kill Spawned", kNoPayload},
+    {MessageId::MakeDead, "Make dead", kNoPayload},
 };
 static constexpr u32 kKindCount = sizeof(kMessageKinds) / sizeof(MessageKind);
 

@@ -12,8 +12,8 @@ struct PayloadKind;
 
 struct MessageKind
 {
-    constexpr MessageKind(u16 id, const char *name, const PayloadKind &payload)
-        : mId(MessageId(id)), mName(name), mPayload(&payload)
+    constexpr MessageKind(MessageId id, const char *name, const PayloadKind &payload)
+        : mId(id), mName(name), mPayload(&payload)
     {
     }
 

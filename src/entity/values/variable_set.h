@@ -53,8 +53,12 @@ private:
 
 // The definitions. Any thread.
 
+/// A step of start-up: files may bring some.
+void InitVariableSets();
+
 /// A copy that belongs to the caller. Null when there is no definition with this id, or no memory.
 [[nodiscard]] VariableSet *CreateVariableSet(NameHash id);
+/// A step of shut-down.
 void ClearVariableSetDefinitions();
 
 struct ChunkHeader;

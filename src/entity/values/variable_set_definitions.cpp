@@ -9,6 +9,11 @@ namespace Kovra
 static ReentrantLock sLock; // files are read on the loader's thread
 static constinit HashTable<VariableSet *> sDefinitions(64);
 
+void InitVariableSets()
+{
+    SetChunkReader(ChunkCode("AXBB"), ReadVariableSetsChunk);
+}
+
 VariableSet *CreateVariableSet(NameHash id)
 {
     ScopedLock lock(sLock);

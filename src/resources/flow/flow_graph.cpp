@@ -150,7 +150,8 @@ void FlowNode::ReadBase(Stream &stream)
     mIsPassThrough = !ReadStreamBool(stream);
     SkipStreamBytes(stream, 1);
     ReadStreamString(stream, nullptr, 0);
-    mState = static_cast<State>(ReadStreamU32(stream));
+    const u32 state = ReadStreamU32(stream);
+    mState = state == 0 ? State::Inactive : state == 2 ? State::Activated : State::Running;
 }
 
 void FlowNode::WriteBase(Stream &stream) const
@@ -299,14 +300,10 @@ void FlowGraph::UpdateFlowGraph()
         }
         if (node.mState == FlowNode::State::Activated)
         {
+            node.mState = FlowNode::State::Running; // first: Enter may lead to the node's being activated again
             node.Enter();
-            if (node.mState != FlowNode::State::Activated)
-            {
-                return;
-            }
-            node.mState = FlowNode::State::Running;
         }
-        if (!mPaused)
+        if (node.mState == FlowNode::State::Running && !mPaused)
         {
             node.Update();
         }
@@ -413,9 +410,9 @@ bool FlowGraph::Read(Stream &stream)
     if (ReadStreamBool(stream))
     {
         SetVariables(new (std::nothrow) VariableSet);
-        if (mVariables)
+        if (!mVariables || !mVariables->LoadVariableSet(stream))
         {
-            mVariables->LoadVariableSet(stream);
+            stream.Fail("no memory for the variables of a flow graph");
         }
     }
     if (!stream.HasFailed() && HasPassThroughCircle())

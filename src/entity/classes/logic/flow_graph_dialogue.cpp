@@ -22,7 +22,7 @@ public:
     void Update() override;
     void SetPaused(bool paused) override
     {
-        if (paused)
+        if (paused && !mIsRetryDue) // else nobody speaks, and nobody would tell of the end
         {
             StopLine();
         }
@@ -295,8 +295,7 @@ DialogueFlowGraph::DialogueFlowGraph() : FlowGraph(kDialogueFlowNodes) {}
 
 void DialogueFlowGraph::ResetExtension()
 {
-    mSettings.mSpeakers.TruncateArray(0);
-    mSettings.mType = HashName("default");
+    mSettings = DialogueSettings();
 }
 
 void DialogueFlowGraph::ReadExtension(Stream &stream)

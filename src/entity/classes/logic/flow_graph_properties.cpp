@@ -1,5 +1,6 @@
 #include "entity/classes/logic/flow_graph_properties.h"
 
+#include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_operators.h"
@@ -354,6 +355,30 @@ bool BlueprintAttributeOperator::Evaluate(TypedValue &outValue, const FlowGraphC
     const Blueprint *blueprint = FindBlueprint(mAttribute.mCategory, mAttribute.mName);
     return blueprint && GetBlueprintAttribute(blueprint, mAttribute.mAttribute, attribute) &&
            ConvertBlueprintAttribute(attribute, outValue);
+}
+
+/// What the expression does counts, not its value.
+static void EvaluateForEntity(BaseEntity &entity, Span<const u8> expression)
+{
+    MemoryStream stream(expression);
+    OperatorSlot slot;
+    slot.Read(stream);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+    TypedValue graph, result;
+    FlowGraphContext context = {entity.GetId()};
+    if (entity.GetProperty(kGraphProperty, graph))
+    {
+        graph.GetDelegateValue(context.mVariables);
+    }
+    slot.Evaluate(result, context);
+}
+
+void InitFlowGraphProperties()
+{
+    gEntityHooks.mAnswerPropertyRequest = EvaluateForEntity;
 }
 
 FlowGraphOperator *CreateVariableOperator()

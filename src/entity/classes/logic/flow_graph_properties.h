@@ -32,6 +32,12 @@ struct SourcePropertyHooks
 };
 extern SourcePropertyHooks gSourcePropertyHooks;
 
+/// An entity's own graph, as a Delegate that finds its variables.
+inline constexpr NameHash kGraphProperty = 0x4D04EFF1;
+
+/// A step of start-up: entities evaluate expressions that messages bring them.
+void InitFlowGraphProperties();
+
 // For the table of operators.
 FlowGraphOperator *CreateVariableOperator();
 FlowGraphOperator *CreateEntityPropertyOperator();
