@@ -49,7 +49,7 @@ static void CreateBareTextures(const std::vector<u8> &pixels)
         const u8 *next = pixels.data();
         for (u32 mip = 0; mip < kMips; ++mip)
         {
-            const SurfaceSize size = GetSurfaceSize(kSide >> mip, kSide >> mip, PixelFormat::BC3);
+            const DdsSurfaceInfo size = GetDdsSurfaceInfo(kSide >> mip, kSide >> mip, PixelFormat::BC3);
             levels[mip] = {.mData = next, .mRowPitch = size.mRowBytes};
             next += size.mBytes;
         }
@@ -62,7 +62,7 @@ static void CreateBareTextures(const std::vector<u8> &pixels)
 static void MeasureLoading()
 {
     setenv("LP_NUM_THREADS", "2", 1);
-    if (!GraphicsDevice::Start(false) || !StartTextures())
+    if (!GraphicsDevice::Start(false) || !StartTextureTable())
     {
         std::printf("textures: %s\n", GraphicsDevice::GetFailure());
         return;
@@ -100,7 +100,7 @@ static void MeasureLoading()
                     1.5);
     close(file);
     unlink(path);
-    StopTextures();
+    StopTextureTable();
     GraphicsDevice::Stop();
 }
 
@@ -139,7 +139,7 @@ static void MeasureStreaming()
                                         {
                                             ++gFrameTimer.mFrameCounter;
                                             const StreamingView view;
-                                            UpdateTextureStreaming({&view, 1});
+                                            TextureStreamingFrameUpdate({&view, 1});
                                             WaitForTextureStreaming();
                                         }
                                     });
@@ -150,10 +150,10 @@ static void MeasureStreaming()
 void Bench_textures()
 {
     MeasureLoading();
-    if (StartTextures())
+    if (StartTextureTable())
     {
         MeasureStreaming();
-        StopTextures();
+        StopTextureTable();
     }
 }
 }
