@@ -36,9 +36,9 @@ protected:
         ShutdownConsole();
     }
 
-    static void StartRenderer()
+    static void StartRenderer(bool validate = kValidation)
     {
-        ValidateRenderer(kValidation);
+        ValidateRenderer(validate);
         InitRenderer();
         RegisterRenderPasses();
         CreateScreenEffectResources();
