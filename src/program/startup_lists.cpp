@@ -11,9 +11,18 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "physics/collision/static_world.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/damage_types.h"
 #include "resources/files/data_file.h"
+#include "resources/loading/load_sets.h"
+#include "resources/text/languages.h"
+#include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 
 namespace Kovra
@@ -46,17 +55,35 @@ void InstallQuitHook()
     sQuitHook = [] { RequestApplicationState(ApplicationState::Quit); };
 }
 
+void StartEntities()
+{
+    InitEntityClasses();
+    ResetEntityIdState();
+}
+
+void StartTexts()
+{
+    InitTextTables();
+    SelectMenuLanguage();
+}
+
+void FreeBlueprints()
+{
+    ClearBlueprints();
+    FreeDamageTypeIndex();
+}
+
 constexpr Step kCoreSteps[] = {
-    {"load sets", nullptr},
+    {"load sets", InitLoadSets},
     {"console", StartConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
-    {"file handles", CloseAllDataFiles},
+    {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", nullptr},
     {"main view", nullptr},
-    {"blueprints", nullptr},
+    {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
     {"texture tables and streaming", nullptr},
     {"render constant buffers", nullptr},
@@ -67,13 +94,13 @@ constexpr Step kCoreSteps[] = {
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
     {"full-screen video command", nullptr},
-    {"engine entity classes", nullptr},
+    {"engine entity classes", StartEntities},
 };
 
 constexpr Step kLoaderSteps[] = {
     {"reader of extra chunks", nullptr},
     {"message id of game traffic", nullptr},
-    {"text language", nullptr},
+    {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
     {"model objects in the object types", nullptr},
     {"loader thread", nullptr},
@@ -104,7 +131,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", nullptr},
+    {"physics world", StartStaticWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -132,13 +159,13 @@ constexpr Step kShutdownSteps[] = {
     {"shadow maps", nullptr},
     {"GUI", nullptr},
     {"2D drawing", nullptr},
-    {"text tables", nullptr},
+    {"text tables", ClearTextTables},
     {"timers", nullptr},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
-    {"world and entities", nullptr},
-    {"entity class tables", nullptr},
+    {"world and entities", TearDownWorld},
+    {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
     {"delayed responses", nullptr},
@@ -148,7 +175,7 @@ constexpr Step kShutdownSteps[] = {
     {"animation controllers", nullptr},
     {"AI", nullptr},
     {"behaviour trees", nullptr},
-    {"blueprints", nullptr},
+    {"blueprints", FreeBlueprints},
     {"navigation", nullptr},
     {"engine entity classes", nullptr},
     {"resource words", nullptr},
@@ -174,10 +201,10 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", nullptr},
+    {"physics world", FreeStaticCollisionQuads},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
-    {"load sets", nullptr},
+    {"load sets", UnloadAllLoadSets},
     {"statistics and achievements", nullptr},
 };
 

@@ -1,6 +1,7 @@
-#include "core/streams/memory_stream.h"
 #include "physics/collision/quad_ray.h"
 #include "physics/collision/static_world.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
 
 #include <gtest/gtest.h>
 
@@ -16,11 +17,13 @@ static void Load(const Triangles &triangles)
 {
     StaticWorld world;
     ASSERT_TRUE(BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}));
-    MemoryStream stream;
-    WriteStaticCollisionQuads(world, stream);
-    MemoryStream input(stream.GetData());
-    ASSERT_TRUE(ReadStaticCollisionQuads(input));
-    EXPECT_EQ(input.GetBytesLeft(), 0u);
+    ChunkFileWriter file;
+    WriteStaticWorldChunk(world, file);
+    MemoryStream input(file.Finish());
+    StartStaticWorld();
+    FreeStaticCollisionQuads();
+    ASSERT_TRUE(ReadChunks(input, "test"));
+    ASSERT_EQ(GetStaticWorld().mQuads.GetCount(), world.mQuads.GetCount());
 }
 
 // A cave seen from within: a cube of 2 * cells * cells * 6 triangles whose corners are pushed in and out.
@@ -320,5 +323,26 @@ TEST(CollisionWorld, DamagedDataDoesNoHarm)
     FreeStaticCollisionQuads();
     RayHit hit;
     EXPECT_FALSE(RayTestStaticQuads({}, hit));
+}
+
+TEST(CollisionWorld, RaysOfBrokenNumbersHitNothing)
+{
+    Load(MakeCave(3, {}, 10));
+    for (const f32 broken : {NAN, INFINITY, -INFINITY})
+    {
+        for (u32 i = 0; i < 6; ++i)
+        {
+            RayQuery query;
+            (i < 3 ? query.mStart : query.mDirection)[i % 3] = broken;
+            u32 visited = 0;
+            const TreeRay ray = RaySetup4(query.mStart, query.mDirection);
+            RayWalkWorldTree(GetStaticWorld().mTree, ray, query.mLength, [&visited](u32) { ++visited; });
+            EXPECT_EQ(visited, 0u);
+        }
+    }
+    RayQuery still;
+    still.mDirection = {};
+    RayHit hit;
+    EXPECT_FALSE(RayTestStaticQuads(still, hit));
 }
 }

@@ -40,12 +40,15 @@ protected:
             "Xvfb", "-displayfd", number.c_str(), "-screen", "0", "1280x1024x24", "-nolisten", "tcp", nullptr};
         ASSERT_EQ(posix_spawnp(&mServer, "Xvfb", nullptr, nullptr, const_cast<char **>(arguments), environ), 0);
         close(numbers[1]);
-        char display[16] = ":";
-        const ssize_t length = read(numbers[0], display + 1, sizeof(display) - 2); // once the screen is there
+        std::string display = ":"; // the number comes once the screen is there, in one piece or in several
+        char character = '\0';
+        while (read(numbers[0], &character, 1) == 1 && character != '\n')
+        {
+            display += character;
+        }
         close(numbers[0]);
-        ASSERT_GT(length, 1);
-        display[length] = '\0'; // over the line's end
-        setenv("DISPLAY", display, 1);
+        ASSERT_GT(display.size(), 1u);
+        setenv("DISPLAY", display.c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
     }
 

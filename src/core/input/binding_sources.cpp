@@ -373,8 +373,6 @@ private:
 };
 }
 
-// Not built yet: control settings come from blueprints, each with the attributes of a BindingSettings. A reader of
-// those fills one and calls this, or CreateCombination with two made the same way.
 InputBindingSource *CreateInputBindingSource(const BindingSettings &settings)
 {
     switch (settings.mType)

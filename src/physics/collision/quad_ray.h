@@ -3,11 +3,11 @@
 // A ray against two triangles that share an edge. Nothing slips through between triangles with common corners: corners
 // are first seen along the ray, each in the same way for all its triangles, and then an edge has the ray on the same
 // side for both its neighbours, since a * b - c * d changes nothing but its sign when they name its ends in the other
-// order. That holds only while the compiler doesn't join products and sums: never build this with -ffp-contract=fast on
-// a processor that could.
+// order. A compiler that joins products and sums breaks that: where the processor can (not on plain x86-64), build with
+// -ffp-contract=off.
 
-#include "core/maths/float4.h"
-#include "core/maths/vector.h"
+#include "physics/collision/ray_query.h"
+#include "physics/collision/world_tree.h"
 
 namespace Kovra
 {
@@ -27,6 +27,22 @@ struct QuadRayHit
     u32 mTriangles = 0; // bit by bit: hit between 0 and the limit
     f32 mDistances[2];
     bool mIsFront[2]; // from the side where the corners run counter-clockwise
+
+    /// Leaves the triangles that count for a query. False when none is left.
+    bool Filter(const RayQuery &query, u16 surfaceFlags)
+    {
+        if (!CountsForRay(query, surfaceFlags))
+        {
+            return false;
+        }
+        if (!query.mHitsBackFaces && !(surfaceFlags & SurfaceDoubleSided))
+        {
+            mTriangles &= u32(mIsFront[0]) | u32(mIsFront[1]) << 1;
+        }
+        return mTriangles != 0;
+    }
+
+    u32 GetNearest() const { return mTriangles == 3 ? mDistances[1] < mDistances[0] : mTriangles >> 1; }
 };
 
 /// False when neither is hit. For a single triangle corner 3 is corner 0 again.
@@ -74,4 +90,26 @@ inline bool HitQuad(const QuadRay &ray, const Vector4 &corner0, const Vector4 &c
 /// One triangle: the distance, or 1e30 when the ray misses it.
 f32 TriangleRayTest(const Vector3 &origin, const Vector3 &direction, const Vector3 &p0, const Vector3 &p1,
                     const Vector3 &p2, bool &outIsFront);
+
+/// Walks a tree of quads. hitQuad(ray, index, limit, outHit) is HitQuad with what its owner knows. Returns the triangle
+/// of the nearest hit below `distance`, which becomes the hit's, or RayHit::kNoTriangle.
+template <class HitIndexedQuad>
+u32 FindNearestTriangle(const WorldTree &tree, const Vector3 &start, const Vector3 &direction, f32 &distance,
+                        HitIndexedQuad &&hitQuad)
+{
+    const QuadRay ray = MakeQuadRay(start, direction);
+    u32 triangle = RayHit::kNoTriangle;
+    const auto test = [&](u32 index)
+    {
+        QuadRayHit hit;
+        if (hitQuad(ray, index, distance, hit))
+        {
+            const u32 nearest = hit.GetNearest();
+            distance = hit.mDistances[nearest];
+            triangle = 2 * index + nearest;
+        }
+    };
+    RayWalkWorldTree(tree, RaySetup4(start, direction), distance, test);
+    return triangle;
+}
 }

@@ -1,15 +1,10 @@
 #pragma once
 
 #include "core/maths/vector.h"
+#include "physics/collision/surface.h"
 
 namespace Kovra
 {
-/// Surfaces of all kinds have 16 flags, their own and those of their material.
-enum SurfaceFlag : u16
-{
-    SurfaceDoubleSided = 1, // touched and hit from both sides
-};
-
 /// A ray and what counts as a hit. Distances are in units of the direction, so give it a length of 1 for metres.
 struct RayQuery
 {

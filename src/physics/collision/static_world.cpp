@@ -1,13 +1,15 @@
 #include "physics/collision/static_world.h"
 
-#include "core/containers/hash_table.h"
-#include "core/streams/primitives.h"
+#include "physics/collision/mesh_io.h"
 #include "physics/collision/quad_ray.h"
+#include "resources/chunks/chunk_file.h"
 
 namespace Kovra
 {
+static constexpr u32 kChunkType = ChunkCode("PHEN");
+static constexpr u32 kChunkVersion = 8;
+
 static StaticWorld sWorld;
-static SurfaceFlagsLookup sLookup = nullptr;
 
 void StaticQuad::SetCorner(u32 corner, u32 vertex)
 {
@@ -25,34 +27,6 @@ void FreeStaticCollisionQuads()
     sWorld = StaticWorld();
 }
 
-template <class T>
-static bool ReadArray(DynamicArray<T> &array, Stream &stream, u32 count)
-{
-    if (!array.ReserveArray(count))
-    {
-        return false;
-    }
-    while (array.GetCount() < count)
-    {
-        array.AppendToArray({});
-    }
-    return ReadStreamBytes(stream, count * u32(sizeof(T)), array.GetData());
-}
-
-static bool ReadVertices(DynamicArray<Vector4> &vertices, Stream &stream, u32 count)
-{
-    if (!vertices.ReserveArray(count))
-    {
-        return false;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const Vector3 vertex = ReadStreamValue<Vector3>(stream);
-        vertices.AppendToArray({vertex.x, vertex.y, vertex.z, 0});
-    }
-    return true;
-}
-
 static bool CheckCorners(const StaticWorld &world)
 {
     for (const StaticQuad &quad : world.mQuads)
@@ -68,38 +42,14 @@ static bool CheckCorners(const StaticWorld &world)
     return true;
 }
 
-// A level has few surfaces: a query needs no search for their flags.
-static bool NumberSurfaces(StaticWorld &world)
-{
-    HashTable<u32> numbers(256);
-    if (!world.mQuadSurfaces.ReserveArray(world.mQuads.GetCount()))
-    {
-        return false;
-    }
-    for (const StaticQuad &quad : world.mQuads)
-    {
-        const u32 *number = numbers.FindHashEntry(quad.mSurface);
-        if (!number)
-        {
-            number = numbers.InsertHashEntry(quad.mSurface, world.mSurfaces.GetCount());
-            if (!number || !world.mSurfaces.GrowArray())
-            {
-                return false;
-            }
-            world.mSurfaces.AppendToArray({quad.mSurface, 0});
-        }
-        world.mQuadSurfaces.AppendToArray(*number);
-    }
-    return true;
-}
-
 static bool ReadStaticWorld(StaticWorld &world, Stream &stream)
 {
     const u32 quadCount = ReadStreamCount(stream, sizeof(StaticQuad) + 1);
     const u32 vertexCount = ReadStreamCount(stream, sizeof(Vector3));
-    return ReadArray(world.mQuads, stream, quadCount) && ReadArray(world.mOutlines, stream, quadCount) &&
-           ReadVertices(world.mVertices, stream, vertexCount) && ReadWorldTreeNodes(world.mTree, stream, quadCount) &&
-           !stream.HasFailed() && CheckCorners(world) && NumberSurfaces(world);
+    ReadMeshArray(world.mQuads, stream, quadCount);
+    ReadMeshArray(world.mOutlines, stream, quadCount);
+    ReadMeshVertices(world.mVertices, stream, vertexCount);
+    return ReadWorldTreeNodes(world.mTree, stream, quadCount) && !stream.HasFailed() && CheckCorners(world);
 }
 
 bool ReadStaticCollisionQuads(Stream &stream)
@@ -112,7 +62,6 @@ bool ReadStaticCollisionQuads(Stream &stream)
         return false;
     }
     sWorld = std::move(world);
-    RefreshSurfaceFlags();
     return true;
 }
 
@@ -120,32 +69,32 @@ void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream)
 {
     WriteStreamU32(stream, world.mQuads.GetCount());
     WriteStreamU32(stream, world.mVertices.GetCount());
-    WriteStreamBytes(stream, world.mQuads.GetCount() * u32(sizeof(StaticQuad)), world.mQuads.GetData());
-    WriteStreamBytes(stream, world.mOutlines.GetCount(), world.mOutlines.GetData());
-    for (const Vector4 &vertex : world.mVertices)
-    {
-        WriteStreamBytes(stream, sizeof(Vector3), &vertex);
-    }
+    WriteMeshArray(world.mQuads, stream);
+    WriteMeshArray(world.mOutlines, stream);
+    WriteMeshVertices(world.mVertices, stream);
     WriteWorldTreeNodes(world.mTree, stream);
 }
 
-void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup)
+static bool ReadStaticWorldChunk(const ChunkHeader &header, Stream &stream)
 {
-    sLookup = lookup;
-    RefreshSurfaceFlags();
+    return header.mVersion == kChunkVersion && ReadStaticCollisionQuads(stream);
 }
 
-void RefreshSurfaceFlags()
+void StartStaticWorld()
 {
-    for (StaticWorld::Surface &surface : sWorld.mSurfaces)
-    {
-        surface.mFlags = sLookup ? sLookup(surface.mKey) : 0;
-    }
+    SetChunkReader(kChunkType, ReadStaticWorldChunk);
+}
+
+void WriteStaticWorldChunk(const StaticWorld &world, Stream &file)
+{
+    BeginChunk(file, kChunkType, kChunkVersion, 0);
+    WriteStaticCollisionQuads(world, file);
+    EndChunk(file);
 }
 
 u16 GetStaticQuadFlags(u32 quad)
 {
-    return sWorld.mQuads[quad].mFlags | sWorld.mSurfaces[sWorld.mQuadSurfaces[quad]].mFlags;
+    return sWorld.mQuads[quad].mFlags | GetSurfaceFlags(sWorld.mQuads[quad].mSurface);
 }
 
 StaticTriangle GetStaticTriangle(u32 triangle)
@@ -157,56 +106,27 @@ StaticTriangle GetStaticTriangle(u32 triangle)
              sWorld.mVertices[quad.GetCorner((first + 2) & 3)]}};
 }
 
-// Leaves those triangles that count for the query.
 static bool HitStaticQuad(const RayQuery &query, const QuadRay &ray, u32 index, f32 limit, QuadRayHit &hit)
 {
     const StaticQuad &quad = sWorld.mQuads[index];
     const Vector4 *vertices = sWorld.mVertices.GetData();
     const u32 first = quad.GetCorner(0);
     const u32 last = quad.GetCorner(3);
-    if (!HitQuad(ray,
-                 vertices[first],
-                 vertices[quad.GetCorner(1)],
-                 vertices[quad.GetCorner(2)],
-                 vertices[last == StaticQuad::kNoCorner ? first : last],
-                 limit,
-                 hit))
-    {
-        return false;
-    }
-    const u16 flags = GetStaticQuadFlags(index);
-    if (!CountsForRay(query, flags))
-    {
-        return false;
-    }
-    if (!query.mHitsBackFaces && !(flags & SurfaceDoubleSided))
-    {
-        hit.mTriangles &= u32(hit.mIsFront[0]) | u32(hit.mIsFront[1]) << 1;
-    }
-    return hit.mTriangles != 0;
+    return HitQuad(ray,
+                   vertices[first],
+                   vertices[quad.GetCorner(1)],
+                   vertices[quad.GetCorner(2)],
+                   vertices[last == StaticQuad::kNoCorner ? first : last],
+                   limit,
+                   hit) &&
+           hit.Filter(query, GetStaticQuadFlags(index));
 }
 
 bool RayTestStaticQuads(const RayQuery &query, RayHit &hit)
 {
-    const QuadRay ray = MakeQuadRay(query.mStart, query.mDirection);
-    u32 triangle = RayHit::kNoTriangle;
-    const auto test = [&](u32 index)
-    {
-        QuadRayHit quadHit;
-        if (!HitStaticQuad(query, ray, index, hit.mDistance, quadHit))
-        {
-            return;
-        }
-        for (u32 i = 0; i < 2; ++i)
-        {
-            if (quadHit.mTriangles >> i & 1 && quadHit.mDistances[i] < hit.mDistance)
-            {
-                hit.mDistance = quadHit.mDistances[i];
-                triangle = 2 * index + i;
-            }
-        }
-    };
-    RayWalkWorldTree(sWorld.mTree, RaySetup4(query.mStart, query.mDirection), hit.mDistance, test);
+    const auto test = [&query](const QuadRay &ray, u32 index, f32 limit, QuadRayHit &quadHit)
+    { return HitStaticQuad(query, ray, index, limit, quadHit); };
+    const u32 triangle = FindNearestTriangle(sWorld.mTree, query.mStart, query.mDirection, hit.mDistance, test);
     if (triangle == RayHit::kNoTriangle)
     {
         return false;

@@ -3,8 +3,8 @@
 // What the level's floors and walls are to everything that touches them: triangles in pairs (quads), in a tree of
 // boxes.
 //
-// Loader thread: ReadStaticCollisionQuads, for the level's "PHEN" chunk. FreeStaticCollisionQuads when the level goes.
-// Queries only read, on any thread, while nobody loads or frees.
+// StartStaticWorld enters the reader of the level's "PHEN" chunk, which fills the world on the loader thread.
+// FreeStaticCollisionQuads empties it when the level goes. Queries only read, on any thread, while nobody does either.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/ray_query.h"
@@ -31,21 +31,15 @@ static_assert(sizeof(StaticQuad) == 16);
 
 struct StaticWorld
 {
-    struct Surface
-    {
-        NameHash mKey = 0;
-        u16 mFlags = 0; // of the material
-    };
-
     DynamicArray<StaticQuad> mQuads;
     /// For each quad: bits 0 to 3 mark its outer edges (0-1, 1-2, 2-3 or 2-0, 3-0), bits 4 to 7 its outer corners.
     /// Elsewhere the surface goes on, and what slides over it must not catch.
     DynamicArray<u8> mOutlines;
-    DynamicArray<u32> mQuadSurfaces; // in mSurfaces
-    DynamicArray<Surface> mSurfaces;
     DynamicArray<Vector4> mVertices;
     WorldTree mTree;
 };
+
+void StartStaticWorld();
 
 /// The level's. Empty without one.
 const StaticWorld &GetStaticWorld();
@@ -54,12 +48,6 @@ const StaticWorld &GetStaticWorld();
 bool ReadStaticCollisionQuads(Stream &stream);
 void WriteStaticCollisionQuads(const StaticWorld &world, Stream &stream);
 void FreeStaticCollisionQuads();
-
-/// Gives a material's surface flags. Entered by the owner of the materials; without one all are 0.
-using SurfaceFlagsLookup = u16 (*)(NameHash surface);
-void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup);
-/// Asks again for all surfaces of the level. Main thread, while no query runs: after materials were loaded or changed.
-void RefreshSurfaceFlags();
 
 /// The quad's flags and its material's.
 u16 GetStaticQuadFlags(u32 quad);
@@ -100,4 +88,5 @@ struct StaticTriangleSource : StaticTriangle
 /// must have the same corners, to the last bit, and none in the middle of another's edge. False for more than a million
 /// corners.
 [[nodiscard]] bool BuildStaticWorld(StaticWorld &world, Span<const StaticTriangleSource> triangles);
+void WriteStaticWorldChunk(const StaticWorld &world, Stream &file);
 }

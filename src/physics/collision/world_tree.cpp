@@ -137,6 +137,14 @@ TreeRay RaySetup4(const Vector3 &origin, const Vector3 &direction)
         ray.mNearRow[axis] = u8(backwards ? axis + 3 : axis);
         ray.mFarRow[axis] = u8(backwards ? axis : axis + 3);
     }
+    const Vector3 zero = (origin + direction) * 0;
+    if (!(zero == Vector3{}))
+    {
+        ray.mOrigin[0] = Splat4(1e38f); // all boxes lie behind it
+        ray.mInverse[0] = ray.mInverseFar[0] = Splat4(1);
+        ray.mNearRow[0] = 0;
+        ray.mFarRow[0] = 3;
+    }
     return ray;
 }
 

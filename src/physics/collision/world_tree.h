@@ -71,6 +71,7 @@ struct TreeRay
     u8 mFarRow[3];
 };
 
+/// With a number that isn't one, or isn't finite, the ray meets nothing.
 TreeRay RaySetup4(const Vector3 &origin, const Vector3 &direction);
 
 /// Which children's boxes the ray meets between 0 and the limit, in units of its direction, and where.
@@ -138,7 +139,8 @@ void RayWalkWorldTree(const WorldTree &tree, const TreeRay &ray, const f32 &limi
     }
 }
 
-/// Calls visitChild(node, child) for each child that the test lets through, and goes on below it.
+/// testNode(node) gives a bit for each child to go on with; visitLeaf(index) is called for the items of those with
+/// items.
 template <class TestNode, class VisitLeaf>
 void WalkWorldTree(const WorldTree &tree, TestNode &&testNode, VisitLeaf &&visitLeaf)
 {
