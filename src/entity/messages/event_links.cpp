@@ -224,7 +224,7 @@ static bool IsSentBefore(const DelayedLink &a, const DelayedLink &b)
 static void InsertDueLink(DelayedLink &&link)
 {
     u32 place = kMostDelayed - ++sDueCount;
-    for (; place + 1 < kMostDelayed && IsSentBefore(sDelayed[place + 1], link); ++place)
+    for (; place + 1 < kMostDelayed && !IsSentBefore(link, sDelayed[place + 1]); ++place)
     {
         sDelayed[place] = std::move(sDelayed[place + 1]);
     }
