@@ -192,6 +192,7 @@ TEST_F(EventLinks, EveryMessageSurvivesInLevelData)
         }
     }
     EXPECT_EQ(set.AddLink(MessageId::Damage, 5), nullptr);
+    EXPECT_EQ(set.AddLink(MessageId::SetCount, 5, WordPayload{}), nullptr);
     const std::vector<u8> written = WriteSet(set);
     const u32 size = static_cast<u32>(written.size());
     MemoryStream stream(written.data(), size);

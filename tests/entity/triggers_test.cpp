@@ -159,6 +159,26 @@ TEST_F(Triggers, TimerKeepsItsPace)
     EXPECT_EQ(FindEntity(110), nullptr);
 }
 
+TEST_F(Triggers, CirclesOfLinksEnd)
+{
+    std::vector<EventLinkSet> sets(4);
+    sets[0].AddLink(MessageId::Trigger, 111);
+    sets[1].AddLink(MessageId::Trigger, 110);
+    sets[2].AddLink(MessageId::Destroy, 111);
+    sets[3].AddLink(MessageId::Destroy, 110);
+    for (EventLinkSet &set : sets)
+    {
+        set.AddLink(MessageId::SwitchOn, kListener);
+    }
+    LoadLinks(sets);
+    Make<TimeTrigger>(110, {{EventTriggered, 0}, {EventDestroyed, 2}});
+    Make<TimeTrigger>(111, {{EventTriggered, 1}, {EventDestroyed, 3}});
+    Send(110, MessageId::Trigger);
+    EXPECT_LE(TakeHeard().size(), 21 * 3u);
+    Send(110, MessageId::Destroy);
+    EXPECT_EQ(TakeHeard(), "15 15 ") << "each ends once";
+}
+
 TEST_F(Triggers, ClockFollowsThePlayersTime)
 {
     LoadNumberedLinks(6);

@@ -156,9 +156,10 @@ void FireLinkSet(const EventLinkSet &linkSet, EntityId sender, f32 delay)
 
 void FireLinkSetByIndex(u16 linkSet, EntityId sender, f32 delay)
 {
-    if (linkSet < sLinkSets.GetCount())
+    // A message may end the level, and its sets with it.
+    for (u32 i = 0; linkSet < sLinkSets.GetCount() && i < sLinkSets[linkSet].mLinks.GetCount(); ++i)
     {
-        FireLinkSet(sLinkSets[linkSet], sender, delay);
+        FireLink(sLinkSets[linkSet].mLinks[i], sender, delay);
     }
 }
 

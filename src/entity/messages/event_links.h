@@ -61,7 +61,12 @@ struct EventLinkSet
                                                      f32 delay = 0)
     {
         EventLink *link = AddLink(message, address, delay);
-        if (!link || link->mMessage.mSize != sizeof(Payload))
+        if (link && link->mMessage.mSize != sizeof(Payload))
+        {
+            mLinks.TruncateArray(mLinks.GetCount() - 1);
+            link = nullptr;
+        }
+        if (!link)
         {
             return nullptr;
         }
