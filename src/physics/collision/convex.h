@@ -5,29 +5,35 @@
 // overlap where that holds the origin. A line through the origin leaves the difference through a portal, a triangle of
 // its outermost points, and the search closes in on that. Any thread.
 
-#include "core/maths/bounds.h"
 #include "physics/collision/collision_shape.h"
+#include "physics/collision/oriented_box.h"
 
 namespace Kovra
 {
 struct StaticTriangle;
-struct OrientedBox;
 
-/// What the tests see of a convex thing: a point, stick, plate or box about a centre, or the hull of some points, and
-/// all that is within a radius of it.
+/// What the tests see of a convex thing. All that is within the radius of its core belongs to it.
 struct SupportProxy
 {
-    Vector3 mStart;  // the centre at the beginning of the motion
-    Vector3 mCentre; // and now
-    Vector3 mHalfAxes[3];
-    f32 mRadius = 0;
-    Span<const Vector4> mPoints; // from the centre, by mPointAxes; they take the place of mHalfAxes
-    AxisRows mPointAxes;
+    enum class Core : u8
+    {
+        Box, // about the centre; a plate, stick or point where axes are zero
+        Triangle,
+        Points, // their hull
+    };
 
     Vector3 GetMotion() const { return mCentre - mStart; }
+
+    Core mCore = Core::Box;
+    f32 mRadius = 0;
+    Vector3 mStart;                       // the centre at the beginning of the motion
+    Vector3 mCentre;                      // and now
+    Vector3 mArms[3];                     // half the box's edges, or the triangle's corners as seen from the centre
+    const CollisionMesh *mMesh = nullptr; // whose corners are the points
+    AxisRows mMeshAxes;
 };
 
-/// A box, sphere or capsule. A mesh counts as its box: see ProxyFromMesh.
+/// A box, sphere or capsule; a mesh counts as its box.
 SupportProxy ProxyFromShape(BodyShapeKind kind, const Vector3 &halfExtents, const AxisRows &axes, const Vector3 &start,
                             const Vector3 &centre);
 SupportProxy ProxyFromBox(const OrientedBox &box);
@@ -45,14 +51,13 @@ struct Penetration
     f32 mDepth = 0;  // a would have to move so far along it
 };
 
-/// Whether two things overlap now, and the shortest way out that the test can find.
-bool ComputePenetration(const SupportProxy &a, const SupportProxy &b, Penetration &out);
-
-/// The same, beginning with a way out that is likely: the one of the last step.
-bool ComputePenetration(const SupportProxy &a, const SupportProxy &b, const Vector3 &likelyNormal, Penetration &out);
+/// Whether two things overlap now, and the shortest way out that the test finds. likelyNormal: where to look first, if
+/// the last step already knew; else zero.
+bool ComputePenetration(const SupportProxy &a, const SupportProxy &b, Penetration &out,
+                        const Vector3 &likelyNormal = {});
 
 /// Only whether they overlap now. Things that just touch don't.
-bool ProxiesOverlap(const SupportProxy &a, const SupportProxy &b);
+bool IntersectProxies(const SupportProxy &a, const SupportProxy &b);
 
 struct SweepContact
 {

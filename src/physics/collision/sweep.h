@@ -6,14 +6,13 @@
 // moves of bodies are made of; they run on any thread while nobody loads the world.
 
 #include "physics/body_id.h"
+#include "physics/collision/box_triangle.h"
 #include "physics/collision/collision_shape.h"
 #include "physics/collision/oriented_box.h"
 
 namespace Kovra
 {
 struct TriangleCache;
-struct StaticTriangle;
-struct CachedTriangle;
 
 /// What moves keep between them and what they touched, metres.
 inline constexpr f32 kSweepSkin = 0.005f;
@@ -88,8 +87,7 @@ SphereSet SphereSetFromShape(BodyShapeKind kind, const OrientedBox &shape);
 struct TriangleTouch
 {
     Vector3 mNormal;
-    u32 mTriangle;
-    i32 mEdge; // of the cache; -1 when the touch is not on an outer edge
+    u32 mTriangle; // of the static world
     u16 mSurfaceFlags;
 };
 
@@ -98,26 +96,4 @@ struct TriangleTouch
 /// follow. The normal is round only on outer edges and corners, so that nothing catches where a surface goes on.
 f32 SweepSpheresAgainstCache(const SphereSet &spheres, const Vector3 &direction, f32 distance,
                              const TriangleCache &cache, Span<TriangleTouch> touches, u32 &outCount);
-
-// Boxes
-
-struct BoxTouch
-{
-    f32 mFraction = 1; // of the motion
-    Vector3 mNormal;   // towards the moving box, of unit length
-};
-
-enum class TriangleSides : u8
-{
-    Both,
-    Front, // only motions against the normal
-};
-
-/// The motion touches the triangle before out.mFraction. `axisHint`: an index that is kept for a triangle; the next
-/// time the test begins with what kept the two apart.
-bool SweepBoxAgainstTriangle(const OrientedBox &box, const Vector3 &motion, const StaticTriangle &triangle,
-                             TriangleSides sides, u32 &axisHint, BoxTouch &out);
-
-/// The motion touches the other box before out.mFraction.
-bool SweepBoxAgainstBox(const OrientedBox &moving, const OrientedBox &still, const Vector3 &motion, BoxTouch &out);
 }

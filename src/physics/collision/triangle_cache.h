@@ -14,9 +14,13 @@ namespace Kovra
 struct CachedTriangle : StaticTriangle
 {
     Vector3 mNormal; // of unit length, out of the solid
+    u32 mVertices[3];
     u32 mTriangle;
+    u8 mOutline;       // bits 0 to 2 mark outer edges, the first from corner 0 to 1, bits 4 to 6 outer corners
     u32 mAxisHint = 0; // see SweepBoxAgainstTriangle
 };
+
+CachedTriangle MakeCachedTriangle(u32 triangle);
 
 struct CachedEdge
 {
@@ -59,6 +63,6 @@ void ResetTriangleCache(TriangleCache &cache);
 /// Empties the cache when the mask is another one.
 void SetCacheSurfaceMask(TriangleCache &cache, u16 excludeMask);
 
-/// How often caches were filled since the last call.
-u32 TakeCacheRefreshCount();
+bool SegmentOverlapsBounds(const Vector3 &a, const Vector3 &b, const Bounds &bounds);
+bool TriangleOverlapsBox(const StaticTriangle &triangle, const Bounds &bounds);
 }
