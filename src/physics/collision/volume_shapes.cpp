@@ -1,9 +1,9 @@
 #include "physics/collision/volume_shapes.h"
 
 #include "core/maths/geometry.h"
-#include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "physics/collision/convex.h"
 #include "physics/collision/navigation_rays.h"
 
 #include <algorithm>
@@ -11,64 +11,6 @@
 
 namespace Kovra
 {
-// Boxes
-
-/// From the point to the nearest one of the box. Zero inside.
-static Vector3 GetSeparation(const Bounds &bounds, const Vector3 &point)
-{
-    const auto separate = [](const Bounds::Range &range, f32 value) {
-        return value < range.mMin ? range.mMin - value : value > range.mMax ? range.mMax - value : 0;
-    };
-    return {separate(bounds.x, point.x), separate(bounds.y, point.y), separate(bounds.z, point.z)};
-}
-
-static f32 GetReach(const OrientedBox &box, const Vector3 &axis)
-{
-    f32 reach = 0;
-    for (u32 i = 0; i < 3; ++i)
-    {
-        reach += box.mHalfExtents[i] * std::fabs(Dot3(box.mAxes.mAxes[i], axis));
-    }
-    return reach;
-}
-
-static bool AreApartAlong(const OrientedBox &a, const OrientedBox &b, const Vector3 &axis)
-{
-    return std::fabs(Dot3(b.mCentre - a.mCentre, axis)) > GetReach(a, axis) + GetReach(b, axis);
-}
-
-/// Two boxes are apart when they are so along an axis of one of them, or along one that stands on an axis of each.
-static bool DoBoxesOverlap(const OrientedBox &a, const OrientedBox &b)
-{
-    constexpr f32 kParallel = 0.01f; // square of the sine: such axes say nothing new
-    for (u32 i = 0; i < 3; ++i)
-    {
-        if (AreApartAlong(a, b, a.mAxes.mAxes[i]) || AreApartAlong(a, b, b.mAxes.mAxes[i]))
-        {
-            return false;
-        }
-    }
-    for (u32 i = 0; i < 9; ++i)
-    {
-        const Vector3 axis = Cross3(a.mAxes.mAxes[i / 3], b.mAxes.mAxes[i % 3]);
-        if (Dot3(axis, axis) >= kParallel && AreApartAlong(a, b, axis))
-        {
-            return false;
-        }
-    }
-    return true;
-}
-
-static OrientedBox MakeOrientedBox(const Bounds &bounds, const Quaternion &orientation = {})
-{
-    return {bounds.GetHalfExtents(), bounds.GetCentre(), QuaternionToRows(orientation)};
-}
-
-static Bounds MakeCentredBounds(const Vector3 &half)
-{
-    return {{-half.x, half.x}, {-half.y, half.y}, {-half.z, half.z}};
-}
-
 static Bounds MoveBounds(Bounds bounds, const Vector3 &offset)
 {
     for (u32 axis = 0; axis < 3; ++axis)
@@ -77,22 +19,6 @@ static Bounds MoveBounds(Bounds bounds, const Vector3 &offset)
         bounds[axis].mMax += offset[axis];
     }
     return bounds;
-}
-
-/// Whether a segment with a thickness meets a box about the origin. Touching doesn't count.
-static bool DoesCapsuleMeetBox(const Vector3 &start, const Vector3 &end, f32 radius, const Vector3 &half)
-{
-    // The distance from the box has one valley along the segment: halve towards it.
-    const Bounds box = MakeCentredBounds(half);
-    f32 from = 0, to = 1;
-    for (u32 i = 0; i < 24; ++i)
-    {
-        const f32 middle = (from + to) / 2;
-        const bool comesNearer = Dot3(GetSeparation(box, LerpVector3(start, end, middle)), end - start) >= 0;
-        (comesNearer ? from : to) = middle;
-    }
-    const Vector3 gap = GetSeparation(box, LerpVector3(start, end, from));
-    return Dot3(gap, gap) < radius * radius;
 }
 
 // What all shapes have in common
@@ -143,7 +69,7 @@ void VolumeShape::Save(Stream &stream) const
 
 bool VolumeBox::Contains(const Vector3 &point) const
 {
-    return GetSeparation(mBounds, ToLocalPoint(point)) == Vector3();
+    return BoundsSeparation(mBounds, ToLocalPoint(point)) == Vector3();
 }
 
 bool VolumeBox::OverlapsBounds(const Bounds &bounds) const
@@ -153,13 +79,14 @@ bool VolumeBox::OverlapsBounds(const Bounds &bounds) const
 
 bool VolumeBox::OverlapsOrientedBox(const OrientedBox &box) const
 {
-    return DoBoxesOverlap(MakeOrientedBox(mBounds, mOrientation), box);
+    const OrientedBox ours{mBounds.GetHalfExtents(), mBounds.GetCentre(), QuaternionToRows(mOrientation)};
+    return IntersectOrientedBoxes(ours, box);
 }
 
 f32 VolumeBox::DistanceTo(const Vector3 &point) const
 {
     const Vector3 local = ToLocalPoint(point);
-    const f32 outside = Length3(GetSeparation(mBounds, local));
+    const f32 outside = Length3(BoundsSeparation(mBounds, local));
     if (outside > 0)
     {
         return outside;
@@ -181,60 +108,17 @@ static bool LowerDistance(f32 found, f32 &distance)
 
 bool VolumeBox::UpdateNearestDistance(const Vector3 &point, f32 &distance) const
 {
-    return LowerDistance(Length3(GetSeparation(mBounds, ToLocalPoint(point))), distance);
-}
-
-/// The ray in the box's own space. False when it misses.
-static bool IntersectBounds(const Bounds &bounds, const Vector3 &origin, const Vector3 &direction, VolumeRayHit &hit)
-{
-    // It enters through that of the three planes in front of it which it meets last.
-    const Vector3 gap = GetSeparation(bounds, origin);
-    hit = {0, origin, -direction, true};
-    u32 entry = 0;
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        if (gap[axis] == 0)
-        {
-            continue;
-        }
-        if (!(direction[axis] * (gap[axis] > 0 ? 1 : -1) > 1e-30f))
-        {
-            return false;
-        }
-        if (const f32 distance = gap[axis] / direction[axis]; hit.mStartsInside || distance > hit.mDistance)
-        {
-            hit.mDistance = distance;
-            hit.mStartsInside = false;
-            entry = axis;
-        }
-    }
-    if (hit.mStartsInside)
-    {
-        return true;
-    }
-    hit.mPoint = origin + hit.mDistance * direction;
-    hit.mPoint[entry] = origin[entry] + gap[entry];
-    hit.mNormal = {};
-    hit.mNormal[entry] = direction[entry] > 0 ? -1 : 1;
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        const bool isSameTime = gap[axis] != 0 && gap[axis] / direction[axis] == hit.mDistance;
-        if (!isSameTime && (hit.mPoint[axis] < bounds[axis].mMin || hit.mPoint[axis] > bounds[axis].mMax))
-        {
-            return false;
-        }
-    }
-    return true;
+    return LowerDistance(Length3(BoundsSeparation(mBounds, ToLocalPoint(point))), distance);
 }
 
 bool VolumeBox::IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const
 {
     if (!IsTurned())
     {
-        return IntersectBounds(mBounds, origin, direction, outHit);
+        return IntersectRayBox(origin, direction, mBounds, outHit);
     }
     const Vector3 localDirection = RotateVector3ByQuaternion(ConjugateQuaternion(mOrientation), direction);
-    if (!IntersectBounds(mBounds, ToLocalPoint(origin), localDirection, outHit))
+    if (!IntersectRayBox(ToLocalPoint(origin), localDirection, mBounds, outHit))
     {
         return false;
     }
@@ -283,15 +167,13 @@ bool VolumeSphere::Contains(const Vector3 &point) const
 
 bool VolumeSphere::OverlapsBounds(const Bounds &bounds) const
 {
-    const Vector3 gap = GetSeparation(bounds, mCentre);
+    const Vector3 gap = BoundsSeparation(bounds, mCentre);
     return Dot3(gap, gap) <= mRadius * mRadius;
 }
 
 bool VolumeSphere::OverlapsOrientedBox(const OrientedBox &box) const
 {
-    const Vector3 local = ToLocal(box.mAxes, mCentre - box.mCentre);
-    const Vector3 gap = GetSeparation(MakeCentredBounds(box.mHalfExtents), local);
-    return Dot3(gap, gap) <= mRadius * mRadius;
+    return OverlapsOrientedBoxSphere(box, mCentre, mRadius);
 }
 
 f32 VolumeSphere::DistanceTo(const Vector3 &point) const
@@ -306,30 +188,23 @@ bool VolumeSphere::UpdateNearestDistance(const Vector3 &point, f32 &distance) co
 
 bool VolumeSphere::IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const
 {
-    outHit = {0, origin, -direction, true};
-    if (Contains(origin))
+    outHit = {0, origin, -direction, Contains(origin)};
+    if (outHit.mStartsInside)
     {
         return true;
     }
-    const Vector3 toCentre = mCentre - origin;
-    const f32 square = Dot3(direction, direction);
-    const f32 nearest = Dot3(toCentre, direction) / square;
-    const Vector3 gap = toCentre - nearest * direction;
-    const f32 inside = mRadius * mRadius - Dot3(gap, gap);
-    if (!(nearest >= 0) || inside < 0)
+    if (!IntersectRaySphere(origin, direction, mCentre, mRadius, outHit.mDistance))
     {
         return false;
     }
-    outHit.mDistance = std::max(nearest - std::sqrt(inside / square), 0.0f);
     outHit.mPoint = origin + outHit.mDistance * direction;
     outHit.mNormal = Normalised(outHit.mPoint - mCentre);
-    outHit.mStartsInside = false;
     return true;
 }
 
 Bounds VolumeSphere::GetBounds() const
 {
-    return MoveBounds(MakeCentredBounds({mRadius, mRadius, mRadius}), mCentre);
+    return MoveBounds({{-mRadius, mRadius}, {-mRadius, mRadius}, {-mRadius, mRadius}}, mCentre);
 }
 
 void VolumeSphere::Shrink(f32 amount)
@@ -359,14 +234,16 @@ bool VolumeCylinder::Contains(const Vector3 &point) const
 
 bool VolumeCylinder::OverlapsBounds(const Bounds &bounds) const
 {
-    const Vector3 centre = bounds.GetCentre();
-    return DoesCapsuleMeetBox(mBase - centre, GetTop() - centre, mRadius, bounds.GetHalfExtents());
+    return OverlapsOrientedBox(MakeOrientedBox(bounds));
 }
 
 bool VolumeCylinder::OverlapsOrientedBox(const OrientedBox &box) const
 {
-    const Vector3 base = ToLocal(box.mAxes, mBase - box.mCentre), top = ToLocal(box.mAxes, GetTop() - box.mCentre);
-    return DoesCapsuleMeetBox(base, top, mRadius, box.mHalfExtents);
+    SupportProxy capsule;
+    capsule.mRadius = mRadius;
+    capsule.mArms[0] = (GetTop() - mBase) / 2;
+    capsule.mStart = capsule.mCentre = mBase + capsule.mArms[0];
+    return IntersectProxies(capsule, ProxyFromBox(box));
 }
 
 f32 VolumeCylinder::DistanceTo(const Vector3 &point) const
@@ -558,10 +435,8 @@ bool VolumeShapeSet::ContainsPoint(const Vector3 &point) const
 
 bool VolumeShapeSet::OverlapsOrientedBox(const OrientedBox &box) const
 {
-    const Matrix3 rotation = StoreMatrix3Transposed(box.mAxes);
-    const Bounds around = TransformBoxBounds(MakeCentredBounds(box.mHalfExtents), rotation, false);
-    const Bounds bounds = MoveBounds(around, box.mCentre);
-    return TestShapes(bounds, [&](const VolumeShape &shape) { return shape.OverlapsOrientedBox(box); });
+    return TestShapes(GetOrientedBoxBounds(box),
+                      [&](const VolumeShape &shape) { return shape.OverlapsOrientedBox(box); });
 }
 
 bool VolumeShapeSet::OverlapsBounds(const Bounds &bounds) const

@@ -10,8 +10,8 @@
 // Shapes and sets belong to one thread at a time; questions may come from any while nobody changes them.
 
 #include "core/containers/dynamic_array.h"
-#include "core/maths/bounds.h"
 #include "core/maths/quaternion.h"
+#include "physics/collision/oriented_box.h"
 
 #include <new>
 
@@ -19,21 +19,8 @@ namespace Kovra
 {
 class Stream;
 
-/// A box that may be turned: the box tests of all subsystems take it.
-struct OrientedBox
-{
-    Vector3 mHalfExtents;
-    Vector3 mCentre;
-    AxisRows mAxes;
-};
-
-struct VolumeRayHit
-{
-    f32 mDistance = 1e30f; // in units of the ray's direction
-    Vector3 mPoint;
-    Vector3 mNormal;            // the direction turned round when the ray starts inside
-    bool mStartsInside = false; // then the distance is 0
-};
+/// What a ray hits of any shape, as of a box.
+using VolumeRayHit = RayBoxHit;
 
 /// As in data files.
 enum class VolumeKind : u32
