@@ -37,7 +37,7 @@ namespace Kovra
 class CountingEntity : public BaseEntity
 {
 public:
-    static constexpr u16 kClass = 97;
+    static constexpr u16 kClass = 0x803F;
 
     explicit CountingEntity(EntityId id) : BaseEntity(kClass, id) {}
 

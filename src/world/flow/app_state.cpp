@@ -5,7 +5,6 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "world/flow/async_loader.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_settings.h"
@@ -17,7 +16,7 @@ namespace Kovra
 static ApplicationState sState;
 static ApplicationState sRequestedState;
 static bool sQuit;
-static f32 sDisplayAspect;
+static f32 sLetterboxAspect;
 static bool sUsesGamePad;
 
 void RequestApplicationState(ApplicationState state)
@@ -94,7 +93,7 @@ void ResetApplicationState()
     sState = ApplicationState::Startup;
     sRequestedState = ApplicationState::Startup;
     sQuit = false;
-    SetDisplayAspect(16, 9);
+    SetLetterboxAspect(16.0f / 9);
     ResetGameSettings();
     ResetStartupLoading();
     ResetFrontEndWorld();
@@ -108,24 +107,14 @@ void ShutdownGameFlow()
     ShutdownAsyncLoader();
 }
 
-void SetDisplayAspect(f32 width, f32 height)
+void SetLetterboxAspect(f32 aspect)
 {
-    if (width > 0 && height > 0)
-    {
-        sDisplayAspect = width / height;
-    }
+    sLetterboxAspect = aspect;
 }
 
-f32 GetDisplayAspect()
+f32 GetLetterboxAspect()
 {
-    return sDisplayAspect;
-}
-
-void DrawWorldFrame()
-{
-    CallHook(gFlowHooks.mBeginFrame);
-    CallHook(gFlowHooks.mDrawWorld);
-    CallHook(gFlowHooks.mEndFrame);
+    return sLetterboxAspect;
 }
 
 void RegisterGamePadFlag()

@@ -39,12 +39,9 @@ void ResetApplicationState();
 /// Leaves the state that the program is in, and ends the loader.
 void ShutdownGameFlow();
 
-/// The shape of the picture that cameras and 2D layout use, as width / height. Nothing for values that aren't above 0.
-void SetDisplayAspect(f32 width, f32 height);
-f32 GetDisplayAspect();
-
-/// The world with everything over it, as a whole frame.
-void DrawWorldFrame();
+/// The shape that cameras of cutscenes give their picture, as width / height: black bars fill the rest.
+void SetLetterboxAspect(f32 aspect);
+f32 GetLetterboxAspect();
 
 /// "Player.UsingGamePad"
 void RegisterGamePadFlag();

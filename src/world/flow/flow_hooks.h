@@ -1,7 +1,7 @@
 #pragma once
 
 // What the game flow asks of subsystems that aren't there yet. The owner of each group enters his functions at
-// start-up; until then the answers are those of a game on this machine alone, without menus, picture or lobby. What is
+// start-up; until then the answers are those of a game on this machine alone, without menus and lobby. What is
 // only to be called at some moment isn't here: it has its line in flow_steps.cpp or update_tasks.cpp.
 
 #include "core/types.h"
@@ -37,12 +37,6 @@ struct FlowHooks
     // Owner: frontend/.
     void (*mAskPlayer)(FlowQuestion question, void (*confirm)()); // `confirm` is called when the player says yes
     bool (*mIsShowingResults)();                                  // after a level, until the player goes on
-
-    // Owner: render/. BeginFramePass, EndFramePass, RunPassList; a colour (ARGB) over all that is drawn so far.
-    void (*mBeginFrame)();
-    void (*mEndFrame)();
-    void (*mDrawWorld)();
-    void (*mFillPicture)(u32 colour);
 
     // Owner: online/, for games with a lobby or over the network.
     DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None

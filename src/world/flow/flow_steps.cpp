@@ -7,9 +7,14 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
+#include "entity/messages/event_links.h"
 #include "physics/collision/static_world.h"
+#include "render/core/render_textures.h"
+#include "render/core/view.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/loading/load_sets.h"
+#include "resources/textures/streaming.h"
+#include "resources/textures/texture_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/deferred_spawns.h"
@@ -46,12 +51,12 @@ static void SetFrontEndSettings()
     gGameSettings.mLocalPlayerCount = 1;
     gGameSettings.mIsHosting = true;
     gGameSettings.mIsNetworked = false;
-    SetDisplayAspect(16, 9);
+    SetLetterboxAspect(16.0f / 9);
 }
 
 static void SetLevelAspect()
 {
-    SetDisplayAspect(2.35f, 1);
+    SetLetterboxAspect(2.35f);
 }
 
 static void ClearLevelComplete()
@@ -93,6 +98,11 @@ static void CloseAllPages()
 static void HideWorld()
 {
     SetLoadingScreenShown(true);
+}
+
+static void PrefetchTextures()
+{
+    PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
 }
 
 static void StartLevelTasks()
@@ -146,7 +156,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
     {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
     {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", nullptr}},
-    {ApplicationState::FrontEnd, Moment::Leave, {"shape of the picture", SetLevelAspect}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
     {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", nullptr}},
     {ApplicationState::FrontEnd, Moment::Leave, {"world", LeaveFrontEndWorld}},
 };
@@ -196,7 +206,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"drawing of players, HUD and markers: render passes", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
-    {LevelState::StartWorld, Moment::Leave, {"textures: PrefetchLevelTextures", nullptr}},
+    {LevelState::StartWorld, Moment::Leave, {"textures that are seen first", PrefetchTextures}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
     {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
 
@@ -256,13 +266,13 @@ static constexpr FlowStep kResetSteps[] = {
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
     {"navigation: ResetNavigationGraph", nullptr},
-    {"links between events", nullptr},
+    {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry: ResetPointRegistry", nullptr},
     {"animation, cutscenes", nullptr},
     {"material remaps", nullptr},
     {"materials: ClearMaterials", nullptr},
-    {"textures of the level: ReleaseLevelTextures", nullptr},
+    {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
     {"GUI pages of the level", nullptr},
     {"audio: UnloadLevelAudio", nullptr},
@@ -282,6 +292,7 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"entities", TearDownWorld},
+    {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntityNumbers},
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},

@@ -2,8 +2,8 @@
 
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
+#include "render/core/renderer.h"
 #include "resources/loading/load_sets.h"
-#include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
@@ -75,7 +75,7 @@ bool UpdateFrontEndWorld()
         StartWorld();
     }
     RunUpdateTasks();
-    DrawWorldFrame();
+    RenderGameFrame();
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "core/input/key_codes.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "render/core/renderer.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/disconnect_reason.h"
@@ -416,7 +417,7 @@ static void DrawLevelFrame()
     }
     else
     {
-        DrawWorldFrame();
+        RenderGameFrame();
     }
 }
 

@@ -2,13 +2,15 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/input/action_map.h"
+#include "platform/graphics/graphics.h"
+#include "render/core/renderer.h"
+#include "render/core/targets.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/loading/load_sets.h"
 #include "world/flow/flow_hooks.h"
 
 namespace Kovra
 {
-static constexpr u32 kBlack = 0xFF000000;
 static constexpr u32 kTextureGroup = 5;
 static constexpr char kLoadSet[] = "LoadingScreen";
 
@@ -54,11 +56,19 @@ bool ShowLoadingScreen(const char *guiFile, NameHash page, bool pollInput)
     return true;
 }
 
+static void FillPictureBlack()
+{
+    if (gContext)
+    {
+        gContext->ClearTarget(GetOutputTarget(), {0, 0, 0, 1});
+    }
+}
+
 static void DrawBlackFrame()
 {
-    CallHook(gFlowHooks.mBeginFrame);
-    CallHook(gFlowHooks.mFillPicture, kBlack);
-    CallHook(gFlowHooks.mEndFrame);
+    BeginFramePass();
+    FillPictureBlack();
+    EndFramePass();
 }
 
 void CloseLoadingScreen()
@@ -97,7 +107,7 @@ bool IsLoadingScreenShown()
 
 void DrawLoadingScreen()
 {
-    CallHook(gFlowHooks.mFillPicture, kBlack);
+    FillPictureBlack();
     if (sIsShown)
     {
         CallHook(gFlowHooks.mDrawGUI);
@@ -106,9 +116,9 @@ void DrawLoadingScreen()
 
 void DrawLoadingFrame()
 {
-    CallHook(gFlowHooks.mBeginFrame);
+    BeginFramePass();
     DrawLoadingScreen();
-    CallHook(gFlowHooks.mEndFrame);
+    EndFramePass();
 }
 
 void UpdateLoadingScreen()
