@@ -3,6 +3,7 @@
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "world/flow/disconnect_reason.h"
+#include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
 
 #include <dirent.h>
@@ -178,6 +179,20 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     ASSERT_TRUE(RunUntil([] { return GetLevelState() == LevelState::Load; }));
     ASSERT_TRUE(ReachPlay());
     EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8");
+
+    RunConsoleLine(u"Core.Restart");
+    Frame();
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "without checkpoints from its files";
+    gFlowHooks.mRestoreLevel = [](bool)
+    {
+        ResetLevelWorld();
+        return true;
+    };
+    RunConsoleLine(u"Core.Restart");
+    Frame();
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_EQ(TakeStates(), "9 10 4 6 7 8");
 
     gFlowHooks.mGetSessionEnd = [] { return DisconnectReason::Timeout; };
     ASSERT_TRUE(ReachFrontEnd());
