@@ -99,6 +99,15 @@ TEST(Convex, FindsTheShortestWayOut)
     Penetration out;
     ASSERT_TRUE(ComputePenetration(sphere, sphere, out));
     EXPECT_NEAR(out.mDepth, 2, 0.01f);
+    // Of two equal ways out it keeps to the one it took before.
+    const SupportProxy cube = ProxyFromBox(MakeUniformOrientedBox(1));
+    for (const Vector3 &last : {Vector3{1, 0, 0}, Vector3{0, 0, -1}})
+    {
+        const SupportProxy near = ProxyFromBox({{1, 1, 1}, last * 0.01f, {}});
+        ASSERT_TRUE(ComputePenetration(near, cube, out, last));
+        EXPECT_NEAR(Dot3(out.mNormal, last), 1, 1e-4f);
+        EXPECT_NEAR(out.mDepth, 1.99f, 1e-3f);
+    }
 }
 
 TEST(Convex, SweepsStopAtTheFirstTouch)
