@@ -1,6 +1,8 @@
 #include "program/startup_lists.h"
 
 #include "core/console/print.h"
+#include "core/threads/task_system.h"
+#include "core/time/frame_timer.h"
 
 namespace Kovra
 {
@@ -15,8 +17,8 @@ struct Step
 constexpr Step kCoreSteps[] = {
     {"load sets", nullptr},
     {"console", nullptr},
-    {"task system", nullptr},
-    {"timers", nullptr},
+    {"task system", InitTaskSystem},
+    {"timers", StartTimers},
     {"file handles", nullptr},
     {"platform services: random seed, online service, window callbacks", nullptr},
     {"quit hook", nullptr},
@@ -99,7 +101,6 @@ constexpr Step kShutdownSteps[] = {
     {"GUI", nullptr},
     {"2D drawing", nullptr},
     {"text tables", nullptr},
-    {"timers", nullptr},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
@@ -141,7 +142,7 @@ constexpr Step kShutdownSteps[] = {
     {"screen pass records", nullptr},
     {"online service", nullptr},
     {"physics world", nullptr},
-    {"task workers", nullptr},
+    {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", nullptr},
     {"statistics and achievements", nullptr},

@@ -13,6 +13,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <pthread.h>
 #include <string>
 
 namespace Kovra
@@ -111,6 +112,23 @@ TEST_F(CrashReport, ReportsWorkOnTheWrongThread)
     ExpectLines(report, {"Signal:  6, Aborted\n", "Thread:  Crashing thread\n", "Kovra::CheckMainThread\n"});
 }
 #endif
+
+TEST(SystemThread, ShortNameKeepsItsNumber)
+{
+    struct Result
+    {
+        char mName[16];
+        Semaphore mDone{0, 1};
+    } result;
+    const auto readName = [](void *argument) {
+        Result &out = *static_cast<Result *>(argument);
+        pthread_getname_np(pthread_self(), out.mName, sizeof(out.mName));
+        out.mDone.SignalSemaphore();
+    };
+    ASSERT_TRUE(CreateThreadNamed("Kovra_Task_System_12", readName, &result, StackClass::Small));
+    result.mDone.WaitSemaphore();
+    EXPECT_STREQ(result.mName, "Kovra_Task_Sy12");
+}
 
 TEST(WorkingFolder, CutsItselfOffPaths)
 {

@@ -14,14 +14,17 @@ WorkerQueue::WorkerQueue(u32 capacity, u32 threadCount, StackClass stack, const 
 WorkerQueue::~WorkerQueue()
 {
     mStop.Set(true);
-    for (u32 index = 0; index < mThreadCount; ++index)
-    {
-        mRequests.Push({}); // wakes a thread
-    }
+    WakeThread();
     for (u32 index = 0; index < mThreadCount; ++index)
     {
         mEndedThreads.WaitSemaphore();
     }
+}
+
+/// To see that it is to stop. A full queue keeps no thread asleep.
+void WorkerQueue::WakeThread()
+{
+    static_cast<void>(mRequests.TryPush({}));
 }
 
 void WorkerQueue::PostWorkerJob(Function function, void *object, u64 value)
@@ -41,6 +44,7 @@ void WorkerQueue::RunThread(void *queue)
     {
         request.mFunction(request.mObject, request.mValue);
     }
+    self.WakeThread(); // the next one
     self.mEndedThreads.SignalSemaphore();
 }
 }

@@ -34,6 +34,7 @@ private:
     };
 
     static void RunThread(void *queue);
+    void WakeThread();
 
     SemaphoreRing<Request> mRequests;
     Semaphore mEndedThreads;
