@@ -20,7 +20,7 @@ build: configure
 	@cmake --build $(OUT)
 
 run: build
-	@tools/run $(OUT)/game/bin/Gravecall $(ARGS)
+	@tools/run $(OUT)/game/bin/Gravecall $(or $(ARGS),-subwindow -winsize=1280,720)
 
 test: build
 	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)

@@ -1,7 +1,6 @@
 #include "bench.h"
 
 #include "core/memory/aligned.h"
-#include "core/streams/buffered_stream.h"
 #include "core/streams/primitives.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -18,26 +17,6 @@ namespace
 {
 constexpr u32 kBlockSize = 1024 * 1024;
 constexpr u32 kBlockCount = 64;
-
-class FileStream : public BufferedStream
-{
-public:
-    FileStream(int file, u32 size) : mFile(file), mSize(size) {}
-
-protected:
-    u32 Fetch(u32 size, void *destination) override
-    {
-        const ssize_t count = pread(mFile, destination, size, mOffset);
-        mOffset += static_cast<u32>(count);
-        return static_cast<u32>(count);
-    }
-    u32 GetSourceLeft() const override { return mSize - mOffset; }
-
-private:
-    int mFile;
-    u32 mSize;
-    u32 mOffset = 0;
-};
 
 u32 sSum;
 u8 *sMemory;
@@ -66,7 +45,6 @@ void Bench_streams()
 {
     char path[] = "/tmp/streams_XXXXXX";
     const int file = mkstemp(path);
-    unlink(path);
     sMemory = static_cast<u8 *>(AllocHeap(kBlockCount * (kBlockSize + 16) + 12));
     std::memset(sMemory, 1, kBlockSize);
     u32 size;
@@ -88,9 +66,8 @@ void Bench_streams()
 
     const auto readFile = [&]
     {
-        FileStream stream(file, size);
         sMemoryUsed = 0;
-        KeepResult(ReadChunks(stream, path));
+        KeepResult(LoadChunkFile(path));
         KeepResult(sSum);
     };
     const f64 plain = MeasureSeconds(10, [&] { KeepResult(pread(file, sMemory, size, 0)); });
@@ -101,6 +78,7 @@ void Bench_streams()
     ReportBenchmark("64 MB of chunks word by word", MeasureSeconds(10, readFile), plain, 5);
     SetChunkReader(ChunkCode("VISI"), nullptr);
     close(file);
+    unlink(path);
     FreeHeap(sMemory);
 }
 }

@@ -1,8 +1,29 @@
 #include "program/startup_lists.h"
 
 #include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/console/run.h"
+#include "core/input/action_map.h"
+#include "core/input/devices.h"
+#include "core/maths/random.h"
+#include "core/startup/settings_file.h"
+#include "core/startup/shutdown_callbacks.h"
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "physics/collision/static_world.h"
+#include "platform/system/clock.h"
+#include "platform/system/process.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/damage_types.h"
+#include "resources/files/data_file.h"
+#include "resources/loading/load_sets.h"
+#include "resources/text/languages.h"
+#include "resources/text/text_tables.h"
+#include "world/flow/app_state.h"
 
 namespace Kovra
 {
@@ -14,18 +35,56 @@ struct Step
     void (*mRun)(); // null: not built yet
 };
 
+void (*sQuitHook)();
+
+void StartConsole()
+{
+    InitConsole();
+    RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
+}
+
+void StartPlatformServices()
+{
+    SeedRandom(GetProcessId() ^ static_cast<u32>(ReadSystemDate()));
+    gWindowHooks.mClose = RequestQuit;
+    gWindowHooks.mEndSession = RequestQuit;
+}
+
+void InstallQuitHook()
+{
+    sQuitHook = [] { RequestApplicationState(ApplicationState::Quit); };
+}
+
+void StartEntities()
+{
+    InitEntityClasses();
+    ResetEntityIdState();
+}
+
+void StartTexts()
+{
+    InitTextTables();
+    SelectMenuLanguage();
+}
+
+void FreeBlueprints()
+{
+    ClearBlueprints();
+    FreeDamageTypeIndex();
+}
+
 constexpr Step kCoreSteps[] = {
-    {"load sets", nullptr},
-    {"console", nullptr},
+    {"load sets", InitLoadSets},
+    {"console", StartConsole},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
-    {"file handles", nullptr},
-    {"platform services: random seed, online service, window callbacks", nullptr},
-    {"quit hook", nullptr},
+    {"file handles", InitDataFiles},
+    {"platform services: random seed, online service, window callbacks", StartPlatformServices},
+    {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", nullptr},
     {"main view", nullptr},
-    {"blueprints", nullptr},
-    {"input devices", nullptr},
+    {"blueprints", InitBlueprints},
+    {"input devices", InitInputDevices},
     {"texture tables and streaming", nullptr},
     {"render constant buffers", nullptr},
     {"materials", nullptr},
@@ -35,13 +94,13 @@ constexpr Step kCoreSteps[] = {
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
     {"full-screen video command", nullptr},
-    {"engine entity classes", nullptr},
+    {"engine entity classes", StartEntities},
 };
 
 constexpr Step kLoaderSteps[] = {
     {"reader of extra chunks", nullptr},
     {"message id of game traffic", nullptr},
-    {"text language", nullptr},
+    {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
     {"model objects in the object types", nullptr},
     {"loader thread", nullptr},
@@ -51,7 +110,7 @@ constexpr Step kLoaderSteps[] = {
 
 constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
-    {"stored resolution", nullptr},
+    {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
     {"GUI", nullptr},
@@ -72,7 +131,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", nullptr},
+    {"physics world", StartStaticWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -100,22 +159,22 @@ constexpr Step kShutdownSteps[] = {
     {"shadow maps", nullptr},
     {"GUI", nullptr},
     {"2D drawing", nullptr},
-    {"text tables", nullptr},
+    {"text tables", ClearTextTables},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
-    {"world and entities", nullptr},
-    {"entity class tables", nullptr},
+    {"world and entities", TearDownWorld},
+    {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
     {"delayed responses", nullptr},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
-    {"content packs and shut-down callbacks", nullptr},
+    {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation controllers", nullptr},
     {"AI", nullptr},
     {"behaviour trees", nullptr},
-    {"blueprints", nullptr},
+    {"blueprints", FreeBlueprints},
     {"navigation", nullptr},
     {"engine entity classes", nullptr},
     {"resource words", nullptr},
@@ -123,14 +182,14 @@ constexpr Step kShutdownSteps[] = {
     {"audio", nullptr},
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
-    {"console", nullptr},
+    {"console", ShutdownConsole},
     {"materials", nullptr},
     {"texture names", nullptr},
-    {"input devices", nullptr},
+    {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},
     {"render constant buffers", nullptr},
-    {"file handles", nullptr},
-    {"input action maps", nullptr},
+    {"file handles", CloseAllDataFiles},
+    {"input action maps", ShutdownActionMaps},
     {"network record reader", nullptr},
     {"world geometry instances", nullptr},
     {"ground cover", nullptr},
@@ -141,10 +200,10 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", nullptr},
+    {"physics world", FreeStaticCollisionQuads},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
-    {"load sets", nullptr},
+    {"load sets", UnloadAllLoadSets},
     {"statistics and achievements", nullptr},
 };
 
@@ -177,6 +236,14 @@ void RunCoreInitialisers() { RunSteps(kCoreSteps); }
 void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
 void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
 void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+
+void RequestQuit()
+{
+    if (sQuitHook)
+    {
+        sQuitHook();
+    }
+}
 
 bool ListUnbuiltSteps(bool showHelp)
 {

@@ -3,7 +3,12 @@
 #include "core/console/panel.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
 #include "core/input/text_entry.h"
+#include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
+#include "platform/window/scripted_input.h"
 
 #include <gtest/gtest.h>
 
@@ -97,5 +102,139 @@ TEST_F(ConsoleInput, TabGoesThroughTheNamesThatBeginSo)
         EXPECT_EQ(Type(test.mKeys), test.mLine);
         EXPECT_EQ(GetConsoleInputLine().mCaret, std::u16string(test.mLine).size());
     }
+}
+
+namespace
+{
+/// Frames of a tenth of a second with a player's keyboard.
+class ConsoleKeyboard : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        SimulateWindow(true);
+        CreateMainWindow(false);
+        InitInputDevices();
+        InitConsole();
+        ResizeRenderTarget(1280, 300);
+        RunFrames(1);
+    }
+
+    void TearDown() override
+    {
+        ShutdownConsole();
+        ShutdownInputDevices();
+        DestroyMainWindows();
+        SimulateWindow(false);
+    }
+
+    static void RunFrames(u32 count)
+    {
+        for (; count > 0; --count)
+        {
+            PumpWindowMessages();
+            UpdateInputDevices();
+            gFrameTimer.mFrameTime = 0.1f;
+            ++gFrameTimer.mFrameCounter;
+            ConsoleInputStep();
+        }
+    }
+
+    static void Press(u32 key, u32 frames = 1)
+    {
+        FeedKey(key, true);
+        RunFrames(frames);
+        FeedKey(key, false);
+        RunFrames(1);
+    }
+
+    static std::u16string GetText() { return GetConsoleInputLine().mText; }
+};
+}
+
+TEST_F(ConsoleKeyboard, ShortTapOpensAndLongPressOnlyCloses)
+{
+    static bool sIsSilent = false;
+    SetConsoleOpenHook([](bool isOpen) { sIsSilent = isOpen; });
+    Press(kKeyBackQuote, 10);
+    EXPECT_FALSE(IsConsoleOpen());
+    Press(kKeyBackQuote);
+    EXPECT_TRUE(IsConsoleOpen());
+    EXPECT_TRUE(sIsSilent);
+    RunFrames(10);
+    EXPECT_EQ(GetConsolePanel().mHeight, 300); // the screen is no higher
+
+    FeedKey(kKeyBackQuote, true);
+    RunFrames(4);
+    EXPECT_FALSE(IsConsoleOpen());
+    FeedKey(kKeyBackQuote, false);
+    RunFrames(10);
+    EXPECT_FALSE(IsConsoleOpen());
+    EXPECT_EQ(GetConsolePanel().mHeight, 0);
+    EXPECT_FALSE(sIsSilent);
+    SetConsoleOpenHook(nullptr);
+
+    FeedKey(kKeyLeftControl, true);
+    Press(kKeyTab);
+    EXPECT_TRUE(IsConsoleOpen());
+    SetConsoleOpenAllowed(false);
+    EXPECT_FALSE(IsConsoleOpen());
+    Press(kKeyTab);
+    EXPECT_FALSE(IsConsoleOpen());
+    FeedKey(kKeyLeftControl, false);
+}
+
+TEST_F(ConsoleKeyboard, TypedLineIsEditedAndRun)
+{
+    Press(kKeyBackQuote);
+    FeedText("`FontScal 1");
+    RunFrames(1);
+    Press(kKeyLeft, 5); // held: once
+    Press(kKeyLeft);
+    FeedText("e");
+    RunFrames(1);
+    EXPECT_EQ(GetText(), u"FontScale 1");
+    ClearConsoleLines();
+    Press(kKeyReturn);
+    EXPECT_EQ(GetText(), u"");
+    ConsoleLine line;
+    EXPECT_TRUE(GetConsoleLine(0, line));
+    EXPECT_EQ(std::u16string(line.mText), u"> FontScale 1");
+    EXPECT_TRUE(GetConsoleLine(1, line));
+    EXPECT_EQ(std::u16string(line.mText), u"Invalid command or variable 'FontScale'.");
+
+    FeedText("list");
+    RunFrames(1);
+    Press(kKeyTab);
+    EXPECT_EQ(GetText(), u"ListCmds ");
+    FeedKey(kKeyLeftShift, true);
+    Press(kKeyTab);
+    EXPECT_EQ(GetText(), u"ListVars ");
+    FeedKey(kKeyLeftShift, false);
+    Press(kKeyUp);
+    EXPECT_EQ(GetText(), u"FontScale 1");
+}
+
+TEST_F(ConsoleKeyboard, FieldOfTheGUI)
+{
+    char16_t text[5] = u"old";
+    u32 caret = 0;
+    FeedKey(kKeyReturn, true); // the key that opens the field doesn't confirm it
+    RunFrames(1);
+    BeginTextEntry(text, 4, &caret, true);
+    EXPECT_EQ(UpdateTextEntry(), TextEntryResult::Going);
+    FeedKey(kKeyReturn, false);
+    FeedText("fresh");
+    RunFrames(1);
+    EXPECT_EQ(UpdateTextEntry(), TextEntryResult::Going);
+    EXPECT_EQ(std::u16string(text), u"fres");
+    FeedKey(kKeyReturn, true);
+    RunFrames(1);
+    EXPECT_EQ(UpdateTextEntry(), TextEntryResult::Confirmed);
+    EXPECT_FALSE(IsTextEntryActive());
+
+    BeginTextEntry(text, 4, &caret, false);
+    Press(kKeyBackQuote);
+    EXPECT_EQ(UpdateTextEntry(), TextEntryResult::Cancelled);
 }
 }

@@ -97,7 +97,10 @@ TEST(TreeMap, WalksGoOnWhileEntriesComeAndGo)
         const Entries all = ListEntries(map);
         ASSERT_EQ(all.size(), 100u);
         EXPECT_TRUE(std::is_sorted(all.begin(), all.end()));
-        EXPECT_EQ(map.BeginTreeWalk(all[50].first - 1)->mKey, all[50].first);
+        auto walk = map.BeginTreeWalk(all[50].first - 1);
+        const auto copy = walk;
+        EXPECT_EQ((++walk)->mKey, all[51].first);
+        EXPECT_EQ(copy->mKey, all[50].first);
 
         Entries visited;
         for (auto &entry : map)
@@ -292,6 +295,30 @@ TEST(HashTable, WalksBucketsFromTheLatestEntry)
         EXPECT_EQ(table.GetCount(), 0u);
     }
     EXPECT_NE(table.InsertHashEntry(5, 1), nullptr);
+}
+
+TEST(HashTable, DeletesObjectsThatRemoveEntries)
+{
+    struct Owned
+    {
+        ~Owned()
+        {
+            mTable.RemoveHashEntry(mKey);
+            if (const auto *other = mTable.FindHashEntry(mKey + 16))
+            {
+                delete *other;
+            }
+        }
+        HashTable<Owned *> &mTable;
+        u32 mKey;
+    };
+    HashTable<Owned *> table;
+    for (u32 key = 0; key < 40; ++key)
+    {
+        table.InsertHashEntry(key, new Owned{table, key});
+    }
+    table.DeleteHashTableValues();
+    EXPECT_TRUE(table.IsEmpty());
 }
 
 TEST(ObjectTable, WalksWhileObjectsComeAndGo)

@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "core/console/run.h"
 #include "core/memory/aligned.h"
+#include "core/startup/command_line.h"
 #include "core/startup/ini_file.h"
 #include "core/startup/user_files.h"
 #include "platform/files/files.h"
@@ -151,13 +152,15 @@ TEST_F(SettingsFile, OnlyItsSectionCounts)
     EXPECT_EQ(options.mWidth, 1280);
 
     sCalls.clear();
-    mHooks.mOverride = [](DisplayOptions &options) { options.mWidth = 800; };
-    SetDisplaySettingsHooks(mHooks);
-    options = ReadLines("Resolution_Width = 100\nResolution_Height = 600\n");
+    ASSERT_TRUE(SplitCommandLine("Gravecall -winsize=800,600", nullptr));
+    ReadStartupOptions();
+    options = ReadLines("Resolution_Width = 100\nResolution_Height = 100\n");
     InitConsole();
     ApplyStartupResolution();
     EXPECT_NE(FindConsoleVariable(u"Render.VAR.DX11Mode"), nullptr);
     ShutdownConsole();
+    FreeCommandLine();
+    ReadStartupOptions();
     EXPECT_EQ(sCalls, "apply 800x600800x600");
 
     sCalls.clear();

@@ -6,6 +6,7 @@
 #include "core/threads/main_thread.h"
 #include "core/threads/named_thread.h"
 #include "core/threads/semaphore.h"
+#include "platform/files/current_folder.h"
 #include "platform/files/files.h"
 #include "tests/support/test_folder.h"
 
@@ -134,8 +135,8 @@ TEST(WorkingFolder, CutsItselfOffPaths)
 {
     const TestFolder folder;
     ASSERT_TRUE(CreateFolder("Game"));
-    ASSERT_TRUE(SetWorkingFolder("Game"));
-    EXPECT_FALSE(SetWorkingFolder("missing"));
+    ASSERT_TRUE(SetCurrentFolder("Game"));
+    EXPECT_FALSE(SetCurrentFolder("missing"));
     const std::string game = folder.GetPath() + "/game"; // another letter case
     const auto rest = [](const std::string &path) { return std::string(GetPathInWorkingFolder(path.c_str())); };
     EXPECT_EQ(rest(game + "/data\\x.asr"), "data\\x.asr");

@@ -1,9 +1,11 @@
 #include "core/streams/primitives.h"
+#include "resources/chunks/block_buffer_stream.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <gtest/gtest.h>
 
+#include <random>
 #include <string>
 
 namespace Kovra
@@ -77,5 +79,45 @@ TEST(BufferStreams, FullSinkFailsTheWriter)
     SinkWriteStream nowhere(nullptr);
     WriteStreamU32(nowhere, 1);
     EXPECT_TRUE(nowhere.HasFailed());
+}
+
+TEST(BufferStreams, PackedOnesReadAsTheyWereWritten)
+{
+    std::minstd_rand random(1);
+    std::string text;
+    while (text.size() < 100000)
+    {
+        text += std::to_string(random() % 1000) + (random() % 50 ? "," : std::string(300, '.'));
+    }
+    for (const BlockBufferStream::Packing packing : {BlockBufferStream::Packing::Zlib, BlockBufferStream::Packing::Cmp})
+    {
+        BlockBufferStream buffer(packing);
+        for (const u32 size : {40000u, 5u, 0u, static_cast<u32>(text.size())})
+        {
+            EXPECT_TRUE(buffer.Reset(true));
+            EXPECT_TRUE(buffer.Write(text.data(), size));
+            std::string expected = "Kovra   " + text.substr(0, size) + std::string(16, '\0');
+            if (size > 100)
+            {
+                EXPECT_FALSE(buffer.WriteAt("patch", 5, 3));
+                EXPECT_TRUE(buffer.WriteAt("patch", 5, size - 5000));
+                EXPECT_FALSE(buffer.WriteAt("patch", 5, size + 4));
+                expected.replace(size - 5000, 5, "patch");
+            }
+            EXPECT_TRUE(buffer.Finish());
+            EXPECT_FALSE(buffer.Write("more", 4));
+            EXPECT_EQ(buffer.GetPackedSize() < size * 2 / 3, size > 100);
+            for (u32 run = 0; run < 2; ++run)
+            {
+                buffer.Rewind();
+                std::string read(expected.size() + 10, ' ');
+                EXPECT_EQ(buffer.Read(read.data(), 3), 3u);
+                EXPECT_EQ(buffer.Read(read.data() + 3, static_cast<u32>(read.size())), expected.size() - 3);
+                EXPECT_EQ(read.compare(0, expected.size(), expected), 0);
+            }
+            buffer.Rewind();
+            EXPECT_EQ(buffer.Skip(1000000), expected.size());
+        }
+    }
 }
 }

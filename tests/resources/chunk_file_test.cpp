@@ -5,7 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <atomic>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace Kovra
@@ -246,5 +249,39 @@ TEST_F(ChunkFiles, CopiedRecordsAreCheckedToo)
     AddWords(file, "BLUE", 0, 0, 3);
     EXPECT_TRUE(Read(file.Finish()));
     EXPECT_EQ(sFaults, "BLUE@8 message: left half read 8; ");
+}
+
+TEST_F(ChunkFiles, SeveralThreadsLoad)
+{
+    static std::atomic<u32> chunkCount;
+    chunkCount = 0;
+    SetChunkReader(ChunkCode("HTXT"),
+                   [](const ChunkHeader &, Stream &)
+                   {
+                       chunkCount += GetChunkFileName()[0] == 'f';
+                       return true;
+                   });
+    ChunkFileWriter file;
+    for (u32 i = 0; i < 1000; ++i)
+    {
+        AddWords(file, "HTXT", 0, 0, i % 100 ? 1 : 3);
+    }
+    const Span<const u8> bytes = file.Finish();
+    std::vector<std::thread> threads;
+    for (u32 i = 0; i < 4; ++i)
+    {
+        threads.emplace_back(
+            [&bytes]
+            {
+                MemoryStream stream(bytes);
+                ReadChunks(stream, "file");
+            });
+    }
+    for (std::thread &thread : threads)
+    {
+        thread.join();
+    }
+    EXPECT_EQ(chunkCount, 4000u);
+    EXPECT_EQ(std::count(sFaults.begin(), sFaults.end(), ';'), 40);
 }
 }

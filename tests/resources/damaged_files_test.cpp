@@ -48,9 +48,11 @@ struct NamedFixture
     ReaderFixture (*mGet)();
 };
 
-#define KOVRA_ROW(name) {#name, Fixture_##name},
-const NamedFixture kFixtures[] = {KOVRA_READER_FIXTURES(KOVRA_ROW)};
-#undef KOVRA_ROW
+const NamedFixture kFixtures[] = {
+#define X(name) {#name, Fixture_##name},
+#include "tests/resources/reader_fixtures.inc"
+#undef X
+};
 
 using Bytes = std::vector<u8>;
 

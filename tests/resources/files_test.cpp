@@ -191,6 +191,33 @@ TEST(DataFiles, TwelveAreOpenAtATime)
     EXPECT_EQ(OpenDataFile("A file.txt"), kNoDataFile) << "positions have 32 bits";
 }
 
+TEST(DataFiles, AThreadReadsAWholeFile)
+{
+    const TestFolder folder;
+    const std::string content = MakeContent(3000000);
+    for (u32 mode = 0; mode < 3; ++mode)
+    {
+        ASSERT_TRUE(WriteDataFile("File", AsBytes(content), static_cast<DataFileMode>(mode)));
+        for (u32 round = 0; round < 20; ++round)
+        {
+            const i32 handle = OpenDataFile("File");
+            ASSERT_TRUE(StartThreadedFileRead(handle));
+            CloseDataFile(handle); // in the middle of it
+        }
+        const i32 handle = OpenDataFile("File");
+        ASSERT_TRUE(StartThreadedFileRead(handle));
+        std::string read(content.size(), '\0');
+        while (!ReadDataFile(handle, read.data(), static_cast<u32>(read.size())))
+        {
+            ASSERT_EQ(GetDataFilePosition(handle), 0u);
+            usleep(100);
+        }
+        EXPECT_TRUE(read == content) << kModeNames[mode];
+        CloseDataFile(handle);
+    }
+    EXPECT_FALSE(StartThreadedFileRead(kNoDataFile));
+}
+
 TEST(DataFiles, TextsEndWhereTheyEnd)
 {
     const TestFolder folder;

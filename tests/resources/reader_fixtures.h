@@ -1,11 +1,9 @@
 #pragma once
 
-// Every reader of chunks has one line here. damaged_files_test.cpp loads its file whole, cut short and with wrong
-// bytes.
+// Every reader of chunks has one line in reader_fixtures.inc. damaged_files_test.cpp loads its file whole, cut short
+// and with wrong bytes.
 //
 // A line X(Blueprints) needs a function `ReaderFixture Fixture_Blueprints()` in a file of this folder.
-
-#define KOVRA_READER_FIXTURES(X) X(Primitives)
 
 namespace Kovra
 {
@@ -18,7 +16,7 @@ struct ReaderFixture
     void (*mClear)() = nullptr;            // drops what a load has left, else the next one might refuse everything
 };
 
-#define KOVRA_DECLARE(name) ReaderFixture Fixture_##name();
-KOVRA_READER_FIXTURES(KOVRA_DECLARE)
-#undef KOVRA_DECLARE
+#define X(name) ReaderFixture Fixture_##name();
+#include "tests/resources/reader_fixtures.inc"
+#undef X
 }

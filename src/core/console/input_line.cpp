@@ -179,7 +179,10 @@ static bool HandleConsoleKey(char16_t key)
     switch (key)
     {
     case '\t':
-        CompleteConsoleLine(ModifiersMatch(kAnyShift, 0));
+        if (!ModifiersMatch(kAnyControl, 0)) // that closes the console
+        {
+            CompleteConsoleLine(ModifiersMatch(kAnyShift, 0));
+        }
         return true;
     case '\r':
     case 0xe017: // a key that no keyboard has

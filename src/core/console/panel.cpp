@@ -3,9 +3,13 @@
 #include "core/console/input_line.h"
 #include "core/console/print.h"
 #include "core/console/startup.h"
-#include "core/input/no_keyboard.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
 #include "core/input/text_entry.h"
 #include "core/time/frame_timer.h"
+#include "core/window/main_window.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -18,6 +22,7 @@ static constexpr f32 kLongPressSeconds = 0.3f;
 static ConsolePanel sPanel;
 static bool sIsOpen = false;
 static bool sIsAllowed = false;
+static void (*sOpenHook)(bool isOpen) = nullptr;
 static u32 sConsoleKey = 0; // 0: the keyboard has none, a typed back-quote counts then
 static f32 sHoldSeconds = 0;
 
@@ -31,15 +36,32 @@ bool IsConsoleOpen()
     return sIsOpen;
 }
 
+void SetConsoleOpenHook(void (*hook)(bool isOpen))
+{
+    sOpenHook = hook;
+}
+
+static void SetOpen(bool isOpen)
+{
+    if (sIsOpen != isOpen)
+    {
+        sIsOpen = isOpen;
+        if (sOpenHook)
+        {
+            sOpenHook(isOpen);
+        }
+    }
+}
+
 static void OpenConsole()
 {
-    sIsOpen = true;
+    SetOpen(true);
     sPanel.mTargetHeight = kOpenHeight;
 }
 
 void CloseConsole(bool atOnce)
 {
-    sIsOpen = false;
+    SetOpen(false);
     sPanel.mTargetHeight = 0;
     sPanel.mHeight = atOnce ? 0 : sPanel.mHeight;
     LeaveConsoleHistory();
@@ -86,15 +108,15 @@ static KeyUse UpdateConsoleKeyHold()
         return IsConsoleCharacterTyped() ? KeyUse::Tap : KeyUse::None;
     }
     const f32 before = sHoldSeconds;
-    if (IsKeyDown(sConsoleKey) || (IsKeyDown(kKeyControl) && IsKeyDown(kKeyTab)))
+    const bool isControlTab =
+        IsInputButtonHeld(kKeyboardMouse, kKeyControl) && IsInputButtonHeld(kKeyboardMouse, kKeyTab);
+    if (isControlTab || IsInputButtonHeld(kKeyboardMouse, sConsoleKey))
     {
         sHoldSeconds += gFrameTimer.mFrameTime;
         return before < kLongPressSeconds && sHoldSeconds >= kLongPressSeconds ? KeyUse::LongPress : KeyUse::None;
     }
     sHoldSeconds = 0;
-    // A tap may also begin and end between two frames.
-    const bool isTap = before > 0 ? before < kLongPressSeconds : IsConsoleCharacterTyped();
-    return isTap ? KeyUse::Tap : KeyUse::None;
+    return before > 0 && before < kLongPressSeconds ? KeyUse::Tap : KeyUse::None;
 }
 
 static f32 MoveTowards(f32 value, f32 target, f32 step)
@@ -105,6 +127,10 @@ static f32 MoveTowards(f32 value, f32 target, f32 step)
 
 static void UpdateConsolePanel(f32 seconds)
 {
+    i32 screenWidth;
+    i32 screenHeight;
+    GetRenderSize(screenWidth, screenHeight);
+    sPanel.mTargetHeight = std::min(sPanel.mTargetHeight, static_cast<f32>(screenHeight));
     sPanel.mHeight = MoveTowards(sPanel.mHeight, sPanel.mTargetHeight, kPixelsPerSecond * seconds);
     if (sPanel.mHeight > 0)
     {

@@ -34,6 +34,9 @@ void ConsoleInputStep();
 
 bool IsConsoleOpen();
 
+/// Called when the console opens or closes. The action maps set it, to fall silent while the player types.
+void SetConsoleOpenHook(void (*hook)(bool isOpen));
+
 void CloseConsole(bool atOnce);
 
 /// Not allowed: closes it at once.

@@ -1,6 +1,13 @@
 #pragma once
 
-// Running lines and commands, and the console's life. Main thread.
+// The console: names for everything that can be run or set while the program runs, and a place for its messages.
+//
+//     InitConsole();       // start-up, before any name is registered (registry.h)
+//     ConsoleInputStep();  // each frame with a console: the player's key, typing and the panel (panel.h)
+//     ResetConsole();      // between levels
+//     ShutdownConsole();
+//
+// Output is in print.h, its lines in lines.h. Here lines and commands are run. Main thread.
 
 #include "core/console/print.h"
 #include "core/containers/dynamic_string.h"
@@ -41,8 +48,8 @@ struct GUICommandBinding
 /// The command's result; false when there is no such command. A null argument takes the default one.
 bool RunGUICommand(const GUICommandBinding &binding, const char *argument, ConsoleSink redirect = nullptr);
 
-/// Before any name is registered.
 void InitConsole();
 
+/// Removes all names.
 void ShutdownConsole();
 }

@@ -75,7 +75,7 @@ template <class V>
 class HashTable<V>::Iterator
 {
 public:
-    explicit Iterator(const HashTable &table) : mTable(table), mBucket(table.mBuckets ? 0 : table.mBucketCount)
+    explicit Iterator(const HashTable &table) : mTable(&table), mBucket(table.mBuckets ? 0 : table.mBucketCount)
     {
         ++*this;
     }
@@ -86,9 +86,9 @@ public:
 
     Iterator &operator++()
     {
-        while (!mNext && mBucket < mTable.mBucketCount)
+        while (!mNext && mBucket < mTable->mBucketCount)
         {
-            mNext = mTable.mBuckets[mBucket++];
+            mNext = mTable->mBuckets[mBucket++];
         }
         mNode = mNext;
         mNext = mNode ? mNode->mNext : nullptr;
@@ -96,7 +96,7 @@ public:
     }
 
 private:
-    const HashTable &mTable;
+    const HashTable *mTable;
     u32 mBucket; // the next one to look into
     Node *mNode = nullptr;
     Node *mNext = nullptr; // read ahead, since the current entry may go
@@ -191,10 +191,15 @@ void HashTable<V>::DestroyHashTable()
 template <class V>
 void HashTable<V>::DeleteHashTableValues()
 {
-    for (Node &node : *this)
+    for (u32 i = 0; i < mBucketCount && mCount != 0; ++i)
     {
-        delete node.mValue;
-        node.mValue = nullptr;
+        // An object's destructor may remove entries, its own among them.
+        while (Node *node = mBuckets[i])
+        {
+            const V object = node->mValue;
+            RemoveHashEntry(node->mKey);
+            delete object;
+        }
     }
     DestroyHashTable();
 }

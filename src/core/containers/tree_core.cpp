@@ -155,9 +155,19 @@ TreeNode *TreeCore::Unlink(u32 key)
     return node;
 }
 
-TreeNode *TreeCore::UnlinkAny()
+TreeNode *TreeCore::UnlinkAll()
 {
-    TreeNode *node = mRoot;
+    TreeNode *nodes = mRoot;
+    mRoot = nullptr;
+    mCount = 0;
+    ++mRevision;
+    return nodes;
+}
+
+// Needs no stack, however deep the tree is: it hangs smaller nodes above greater ones until the top has none smaller.
+TreeNode *TreeCore::TakeNode(TreeNode *&nodes)
+{
+    TreeNode *node = nodes;
     if (!node)
     {
         return nullptr;
@@ -168,9 +178,7 @@ TreeNode *TreeCore::UnlinkAny()
         smaller->mChildren[1] = node;
         node = smaller;
     }
-    mRoot = node->mChildren[1];
-    --mCount;
-    ++mRevision;
+    nodes = node->mChildren[1];
     return node;
 }
 

@@ -46,8 +46,9 @@ public:
     /// Null when there is none. The caller frees the node.
     TreeNode *Unlink(u32 key);
 
-    /// Takes the nodes out one by one, in no useful order, until null. Only for emptying the whole tree.
-    TreeNode *UnlinkAny();
+    /// Empties the tree. The result goes to TakeNode until that gives null.
+    TreeNode *UnlinkAll();
+    static TreeNode *TakeNode(TreeNode *&nodes);
 
     TreeNode *mRoot = nullptr;
     u32 mCount = 0;

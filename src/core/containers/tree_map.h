@@ -90,7 +90,8 @@ public:
 
     void ClearTreeMap()
     {
-        while (TreeNode *node = mTree.UnlinkAny())
+        TreeNode *nodes = mTree.UnlinkAll();
+        while (TreeNode *node = TreeCore::TakeNode(nodes))
         {
             DeleteContainerNode(mAllocator, static_cast<Node *>(node));
         }

@@ -1,6 +1,7 @@
 #include "core/input/devices.h"
 
 #include "core/console/print.h"
+#include "core/input/action_map.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
 #include "core/time/frame_timer.h"
@@ -50,8 +51,9 @@ void InitInputDevices()
     }
     sDevices[kKeyboardMouse].mCount = kKeyboardMouseValueCount;
     sDevices[kKeyboardMouse].mIsConnected = true;
-    sWantCapture = !IsDebuggerAttached();
+    sWantCapture = MayCaptureMouse();
     sPointerFree = !sWantCapture;
+    InitActionMaps();
 }
 
 void ShutdownInputDevices()

@@ -1,9 +1,11 @@
 #include "core/input/text_entry.h"
 
 #include "core/console/panel.h"
-#include "core/input/no_keyboard.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
 #include "core/text/wide_text.h"
 #include "core/time/frame_timer.h"
+#include "core/window/frame_keys.h"
 
 #include <cstring>
 
@@ -171,7 +173,7 @@ void EditLineFromKeyboard(const EditedText &text, EditKeyHandler handler)
         kKeyHome, kKeyEnd, kKeyLeft, kKeyRight, kKeyUp, kKeyDown, kKeyDelete, kKeyPageUp, kKeyPageDown};
     for (const u8 key : kSpecialKeys)
     {
-        if (IsInputButtonDown(0, key))
+        if (IsInputButtonDown(kKeyboardMouse, key))
         {
             HandleKey(text, handler, KeyCodeToPrivateChar(key));
         }

@@ -1,6 +1,7 @@
 #include "core/startup/settings_file.h"
 
 #include "core/console/registry.h"
+#include "core/startup/command_line.h"
 #include "core/startup/ini_file.h"
 #include "core/startup/user_files.h"
 #include "platform/files/files.h"
@@ -186,6 +187,16 @@ static bool OpenSettings(IniFile &file)
     return BuildSettingsPath(relativePath, path, sizeof(path)) && file.Open(path);
 }
 
+static void OverrideResolution(DisplayOptions &options)
+{
+    const StartupOptions &startup = GetStartupOptions();
+    if (startup.mHasResolution)
+    {
+        options.mWidth = startup.mWidth;
+        options.mHeight = startup.mHeight;
+    }
+}
+
 static bool SetResolution(const DisplayOptions &options)
 {
     return options.mWidth > 0 && options.mHeight > 0 && sHooks.mSetResolution &&
@@ -211,10 +222,7 @@ bool ReadDisplaySettingsFile(DisplayOptions &options)
                 ReadSetting(file, setting, options);
             }
         }
-        if (sHooks.mOverride)
-        {
-            sHooks.mOverride(options);
-        }
+        OverrideResolution(options);
     }
     if (sHooks.mApply && (hasSettings || (!isOpen && IsBenchmarkFolderUsed())))
     {
@@ -245,10 +253,7 @@ void ApplyStartupResolution()
         DisplayOptions options;
         file.ReadInt("Resolution_Width", options.mWidth);
         file.ReadInt("Resolution_Height", options.mHeight);
-        if (sHooks.mOverride)
-        {
-            sHooks.mOverride(options);
-        }
+        OverrideResolution(options);
         SetResolution(options);
     }
 }

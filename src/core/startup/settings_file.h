@@ -40,9 +40,6 @@ struct DisplaySettingsHooks
     /// Options that fit this machine, to begin with.
     void (*mResetDefaults)(DisplayOptions &options) = nullptr;
 
-    /// Options from the command line that go before the file's.
-    void (*mOverride)(DisplayOptions &options) = nullptr;
-
     /// Brings the options to the screen.
     void (*mApply)(const DisplayOptions &options) = nullptr;
 
@@ -50,8 +47,8 @@ struct DisplaySettingsHooks
 };
 void SetDisplaySettingsHooks(const DisplaySettingsHooks &hooks);
 
-/// Reads the options and brings them to the screen. A value that is missing or out of range leaves the default.
-/// False when the resolution can't be set.
+/// Reads the options and brings them to the screen. A value that is missing or out of range leaves the default; a
+/// resolution from the command line goes before the stored one. False when the resolution can't be set.
 bool ReadDisplaySettingsFile(DisplayOptions &options);
 
 /// The old file stays when the new one can't be written whole.

@@ -14,17 +14,11 @@ WorkerQueue::WorkerQueue(u32 capacity, u32 threadCount, StackClass stack, const 
 WorkerQueue::~WorkerQueue()
 {
     mStop.Set(true);
-    WakeThread();
+    (void)mRequests.TryPush({}); // wakes a thread, and each thread that ends wakes the next
     for (u32 index = 0; index < mThreadCount; ++index)
     {
         mEndedThreads.WaitSemaphore();
     }
-}
-
-/// To see that it is to stop. A full queue keeps no thread asleep.
-void WorkerQueue::WakeThread()
-{
-    static_cast<void>(mRequests.TryPush({}));
 }
 
 void WorkerQueue::PostWorkerJob(Function function, void *object, u64 value)
@@ -44,7 +38,7 @@ void WorkerQueue::RunThread(void *queue)
     {
         request.mFunction(request.mObject, request.mValue);
     }
-    self.WakeThread(); // the next one
+    (void)self.mRequests.TryPush({});
     self.mEndedThreads.SignalSemaphore();
 }
 }

@@ -34,7 +34,6 @@ private:
     };
 
     static void RunThread(void *queue);
-    void WakeThread();
 
     SemaphoreRing<Request> mRequests;
     Semaphore mEndedThreads;

@@ -73,12 +73,12 @@ void CreateMainWindow(bool fullScreen)
         .mFullScreen = fullScreen,
         .mGraphics = true,
     });
+    sMain.mRenderWidth = options.mWidth;
+    sMain.mRenderHeight = options.mHeight;
     if (!window)
     {
         return;
     }
-    sMain.mRenderWidth = options.mWidth;
-    sMain.mRenderHeight = options.mHeight;
     if (!options.mHasResolution)
     {
         window->GetScreenSize(sMain.mRenderWidth, sMain.mRenderHeight);

@@ -30,6 +30,21 @@ bool GetExecutablePath(char *path, u32 size)
     return true;
 }
 
+bool IsDebuggerAttached()
+{
+    i32 tracer = 0;
+    if (FILE *status = std::fopen("/proc/self/status", "r"))
+    {
+        char line[256];
+        while (tracer == 0 && std::fgets(line, sizeof(line), status))
+        {
+            std::sscanf(line, "TracerPid: %d", &tracer);
+        }
+        std::fclose(status);
+    }
+    return tracer != 0;
+}
+
 void EndProcess(i32 exitCode)
 {
     std::fflush(nullptr);

@@ -12,6 +12,9 @@ u32 GetProcessId();
 /// False when it doesn't fit.
 [[nodiscard]] bool GetExecutablePath(char *path, u32 size);
 
+/// Whether a debugger watches the process.
+bool IsDebuggerAttached();
+
 /// Ends the process while other threads run: nothing is cleaned up.
 [[noreturn]] void EndProcess(i32 exitCode);
 }

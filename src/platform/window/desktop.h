@@ -5,6 +5,7 @@
 #include "platform/window/window.h"
 
 union SDL_Event;
+struct SDL_Window;
 
 namespace Kovra
 {
@@ -13,6 +14,7 @@ void StartDesktop();
 bool IsDesktopSimulated();
 
 Window *OpenSdlWindow(const WindowOptions &options);
+void SetWindowIcon(SDL_Window *window);
 Window *OpenSimulatedWindow(const WindowOptions &options);
 
 /// A simulated desktop does what the program wished for.
@@ -23,6 +25,8 @@ void ReadKeyboardLayout();
 /// The place of a key, for events made of code. 0 for none.
 u32 FindScanCode(u32 key);
 void ReleaseAllKeys();
+/// The program has put the cursor there: the event that follows is no movement of the mouse.
+void ExpectCursorAt(i32 x, i32 y);
 
 void HandlePadEvent(const SDL_Event &event);
 void RenewPadRumble();

@@ -34,7 +34,7 @@ public:
 
     void CaptureMouse(bool capture) override { SDL_SetRelativeMouseMode(capture ? SDL_TRUE : SDL_FALSE); }
     void ShowCursor(bool show) override { SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE); }
-    void PlaceCursor(i32 x, i32 y) override { SDL_WarpMouseInWindow(mWindow, x, y); }
+    void PlaceCursor(i32 x, i32 y) override;
     bool GetCursor(i32 &outX, i32 &outY) const override;
 
 private:
@@ -134,6 +134,12 @@ u32 SdlWindow::GetScreenModes(Span<ScreenMode> modes) const
     return written;
 }
 
+void SdlWindow::PlaceCursor(i32 x, i32 y)
+{
+    ExpectCursorAt(x, y);
+    SDL_WarpMouseInWindow(mWindow, x, y);
+}
+
 bool SdlWindow::GetCursor(i32 &outX, i32 &outY) const
 {
     if (SDL_GetMouseFocus() == mWindow)
@@ -172,6 +178,7 @@ Window *OpenSdlWindow(const WindowOptions &options)
         std::fprintf(stderr, "No window: %s\n", SDL_GetError());
         return nullptr;
     }
+    SetWindowIcon(window);
     return new SdlWindow(window);
 }
 }

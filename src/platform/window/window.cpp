@@ -109,21 +109,21 @@ bool ReadClipboardText(char *buffer, u32 size)
     return true;
 }
 
-bool IsDebuggerAttached()
+bool MayCaptureMouse()
 {
-    static constexpr char kTracer[] = "TracerPid:";
+    static constexpr char kTracer[] = "TracerPid:"; // 0 without a debugger
     std::FILE *status = std::fopen("/proc/self/status", "r");
     char line[256];
-    bool isAttached = false;
+    bool isTraced = false;
     while (status && std::fgets(line, sizeof(line), status))
     {
-        isAttached |= std::strncmp(line, kTracer, sizeof(kTracer) - 1) == 0 && std::strpbrk(line, "123456789");
+        isTraced |= std::strncmp(line, kTracer, sizeof(kTracer) - 1) == 0 && std::strpbrk(line, "123456789");
     }
     if (status)
     {
         std::fclose(status);
     }
-    return isAttached;
+    return !isTraced;
 }
 
 void ShowMessageBox(const char *title, const char *text)

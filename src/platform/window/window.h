@@ -114,8 +114,8 @@ void CloseWindow();
 /// Copies at most size - 1 bytes of UTF-8, cut at a whole character. False when there is no text.
 bool ReadClipboardText(char *buffer, u32 size);
 
-/// A program that stands at a breakpoint must not hold the mouse.
-bool IsDebuggerAttached();
+/// False under a debugger: a program that stands at a breakpoint would keep the mouse.
+bool MayCaptureMouse();
 
 /// Waits for the user to press OK. The text always goes to standard error too.
 void ShowMessageBox(const char *title, const char *text);

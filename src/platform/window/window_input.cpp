@@ -13,6 +13,9 @@ static u8 sHeldPlaces[kScanCodeCount]; // the code that a held place had when it
 static u8 sHeldCounts[kKeyCount];      // places held, by code
 static u32 sButtons = 0;               // of the mouse, held
 static MouseInput sMouse;              // since it was last taken
+static bool sIsCursorExpected = false;
+static i32 sExpectedX = 0;
+static i32 sExpectedY = 0;
 
 void ReadKeyboardLayout()
 {
@@ -160,6 +163,24 @@ static void HandleText(const char *text, void (*handler)(const WindowMessage &))
     }
 }
 
+void ExpectCursorAt(i32 x, i32 y)
+{
+    sIsCursorExpected = true;
+    sExpectedX = x;
+    sExpectedY = y;
+}
+
+static void HandleMotion(const SDL_MouseMotionEvent &event)
+{
+    if (sIsCursorExpected && event.x == sExpectedX && event.y == sExpectedY)
+    {
+        sIsCursorExpected = false;
+        return;
+    }
+    sMouse.mMoveX += event.xrel;
+    sMouse.mMoveY += event.yrel;
+}
+
 static void HandleButton(const SDL_MouseButtonEvent &event)
 {
     // The right one comes before the middle one here.
@@ -214,8 +235,7 @@ static void HandleEvent(const SDL_Event &event, void (*handler)(const WindowMess
         HandleText(event.text.text, handler);
         break;
     case SDL_MOUSEMOTION:
-        sMouse.mMoveX += event.motion.xrel;
-        sMouse.mMoveY += event.motion.yrel;
+        HandleMotion(event.motion);
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:

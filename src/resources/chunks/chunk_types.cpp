@@ -7,7 +7,7 @@ static ChunkType sChunkTypes[] = {
     // Blueprints, texts, levels
     {ChunkCode("BLUE"), 16, true}, // blueprints
     {ChunkCode("HTXT"), 20},       // text tables
-    {ChunkCode("DLRU"), 16},
+    {ChunkCode("DLRU"), 16, true},
     {ChunkCode("dlcl"), 16}, // content of a pack
     {ChunkCode("mhdr"), 16}, // header of a pack's level
     {ChunkCode("FNFO"), 16}, // language file, frame budget

@@ -3,6 +3,7 @@
 #include "core/cipher/block_cipher.h"
 #include "core/cipher/cipher_keys.h"
 #include "core/memory/aligned.h"
+#include "core/startup/shutdown_callbacks.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "platform/files/files.h"
@@ -119,6 +120,8 @@ void ClearDlcFileTable()
 
 void LoadDlcFileLists()
 {
+    static ShutdownCallback sCallback = {"content packs", ClearDlcFileTable};
+    RegisterShutdownCallback(sCallback);
     ClearDlcFileTable();
     for (const u32 pack : kPacks)
     {

@@ -1,13 +1,13 @@
 #include "resources/files/data_file.h"
 
+#include "core/cipher/cipher_keys.h"
 #include "core/streams/buffered_stream.h"
 #include "core/threads/lock.h"
 #include "platform/files/files.h"
-#include "resources/files/compressed.h"
 #include "resources/files/content_packs.h"
 #include "resources/files/data_stream.h"
-#include "resources/files/decoders.h"
 #include "resources/files/digest.h"
+#include "resources/files/file_content.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -21,48 +21,7 @@ namespace
 constexpr i32 kMostFiles = 12;
 constexpr u32 kNoText = 0x00FFFF00;
 
-/// The content of an open file, from its start to its end.
-class FileContent final : private CompressedSource
-{
-public:
-    FileContent() = default;
-    ~FileContent();
-    FileContent(const FileContent &) = delete;
-    FileContent &operator=(const FileContent &) = delete;
-
-    bool Open(const char *path);
-
-    /// Back to the first byte.
-    bool Rewind();
-
-    /// The next bytes. Fewer than `size`: the file is damaged.
-    u32 Fetch(u32 size, u8 *destination);
-
-    bool Skip(u32 size);
-
-    u32 GetLeft() const { return mLeft; }
-    u32 GetSize() const { return mSize; }
-    bool IsPacked() const { return mMode != DataFileMode::Plain; }
-
-private:
-    Span<const u8> NextPiece() override;
-
-    template <class Header, class Decoder>
-    bool StartDecoder(Decoder &decoder);
-
-    i32 mFile = kNoFile;
-    u32 mFileSize = 0;
-    u32 mFilePosition = 0; // of the next byte to read
-    u32 mPackedLeft = 0;   // from there on
-    DataFileMode mMode = DataFileMode::Plain;
-    u32 mSize = 0;
-    u32 mLeft = 0;
-    CmpDecoder mCmp;
-    ZlbDecoder mZlb;
-    u8 mPacked[32 * 1024];
-};
-
-/// What readers see of it.
+/// What readers see of an open file.
 class DataFileStream final : public BufferedStream
 {
 public:
@@ -80,7 +39,7 @@ public:
 protected:
     u32 Fetch(u32 size, void *destination) override { return mContent.Fetch(size, static_cast<u8 *>(destination)); }
     bool SkipSource(u32 size) override;
-    u32 GetSourceLeft() const override { return mContent.GetLeft(); }
+    u32 GetSourceLeft() const override { return mContent.IsReady() ? mContent.GetLeft() : 0; }
     u32 ReadMore(u32 size, void *destination) override;
     u32 SkipMore(u32 size) override;
     u32 PeekMore() override;
@@ -117,107 +76,6 @@ DataFile *sFiles[kMostFiles]; // null: the handle is free
 ReentrantLock sLock;                                                   // the free handles
 i32 sFreeHandles[kMostFiles] = {11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0}; // the last one is the next to be taken
 i32 sFreeCount = kMostFiles;
-}
-
-FileContent::~FileContent()
-{
-    mZlb.End();
-    CloseFile(mFile);
-}
-
-bool FileContent::Open(const char *path)
-{
-    u64 size = 0;
-    mFile = OpenFileToRead(path, size);
-    if (mFile == kNoFile || size == 0 || size > ~0u)
-    {
-        return false;
-    }
-    mFileSize = static_cast<u32>(size);
-    u8 magic[kMagicSize];
-    if (size >= kMagicSize && !ReadFileAt(mFile, 0, magic, kMagicSize))
-    {
-        return false;
-    }
-    if (size >= kMagicSize && HasMagic(magic, DataFileMode::Cmp))
-    {
-        mMode = DataFileMode::Cmp;
-    }
-    else if (size >= kMagicSize && HasMagic(magic, DataFileMode::Zlb))
-    {
-        mMode = DataFileMode::Zlb;
-    }
-    return Rewind();
-}
-
-template <class Header, class Decoder>
-bool FileContent::StartDecoder(Decoder &decoder)
-{
-    constexpr u32 kStart = kMagicSize + sizeof(Header);
-    Header header;
-    if (mFileSize < kStart || !ReadFileAt(mFile, kMagicSize, &header, sizeof(header)))
-    {
-        return false;
-    }
-    mFilePosition = kStart;
-    mPackedLeft = header.mCompressedSize;
-    mSize = mLeft = header.mSize;
-    return mSize > 0 && mPackedLeft <= mFileSize - kStart && decoder.Start(header, *this);
-}
-
-bool FileContent::Rewind()
-{
-    switch (mMode)
-    {
-    case DataFileMode::Cmp:
-        return StartDecoder<CmpHeader>(mCmp);
-    case DataFileMode::Zlb:
-        return StartDecoder<ZlbHeader>(mZlb);
-    case DataFileMode::Plain:
-        break;
-    }
-    mFilePosition = 0;
-    mSize = mLeft = mFileSize;
-    return true;
-}
-
-Span<const u8> FileContent::NextPiece()
-{
-    const u32 size = std::min<u32>(mPackedLeft, sizeof(mPacked));
-    if (size == 0 || !ReadFileAt(mFile, mFilePosition, mPacked, size))
-    {
-        return {};
-    }
-    mFilePosition += size;
-    mPackedLeft -= size;
-    return {mPacked, size};
-}
-
-u32 FileContent::Fetch(u32 size, u8 *destination)
-{
-    u32 done = 0;
-    switch (mMode)
-    {
-    case DataFileMode::Cmp:
-        done = mCmp.Read(destination, size);
-        break;
-    case DataFileMode::Zlb:
-        done = mZlb.Read(destination, size);
-        break;
-    case DataFileMode::Plain:
-        done = ReadFileAt(mFile, mFilePosition, destination, size) ? size : 0;
-        mFilePosition += done;
-        break;
-    }
-    mLeft -= done;
-    return done;
-}
-
-bool FileContent::Skip(u32 size)
-{
-    mFilePosition += size;
-    mLeft -= size;
-    return true;
 }
 
 void DataFileStream::UpdateDigest()
@@ -266,7 +124,12 @@ u32 DataFileStream::SkipMore(u32 size)
 
 bool DataFileStream::SkipSource(u32 size)
 {
-    return mContent.IsPacked() ? BufferedStream::SkipSource(size) : mContent.Skip(size);
+    if (mContent.IsPacked())
+    {
+        return BufferedStream::SkipSource(size);
+    }
+    mContent.Skip(size);
+    return true;
 }
 
 u32 DataFileStream::PeekMore()
@@ -279,7 +142,7 @@ u32 DataFileStream::PeekMore()
 
 bool DataFile::Seek(u32 position)
 {
-    if (position >= mContent.GetSize())
+    if (position >= mContent.GetSize() || !mContent.IsReady())
     {
         return false;
     }
@@ -420,6 +283,12 @@ const char *ReadDataFileString(i32 handle, u32 *outCharacters, u32 *outWords)
     return isText ? sText : nullptr;
 }
 
+bool StartThreadedFileRead(i32 handle)
+{
+    DataFile *file = FindDataFile(handle);
+    return file && file->mContent.StartPreload();
+}
+
 u32 GetDataFilePosition(i32 handle)
 {
     const DataFile *file = FindDataFile(handle);
@@ -442,6 +311,12 @@ bool FileExists(const char *path)
 {
     char packPath[kLongestPath];
     return ResolveDlcPath(path, packPath, sizeof(packPath)) && PathExists(packPath);
+}
+
+void InitDataFiles()
+{
+    CloseAllDataFiles();
+    LoadCipherKeys("Keys.ini");
 }
 
 void CloseAllDataFiles()

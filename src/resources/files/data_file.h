@@ -38,6 +38,10 @@ u32 ReadDataFileLine(i32 handle, char *destination, u32 capacity);
 /// outWords: how many words it took in the file.
 const char *ReadDataFileString(i32 handle, u32 *outCharacters = nullptr, u32 *outWords = nullptr);
 
+/// Has a thread read the whole file into memory, for readers that must not wait for the disk. Reads and seeks fail
+/// until it is there. Right after OpenDataFile.
+[[nodiscard]] bool StartThreadedFileRead(i32 handle);
+
 u32 GetDataFilePosition(i32 handle);
 
 /// 0 for kNoDataFile.
@@ -49,6 +53,9 @@ const char *GetDataFilePath(i32 handle);
 /// Also true for a folder.
 bool FileExists(const char *path);
 
-/// Closes what is still open. A step of start-up and of shut-down.
+/// A step of start-up. Files can be opened without it, but not with other cipher keys than the usual ones.
+void InitDataFiles();
+
+/// A step of shut-down: closes what is still open.
 void CloseAllDataFiles();
 }

@@ -17,6 +17,8 @@ bool HasMagic(const void *data, DataFileMode mode)
     return strncasecmp(static_cast<const char *>(data), GetMagic(mode), kMagicSize) == 0;
 }
 
+constexpr u32 kTableSize = 1 << CmpHeader::kLongestCode;
+
 bool CmpDecoder::Start(const CmpHeader &header, CompressedSource &source)
 {
     mSource = &source;
@@ -24,15 +26,29 @@ bool CmpDecoder::Start(const CmpHeader &header, CompressedSource &source)
     mBits = 0;
     mBitCount = 0;
     // A code has at least one bit.
-    return header.mSize <= static_cast<u64>(header.mCompressedSize) * 8 &&
-           ForEachCode(header,
-                       [this](u8 symbol, u32 length, u32 code)
-                       {
-                           for (u32 index = code; index < 1 << CmpHeader::kLongestCode; index += 1 << length)
-                           {
-                               mTable[index] = {static_cast<u8>(length), symbol};
-                           }
-                       });
+    if (header.mSize > static_cast<u64>(header.mCompressedSize) * 8 ||
+        !ForEachCode(header,
+                     [this](u8 symbol, u32 length, u32 code)
+                     {
+                         for (u32 index = code; index < kTableSize; index += 1 << length)
+                         {
+                             mTable[index] = {{symbol, 0}, static_cast<u8>(length), static_cast<u8>(length)};
+                         }
+                     }))
+    {
+        return false;
+    }
+    for (u32 index = kTableSize; index-- > 0;)
+    {
+        Entry &entry = mTable[index];
+        const Entry next = mTable[index >> entry.mFirstLength];
+        if (entry.mFirstLength + next.mFirstLength <= static_cast<i32>(CmpHeader::kLongestCode))
+        {
+            entry.mSymbols[1] = next.mSymbols[0];
+            entry.mLength = entry.mFirstLength + next.mFirstLength;
+        }
+    }
+    return true;
 }
 
 /// One code where the piece of compressed bytes ends.
@@ -53,27 +69,26 @@ bool CmpDecoder::ReadSlowly(u8 &symbol)
         mBits |= static_cast<u64>(*mNext++) << mBitCount;
         mBitCount += 8;
     }
-    const Entry entry = mTable[mBits & ((1 << CmpHeader::kLongestCode) - 1)];
-    if (entry.mLength > mBitCount)
+    const Entry entry = mTable[mBits % kTableSize];
+    if (entry.mFirstLength > mBitCount)
     {
         return false;
     }
-    mBits >>= entry.mLength;
-    mBitCount -= entry.mLength;
-    symbol = entry.mSymbol;
+    mBits >>= entry.mFirstLength;
+    mBitCount -= entry.mFirstLength;
+    symbol = entry.mSymbols[0];
     return true;
 }
 
 u32 CmpDecoder::Read(u8 *destination, u32 size)
 {
-    constexpr u32 kMask = (1 << CmpHeader::kLongestCode) - 1;
-    constexpr u32 kCodesAtOnce = 5; // 55 bits
+    constexpr u32 kLooksAtOnce = 5; // 55 bits
     u32 done = 0;
     while (done < size)
     {
         u64 bits = mBits;
         u32 bitCount = mBitCount;
-        while (size - done >= kCodesAtOnce && mEnd - mNext >= 8)
+        while (size - done >= kLooksAtOnce * 2 && mEnd - mNext >= 8)
         {
             // Fills up to 56 bits or more. Bits above the count come again with the next word, the same ones.
             u64 word;
@@ -81,12 +96,13 @@ u32 CmpDecoder::Read(u8 *destination, u32 size)
             bits |= word << bitCount;
             mNext += (63 - bitCount) / 8;
             bitCount |= 56;
-            for (u32 code = 0; code < kCodesAtOnce; ++code)
+            for (u32 look = 0; look < kLooksAtOnce; ++look)
             {
-                const Entry entry = mTable[bits & kMask];
+                const Entry entry = mTable[bits % kTableSize];
                 bits >>= entry.mLength;
                 bitCount -= entry.mLength;
-                destination[done++] = entry.mSymbol;
+                std::memcpy(destination + done, entry.mSymbols, 2);
+                done += 1 + (entry.mLength != entry.mFirstLength);
             }
         }
         mBits = bits & ((1ull << bitCount) - 1);

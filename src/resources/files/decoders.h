@@ -79,12 +79,14 @@ public:
 private:
     bool ReadSlowly(u8 &symbol);
 
+    /// What the stream's next bits say: one byte, and the following one as well if its code is among them.
     struct Entry
     {
-        u8 mLength;
-        u8 mSymbol;
+        u8 mSymbols[2];
+        u8 mLength;      // of all codes in it
+        u8 mFirstLength; // less than mLength when there are two
     };
-    Entry mTable[1 << CmpHeader::kLongestCode]; // by the next bits of the stream
+    Entry mTable[1 << CmpHeader::kLongestCode];
 
     CompressedSource *mSource;
     const u8 *mNext;

@@ -1,0 +1,44 @@
+#pragma once
+
+// The kinds of binding sources that fill files of their own.
+
+#include "core/input/binding_sources.h"
+
+namespace Kovra
+{
+InputBindingSource *CreateStickSource(const BindingSettings &settings);
+
+/// Click, hover or drag.
+InputBindingSource *CreateGestureSource(const BindingSettings &settings);
+
+/// Presses in a row: counts those that are short and close enough together.
+class TapCounter
+{
+public:
+    void Reset() { *this = TapCounter(); }
+    void Update(const BindingSettings &settings, bool isDown);
+
+    bool IsDown() const { return mState == State::Down; }
+    bool IsUp() const { return mState == State::Up; }
+
+    /// The last press was the one that completes the row.
+    bool IsComplete(const BindingSettings &settings) const
+    {
+        return mState != State::Idle && mCount >= settings.mCount;
+    }
+    bool HasChanged() const { return mHasChanged; } // went down, or up as a tap
+
+private:
+    enum class State : u8
+    {
+        Idle,
+        Down,
+        Up
+    };
+
+    State mState = State::Idle;
+    bool mHasChanged = false;
+    u32 mCount = 0;
+    f32 mTime = 0; // in the state
+};
+}

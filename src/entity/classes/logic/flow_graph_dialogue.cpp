@@ -1,0 +1,324 @@
+#include "entity/classes/logic/flow_graph_dialogue.h"
+
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/flow_graph_nodes.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Speaks a line of dialogue and waits for its end.
+class GameTimedNode : public FlowNode
+{
+public:
+    void Enter() override
+    {
+        mIsFinished = mIsRetryDue = mIsRetried = false;
+        StartLine();
+    }
+    void Update() override;
+    void SetPaused(bool paused) override
+    {
+        if (paused && !mIsRetryDue) // else nobody speaks, and nobody would tell of the end
+        {
+            StopLine();
+        }
+    }
+    void Exit() override { StopLine(); }
+    bool HandleMessage(const EntityMessage &message) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    void StartLine();
+    void StopLine();
+    void HandleFailure(DialogueSettings::Failure failure);
+    const DialogueSettings &GetSettings() const;
+
+    NameHash mLine = 0;
+    NameHash mType = 0; // 0: the graph's
+    f32 mStartTime = 0; // game time, seconds
+    bool mIsFinished = false;
+    bool mIsRetryDue = false;
+    bool mIsRetried = false; // was refused before
+};
+
+/// Queues a cue of music and waits until it has been played.
+class GameActionNode : public FlowNode
+{
+public:
+    void Enter() override
+    {
+        if (gFlowGraphHooks.mQueueMusicCue)
+        {
+            gFlowGraphHooks.mQueueMusicCue(mCue);
+        }
+    }
+    void Update() override
+    {
+        if (!gFlowGraphHooks.mIsMusicCueActive || !gFlowGraphHooks.mIsMusicCueActive(mCue))
+        {
+            AdvanceAlongLink();
+        }
+    }
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    u32 mCue = 0;
+};
+}
+
+// What a message says about the end of a line.
+static constexpr u32 kInterrupted = 1;
+static constexpr u32 kRefused = 2;
+
+static constexpr f32 kRetryDelay = 0.1f; // seconds
+
+static void PostToAllMachines(EntityId sender, EntityMessage *message)
+{
+    if (message)
+    {
+        message->mAddress = ToAllMachines;
+        message->mSecondId = sender;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+const DialogueSettings &GameTimedNode::GetSettings() const
+{
+    static const DialogueSettings sNone;
+    for (const FlowGraph *graph = &GetGraph(); graph; graph = graph->GetParentGraph())
+    {
+        if (const DialogueSettings *settings = graph->GetDialogueSettings())
+        {
+            return *settings;
+        }
+    }
+    return sNone;
+}
+
+void GameTimedNode::StartLine()
+{
+    mStartTime = gFrameTimer.mScaledTime;
+    u32 speakerKey = 0;
+    if (!gFlowGraphHooks.mFindLineSpeaker || !gFlowGraphHooks.mFindLineSpeaker(mLine, speakerKey))
+    {
+        mIsFinished = true;
+        return;
+    }
+    const DialogueSettings &settings = GetSettings();
+    const StartGameLinePayload payload = {
+        mLine, settings.FindSpeaker(speakerKey), settings.mPriority, mType ? mType : settings.mType, GetId()};
+    PostToAllMachines(GetGraph().GetOwner(), CreateEntityMessage(MessageId::StartGameLine, payload));
+}
+
+void GameTimedNode::StopLine()
+{
+    mIsRetryDue = false;
+    if (!mIsFinished)
+    {
+        PostToAllMachines(GetGraph().GetOwner(), CreateEntityMessage(MessageId::StopGameLine, WordPayload{mLine}));
+    }
+}
+
+void GameTimedNode::Update()
+{
+    if (mIsRetryDue && gFrameTimer.mScaledTime - mStartTime > kRetryDelay)
+    {
+        mIsRetryDue = false;
+        StartLine();
+    }
+    if (mIsFinished)
+    {
+        AdvanceAlongLink();
+    }
+}
+
+bool GameTimedNode::HandleMessage(const EntityMessage &message)
+{
+    const auto *result =
+        message.mId == MessageId::DialogueResult ? message.GetPayload<DialogueResultPayload>() : nullptr;
+    if (!result || result->mToken != GetId() || !IsActive())
+    {
+        return false;
+    }
+    if (result->mResult == kInterrupted)
+    {
+        HandleFailure(GetSettings().mInterrupted);
+    }
+    else if (result->mResult == kRefused)
+    {
+        HandleFailure(mIsRetried ? DialogueSettings::Failure::IsRetried : GetSettings().mRefused);
+    }
+    else
+    {
+        mIsFinished = true;
+    }
+    return true;
+}
+
+void GameTimedNode::HandleFailure(DialogueSettings::Failure failure)
+{
+    if (failure == DialogueSettings::Failure::IsRetried)
+    {
+        mIsRetryDue = mIsRetried = true;
+        return;
+    }
+    mIsFinished = true;
+    if (failure == DialogueSettings::Failure::StopsGraph)
+    {
+        GetGraph().StopFlowGraph();
+    }
+}
+
+// Both nodes have their own version behind what all nodes store, not before it.
+
+static void ReadNewVersion(Stream &stream, u32 newest, u32 &outVersion)
+{
+    outVersion = ReadStreamU32(stream);
+    if (outVersion > newest)
+    {
+        stream.Fail("a node of a flow graph has an unknown version");
+    }
+}
+
+void GameTimedNode::Read(Stream &stream)
+{
+    ReadBase(stream);
+    u32 version;
+    ReadNewVersion(stream, 3, version);
+    mLine = ReadStreamU32(stream);
+    if (version > 0)
+    {
+        mIsFinished = ReadStreamBool(stream);
+        mIsRetryDue = ReadStreamBool(stream);
+        mStartTime = ReadStreamF32(stream);
+    }
+    if (version > 1)
+    {
+        mType = ReadStreamU32(stream);
+    }
+    if (version > 2)
+    {
+        mIsRetried = ReadStreamBool(stream);
+    }
+}
+
+void GameTimedNode::Write(Stream &stream) const
+{
+    WriteBase(stream);
+    WriteStreamU32(stream, 3);
+    WriteStreamU32(stream, mLine);
+    WriteStreamBool(stream, mIsFinished);
+    WriteStreamBool(stream, mIsRetryDue);
+    WriteStreamF32(stream, mStartTime);
+    WriteStreamU32(stream, mType);
+    WriteStreamBool(stream, mIsRetried);
+}
+
+void GameActionNode::Read(Stream &stream)
+{
+    ReadBase(stream);
+    u32 version;
+    ReadNewVersion(stream, 0, version);
+    mCue = ReadStreamU32(stream);
+}
+
+void GameActionNode::Write(Stream &stream) const
+{
+    WriteBase(stream);
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, mCue);
+}
+
+// Settings
+
+EntityId DialogueSettings::FindSpeaker(u32 key) const
+{
+    for (const Speaker &speaker : mSpeakers)
+    {
+        if (speaker.mKey == key)
+        {
+            return speaker.mEntity;
+        }
+    }
+    return kNoEntity;
+}
+
+void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers)
+{
+    speakers.TruncateArray(0);
+    if (ReadStreamU32(stream) != 0)
+    {
+        stream.Fail("a list of speakers has an unknown version");
+    }
+    const u32 count = ReadStreamCount(stream, 8);
+    if (!speakers.ReserveArray(count))
+    {
+        stream.Fail("no memory for a list of speakers");
+    }
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        const u32 key = ReadStreamU32(stream);
+        speakers.AppendToArray({key, ReadStreamU32(stream)});
+    }
+}
+
+void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers)
+{
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, speakers.mCount);
+    for (const DialogueSettings::Speaker &speaker : speakers)
+    {
+        WriteStreamU32(stream, speaker.mKey);
+        WriteStreamU32(stream, speaker.mEntity);
+    }
+}
+
+static constexpr FlowNodeType kDialogueTypes[] = {
+    {0xCFE5700A, 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>},
+    {HashName("GameTimedNode"), 1, CreateFlowNode<GameTimedNode>},
+};
+static constexpr FlowNodeFactory kDialogueFlowNodes = {kDialogueTypes, &kEngineFlowNodes};
+
+static constexpr FlowNodeType kMusicTypes[] = {
+    {HashName("GameActionNode"), 1, CreateFlowNode<GameActionNode>},
+};
+const FlowNodeFactory kMusicFlowNodes = {kMusicTypes, &kEngineFlowNodes};
+
+DialogueFlowGraph::DialogueFlowGraph() : FlowGraph(kDialogueFlowNodes) {}
+
+void DialogueFlowGraph::ResetExtension()
+{
+    mSettings = DialogueSettings();
+}
+
+void DialogueFlowGraph::ReadExtension(Stream &stream)
+{
+    u32 version;
+    ReadNewVersion(stream, 1, version);
+    ReadSpeakers(stream, mSettings.mSpeakers);
+    mSettings.mType = ReadStreamU32(stream);
+    if (version > 0)
+    {
+        mSettings.mPriority = ReadStreamU8(stream);
+        mSettings.mRefused = static_cast<DialogueSettings::Failure>(ReadStreamU32(stream));
+        mSettings.mInterrupted = static_cast<DialogueSettings::Failure>(ReadStreamU32(stream));
+    }
+}
+
+void DialogueFlowGraph::WriteExtension(Stream &stream) const
+{
+    WriteStreamU32(stream, 1);
+    WriteSpeakers(stream, {mSettings.mSpeakers.GetData(), mSettings.mSpeakers.GetCount()});
+    WriteStreamU32(stream, mSettings.mType);
+    WriteStreamU8(stream, mSettings.mPriority);
+    WriteStreamU32(stream, static_cast<u32>(mSettings.mRefused));
+    WriteStreamU32(stream, static_cast<u32>(mSettings.mInterrupted));
+}
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+// What the nodes of all kinds of flow graphs share. The nodes themselves stand in tables, see FlowNodeFactory.
+
+#include "entity/classes/logic/flow_graph_operators.h"
+#include "resources/flow/flow_graph.h"
+
+namespace Kovra
+{
+template <class T>
+FlowNode *CreateFlowNode()
+{
+    return new (std::nothrow) T;
+}
+
+inline FlowGraphContext GetContext(const FlowGraph &graph)
+{
+    return {graph.GetOwner(), graph.GetVariableScope()};
+}
+
+/// Runs a graph of its own from start to end.
+template <class Graph>
+class SubGraphNode : public FlowNode
+{
+public:
+    void Enter() override { mInner.StartFlowGraph(); }
+    void Update() override
+    {
+        mInner.UpdateFlowGraph();
+        if (mInner.IsFlowGraphFinished())
+        {
+            AdvanceAlongLink();
+        }
+    }
+    void SetPaused(bool paused) override { paused ? mInner.PauseFlowGraph() : mInner.ResumeFlowGraph(); }
+    void Exit() override { mInner.StopFlowGraph(); }
+    bool HandleMessage(const EntityMessage &message) override { return mInner.HandleMessage(message); }
+    FlowGraph *GetSubGraph() override { return &mInner; }
+
+    void Read(Stream &stream) override
+    {
+        FlowNode::Read(stream);
+        mInner.Read(stream);
+    }
+    void Write(Stream &stream) const override
+    {
+        FlowNode::Write(stream);
+        mInner.Write(stream);
+    }
+
+private:
+    Graph mInner;
+};
+
+/// What others do for flow graphs. Each owner enters its functions at start-up; null: not built yet.
+struct FlowGraphHooks
+{
+    /// Sends the messages of a link set in the name of an entity.
+    void (*mFireLinkSet)(u16 linkSet, EntityId sender);
+
+    /// The key of who speaks a line of dialogue. False: there is no such line.
+    bool (*mFindLineSpeaker)(NameHash line, u32 &outSpeakerKey);
+
+    void (*mQueueMusicCue)(u32 cue);
+    /// Also while the cue waits for its turn.
+    bool (*mIsMusicCueActive)(u32 cue);
+};
+extern FlowGraphHooks gFlowGraphHooks;
+}

@@ -1,0 +1,398 @@
+#include "entity/classes/logic/flow_graph_properties.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/flow_graph_operators.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/values/variable_set.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+SourcePropertyHooks gSourcePropertyHooks;
+
+static constexpr EntityId kFirstPlayer = 1000;
+
+static bool IsEntitySource(u32 source)
+{
+    return source >= kFirstPlayer && source < 100'000;
+}
+
+static EntityObject *FindSourceEntity(u32 source)
+{
+    const EntityId id = source == kFirstPlayerSource ? kFirstPlayer : source;
+    if (!IsEntitySource(id))
+    {
+        return nullptr;
+    }
+    EntityObject *entity = FindEntity(id);
+    return entity || !gSourcePropertyHooks.mFindPlayerInfo ? entity : gSourcePropertyHooks.mFindPlayerInfo(id);
+}
+
+static bool GetSystemProperty(NameHash property, TypedValue &outValue)
+{
+    switch (property)
+    {
+    case 0x3AD9F98E:
+        outValue.AssignFloatValue(gFrameTimer.mScaledTime);
+        return true;
+    case 0xE6D744AE:
+        outValue.AssignFloatValue(gFrameTimer.mScaledFrameTime);
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue)
+{
+    if (gSourcePropertyHooks.mGetProperty && gSourcePropertyHooks.mGetProperty(source, property, outValue))
+    {
+        return true;
+    }
+    if (source == kSystemSource)
+    {
+        return GetSystemProperty(property, outValue);
+    }
+    EntityObject *entity = FindSourceEntity(source);
+    return entity && entity->GetProperty(property, outValue);
+}
+
+bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value)
+{
+    if (gSourcePropertyHooks.mSetProperty && gSourcePropertyHooks.mSetProperty(source, property, value))
+    {
+        return true;
+    }
+    EntityObject *entity = FindSourceEntity(source);
+    return entity && entity->SetProperty(property, value);
+}
+
+/// Ints take floats without their fraction; what doesn't fit becomes the nearest int.
+static TypedValue ConvertToInt(const TypedValue &value)
+{
+    f32 number;
+    if (!value.GetFloatValue(number))
+    {
+        return value;
+    }
+    if (!(number > -0x1p31f)) // not a number, too
+    {
+        return MakeIntValue(number == number ? -0x7FFFFFFF - 1 : 0);
+    }
+    return MakeIntValue(number < 0x1p31f ? static_cast<i32>(number) : 0x7FFFFFFF);
+}
+
+namespace
+{
+class VariableOperator : public FlowGraphOperator
+{
+public:
+    bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const override
+    {
+        const VariableSet *set = context.mVariables.Lookup(mVariable.mSet);
+        return set && set->ReadVariable(mVariable.mName, outValue);
+    }
+
+    bool AssignTo(const TypedValue &value, const FlowGraphContext &context) const override
+    {
+        VariableSet *set = context.mVariables.Lookup(mVariable.mSet);
+        const TypedValue *variable = set ? set->FindVariable(mVariable.mName) : nullptr;
+        return variable && set->WriteVariable(mVariable.mName,
+                                              variable->TypeCode() == ValueKind::Int ? ConvertToInt(value) : value);
+    }
+
+    bool IsValid() const override { return mVariable.mName != 0; }
+
+    void Read(Stream &stream) override
+    {
+        if (ReadStreamU32(stream) != 0 || ReadStreamU32(stream) != 0)
+        {
+            stream.Fail("a variable of an expression has an unknown version");
+        }
+        mVariable.mSet = ReadStreamU32(stream);
+        mVariable.mName = ReadStreamU32(stream);
+    }
+
+    void Write(Stream &stream) const override
+    {
+        WriteStreamU32(stream, 0);
+        WriteStreamU32(stream, 0);
+        WriteStreamU32(stream, mVariable.mSet);
+        WriteStreamU32(stream, mVariable.mName);
+    }
+
+private:
+    VariableRefValue mVariable;
+};
+
+/// A property of an entity, or of one that the first one names in a property, and so on.
+class EntityPropertyOperator : public FlowGraphOperator
+{
+public:
+    bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const override;
+    bool AssignTo(const TypedValue &value, const FlowGraphContext &context) const override;
+    bool IsValid() const override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    static constexpr u32 kMostSteps = 3;
+
+    /// Stored.
+    enum class Start : u32
+    {
+        Variable,
+        Entity,
+        Owner,
+        System,
+        FirstPlayer,
+    };
+
+    /// An entity, or a source by its number.
+    struct Holder
+    {
+        u32 mId = kNoEntity;
+        bool mIsSource = false;
+
+        bool GetProperty(NameHash property, TypedValue &outValue) const;
+        bool SetProperty(NameHash property, const TypedValue &value) const;
+    };
+
+    Holder FindStart(const FlowGraphContext &context) const;
+    u32 CountSteps() const { return mProperties[1] == 0 ? 1 : mProperties[2] == 0 ? 2 : 3; }
+    bool Follow(Holder &holder, u32 steps) const;
+
+    Start mStart = Start::Entity;
+    EntityId mEntity = kNoEntity;
+    VariableRefValue mVariable;
+    NameHash mProperties[kMostSteps] = {};
+    u32 mKinds[kMostSteps] = {}; // ValueKind
+};
+
+/// What the owner of the graph makes of it, or else as the blueprint says.
+class BlueprintAttributeOperator : public FlowGraphOperator
+{
+public:
+    bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const override;
+
+    bool IsValid() const override { return mAttribute.mCategory && mAttribute.mName && mAttribute.mAttribute; }
+
+    void Read(Stream &stream) override
+    {
+        if (ReadStreamU32(stream) != 0)
+        {
+            stream.Fail("an attribute of an expression has an unknown version");
+        }
+        ReadStreamBytes(stream, sizeof(mAttribute), &mAttribute);
+        SkipStreamBytes(stream, 4);
+    }
+
+    void Write(Stream &stream) const override
+    {
+        WriteStreamU32(stream, 0);
+        WriteStreamBytes(stream, sizeof(mAttribute), &mAttribute);
+        WriteStreamU32(stream, 0);
+    }
+
+private:
+    AttributeEntryRefValue mAttribute;
+};
+}
+
+bool EntityPropertyOperator::Holder::GetProperty(NameHash property, TypedValue &outValue) const
+{
+    if (mIsSource)
+    {
+        return GetSourceProperty(mId, property, outValue);
+    }
+    EntityObject *entity = FindEntity(mId);
+    return entity && entity->GetProperty(property, outValue);
+}
+
+bool EntityPropertyOperator::Holder::SetProperty(NameHash property, const TypedValue &value) const
+{
+    if (mIsSource)
+    {
+        return SetSourceProperty(mId, property, value);
+    }
+    EntityObject *entity = FindEntity(mId);
+    return entity && entity->SetProperty(property, value);
+}
+
+EntityPropertyOperator::Holder EntityPropertyOperator::FindStart(const FlowGraphContext &context) const
+{
+    switch (mStart)
+    {
+    case Start::Variable:
+    {
+        const VariableSet *set = context.mVariables.Lookup(mVariable.mSet);
+        const TypedValue *variable = set ? set->FindVariable(mVariable.mName) : nullptr;
+        EntityRefValue entity;
+        return {variable && variable->GetEntityRefValue(entity) ? entity.mEntity : kNoEntity, false};
+    }
+    case Start::Entity:
+        return {mEntity, mEntity == kSystemSource || IsEntitySource(mEntity)};
+    case Start::Owner:
+        return {context.mOwner, false};
+    case Start::System:
+        return {kSystemSource, true};
+    case Start::FirstPlayer:
+        return {kFirstPlayerSource, true};
+    }
+    return {};
+}
+
+/// Goes to the holder of the property after so many steps.
+bool EntityPropertyOperator::Follow(Holder &holder, u32 steps) const
+{
+    for (u32 i = 0; i < steps; ++i)
+    {
+        TypedValue value;
+        EntityRefValue entity;
+        if (!holder.GetProperty(mProperties[i], value) || !value.GetEntityRefValue(entity))
+        {
+            return false;
+        }
+        holder = {entity.mEntity, false};
+    }
+    return true;
+}
+
+bool EntityPropertyOperator::Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
+{
+    Holder holder = FindStart(context);
+    const u32 last = CountSteps() - 1;
+    TypedValue value;
+    if (!Follow(holder, last) || !holder.GetProperty(mProperties[last], value))
+    {
+        return false;
+    }
+    outValue = std::move(value);
+    return true;
+}
+
+bool EntityPropertyOperator::AssignTo(const TypedValue &value, const FlowGraphContext &context) const
+{
+    Holder holder = FindStart(context);
+    const u32 last = CountSteps() - 1;
+    const bool isInt = mKinds[0] == static_cast<u32>(ValueKind::Int);
+    return Follow(holder, last) && holder.SetProperty(mProperties[last], isInt ? ConvertToInt(value) : value);
+}
+
+bool EntityPropertyOperator::IsValid() const
+{
+    switch (mStart)
+    {
+    case Start::Variable:
+        return mVariable.mSet != 0 && mVariable.mName != 0;
+    case Start::Entity:
+        return mEntity != kNoEntity;
+    case Start::Owner:
+    case Start::System:
+    case Start::FirstPlayer:
+        return true;
+    }
+    return false;
+}
+
+void EntityPropertyOperator::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    const u32 steps = version == 0 ? 1 : ReadStreamU32(stream);
+    if (version > 2 || steps > kMostSteps)
+    {
+        stream.Fail("a property of an expression has an unknown form");
+        return;
+    }
+    mStart = static_cast<Start>(ReadStreamU32(stream));
+    ReadStreamBytes(stream, 4 * steps, mProperties);
+    mEntity = ReadStreamU32(stream);
+    if (ReadStreamU32(stream) == 0)
+    {
+        mVariable.mSet = ReadStreamU32(stream);
+        mVariable.mName = ReadStreamU32(stream);
+    }
+    ReadStreamBytes(stream, 4 * steps, mKinds);
+    for (u32 i = 0; i < steps; ++i)
+    {
+        ReadStreamString(stream, nullptr, 0);
+    }
+    SkipStreamBytes(stream, version == 2 ? 2 : 0);
+}
+
+void EntityPropertyOperator::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 2);
+    WriteStreamU32(stream, kMostSteps);
+    WriteStreamU32(stream, static_cast<u32>(mStart));
+    WriteStreamBytes(stream, sizeof(mProperties), mProperties);
+    WriteStreamU32(stream, mEntity);
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, mVariable.mSet);
+    WriteStreamU32(stream, mVariable.mName);
+    WriteStreamBytes(stream, sizeof(mKinds), mKinds);
+    for (u32 i = 0; i < kMostSteps; ++i)
+    {
+        WriteStreamString(stream, "");
+    }
+    WriteStreamU16(stream, 0);
+}
+
+static constexpr NameHash kBlueprintAttributeProperty = 0x139F0FAB;
+
+bool BlueprintAttributeOperator::Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
+{
+    if (EntityObject *owner = FindEntity(context.mOwner))
+    {
+        TypedValue query;
+        query.AssignAttributeEntryRefValue(mAttribute);
+        return owner->GetProperty(kBlueprintAttributeProperty, outValue, &query);
+    }
+    AttributeValue attribute;
+    const Blueprint *blueprint = FindBlueprint(mAttribute.mCategory, mAttribute.mName);
+    return blueprint && GetBlueprintAttribute(blueprint, mAttribute.mAttribute, attribute) &&
+           ConvertBlueprintAttribute(attribute, outValue);
+}
+
+/// What the expression does counts, not its value.
+static void EvaluateForEntity(BaseEntity &entity, Span<const u8> expression)
+{
+    MemoryStream stream(expression);
+    OperatorSlot slot;
+    slot.Read(stream);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+    TypedValue graph, result;
+    FlowGraphContext context = {entity.GetId()};
+    if (entity.GetProperty(kGraphProperty, graph))
+    {
+        graph.GetDelegateValue(context.mVariables);
+    }
+    slot.Evaluate(result, context);
+}
+
+void InitFlowGraphProperties()
+{
+    gEntityHooks.mAnswerPropertyRequest = EvaluateForEntity;
+}
+
+FlowGraphOperator *CreateVariableOperator()
+{
+    return CreateOperator<VariableOperator>();
+}
+
+FlowGraphOperator *CreateEntityPropertyOperator()
+{
+    return CreateOperator<EntityPropertyOperator>();
+}
+
+FlowGraphOperator *CreateBlueprintAttributeOperator()
+{
+    return CreateOperator<BlueprintAttributeOperator>();
+}
+}

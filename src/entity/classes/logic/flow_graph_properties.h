@@ -1,0 +1,45 @@
+#pragma once
+
+// How expressions reach the world: variables, properties of entities, attributes of blueprints.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class EntityObject;
+class FlowGraphOperator;
+class TypedValue;
+
+// Expressions also ask for properties by the number of a source: kSystemSource has the time, the ids of players
+// (kFirstPlayer, and from 1000 on) lead to the entities that hold what is known about them. Any other source from 1000
+// to 99,999 is an entity.
+inline constexpr u32 kSystemSource = 0;
+inline constexpr u32 kFirstPlayerSource = 3;
+
+/// False: no such source, or it doesn't have the property.
+bool GetSourceProperty(u32 source, NameHash property, TypedValue &outValue);
+bool SetSourceProperty(u32 source, NameHash property, const TypedValue &value);
+
+/// What others add. Each owner enters its function at start-up; null: not built yet.
+struct SourcePropertyHooks
+{
+    // Asked first. False for a property that isn't theirs.
+    bool (*mGetProperty)(u32 source, NameHash property, TypedValue &outValue);
+    bool (*mSetProperty)(u32 source, NameHash property, const TypedValue &value);
+
+    /// The entity that holds what is known about a player. Null when there is none.
+    EntityObject *(*mFindPlayerInfo)(EntityId player);
+};
+extern SourcePropertyHooks gSourcePropertyHooks;
+
+/// An entity's own graph, as a Delegate that finds its variables.
+inline constexpr NameHash kGraphProperty = 0x4D04EFF1;
+
+/// A step of start-up: entities evaluate expressions that messages bring them.
+void InitFlowGraphProperties();
+
+// For the table of operators.
+FlowGraphOperator *CreateVariableOperator();
+FlowGraphOperator *CreateEntityPropertyOperator();
+FlowGraphOperator *CreateBlueprintAttributeOperator();
+}

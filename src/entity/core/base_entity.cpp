@@ -1,0 +1,260 @@
+#include "entity/core/base_entity.h"
+
+#include "core/memory/aligned.h"
+#include "core/streams/primitives.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/entity_record.h"
+#include "entity/core/entity_sync.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstRunTimeId = 10'000'000; // below: level data
+constexpr u16 kActivatedEvent = 0;
+constexpr u16 kDeactivatedEvent = 1;
+constexpr u32 kRecordVersion = 6;
+
+EntityId sNextEntityId = kFirstRunTimeId;
+}
+
+BaseEntity::BaseEntity(u16 classId, EntityId id) : EntityObject(classId, id == kNoEntity ? AllocateEntityId() : id)
+{
+    JoinAllEntities(*this);
+    AddToSyncTable(*this, true);
+    SetUpdateListExcluded(false);
+}
+
+BaseEntity::~BaseEntity()
+{
+    if (gEntityHooks.mForgetReplication)
+    {
+        gEntityHooks.mForgetReplication(GetId());
+    }
+    RemoveFromSyncTable(*this);
+    SetUpdateListExcluded(true);
+    LeaveAllEntities(*this);
+    FreeHeap(mLinks);
+}
+
+bool BaseEntity::SetEventLinks(Span<const EventLinkRef> links)
+{
+    EventLinkRef *copy = nullptr;
+    if (!links.IsEmpty())
+    {
+        copy = static_cast<EventLinkRef *>(AllocHeapArray(sizeof(EventLinkRef), links.mCount));
+        if (!copy)
+        {
+            return false;
+        }
+        __builtin_memcpy(copy, links.mData, sizeof(EventLinkRef) * links.mCount);
+    }
+    FreeHeap(mLinks);
+    mLinks = copy;
+    mLinkCount = links.mCount;
+    return true;
+}
+
+void BaseEntity::SetUpdateListExcluded(bool excluded)
+{
+    EntityList &list = GetEntityLists().mUpdatedEntities;
+    excluded ? list.Leave(*this) : list.Join(*this);
+}
+
+void BaseEntity::ReapplyState()
+{
+    SetEntityEnabled((mOwnState & Enabled) != 0);
+}
+
+void BaseEntity::Activate()
+{
+    if (mWasUpdated)
+    {
+        SetUpdateListExcluded(false);
+    }
+    if (mWasSynced)
+    {
+        AddToSyncTable(*this, mWasSyncedEveryPass);
+    }
+}
+
+void BaseEntity::Deactivate()
+{
+    mWasUpdated = GetEntityLists().mUpdatedEntities.Has(*this);
+    SetUpdateListExcluded(true);
+    mWasSyncedEveryPass = mSync.mMode == SyncMode::EveryPass;
+    mWasSynced = RemoveFromSyncTable(*this);
+}
+
+void BaseEntity::OnActivated()
+{
+    FireEvent(kActivatedEvent);
+    if (!MirrorsStateToClient())
+    {
+        return;
+    }
+    if (HasClientClass())
+    {
+        ReplicateState(kNoEntity, !IsInSyncTable(*this));
+    }
+    else
+    {
+        SendToClientObjects(*this, MessageId::Activate);
+    }
+}
+
+void BaseEntity::OnDeactivated()
+{
+    FireEvent(kDeactivatedEvent);
+    if (MirrorsStateToClient())
+    {
+        SendToClientObjects(*this, HasClientClass() ? MessageId::Destroy : MessageId::Deactivate);
+    }
+}
+
+void BaseEntity::FireEvent(u16 event)
+{
+    if (gEntityHooks.mFireEvent)
+    {
+        gEntityHooks.mFireEvent(*this, event);
+    }
+}
+
+bool BaseEntity::HasClientClass() const
+{
+    const EntityClass *entityClass = FindEntityClass(GetClassId());
+    return entityClass && entityClass->mOnCreate;
+}
+
+bool BaseEntity::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::Destroy:
+        DestroyEntityAndNotify(*this);
+        return true;
+    case MessageId::PropertyRequest:
+        if (message.mPayloadSize != 0 && gEntityHooks.mAnswerPropertyRequest)
+        {
+            gEntityHooks.mAnswerPropertyRequest(*this,
+                                                {static_cast<const u8 *>(message.mPayload), message.mPayloadSize});
+        }
+        return true;
+    case MessageId::RequestState:
+        if (!HasClientClass())
+        {
+            return false;
+        }
+        ReplicateState(message.mSecondId, !IsInSyncTable(*this));
+        return true;
+    default:
+        return EntityObject::HandleMessage(message);
+    }
+}
+
+void BaseEntity::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kRecordVersion);
+    WriteStreamU32(stream, mBlueprintName);
+    WriteStreamU32(stream, mBlueprintCategory);
+    WriteStreamU8(stream, mOwnState);
+    WriteStreamU8(stream, mOuterState);
+    WriteStreamBool(stream, mFreezable);
+    WriteStreamU32(stream, mLinkCount);
+    for (const EventLinkRef &link : GetEventLinks())
+    {
+        WriteStreamU16(stream, link.mEvent);
+        WriteStreamU16(stream, link.mLinkSet);
+    }
+}
+
+void BaseEntity::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version < 2)
+    {
+        return;
+    }
+    mBlueprintName = ReadStreamU32(stream);
+    mBlueprintCategory = ReadStreamU32(stream);
+    mStateApplied = false;
+    if (version == 2)
+    {
+        mOwnState = ReadStreamU32(stream) != 0 ? Enabled : 0;
+    }
+    else if (version < 5)
+    {
+        mOwnState = ReadStreamBool(stream) ? Enabled : 0;
+        mOuterState = ReadStreamBool(stream) ? Enabled : 0;
+        SkipStreamBytes(stream, 2);
+    }
+    else
+    {
+        mOwnState = ReadStreamU8(stream);
+        mOuterState = ReadStreamU8(stream);
+        mFreezable = version < 6 || ReadStreamBool(stream);
+    }
+    if (IsReadingSavedState())
+    {
+        ApplyObjectBlueprint(*this);
+    }
+    ReadLinks(stream, version > 3);
+}
+
+void BaseEntity::ReadLinks(Stream &stream, bool keepLinkSets)
+{
+    const u32 count = ReadStreamCount(stream, sizeof(EventLinkRef));
+    EventLinkRef *links = nullptr;
+    if (count)
+    {
+        links = static_cast<EventLinkRef *>(AllocHeapArray(sizeof(EventLinkRef), count));
+        if (!links)
+        {
+            stream.Fail("no memory for event links");
+            return;
+        }
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        links[i].mEvent = ReadStreamU16(stream);
+        const u16 linkSet = ReadStreamU16(stream);
+        links[i].mLinkSet = keepLinkSets ? linkSet : kNoLinkSet;
+    }
+    FreeHeap(mLinks);
+    mLinks = links;
+    mLinkCount = count;
+}
+
+EntityId AllocateEntityId()
+{
+    // After the last id that messages can carry it begins again.
+    EntityId id;
+    do
+    {
+        id = sNextEntityId;
+        sNextEntityId = id < kLastEntityId ? id + 1 : kFirstRunTimeId;
+    } while (FindEntity(id));
+    return id;
+}
+
+void KeepEntityIdsAbove(EntityId id)
+{
+    if (id >= sNextEntityId && id < kLastEntityId)
+    {
+        sNextEntityId = id + 1;
+    }
+}
+
+void ResetEntityIdState()
+{
+    sNextEntityId = kFirstRunTimeId;
+}
+
+void DestroyEntityAndNotify(BaseEntity &entity)
+{
+    entity.MarkForDestroy();
+    SendToClientObjects(entity, MessageId::Destroy);
+}
+}

@@ -1,0 +1,113 @@
+#pragma once
+
+#include "core/maths/quaternion.h"
+#include "entity/core/entity_object.h"
+
+namespace Kovra
+{
+class TransformInterpolator;
+struct Bounds;
+struct RayHit;
+struct RayQuery;
+template <class T>
+class ClassInstanceTable;
+
+/// The half of an entity that is seen and heard. Every machine has one; messages of the entity drive it.
+class ClientObject : public EntityObject
+{
+public:
+    ClientObject(u16 classId, EntityId id);
+    ~ClientObject() override;
+
+    void MarkForDestroy() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    /// Goes back among the updated ones if it was there.
+    void Activate() override;
+    void Deactivate() override;
+
+    // Whether Update runs each frame. Not so at first.
+    void JoinClientUpdateList();
+    void LeaveClientUpdateList();
+
+private:
+    void NoteDestroyed(f32 time);
+
+    bool mWasUpdated = false;
+    bool mDestructionNoted = false;
+};
+
+/// A client object with a place in the world. It is shown while it has no reason to be hidden.
+class PlacedClientObject : public ClientObject
+{
+public:
+    PlacedClientObject(u16 classId, EntityId id);
+    ~PlacedClientObject() override;
+
+    void Activate() override;
+    void Deactivate() override;
+    bool GetPosition(Vector3 &outPosition) const override;
+
+    // Where it is in this frame.
+    const Vector3 &GetPositionRef() const;
+    const Matrix3 &GetRotationRef() const;
+    /// Metres a second. Zero without interpolation.
+    Vector3 GetVelocity() const;
+    virtual void SetTransform(const Vector3 &position, const Matrix3 &rotation);
+
+    /// From now on the transforms that are set are samples, between which the object moves. False without memory.
+    bool StartInterpolation();
+    void StopInterpolation();
+    TransformInterpolator *GetInterpolator() const { return mInterpolator; }
+
+    // Reasons to hide it, each for another part of the game.
+    void SetHiddenBit0(bool hidden) { SetHidden(1, hidden); }
+    void SetHiddenBit1(bool hidden) { SetHidden(2, hidden); }
+    void SetHiddenBit2(bool hidden) { SetHidden(4, hidden); }
+    bool IsHidden() const { return mHideBits != 0; }
+    u8 GetHideBits() const { return mHideBits; }
+    virtual void OnVisibilityChanged() {}
+
+    // What the renderer asks for.
+    virtual void UpdatePose() = 0;
+    /// Queues the object's models for drawing. False: nothing is drawn.
+    virtual bool PrepareDraw() { return false; }
+    virtual bool IsDrawn() const { return false; }
+    virtual void RequestTextures() {}
+    /// Leaves the box as it is when there is nothing to see.
+    virtual void GetBounds(Bounds &) const {}
+    virtual void GetDrawBounds(Bounds &outBounds) const { GetBounds(outBounds); }
+    virtual bool TestRay(const RayQuery &, RayHit &) const { return false; }
+
+protected:
+    /// An object that doesn't track its visibility stays among the shown ones.
+    void SetVisibilityTracked(bool tracked) { mTracksVisibility = tracked; }
+
+private:
+    static constexpr u8 kHiddenWhileInactive = 8;
+
+    void SetHidden(u8 bit, bool hidden);
+    void Refresh() const;
+    void JoinShownList();
+    void LeaveShownList();
+
+    TransformInterpolator *mInterpolator = nullptr;
+    mutable u32 mRefreshedFrame = ~0u;
+    mutable Vector3 mPosition;
+    mutable Matrix3 mRotation;
+    mutable Vector3 mVelocity;
+    u8 mHideBits = 0;
+    bool mTracksVisibility = true;
+};
+
+/// Stands for a player of this machine. Messages to players reach it by the player's id.
+class PlayerObjectBase : public EntityObject
+{
+public:
+    /// kNoEntity: the next id of this machine's players. `announce` tells the game's rules about it.
+    PlayerObjectBase(u16 classId, EntityId id, bool announce);
+    ~PlayerObjectBase() override;
+};
+
+/// Those of this machine.
+const ClassInstanceTable<PlayerObjectBase> &GetPlayerObjects();
+}

@@ -1,0 +1,221 @@
+#include "entity/core/entity_sync.h"
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kSlot = 2;                 // of EntityPlaces
+constexpr u32 kFirstPeriodicDelay = 100; // milliseconds, and up to so many more:
+constexpr u32 kSpreadOfPeriodicDelay = 4900;
+constexpr u32 kPeriod = 5000;
+constexpr f32 kSweepTime = 0.1f; // seconds that one sweep through the table takes
+constexpr u16 kObjectiveClass = 79;
+
+EntityRow sTable;
+u32 sCursor; // how much of the table this sweep has still to visit, from the end down
+u32 sBudget; // entries to visit each frame, 0: not known
+bool sIsWalking;
+bool sInactiveClientPassRequested;
+}
+
+static u32 GetChangeCount()
+{
+    return IsNetworkGame() ? 5 : 1;
+}
+
+static void SetSyncEntry(BaseEntity &entity, SyncMode mode, u32 count)
+{
+    if (!IsInSyncTable(entity) && !sTable.Add(entity, kSlot))
+    {
+        return;
+    }
+    entity.mSync = {mode, count};
+}
+
+void AddToSyncTable(BaseEntity &entity, bool everyPass)
+{
+    everyPass ? SetSyncEntry(entity, SyncMode::EveryPass, 0)
+              : SetSyncEntry(entity, SyncMode::CountDown, GetChangeCount());
+}
+
+void MarkSyncEntryChanged(BaseEntity &entity)
+{
+    if (!IsInSyncTable(entity) || entity.mSync.mMode != SyncMode::EveryPass)
+    {
+        SetSyncEntry(entity, SyncMode::CountDown, GetChangeCount());
+    }
+}
+
+bool RemoveFromSyncTable(BaseEntity &entity)
+{
+    if (!IsInSyncTable(entity))
+    {
+        return false;
+    }
+    sTable.Remove(entity, kSlot);
+    if (!sIsWalking)
+    {
+        sTable.Tidy(kSlot, &sCursor);
+    }
+    return true;
+}
+
+bool IsInSyncTable(const BaseEntity &entity)
+{
+    return entity.mPlaces.mIndices[kSlot] != EntityPlaces::kNone;
+}
+
+u32 GetSyncTableCount()
+{
+    return sTable.mObjects.GetCount() - sTable.mHoles;
+}
+
+/// Whether the entity sends its state at this visit.
+static bool IsDue(BaseEntity &entity)
+{
+    BaseEntity::SyncEntry &entry = entity.mSync;
+    const u32 now = gFrameTimer.mMilliseconds;
+    switch (entry.mMode)
+    {
+    case SyncMode::EveryPass:
+        return true;
+    case SyncMode::CountDown:
+        if (--entry.mCount != 0)
+        {
+            return true;
+        }
+        if (IsNetworkGame())
+        {
+            const u32 spread = StepRandom(GetThreadRandom()) % (kSpreadOfPeriodicDelay + 1);
+            entry = {SyncMode::Periodic, now + kFirstPeriodicDelay + spread};
+        }
+        else
+        {
+            RemoveFromSyncTable(entity);
+        }
+        return true;
+    case SyncMode::Periodic:
+        if (static_cast<i32>(now - entry.mCount) < 0)
+        {
+            return false;
+        }
+        entry.mCount += kPeriod;
+        return true;
+    }
+    return false;
+}
+
+/// An entity that joins meanwhile has its turn in the next sweep.
+static void SweepSyncTable(u32 budget)
+{
+    sIsWalking = true;
+    while (budget != 0 && sCursor != 0)
+    {
+        auto *entity = static_cast<BaseEntity *>(sTable.mObjects[--sCursor]);
+        if (!entity)
+        {
+            continue;
+        }
+        --budget;
+        if (IsEntityLive(*entity) && IsDue(*entity))
+        {
+            entity->SendState();
+        }
+    }
+    sIsWalking = false;
+    sTable.Tidy(kSlot, &sCursor);
+}
+
+/// Client halves that came with a state that was sent while their entity was inactive.
+static void DisableInactiveClients()
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (!entity->MirrorsStateToClient() || entity->IsActive() || !entity->WasSynced() ||
+            entity->GetClassId() == kObjectiveClass)
+        {
+            continue;
+        }
+        const EntityId id = entity->GetId();
+        if (!FindClientObject(id))
+        {
+            entity->SendState();
+        }
+        if (ClientObject *client = FindClientObject(id))
+        {
+            client->SetEntityEnabled(false);
+        }
+    }
+}
+
+void UpdateEntitySync(bool full)
+{
+    if (full)
+    {
+        sCursor = sTable.mObjects.GetCount();
+        SweepSyncTable(~0u);
+        sCursor = sTable.mObjects.GetCount();
+        sBudget = 0;
+    }
+    else
+    {
+        if (sBudget == 0)
+        {
+            const f32 frameRate = gFrameTimer.mFrameRate > 1 ? gFrameTimer.mFrameRate : 1;
+            sBudget = static_cast<u32>(static_cast<f32>(GetSyncTableCount()) / (frameRate * kSweepTime) + 0.5f);
+        }
+        SweepSyncTable(sBudget);
+    }
+    if (sInactiveClientPassRequested)
+    {
+        sInactiveClientPassRequested = false;
+        DisableInactiveClients();
+    }
+}
+
+void RequestInactiveClientPass()
+{
+    sInactiveClientPassRequested = true;
+}
+
+void ReplicateLiveEntities(EntityId player)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (!entity->IsActive())
+        {
+            continue;
+        }
+        if (entity->HasClientClass())
+        {
+            entity->ReplicateState(player, true);
+        }
+        else if (entity->MirrorsStateToClient() && (IsInSyncTable(*entity) || entity->WasSynced()))
+        {
+            ForwardMessagesToPlayer forward(player);
+            entity->SendState();
+        }
+    }
+}
+
+bool CollectLiveEntityIds(DynamicArray<EntityId> &ids)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (entity->IsActive() && !(ids.GrowArray() && ids.AppendToArray(entity->GetId())))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+}

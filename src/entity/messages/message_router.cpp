@@ -1,0 +1,413 @@
+#include "entity/messages/message_router.h"
+
+#include "core/console/print.h"
+#include "core/threads/main_thread.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kDeepestDelivery = 21;
+constexpr u32 kMostDeliveries = 100'000;  // that one post may lead to: links can run in circles
+constexpr u32 kWarningInterval = 300'000; // milliseconds
+
+EntityId sForwardingPlayer = kNoEntity;
+u32 sDepth;
+u32 sDeliveries; // since the outermost one began
+bool sHasWarnedOfLoop;
+u32 sNextPlayerWarning;
+}
+
+MessageHooks gMessageHooks;
+
+/// One handler call. Deliveries nest, because handlers post messages.
+template <class Function>
+static bool Deliver(const EntityMessage &message, Function &&handle)
+{
+    if (sDepth == 0)
+    {
+        sDeliveries = 0;
+    }
+    if (sDepth == kDeepestDelivery || sDeliveries == kMostDeliveries)
+    {
+        if (sDeliveries == kMostDeliveries && !sHasWarnedOfLoop)
+        {
+            sHasWarnedOfLoop = true;
+            ConsolePrint(u"Entity messages run in circles: %d of entity %d is dropped",
+                         static_cast<u32>(message.mId),
+                         message.mSecondId);
+        }
+        return false;
+    }
+    ++sDepth;
+    ++sDeliveries;
+    handle();
+    --sDepth;
+    return true;
+}
+
+static bool DeliverToObject(EntityObject &object, const EntityMessage &message)
+{
+    return Deliver(message, [&] { object.HandleMessage(message); });
+}
+
+static bool DeliverToEntity(const EntityMessage &message)
+{
+    if (!RunsEntities())
+    {
+        return false;
+    }
+    if (gMessageHooks.mWorldMessage && gMessageHooks.mWorldMessage(message))
+    {
+        return true;
+    }
+    BaseEntity *entity = FindEntity(message.mAddress);
+    return entity && DeliverToObject(*entity, message);
+}
+
+static bool DeliverToClientObjectById(const EntityMessage &message)
+{
+    if (IsNetworkGame() && gMessageHooks.mIsTooLate && gMessageHooks.mIsTooLate(message))
+    {
+        return false;
+    }
+    if (ClientObject *object = FindClientObject(message.mSecondId))
+    {
+        return DeliverToObject(*object, message);
+    }
+    if (IsWorldBeingTornDown() || (IsClientObjectLeaving(message.mSecondId) && message.mId != MessageId::CreateClient))
+    {
+        return false;
+    }
+    return Deliver(message,
+                   [&]
+                   {
+                       if (!HandleClassMessage(message) && gMessageHooks.mMissingClient)
+                       {
+                           gMessageHooks.mMissingClient(message);
+                       }
+                   });
+}
+
+static void DeliverToPlayerObject(const EntityMessage &message)
+{
+    if (PlayerObjectBase *player = GetPlayerObjects().FindClassInstance(message.mSecondId))
+    {
+        DeliverToObject(*player, message);
+    }
+}
+
+static void DeliverToPlayerObjects(const EntityMessage &message, EntityId exceptFor)
+{
+    for (PlayerObjectBase *player : GetPlayerObjects())
+    {
+        if (player->GetId() != exceptFor && !DeliverToObject(*player, message))
+        {
+            return;
+        }
+    }
+}
+
+static void CallGameSystem(const EntityMessage &message)
+{
+    if (gMessageHooks.mGameSystem)
+    {
+        gMessageHooks.mGameSystem(message);
+    }
+    else if (const EntityMessageHandler handler = GetHostMessageHandler())
+    {
+        handler(message);
+    }
+}
+
+static void CallEngineSystem(const EntityMessage &message)
+{
+    if (gMessageHooks.mEngineSystem)
+    {
+        gMessageHooks.mEngineSystem(message);
+    }
+    else if (const EntityMessageHandler handler = GetClientMessageHandler())
+    {
+        handler(message);
+    }
+}
+
+static void SendToHost(const EntityMessage &message)
+{
+    if (IsNetworkGame() && gMessageHooks.mSendToHost)
+    {
+        gMessageHooks.mSendToHost(message);
+    }
+}
+
+static void SendToMachine(const EntityMessage &message, i32 slot)
+{
+    if (IsNetworkGame() && gMessageHooks.mSendToMachine)
+    {
+        gMessageHooks.mSendToMachine(message, slot);
+    }
+}
+
+static void SendToAllClients(const EntityMessage &message)
+{
+    if (IsNetworkGame() && IsHost() && gMessageHooks.mSendToAllClients)
+    {
+        gMessageHooks.mSendToAllClients(message);
+    }
+}
+
+/// To the services of the other machines, and when `here` of this one, except where this player is.
+static void RouteToMachines(EntityMessage &message, bool here, EntityId exceptForPlayer)
+{
+    message.mAddress = ToEngineSystem;
+    for (const i32 slot : GetMachineSlots())
+    {
+        if (slot != 0 && !HoldsPlayer(GetMachine(slot), exceptForPlayer))
+        {
+            SendToMachine(message, slot);
+        }
+    }
+    if (here && KeepsClientObjects() && !HoldsPlayer(GetMachine(0), exceptForPlayer))
+    {
+        CallEngineSystem(message);
+    }
+}
+
+static void WarnOfMissingPlayer(EntityId player)
+{
+    const u32 now = gFrameTimer.mMilliseconds;
+    if (sNextPlayerWarning != 0 && static_cast<i32>(now - sNextPlayerWarning) < 0)
+    {
+        return;
+    }
+    sNextPlayerWarning = now + kWarningInterval;
+    ConsolePrint(
+        u"client machine with Guid %d does not exist. Known machines (%d) have players:-", player, GetPlayerCapacity());
+    for (const i32 slot : GetMachineSlots())
+    {
+        if (GetMachine(slot).mPlayerCount != 0)
+        {
+            ConsolePrint(u"%d: %d", slot, GetMachine(slot).mPlayers[0]);
+        }
+    }
+    ConsolePrint(u"This message will not be displayed again for at least 5 minutes");
+}
+
+static void RouteToMachineOfPlayer(EntityMessage &message)
+{
+    message.mAddress = ToEngineSystem;
+    const i32 slot = FindMachineOfPlayer(message.mSecondId);
+    if (slot == 0)
+    {
+        CallEngineSystem(message);
+    }
+    else if (slot != kNoMachine)
+    {
+        SendToMachine(message, slot);
+    }
+    else
+    {
+        WarnOfMissingPlayer(message.mSecondId);
+    }
+}
+
+static void RouteToPlayer(EntityMessage &message)
+{
+    if (!IsHost())
+    {
+        SendToHost(message);
+        return;
+    }
+    const i32 slot = FindMachineOfPlayer(message.mSecondId);
+    if (slot == 0)
+    {
+        DeliverToPlayerObject(message);
+    }
+    else if (slot != kNoMachine)
+    {
+        message.mAddress = ToPlayerHere;
+        SendToMachine(message, slot);
+    }
+}
+
+static void RouteByAddress(EntityMessage &message)
+{
+    switch (message.mAddress)
+    {
+    case ToGameSystem:
+        IsHost() ? CallGameSystem(message) : SendToHost(message);
+        return;
+    case ToEngineSystem:
+        CallEngineSystem(message);
+        return;
+    case ToClientObjects:
+        if (KeepsClientObjects())
+        {
+            DeliverToClientObjectById(message);
+        }
+        SendToAllClients(message);
+        return;
+    case ToPlayer:
+        RouteToPlayer(message);
+        return;
+    case ToPlayerHere:
+        DeliverToPlayerObject(message);
+        return;
+    case ToAllPlayers:
+        DeliverToPlayerObjects(message, kNoEntity);
+        SendToAllClients(message);
+        return;
+    case ToOtherPlayers:
+        DeliverToPlayerObjects(message, message.mSecondId);
+        SendToAllClients(message);
+        return;
+    case ToGameAndAllMachines:
+        message.mAddress = ToGameSystem;
+        CallGameSystem(message);
+        RouteToMachines(message, true, kNoEntity);
+        return;
+    case ToAllMachines:
+    case ToOtherMachines:
+        RouteToMachines(message, message.mAddress == ToAllMachines, kNoEntity);
+        return;
+    case ToMachinesWithoutPlayer:
+        RouteToMachines(message, true, message.mSecondId);
+        return;
+    case ToMachineOfPlayer:
+        RouteToMachineOfPlayer(message);
+        return;
+    default:
+        IsHost() ? static_cast<void>(DeliverToEntity(message)) : SendToHost(message);
+        return;
+    }
+}
+
+/// To the client object of the second id on the machine of one player, whatever the address says.
+static void RouteToPlayerMachine(EntityMessage &message, EntityId player)
+{
+    message.mTimeStamp = gFrameTimer.mGameClock;
+    const i32 slot = FindMachineOfPlayer(player);
+    if (slot == 0)
+    {
+        DeliverToClientObjectById(message);
+    }
+    else if (slot != kNoMachine)
+    {
+        SendToMachine(message, slot);
+    }
+}
+
+void RouteEntityMessage(EntityMessage &message, bool stamp)
+{
+    CheckMainThread();
+    if (sForwardingPlayer != kNoEntity)
+    {
+        RouteToPlayerMachine(message, sForwardingPlayer);
+        return;
+    }
+    if (stamp)
+    {
+        message.mTimeStamp = gFrameTimer.mGameClock;
+    }
+    RouteByAddress(message);
+}
+
+void PostEntityMessage(EntityMessage *message)
+{
+    if (message)
+    {
+        RouteEntityMessage(*message);
+        ReleaseEntityMessage(message);
+    }
+}
+
+void PostReceivedMessage(EntityMessage *message)
+{
+    if (message)
+    {
+        RouteEntityMessage(*message, false);
+        ReleaseEntityMessage(message);
+    }
+}
+
+void SendEntityMessage(const EntityObject &sender, EntityMessage *message, u32 address)
+{
+    if (!message)
+    {
+        return;
+    }
+    message->mAddress = address == kNoEntity ? sender.GetId() : address;
+    message->mSecondId = sender.GetId();
+    if (message->mSenderClass == 0)
+    {
+        message->mSenderClass = sender.GetClassId();
+    }
+    PostEntityMessage(message);
+}
+
+bool SendToClientObjects(const EntityObject &sender, EntityMessage *message)
+{
+    if (message)
+    {
+        message->mReliable = true;
+        SendEntityMessage(sender, message, ToClientObjects);
+    }
+    return message != nullptr;
+}
+
+bool SendToClientObjects(const EntityObject &sender, MessageId id)
+{
+    return SendToClientObjects(sender, CreateEntityMessage(id));
+}
+
+void SendMessageToPlayerMachine(EntityMessage *message, EntityId player)
+{
+    if (player == kNoEntity)
+    {
+        PostEntityMessage(message);
+    }
+    else if (message)
+    {
+        RouteToPlayerMachine(*message, player);
+        ReleaseEntityMessage(message);
+    }
+}
+
+void RepostEntityMessage(const EntityMessage &source, u32 address, EntityId secondId, Reliability reliability,
+                         bool stamp)
+{
+    EntityMessage *copy = CloneEntityMessage(source);
+    if (!copy)
+    {
+        return;
+    }
+    copy->mReposted = true;
+    copy->mAddress = address;
+    if (secondId != kNoEntity)
+    {
+        copy->mSecondId = secondId;
+    }
+    if (reliability != Reliability::AsBefore)
+    {
+        copy->mReliable = reliability == Reliability::Yes;
+    }
+    stamp ? PostEntityMessage(copy) : PostReceivedMessage(copy);
+}
+
+ForwardMessagesToPlayer::ForwardMessagesToPlayer(EntityId player) : mBefore(sForwardingPlayer)
+{
+    sForwardingPlayer = player;
+}
+
+ForwardMessagesToPlayer::~ForwardMessagesToPlayer()
+{
+    sForwardingPlayer = mBefore;
+}
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+// Rocks, plants and debris that a level places many times: what rays hit of them. Who loads them hands them over, and
+// takes them back before they go.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/half.h"
+#include "physics/collision/ray_query.h"
+#include "physics/collision/world_tree.h"
+
+namespace Kovra
+{
+/// One placed copy, as in data files and for the GPU.
+struct MeshInstance
+{
+    static constexpr u32 kMeshMask = 0xffffff;
+
+    Vector3 mPosition;
+    Half mRows[3][4]; // turn and scale of column vectors; the last number of each row is how far it bends
+    Half mLighting[3][4];
+    u32 mMeshAndFlags;
+
+    u32 GetMesh() const { return mMeshAndFlags & kMeshMask; }
+    Matrix3 GetMatrix() const;
+};
+static_assert(sizeof(MeshInstance) == 64);
+
+/// The triangles of one mesh, in its own space.
+struct InstanceMeshCollision
+{
+    /// Corners 0, 1, 2 and 2, 3, 0. As in data files.
+    struct Quad
+    {
+        static constexpr u16 kNoCorner = 0xffff;
+        u16 mCorners[4]; // the last one may be kNoCorner
+        NameHash mSurface;
+    };
+
+    DynamicArray<Quad> mQuads;
+    DynamicArray<u16> mFlags; // SurfaceFlag of each quad
+    DynamicArray<Vector4> mVertices;
+    WorldTree mTree;
+};
+static_assert(sizeof(InstanceMeshCollision::Quad) == 12);
+
+/// False for data that would lead a query astray; the mesh is empty then.
+bool ReadMeshCollision(InstanceMeshCollision &mesh, Stream &stream);
+void WriteMeshCollision(const InstanceMeshCollision &mesh, Stream &stream);
+
+struct PlacedMeshes
+{
+    const WorldTree *mTree = nullptr; // over mInstances
+    Span<const MeshInstance> mInstances;
+    Span<const InstanceMeshCollision> mMeshes; // an instance of a mesh beyond them is never hit
+};
+
+/// Main thread, while no query runs. The default takes them out again.
+void SetPlacedMeshes(const PlacedMeshes &placed);
+
+/// The nearest hit that is nearer than the one in `hit`. mTriangle is one of the instance's mesh.
+bool RayTestInstanceMeshes(const RayQuery &query, RayHit &hit);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// Surfaces have 16 flags: their own and those of their material.
+enum SurfaceFlag : u16
+{
+    SurfaceDoubleSided = 1, // touched and hit from both sides
+};
+
+/// Gives the flags of a material. Entered by the owner of the materials; without one all are 0. Called on any thread.
+using SurfaceFlagsLookup = u16 (*)(NameHash material);
+void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup);
+
+u16 GetSurfaceFlags(NameHash material);
+}

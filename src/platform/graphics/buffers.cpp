@@ -1,0 +1,128 @@
+#include "platform/graphics/device.h"
+#include "platform/graphics/frames.h"
+#include "platform/graphics/objects.h"
+#include "platform/graphics/uploads.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+// Offsets of constants must be multiples of what the driver asks for, at most 256.
+static constexpr u32 kSliceAlignment = 256;
+static constexpr u32 kLargestBuffer = 1u << 30;
+
+static VkBufferUsageFlags GetVulkanUsage(u32 bind)
+{
+    VkBufferUsageFlags usage = VK_BUFFER_USAGE_TRANSFER_DST_BIT;
+    usage |= bind & kBindVertex ? VK_BUFFER_USAGE_VERTEX_BUFFER_BIT : 0;
+    usage |= bind & kBindIndex ? VK_BUFFER_USAGE_INDEX_BUFFER_BIT : 0;
+    usage |= bind & kBindConstant ? VK_BUFFER_USAGE_UNIFORM_BUFFER_BIT : 0;
+    return usage;
+}
+
+bool VulkanBuffer::CreateStatic(const void *data, u32 dataSize)
+{
+    if (!CreateVulkanBuffer(mSize, mVulkanUsage, MemoryUse::Buffer, mHandle, mMemory))
+    {
+        return false;
+    }
+    StagedBytes bytes;
+    if (data)
+    {
+        if (!StageUpload(mSize, bytes))
+        {
+            return false;
+        }
+        std::memcpy(bytes.mMemory, data, dataSize);
+        std::memset(bytes.mMemory + dataSize, 0, mSize - dataSize);
+    }
+    UploadScope upload;
+    if (data)
+    {
+        const VkBufferCopy copy = {bytes.mOffset, 0, mSize};
+        vkCmdCopyBuffer(upload.mCommands, bytes.mBuffer, mHandle, 1, &copy);
+        upload.Finish(bytes);
+    }
+    else
+    {
+        vkCmdFillBuffer(upload.mCommands, mHandle, 0, VK_WHOLE_SIZE, 0);
+    }
+    return true;
+}
+
+bool VulkanBuffer::CreateRing(u32 sliceCount)
+{
+    u64 *uses = static_cast<u64 *>(AllocHeapArray(sizeof(u64), sliceCount));
+    VkBuffer handle;
+    DeviceMemory memory;
+    if (!uses || static_cast<u64>(sliceCount) * mSliceSize > kLargestBuffer ||
+        !CreateVulkanBuffer(
+            static_cast<u64>(sliceCount) * mSliceSize, mVulkanUsage, MemoryUse::Written, handle, memory))
+    {
+        FreeHeap(uses);
+        return false;
+    }
+    std::memset(uses, 0, sliceCount * sizeof(u64));
+    if (mHandle)
+    {
+        RetireBuffer(mHandle, mMemory);
+    }
+    FreeHeap(mSliceUses);
+    mHandle = handle;
+    mMemory = memory;
+    mSliceUses = uses;
+    mSliceCount = sliceCount;
+    mSlice = 0;
+    mOffset = 0;
+    return true;
+}
+
+bool VulkanBuffer::Create(u32 size, u32 bind, BufferUsage usage, const void *data)
+{
+    if (size == 0 || size > kLargestBuffer)
+    {
+        return false;
+    }
+    mSize = bind & kBindConstant ? (size + 15) & ~15u : size;
+    mVulkanUsage = GetVulkanUsage(bind);
+    if (usage == BufferUsage::Immutable)
+    {
+        return CreateStatic(data, size);
+    }
+    mSliceSize = (mSize + kSliceAlignment - 1) & ~(kSliceAlignment - 1);
+    if (!CreateRing(1))
+    {
+        return false;
+    }
+    std::memset(mMemory.mMapped, 0, mSliceSize);
+    if (data)
+    {
+        std::memcpy(mMemory.mMapped, data, size);
+    }
+    return true;
+}
+
+bool VulkanBuffer::TakeNextSlice()
+{
+    mSliceUses[mSlice] = GetCurrentFrame();
+    const u32 next = mSlice + 1 == mSliceCount ? 0 : mSlice + 1;
+    if (gVulkan.mFrames.IsFinished(mSliceUses[next]))
+    {
+        mSlice = next;
+        mOffset = next * mSliceSize;
+        return true;
+    }
+    return CreateRing(mSliceCount * 2);
+}
+
+void VulkanBuffer::FreeDeviceParts()
+{
+    if (mHandle)
+    {
+        DestroyVulkanBuffer(mHandle, mMemory);
+    }
+    FreeHeap(mSliceUses);
+    mSliceUses = nullptr;
+    mSliceCount = 0;
+}
+}

@@ -1,0 +1,122 @@
+#pragma once
+
+// The context from inside. The loose state that callers set is kept as they set it, in ContextState. A draw turns what
+// has changed since the last one into commands; Recording knows what the command buffer has:
+//
+//   targets        a pass of the device; it ends when they change, and before copies and clears (passes.cpp)
+//   pipeline       shaders, layout, blending and formats (pipelines.h)
+//   resources      one descriptor set for each stage (descriptors.h); constants move by dynamic offsets
+//   all the rest   dynamic state (draws.cpp)
+//
+// Textures stay in the general layout, so the only synchronisation is one barrier for everything between passes and
+// copies. Only while holding the render lock.
+
+#include "platform/graphics/empty_resources.h"
+#include "platform/graphics/frames.h"
+#include "platform/graphics/objects.h"
+#include "platform/graphics/pipelines.h"
+
+namespace Kovra
+{
+enum Changes : u32
+{
+    kChangedPipeline = 1,
+    kChangedViewport = 2,
+    kChangedScissor = 4,
+    kChangedRaster = 8,
+    kChangedDepth = 16,
+    kChangedTopology = 32,
+    kChangedVertices = 64,
+    kChangedIndices = 128,
+    kChangedAll = 255,
+};
+
+struct StageState
+{
+    Ref<VulkanShader> mShader;
+    Ref<VulkanBuffer> mConstants[kMaxConstantSlots];
+    Ref<VulkanView> mTextures[kMaxTextureSlots];
+    Ref<VulkanSampler> mSamplers[kMaxSamplerSlots];
+    bool mChanged = true; // since the last draw
+};
+
+struct VertexSlot
+{
+    Ref<VulkanBuffer> mBuffer;
+    u32 mStride = 0;
+    u32 mOffset = 0;
+};
+
+struct ContextState
+{
+    StageState mStages[2]; // vertex, pixel
+    Ref<VulkanView> mTargets[kMaxTargets];
+    Ref<VulkanView> mDepthView;
+    Ref<VulkanLayout> mLayout;
+    Ref<VulkanBlendState> mBlend;
+    VertexSlot mVertices[kMaxVertexSlots];
+    Ref<VulkanBuffer> mIndices;
+    Topology mTopology = Topology::Triangles;
+    DepthState mDepth;
+    u8 mStencilReference = 0;
+    RasterState mRaster;
+    Viewport mViewport;
+    ScissorRect mScissor;
+    VkExtent2D mArea = {}; // of the smallest target
+};
+
+extern ContextState gState;
+
+struct RecordedSet
+{
+    VkDescriptorSet mHandle = VK_NULL_HANDLE;
+    SetEntry mEntries[kMaxConstantSlots + kMaxTextureSlots + kMaxSamplerSlots];
+    u32 mOffsets[kMaxDynamicConstants];
+    u32 mOffsetCount = 0;
+    u32 mWrites = 0; // as the set has seen them
+};
+
+/// A clear of a bound target waits for the pass that it begins.
+struct PendingClear
+{
+    bool mOn = false;
+    VkClearValue mValue = {};
+};
+
+struct Recording
+{
+    VkCommandBuffer mCommands = VK_NULL_HANDLE; // null: nothing since the last submission
+    DescriptorCache *mDescriptors = nullptr;
+    u32 mChanges = kChangedAll;
+    const Pipeline *mPipeline = nullptr;
+    VkPipelineLayout mSetsLayout = VK_NULL_HANDLE; // that the bound sets fit
+    RecordedSet mSets[2];
+    u32 mVertexWrites = 0;
+    u32 mIndexWrites = 0;
+    bool mInPass = false;
+    bool mNeedsBarrier = true;
+    PendingClear mClears[kMaxTargets + 1]; // the last is depth
+};
+
+extern Recording gRecording;
+extern EmptyResources gEmpty;
+
+/// Counts new slices of buffers: whoever has bound one looks again.
+extern u32 gBufferWrites;
+
+/// Begins the pass of the bound targets. False without any.
+[[nodiscard]] bool EnterTargets();
+void LeaveTargets();
+void BeginCommands();
+
+/// Finds threads that use the context without the render lock.
+class OneThread
+{
+public:
+    OneThread();
+    ~OneThread();
+
+private:
+    void *mBefore;
+};
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/graphics/objects.h"
+
+namespace Kovra
+{
+/// What empty slots are filled with. It reads as zero.
+struct EmptyResources
+{
+    [[nodiscard]] bool Create();
+    void Release();
+
+    Ref<VulkanBuffer> mBuffer;
+    Ref<VulkanSampler> mSampler;
+    Ref<VulkanView> mTextures[static_cast<u32>(TextureShape::Count)];
+};
+}

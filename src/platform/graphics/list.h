@@ -1,0 +1,92 @@
+#pragma once
+
+#include "core/memory/aligned.h"
+#include "core/types.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <type_traits>
+
+namespace Kovra
+{
+/// A growing array of plain values. It keeps its memory when it is cleared, so a frame like the last one takes none.
+template <class T>
+class List
+{
+    static_assert(std::is_trivially_copyable_v<T>);
+
+public:
+    List() = default;
+    ~List() { FreeHeap(mData); }
+    List(const List &) = delete;
+    List &operator=(const List &) = delete;
+
+    T &Add(const T &value)
+    {
+        if (mCount == mCapacity)
+        {
+            const T copy = value; // may be one of ours
+            Reserve(mCapacity ? mCapacity * 2 : 16);
+            return mData[mCount++] = copy;
+        }
+        return mData[mCount++] = value;
+    }
+
+    /// Space for `count` further values, to be written by the caller.
+    T *AddSpace(u32 count)
+    {
+        while (mCount + count > mCapacity)
+        {
+            Reserve(mCapacity ? mCapacity * 2 : 16);
+        }
+        mCount += count;
+        return mData + mCount - count;
+    }
+
+    void Insert(u32 index, const T &value)
+    {
+        Add(value);
+        std::memmove(mData + index + 1, mData + index, (mCount - 1 - index) * sizeof(T));
+        mData[index] = value;
+    }
+
+    void Remove(u32 index)
+    {
+        std::memmove(mData + index, mData + index + 1, (mCount - 1 - index) * sizeof(T));
+        --mCount;
+    }
+
+    /// The last value takes the place.
+    void RemoveUnordered(u32 index) { mData[index] = mData[--mCount]; }
+
+    void Clear() { mCount = 0; }
+    u32 GetCount() const { return mCount; }
+    T &operator[](u32 index) { return mData[index]; }
+    const T &operator[](u32 index) const { return mData[index]; }
+    T *begin() { return mData; }
+    T *end() { return mData + mCount; }
+    const T *begin() const { return mData; }
+    const T *end() const { return mData + mCount; }
+
+private:
+    void Reserve(u32 capacity)
+    {
+        T *data = static_cast<T *>(AllocHeapArray(sizeof(T), capacity));
+        if (!data)
+        {
+            std::abort(); // these lists are small: nothing else would work either
+        }
+        if (mCount != 0)
+        {
+            std::memcpy(static_cast<void *>(data), mData, mCount * sizeof(T));
+        }
+        FreeHeap(mData);
+        mData = data;
+        mCapacity = capacity;
+    }
+
+    T *mData = nullptr;
+    u32 mCount = 0;
+    u32 mCapacity = 0;
+};
+}

@@ -1,0 +1,247 @@
+#include "platform/graphics/memory.h"
+
+#include "platform/graphics/device.h"
+#include "platform/graphics/list.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u64 kBlockSize = 32ull << 20;
+
+struct Range
+{
+    u64 mFirst;
+    u64 mEnd;
+};
+
+struct Block
+{
+    VkDeviceMemory mHandle = VK_NULL_HANDLE;
+    u64 mSize = 0;
+    u8 *mMapped = nullptr;
+    u32 mType = 0;
+    bool mForTextures = false; // textures and buffers side by side would need gaps
+    List<Range> mFree;         // in order, never touching each other
+};
+}
+
+static ReentrantLock sLock;
+static List<Block *> sBlocks; // null: its place is free
+
+/// Memory types with all the properties that are wanted, the driver's best first.
+static u32 FindTypes(u32 allowed, MemoryUse use, u32 (&outTypes)[VK_MAX_MEMORY_TYPES])
+{
+    constexpr VkMemoryPropertyFlags kLocal = VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
+    constexpr VkMemoryPropertyFlags kMapped =
+        VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
+    static constexpr VkMemoryPropertyFlags kWishes[][2] = {
+        {kLocal, 0},
+        {kLocal, 0},
+        {kLocal | kMapped, kMapped},
+        {kMapped | VK_MEMORY_PROPERTY_HOST_CACHED_BIT, kMapped},
+    };
+    u32 count = 0;
+    for (const VkMemoryPropertyFlags wish : kWishes[static_cast<u32>(use)])
+    {
+        for (u32 type = 0; type < gVulkan.mMemory.memoryTypeCount; ++type)
+        {
+            bool isNew = (allowed & 1u << type) && (gVulkan.mMemory.memoryTypes[type].propertyFlags & wish) == wish;
+            for (u32 i = 0; i < count; ++i)
+            {
+                isNew &= outTypes[i] != type;
+            }
+            if (isNew)
+            {
+                outTypes[count++] = type;
+            }
+        }
+    }
+    return count;
+}
+
+static bool TakeRange(Block &block, const VkMemoryRequirements &needs, u64 &outOffset)
+{
+    for (u32 i = 0; i < block.mFree.GetCount(); ++i)
+    {
+        const Range range = block.mFree[i];
+        const u64 first = (range.mFirst + needs.alignment - 1) & ~(needs.alignment - 1);
+        const u64 end = first + needs.size;
+        if (end > range.mEnd)
+        {
+            continue;
+        }
+        outOffset = first;
+        block.mFree.Remove(i);
+        if (end < range.mEnd)
+        {
+            block.mFree.Insert(i, {end, range.mEnd});
+        }
+        if (range.mFirst < first)
+        {
+            block.mFree.Insert(i, {range.mFirst, first});
+        }
+        return true;
+    }
+    return false;
+}
+
+static void ReturnRange(Block &block, u64 first, u64 end)
+{
+    u32 next = 0;
+    while (next < block.mFree.GetCount() && block.mFree[next].mFirst < first)
+    {
+        ++next;
+    }
+    block.mFree.Insert(next, {first, end});
+    if (next + 1 < block.mFree.GetCount() && block.mFree[next + 1].mFirst == end)
+    {
+        block.mFree[next].mEnd = block.mFree[next + 1].mEnd;
+        block.mFree.Remove(next + 1);
+    }
+    if (next > 0 && block.mFree[next - 1].mEnd == first)
+    {
+        block.mFree[next - 1].mEnd = block.mFree[next].mEnd;
+        block.mFree.Remove(next);
+    }
+}
+
+static void FreeBlock(u32 index)
+{
+    vkFreeMemory(gVulkan.mDevice, sBlocks[index]->mHandle, nullptr);
+    delete sBlocks[index];
+    sBlocks[index] = nullptr;
+}
+
+/// Returns the block's index, or the list's length on failure.
+static u32 AddBlock(u64 size, u32 type, bool forTextures)
+{
+    const VkMemoryAllocateInfo info = {
+        .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO, .allocationSize = size, .memoryTypeIndex = type};
+    VkDeviceMemory handle;
+    if (vkAllocateMemory(gVulkan.mDevice, &info, nullptr, &handle) != VK_SUCCESS)
+    {
+        return sBlocks.GetCount();
+    }
+    auto *block = new Block;
+    block->mHandle = handle;
+    block->mSize = size;
+    block->mType = type;
+    block->mForTextures = forTextures;
+    block->mFree.Add({0, size});
+    if (gVulkan.mMemory.memoryTypes[type].propertyFlags & VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT)
+    {
+        void *mapped = nullptr;
+        vkMapMemory(gVulkan.mDevice, handle, 0, VK_WHOLE_SIZE, 0, &mapped);
+        block->mMapped = static_cast<u8 *>(mapped);
+    }
+    u32 index = 0;
+    while (index < sBlocks.GetCount() && sBlocks[index])
+    {
+        ++index;
+    }
+    if (index == sBlocks.GetCount())
+    {
+        sBlocks.Add(nullptr);
+    }
+    sBlocks[index] = block;
+    return index;
+}
+
+static bool TakeFromBlock(u32 index, const VkMemoryRequirements &needs, DeviceMemory &outMemory)
+{
+    Block &block = *sBlocks[index];
+    u64 offset;
+    if (!TakeRange(block, needs, offset))
+    {
+        return false;
+    }
+    outMemory = {block.mHandle, offset, needs.size, block.mMapped ? block.mMapped + offset : nullptr, index};
+    return true;
+}
+
+static bool AllocateOfType(const VkMemoryRequirements &needs, u32 type, bool forTextures, DeviceMemory &outMemory)
+{
+    const bool isLarge = needs.size > kBlockSize / 2;
+    for (u32 i = 0; i < sBlocks.GetCount() && !isLarge; ++i)
+    {
+        if (sBlocks[i] && sBlocks[i]->mType == type && sBlocks[i]->mForTextures == forTextures &&
+            TakeFromBlock(i, needs, outMemory))
+        {
+            return true;
+        }
+    }
+    const u32 added = AddBlock(isLarge ? needs.size : kBlockSize, type, forTextures);
+    return added < sBlocks.GetCount() && TakeFromBlock(added, needs, outMemory);
+}
+
+bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, DeviceMemory &outMemory)
+{
+    u32 types[VK_MAX_MEMORY_TYPES];
+    const u32 count = FindTypes(needs.memoryTypeBits, use, types);
+    ScopedLock lock(sLock);
+    for (u32 i = 0; i < count; ++i)
+    {
+        if (AllocateOfType(needs, types[i], use == MemoryUse::Texture, outMemory))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void FreeDeviceMemory(DeviceMemory &memory)
+{
+    if (memory.mHandle)
+    {
+        ScopedLock lock(sLock);
+        Block &block = *sBlocks[memory.mBlock];
+        ReturnRange(block, memory.mOffset, memory.mOffset + memory.mSize);
+        // The blocks of 32 MB stay: what was needed once will be needed again.
+        if (block.mSize != kBlockSize && block.mFree[0].mEnd - block.mFree[0].mFirst == block.mSize)
+        {
+            FreeBlock(memory.mBlock);
+        }
+        memory = {};
+    }
+}
+
+void FreeMemoryBlocks()
+{
+    ScopedLock lock(sLock);
+    for (u32 i = 0; i < sBlocks.GetCount(); ++i)
+    {
+        if (sBlocks[i])
+        {
+            FreeBlock(i);
+        }
+    }
+    sBlocks.Clear();
+}
+
+bool CreateVulkanBuffer(u64 size, VkBufferUsageFlags usage, MemoryUse use, VkBuffer &outBuffer, DeviceMemory &outMemory)
+{
+    const VkBufferCreateInfo info = {.sType = VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO, .size = size, .usage = usage};
+    if (vkCreateBuffer(gVulkan.mDevice, &info, nullptr, &outBuffer) != VK_SUCCESS)
+    {
+        outBuffer = VK_NULL_HANDLE;
+        return false;
+    }
+    VkMemoryRequirements needs;
+    vkGetBufferMemoryRequirements(gVulkan.mDevice, outBuffer, &needs);
+    if (!AllocateDeviceMemory(needs, use, outMemory) ||
+        vkBindBufferMemory(gVulkan.mDevice, outBuffer, outMemory.mHandle, outMemory.mOffset) != VK_SUCCESS)
+    {
+        DestroyVulkanBuffer(outBuffer, outMemory);
+        return false;
+    }
+    return true;
+}
+
+void DestroyVulkanBuffer(VkBuffer &buffer, DeviceMemory &memory)
+{
+    vkDestroyBuffer(gVulkan.mDevice, buffer, nullptr);
+    buffer = VK_NULL_HANDLE;
+    FreeDeviceMemory(memory);
+}
+}

@@ -1,0 +1,84 @@
+#include "platform/graphics/context.h"
+#include "platform/graphics/device.h"
+#include "platform/graphics/frames.h"
+#include "platform/graphics/objects.h"
+#include "platform/graphics/window_surface.h"
+
+namespace Kovra
+{
+static Ref<VulkanTexture> sBackBuffer;
+static u64 sLastPicture = 0; // the frame that ended with the last Present
+
+/// Its views may be linear or sRGB, which only this one is asked for.
+static bool CreateBackBuffer(u32 width, u32 height)
+{
+    sBackBuffer = nullptr;
+    if (!gVulkan.mDevice)
+    {
+        return false;
+    }
+    const Ref<VulkanTexture> texture = Ref<VulkanTexture>::Adopt(new VulkanTexture);
+    const TextureDesc desc = {
+        .mWidth = width, .mHeight = height, .mFormat = PixelFormat::RGBA8Srgb, .mBind = kBindTexture | kBindTarget};
+    if (!texture->Create(desc, nullptr, true))
+    {
+        return false;
+    }
+    sBackBuffer = texture;
+    return true;
+}
+
+bool SwapChain::Start(void *sdlWindow, u32 width, u32 height)
+{
+    CloseWindowSurface();
+    if (!CreateBackBuffer(width, height) || !OpenWindowSurface(sdlWindow))
+    {
+        Stop();
+        return false;
+    }
+    return true;
+}
+
+void SwapChain::Stop()
+{
+    CloseWindowSurface();
+    sBackBuffer = nullptr;
+    sLastPicture = 0;
+}
+
+void SwapChain::Resize(u32 width, u32 height)
+{
+    if (sBackBuffer && (sBackBuffer->GetDesc().mWidth != width || sBackBuffer->GetDesc().mHeight != height))
+    {
+        const Ref<VulkanTexture> old = sBackBuffer;
+        if (!CreateBackBuffer(width, height))
+        {
+            sBackBuffer = old; // the picture is stretched
+        }
+    }
+}
+
+Texture *SwapChain::GetBackBuffer()
+{
+    return sBackBuffer;
+}
+
+void SwapChain::Present(bool waitForScreen)
+{
+    if (!gContext)
+    {
+        return;
+    }
+    if (!sBackBuffer || !ShowInWindow(*sBackBuffer, waitForScreen))
+    {
+        SubmitContext();
+    }
+    gVulkan.mFrames.Wait(sLastPicture);
+    sLastPicture = GetCurrentFrame() - 1;
+}
+
+bool SwapChain::Capture(u8 *rgba, u32 size)
+{
+    return gContext && sBackBuffer && gContext->ReadTexture(sBackBuffer, rgba, size);
+}
+}

@@ -1,0 +1,370 @@
+#include "platform/graphics/window_surface.h"
+
+#include "platform/graphics/context.h"
+#include "platform/graphics/device.h"
+#include "platform/graphics/frames.h"
+#include "platform/graphics/list.h"
+#include "platform/graphics/objects.h"
+
+#include <SDL_events.h>
+#include <SDL_video.h>
+#include <SDL_vulkan.h>
+
+namespace Kovra
+{
+namespace
+{
+struct WindowImage
+{
+    VkImage mHandle;
+    VkSemaphore mDrawn;
+};
+}
+
+static u32 sWindowId = 0;
+static VkSurfaceKHR sSurface = VK_NULL_HANDLE;
+static VkSwapchainKHR sSwapChain = VK_NULL_HANDLE;
+static List<WindowImage> sImages;
+static VkExtent2D sSize = {};
+static bool sWaitsForScreen = false;
+
+SDL_Window *GetShownWindow()
+{
+    SDL_Window *window = sWindowId != 0 ? SDL_GetWindowFromID(sWindowId) : nullptr;
+    return window && (SDL_GetWindowFlags(window) & SDL_WINDOW_SHOWN) ? window : nullptr;
+}
+
+static void DestroyImages()
+{
+    for (const WindowImage &image : sImages)
+    {
+        vkDestroySemaphore(gVulkan.mDevice, image.mDrawn, nullptr);
+    }
+    sImages.Clear();
+}
+
+static void WaitForScreen()
+{
+    ScopedLock lock(gVulkan.mQueueLock);
+    vkQueueWaitIdle(gVulkan.mQueue);
+}
+
+/// SDL_Quit closes the connection to the screen without a word about its windows. The driver can't use it any more
+/// then, not even to clean up.
+static bool IsScreenGone()
+{
+    return !SDL_GetCurrentVideoDriver();
+}
+
+static void DestroySwapChain()
+{
+    if (sSwapChain && IsScreenGone())
+    {
+        ReportMisuse("SDL_Quit was called before SwapChain::Stop");
+        DestroyImages();
+        sSwapChain = VK_NULL_HANDLE;
+    }
+    if (sSwapChain)
+    {
+        WaitForScreen();
+        DestroyImages();
+        vkDestroySwapchainKHR(gVulkan.mDevice, sSwapChain, nullptr);
+        sSwapChain = VK_NULL_HANDLE;
+    }
+}
+
+static void DestroySurface()
+{
+    DestroySwapChain();
+    if (sSurface)
+    {
+        vkDestroySurfaceKHR(gVulkan.mInstance, sSurface, nullptr);
+        sSurface = VK_NULL_HANDLE;
+    }
+}
+
+static int OnEvent(void *, SDL_Event *event)
+{
+    if (event->type == SDL_WINDOWEVENT && event->window.event == SDL_WINDOWEVENT_HIDDEN &&
+        event->window.windowID == sWindowId)
+    {
+        DestroySurface();
+    }
+    return 0;
+}
+
+static bool CreateSurface(SDL_Window *window)
+{
+    VkBool32 canPresent = VK_FALSE;
+    if (!gVulkan.mCanPresent || !SDL_Vulkan_CreateSurface(window, gVulkan.mInstance, &sSurface))
+    {
+        sSurface = VK_NULL_HANDLE;
+        ReportMisuse("the window can't show pictures: %s",
+                     gVulkan.mCanPresent ? SDL_GetError() : "the driver has no swap chains");
+        return false;
+    }
+    vkGetPhysicalDeviceSurfaceSupportKHR(gVulkan.mAdapter, gVulkan.mQueueFamily, sSurface, &canPresent);
+    if (!canPresent)
+    {
+        ReportMisuse("the graphics card doesn't reach the window's screen");
+        DestroySurface();
+    }
+    return canPresent;
+}
+
+static bool HasScreen()
+{
+    const char *driver = SDL_GetCurrentVideoDriver();
+    return driver && std::strcmp(driver, "dummy") != 0 && std::strcmp(driver, "offscreen") != 0;
+}
+
+bool OpenWindowSurface(void *sdlWindow)
+{
+    auto *window = static_cast<SDL_Window *>(sdlWindow);
+    if (!window || !HasScreen())
+    {
+        return true;
+    }
+    sWindowId = SDL_GetWindowID(window);
+    SDL_AddEventWatch(OnEvent, nullptr);
+    return !GetShownWindow() || CreateSurface(window);
+}
+
+void CloseWindowSurface()
+{
+    if (sWindowId != 0)
+    {
+        SDL_DelEventWatch(OnEvent, nullptr);
+        DestroySurface();
+        sWindowId = 0;
+    }
+}
+
+/// The window shows the picture's bytes as they are, so its format must not convert them.
+static VkSurfaceFormatKHR ChooseFormat()
+{
+    u32 count = 0;
+    vkGetPhysicalDeviceSurfaceFormatsKHR(gVulkan.mAdapter, sSurface, &count, nullptr);
+    List<VkSurfaceFormatKHR> formats;
+    vkGetPhysicalDeviceSurfaceFormatsKHR(gVulkan.mAdapter, sSurface, &count, formats.AddSpace(count));
+    for (const VkSurfaceFormatKHR &format : formats)
+    {
+        if (format.format == VK_FORMAT_B8G8R8A8_UNORM || format.format == VK_FORMAT_R8G8B8A8_UNORM)
+        {
+            return format;
+        }
+    }
+    return {VK_FORMAT_UNDEFINED, VK_COLOR_SPACE_SRGB_NONLINEAR_KHR};
+}
+
+static VkPresentModeKHR ChooseMode(bool waitForScreen)
+{
+    VkPresentModeKHR modes[16];
+    u32 count = 16;
+    vkGetPhysicalDeviceSurfacePresentModesKHR(gVulkan.mAdapter, sSurface, &count, modes);
+    for (const VkPresentModeKHR wanted : {VK_PRESENT_MODE_IMMEDIATE_KHR, VK_PRESENT_MODE_MAILBOX_KHR})
+    {
+        for (u32 i = 0; i < count && !waitForScreen; ++i)
+        {
+            if (modes[i] == wanted)
+            {
+                return wanted;
+            }
+        }
+    }
+    return VK_PRESENT_MODE_FIFO_KHR;
+}
+
+static VkExtent2D GetWindowSize(const VkSurfaceCapabilitiesKHR &surface, SDL_Window *window)
+{
+    if (surface.currentExtent.width != ~0u)
+    {
+        return surface.currentExtent;
+    }
+    int width = 0;
+    int height = 0;
+    SDL_Vulkan_GetDrawableSize(window, &width, &height);
+    return {static_cast<u32>(width), static_cast<u32>(height)};
+}
+
+static bool HasWindowChangedSize(SDL_Window *window)
+{
+    VkSurfaceCapabilitiesKHR surface;
+    if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) != VK_SUCCESS)
+    {
+        return true;
+    }
+    const VkExtent2D size = GetWindowSize(surface, window);
+    return size.width != sSize.width || size.height != sSize.height;
+}
+
+static void FindImages()
+{
+    u32 count = 0;
+    vkGetSwapchainImagesKHR(gVulkan.mDevice, sSwapChain, &count, nullptr);
+    List<VkImage> images;
+    vkGetSwapchainImagesKHR(gVulkan.mDevice, sSwapChain, &count, images.AddSpace(count));
+    for (const VkImage image : images)
+    {
+        const VkSemaphoreCreateInfo info = {.sType = VK_STRUCTURE_TYPE_SEMAPHORE_CREATE_INFO};
+        VkSemaphore drawn = VK_NULL_HANDLE;
+        vkCreateSemaphore(gVulkan.mDevice, &info, nullptr, &drawn);
+        sImages.Add({image, drawn});
+    }
+}
+
+/// False while the window has no area, or can't be drawn to.
+static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
+{
+    DestroySwapChain();
+    VkSurfaceCapabilitiesKHR surface;
+    if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) != VK_SUCCESS)
+    {
+        return false;
+    }
+    sSize = GetWindowSize(surface, window);
+    const VkSurfaceFormatKHR format = ChooseFormat();
+    if (sSize.width == 0 || sSize.height == 0 || format.format == VK_FORMAT_UNDEFINED ||
+        !(surface.supportedUsageFlags & VK_IMAGE_USAGE_TRANSFER_DST_BIT))
+    {
+        return false;
+    }
+    const u32 wanted = surface.minImageCount > 3 ? surface.minImageCount : 3;
+    const VkSwapchainCreateInfoKHR info = {
+        .sType = VK_STRUCTURE_TYPE_SWAPCHAIN_CREATE_INFO_KHR,
+        .surface = sSurface,
+        .minImageCount = surface.maxImageCount != 0 && wanted > surface.maxImageCount ? surface.maxImageCount : wanted,
+        .imageFormat = format.format,
+        .imageColorSpace = format.colorSpace,
+        .imageExtent = sSize,
+        .imageArrayLayers = 1,
+        .imageUsage = VK_IMAGE_USAGE_TRANSFER_DST_BIT,
+        .preTransform = surface.currentTransform,
+        .compositeAlpha = surface.supportedCompositeAlpha & VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
+                              ? VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
+                              : VK_COMPOSITE_ALPHA_INHERIT_BIT_KHR,
+        .presentMode = ChooseMode(waitForScreen),
+        .clipped = VK_TRUE,
+    };
+    sWaitsForScreen = waitForScreen;
+    if (vkCreateSwapchainKHR(gVulkan.mDevice, &info, nullptr, &sSwapChain) != VK_SUCCESS)
+    {
+        sSwapChain = VK_NULL_HANDLE;
+        return false;
+    }
+    FindImages();
+    return true;
+}
+
+/// The index of the image to draw, or the number of images when there is none now.
+static u32 TakeImage(SDL_Window *window, bool waitForScreen, VkSemaphore ready)
+{
+    constexpr u64 kPatience = 1000000000; // nanoseconds; a covered window may never give one back
+    for (u32 attempt = 0; attempt < 2; ++attempt)
+    {
+        if ((!sSwapChain || sWaitsForScreen != waitForScreen || attempt != 0) &&
+            !CreateSwapChain(window, waitForScreen))
+        {
+            break;
+        }
+        u32 index = 0;
+        const VkResult result =
+            vkAcquireNextImageKHR(gVulkan.mDevice, sSwapChain, kPatience, ready, VK_NULL_HANDLE, &index);
+        if (result == VK_SUCCESS || result == VK_SUBOPTIMAL_KHR)
+        {
+            return index;
+        }
+        if (result == VK_ERROR_SURFACE_LOST_KHR)
+        {
+            DestroySurface();
+            break;
+        }
+        if (result != VK_ERROR_OUT_OF_DATE_KHR)
+        {
+            break;
+        }
+    }
+    return sImages.GetCount();
+}
+
+static void ChangeLayout(VkCommandBuffer commands, VkImage image, bool isBefore)
+{
+    const VkImageMemoryBarrier2 barrier = {
+        .sType = VK_STRUCTURE_TYPE_IMAGE_MEMORY_BARRIER_2,
+        .srcStageMask = VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT,
+        .srcAccessMask = isBefore ? VK_ACCESS_2_NONE : VK_ACCESS_2_TRANSFER_WRITE_BIT,
+        .dstStageMask = isBefore ? VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT : VK_PIPELINE_STAGE_2_NONE,
+        .dstAccessMask = isBefore ? VK_ACCESS_2_TRANSFER_WRITE_BIT : VK_ACCESS_2_NONE,
+        .oldLayout = isBefore ? VK_IMAGE_LAYOUT_UNDEFINED : VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL,
+        .newLayout = isBefore ? VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL : VK_IMAGE_LAYOUT_PRESENT_SRC_KHR,
+        .srcQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
+        .dstQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
+        .image = image,
+        .subresourceRange = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 1, 0, 1}};
+    const VkDependencyInfo dependency = {
+        .sType = VK_STRUCTURE_TYPE_DEPENDENCY_INFO, .imageMemoryBarrierCount = 1, .pImageMemoryBarriers = &barrier};
+    vkCmdPipelineBarrier2(commands, &dependency);
+}
+
+static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture, VkImage image)
+{
+    const i32 width = static_cast<i32>(picture.GetDesc().mWidth);
+    const i32 height = static_cast<i32>(picture.GetDesc().mHeight);
+    const VkExtent2D size = sSize;
+    const bool isSameSize = size.width == picture.GetDesc().mWidth && size.height == picture.GetDesc().mHeight;
+    const VkImageSubresourceLayers layers = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1};
+    const VkImageBlit blit = {
+        .srcSubresource = layers,
+        .srcOffsets = {{0, 0, 0}, {width, height, 1}},
+        .dstSubresource = layers,
+        .dstOffsets = {{0, 0, 0}, {static_cast<i32>(size.width), static_cast<i32>(size.height), 1}}};
+    ChangeLayout(commands, image, true);
+    vkCmdBlitImage(commands,
+                   picture.mHandle,
+                   VK_IMAGE_LAYOUT_GENERAL,
+                   image,
+                   VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL,
+                   1,
+                   &blit,
+                   isSameSize ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
+    ChangeLayout(commands, image, false);
+}
+
+bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
+{
+    SDL_Window *window = GetShownWindow();
+    if (!window || (!sSurface && !CreateSurface(window)))
+    {
+        return false;
+    }
+    const VkCommandBuffer commands = BeginCopies();
+    const VkSemaphore ready = GetRecordingSlot().mImageReady;
+    const u32 index = TakeImage(window, waitForScreen, ready);
+    if (index >= sImages.GetCount())
+    {
+        return false;
+    }
+    const WindowImage image = sImages[index];
+    CopyToWindow(commands, picture, image.mHandle);
+    SubmitContext(ready, image.mDrawn);
+
+    const VkPresentInfoKHR info = {.sType = VK_STRUCTURE_TYPE_PRESENT_INFO_KHR,
+                                   .waitSemaphoreCount = 1,
+                                   .pWaitSemaphores = &image.mDrawn,
+                                   .swapchainCount = 1,
+                                   .pSwapchains = &sSwapChain,
+                                   .pImageIndices = &index};
+    gVulkan.mQueueLock.Lock();
+    const VkResult result = vkQueuePresentKHR(gVulkan.mQueue, &info);
+    gVulkan.mQueueLock.Unlock();
+    if (result == VK_ERROR_SURFACE_LOST_KHR)
+    {
+        DestroySurface();
+    }
+    else if (result == VK_ERROR_OUT_OF_DATE_KHR || (result == VK_SUBOPTIMAL_KHR && HasWindowChangedSize(window)))
+    {
+        DestroySwapChain(); // the next picture makes a new one
+    }
+    return true;
+}
+}

@@ -1,0 +1,117 @@
+#include "program/application.h"
+
+#include "core/startup/command_line.h"
+#include "core/threads/named_thread.h"
+#include "core/window/main_window.h"
+#include "platform/files/current_folder.h"
+#include "platform/system/process.h"
+#include "program/startup_lists.h"
+#include "world/flow/app_state.h"
+
+#include <cstdio>
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr u32 kPathSize = 260;
+
+/// False when there is no separator behind the first character.
+static bool RemoveLastComponent(char *path)
+{
+    char *separator = std::strrchr(path, '/');
+    if (!separator || separator == path)
+    {
+        return false;
+    }
+    *separator = '\0';
+    return true;
+}
+
+void FindWorkingFolder(const char *executablePath, char *folder, u32 size)
+{
+    std::snprintf(folder, size, "%s", executablePath);
+    if (!RemoveLastComponent(folder))
+    {
+        std::snprintf(folder, size, "..");
+        return;
+    }
+    RemoveLastComponent(folder);
+}
+
+static bool SetWorkingFolder()
+{
+    char path[kPathSize];
+    char folder[kPathSize];
+    if (!GetExecutablePath(path, sizeof(path)))
+    {
+        return false;
+    }
+    FindWorkingFolder(path, folder, sizeof(folder));
+    return SetCurrentFolder(folder);
+}
+
+static bool InitialisePlatform()
+{
+    if (!SetWorkingFolder())
+    {
+        return false;
+    }
+    ReadStartupOptions();
+    CreateMainWindow(!HasCommandLineSwitch("-subwindow"));
+    ResetApplicationState();
+    RunCoreInitialisers();
+    RunLoaderInitialisers();
+    RunSubsystemInitialisers();
+    return true;
+}
+
+bool StartApplication(const char *commandLine)
+{
+    if (!SplitCommandLine(commandLine, ReportCommandLineError) || !InitialisePlatform())
+    {
+        FreeCommandLine();
+        return false;
+    }
+    return true;
+}
+
+bool StepApplication()
+{
+    PumpWindowMessages();
+    return RunFrame();
+}
+
+void StopApplication()
+{
+    ShutdownSubsystems();
+    DestroyMainWindows();
+    FreeCommandLine();
+}
+
+/// The options as one text again. An argument with white space gets its quotes back.
+static void JoinArguments(i32 count, char **arguments, char *text, u32 size)
+{
+    u32 length = 0;
+    text[0] = '\0';
+    for (i32 index = 1; index < count && length < size; ++index)
+    {
+        const char *quote = std::strpbrk(arguments[index], " \t") ? "\"" : "";
+        length += std::snprintf(text + length, size - length, "%s%s%s ", quote, arguments[index], quote);
+    }
+}
+
+i32 RunApplication(i32 argumentCount, char **arguments)
+{
+    SetThreadName("MainThread");
+    char commandLine[4096];
+    JoinArguments(argumentCount, arguments, commandLine, sizeof(commandLine));
+    if (StartApplication(commandLine))
+    {
+        while (StepApplication())
+        {
+        }
+        StopApplication();
+    }
+    return 0;
+}
+}

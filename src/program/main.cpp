@@ -1,0 +1,3 @@
+#include "program/application.h"
+
+int main(int argumentCount, char **arguments) { return Kovra::RunApplication(argumentCount, arguments); }

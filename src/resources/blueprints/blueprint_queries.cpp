@@ -1,0 +1,119 @@
+#include "resources/blueprints/blueprint_queries.h"
+
+#include "core/text/format.h"
+
+namespace Kovra
+{
+Span<const Blueprint> GetBlueprintsOfCategory(NameHash category)
+{
+    const BlueprintCategory *found = FindBlueprintCategory(category);
+    return found ? Span<const Blueprint>(found->mBlueprints.GetData(), found->mBlueprints.GetCount())
+                 : Span<const Blueprint>();
+}
+
+NameHash GetNthCategoryHash(u32 n)
+{
+    for (const auto &category : GetBlueprintCategories())
+    {
+        if (n-- == 0)
+        {
+            return category.mKey;
+        }
+    }
+    return 0;
+}
+
+bool IsBlueprintDerivedFrom(const Blueprint &blueprint, NameHash ancestor, bool directOnly)
+{
+    for (const Blueprint *parent = blueprint.mParent; parent; parent = parent->mParent)
+    {
+        if (parent->mName == ancestor)
+        {
+            return true;
+        }
+        if (directOnly)
+        {
+            break;
+        }
+    }
+    return false;
+}
+
+const Blueprint *FindNthBlueprint(NameHash category, NameHash ancestor, bool directOnly, u32 n)
+{
+    for (const Blueprint &blueprint : GetBlueprintsOfCategory(category))
+    {
+        if (IsBlueprintDerivedFrom(blueprint, ancestor, directOnly) && n-- == 0)
+        {
+            return &blueprint;
+        }
+    }
+    return nullptr;
+}
+
+u32 CountMatchingBlueprints(NameHash category, NameHash ancestor, bool directOnly)
+{
+    u32 count = 0;
+    for (const Blueprint &blueprint : GetBlueprintsOfCategory(category))
+    {
+        count += IsBlueprintDerivedFrom(blueprint, ancestor, directOnly);
+    }
+    return count;
+}
+
+const Blueprint *GetNthRootBlueprint(NameHash category, u32 n)
+{
+    for (const Blueprint &blueprint : GetBlueprintsOfCategory(category))
+    {
+        if (blueprint.mParentName == 0 && n-- == 0)
+        {
+            return &blueprint;
+        }
+    }
+    return nullptr;
+}
+
+static u32 GetCheckedBits(const AttributeValue &value)
+{
+    switch (value.mKind)
+    {
+    case AttributeKind::Boolean:
+        return value.mBool ? 0x01010101 : 0;
+    case AttributeKind::String:
+        return 0;
+    default:
+        return value.mHash;
+    }
+}
+
+u32 GetBlueprintChecksum(u32 category, u32 blueprint)
+{
+    const Span<const Blueprint> blueprints = GetBlueprintsOfCategory(GetNthCategoryHash(category));
+    u32 sum = 0;
+    if (blueprint < blueprints.mCount)
+    {
+        for (const BlueprintEntry &entry : blueprints[blueprint].mEntries)
+        {
+            AttributeValue value;
+            if (GetBlueprintAttribute(&blueprints[blueprint], entry.mName, value))
+            {
+                sum ^= GetCheckedBits(value);
+            }
+        }
+    }
+    return sum;
+}
+
+NameHash GetIndexedAttributeName(NameHash list, u32 index, u32 digits)
+{
+    char text[8];
+    FormatString(text, sizeof(text), "%0*d", digits, index);
+    return HashNameContinue(list, text);
+}
+
+u32 CountIndexedBlueprintAttributes(const Blueprint *blueprint, NameHash list, u32 digits)
+{
+    return EnumerateIndexedAttributes(
+        blueprint, list, digits, [](u32, NameHash, const AttributeValue &) { return true; });
+}
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "resources/chunks/buffer_streams.h"
+
+struct z_stream_s;
+
+namespace Kovra
+{
+/// Packs what is written to it, 16 KB at a time, and can be read once it is finished. The last 16 KB at least stay open
+/// for WriteAt, so the size of a longer chunk can't be entered.
+class BlockBufferStream : public BufferStream
+{
+public:
+    enum class Packing
+    {
+        Zlib,
+        Cmp, // the program's own coder: faster, larger
+    };
+
+    /// Begins as a chunk file.
+    explicit BlockBufferStream(Packing packing);
+    ~BlockBufferStream() override;
+
+    bool Write(const void *source, u32 size) override;
+    bool WriteAt(const void *source, u32 size, u32 position) override;
+    u32 Read(void *destination, u32 size) override;
+    u32 Skip(u32 size) override;
+    u32 GetReadSize() const override { return mReadSize; }
+    u32 GetWrittenSize() const override { return mWrittenSize; }
+    void Rewind() override;
+    bool Reset(bool withMagic) override;
+    bool Finish() override;
+
+    u32 GetPackedSize() const { return mPacked.GetWrittenSize(); }
+
+private:
+    enum class State
+    {
+        Writing,
+        Finished,
+        Failed,
+    };
+
+    static constexpr u32 kBlockSize = 16 * 1024;
+    static constexpr u32 kWindowSize = 2 * kBlockSize;
+
+    void EndZlib();
+    bool Pack(u32 size, bool isLast);
+    bool PackCmp(Span<const u8> bytes);
+    bool PackZlib(Span<const u8> bytes, bool isLast);
+    void UnpackNext();
+
+    State mState = State::Failed;
+    Packing mPacking;
+    GrowableBufferStream mPacked;
+    z_stream_s *mZlib = nullptr; // packs until it is finished, then unpacks
+    u32 mPackedEnd = 0;          // written bytes before it are packed, the others stand in the window
+    u32 mWrittenSize = 0;
+    u32 mReadSize = 0;
+    u32 mNextBlock = 0;       // in mPacked
+    Span<const u8> mUnpacked; // bytes to read next, in the window
+    u8 mWindow[kWindowSize];  // written bytes by their position, modulo its size
+};
+}

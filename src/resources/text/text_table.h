@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "resources/stores/load_set_store.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// The texts of one category, side by side in one block.
+class TextTable
+{
+public:
+    TextTable() = default;
+    ~TextTable() { FreeHeap(mBlock); }
+    TextTable(const TextTable &) = delete;
+    TextTable &operator=(const TextTable &) = delete;
+
+    /// size: bytes of all texts with their zeros. What doesn't fit fails the stream; the texts before it stay.
+    void Read(Stream &stream, u32 count, u32 size);
+
+    /// The last one of this key. Null when there is none.
+    const char16_t *Find(NameHash key) const;
+
+private:
+    struct Entry
+    {
+        NameHash mKey;
+        u32 mNext; // in the bucket
+        const char16_t *mText;
+    };
+
+    bool Reserve(u32 count, u32 length);
+
+    char16_t *mBlock = nullptr;
+    DynamicArray<Entry> mEntries;
+    DynamicArray<u32> mBuckets; // the latest entry of each
+};
+
+/// By category.
+LoadSetStore<TextTable> &GetTextStore();
+}

@@ -1,0 +1,212 @@
+#include "tests/entity/entity_fixture.h"
+
+#include "entity/values/typed_value.h"
+
+#include <string>
+
+namespace Kovra
+{
+using EntityCore = EntityTest;
+
+namespace
+{
+/// Writes down what is called: Activate '+', OnActivated 'a', OnDeactivated 'd', Deactivate '-'.
+class LoggingEntity : public BaseEntity
+{
+public:
+    LoggingEntity() : BaseEntity(1, kNoEntity) {}
+
+    void Activate() override
+    {
+        mLog += '+';
+        BaseEntity::Activate();
+    }
+    void OnActivated() override
+    {
+        mLog += 'a';
+        BaseEntity::OnActivated();
+    }
+    void OnDeactivated() override
+    {
+        mLog += 'd';
+        BaseEntity::OnDeactivated();
+        if (mReturns)
+        {
+            mReturns = false;
+            SetEntityEnabled(true);
+        }
+    }
+    void Deactivate() override
+    {
+        mLog += '-';
+        BaseEntity::Deactivate();
+    }
+
+    void SetFreezable(bool freezable) { mFreezable = freezable; }
+
+    std::string mLog;
+    bool mReturns = false;
+};
+}
+
+static void Send(EntityId id, MessageId messageId)
+{
+    EntityMessage *message = CreateEntityMessage(messageId);
+    message->mAddress = id;
+    PostEntityMessage(message);
+}
+
+TEST_F(EntityCore, StatesAreReportedOnceAndInOrder)
+{
+    auto &entity = *new LoggingEntity;
+    const EntityId id = entity.GetId();
+    const auto takeLog = [&] { return std::exchange(entity.mLog, ""); };
+
+    entity.ReapplyState();
+    EXPECT_EQ(takeLog(), "+") << "nothing is announced for the first state";
+    entity.SetEntityEnabled(true);
+    EXPECT_EQ(takeLog(), "");
+    Send(id, MessageId::Freeze);
+    EXPECT_EQ(takeLog(), "d-");
+    entity.SetEntityEnabled(false);
+    EXPECT_EQ(takeLog(), "") << "one inactive state to another";
+    Send(id, MessageId::Unfreeze);
+    EXPECT_EQ(takeLog(), "");
+    Send(id, MessageId::Activate);
+    EXPECT_EQ(takeLog(), "+a");
+
+    entity.SetOuterEnabled(false);
+    EXPECT_EQ(takeLog(), "d-");
+    entity.SetEntityEnabled(false);
+    entity.SetEntityEnabled(true);
+    EXPECT_FALSE(IsEntityLive(entity));
+    entity.SetOuterEnabled(true);
+    entity.SetOuterFrozen(true);
+    entity.SetOuterFrozen(false);
+    EXPECT_EQ(takeLog(), "+ad-+a");
+
+    entity.SetFreezable(false);
+    Send(id, MessageId::Freeze);
+    EXPECT_EQ(takeLog(), "");
+
+    entity.mReturns = true;
+    entity.SetEntityEnabled(false);
+    EXPECT_TRUE(IsEntityLive(entity));
+    EXPECT_EQ(takeLog().back(), 'a') << "a state that was overruled meanwhile isn't applied";
+}
+
+TEST_F(EntityCore, InactiveEntityGoesBackToItsLists)
+{
+    EntityList &updated = GetEntityLists().mUpdatedEntities;
+    auto &entity = *new LoggingEntity;
+    entity.ReapplyState();
+    entity.SetEntityEnabled(false);
+    EXPECT_FALSE(updated.Has(entity) || IsInSyncTable(entity));
+    entity.SetEntityEnabled(true);
+    EXPECT_TRUE(updated.Has(entity) && IsInSyncTable(entity));
+    EXPECT_EQ(entity.mSync.mMode, SyncMode::EveryPass);
+
+    entity.SetUpdateListExcluded(true);
+    RemoveFromSyncTable(entity);
+    entity.SetEntityEnabled(false);
+    entity.SetEntityEnabled(true);
+    EXPECT_FALSE(updated.Has(entity) || IsInSyncTable(entity)) << "it had left them itself";
+}
+
+TEST_F(EntityCore, AnswersForItsProperties)
+{
+    constexpr NameHash kBlueprint = 0x081975DD, kActive = 0xB346D520, kFrozen = 0xBCA068BA, kId = 0xC49CE204;
+    auto &entity = *new BaseEntity(7, kNoEntity);
+    entity.ReapplyState();
+    TypedValue value;
+    EntityId id = 0;
+    bool on = false;
+    EXPECT_TRUE(entity.GetProperty(kId, value) && value.GetEntityIdValue(id));
+    EXPECT_EQ(id, entity.GetId());
+    EXPECT_TRUE(entity.SetProperty(kFrozen, MakeBoolValue(true)));
+    EXPECT_TRUE(entity.GetProperty(kActive, value) && value.GetBoolValue(on));
+    EXPECT_FALSE(on);
+    EXPECT_TRUE(entity.SetProperty(kBlueprint, MakeAttributeRefValue(5, 6)));
+    EXPECT_TRUE(entity.mBlueprintCategory == 5 && entity.mBlueprintName == 6);
+    EXPECT_FALSE(entity.SetProperty(kActive, MakeIntValue(1)));
+    EXPECT_FALSE(entity.GetProperty(12345, value));
+}
+
+namespace
+{
+class MirroredEntity : public BaseEntity
+{
+public:
+    explicit MirroredEntity(EntityId id) : BaseEntity(0x8030, id) {}
+    void ReplicateState(EntityId player, bool) override
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::CreateClient, 0, GetClassId());
+        message->mAddress = ToClientObjects;
+        message->mSecondId = GetId();
+        SendMessageToPlayerMachine(message, player);
+    }
+};
+
+class MirroredClient : public PlacedClientObject
+{
+public:
+    explicit MirroredClient(EntityId id) : PlacedClientObject(0x8030, id) {}
+    void UpdatePose() override {}
+    void OnLevelStarted() override { ++mLevelStarts; }
+    void OnVisibilityChanged() override { ++mVisibilityChanges; }
+    u32 mLevelStarts = 0;
+    u32 mVisibilityChanges = 0;
+};
+
+constexpr EntityClass kMirroredClass = {
+    0x8030, "mirrored", CreateEntity<MirroredEntity>, nullptr, nullptr, CreateClientFromMessage<MirroredClient>};
+}
+
+TEST_F(EntityCore, ClientHalfFollowsItsEntity)
+{
+    ASSERT_TRUE(RegisterEntityClass(kMirroredClass));
+    BaseEntity &entity = *CreateEntityOfClass(0x8030, kNoEntity);
+    const EntityId id = entity.GetId();
+    entity.ReapplyState();
+    EXPECT_EQ(FindClientObject(id), nullptr);
+    ReplicateLiveEntities(GetLocalMachineId());
+    StartClientObjects();
+    auto *client = static_cast<MirroredClient *>(FindClientObject(id));
+    ASSERT_NE(client, nullptr);
+    EXPECT_EQ(client->mLevelStarts, 1u);
+
+    // Off and on within a frame: the old half goes, a new one is there at once.
+    entity.SetEntityEnabled(false);
+    EXPECT_EQ(FindClientObject(id), nullptr);
+    entity.SetEntityEnabled(true);
+    auto *second = static_cast<MirroredClient *>(FindClientObject(id));
+    ASSERT_NE(second, nullptr);
+    EXPECT_NE(second, client);
+    EXPECT_EQ(second->mLevelStarts, 1u) << "made after the level had begun";
+    UpdateEntities();
+    EXPECT_EQ(GetClientObjectCount(), 1u);
+    EXPECT_EQ(FindClientObject(id), second);
+
+    Send(id, MessageId::Destroy);
+    UpdateEntities();
+    EXPECT_EQ(GetClientObjectCount() + GetEntityCount(), 0u);
+}
+
+TEST_F(EntityCore, ClientObjectIsShownWithoutReasonToHide)
+{
+    auto &client = *new MirroredClient(5000);
+    const EntityList &shown = GetEntityLists().mShownObjects;
+    EXPECT_TRUE(shown.Has(client));
+    client.SetHiddenBit0(true);
+    client.SetHiddenBit1(true);
+    client.SetHiddenBit0(false);
+    EXPECT_FALSE(shown.Has(client));
+    EXPECT_EQ(client.mVisibilityChanges, 1u);
+    client.SetEntityEnabled(false);
+    client.SetHiddenBit1(false);
+    EXPECT_FALSE(shown.Has(client));
+    client.SetEntityEnabled(true);
+    EXPECT_TRUE(shown.Has(client));
+    EXPECT_EQ(client.mVisibilityChanges, 2u);
+}
+}

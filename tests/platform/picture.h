@@ -1,0 +1,110 @@
+#pragma once
+
+#include "platform/graphics/graphics.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+namespace Kovra
+{
+/// A picture in memory, 4 bytes a pixel.
+struct Picture
+{
+    u32 mWidth = 0;
+    u32 mHeight = 0;
+    std::vector<u8> mBytes;
+
+    /// 0xRRGGBBAA.
+    u32 At(u32 x, u32 y) const
+    {
+        const u8 *pixel = &mBytes[(y * mWidth + x) * 4];
+        return static_cast<u32>(pixel[0]) << 24 | static_cast<u32>(pixel[1]) << 16 | static_cast<u32>(pixel[2]) << 8 |
+               pixel[3];
+    }
+};
+
+inline Picture ReadPicture(Texture *texture)
+{
+    Picture picture = {texture->GetDesc().mWidth, texture->GetDesc().mHeight, {}};
+    picture.mBytes.resize(picture.mWidth * picture.mHeight * 4);
+    if (!gContext->ReadTexture(texture, picture.mBytes.data(), static_cast<u32>(picture.mBytes.size())))
+    {
+        picture.mBytes.assign(picture.mBytes.size(), 0xCD);
+    }
+    return picture;
+}
+
+/// Writes a PNG file into the folder that PICTURES names, to be looked at. Without it: nothing.
+inline void ShowPicture(const Picture &picture, const char *name)
+{
+    const char *folder = std::getenv("PICTURES");
+    if (!folder)
+    {
+        return;
+    }
+    std::vector<u8> file = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
+    const auto number = [](std::vector<u8> &out, u32 value)
+    {
+        for (i32 shift = 24; shift >= 0; shift -= 8)
+        {
+            out.push_back(static_cast<u8>(value >> shift));
+        }
+    };
+    const auto chunk = [&](const char *type, const std::vector<u8> &data)
+    {
+        number(file, static_cast<u32>(data.size()));
+        std::vector<u8> body(type, type + 4);
+        body.insert(body.end(), data.begin(), data.end());
+        u32 crc = ~0u;
+        for (const u8 byte : body)
+        {
+            crc ^= byte;
+            for (u32 bit = 0; bit < 8; ++bit)
+            {
+                crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320u : 0);
+            }
+        }
+        file.insert(file.end(), body.begin(), body.end());
+        number(file, ~crc);
+    };
+    std::vector<u8> header;
+    number(header, picture.mWidth);
+    number(header, picture.mHeight);
+    header.insert(header.end(), {8, 6, 0, 0, 0});
+    chunk("IHDR", header);
+    // Each row is a stored block: a byte for no filter, then the pixels.
+    std::vector<u8> pixels = {0x78, 0x01};
+    u32 a = 1;
+    u32 b = 0;
+    for (u32 y = 0; y < picture.mHeight; ++y)
+    {
+        const u32 length = picture.mWidth * 4 + 1;
+        pixels.insert(pixels.end(),
+                      {static_cast<u8>(y + 1 == picture.mHeight),
+                       static_cast<u8>(length),
+                       static_cast<u8>(length >> 8),
+                       static_cast<u8>(~length),
+                       static_cast<u8>(~length >> 8),
+                       0});
+        const u8 *row = &picture.mBytes[y * picture.mWidth * 4];
+        pixels.insert(pixels.end(), row, row + length - 1);
+        b = (b + a) % 65521;
+        for (u32 i = 0; i < length - 1; ++i)
+        {
+            a = (a + row[i]) % 65521;
+            b = (b + a) % 65521;
+        }
+    }
+    number(pixels, b << 16 | a);
+    chunk("IDAT", pixels);
+    chunk("IEND", {});
+    char path[512];
+    std::snprintf(path, sizeof(path), "%s/%s.png", folder, name);
+    if (std::FILE *output = std::fopen(path, "wb"))
+    {
+        std::fwrite(file.data(), 1, file.size(), output);
+        std::fclose(output);
+    }
+}
+}

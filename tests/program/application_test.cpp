@@ -1,0 +1,51 @@
+#include "program/application.h"
+
+#include "core/console/run.h"
+#include "core/window/main_window.h"
+#include "platform/window/scripted_input.h"
+#include "world/flow/app_state.h"
+
+#include <gtest/gtest.h>
+
+namespace Kovra
+{
+TEST(Application, FindsItsFolderAboveTheExecutables)
+{
+    const struct
+    {
+        const char *mPath;
+        const char *mFolder;
+    } cases[] = {
+        {"/games/x/bin/game", "/games/x"},
+        {"bin/game", "bin"},
+        {"game", ".."},
+        {"/game", ".."},
+    };
+    for (const auto &test : cases)
+    {
+        char folder[260];
+        FindWorkingFolder(test.mPath, folder, sizeof(folder));
+        EXPECT_STREQ(folder, test.mFolder) << test.mPath;
+    }
+}
+
+TEST(Application, EndsWhenTheWindowIsClosed)
+{
+    SimulateWindow(true);
+    for (u32 run = 0; run < 2; ++run)
+    {
+        ASSERT_TRUE(StartApplication("-subwindow"));
+        EXPECT_TRUE(StepApplication());
+        EXPECT_TRUE(StepApplication());
+        EXPECT_EQ(GetApplicationState(), ApplicationState::FrontEnd);
+        FeedClose();
+        u32 frames = 0;
+        while (StepApplication() && frames < 10)
+        {
+            ++frames;
+        }
+        EXPECT_LT(frames, 3u);
+        StopApplication();
+    }
+}
+}
