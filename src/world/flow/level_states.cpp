@@ -319,8 +319,9 @@ namespace
 struct StateRow
 {
     void (*mStep)();
-    f32 mTime;       // seconds that the state waits at most
-    bool mIsLoading; // the loader and the messages of others go on, and nothing but the loading screen is seen
+    f32 mTime; // seconds that the state waits at most
+    /// The loader and the messages of others go on, and nothing but the loading screen is seen.
+    bool mIsLoading;
     bool mIsUnguarded = false; // runs without a game
 };
 }
@@ -376,7 +377,8 @@ static void SwitchLevelPlayState()
     }
     RunLevelSteps(sFlow.mState, Moment::Leave);
     EnterLevelState(state);
-    if (state != LevelState::End && sFlow.mRequested == LevelState::End)
+    const bool isLevelLeft = state == LevelState::None;
+    if (!isLevelLeft && state != LevelState::End && sFlow.mRequested == LevelState::End)
     {
         EnterLevelState(LevelState::End);
     }
