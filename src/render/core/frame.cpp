@@ -6,6 +6,7 @@
 #include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
+#include "render/core/render_textures.h"
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
@@ -30,7 +31,7 @@ constexpr Step kDrawingSteps[] = {
 
 // After it was shown.
 constexpr Step kEndSteps[] = {
-    {"the menu texture's own picture", nullptr},
+    {"the menu texture's own picture", DeactivateGuiRenderTexture},
     {"lights may change again", nullptr},
 };
 

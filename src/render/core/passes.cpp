@@ -3,6 +3,7 @@
 #include "core/console/registry.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/frame_state.h"
+#include "render/core/render_textures.h"
 #include "render/core/view_drivers.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ static constexpr Pass kPasses[] = {
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, nullptr},
     {kPassParticlesMain, "particles, bucket 2", RenderFeature::PFX, nullptr},
     {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
-    {kPassTextureStreaming, "texture streaming", RenderFeature::Always, nullptr},
+    {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "lights, shadows, ambient occlusion, fog", RenderFeature::Always, nullptr},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, nullptr},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
@@ -76,7 +77,7 @@ static constexpr Pass kPasses[] = {
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
     {kPassConsolePanel, "console", RenderFeature::Always, nullptr},
     {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
-    {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, nullptr},
+    {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, TextureStreamingWaitPass},
 };
 
 namespace
