@@ -1,4 +1,5 @@
 #include "render/core/frame_constants.h"
+#include "render/sky/sky.h"
 #include "tests/render/render_fixture.h"
 
 #include <atomic>
@@ -75,19 +76,16 @@ TEST_F(Frame, PassesRunInOrder)
 
 TEST_F(Frame, SwitchesTurnPassesOff)
 {
-    const auto drawGrey = []
+    const auto isSkyShown = []
     {
         RenderGameFrame();
-        const u32 corner = Capture().At(0, 0);
-        EnterRenderLock();
-        gContext->ClearTarget(GetOutputTarget(), {1, 1, 1, 1});
-        LeaveRenderLock();
-        return corner;
+        return Capture().At(0, 0) != 0x000000FFu;
     };
-    drawGrey();
-    EXPECT_EQ(drawGrey(), 0x000000FFu);
-    EXPECT_TRUE(ExecuteConsoleLine(u"Render.Enable.ClearScreen 0", ConsoleLineSource::Program));
-    EXPECT_EQ(drawGrey(), 0xFFFFFFFFu);
+    SetSkySettings({.mIsOn = true, .mColour = {1, 1, 1}});
+    EXPECT_TRUE(isSkyShown());
+    EXPECT_TRUE(ExecuteConsoleLine(u"Render.Enable.Skybox 0", ConsoleLineSource::Program));
+    EXPECT_FALSE(isSkyShown());
+    ResetSky();
 }
 
 TEST_F(Frame, SupersampledSceneComesDownToTheWindowsSize)

@@ -4,6 +4,7 @@
 #include "render/core/frame_constants.h"
 #include "render/core/view_drivers.h"
 #include "render/screen/world_shaders.h"
+#include "render/sky/sky.h"
 #include "shaders/tests.h"
 #include "tests/render/render_fixture.h"
 
@@ -28,7 +29,6 @@ struct TestScene
     Ref<GraphicsBuffer> mVertices;
     Ref<Shader> mMaterial;
     Ref<Shader> mToneMap;
-    SkyboxConstants mSky;
     u32 mWaterStart = 0; // the last six vertices
 };
 
@@ -52,7 +52,6 @@ protected:
         sScene.mMaterial = GraphicsDevice::CreateShader(Shaders::SceneMaterialPixel);
         sScene.mToneMap = GraphicsDevice::CreateShader(Shaders::SceneToneMapPixel);
         InsertRenderPassBefore(kPassEnv, 1, DrawYard);
-        InsertRenderPassBefore(kPassObjects, 2, DrawSky);
         InsertRenderPassAfter(kPassLateScreen, 3, ToneMap);
         ApplyCamera({.mPosition = {0, -2.2f, -6}, .mOrientation = MatrixFromEulerAngles({-0.12f, 0.1f, 0}), .mFov = 1});
     }
@@ -60,6 +59,7 @@ protected:
     void TearDown() override
     {
         sScene = {};
+        ResetSky();
         RenderTest::TearDown();
     }
 
@@ -115,28 +115,6 @@ protected:
         gContext->Draw(sScene.mWaterStart);
     }
 
-    static void DrawSky()
-    {
-        const SkyShaderSet &sky = GetSkyShaderSet();
-        const RenderView &view = GetCurrentView();
-        const FrameConstants frame = MakeFrameConstants(view, 1, 1);
-        Matrix4 turn = frame.mView;
-        turn.m[3][0] = turn.m[3][1] = turn.m[3][2] = 0;
-        SkyboxConstants constants = sScene.mSky;
-        constants.mFrustumToCamera = InvertMatrix4(turn * frame.mProjection);
-        gContext->Update(sky.mConstants, &constants, sizeof(constants));
-        const FarDepthScope depth;
-        gContext->SetConstants(ShaderStage::Vertex, 3, sky.mConstants);
-        gContext->SetConstants(ShaderStage::Pixel, 3, sky.mConstants);
-        gContext->SetLayout(nullptr, Topology::Triangles);
-        gContext->SetShader(ShaderStage::Vertex, sky.mVertex);
-        gContext->SetShader(ShaderStage::Pixel, sky.mPixel);
-        gContext->SetRaster();
-        gContext->SetDepth(kSkyDepth, kSkyStencil);
-        gContext->SetBlend(nullptr);
-        gContext->Draw(3);
-    }
-
     static void ToneMap()
     {
         SetBlendMode(BlendMode::Off);
@@ -168,14 +146,10 @@ private:
         AddBox({0.2f, 0.3f, 0}, {1, 1, 0.8f}, 0xFF2030C0); // under water
         sScene.mWaterStart = static_cast<u32>(mVertices.size());
         AddQuad({-2, 0.15f, -2}, {6, 0, 0}, {0, 0, 4}, 0xFFFFFFFF);
-        sScene.mSky.mColour = {0.1f, 0.3f, 0.9f, 0};
-        sScene.mSky.mHazeColour1 = {0.7f, 0.8f, 1, 0};
-        sScene.mSky.mDisableHaze = 0;
-        sScene.mSky.mHazePower1 = 4;
-        sScene.mSky.mSunDirection1 = {-0.25f, 0.25f, -1, 0};
-        sScene.mSky.mSunColour1 = {8, 6, 3, 0};
-        sScene.mSky.mSunPower1 = 400;
-        sScene.mSky.mDisableSun = 0;
+        SetSkySettings({.mIsOn = true,
+                        .mColour = {0.1f, 0.3f, 0.9f},
+                        .mHazes = {{.mColour = {0.7f, 0.8f, 1}, .mPower = 4, .mIsOn = true}},
+                        .mSuns = {{{8, 6, 3}, {-0.25f, 0.25f, -1}, 400, true}}});
     }
 
     std::vector<WorldVertex> mVertices;

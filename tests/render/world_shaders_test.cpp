@@ -1,3 +1,4 @@
+#include "render/screen/fog.h"
 #include "tests/render/scene_fixture.h"
 
 namespace Kovra
@@ -5,25 +6,6 @@ namespace Kovra
 namespace
 {
 using WorldShaders = SceneTest;
-
-void DrawFog()
-{
-    const FogShaderSet &fog = GetFogShaderSet();
-    u16 table[128];
-    for (u32 i = 0; i < 128; ++i)
-    {
-        table[i] = static_cast<u16>(i * 65535 / 127);
-    }
-    const FogConstants constants = {
-        .mColour = {0.8f, 0.5f, 0.3f}, .mNear = 5, .mInverseDepth = 1 / 45.0f, .mEnabled = 1};
-    gContext->UpdateTexture(fog.mTable, {.mData = table, .mRowPitch = sizeof(table)});
-    gContext->Update(fog.mConstants, &constants, sizeof(constants));
-    gContext->SetTarget(GetGBufferTarget(0));
-    gContext->SetTexture(ShaderStage::Pixel, 0, GetDepthView());
-    SetBlendMode(BlendMode::Alpha);
-    DrawFullScreenTriangle(fog.mPixel);
-    gContext->SetTexture(ShaderStage::Pixel, 0, nullptr);
-}
 
 /// Blue above, green below.
 Ref<TextureView> MakeSkyCube()
@@ -108,8 +90,12 @@ TEST_F(WorldShaders, DrawTheWorldUnderItsSky)
     EXPECT_EQ(wet.At(240, 255), dry.At(240, 255));
     EXPECT_EQ(wet.At(134, 140), dry.At(134, 140));
 
-    InsertRenderPassAfter(kPassDeferredLighting, 5, DrawFog);
+    SetFogColour({0.8f, 0.5f, 0.3f, 1});
+    SetFogStart(5);
+    SetFogEnd(50);
+    SetFogSwitch(true);
     RenderGameFrame();
+    ResetFog();
     const Picture foggy = Capture();
     ShowPicture(foggy, "fog");
     EXPECT_EQ(foggy.At(20, 100), wet.At(20, 100)); // the sky has its own haze

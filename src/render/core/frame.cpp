@@ -167,12 +167,6 @@ void BindGBufferPass()
     gContext->ClearTarget(targets[2], {0, 0, 0, 0});
 }
 
-void ClearPicturePass()
-{
-    BindOutputTarget();
-    gContext->ClearTarget(GetOutputTarget(), {0, 0, 0, 1});
-}
-
 void EndHdrScenePass()
 {
     BindOutputTarget();

@@ -52,7 +52,6 @@ void FollowWindow();
 
 // Passes, see passes.cpp.
 void BindGBufferPass();
-void ClearPicturePass();
 void EndHdrScenePass();
 void ResolveSupersampling();
 }

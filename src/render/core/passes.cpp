@@ -5,6 +5,9 @@
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
 #include "render/core/view_drivers.h"
+#include "render/screen/fog.h"
+#include "render/screen/tone_mapping.h"
+#include "render/sky/sky_objects.h"
 
 #include <algorithm>
 
@@ -44,11 +47,12 @@ static constexpr Pass kPasses[] = {
     {kPassEnv, "opaque world", RenderFeature::Env, nullptr},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
-    {kPassObjects, "sky and sky objects", RenderFeature::Skybox, nullptr},
+    {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
     {kPassParticlesMain, "particles, bucket 2", RenderFeature::PFX, nullptr},
     {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
-    {kPassDeferredLighting, "lights, shadows, ambient occlusion, fog", RenderFeature::Always, nullptr},
+    {kPassDeferredLighting, "lights, shadows, ambient occlusion", RenderFeature::Always, nullptr},
+    {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, nullptr},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
     {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
@@ -57,8 +61,7 @@ static constexpr Pass kPasses[] = {
     {kPassGlow, "particles, bucket 0", RenderFeature::PFX, nullptr},
     {kPassGlow, "late models", RenderFeature::Objects, nullptr},
     {kPassGlow, "bloom", RenderFeature::HDRbloom, nullptr},
-    {kPassLateScreen, "black picture, until tone mapping covers it", RenderFeature::ClearScreen, ClearPicturePass},
-    {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, nullptr},
+    {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
     {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},
     {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, nullptr},
     {kPassScreenEffects, "effect layers", RenderFeature::FSFX, nullptr},

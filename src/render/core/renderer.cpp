@@ -14,6 +14,7 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
 
 #include <cstdio>
@@ -33,7 +34,7 @@ struct ResourceSet
 
 // Made from the first to the last and released the other way round.
 static constexpr ResourceSet kResourceSets[] = {
-    {"tone mapping", nullptr, nullptr},
+    {"tone mapping", CreateToneMapResources, ReleaseToneMapResources},
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
     {"model drawing", nullptr, nullptr},
     {"2D drawing", nullptr, nullptr},

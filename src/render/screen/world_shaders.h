@@ -59,7 +59,7 @@ static_assert(offsetof(WaterConstants, mWavesZ) == 116 && offsetof(WaterConstant
 /// The constants are at slot 12 and the table at slot 30 of every pixel shader. Who changes these slots puts them back.
 struct FogShaderSet
 {
-    Ref<Shader> mPixel; // over the picture: the depth view at slot 0, blended by alpha, no depth target
+    Ref<Shader> mPixel; // over the picture: the depth view at slot 0, the sky's constants at slot 3, blended by alpha
     Ref<GraphicsBuffer> mConstants;
     Ref<Texture> mTable; // 128 amounts from the near distance to the far one
     Ref<TextureView> mTableView;
@@ -116,8 +116,9 @@ struct SkyboxConstants
     u32 mMirrorBelowHorizon2 = 0;
     u32 mDisableSun = 1;
     u32 mDisableSun2 = 1;
+    f32 mGlowInFog = 0; // 0 to 1
 };
-static_assert(offsetof(SkyboxConstants, mDistance) == 192 && offsetof(SkyboxConstants, mDisableSun2) == 216);
+static_assert(offsetof(SkyboxConstants, mDistance) == 192 && offsetof(SkyboxConstants, mGlowInFog) == 220);
 
 const WorldShaderSet &GetWorldShaderSet();
 const FogShaderSet &GetFogShaderSet();

@@ -1,0 +1,77 @@
+#pragma once
+
+// Fog that grows with the distance. A level brings it in a "FOG " chunk; places within the level may change it for as
+// long as the camera is there:
+//
+//     StartFog();                                  start-up
+//     ResetFog();                                  when a world ends
+//     CopyFogSettings(gCurrentFog, gLevelFog);     each frame, if there are such places,
+//     BlendCurrentFog(place, weight);              then for each of them
+//
+// Shaders read its colour and a table of amounts: FogAmount in shaders/render/common.hlsli. BuildFogTable brings
+// gCurrentFog to them, after any change that wasn't made by the functions below.
+//
+// Main thread.
+
+#include "core/maths/curve.h"
+#include "core/maths/scalar.h"
+
+namespace Kovra
+{
+struct ChunkHeader;
+
+struct FogSettings
+{
+    Vector4 mColour = {1, 1, 1, 0};
+    ScaledRange mRange = {25, 250, 1.0f / 225}; // metres, from no fog to the full amount
+    f32 mMaxDensity = 1;                        // 0 to 1, the full amount
+    f32 mAuxAmount = 1;                         // 0 to 1, only stored and blended
+    bool mUseCurve = false;                     // instead of a straight rise
+    Vector2 mCurveShape = {0.5f, 0.5f};         // a point that the curve passes: part of the range, amount
+    FloatCurve mCurve;
+};
+
+extern FogSettings gCurrentFog; // what the frame uses
+extern FogSettings gLevelFog;
+
+/// Enters the chunk reader.
+void StartFog();
+
+/// No fog, and the settings as new.
+void ResetFog();
+
+// Of the level, and at once.
+void SetFogSwitch(bool isOn); ///< Whether the level has fog at all.
+void SetFogColour(const Vector4 &colour);
+void SetFogStart(f32 distance);
+void SetFogEnd(f32 distance);
+void SetFogMaxDensity(f32 density);
+void SetFogAuxAmount(f32 amount);
+void SetFogUseCurve(bool useCurve);
+void SetFogCurveShape(f32 position, f32 value);
+
+/// Moves the current fog towards these: all of the way for 1.
+void BlendCurrentFog(const FogSettings &settings, f32 t);
+
+void BuildFogTable();
+
+bool IsFogActive();
+
+/// 0 to 1.
+f32 FogAmountAt(f32 distance);
+
+void CopyFogSettings(FogSettings &to, const FogSettings &from);
+
+/// Without the curve. The colour goes on beyond `from` where t does.
+void LerpFogSettings(FogSettings &to, const FogSettings &from, f32 t);
+
+/// False for data of another version.
+bool ReadFogSettings(FogSettings &settings, Stream &stream);
+void WriteFogSettings(const FogSettings &settings, Stream &stream);
+
+bool ReadFogChunk(const ChunkHeader &header, Stream &stream);
+void WriteFogChunk(Stream &stream, const FogSettings &settings);
+
+/// A pass: over the lit scene, when there is fog. The sky has its own haze.
+void DrawFogIfActive();
+}
