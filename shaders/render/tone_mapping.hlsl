@@ -92,9 +92,17 @@ float AdaptPixel(float4 position : SV_Position) : SV_Target
 }
 
 // Dark tones keep their distances, bright ones move together, and the white point becomes white.
+float3 Compress(float3 light)
+{
+    return saturate(light * (1 + light / g_fWhitePointSquared) / (1 + light));
+}
+
+// Dark colours keep their hue, bright ones turn white.
 float3 ToneCurve(float3 light)
 {
-    return light * (1 + light / g_fWhitePointSquared) / (1 + light);
+    float luminance = max(Luminance(light), 0.0001);
+    float3 white = Compress(light);
+    return lerp(light * (Compress(luminance).r / luminance), white, white);
 }
 
 [shader("pixel")]

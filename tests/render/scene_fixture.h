@@ -44,7 +44,7 @@ protected:
         ResizeWindowToClient(480, 270);
         StartRenderer();
         sScene = {};
-        MakeYard();
+        MakeScene();
         sScene.mVertices = GraphicsDevice::CreateBuffer(static_cast<u32>(mVertices.size() * sizeof(WorldVertex)),
                                                         kBindVertex,
                                                         BufferUsage::Immutable,
@@ -123,8 +123,7 @@ protected:
         gContext->SetTexture(ShaderStage::Pixel, 0, nullptr);
     }
 
-private:
-    void MakeYard()
+    virtual void MakeScene()
     {
         // The ground, with a pool sunk into it. A higher thing has a smaller y.
         AddQuad({-30, 0, 2}, {60, 0, 0}, {0, 0, 60}, 0xFF3C5A46);
@@ -144,7 +143,7 @@ private:
             AddBox({4, -height, z}, {5, 0, z + 1}, kColours[(i + 1) % 4]);
         }
         AddBox({0.2f, 0.3f, 0}, {1, 1, 0.8f}, 0xFF2030C0); // under water
-        sScene.mWaterStart = static_cast<u32>(mVertices.size());
+        sScene.mWaterStart = GetVertexCount();
         AddQuad({-2, 0.15f, -2}, {6, 0, 0}, {0, 0, 4}, 0xFFFFFFFF);
         SetSkySettings({.mIsOn = true,
                         .mColour = {0.1f, 0.3f, 0.9f},
@@ -152,6 +151,9 @@ private:
                         .mSuns = {{{8, 6, 3}, {-0.25f, 0.25f, -1}, 400, true}}});
     }
 
+    u32 GetVertexCount() const { return static_cast<u32>(mVertices.size()); }
+
+private:
     std::vector<WorldVertex> mVertices;
 };
 }

@@ -49,12 +49,12 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("CTTR"), 16}, // tracks
     {ChunkCode("SUBT"), 16}, // subtitles
     // World
-    {ChunkCode("INST"), 16}, // world geometry
-    {ChunkCode("PHEN"), 16}, // static collision
-    {ChunkCode("OCMH"), 16}, // occluders
-    {ChunkCode("SKYS"), 28}, // sky
-    {ChunkCode("SKYB"), 28}, // sky, older form
-    {ChunkCode("FOG "), 16},
+    {ChunkCode("INST"), 16},       // world geometry
+    {ChunkCode("PHEN"), 16},       // static collision
+    {ChunkCode("OCMH"), 16},       // occluders
+    {ChunkCode("SKYS"), 28, true}, // sky
+    {ChunkCode("SKYB"), 28},       // sky, older form
+    {ChunkCode("FOG "), 16, true},
     {ChunkCode("WTHR"), 16}, // weather
     {ChunkCode("VTEX"), 16}, // volume textures
     {ChunkCode("CRNA"), 20}, // coronas of lights
