@@ -88,7 +88,8 @@ float AdaptPixel(float4 position : SV_Position) : SV_Target
 {
     float measured = g_xTexture.Load(int3(0, 0, 0)).r;
     float before = g_xPrevious.Load(int3(0, 0, 0)).r;
-    return clamp(lerp(before, measured, g_fAdaptationFactor), g_fMinLuminance, g_fMaxLuminance);
+    float luminance = clamp(lerp(before, measured, g_fAdaptationFactor), g_fMinLuminance, g_fMaxLuminance);
+    return Clean(luminance).r;
 }
 
 // Dark tones keep their distances, bright ones move together, and the white point becomes white.

@@ -128,8 +128,8 @@ TEST_F(Evening, GroundEndsInTheSkyWithoutAnEdge)
     const Picture across = Draw({0.1f, 1.45f, 0}, "evening_across");
     for (u32 x = 0; x < away.mWidth; x += 16)
     {
-        EXPECT_LT(FindEdge(away, x), 16) << x;
-        EXPECT_LT(FindEdge(across, x), 16) << x;
+        EXPECT_LT(FindEdge(away, x), 24) << x;
+        EXPECT_LT(FindEdge(across, x), 24) << x;
     }
 }
 

@@ -17,7 +17,8 @@ static bool sIsOn = false;
 
 static void BuildCurve(FogSettings &fog)
 {
-    InitCurveFromPoints(fog.mCurve, 2, 0.0f, fog.mMaxDensity, 0, 1);
+    constexpr u32 kSamples = 33; // stored settings have only them
+    InitCurveFromPoints(fog.mCurve, kSamples, 0.0f, fog.mMaxDensity, 0, 1);
     InsertCurveKey(fog.mCurve, fog.mCurveShape.y, fog.mCurveShape.x);
     DynamicArray<FloatCurve::Key> &keys = fog.mCurve.mKeys;
     if (keys.GetCount() > 2)
