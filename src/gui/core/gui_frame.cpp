@@ -20,8 +20,6 @@ static u32 sEditedWidget;
 static const MenuPage *sPressedPage;
 static bool sWantsOutputTexture;
 static bool sHasOutputTexture;
-static bool sIsUpdating;
-static bool sWantsReset;
 
 void SkipInputOfFrame()
 {
@@ -94,21 +92,16 @@ static bool IsAnyPageWaiting()
     return false;
 }
 
-/// Pages, boxes and animations, once nothing uses them any more.
-static void DeleteWhatHasGone()
+void DeleteReleasedGUIObjects()
 {
-    if (sWantsReset)
-    {
-        ResetGUIState();
-    }
     DeleteReleasedPages();
+    DeleteReleasedAnimations();
     DeleteFinishedMessageBoxes();
 }
 
 void UpdateGUI()
 {
     CheckMainThread();
-    sIsUpdating = true;
     if (sWantsOutputTexture && !sHasOutputTexture)
     {
         sHasOutputTexture = gGUIHooks.mCreateOutputTexture && gGUIHooks.mCreateOutputTexture();
@@ -122,23 +115,15 @@ void UpdateGUI()
     UpdateTextEdit();
     sIsInputArmed = true;
     PublishPageState(GetFocusedPage(), IsAnyPageWaiting());
-    sIsUpdating = false;
-    DeleteWhatHasGone();
+    DeleteReleasedGUIObjects();
 }
 
 void ResetGUIState()
 {
-    sWantsReset = sIsUpdating;
-    if (sIsUpdating)
-    {
-        return;
-    }
     EndTextEdit(false);
     CloseAllMessageBoxes();
     StopAllGUISounds();
     DestroyAllMenuPages();
-    DeleteReleasedPages();
-    DeleteFinishedMessageBoxes();
     ReleaseGUIAnimations();
     sWantsOutputTexture = false;
 }
@@ -156,6 +141,7 @@ void InitialiseGUI()
     RegisterGUIMenuCommands();
     RegisterMessageBoxCommands();
     RegisterGUIChunkReaders();
+    FollowLoadSets(true);
     RefreshGuiPageLayout();
 }
 
@@ -163,6 +149,8 @@ void ShutdownGUI()
 {
     ClearPendingMessageBoxes();
     ResetGUIState();
+    DeleteReleasedGUIObjects();
+    FollowLoadSets(false);
     SetMenuInputActive(false);
     DestroyMenuInputMap();
 }

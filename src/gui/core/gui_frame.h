@@ -21,10 +21,16 @@ void PublishPageState(const MenuPage *focusedPage, bool isInputSuppressed);
 void SkipInputOfFrame();
 /// A page wants to be drawn into the texture.
 void RequestGUIOutputTexture();
+/// At the end of UpdateGUI, when no command of theirs is running.
+void DeleteReleasedGUIObjects();
 
 // gui_input.cpp
 u32 ReadGUINavigationInput();
 
 // page_frame.cpp
 void ResetPageFrame();
+
+// page_registry.cpp
+/// Pages go with the load set that they came with.
+void FollowLoadSets(bool follow);
 }

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/containers/tree_map.h"
 #include "core/threads/main_thread.h"
+#include "gui/core/gui_frame.h"
 #include "gui/core/object_records.h"
 #include "gui/core/object_types.h"
 #include "gui/core/open_pages.h"
@@ -10,6 +11,7 @@
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/loading/load_sets.h"
 
 namespace Kovra
 {
@@ -115,6 +117,35 @@ void DestroyAllMenuPages()
     while (!sPages.IsEmpty())
     {
         ReleasePageAt(sPages.GetCount() - 1);
+    }
+}
+
+namespace
+{
+class PageSetListener final : public LoadSetListener
+{
+public:
+    void ReleaseLoadSet(u32 set) override
+    {
+        for (u32 i = sPages.GetCount(); i > 0; --i)
+        {
+            if (i <= sPages.GetCount() && sPages[i - 1]->mLoadSet == static_cast<i32>(set))
+            {
+                ReleasePageAt(i - 1);
+            }
+        }
+    }
+};
+}
+
+static PageSetListener sSetListener;
+
+void FollowLoadSets(bool follow)
+{
+    RemoveLoadSetListener(sSetListener);
+    if (follow)
+    {
+        AddLoadSetListener(sSetListener);
     }
 }
 
@@ -231,6 +262,11 @@ bool ReadPageChunk(const ChunkHeader &header, Stream &stream)
                      stream.GetFailure());
         delete page;
         return false;
+    }
+    page->mLoadSet = GetLoadContext().mSet;
+    if (page->mModal)
+    {
+        RequestGUIOutputTexture();
     }
     PrepareWidgets(*page);
     FitPageToScreen(*page);
