@@ -160,7 +160,6 @@ constexpr Step kShutdownSteps[] = {
     {"GUI", nullptr},
     {"2D drawing", nullptr},
     {"text tables", ClearTextTables},
-    {"timers", nullptr},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
