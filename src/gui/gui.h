@@ -34,6 +34,9 @@ u32 GetEditedWidget();
 /// Ends the typing, if there is any.
 void EndTextEdit(bool accepted);
 
+/// The next update takes no input: because a camera moves, or because the menu has just begun to take it.
+void SkipGUIInput();
+
 /// This frame's input, one of GUIInputFlags at most.
 u32 GetGUIInputFlags();
 

@@ -1,3 +1,4 @@
+#include "core/input/text_entry.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/loading/load_sets.h"
@@ -344,5 +345,49 @@ TEST_F(MenuPages, DraggedPagesComeToRestAWholePageFurther)
         Step(200);
         EXPECT_NEAR(picture.GetRect().mMin.x, test.mRest, 1) << test.mDistance;
     }
+}
+
+/// A field of eight characters.
+class TestField : public GUIWidget
+{
+public:
+    TestField() : GUIWidget(GUIType::TextBox) {}
+    bool OnInput(const GUIEvent &) override
+    {
+        SetEditedWidget(GetId());
+        BeginTextEntry(mText, 7, &mCaret, false);
+        return true;
+    }
+    void EndEdit(bool accepted) override { mEnd = accepted ? "accepted" : "cancelled"; }
+
+    char16_t mText[8] = {};
+    u32 mCaret = 0;
+    std::string mEnd;
+};
+
+TEST_F(MenuPages, TypingEndsBeforeItsFieldGoes)
+{
+    MenuPage &page = AddPage("Form");
+    TestField &field = Add<TestField>(page, "Field", {{0, 0}, {100, 20}});
+    Add<TestPicture>(field, "Shape", {{0, 0}, {100, 20}});
+    OpenMenuPage(page.GetId());
+    Step(kOpening);
+    for (const auto &[key, end] : {std::pair{kKeyReturn, "accepted"}, std::pair{kKeyEscape, "cancelled"}})
+    {
+        Press(kKeyReturn);
+        EXPECT_TRUE(IsTextEntryActive());
+        FeedText("a");
+        Press('A');
+        Press(key);
+        EXPECT_EQ(field.mEnd, end);
+        EXPECT_EQ(GetFocus(), "Form/Field"); // the keys were for the field alone
+    }
+    EXPECT_EQ(std::u16string(field.mText), u"aa");
+
+    Press(kKeyReturn);
+    field.mEnd.clear();
+    ReleaseMenuPage(page.GetId());
+    EXPECT_EQ(field.mEnd, "cancelled");
+    EXPECT_FALSE(IsTextEntryActive());
 }
 }

@@ -21,7 +21,7 @@ static const MenuPage *sPressedPage;
 static bool sWantsOutputTexture;
 static bool sHasOutputTexture;
 
-void SkipInputOfFrame()
+void SkipGUIInput()
 {
     sIsInputArmed = false;
 }
@@ -57,17 +57,29 @@ u32 GetEditedWidget()
     return sEditedWidget;
 }
 
+static void EndTextEdit(GUIObject *widget, bool accepted)
+{
+    sEditedWidget = 0;
+    EndTextEntry();
+    if (widget)
+    {
+        widget->EndEdit(accepted);
+    }
+}
+
 void EndTextEdit(bool accepted)
 {
-    const u32 id = sEditedWidget;
-    sEditedWidget = 0;
-    if (id != 0)
+    if (sEditedWidget != 0)
     {
-        EndTextEntry();
-        if (GUIObject *widget = FindGUIObject(id))
-        {
-            widget->EndEdit(accepted);
-        }
+        EndTextEdit(FindGUIObject(sEditedWidget), accepted);
+    }
+}
+
+void EndTextEditOn(const MenuPage &page)
+{
+    if (GUIObject *widget = page.FindChildById(sEditedWidget))
+    {
+        EndTextEdit(widget, false);
     }
 }
 
@@ -94,7 +106,7 @@ static bool IsAnyPageWaiting()
 
 void DeleteReleasedGUIObjects()
 {
-    DeleteReleasedPages();
+    DeleteReleasedObjects();
     DeleteReleasedAnimations();
     DeleteFinishedMessageBoxes();
 }

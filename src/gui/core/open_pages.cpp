@@ -377,7 +377,7 @@ void SetFocusedPage(MenuPage *page)
     if (takesInput || !page)
     {
         SetMenuInputActive(page != nullptr);
-        SkipInputOfFrame();
+        SkipGUIInput();
     }
 }
 

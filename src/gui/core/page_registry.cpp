@@ -18,23 +18,24 @@ namespace Kovra
 static constexpr u32 kMostPages = 160;
 
 static DynamicArray<MenuPage *> sPages;
-static DynamicArray<MenuPage *> sReleasedPages;
+static DynamicArray<GUIObject *> sReleasedObjects;
 static TreeMap<GUIWidget *> sFocusMap;
 
-static void Append(DynamicArray<MenuPage *> &pages, MenuPage *page)
+void DeleteAfterUpdate(GUIObject *object)
 {
-    if (pages.GrowArray())
+    if (object && sReleasedObjects.GrowArray())
     {
-        pages.AppendToArray(page);
+        sReleasedObjects.AppendToArray(object);
     }
 }
 
 /// Nothing may find the page any more, or point to anything on it.
 static void ForgetPage(MenuPage &page)
 {
+    EndTextEditOn(page);
     ForgetOpenPage(page);
     ClearHUDElementCache();
-    Append(sReleasedPages, &page);
+    DeleteAfterUpdate(&page);
 }
 
 bool RegisterMenuPage(MenuPage *page)
@@ -149,13 +150,14 @@ void FollowLoadSets(bool follow)
     }
 }
 
-void DeleteReleasedPages()
+void DeleteReleasedObjects()
 {
-    while (!sReleasedPages.IsEmpty())
+    while (!sReleasedObjects.IsEmpty())
     {
-        MenuPage *page = sReleasedPages[sReleasedPages.GetCount() - 1];
-        sReleasedPages.TruncateArray(sReleasedPages.GetCount() - 1);
-        delete page;
+        const u32 last = sReleasedObjects.GetCount() - 1;
+        GUIObject *object = sReleasedObjects[last];
+        sReleasedObjects.TruncateArray(last);
+        delete object;
     }
 }
 
