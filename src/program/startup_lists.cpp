@@ -24,6 +24,7 @@
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
 
 namespace Kovra
 {
@@ -73,6 +74,8 @@ void FreeBlueprints()
     FreeDamageTypeIndex();
 }
 
+void StartLoader() { InitAsyncLoader(false); }
+
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
@@ -103,7 +106,7 @@ constexpr Step kLoaderSteps[] = {
     {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
     {"model objects in the object types", nullptr},
-    {"loader thread", nullptr},
+    {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},
     {"rating notice variable", nullptr},
 };
@@ -147,6 +150,7 @@ constexpr Step kSubsystemSteps[] = {
 };
 
 constexpr Step kShutdownSteps[] = {
+    {"loader and level", ShutdownGameFlow},
     {"world geometry", nullptr},
     {"texture streaming thread", nullptr},
     {"front-end menus", nullptr},
