@@ -68,7 +68,7 @@ TEST_F(GUILayout, PagesFitTheScreen)
     {
         page.mPageFlags = test.mPageFlags;
         ResizeRenderTarget(test.mWidth, test.mHeight);
-        RefreshGuiPageLayout();
+        gWindowHooks.mRefreshGuiLayout();
         ExpectRect(page, test.mPage);
         ExpectRect(child, test.mChild);
     }

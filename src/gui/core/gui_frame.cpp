@@ -3,6 +3,7 @@
 #include "core/input/menu_input.h"
 #include "core/input/text_entry.h"
 #include "core/threads/main_thread.h"
+#include "core/window/main_window.h"
 #include "gui/core/animation.h"
 #include "gui/core/gui_sounds.h"
 #include "gui/core/message_box.h"
@@ -154,11 +155,13 @@ void InitialiseGUI()
     RegisterMessageBoxCommands();
     RegisterGUIChunkReaders();
     FollowLoadSets(true);
+    gWindowHooks.mRefreshGuiLayout = RefreshGuiPageLayout;
     RefreshGuiPageLayout();
 }
 
 void ShutdownGUI()
 {
+    gWindowHooks.mRefreshGuiLayout = nullptr;
     ClearPendingMessageBoxes();
     ResetGUIState();
     DeleteReleasedGUIObjects();
