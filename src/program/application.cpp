@@ -7,6 +7,7 @@
 #include "platform/system/process.h"
 #include "program/startup_lists.h"
 #include "world/flow/app_state.h"
+#include "world/flow/core_commands.h"
 
 #include <cstdio>
 #include <cstring>
@@ -62,6 +63,7 @@ static bool InitialisePlatform()
     RunCoreInitialisers();
     RunLoaderInitialisers();
     RunSubsystemInitialisers();
+    InitGame();
     return true;
 }
 

@@ -19,11 +19,17 @@
 #include "platform/system/process.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
+#include "render/core/passes.h"
+#include "render/core/render_textures.h"
+#include "render/core/renderer.h"
 #include "resources/files/data_file.h"
+#include "resources/fonts/fonts.h"
+#include "resources/textures/streaming.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
 
 namespace Kovra
 {
@@ -73,6 +79,14 @@ void FreeBlueprints()
     FreeDamageTypeIndex();
 }
 
+void StartTextures()
+{
+    StartRenderTextures();
+    StartFonts();
+}
+
+void StartLoader() { InitAsyncLoader(false); }
+
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
@@ -81,11 +95,11 @@ constexpr Step kCoreSteps[] = {
     {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
-    {"renderer: options, device, screen resources", nullptr},
+    {"renderer: options, device, screen resources", InitRenderer},
     {"main view", nullptr},
     {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
-    {"texture tables and streaming", nullptr},
+    {"texture tables and streaming", StartTextures},
     {"render constant buffers", nullptr},
     {"materials", nullptr},
     {"visibility", nullptr},
@@ -103,7 +117,7 @@ constexpr Step kLoaderSteps[] = {
     {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
     {"model objects in the object types", nullptr},
-    {"loader thread", nullptr},
+    {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},
     {"rating notice variable", nullptr},
 };
@@ -141,14 +155,15 @@ constexpr Step kSubsystemSteps[] = {
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
     {"camera shakes", nullptr},
-    {"render passes and update tasks", nullptr},
+    {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", nullptr},
 };
 
 constexpr Step kShutdownSteps[] = {
+    {"loader and level", ShutdownGameFlow},
     {"world geometry", nullptr},
-    {"texture streaming thread", nullptr},
+    {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", nullptr},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
@@ -158,7 +173,7 @@ constexpr Step kShutdownSteps[] = {
     {"screen passes, under the render lock", nullptr},
     {"shadow maps", nullptr},
     {"GUI", nullptr},
-    {"2D drawing", nullptr},
+    {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
@@ -184,7 +199,7 @@ constexpr Step kShutdownSteps[] = {
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},
     {"materials", nullptr},
-    {"texture names", nullptr},
+    {"texture names", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},
     {"render constant buffers", nullptr},
@@ -195,7 +210,7 @@ constexpr Step kShutdownSteps[] = {
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"renderer objects", nullptr},
-    {"screen pass objects", nullptr},
+    {"screen pass objects", ReleaseRendererResources},
     {"point registry", nullptr},
     {"visibility", nullptr},
     {"screen pass records", nullptr},
