@@ -3,6 +3,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/nodes/node_tree.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -169,7 +170,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"entities: tuning values, first states", ReapplyAllEntityStates},
-    {"node points: BuildNodePointTree", nullptr},
+    {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", nullptr},
     {"client halves of the entities", BeginNetworkPlay},
     {"client objects: the level begins", StartClientObjects},
@@ -265,6 +266,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
+    {"node points", FreeNodePointTree},
     {"navigation: ResetNavigationGraph", nullptr},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
