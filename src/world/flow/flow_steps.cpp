@@ -13,6 +13,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
@@ -135,7 +136,7 @@ static void UnloadLevelFiles()
 // The program
 
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
-    {ApplicationState::Startup, Moment::Leave, {"level lists: BuildLevelLists", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
 
