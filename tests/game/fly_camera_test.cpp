@@ -3,7 +3,7 @@
 #include "core/console/registry.h"
 #include "core/console/run.h"
 #include "core/input/action_map.h"
-#include "core/memory/heap.h"
+#include "core/memory/aligned.h"
 #include "game/cameras/camera_slots.h"
 #include "platform/files/files.h"
 #include "render/core/view.h"
