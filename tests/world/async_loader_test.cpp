@@ -14,7 +14,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kThreadChunk = ChunkCode("FOG "); // read by the loader's thread
+constexpr u32 kThreadChunk = ChunkCode("LITE"); // read by the loader's thread
 constexpr u32 kMainChunk = ChunkCode("CONA");   // read by the main thread
 constexpr u32 kStopHere = 100;                  // a chunk with this value waits until the test lets it go on
 

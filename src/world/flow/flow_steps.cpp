@@ -12,6 +12,9 @@
 #include "physics/collision/static_world.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
+#include "render/screen/fog.h"
+#include "render/screen/tone_mapping.h"
+#include "render/sky/sky.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
@@ -139,6 +142,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
     {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
@@ -262,6 +266,8 @@ static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
     {"screen effects", nullptr},
     {"world geometry", nullptr},
+    {"sky", ResetSky},
+    {"fog", ResetFog},
     {"console", ResetConsole},
     {"transition between places: ResetScreenFade", nullptr},
     {"typed nodes", nullptr},

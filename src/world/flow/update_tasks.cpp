@@ -5,6 +5,7 @@
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "game/cameras/fly_camera.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
@@ -75,6 +76,7 @@ static constexpr UpdateTask kTasks[] = {
     {"appearance of characters", nullptr},
     {"players", nullptr, Where::Level},
     {"players, after all others", nullptr, Where::Level},
+    {"fly camera", UpdateFlyCamera, Where::Level},
     {"camera of the menus goes on", nullptr, Where::FrontEnd},
     {"GUI", UpdateGUIPages},
     {"pointer", UpdatePointerIdle},
