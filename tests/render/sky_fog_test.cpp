@@ -56,6 +56,10 @@ TEST_F(Fog, GrowsBetweenItsDistances)
     SetFogCurveShape(0.25f, 0.6f);
     EXPECT_NEAR(FogAmountAt(25 + 225 * 0.25f), 0.6f, 1e-5f);
     EXPECT_NEAR(FogAmountAt(250), 0.8f, 1e-5f);
+    for (f32 distance = 26; distance < 250; ++distance)
+    {
+        EXPECT_GT(FogAmountAt(distance), FogAmountAt(distance - 1)) << distance;
+    }
     SetFogMaxDensity(1);
     EXPECT_NEAR(FogAmountAt(250), 0.8f, 1e-5f);
     SetFogUseCurve(false);

@@ -6,7 +6,6 @@
 #include "render/core/targets.h"
 #include "render/screen/world_shaders.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -15,16 +14,12 @@ FogSettings gCurrentFog;
 FogSettings gLevelFog;
 static bool sIsOn = false;
 
-static void BuildCurve(FogSettings &fog)
+void BuildFogCurve(FogSettings &fog)
 {
     constexpr u32 kSamples = 33; // stored settings have only them
     InitCurveFromPoints(fog.mCurve, kSamples, 0.0f, fog.mMaxDensity, 0, 1);
     InsertCurveKey(fog.mCurve, fog.mCurveShape.y, fog.mCurveShape.x);
-    DynamicArray<FloatCurve::Key> &keys = fog.mCurve.mKeys;
-    if (keys.GetCount() > 2)
-    {
-        keys[0].mValue = 2 * keys[1].mValue - keys[2].mValue;
-    }
+    ExtrapolateSplineEnds(fog.mCurve); // at either end, or fog that grows fast at first gets thinner again
     ResampleCurve(fog.mCurve);
 }
 
@@ -128,7 +123,7 @@ void SetFogUseCurve(bool useCurve)
             if (useCurve != fog.mUseCurve)
             {
                 fog.mUseCurve = useCurve;
-                useCurve ? BuildCurve(fog) : FreeFogCurve(fog);
+                useCurve ? BuildFogCurve(fog) : FreeFogCurve(fog);
             }
         });
 }
@@ -141,7 +136,7 @@ void SetFogCurveShape(f32 position, f32 value)
             fog.mCurveShape = {position, value};
             if (!fog.mCurve.mKeys.IsEmpty())
             {
-                BuildCurve(fog);
+                BuildFogCurve(fog);
             }
         });
 }

@@ -60,6 +60,9 @@ bool IsFogActive();
 /// 0 to 1.
 f32 FogAmountAt(f32 distance);
 
+/// From the shape and the density as they are now. Without it, settings with a curve have no fog up to their end.
+void BuildFogCurve(FogSettings &fog);
+
 void CopyFogSettings(FogSettings &to, const FogSettings &from);
 
 /// Without the curve. The colour goes on beyond `from` where t does.

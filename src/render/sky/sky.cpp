@@ -8,7 +8,6 @@
 #include "render/screen/world_shaders.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace Kovra
 {

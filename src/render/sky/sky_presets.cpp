@@ -71,6 +71,7 @@ FogSettings MakeHazeFog(const SkySettings &sky, f32 start, f32 end)
     RefreshRange(fog.mRange);
     fog.mUseCurve = true; // seen from the ground, a straight rise would end in a line below the horizon
     fog.mCurveShape = {0.35f, 0.85f};
+    BuildFogCurve(fog);
     return fog;
 }
 }
