@@ -1,0 +1,186 @@
+#include "render/core/display.h"
+
+#include "core/console/print.h"
+#include "core/startup/command_line.h"
+#include "core/window/main_window.h"
+#include "platform/window/window.h"
+#include "render/core/frame_state.h"
+#include "render/core/render_lock.h"
+#include "render/core/targets.h"
+#include "render/core/view.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr f32 kScales[] = {1, 1.5f, 2};
+static constexpr const char *kLevelNames[] = {"Off", "High", "Ultra"};
+static constexpr u32 kMaxModes = 256;
+static constexpr u32 kMaxListeners = 32;
+
+static DisplayMode sMenuModes[kMaxModes];
+static u32 sMenuModeCount = 0;
+static bool sFullScreenIsPending = false; // couldn't be had yet, for instance because the window was minimised
+static i32 sDesktopWidth = 0;             // the window's size on the desktop; the picture is stretched to it
+static i32 sDesktopHeight = 0;
+
+static void (*sListeners[kMaxListeners])();
+static u32 sListenerCount = 0;
+
+void AddResizeListener(void (*listener)())
+{
+    if (listener && sListenerCount < kMaxListeners)
+    {
+        sListeners[sListenerCount++] = listener;
+    }
+}
+
+void RemoveResizeListener(void (*listener)())
+{
+    sListenerCount = static_cast<u32>(std::remove(sListeners, sListeners + sListenerCount, listener) - sListeners);
+}
+
+/// Those of the display that the window is on. None without a window.
+static Span<const DisplayMode> ReadModes(DisplayMode (&modes)[kMaxModes])
+{
+    const Window *window = GetWindow();
+    const u32 count = window && window->GetHandle() ? SwapChain::GetDisplayModes(modes, kMaxModes) : 0;
+    return {modes, std::min(count, kMaxModes)};
+}
+
+/// Makes all targets again. The horizontal field of view stays, the vertical one follows the picture's shape.
+static bool ChangeTargets(i32 width, i32 height, f32 scale)
+{
+    const FrameSize before = GetFrameSize();
+    const f32 horizontalFov = 2 * GetCurrentView().mHorizontal.mAngle;
+    ReleaseSizeDependentTargets();
+    const bool isDone = CreateSizeDependentTargets(width, height, scale);
+    if (!isDone)
+    {
+        ReleaseSizeDependentTargets();
+        if (!CreateSizeDependentTargets(before.mWindowWidth, before.mWindowHeight, before.mScale))
+        {
+            ConsolePrint(u"There is no memory left for the picture");
+        }
+    }
+    SetViewHorizontalFov(horizontalFov);
+    LayOutForRenderSize();
+    for (u32 index = 0; index < sListenerCount; ++index)
+    {
+        sListeners[index]();
+    }
+    return isDone;
+}
+
+static void EnterFullScreen(const DisplayMode *mode)
+{
+    sFullScreenIsPending = mode && !SwapChain::SetFullScreen(mode);
+}
+
+bool OnWindowResized(i32 width, i32 height)
+{
+    const RenderLockScope lock;
+    DisplayMode modes[kMaxModes];
+    const DisplayMode *mode =
+        IsFullScreen() ? FindFullScreenMode(ReadModes(modes), static_cast<u32>(width), static_cast<u32>(height))
+                       : nullptr;
+    EnterFullScreen(mode);
+    if (mode)
+    {
+        width = static_cast<i32>(mode->mWidth);
+        height = static_cast<i32>(mode->mHeight);
+    }
+    const FrameSize &size = GetFrameSize();
+    const bool isDone =
+        (width == size.mWindowWidth && height == size.mWindowHeight) || ChangeTargets(width, height, size.mScale);
+    ResizeWindowToClient(size.mWindowWidth, size.mWindowHeight);
+    return isDone;
+}
+
+/// Not every driver notices that a window has another size, and would go on in the old one.
+static void RenewSwapChain(Window &window)
+{
+    const FrameSize &size = GetFrameSize();
+    const WindowStatus status = window.GetStatus();
+    if (status.mWidth != sDesktopWidth || status.mHeight != sDesktopHeight)
+    {
+        sDesktopWidth = status.mWidth;
+        sDesktopHeight = status.mHeight;
+        if (!SwapChain::Start(
+                window.GetHandle(), static_cast<u32>(size.mWindowWidth), static_cast<u32>(size.mWindowHeight)))
+        {
+            ConsolePrint(u"The picture can't be shown in the window");
+        }
+        FindBackBuffer();
+    }
+}
+
+void FollowWindow()
+{
+    Window *window = GetWindow();
+    if (window && window->GetHandle())
+    {
+        RenewSwapChain(*window);
+    }
+    if (sFullScreenIsPending && IsFullScreen())
+    {
+        OnWindowResized(GetFrameSize().mWindowWidth, GetFrameSize().mWindowHeight);
+    }
+}
+
+void StartDisplay()
+{
+    DisplayMode modes[kMaxModes];
+    const Span<const DisplayMode> all = ReadModes(modes);
+    sMenuModeCount = FilterMenuModes(all, sMenuModes);
+    const FrameSize &size = GetFrameSize();
+    const u32 width = static_cast<u32>(size.mWindowWidth);
+    const u32 height = static_cast<u32>(size.mWindowHeight);
+    EnterFullScreen(IsFullScreen() ? FindStartMode(all, width, height, GetStartupOptions().mRefreshRate) : nullptr);
+    gWindowHooks.mResizeRenderer = OnWindowResized;
+}
+
+void StopDisplay()
+{
+    gWindowHooks.mResizeRenderer = nullptr;
+    sFullScreenIsPending = false;
+    sListenerCount = 0;
+}
+
+Span<const DisplayMode> GetMenuModes()
+{
+    return {sMenuModes, sMenuModeCount};
+}
+
+bool SetSupersamplingScale(f32 scale)
+{
+    const RenderLockScope lock;
+    const FrameSize &size = GetFrameSize();
+    scale = scale > 0.99f && scale < 1.01f ? 1 : std::max(scale, 0.01f);
+    return scale == size.mScale || ChangeTargets(size.mWindowWidth, size.mWindowHeight, scale);
+}
+
+u32 GetSupersamplingLevel()
+{
+    const f32 scale = GetFrameSize().mScale;
+    return scale >= kScales[2] ? 2 : scale >= kScales[1] ? 1 : 0;
+}
+
+bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Controls SuperSampling setting.");
+    }
+    if (noArgument)
+    {
+        return ConsolePrint(u"Supersampling: %s", kLevelNames[GetSupersamplingLevel()]);
+    }
+    if (level < 0 || level > 2)
+    {
+        ConsolePrint(u"Invalid supersampling setting. Must be in range 0-%u.", 2);
+        return false;
+    }
+    return SetSupersamplingScale(kScales[level]);
+}
+}

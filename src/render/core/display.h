@@ -1,0 +1,40 @@
+#pragma once
+
+// The size of the picture, full screen and supersampling. All of it may change between any two frames; the render lock
+// is taken for it.
+//
+// Main thread.
+
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+/// From the window, for a picture of this size. Full screen takes the display's mode that fits best, and the picture
+/// its size. False when there is no memory for it: the old size stays.
+bool OnWindowResized(i32 width, i32 height);
+
+/// Render pixels for each of the window's, along either side: 1, 1.5 or 2. False when there is no memory for it.
+bool SetSupersamplingScale(f32 scale);
+u32 GetSupersamplingLevel(); ///< 0 to 2
+
+/// Handler of the console command.
+bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp);
+
+/// Called after the targets were made again, in the order in which they were added. Null is ignored.
+void AddResizeListener(void (*listener)());
+void RemoveResizeListener(void (*listener)());
+
+/// Sizes larger than 640 x 480, each once: what the player may choose from.
+Span<const DisplayMode> GetMenuModes();
+
+// Choice of a mode. The list may be empty: then null.
+
+/// For the first picture: that size only, with the refresh rate nearest to the wanted one. Interlaced ones come last.
+const DisplayMode *FindStartMode(Span<const DisplayMode> modes, u32 width, u32 height, f32 refreshRate);
+
+/// The nearest size, rather too large than too small, with the highest refresh rate.
+const DisplayMode *FindFullScreenMode(Span<const DisplayMode> modes, u32 width, u32 height);
+
+/// Returns the number written.
+u32 FilterMenuModes(Span<const DisplayMode> modes, Span<DisplayMode> outModes);
+}

@@ -1,0 +1,195 @@
+#include "render/core/frame_state.h"
+#include "render/core/renderer.h"
+
+#include "render/core/display.h"
+#include "render/core/frame_constants.h"
+#include "render/core/options.h"
+#include "render/core/passes.h"
+#include "render/core/render_lock.h"
+#include "render/core/render_textures.h"
+#include "render/core/states.h"
+#include "render/core/targets.h"
+#include "render/core/view.h"
+
+namespace Kovra
+{
+namespace
+{
+struct Step
+{
+    const char *mName;
+    void (*mRun)(); // null: not built yet
+};
+
+// Before the picture is shown.
+constexpr Step kDrawingSteps[] = {
+    {"queued overlay drawing", nullptr},
+    {"end of the particle job", nullptr},
+    {"queued 2D quads", nullptr},
+    {"queued lines", nullptr},
+};
+
+// After it was shown.
+constexpr Step kEndSteps[] = {
+    {"the menu texture's own picture", DeactivateGuiRenderTexture},
+    {"lights may change again", nullptr},
+};
+
+// What is laid out for the size that is drawn in.
+constexpr Step kSizeSteps[] = {
+    {"virtual screen of the 2D layer", nullptr},
+    {"places of the GUI pages", nullptr},
+};
+}
+
+FrameState gFrameState;
+
+static Ref<EventQuery> sQueries[2];
+static u32 sQuery = 0;
+
+template <u32 N>
+static void RunSteps(const Step (&steps)[N])
+{
+    for (const Step &step : steps)
+    {
+        if (step.mRun)
+        {
+            step.mRun();
+        }
+    }
+}
+
+/// The output target alone, and all of it.
+static void BindOutputTarget()
+{
+    gContext->SetTarget(GetOutputTarget());
+    SetWholeViewport();
+    ResetScissorRect();
+}
+
+void LayOutForRenderSize()
+{
+    RefreshFrameConstantsIfDirty();
+    BindOutputTarget();
+    RunSteps(kSizeSteps);
+}
+
+/// The program never runs more than two frames ahead of the graphics card.
+static void WaitForGpuFrame()
+{
+    if (gRenderOptions.mSyncToGpu)
+    {
+        while (!gContext->IsQueryDone(sQueries[sQuery]))
+        {
+        }
+        gContext->EndQuery(sQueries[sQuery]);
+        sQuery = 1 - sQuery;
+    }
+}
+
+static void BeginRenderFrame()
+{
+    FollowWindow();
+    gFrameState.mIsResolved = false;
+    const FrameSize &size = GetFrameSize();
+    const i32 width = GetScaledSize(size.mWindowWidth);
+    const i32 height = GetScaledSize(size.mWindowHeight);
+    if (width != size.mWidth || height != size.mHeight)
+    {
+        SetRenderSize(width, height);
+        LayOutForRenderSize();
+    }
+    gContext->ClearDepth(GetDepthTarget(), 1, 0);
+    UpdateFrameConstants();
+    BindFrameConstants();
+    BindOutputTarget();
+}
+
+static void EndRenderFrame()
+{
+    CopySceneToBackBuffer();
+    SwapChain::Present(gRenderOptions.mUseVSync);
+    WaitForGpuFrame();
+    gFrameState.mSceneCopy = nullptr;
+}
+
+void BeginFramePass()
+{
+    EnterRenderLock();
+    gFrameState.mInFrame = true;
+    gFrameState.mIsHdrScene = true;
+    if (gContext)
+    {
+        BeginRenderFrame();
+    }
+}
+
+void EndFramePass()
+{
+    if (gContext)
+    {
+        RunSteps(kDrawingSteps);
+        EndRenderFrame();
+        RunSteps(kEndSteps);
+    }
+    gFrameState.mInFrame = false;
+    LeaveRenderLock();
+}
+
+void RenderGameFrame()
+{
+    BeginFramePass();
+    RunPassList();
+    EndFramePass();
+}
+
+void BindGBufferPass()
+{
+    // The sky covers all of it. Without one the lights would add up from frame to frame.
+    TextureView *const targets[] = {GetGBufferTarget(0), GetGBufferTarget(1), GetGBufferTarget(2)};
+    gContext->SetTargets(targets, 3, GetDepthTarget());
+    SetWholeViewport();
+    gContext->ClearTarget(targets[0], {0, 0, 0, 0});
+    gContext->ClearTarget(targets[1], {0, 0, 0, GetCurrentView().mFar});
+    gContext->ClearTarget(targets[2], {0, 0, 0, 0});
+}
+
+void ClearPicturePass()
+{
+    BindOutputTarget();
+    gContext->ClearTarget(GetOutputTarget(), {0, 0, 0, 1});
+}
+
+void EndHdrScenePass()
+{
+    BindOutputTarget();
+    gFrameState.mIsHdrScene = false;
+}
+
+void ResolveSupersampling()
+{
+    const FrameSize size = GetFrameSize();
+    if (size.mScale != 1 && !gFrameState.mIsResolved)
+    {
+        gFrameState.mIsResolved = true;
+        CopyTextureToTarget(GetSceneColourView(), GetOutputTarget(), size.mWindowWidth, size.mWindowHeight);
+        SetRenderSize(size.mWindowWidth, size.mWindowHeight);
+        LayOutForRenderSize();
+    }
+}
+
+void CreateFrameQueries()
+{
+    for (Ref<EventQuery> &query : sQueries)
+    {
+        query = GraphicsDevice::CreateQuery();
+    }
+}
+
+void ReleaseFrameQueries()
+{
+    sQueries[0] = nullptr;
+    sQueries[1] = nullptr;
+    sQuery = 0;
+}
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// What every shader reads at b0: the current view and the size of the picture. See shaders/shared.hlsli.
+
+#include "core/maths/matrix.h"
+
+#include <cstddef>
+
+namespace Kovra
+{
+struct RenderView;
+
+struct FrameConstants
+{
+    Matrix4 mView; // matrices are used as mul(v, M)
+    Matrix4 mProjection;
+    Matrix4 mViewProjection;
+    Matrix4 mInverseView;
+    Matrix4 mInverseProjection;
+    Matrix4 mInverseViewProjection;
+    Vector3 mCameraPosition;
+    f32 mUnused = 0;
+    Vector2 mPixelSize;        // 1 / width, 1 / height
+    Vector2 mDepthUnpack;      // view depth = x / (y - stored depth)
+    Vector4 mFrustumPlanes[6]; // normal out of the view, -distance; the sixth is zero
+};
+static_assert(sizeof(FrameConstants) == 512 && offsetof(FrameConstants, mPixelSize) == 400);
+
+/// For a picture of this size in pixels. Any thread.
+FrameConstants MakeFrameConstants(const RenderView &view, i32 width, i32 height);
+
+// Within a frame, or holding the render lock.
+
+/// Writes those of the current view.
+void UpdateFrameConstants();
+
+/// After a change of view or of the size that is drawn in. Costs nothing when there was none.
+void RefreshFrameConstantsIfDirty();
+
+/// Puts them back to b0, where all shaders expect them.
+void BindFrameConstants();
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+// What the files of this folder know about the running frame and the targets, beside what they tell others.
+
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+struct FrameState
+{
+    bool mInFrame = false;
+    bool mIsHdrScene = false;          // the scene is in the G-buffer, and tone mapping is still to come
+    bool mIsResolved = false;          // with supersampling: the picture has the window's size now
+    TextureView *mSceneCopy = nullptr; // taken in this frame
+};
+extern FrameState gFrameState;
+
+// What lives as long as the device.
+[[nodiscard]] bool CreateFrameConstants();
+void ReleaseFrameConstants();
+[[nodiscard]] bool CreateSharedStates();
+void ReleaseSharedStates();
+void CreateFrameQueries();
+void ReleaseFrameQueries();
+
+/// For a window of this size in pixels. False when there is no memory: then take another size.
+[[nodiscard]] bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale);
+void ReleaseSizeDependentTargets();
+
+/// After the swap chain has got another picture.
+void FindBackBuffer();
+
+/// The render size that belongs to a size of the window, with supersampling.
+i32 GetScaledSize(i32 windowSize);
+
+/// Binds the output target, and brings shaders and 2D layers to its size.
+void LayOutForRenderSize();
+
+/// Draws the finished picture into the back buffer.
+void CopySceneToBackBuffer();
+void CopyWithGamma(TextureView *source, TextureView *target, i32 width, i32 height, f32 gamma);
+
+void StartDisplay();
+void StopDisplay();
+
+/// Each frame, before anything is drawn: what the window has done meanwhile.
+void FollowWindow();
+
+// Passes, see passes.cpp.
+void BindGBufferPass();
+void ClearPicturePass();
+void EndHdrScenePass();
+void ResolveSupersampling();
+}

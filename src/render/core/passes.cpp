@@ -1,0 +1,213 @@
+#include "render/core/passes.h"
+
+#include "core/console/registry.h"
+#include "platform/graphics/graphics.h"
+#include "render/core/frame_state.h"
+#include "render/core/render_textures.h"
+#include "render/core/view_drivers.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+struct Pass
+{
+    u32 mId;
+    const char *mName;
+    RenderFeature mFeature; // switched off, the pass doesn't run
+    void (*mRun)();         // null: not built yet
+    bool mEnabled = true;
+};
+}
+
+/// Keeps a place in the order, for those who insert passes beside it.
+static void DrawNothing() {}
+
+// All passes in the order in which they run. Several lines with one id are steps of one pass. Whoever builds a pass
+// enters its function here.
+//
+// BindGBuffer binds the three G-buffer targets and the depth target, which stay bound up to BindLightTarget. From
+// LateScreen on the output target is bound.
+static constexpr Pass kPasses[] = {
+    {kPassViewTuning, "exposure of the current view", RenderFeature::Always, ApplyExposureTuning},
+    {kPassBeginFrame, "begin: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
+    {kPassOverlayPrepare, "", RenderFeature::Always, DrawNothing},
+    {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, nullptr},
+    {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
+    {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
+    {kPassVisibility, "visibility tree", RenderFeature::Always, nullptr},
+    {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},
+    {kPassLightCulling, "shadow set-up, light culling", RenderFeature::Always, nullptr},
+    {kPassInstances, "instanced meshes", RenderFeature::Instances, nullptr},
+    {kPassEnv, "opaque world", RenderFeature::Env, nullptr},
+    {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
+    {kPassDecals, "decals", RenderFeature::Decals, nullptr},
+    {kPassObjects, "sky and sky objects", RenderFeature::Skybox, nullptr},
+    {kPassParticlesMain, "particles, bucket 2", RenderFeature::PFX, nullptr},
+    {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
+    {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
+    {kPassDeferredLighting, "lights, shadows, ambient occlusion, fog", RenderFeature::Always, nullptr},
+    {kPassWaterForward, "water", RenderFeature::Water, nullptr},
+    {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
+    {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
+    {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
+    {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
+    {kPassGlow, "particles, bucket 0", RenderFeature::PFX, nullptr},
+    {kPassGlow, "late models", RenderFeature::Objects, nullptr},
+    {kPassGlow, "bloom", RenderFeature::HDRbloom, nullptr},
+    {kPassLateScreen, "black picture, until tone mapping covers it", RenderFeature::ClearScreen, ClearPicturePass},
+    {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, nullptr},
+    {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},
+    {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, nullptr},
+    {kPassScreenEffects, "effect layers", RenderFeature::FSFX, nullptr},
+    {kPassParticlesLate, "particles, bucket 1", RenderFeature::PFX, nullptr},
+    {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
+    {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
+    {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
+    {kPassScreenFade, "screen fade", RenderFeature::Always, nullptr},
+    {kPassFrontEndHook, "front end", RenderFeature::Always, nullptr},
+    {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
+    {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
+    {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
+    {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, nullptr},
+    {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
+    {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, nullptr},
+    {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
+    {kPassConsolePanel, "console", RenderFeature::Always, nullptr},
+    {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
+    {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, TextureStreamingWaitPass},
+};
+
+namespace
+{
+struct Feature
+{
+    const char16_t *mName;
+    bool mIsOn;
+};
+}
+
+// In the order of RenderFeature.
+static Feature sFeatures[] = {
+    {u"Render.Enable.Skybox", true},      {u"Render.Enable.Env", true},         {u"Render.Enable.EnvForward", true},
+    {u"Render.Enable.Objects", true},     {u"Render.Enable.Botanicals", true},  {u"Render.Enable.Carpet", true},
+    {u"Render.Enable.Instances", true},   {u"Render.Enable.Water", true},       {u"Render.Enable.Shadows", true},
+    {u"Render.Enable.Beams", true},       {u"Render.Enable.Decals", true},      {u"Render.Enable.ObjectDecals", true},
+    {u"Render.Enable.Photons", true},     {u"Render.Enable.Projectors", true},  {u"Render.Enable.PFX", true},
+    {u"Render.Enable.Coronas", true},     {u"Render.Enable.LightShafts", true}, {u"Render.Enable.Fog", true},
+    {u"Render.Enable.FSFX", true},        {u"Render.Enable.GUI", true},         {u"Render.Enable.HUD", true},
+    {u"Render.Enable.ClearScreen", true}, {u"Render.Enable.CSM", true},         {u"Render.Enable.HDRbloom", true},
+    {u"Render.Enable.SSAO", true},        {u"Render.Enable.Weather", true},     {u"Render.Enable.RMLAA", true},
+};
+static_assert(sizeof(sFeatures) / sizeof(sFeatures[0]) == static_cast<u32>(RenderFeature::Count));
+
+static constexpr u32 kMaxPasses = 96;
+static Pass sPasses[kMaxPasses];
+static u32 sPassCount = 0;
+
+void RegisterRenderFeatures()
+{
+    for (Feature &feature : sFeatures)
+    {
+        feature.mIsOn = true;
+        RegisterBoolVariable(feature.mName, &feature.mIsOn);
+    }
+}
+
+bool IsRenderFeatureOn(RenderFeature feature)
+{
+    return feature == RenderFeature::Always || sFeatures[static_cast<u32>(feature)].mIsOn;
+}
+
+void RegisterRenderPasses()
+{
+    sPassCount =
+        static_cast<u32>(std::copy(kPasses, kPasses + sizeof(kPasses) / sizeof(kPasses[0]), sPasses) - sPasses);
+}
+
+static void RunPasses(u32 first, u32 end)
+{
+    for (u32 index = first; index < end && gContext; ++index)
+    {
+        const Pass &pass = sPasses[index];
+        if (pass.mRun && pass.mEnabled && IsRenderFeatureOn(pass.mFeature))
+        {
+            pass.mRun();
+        }
+    }
+}
+
+/// The first line of a pass, or the number of lines when there is none.
+static u32 FindPass(u32 id)
+{
+    u32 index = 0;
+    while (index < sPassCount && sPasses[index].mId != id)
+    {
+        ++index;
+    }
+    return index;
+}
+
+static u32 FindPassEnd(u32 id)
+{
+    u32 index = FindPass(id);
+    while (index < sPassCount && sPasses[index].mId == id)
+    {
+        ++index;
+    }
+    return index;
+}
+
+void RunPassList()
+{
+    RunPasses(0, sPassCount);
+}
+
+void RunOverlayPassList()
+{
+    RunPasses(FindPass(kPassParticlesLate), FindPassEnd(kPassConsolePanel));
+}
+
+static bool InsertPass(u32 index, u32 id, void (*pass)())
+{
+    if (sPassCount == kMaxPasses || FindPass(id) < sPassCount)
+    {
+        return false;
+    }
+    std::copy_backward(sPasses + index, sPasses + sPassCount, sPasses + sPassCount + 1);
+    sPasses[index] = {id, "", RenderFeature::Always, pass};
+    ++sPassCount;
+    return true;
+}
+
+bool InsertRenderPassBefore(u32 anchor, u32 id, void (*pass)())
+{
+    const u32 index = FindPass(anchor);
+    return index < sPassCount && InsertPass(index, id, pass);
+}
+
+bool InsertRenderPassAfter(u32 anchor, u32 id, void (*pass)())
+{
+    return FindPass(anchor) < sPassCount && InsertPass(FindPassEnd(anchor), id, pass);
+}
+
+void RemoveRenderPass(u32 id)
+{
+    const u32 first = FindPass(id);
+    const u32 end = FindPassEnd(id);
+    std::copy(sPasses + end, sPasses + sPassCount, sPasses + first);
+    sPassCount -= end - first;
+}
+
+bool EnableRenderPass(u32 id, bool on)
+{
+    const u32 end = FindPassEnd(id);
+    for (u32 index = FindPass(id); index < end; ++index)
+    {
+        sPasses[index].mEnabled = on;
+    }
+    return FindPass(id) < sPassCount;
+}
+}

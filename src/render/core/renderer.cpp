@@ -1,0 +1,132 @@
+#include "render/core/renderer.h"
+
+#include "core/text/format.h"
+#include "core/window/main_window.h"
+#include "platform/graphics/graphics.h"
+#include "platform/system/process.h"
+#include "platform/window/window.h"
+#include "render/core/frame_constants.h"
+#include "render/core/frame_state.h"
+#include "render/core/material_states.h"
+#include "render/core/options.h"
+#include "render/core/passes.h"
+#include "render/core/render_lock.h"
+#include "render/core/states.h"
+#include "render/core/targets.h"
+#include "render/core/view.h"
+#include "render/screen/world_shaders.h"
+
+#include <cstdio>
+
+namespace Kovra
+{
+namespace
+{
+/// Shaders, buffers and states that live as long as the device.
+struct ResourceSet
+{
+    const char *mName;
+    void (*mCreate)(); // null: not built yet
+    void (*mRelease)();
+};
+}
+
+// Made from the first to the last and released the other way round.
+static constexpr ResourceSet kResourceSets[] = {
+    {"tone mapping", nullptr, nullptr},
+    {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
+    {"model drawing", nullptr, nullptr},
+    {"2D drawing", nullptr, nullptr},
+    {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
+    {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
+    {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
+    {"lines", nullptr, nullptr},
+    {"anti-aliasing", nullptr, nullptr},
+};
+
+RenderOptions gRenderOptions;
+
+static bool sValidate = false;
+
+void ValidateRenderer(bool validate)
+{
+    sValidate = validate;
+}
+
+void ReportRenderInitFailure(i32 code)
+{
+    char text[512];
+    FormatString(text, sizeof(text), "Failed to initialise D3D11; Error Code %d", code);
+    std::fprintf(stderr, "%s\n", GraphicsDevice::GetFailure());
+    ReleaseRendererResources();
+    ShowMessageBox("Corvane Velmoran 2", text);
+    EndProcess(1);
+}
+
+/// A window that is only simulated has no handle: then there is a picture without a screen.
+static bool StartPicture()
+{
+    constexpr i32 kWidthWithoutWindow = 1280;
+    constexpr i32 kHeightWithoutWindow = 720;
+    i32 width = 0;
+    i32 height = 0;
+    GetRenderSize(width, height);
+    if (width < 1 || height < 1)
+    {
+        width = kWidthWithoutWindow;
+        height = kHeightWithoutWindow;
+    }
+    const Window *window = GetWindow();
+    return SwapChain::Start(
+               window ? window->GetHandle() : nullptr, static_cast<u32>(width), static_cast<u32>(height)) &&
+           CreateFrameConstants() && CreateSharedStates() &&
+           CreateSizeDependentTargets(width, height, 1);
+}
+
+void InitRenderer()
+{
+    RegisterRenderFeatures();
+    if (!GraphicsDevice::Start(sValidate))
+    {
+        ReportRenderInitFailure(0);
+    }
+    const RenderLockScope lock;
+    if (!StartPicture())
+    {
+        ReportRenderInitFailure(2);
+    }
+    SetUpMainView();
+    CreateFrameQueries();
+    for (const ResourceSet &set : kResourceSets)
+    {
+        if (set.mCreate)
+        {
+            set.mCreate();
+        }
+    }
+    StartDisplay();
+    LayOutForRenderSize();
+}
+
+void ReleaseRendererResources()
+{
+    const RenderLockScope lock;
+    StopDisplay();
+    for (u32 index = sizeof(kResourceSets) / sizeof(kResourceSets[0]); index-- > 0;)
+    {
+        if (kResourceSets[index].mRelease)
+        {
+            kResourceSets[index].mRelease();
+        }
+    }
+    if (gContext)
+    {
+        ReleaseSizeDependentTargets();
+        ReleaseSharedStates();
+        ReleaseFrameConstants();
+        ReleaseFrameQueries();
+        SwapChain::Stop();
+    }
+    GraphicsDevice::Stop();
+}
+}

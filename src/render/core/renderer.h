@@ -1,0 +1,41 @@
+#pragma once
+
+// The renderer: the device, the frame, and what all drawing shares.
+//
+//     InitRenderer();                start-up, when the main window is there (or none)
+//     RegisterRenderPasses();        start-up, render/core/passes.h
+//     ... each frame: RenderGameFrame();
+//     ReleaseRendererResources();    shut-down, before the window goes
+//
+// To draw something, build a pass and enter it in passes.cpp. What a pass finds:
+//
+//   render_lock.h       gContext and who may use it
+//   targets.h           the pictures that a frame is drawn into, and their sizes
+//   states.h            blend modes, samplers, full-screen triangle
+//   view.h              the camera; frame_constants.h brings it to the shaders
+//   options.h           the player's options
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// Without a driver that can draw it shows a message and ends the program with exit code 1.
+void InitRenderer();
+void ReleaseRendererResources();
+
+/// The same message and end for what others can't do without. Codes: 0 device, 1 placeholder texture, 2 picture.
+[[noreturn]] void ReportRenderInitFailure(i32 code);
+
+/// For tests, before InitRenderer: has the driver check all calls.
+void ValidateRenderer(bool validate);
+
+/// BeginFramePass, all passes, EndFramePass.
+void RenderGameFrame();
+
+// For frames without the passes, such as loading screens: what is drawn between the two goes to the output target.
+// Takes the render lock and gives it back.
+void BeginFramePass();
+void EndFramePass();
+}

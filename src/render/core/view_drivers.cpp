@@ -1,0 +1,124 @@
+#include "render/core/view_drivers.h"
+
+#include "core/maths/easing.h"
+#include "core/maths/scalar.h"
+#include "render/core/frame_constants.h"
+#include "render/core/states.h"
+#include "render/core/targets.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+ViewTuningBlock gViewTuning;
+
+void ApplyCamera(const CameraView &camera)
+{
+    SelectView(0);
+    ResetViewDepthRange();
+    SetViewPosition(camera.mPosition);
+    SetViewOrientation(camera.mOrientation);
+    SetViewVerticalFov(camera.mFov);
+    SetViewViewport({});
+    if (camera.mNear > 0)
+    {
+        SetViewNear(camera.mNear);
+    }
+}
+
+Vector2 FitAspect(f32 displayAspect, f32 letterboxAspect)
+{
+    if (displayAspect <= 0 || letterboxAspect <= 0)
+    {
+        return {1, 1};
+    }
+    return letterboxAspect > displayAspect ? Vector2{1, displayAspect / letterboxAspect}
+                                           : Vector2{letterboxAspect / displayAspect, 1};
+}
+
+/// The angle between the bars becomes that of the whole picture.
+static f32 WidenForLetterbox(const ScriptedCamera &camera, f32 fov)
+{
+    const Vector2 covered = FitAspect(GetDisplayAspect(), camera.mLetterboxAspect);
+    const f32 factor = camera.mIsFovHorizontal ? covered.x : covered.y;
+    return factor < 1 ? 2 * std::atan(std::tan(fov / 2) / factor) : fov;
+}
+
+void ApplyScriptedCamera(const ScriptedCamera &camera)
+{
+    const f32 time = camera.mBlendTime > 0 ? ClampToUnit(camera.mElapsed / camera.mBlendTime) : 1;
+    const f32 part = EvaluateEasing(time, Easing::SlowEnds);
+    const CameraView &start = camera.mStart;
+    const CameraView &target = camera.mTarget;
+    SelectView(0);
+    SetViewPosition(LerpVector3(start.mPosition, target.mPosition, part));
+    SetViewOrientation(part == 1 ? target.mOrientation
+                                 : MatrixFromQuaternion(SlerpQuaternion(QuaternionFromMatrix3(start.mOrientation),
+                                                                        QuaternionFromMatrix3(target.mOrientation),
+                                                                        part)));
+    const f32 fov = WidenForLetterbox(camera, BlendValue(start.mFov, target.mFov, part));
+    camera.mIsFovHorizontal ? SetViewHorizontalFov(fov) : SetViewVerticalFov(fov);
+}
+
+/// `before` is filled when a distance changes for the first time.
+static f32 ChooseDistance(f32 wanted, f32 current, f32 &before)
+{
+    if (wanted < 0 && before < 0)
+    {
+        return current;
+    }
+    before = before < 0 ? current : before;
+    return wanted < 0 ? before : wanted;
+}
+
+void ApplyCameraDepthRange(CameraDepthRange &before, f32 near, f32 far)
+{
+    SelectView(0);
+    SetViewNear(ChooseDistance(near, GetCurrentView().mNear, before.mNear));
+    SetViewFar(ChooseDistance(far, GetCurrentView().mFar, before.mFar));
+}
+
+ModelViewScope::ModelViewScope(const ModelView &view) : mBefore(GetCurrentView()), mViewport(gContext->GetViewport())
+{
+    const FrameSize &size = GetFrameSize();
+    const Rect &rect = view.mRectangle;
+    const Vector2 part = rect.mMax - rect.mMin;
+    const f32 aspectFactor = view.mHasDisplayAspect || part.y <= 0 ? 1 : part.x / part.y;
+    SetViewViewport(rect);
+    SetViewPosition(view.mPosition);
+    SetViewOrientation(view.mOrientation);
+    view.mIsFovVertical ? SetViewVerticalFov(view.mFov, aspectFactor) : SetViewHorizontalFov(view.mFov, aspectFactor);
+    RefreshFrameConstantsIfDirty();
+    ResetScissorRect();
+    gContext->SetViewport({.mX = rect.mMin.x * static_cast<f32>(size.mWidth),
+                           .mY = rect.mMin.y * static_cast<f32>(size.mHeight),
+                           .mWidth = part.x * static_cast<f32>(size.mWidth),
+                           .mHeight = part.y * static_cast<f32>(size.mHeight)});
+}
+
+ModelViewScope::~ModelViewScope()
+{
+    SetCurrentView(mBefore);
+    RefreshFrameConstantsIfDirty();
+    ResetScissorRect();
+    gContext->SetViewport(mViewport);
+}
+
+void ApplyExposureTuning()
+{
+    const ViewTuningBlock &bloom = GetCurrentView().mTuning;
+    ViewTuningBlock tuning = gViewTuning;
+    tuning.mBloomEnabled = bloom.mBloomEnabled;
+    tuning.mBloomParam0 = bloom.mBloomParam0;
+    tuning.mBloomIntensity = bloom.mBloomIntensity;
+    tuning.mBloomParam2 = bloom.mBloomParam2;
+    tuning.mBloomPasses = bloom.mBloomPasses;
+    tuning.mBloomParam1 = bloom.mBloomParam1;
+    CopyViewTuningIn(tuning);
+}
+
+void ApplyFrontEndTuning()
+{
+    CopyViewTuningIn(gViewTuning);
+}
+}

@@ -1,0 +1,103 @@
+#include "resources/stores/resource_chunks.h"
+
+#include "core/streams/primitives.h"
+#include "resources/chunks/chunk_file.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kAnyType = ~0u;
+constexpr u32 kSizeWord = 6; // of the header: the body's size
+
+struct ResourceType
+{
+    ResourceKind mKind;
+    u32 mType;
+    ResourceReader mReader = nullptr; // null: skipped
+};
+}
+
+static ResourceType sTypes[] = {
+    {ResourceKind::World, 7},  // ground cover
+    {ResourceKind::World, 11}, // static world
+    {ResourceKind::World, 12}, // rows of the material lookup texture
+    {ResourceKind::World, 14}, // shaders of materials
+    {ResourceKind::World, 15}, // geometry of a model
+    {ResourceKind::World, 16}, // geometry of instanced meshes
+    {ResourceKind::Texture, kAnyType},
+    {ResourceKind::Sound, kAnyType},
+    {ResourceKind::File, kAnyType},
+};
+
+static ResourceType *FindResourceType(ResourceKind kind, u32 type)
+{
+    for (ResourceType &row : sTypes)
+    {
+        if (row.mKind == kind && (row.mType == type || row.mType == kAnyType))
+        {
+            return &row;
+        }
+    }
+    return nullptr;
+}
+
+bool SetResourceReader(ResourceKind kind, u32 type, ResourceReader reader)
+{
+    ResourceType *row = FindResourceType(kind, type);
+    if (!row || (row->mReader && reader && row->mReader != reader))
+    {
+        return false;
+    }
+    row->mReader = reader;
+    return true;
+}
+
+static bool ReadResourceChunk(const ChunkHeader &header, Stream &stream)
+{
+    char name[256];
+    ReadStreamString(stream, name, sizeof(name));
+    const Resource resource = {.mKind = static_cast<ResourceKind>(header.mMore[0]),
+                               .mType = header.mMore[1],
+                               .mName = name,
+                               .mFlags = header.mFourth,
+                               .mVersion = header.mVersion,
+                               .mSize = header.mMore[2]};
+    const ResourceType *row = FindResourceType(resource.mKind, resource.mType);
+    if (stream.HasFailed() || (!row && resource.mKind != ResourceKind::World))
+    {
+        return false;
+    }
+    if (row && row->mReader)
+    {
+        return row->mReader(resource, stream);
+    }
+    SkipStreamBytes(stream, stream.GetReadableBytes());
+    return true;
+}
+
+void StartResourceChunks()
+{
+    SetChunkReader(ChunkCode("RSCF"), ReadResourceChunk);
+}
+
+u32 BeginResource(Stream &stream, const Resource &resource)
+{
+    BeginChunk(stream, ChunkCode("RSCF"), resource.mVersion, resource.mFlags);
+    WriteStreamU32(stream, static_cast<u32>(resource.mKind));
+    WriteStreamU32(stream, resource.mType);
+    WriteStreamU32(stream, 0);
+    WriteStreamString(stream, resource.mName);
+    return stream.GetPosition();
+}
+
+void EndResource(Stream &stream, u32 body)
+{
+    const u32 size = stream.GetPosition() - body;
+    if (stream.WriteAt(4, &size, stream.mChunk.mStart + kSizeWord * 4) != 4)
+    {
+        stream.Fail("a resource's size can't be entered");
+    }
+    EndChunk(stream);
+}
+}

@@ -1,0 +1,50 @@
+#include "resources/textures/texture_views.h"
+
+#include <atomic>
+#include <cstring>
+
+namespace Kovra
+{
+static std::atomic<TextureView *> sViews[kMaxTextures][3];
+static Ref<TextureView> sDefault;
+
+TextureView *GetTexture(i32 texture)
+{
+    if (static_cast<u32>(texture) >= kMaxTextures)
+    {
+        return nullptr;
+    }
+    for (const std::atomic<TextureView *> &picture : sViews[texture])
+    {
+        if (TextureView *view = picture.load(std::memory_order_acquire))
+        {
+            return view;
+        }
+    }
+    return sDefault;
+}
+
+void SetTexturePicture(i32 texture, TexturePicture picture, TextureView *view)
+{
+    if (static_cast<u32>(texture) < kMaxTextures)
+    {
+        sViews[texture][static_cast<u32>(picture)].store(view, std::memory_order_release);
+    }
+}
+
+bool CreateDefaultTexture()
+{
+    u32 pixels[4 * 4];
+    std::memset(pixels, 0xFF, sizeof(pixels));
+    const PixelData data = {.mData = pixels, .mRowPitch = 4 * 4};
+    const Ref<Texture> texture =
+        GraphicsDevice::CreateTexture({.mWidth = 4, .mHeight = 4, .mFormat = PixelFormat::BGRA8Unorm}, &data);
+    sDefault = texture ? GraphicsDevice::CreateView(texture) : nullptr;
+    return sDefault != nullptr;
+}
+
+void ReleaseDefaultTexture()
+{
+    sDefault = nullptr;
+}
+}

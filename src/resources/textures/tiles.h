@@ -1,0 +1,47 @@
+#pragma once
+
+// Many small pictures of the GUI stand side by side in one texture. Each is a tile, drawn by the hash of its name.
+
+#include "core/containers/dynamic_string.h"
+#include "core/types.h"
+
+namespace Kovra
+{
+class Stream;
+struct ChunkHeader;
+
+struct TextureTile
+{
+    DynamicString mTextureName;
+    i32 mTexture;
+    f32 mFirstU; // the two corners
+    f32 mFirstV;
+    f32 mSecondU;
+    f32 mSecondV;
+    f32 mWidth; // of the whole texture, in pixels
+    f32 mHeight;
+    u32 mGroup; // of the load set that it came with
+};
+
+/// Null for an unknown one. Main thread; valid until the tile is released.
+const TextureTile *FindTextureTile(NameHash key);
+
+/// The first tile of a key stays.
+bool AddTextureTile(NameHash key, TextureTile tile);
+
+/// Main thread. Tiles of these load groups, with the textures of these groups that no other tile uses.
+void ReleaseTilesInGroupRange(u32 lowest, u32 highest);
+
+bool ReadTextureTileChunk(const ChunkHeader &header, Stream &stream);
+
+struct TextureTileData
+{
+    const char *mName;
+    f32 mLeft; // in pixels of the texture
+    f32 mTop;
+    f32 mRight;
+    f32 mBottom;
+};
+void WriteTextureTileChunk(Stream &stream, const char *texture, f32 width, f32 height,
+                           Span<const TextureTileData> tiles);
+}
