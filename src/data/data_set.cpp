@@ -1,0 +1,120 @@
+#include "data/data_set.h"
+
+#include "platform/files/files.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+struct DataSet::Contents
+{
+    struct StoredFile
+    {
+        std::string mPath;
+        std::unique_ptr<ChunkFileWriter> mChunks; // null: mPlain holds the content
+        std::vector<u8> mPlain;
+    };
+
+    struct Category
+    {
+        NameHash mName;
+        std::vector<BlueprintData> mBlueprints;
+    };
+
+    std::deque<StoredFile> mFiles; // in the order of their first use; they never move
+    std::vector<Category> mCategories;
+    std::deque<std::vector<BlueprintAttributeData>> mAttributes;
+
+    StoredFile &FindFile(const char *path)
+    {
+        for (StoredFile &file : mFiles)
+        {
+            if (HashName(file.mPath.c_str()) == HashName(path))
+            {
+                return file;
+            }
+        }
+        return mFiles.emplace_back(path);
+    }
+};
+
+DataSet::DataSet() : mContents(new Contents) {}
+
+DataSet::~DataSet()
+{
+    delete mContents;
+}
+
+ChunkFileWriter &DataSet::File(const char *path)
+{
+    Contents::StoredFile &file = mContents->FindFile(path);
+    if (!file.mChunks)
+    {
+        file.mChunks = std::make_unique<ChunkFileWriter>();
+    }
+    return *file.mChunks;
+}
+
+void DataSet::SetPlainFile(const char *path, Span<const u8> content)
+{
+    mContents->FindFile(path).mPlain.assign(content.begin(), content.end());
+}
+
+void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
+{
+    const NameHash name = HashName(category);
+    Contents::Category *found = nullptr;
+    for (Contents::Category &other : mContents->mCategories)
+    {
+        found = other.mName == name ? &other : found;
+    }
+    if (!found)
+    {
+        found = &mContents->mCategories.emplace_back(name);
+    }
+    const auto &attributes =
+        mContents->mAttributes.emplace_back(blueprint.mAttributes.begin(), blueprint.mAttributes.end());
+    BlueprintData copy = blueprint;
+    copy.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
+    found->mBlueprints.push_back(copy);
+}
+
+bool DataSet::Save(const char *folder)
+{
+    std::vector<BlueprintCategoryData> categories;
+    for (const Contents::Category &category : mContents->mCategories)
+    {
+        categories.push_back(
+            {category.mName, {category.mBlueprints.data(), static_cast<u32>(category.mBlueprints.size())}});
+    }
+    if (!categories.empty())
+    {
+        WriteBlueprintsChunk(File("Misc\\Common.asr"), {categories.data(), static_cast<u32>(categories.size())});
+    }
+    for (Contents::StoredFile &file : mContents->mFiles)
+    {
+        const Span<const u8> content = file.mChunks
+                                           ? file.mChunks->Finish()
+                                           : Span<const u8>(file.mPlain.data(), static_cast<u32>(file.mPlain.size()));
+        if (!WriteWholeFile((std::string(folder) + '/' + file.mPath).c_str(), content.mData, content.mCount))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+u32 DataSet::GetFileCount() const
+{
+    return static_cast<u32>(mContents->mFiles.size());
+}
+
+const char *DataSet::GetFilePath(u32 index) const
+{
+    return mContents->mFiles[index].mPath.c_str();
+}
+}

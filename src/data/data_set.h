@@ -1,0 +1,51 @@
+#pragma once
+
+// The game's own data. A small program, databuild, runs all content functions and saves what they wrote:
+//
+//     void AddTitlePages(DataSet &data)
+//     {
+//         ChunkFileWriter &file = data.File("GUIMenu\\Frontend.gui");
+//         WritePageChunk(file, page);
+//     }
+//
+// Each function has its line in contents.inc; they run in that order. Content is code: nothing binary is stored, and
+// each chunk goes through the writer that stands beside its reader.
+
+#include "resources/blueprints/blueprint_file.h"
+
+namespace Kovra
+{
+class ChunkFileWriter;
+
+class DataSet
+{
+public:
+    DataSet();
+    ~DataSet();
+    DataSet(const DataSet &) = delete;
+    DataSet &operator=(const DataSet &) = delete;
+
+    /// The same path gives the same file again.
+    ChunkFileWriter &File(const char *path);
+
+    /// A file that is not made of chunks. Replaces an earlier one.
+    void SetPlainFile(const char *path, Span<const u8> content);
+
+    /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
+    /// first. Attributes are copied, but texts in them stay the caller's.
+    void AddBlueprint(const char *category, const BlueprintData &blueprint);
+
+    /// False when a file can't be written. Nothing may be added afterwards.
+    [[nodiscard]] bool Save(const char *folder);
+
+    u32 GetFileCount() const;
+    const char *GetFilePath(u32 index) const;
+
+private:
+    struct Contents;
+    Contents *mContents;
+};
+
+/// Runs every function of contents.inc.
+void AddAllContents(DataSet &data);
+}

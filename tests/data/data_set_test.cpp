@@ -1,0 +1,17 @@
+#include "data/name_for_hash.h"
+
+#include "core/text/name_hash.h"
+
+#include <gtest/gtest.h>
+
+namespace Kovra
+{
+TEST(NameForHash, MakesATextForAnyHash)
+{
+    for (const NameHash hash : {0u, 1u, 0xffffffffu, 0xc9966885u, 0x2370C850u})
+    {
+        EXPECT_EQ(HashName(NameForHash("\\fonts\\", hash).mText), hash);
+        EXPECT_EQ(HashName(NameForHash("", hash).mText), hash);
+    }
+}
+}
