@@ -48,7 +48,7 @@ void SetOverlayQuadCornerColours(OverlayQuad &quad, u32 topLeft, u32 topRight, u
 
 bool IsOverlayQuadOnScreen(const OverlayQuad &quad)
 {
-    const auto isWithin = [](const f32 (&places)[4], f32 size)
+    const auto isWithin = [](const f32(&places)[4], f32 size)
     {
         const auto [lowest, highest] = std::minmax_element(places, places + 4);
         return *highest >= 0 && *lowest <= size;

@@ -66,10 +66,10 @@ PictureSize GetPictureSize()
 
 static void BindPixelShader(const DrawState2D &state)
 {
-    Shader *shader = state.mIsDistanceField            ? sResources.mDistanceField
-                     : state.mTexture == kNoTexture    ? sResources.mUntextured
-                     : sBatch.mHasPointSampling        ? sResources.mPointTextured
-                                                       : sResources.mTextured;
+    Shader *shader = state.mIsDistanceField         ? sResources.mDistanceField
+                     : state.mTexture == kNoTexture ? sResources.mUntextured
+                     : sBatch.mHasPointSampling     ? sResources.mPointTextured
+                                                    : sResources.mTextured;
     gContext->SetShader(ShaderStage::Pixel, shader);
     if (state.mIsDistanceField && sIsStyleNew)
     {

@@ -74,8 +74,7 @@ void CreateLineBatch()
     sLines.mLayout = GraphicsDevice::CreateLayout(kElements, std::size(kElements));
     sLines.mVertexShader = GraphicsDevice::CreateShader(Shaders::LineVertexShader);
     sLines.mPixelShader = GraphicsDevice::CreateShader(Shaders::LinePixel);
-    sLines.mBuffer =
-        GraphicsDevice::CreateBuffer(kMaxVertices * sizeof(LineVertex), kBindVertex, BufferUsage::Dynamic);
+    sLines.mBuffer = GraphicsDevice::CreateBuffer(kMaxVertices * sizeof(LineVertex), kBindVertex, BufferUsage::Dynamic);
 }
 
 void ReleaseLineBatch()

@@ -38,8 +38,7 @@ template <class T>
 void ScreenImageQuad::Upload(const T *values, u32 width, u32 height, u32 channels, const ImageMapping &mapping)
 {
     DynamicArray<u32> pixels;
-    if (!gContext || width == 0 || height == 0 || channels == 0 || channels > 3 ||
-        !pixels.ReserveArray(width * height))
+    if (!gContext || width == 0 || height == 0 || channels == 0 || channels > 3 || !pixels.ReserveArray(width * height))
     {
         return;
     }
