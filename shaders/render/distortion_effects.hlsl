@@ -86,7 +86,7 @@ float LensDistance(float distance, int lens)
     {
         return tan(2 * atan(distance * g_fTanHalfFOV)) * g_fOneOverTanFOV; // equal shapes
     }
-    return distance * distance;
+    return distance * (0.5 + 0.5 * distance * distance);
 }
 
 float4 FishEye(MaskInput i, int lens)

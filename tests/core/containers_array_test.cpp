@@ -75,6 +75,8 @@ TEST(DynamicArray, GrowsOnlyOnRequest)
         EXPECT_TRUE(array.AppendToArray(i));
     }
     EXPECT_FALSE(array.AppendToArray(5));
+    FailAllocationAfter(0);
+    EXPECT_FALSE(array.GrowAndAppend(5));
     EXPECT_TRUE(array.ReserveArray(3));
     EXPECT_EQ(array.GetCapacity(), 5u);
 
@@ -91,6 +93,8 @@ TEST(DynamicArray, GrowsOnlyOnRequest)
     array = std::move(copy);
     EXPECT_EQ(array[4], 4u);
     EXPECT_EQ(copy.GetCapacity(), 0u);
+    EXPECT_TRUE(array.GrowAndAppend(5));
+    EXPECT_EQ(array.GetCapacity(), 10u);
     array.ClearBuffer();
     EXPECT_EQ(array.begin(), array.end());
 }

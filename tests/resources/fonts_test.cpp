@@ -30,7 +30,7 @@ ReaderFixture Fixture_Fonts()
 {
     return {[]
             {
-                EXPECT_TRUE(StartTextures());
+                EXPECT_TRUE(StartTextureTable());
                 StartFonts();
             },
             WriteFonts,
@@ -48,14 +48,14 @@ class Fonts : public testing::Test
 protected:
     void SetUp() override
     {
-        ASSERT_TRUE(StartTextures());
+        ASSERT_TRUE(StartTextureTable());
         StartFonts();
     }
 
     void TearDown() override
     {
         ReleaseFonts();
-        StopTextures();
+        StopTextureTable();
     }
 
     static void Read(ChunkFileWriter &file)

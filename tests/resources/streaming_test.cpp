@@ -18,6 +18,7 @@
 
 #include <fstream>
 #include <string>
+#include <thread>
 
 namespace Kovra
 {
@@ -163,7 +164,7 @@ protected:
         TextureTest::SetUp();
         SetWorkerCount(1);
         InitTaskSystem();
-        ASSERT_TRUE(StartTextures());
+        ASSERT_TRUE(StartTextureTable());
         SetStreamingSource(StreamingSource::World,
                            [](const StreamingView &)
                            {
@@ -177,8 +178,9 @@ protected:
     void TearDown() override
     {
         SetStreamingSource(StreamingSource::World, nullptr);
+        sWanted.clear();
         SetTextureDetail(2);
-        StopTextures();
+        StopTextureTable();
         ShutdownTaskSystem();
         SetWorkerCount(-1);
         TextureTest::TearDown();
@@ -221,7 +223,7 @@ protected:
     {
         ++gFrameTimer.mFrameCounter;
         const StreamingView view;
-        UpdateTextureStreaming({&view, 1});
+        TextureStreamingFrameUpdate({&view, 1});
         WaitForTextureStreaming();
     }
 
@@ -272,7 +274,7 @@ TEST_F(Streaming, ComesInByPriorityWithinTheBudgetAndGoesOutAgain)
         EXPECT_EQ(GetWidth("\\a"), 4u);
     }
     const i32 textures[] = {GetTextureIndex(HashName("\\a")), GetTextureIndex(HashName("\\b")), kNoTexture};
-    EXPECT_EQ(GetStreamedFraction(textures), 0.5f);
+    EXPECT_EQ(MaterialStreamedFraction(textures), 0.5f);
     sWanted = {{"\\a", 100}, {"\\b", 300}};
     EXPECT_TRUE(Becomes({{"\\a", 64}, {"\\b", 64}, {"\\c", 4}}));
 }
@@ -331,6 +333,37 @@ TEST_F(Streaming, LoadsAtOnceWhenAskedTo)
     EXPECT_TRUE(ForceStreamTexture(texture, true));
     EXPECT_EQ(GetWidth("\\b"), 64u);
     EXPECT_FALSE(ForceStreamTexture(kNoTexture));
+}
+
+TEST_F(Streaming, LevelIsLoadedWhileFramesAreDrawn)
+{
+    std::vector<std::string> names;
+    std::vector<const char *> texts;
+    for (u32 i = 0; i < 200; ++i)
+    {
+        names.push_back("\\t" + std::to_string(i));
+    }
+    for (const std::string &name : names)
+    {
+        texts.push_back(name.c_str());
+        sWanted.push_back({name.c_str(), 100});
+    }
+    Flag isLoaded;
+    std::thread loader(
+        [&]
+        {
+            Load({texts.data(), static_cast<u32>(texts.size())}, 8, 8);
+            isLoaded.Set(true);
+        });
+    while (!isLoaded.IsSet())
+    {
+        const RenderLockScope lock;
+        RunFrame();
+        const i32 texture = GetTextureIndex(HashName("\\t0"));
+        EXPECT_TRUE(texture == kNoTexture || GetTexture(texture));
+    }
+    loader.join();
+    EXPECT_TRUE(Becomes({{"\\t0", 8}, {"\\t199", 8}}));
 }
 
 TEST_F(Streaming, ListsOfFilesAndTextures)

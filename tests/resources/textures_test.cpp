@@ -42,7 +42,7 @@ ReaderFixture Fixture_Textures()
     return {[]
             {
                 SetLoadContext({});
-                EXPECT_TRUE(StartTextures());
+                EXPECT_TRUE(StartTextureTable());
             },
             WriteEverything,
             []
@@ -61,9 +61,9 @@ protected:
     void SetUp() override
     {
         SetLoadContext({});
-        ASSERT_TRUE(StartTextures());
+        ASSERT_TRUE(StartTextureTable());
     }
-    void TearDown() override { StopTextures(); }
+    void TearDown() override { StopTextureTable(); }
 
     static void Load(const char *name, u32 group)
     {
@@ -299,14 +299,14 @@ protected:
     {
         TextureTest::SetUp();
         InitLoadSets();
-        ASSERT_TRUE(StartTextures());
+        ASSERT_TRUE(StartTextureTable());
     }
 
     void TearDown() override
     {
         SetTextureDetail(2);
         UnloadAllLoadSets();
-        StopTextures();
+        StopTextureTable();
         TextureTest::TearDown();
     }
 
@@ -416,9 +416,9 @@ TEST_F(TexturePictures, MissingAndDamagedOnesShowWhiteUntilOneCanBeLoaded)
     EXPECT_EQ(GetDesc("\\a.dds").mWidth, 8u) << "it has a picture already";
     EXPECT_EQ(GetTextureFlags(texture), 7u);
 
-    SetTexturePicture(texture, TexturePicture::Rendered, white);
+    SetTextureTableView(texture, TexturePicture::Rendered, white);
     EXPECT_EQ(GetTexture(texture), white);
-    SetTexturePicture(texture, TexturePicture::Rendered, nullptr);
+    SetTextureTableView(texture, TexturePicture::Rendered, nullptr);
     EXPECT_EQ(GetDesc("\\a.dds").mWidth, 8u);
 }
 
@@ -471,7 +471,7 @@ TEST(TextureFormats, ByteSizes)
     };
     for (const auto &row : kCases)
     {
-        const SurfaceSize size = GetSurfaceSize(row.mWidth, row.mHeight, static_cast<PixelFormat>(row.mFormat));
+        const DdsSurfaceInfo size = GetDdsSurfaceInfo(row.mWidth, row.mHeight, static_cast<PixelFormat>(row.mFormat));
         EXPECT_EQ(size.mBytes, row.mBytes) << row.mFormat;
         EXPECT_EQ(size.mRowBytes, row.mRowBytes) << row.mFormat;
     }

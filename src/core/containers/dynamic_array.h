@@ -6,13 +6,8 @@
 
 namespace Kovra
 {
-/// Elements side by side, in the order of their indices. Nothing grows the array but a call to ReserveArray or
-/// GrowArray: a full array refuses what is added to it.
-///
-///     if (mListeners.GrowArray())
-///     {
-///         mListeners.AppendToArray(listener);
-///     }
+/// Elements side by side, in the order of their indices. An array grows only when asked to: AppendToArray and
+/// InsertArrayElement are refused by a full one.
 template <class T>
 class DynamicArray
 {
@@ -36,17 +31,49 @@ public:
     }
 
     /// Room for `capacity` elements in all. Never shrinks. False when there is no memory; the array is then as it was.
-    [[nodiscard]] bool ReserveArray(u32 capacity);
+    [[nodiscard]] bool ReserveArray(u32 capacity)
+    {
+        if (capacity <= mCapacity)
+        {
+            return true;
+        }
+        T *data = MoveToNewBlock(mAllocator, mData, mCount, capacity);
+        if (!data)
+        {
+            return false;
+        }
+        mData = data;
+        mCapacity = capacity;
+        return true;
+    }
 
     /// Room for one more element at least: a full array gets twice its size, an empty one room for 5.
-    [[nodiscard]] bool GrowArray() { return mCount < mCapacity || ReserveArray(mCount ? mCount * 2 : 5); }
+    [[nodiscard]] bool GrowArray()
+    {
+        const u32 larger = mCount ? mCount * 2 : 5;
+        return mCount < mCapacity || (larger > mCount && ReserveArray(larger));
+    }
 
     /// False when the array is full.
     bool AppendToArray(T value)
     {
-        if (mCount >= mCapacity)
+        if (mCount == mCapacity)
         {
             return false;
+        }
+        new (&mData[mCount++]) T(std::move(value));
+        return true;
+    }
+
+    /// Grows a full array first. False when there is no memory.
+    bool GrowAndAppend(T value)
+    {
+        if (mCount == mCapacity) [[unlikely]]
+        {
+            if (!GrowArray())
+            {
+                return false;
+            }
         }
         new (&mData[mCount++]) T(std::move(value));
         return true;
@@ -64,7 +91,8 @@ public:
     /// Removes all elements and gives the memory back.
     void ClearBuffer();
 
-    /// Replaces the contents with copies. False when there is no memory; the array is then as it was.
+    /// Replaces the contents with copies and takes over the room for more. False when there is no memory; the array is
+    /// then as it was.
     [[nodiscard]] bool CopyArray(const DynamicArray &source);
 
     u32 GetCount() const { return mCount; }
@@ -82,6 +110,10 @@ public:
     const T *end() const { return mData + mCount; }
 
 private:
+    // Null, and nothing changes, when there is no memory. It knows only the elements: so the compiler can keep the
+    // array's own members in registers while a loop fills it.
+    static T *MoveToNewBlock(ContainerAllocator *allocator, T *data, u32 count, u32 capacity);
+
     // Leaves unused memory behind at `source`. The two may overlap when the elements move down.
     static void MoveElements(T *destination, T *source, u32 count);
 
@@ -112,40 +144,21 @@ void DynamicArray<T>::MoveElements(T *destination, T *source, u32 count)
 }
 
 template <class T>
-bool DynamicArray<T>::ReserveArray(u32 capacity)
+T *DynamicArray<T>::MoveToNewBlock(ContainerAllocator *allocator, T *data, u32 count, u32 capacity)
 {
-    if (capacity <= mCapacity)
+    T *block = AllocateContainerArray<T>(allocator, capacity);
+    if (block)
     {
-        return true;
+        MoveElements(block, data, count);
+        FreeContainerArray(allocator, data);
     }
-    if (std::is_trivially_copyable_v<T> && !mAllocator)
-    {
-        void *data = ReallocHeapArray(mData, sizeof(T), capacity);
-        if (!data)
-        {
-            return false;
-        }
-        mData = static_cast<T *>(data);
-    }
-    else
-    {
-        T *data = AllocateContainerArray<T>(mAllocator, capacity);
-        if (!data)
-        {
-            return false;
-        }
-        MoveElements(data, mData, mCount);
-        FreeContainerArray(mAllocator, mData);
-        mData = data;
-    }
-    mCapacity = capacity;
-    return true;
+    return block;
 }
 
 template <class T>
 T *DynamicArray<T>::InsertArrayElement(u32 index, T value)
 {
-    if (mCount >= mCapacity || index > mCount)
+    if (mCount == mCapacity || index > mCount)
     {
         return nullptr;
     }
@@ -183,9 +196,16 @@ bool DynamicArray<T>::RemoveArrayElements(u32 index, u32 count)
 template <class T>
 void DynamicArray<T>::TruncateArray(u32 count)
 {
-    while (mCount > count)
+    if constexpr (std::is_trivially_destructible_v<T>)
     {
-        mData[--mCount].~T();
+        mCount = mCount > count ? count : mCount;
+    }
+    else
+    {
+        while (mCount > count)
+        {
+            mData[--mCount].~T();
+        }
     }
 }
 
@@ -208,7 +228,7 @@ bool DynamicArray<T>::CopyArray(const DynamicArray &source)
     {
         return true;
     }
-    if (!ReserveArray(source.mCount))
+    if (!ReserveArray(source.mCapacity))
     {
         return false;
     }

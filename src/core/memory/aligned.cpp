@@ -23,14 +23,9 @@ void *AllocHeap(size_t size)
 
 void *AllocHeapArray(size_t elementSize, size_t count)
 {
-    return ReallocHeapArray(nullptr, elementSize, count);
-}
-
-void *ReallocHeapArray(void *block, size_t elementSize, size_t count)
-{
-    const bool isTooLarge = elementSize != 0 && count > 0xFFFFFFFEu / elementSize;
-    const size_t size = elementSize * count;
-    return isTooLarge || IsNextToFail() ? nullptr : std::realloc(block, size ? size : 1);
+    size_t size = 0;
+    const bool isTooLarge = __builtin_mul_overflow(elementSize, count, &size) || size >= 0xFFFFFFFF;
+    return isTooLarge ? nullptr : AllocHeap(size);
 }
 
 void FreeHeap(void *block)

@@ -13,9 +13,6 @@ namespace Kovra
 /// Null when the array would not fit into 32 bits of size: counts often come from files.
 [[nodiscard]] void *AllocHeapArray(size_t elementSize, size_t count);
 
-/// Another size for an array of plain values, which may move. On null the old block stays as it was.
-[[nodiscard]] void *ReallocHeapArray(void *block, size_t elementSize, size_t count);
-
 void FreeHeap(void *block);
 
 /// A block on a larger boundary (a power of two from 8 on). FreeAligned takes it back; null is fine.

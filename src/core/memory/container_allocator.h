@@ -28,6 +28,7 @@ protected:
 template <class Node, class... Arguments>
 [[nodiscard]] Node *MakeContainerNode(ContainerAllocator *allocator, Arguments &&...arguments)
 {
+    static_assert(alignof(Node) <= 16);
     void *memory = allocator ? allocator->AllocateNode(sizeof(Node)) : AllocHeap(sizeof(Node));
     return memory ? new (memory) Node{std::forward<Arguments>(arguments)...} : nullptr;
 }
@@ -42,6 +43,7 @@ void DeleteContainerNode(ContainerAllocator *allocator, Node *node)
 template <class T>
 [[nodiscard]] T *AllocateContainerArray(ContainerAllocator *allocator, u32 count)
 {
+    static_assert(alignof(T) <= 16);
     return static_cast<T *>(allocator ? allocator->AllocateArray(sizeof(T), count) : AllocHeapArray(sizeof(T), count));
 }
 

@@ -4,6 +4,9 @@
 
 namespace Kovra
 {
+/// For an entity that only reads a level record in place of its client half, and goes at once. No other has this id.
+inline constexpr EntityId kReaderId = 0;
+
 /// Base of entities that are only logic: they have no client half, and others trigger and untrigger them.
 class LogicBlock : public BaseEntity
 {

@@ -5,6 +5,14 @@
 
 namespace Kovra
 {
+/// What a ray asks of things that move. The static world is always triangles.
+enum class RayDetail : u8
+{
+    Triangles, // where a thing has some, else its box
+    Boxes,
+    Spheres,
+};
+
 /// A ray and what counts as a hit. Distances are in units of the direction, so give it a length of 1 for metres.
 struct RayQuery
 {
@@ -15,6 +23,7 @@ struct RayQuery
     f32 mLength = 1e30f;
     f32 mRadius = 0; // only some objects look at it
     EntityId mIgnoredEntity = kNoEntity;
+    RayDetail mDetail = RayDetail::Triangles;
     bool mHitsBackFaces = false;
     u16 mExcludeMask = 8;           // surfaces with one of these flags don't count
     u32 mIncludeMask = kAnySurface; // nor do surfaces without any of these
@@ -35,6 +44,7 @@ struct RayHit
     EntityId mEntity = kNoEntity;
     i32 mBone = -1;
     i32 mPart = -1;
+    bool mStartsInside = false;  // of the box that was hit
     u32 mTriangle = kNoTriangle; // two for each quad of the mesh that was hit
     NameHash mSurface = 0;       // the material
     u16 mSurfaceFlags = 0;

@@ -148,6 +148,18 @@ TreeRay RaySetup4(const Vector3 &origin, const Vector3 &direction)
     return ray;
 }
 
+TreeSweep SweepSetup4(const Vector3 &centre, const Vector3 &half, const Vector3 &direction)
+{
+    TreeSweep sweep{RaySetup4(centre, direction), {}};
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        const f32 reach = sweep.mNearRow[axis] == axis ? half[axis] : -half[axis];
+        sweep.mFarOrigin[axis] = sweep.mOrigin[axis] - reach;
+        sweep.mOrigin[axis] += reach;
+    }
+    return sweep;
+}
+
 u32 ViewBoxMask4(const WorldTreeNode &node, const ViewPlanes &planes)
 {
     Float4 centres[3], halves[3];

@@ -74,8 +74,27 @@ struct TreeRay
 /// With a number that isn't one, or isn't finite, the ray meets nothing.
 TreeRay RaySetup4(const Vector3 &origin, const Vector3 &direction);
 
+/// A box that moves along a ray: it meets what the ray would meet if that were larger by the box.
+struct TreeSweep : TreeRay
+{
+    Float4 mFarOrigin[3];
+};
+
+/// half: half the box's size.
+TreeSweep SweepSetup4(const Vector3 &centre, const Vector3 &half, const Vector3 &direction);
+
+inline const Float4 (&GetFarOrigin(const TreeRay &ray))[3]
+{
+    return ray.mOrigin;
+}
+inline const Float4 (&GetFarOrigin(const TreeSweep &sweep))[3]
+{
+    return sweep.mFarOrigin;
+}
+
 /// Which children's boxes the ray meets between 0 and the limit, in units of its direction, and where.
-inline u32 RayBoxMask4(const WorldTreeNode &node, const TreeRay &ray, f32 limit, Float4 &outDistances)
+template <class Ray>
+u32 RayBoxMask4(const WorldTreeNode &node, const Ray &ray, f32 limit, Float4 &outDistances)
 {
     // A ray along a box's side gives 0 * infinity here. Min4 and Max4 then keep what the other axes say.
     const f32 *rows = node.mMin[0];
@@ -83,7 +102,7 @@ inline u32 RayBoxMask4(const WorldTreeNode &node, const TreeRay &ray, f32 limit,
     for (u32 axis = 0; axis < 3; ++axis)
     {
         near = Max4((Load4(rows + 4 * ray.mNearRow[axis]) - ray.mOrigin[axis]) * ray.mInverse[axis], near);
-        far = Min4((Load4(rows + 4 * ray.mFarRow[axis]) - ray.mOrigin[axis]) * ray.mInverseFar[axis], far);
+        far = Min4((Load4(rows + 4 * ray.mFarRow[axis]) - GetFarOrigin(ray)[axis]) * ray.mInverseFar[axis], far);
     }
     outDistances = near;
     return GetMaskBits(near <= far);
@@ -91,8 +110,8 @@ inline u32 RayBoxMask4(const WorldTreeNode &node, const TreeRay &ray, f32 limit,
 
 /// Calls testItem(index) for the items whose leaves the ray meets before `limit`, near leaves first. testItem may lower
 /// the variable that is the limit; a negative one ends the walk.
-template <class TestItem>
-void RayWalkWorldTree(const WorldTree &tree, const TreeRay &ray, const f32 &limit, TestItem &&testItem)
+template <class Ray, class TestItem>
+void RayWalkWorldTree(const WorldTree &tree, const Ray &ray, const f32 &limit, TestItem &&testItem)
 {
     struct Entry
     {

@@ -15,7 +15,7 @@ GuiRenderTexture gGuiRenderTexture;
 
 void StartRenderTextures()
 {
-    if (!StartTextures())
+    if (!StartTextureTable())
     {
         ReportRenderInitFailure(1);
     }
@@ -24,7 +24,7 @@ void StartRenderTextures()
 void StopRenderTextures()
 {
     gGuiRenderTexture.ReleaseResources();
-    StopTextures();
+    StopTextureTable();
 }
 
 StreamingView GetStreamingView(const RenderView &view)
@@ -45,7 +45,7 @@ void TextureStreamingPass()
             views[count++] = GetStreamingView(GetView(index));
         }
     }
-    UpdateTextureStreaming({views, count});
+    TextureStreamingFrameUpdate({views, count});
 }
 
 void TextureStreamingWaitPass()
@@ -73,12 +73,12 @@ void GuiRenderTexture::Activate()
     static constexpr u32 kKey = HashName("/GUIMenu_Output"); // files name it with an extension
     Deactivate();
     mTexture = Exists() ? GetTextureIndex(kKey) : kNoTexture;
-    SetTexturePicture(mTexture, TexturePicture::Rendered, mViews.mShaderView);
+    SetTextureTableView(mTexture, TexturePicture::Rendered, mViews.mShaderView);
 }
 
 void GuiRenderTexture::Deactivate()
 {
-    SetTexturePicture(std::exchange(mTexture, kNoTexture), TexturePicture::Rendered, nullptr);
+    SetTextureTableView(std::exchange(mTexture, kNoTexture), TexturePicture::Rendered, nullptr);
 }
 
 void GuiRenderTexture::BeginDraw(const f32 (&colour)[4])

@@ -1,7 +1,11 @@
 #include "resources/stores/resource_chunks.h"
 
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/text/languages.h"
+
+#include <cstring>
 
 namespace Kovra
 {
@@ -18,6 +22,26 @@ struct ResourceType
 };
 }
 
+/// Loads another file at once. In files that differ by language, its extension is the current one's.
+static bool LoadNamedFile(const Resource &resource, Stream &)
+{
+    constexpr u32 kIsInLanguage = 1;
+    if (!(resource.mFlags & kIsInLanguage))
+    {
+        return LoadChunkFile(resource.mName);
+    }
+    const char *dot = std::strrchr(resource.mName, '.');
+    const bool hasExtension = dot && !std::strpbrk(dot, "/\\");
+    char path[300];
+    FormatString(path,
+                 sizeof(path),
+                 "%.*s.%s",
+                 static_cast<i32>(hasExtension ? dot - resource.mName : std::strlen(resource.mName)),
+                 resource.mName,
+                 GetLanguageCode());
+    return LoadChunkFile(path);
+}
+
 static ResourceType sTypes[] = {
     {ResourceKind::World, 7},  // ground cover
     {ResourceKind::World, 11}, // static world
@@ -27,7 +51,7 @@ static ResourceType sTypes[] = {
     {ResourceKind::World, 16}, // geometry of instanced meshes
     {ResourceKind::Texture, kAnyType},
     {ResourceKind::Sound, kAnyType},
-    {ResourceKind::File, kAnyType},
+    {ResourceKind::File, kAnyType, LoadNamedFile},
 };
 
 static ResourceType *FindResourceType(ResourceKind kind, u32 type)

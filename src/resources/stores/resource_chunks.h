@@ -17,7 +17,7 @@ enum class ResourceKind : u32
     World = 0, // geometry, materials and shaders, by type
     Texture = 2,
     Sound = 3,
-    File = 6, // names another chunk file to load
+    File = 6, // names another chunk file, which is loaded at once; flag 1: that of the language
 };
 
 struct Resource

@@ -164,7 +164,7 @@ static u64 GetLayerSize(const DdsImage &image)
     u64 size = 0;
     for (u32 mip = 0; mip < image.mMips; ++mip)
     {
-        size += GetSurfaceSize(GetMipSide(image.mWidth, mip), GetMipSide(image.mHeight, mip), image.mFormat).mBytes;
+        size += GetDdsSurfaceInfo(GetMipSide(image.mWidth, mip), GetMipSide(image.mHeight, mip), image.mFormat).mBytes;
     }
     return size;
 }

@@ -174,7 +174,7 @@ static void LoadStreamedTexture(StreamedTexture &texture)
     Ref<TextureView> view;
     Stream *stream = sFiles[texture.mFile].mStream;
     const bool isLoaded = stream && SeekDataFile(stream->GetFileHandle(), texture.mOffset) &&
-                          ReadTextureView(*stream, texture.mSize, texture.mTexture, texture.mOptions, view);
+                          LoadTextureView(*stream, texture.mSize, texture.mTexture, texture.mOptions, view);
 
     const ScopedLock lock(sTextureLock);
     texture.mView = view;
@@ -244,7 +244,7 @@ static void RunSchedule()
     (next ? sThread->mWork : sThread->mIdle).SignalSemaphore();
 }
 
-void UpdateTextureStreaming(Span<const StreamingView> views)
+void TextureStreamingFrameUpdate(Span<const StreamingView> views)
 {
     CheckMainThread();
     WaitForTextureStreaming();
@@ -350,7 +350,7 @@ bool IsStreamedTextureResident(i32 texture)
     return streamed && streamed->mState == State::Resident;
 }
 
-f32 GetStreamedFraction(Span<const i32> textures)
+f32 MaterialStreamedFraction(Span<const i32> textures)
 {
     u32 streamed = 0;
     u32 resident = 0;

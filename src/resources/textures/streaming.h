@@ -52,7 +52,7 @@ void SetMaterialTextureFinder(const i32 *(*find)(NameHash material, bool useRema
 
 // Main thread, once in a frame: the first takes pictures away that nobody wants and starts the job, the second waits
 // for it.
-void UpdateTextureStreaming(Span<const StreamingView> views);
+void TextureStreamingFrameUpdate(Span<const StreamingView> views);
 void WaitForTextureStreaming();
 
 /// Before a level shows itself: loads what is wanted most in this view, for at most 1.5 seconds.
@@ -65,7 +65,7 @@ bool HasStreamedEntry(i32 texture);
 bool IsStreamedTextureResident(i32 texture);
 
 /// The share of those textures that are there, of the ones that are streamed. 1 when none is.
-f32 GetStreamedFraction(Span<const i32> textures);
+f32 MaterialStreamedFraction(Span<const i32> textures);
 
 /// Bytes on the device, 0 for any number. What is there is loaded anew when it is wanted again. Main thread.
 void SetStreamingBudget(u32 bytes);

@@ -33,19 +33,19 @@ void StreamedTexture::RaisePriority(u32 frame, u32 priority)
 void StreamedTexture::Show()
 {
     mState = State::Resident;
-    SetTexturePicture(mTexture, TexturePicture::Streamed, mView);
+    SetTextureTableView(mTexture, TexturePicture::Streamed, mView);
 }
 
 void StreamedTexture::StartLeaving()
 {
     mState = State::Leaving;
     mUpdatesLeft = kUpdatesToLeave;
-    SetTexturePicture(mTexture, TexturePicture::Streamed, nullptr);
+    SetTextureTableView(mTexture, TexturePicture::Streamed, nullptr);
 }
 
 void StreamedTexture::Release()
 {
-    SetTexturePicture(mTexture, TexturePicture::Streamed, nullptr);
+    SetTextureTableView(mTexture, TexturePicture::Streamed, nullptr);
     mView = nullptr;
     mState = State::Absent;
     mIsStale = false;

@@ -26,7 +26,7 @@ bool LoadTextureResource(const Resource &resource, Stream &stream)
         return true;
     }
     Ref<TextureView> view;
-    const bool isRead = ReadTextureView(stream, resource.mSize, texture, resource.mFlags, view);
+    const bool isRead = LoadTextureView(stream, resource.mSize, texture, resource.mFlags, view);
     EndTextureLoad(texture, view);
     return isRead;
 }

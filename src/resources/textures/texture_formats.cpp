@@ -62,7 +62,7 @@ static constexpr FormatRange kRanges[] = {
     {100, 0},
 };
 
-SurfaceSize GetSurfaceSize(u32 width, u32 height, PixelFormat format)
+DdsSurfaceInfo GetDdsSurfaceInfo(u32 width, u32 height, PixelFormat format)
 {
     const FormatRange *range = kRanges + sizeof(kRanges) / sizeof(kRanges[0]) - 1;
     while (range->mFirst > static_cast<u32>(format))
@@ -85,7 +85,7 @@ u64 GetTextureByteSize(const Texture *texture)
     u64 size = 0;
     for (u32 mip = 0; mip < desc.mMips; ++mip)
     {
-        size += GetSurfaceSize(GetMipSide(desc.mWidth, mip), GetMipSide(desc.mHeight, mip), desc.mFormat).mBytes;
+        size += GetDdsSurfaceInfo(GetMipSide(desc.mWidth, mip), GetMipSide(desc.mHeight, mip), desc.mFormat).mBytes;
     }
     return size * desc.mDepth;
 }

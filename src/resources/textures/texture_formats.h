@@ -18,14 +18,14 @@ inline u32 GetMipSide(u32 side, u32 mip)
     return side >> mip != 0 ? side >> mip : 1;
 }
 
-struct SurfaceSize
+struct DdsSurfaceInfo
 {
     u64 mBytes;
     u32 mRowBytes;
     u32 mRows; // of blocks in compressed formats
 };
 /// One mip level without gaps. No bytes for a format that no texture can have.
-SurfaceSize GetSurfaceSize(u32 width, u32 height, PixelFormat format);
+DdsSurfaceInfo GetDdsSurfaceInfo(u32 width, u32 height, PixelFormat format);
 
 /// All mip levels of one layer, in bytes. 0 for null.
 u64 GetTextureByteSize(const Texture *texture);

@@ -107,8 +107,8 @@ Ref<TextureView> CreateTextureFromDds(const DdsImage &stored, bool isSrgb, u32 l
     for (u32 level = 0; level < image.mLayers * image.mMips; ++level)
     {
         const u32 mip = level % image.mMips;
-        const SurfaceSize size =
-            GetSurfaceSize(GetMipSide(image.mWidth, mip), GetMipSide(image.mHeight, mip), image.mFormat);
+        const DdsSurfaceInfo size =
+            GetDdsSurfaceInfo(GetMipSide(image.mWidth, mip), GetMipSide(image.mHeight, mip), image.mFormat);
         if (mip >= first)
         {
             levels.AppendToArray({.mData = next, .mRowPitch = size.mRowBytes});
@@ -120,7 +120,7 @@ Ref<TextureView> CreateTextureFromDds(const DdsImage &stored, bool isSrgb, u32 l
     return GraphicsDevice::CreateView(texture, {.mLayers = image.mIsCube ? 6u : 1u});
 }
 
-bool ReadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView)
+bool LoadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView)
 {
     u8 *bytes = size <= stream.GetReadableBytes() ? static_cast<u8 *>(AllocHeap(size)) : nullptr;
     DdsImage image;

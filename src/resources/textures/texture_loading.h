@@ -15,7 +15,7 @@ enum TextureLoadOptions : u32
 
 /// Makes a texture from the stream's next `size` bytes, a DDS image. False when it is damaged or the device can't have
 /// it. Without a device there is no view, but damage still shows. Any thread, never the render lock.
-[[nodiscard]] bool ReadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView);
+[[nodiscard]] bool LoadTextureView(Stream &stream, u32 size, i32 texture, u32 options, Ref<TextureView> &outView);
 
 /// largestSide: leaves out the mip levels above it, as far as there are smaller ones. 0: none.
 Ref<TextureView> CreateTextureFromDds(const DdsImage &image, bool isSrgb, u32 largestSide);

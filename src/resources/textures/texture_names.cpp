@@ -109,7 +109,7 @@ void ReleaseTextureIndex(i32 texture)
     const ScopedLock lock(sLock);
     if (IsNamed(texture))
     {
-        SetTexturePicture(texture, TexturePicture::Loaded, nullptr);
+        SetTextureTableView(texture, TexturePicture::Loaded, nullptr);
         sIndices.RemoveHashEntry(sTextures[texture].mKey);
         sTextures[texture] = {};
         sFreeIndices[sFreeCount++] = static_cast<u16>(texture);
@@ -253,7 +253,7 @@ void EndTextureLoad(i32 texture, const Ref<TextureView> &view)
         return;
     }
     sTextures[texture].mView = view;
-    SetTexturePicture(texture, TexturePicture::Loaded, view);
+    SetTextureTableView(texture, TexturePicture::Loaded, view);
     if (!view)
     {
         sTextures[texture].mGroup = kGroupFailed;

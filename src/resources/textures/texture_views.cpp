@@ -24,7 +24,7 @@ TextureView *GetTexture(i32 texture)
     return sDefault;
 }
 
-void SetTexturePicture(i32 texture, TexturePicture picture, TextureView *view)
+void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view)
 {
     if (static_cast<u32>(texture) < kMaxTextures)
     {

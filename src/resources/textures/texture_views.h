@@ -25,7 +25,7 @@ TextureView *GetTexture(i32 texture);
 
 /// The view stays the caller's. Somebody may be drawing with it: after it is taken out (null) it has to live until the
 /// frame ends, unless that happens on the main thread. Any thread.
-void SetTexturePicture(i32 texture, TexturePicture picture, TextureView *view);
+void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view);
 
 /// Start-up, with a device. False when it can't be made.
 [[nodiscard]] bool CreateDefaultTexture();

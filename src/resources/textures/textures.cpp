@@ -30,9 +30,9 @@ public:
 
 static TextureReleaser sReleaser;
 
-bool StartTextures()
+bool StartTextureTable()
 {
-    StopTextures();
+    StopTextureTable();
     InitTextureTable();
     SetChunkReader(ChunkCode("TEXT"), ReadTextureListChunk);
     SetChunkReader(ChunkCode("TXFL"), ReadTextureFlagsChunk);
@@ -45,7 +45,7 @@ bool StartTextures()
     return !gContext || CreateDefaultTexture();
 }
 
-void StopTextures()
+void StopTextureTable()
 {
     StopTextureStreamingThread();
     RemoveLoadSetListener(sReleaser);

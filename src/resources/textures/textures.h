@@ -7,8 +7,8 @@ namespace Kovra
 {
 /// Start-up, after the load sets and the renderer; works without a device. Enters the chunk readers and starts
 /// streaming. False when the device can't make the texture that stands for missing ones.
-[[nodiscard]] bool StartTextures();
+[[nodiscard]] bool StartTextureTable();
 
 /// Shut-down, while there is a device: StopTextureStreamingThread comes before, with the level. Releases everything.
-void StopTextures();
+void StopTextureTable();
 }

@@ -1,0 +1,36 @@
+#pragma once
+
+// What logic entities need of other parts of the game.
+
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class BaseEntity;
+class VolumeShapeSet;
+class VolumeTrigger;
+
+/// Each owner enters its functions at start-up; null: not built yet.
+struct LogicHooks
+{
+    bool (*mIsCutscenePlaying)();
+
+    /// Puts a character or another physical object somewhere, on all machines. Nothing when there is none.
+    void (*mPlaceObject)(EntityId object, const Vector3 &position, const Matrix3 &rotation);
+
+    // Whom a volume trigger finds inside, by its modes: kNoEntity for none, and how many there are.
+    EntityId (*mSelectVolumeEntity)(const VolumeTrigger &trigger);
+    u32 (*mCountVolumeEntities)(const VolumeTrigger &trigger);
+    /// The same for its client half: whether a character of this machine is inside.
+    bool (*mIsCharacterInVolume)(const VolumeShapeSet &volume);
+
+    /// For containers, whose parts can lie apart. False: it has none that count. outAllInside: they all are.
+    bool (*mTestContainerParts)(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside);
+    /// For physics objects: whether it is out of play, and volumes pass it over.
+    bool (*mIsObjectOutOfPlay)(const BaseEntity &object);
+};
+extern LogicHooks gLogicHooks;
+
+/// A step of start-up: events, delayed messages and messages to services work from then on.
+void StartLogicEntities();
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "entity/core/logic_block.h"
+
+namespace Kovra
+{
+/// Makes one answer out of named inputs that other entities switch on and off, and fires the links for true or false.
+class LogicTrigger : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 38;
+    enum class Mode : u32
+    {
+        All,
+        Any,
+        OddNumber,
+    };
+    struct Input
+    {
+        u32 mKey = 0;
+        u32 mState = 0; // bit 0: on
+    };
+
+    explicit LogicTrigger(EntityId id);
+
+    bool HandleMessage(const EntityMessage &message) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    /// False without inputs.
+    bool GetResult() const;
+
+    DynamicArray<Input> mInputs;
+    Mode mMode = Mode::All;
+    u16 mTrueLinkSet = kNoLinkSet;
+    u16 mFalseLinkSet = kNoLinkSet;
+    u32 mFlags = 1; // bit 0: fires whenever the answer changes, else only when triggered
+
+protected:
+    void OnTrigger() override;
+
+private:
+    void SetInput(u32 key, bool on);
+};
+}

@@ -1,0 +1,168 @@
+#include "entity/classes/logic/proxy_trigger.h"
+
+#include "core/streams/primitives.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+ProxyTrigger::ProxyTrigger(EntityId id) : BaseEntity(kClass, id)
+{
+    SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
+}
+
+void ProxyTrigger::Adopt(EntityId target)
+{
+    BaseEntity *entity = IsAdopting() ? FindEntity(target) : nullptr;
+    if (entity && entity->mParent == kNoEntity)
+    {
+        entity->mParent = GetId();
+    }
+}
+
+void ProxyTrigger::Release(EntityId target)
+{
+    BaseEntity *entity = IsAdopting() ? FindEntity(target) : nullptr;
+    if (entity && entity->mParent == GetId())
+    {
+        entity->mParent = kNoEntity;
+    }
+}
+
+void ProxyTrigger::AddTarget(EntityId target)
+{
+    const BaseEntity *entity = FindEntity(target);
+    const bool isListed = std::find(mTargets.begin(), mTargets.end(), target) != mTargets.end();
+    if (entity && !isListed && (mTargetClass == 0 || entity->GetClassId() == mTargetClass) && mTargets.GrowArray())
+    {
+        mTargets.AppendToArray(target);
+        Adopt(target);
+    }
+}
+
+void ProxyTrigger::RemoveTarget(EntityId target)
+{
+    const EntityId *place = std::find(mTargets.begin(), mTargets.end(), target);
+    if (place != mTargets.end())
+    {
+        mTargets.RemoveArrayElements(static_cast<u32>(place - mTargets.begin()));
+        Release(target);
+    }
+}
+
+/// To those who are targets now, whatever the first ones do about it.
+void ProxyTrigger::PassOn(const EntityMessage &message)
+{
+    DynamicArray<EntityId> targets;
+    if (!IsEntityLive(*this) || !targets.CopyArray(mTargets))
+    {
+        return;
+    }
+    for (const EntityId target : targets)
+    {
+        RepostEntityMessage(message, target, GetId());
+    }
+}
+
+bool ProxyTrigger::HandleMessage(const EntityMessage &message)
+{
+    const auto *target = message.GetPayload<WordPayload>();
+    const EntityId id = target ? target->mValue : kNoEntity;
+    switch (message.mId)
+    {
+    case MessageId::ProxyActivate:
+    case MessageId::ProxyDeactivate:
+        SetEntityEnabled(message.mId == MessageId::ProxyActivate);
+        return true;
+    case MessageId::ProxyAddTarget:
+        AddTarget(id);
+        return true;
+    case MessageId::ProxyRemoveTarget:
+        RemoveTarget(id);
+        return true;
+    case MessageId::ProxySetTarget:
+        for (const EntityId old : mTargets)
+        {
+            Release(old);
+        }
+        mTargets.TruncateArray(0);
+        AddTarget(id);
+        return true;
+    default:
+        PassOn(message);
+        return true;
+    }
+}
+
+void ProxyTrigger::ReapplyState()
+{
+    BaseEntity::ReapplyState();
+    for (const EntityId target : mTargets)
+    {
+        Adopt(target);
+    }
+}
+
+// The links of one that adopts are those of its targets.
+
+void ProxyTrigger::OnActivated()
+{
+    if (!(mFlags & AdoptsTargets))
+    {
+        BaseEntity::OnActivated();
+    }
+}
+
+void ProxyTrigger::OnDeactivated()
+{
+    if (!(mFlags & AdoptsTargets))
+    {
+        BaseEntity::OnDeactivated();
+    }
+}
+
+void ProxyTrigger::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version >= 1)
+    {
+        BaseEntity::Read(stream);
+    }
+    mFlags = ReadStreamU32(stream);
+    if (version < 2)
+    {
+        mOwnState = mFlags != 0 ? mOwnState | Enabled : mOwnState & ~Enabled;
+        mStateApplied = false;
+        mFlags = 0;
+    }
+    mTargetClass = ReadStreamU32(stream);
+    const u32 count = ReadStreamCount(stream, sizeof(EntityId));
+    mTargets.TruncateArray(0);
+    if (!mTargets.ReserveArray(count))
+    {
+        stream.Fail("no memory for the targets of a proxy");
+        return;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        mTargets.AppendToArray(ReadStreamU32(stream));
+    }
+}
+
+void ProxyTrigger::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 2);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, mFlags);
+    WriteStreamU32(stream, mTargetClass);
+    WriteStreamU32(stream, mTargets.GetCount());
+    WriteStreamBytes(stream, mTargets.GetCount() * sizeof(EntityId), mTargets.GetData());
+}
+
+extern const EntityClass KovraEntityClass_ProxyTrigger = {
+    ProxyTrigger::kClass, "KovraEntityClass_ProxyTrigger", CreateEntity<ProxyTrigger>};
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "entity/core/logic_block.h"
+
+namespace Kovra
+{
+/// Passes a trigger on to its outputs: to all of them, to one after the other, or to one by chance; at once or after a
+/// random time.
+class SplitterBlock : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 11;
+    enum Flags : u32
+    {
+        PicksByWeight = 1,
+        DisablesOutputs = 2, // once they have fired
+        DelaysAtRandom = 4,
+        TakesTurns = 8,      // rather than PicksByWeight
+        DelaysLinks = 0x100, // the links wait, not the splitter, and so survive its end
+    };
+    struct Output
+    {
+        static constexpr u16 Enabled = 1;
+
+        u16 mLinkSet = kNoLinkSet;
+        u16 mFlags = Enabled;
+        i32 mWeight = 1;
+        f32 mPending = 0; // seconds until it fires; 0: it doesn't wait
+    };
+
+    explicit SplitterBlock(EntityId id) : LogicBlock(kClass, id) {}
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    DynamicArray<Output> mOutputs;
+    f32 mLeastDelay = 0; // seconds
+    f32 mMostDelay = 0;
+    u32 mFlags = 0;
+    u32 mNext = 0; // output whose turn it is
+
+protected:
+    void OnDeactivate() override;
+    void OnTrigger() override;
+
+private:
+    bool HasPendingOutputs() const;
+    void FireOutput(u32 index, f32 delay);
+    void SelectOutput(u32 index);
+    void SelectInTurn();
+    void SelectByWeight();
+};
+}

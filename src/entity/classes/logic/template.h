@@ -1,0 +1,48 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/matrix.h"
+#include "entity/core/base_entity.h"
+
+namespace Kovra
+{
+/// Stands for a group of entities that a level places as one. Others reach the group through its inputs, the group
+/// reaches others through its outputs, and what happens to the template happens to its members.
+class Template : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 34;
+    struct Plug
+    {
+        u32 mKey = 0;
+        u16 mLinkSet = kNoLinkSet;
+    };
+
+    explicit Template(EntityId id);
+
+    bool IsSaved() const override { return true; }
+    bool HandleMessage(const EntityMessage &message) override;
+    /// Fires the inputs that begin the group's life.
+    void Update() override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    DynamicArray<Plug> mInputs;
+    DynamicArray<Plug> mOutputs;
+    DynamicArray<EntityId> mMembers;
+    DynamicArray<u32> mStartInputs; // keys
+    Vector3 mPosition;
+    Matrix3 mRotation;
+    bool mUnused = false;
+    u32 mFlags = 0; // bit 0: the start inputs have fired
+
+protected:
+    void OnStateChanged(u8 before, u8 now) override;
+
+private:
+    void FirePlug(const DynamicArray<Plug> &plugs, u32 key);
+    template <class Change>
+    void ChangeMembers(Change &&change);
+};
+}

@@ -1,0 +1,195 @@
+#include "entity/classes/logic/timeline_trigger.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kNewVersions = 1000; // from here on the version stands in front of what all logic blocks store
+
+bool TimelineTrigger::IsPlaying() const
+{
+    return IsEntityLive(*this) && !(mFlags & Paused);
+}
+
+f32 TimelineTrigger::GetLength() const
+{
+    f32 length = 0;
+    for (const Key &key : mKeys)
+    {
+        length = std::max(length, key.mTime);
+    }
+    return length;
+}
+
+/// Those from the one time up to the other, without the latter.
+void TimelineTrigger::FireKeys(f32 from, f32 to)
+{
+    for (u32 i = 0; i < mKeys.GetCount(); ++i)
+    {
+        const Key key = mKeys[i];
+        if ((key.mFlags & Key::Enabled) && key.mTime >= from && key.mTime < to)
+        {
+            FireLinkSetByIndex(key.mLinkSet, GetId());
+        }
+    }
+}
+
+/// Going back fires nothing.
+void TimelineTrigger::SetTime(f32 time)
+{
+    const f32 before = mTime;
+    mTime = time;
+    if (!IsPlaying() || mKeys.IsEmpty() || !(time > before))
+    {
+        return;
+    }
+    if (!(mFlags & Loops) && GetLength() < time)
+    {
+        SetEntityEnabled(false);
+    }
+    FireKeys(before, time);
+    if ((mFlags & Loops) && IsEntityLive(*this) && GetLength() < mTime)
+    {
+        mTime = GetLength() > 0 ? std::fmod(mTime, GetLength()) : 0;
+        FireKeys(0, mTime);
+    }
+}
+
+void TimelineTrigger::Update()
+{
+    if (IsPlaying() && !mKeys.IsEmpty())
+    {
+        SetTime(mTime + gFrameTimer.mScaledFrameTime);
+    }
+}
+
+/// A key that comes to lie behind the present is made up for.
+void TimelineTrigger::MoveKey(Key &key, f32 time)
+{
+    const f32 before = key.mTime;
+    key.mTime = time;
+    if (IsPlaying() && (key.mFlags & Key::Enabled) && before >= mTime && time < mTime)
+    {
+        FireLinkSetByIndex(key.mLinkSet, GetId());
+    }
+}
+
+TimelineTrigger::Key *TimelineTrigger::FindKey(const EntityMessage &message)
+{
+    const auto *id = message.GetPayload<WordPayload>();
+    for (Key &key : mKeys)
+    {
+        if (id && key.mId == id->mValue)
+        {
+            return &key;
+        }
+    }
+    return nullptr;
+}
+
+bool TimelineTrigger::HandleMessage(const EntityMessage &message)
+{
+    const auto *number = message.GetPayload<FloatPayload>();
+    const auto *keyTime = message.GetPayload<KeyTimePayload>();
+    switch (message.mId)
+    {
+    case MessageId::Reset:
+        mTime = 0;
+        SetEntityEnabled(true);
+        return true;
+    case MessageId::EnableKey:
+    case MessageId::DisableKey:
+        if (Key *key = FindKey(message))
+        {
+            key->mFlags =
+                message.mId == MessageId::EnableKey ? key->mFlags | Key::Enabled : key->mFlags & ~Key::Enabled;
+        }
+        return true;
+    case MessageId::SetElapsedTime:
+        SetTime(number ? number->mValue : mTime);
+        return true;
+    case MessageId::MoveTimeline:
+        SetTime(number ? mTime + number->mValue : mTime);
+        return true;
+    case MessageId::MoveTimelineKey:
+    case MessageId::MoveTimelineKeyBy:
+        if (Key *key = keyTime ? FindKey(message) : nullptr)
+        {
+            MoveKey(*key, (message.mId == MessageId::MoveTimelineKey ? 0 : key->mTime) + keyTime->mTime);
+        }
+        return true;
+    case MessageId::PauseTimer:
+        mFlags |= Paused;
+        return true;
+    case MessageId::UnpauseTimer:
+        mFlags &= ~u32(Paused);
+        return true;
+    default:
+        return LogicBlock::HandleMessage(message);
+    }
+}
+
+void TimelineTrigger::Read(Stream &stream)
+{
+    const bool isNew = stream.PeekWord() >= kNewVersions;
+    u32 version = isNew ? ReadStreamU32(stream) : 0;
+    if (version > kNewVersions + 1)
+    {
+        return;
+    }
+    LogicBlock::Read(stream);
+    version = isNew ? version : ReadStreamU32(stream);
+    if (!isNew && version > 1)
+    {
+        return;
+    }
+    mTime = ReadStreamF32(stream);
+    const u32 count = ReadStreamCount(stream, sizeof(Key));
+    mKeys.TruncateArray(0);
+    if (!mKeys.ReserveArray(count))
+    {
+        stream.Fail("no memory for the keys of a timeline");
+        return;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        Key key;
+        key.mId = ReadStreamU32(stream);
+        key.mTime = ReadStreamF32(stream);
+        key.mLinkSet = ReadStreamU16(stream);
+        key.mLinkSet = version > kNewVersions ? key.mLinkSet : kNoLinkSet;
+        key.mFlags = ReadStreamU16(stream);
+        mKeys.AppendToArray(key);
+    }
+    mFlags = version != 0 ? ReadStreamU32(stream) : 0;
+    SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
+}
+
+void TimelineTrigger::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kNewVersions + 1);
+    LogicBlock::Write(stream);
+    WriteStreamF32(stream, mTime);
+    WriteStreamU32(stream, mKeys.GetCount());
+    for (const Key &key : mKeys)
+    {
+        WriteStreamU32(stream, key.mId);
+        WriteStreamF32(stream, key.mTime);
+        WriteStreamU16(stream, key.mLinkSet);
+        WriteStreamU16(stream, key.mFlags);
+    }
+    WriteStreamU32(stream, mFlags);
+    WriteStreamU32(stream, 0);
+}
+
+extern const EntityClass KovraEntityClass_TimelineTrigger = {
+    TimelineTrigger::kClass, "KovraEntityClass_TimelineTrigger", CreateEntity<TimelineTrigger>};
+}

@@ -1,0 +1,153 @@
+#include "entity/classes/triggers/clock_trigger.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/event_links.h"
+
+namespace Kovra
+{
+static u32 GetSecondOfDay(u32 hour, u32 minute, u32 second)
+{
+    return (hour * 60 + minute) * 60 + second;
+}
+
+/// Turns the object about its own forward axis.
+static void TurnHand(EntityId hand, f32 angle)
+{
+    BaseEntity *object = FindEntity(hand);
+    Vector3 position;
+    Quaternion rotation;
+    if (object && gLogicHooks.mPlaceObject && GetEntityPosition(*object, position) &&
+        GetEntityRotation(*object, rotation))
+    {
+        Vector3 angles = QuaternionToEulerAngles(rotation);
+        angles.z = angle;
+        gLogicHooks.mPlaceObject(hand, position, MatrixFromEulerAngles(angles));
+    }
+}
+
+void ClockTrigger::FireSignal(Signal signal)
+{
+    FireLinkSetByIndex(mLinkSets[signal], GetId());
+}
+
+void ClockTrigger::CheckClock()
+{
+    const DateTime now = GetLocalDateTime(true);
+    const DateTime seen = mSeen;
+    mSeen = now;
+    const auto isQuarter = [&](u32 flag, u8 minute)
+    { return (mFlags & flag) && now.mMinute == minute && seen.mMinute == minute - 1; };
+    if (isQuarter(QuarterPast, 15))
+    {
+        FireSignal(QuarterPastSignal);
+    }
+    if (isQuarter(HalfPast, 30))
+    {
+        FireSignal(HalfPastSignal);
+    }
+    if (isQuarter(QuarterTo, 45))
+    {
+        FireSignal(QuarterToSignal);
+    }
+    if ((mFlags & EveryHour) && now.mHour != seen.mHour)
+    {
+        if (mChimes)
+        {
+            mChimesLeft = now.mHour % 12 != 0 ? now.mHour % 12 : 12;
+            mChimeTimer = mChimeInterval;
+        }
+        FireSignal(HourSignal);
+    }
+    // One look a second can miss the second of the alarm, and then sees the next one.
+    const u32 alarm = GetSecondOfDay(mAlarm[0], mAlarm[1], mAlarm[2]);
+    const u32 second = GetSecondOfDay(now.mHour, now.mMinute, now.mSecond);
+    const u32 seenSecond = GetSecondOfDay(seen.mHour, seen.mMinute, seen.mSecond);
+    if ((mFlags & Alarm) && second - alarm <= 1 && seenSecond != alarm && seenSecond != second)
+    {
+        FireSignal(AlarmSignal);
+    }
+    if (now.mHour != seen.mHour)
+    {
+        TurnHand(mHourHand, static_cast<f32>(now.mHour % 12) * (kPi / 6));
+    }
+    if (now.mMinute != seen.mMinute)
+    {
+        TurnHand(mMinuteHand, static_cast<f32>(now.mMinute) * (kPi / 30));
+    }
+}
+
+void ClockTrigger::Update()
+{
+    mCheckTimer -= gFrameTimer.mScaledFrameTime;
+    if (mCheckTimer <= 0)
+    {
+        mCheckTimer += 1;
+        CheckClock();
+    }
+    if (mChimesLeft == 0)
+    {
+        return;
+    }
+    mChimeTimer -= gFrameTimer.mScaledFrameTime;
+    if (mChimeTimer <= 0)
+    {
+        --mChimesLeft;
+        mChimeTimer += mChimeInterval;
+        FireSignal(ChimeSignal);
+    }
+}
+
+void ClockTrigger::Read(Stream &stream)
+{
+    TriggerBase::Read(stream);
+    const u32 version = ReadStreamU32(stream);
+    if (version > 2)
+    {
+        return;
+    }
+    mFlags = ReadStreamU32(stream);
+    mChimes = ReadStreamBool(stream);
+    SkipStreamBytes(stream, version == 0 ? 0 : 3);
+    mChimeInterval = ReadStreamF32(stream);
+    mUnused = ReadStreamU32(stream);
+    for (u32 &part : mAlarm)
+    {
+        part = ReadStreamU32(stream);
+    }
+    mHourHand = version == 0 ? kNoEntity : ReadStreamU32(stream);
+    mMinuteHand = version == 0 ? kNoEntity : ReadStreamU32(stream);
+    for (u16 &linkSet : mLinkSets)
+    {
+        linkSet = ReadStreamU16(stream);
+        linkSet = version < 2 ? kNoLinkSet : linkSet;
+    }
+}
+
+void ClockTrigger::Write(Stream &stream) const
+{
+    TriggerBase::Write(stream);
+    WriteStreamU32(stream, 2);
+    WriteStreamU32(stream, mFlags);
+    WriteStreamU32(stream, mChimes);
+    WriteStreamF32(stream, mChimeInterval);
+    WriteStreamU32(stream, mUnused);
+    for (const u32 part : mAlarm)
+    {
+        WriteStreamU32(stream, part);
+    }
+    WriteStreamU32(stream, mHourHand);
+    WriteStreamU32(stream, mMinuteHand);
+    for (const u16 linkSet : mLinkSets)
+    {
+        WriteStreamU16(stream, linkSet);
+    }
+}
+
+extern const EntityClass KovraEntityClass_ClockTrigger = {
+    ClockTrigger::kClass, "KovraEntityClass_ClockTrigger", CreateEntity<ClockTrigger>};
+}

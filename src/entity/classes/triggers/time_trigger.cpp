@@ -1,0 +1,114 @@
+#include "entity/classes/triggers/time_trigger.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+/// It begins anew.
+void TimeTrigger::OnActivateTrigger()
+{
+    mFlags &= ~u32(Fired);
+    mRemaining = mPeriod;
+}
+
+/// As much of it has passed as before.
+void TimeTrigger::SetPeriod(f32 period)
+{
+    mRemaining += period - mPeriod;
+    mPeriod = period;
+}
+
+void TimeTrigger::Update()
+{
+    const bool isHeld =
+        (mFlags & WaitsForCutscenes) && gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (!(mFlags & Paused) && !isHeld)
+    {
+        mRemaining -= gFrameTimer.mScaledFrameTime;
+    }
+    mFlags &= ~u32(Fired);
+    TriggerBase::Update();
+}
+
+bool TimeTrigger::ShouldTrigger()
+{
+    if (!(mRemaining <= 0) || (mFlags & Paused))
+    {
+        return false;
+    }
+    if (mFlags & Repeats)
+    {
+        // What this frame is late counts for the next period.
+        mRemaining = mPeriod > 0 ? mPeriod + std::fmod(mRemaining, mPeriod) : 0;
+        return true;
+    }
+    mRemaining = mPeriod;
+    mFlags |= Fired;
+    SetEntityEnabled(false);
+    return true;
+}
+
+bool TimeTrigger::HandleMessage(const EntityMessage &message)
+{
+    const auto *number = message.GetPayload<FloatPayload>();
+    const auto getNumber = [number](f32 otherwise) { return number ? number->mValue : otherwise; };
+    switch (message.mId)
+    {
+    case MessageId::Reset:
+        OnActivateTrigger();
+        SetEntityEnabled(true);
+        return true;
+    case MessageId::SetElapsedTime:
+        mRemaining = mPeriod - getNumber(mPeriod - mRemaining);
+        return true;
+    case MessageId::SetPeriod:
+        SetPeriod(getNumber(mPeriod));
+        return true;
+    case MessageId::AddToPeriod:
+        SetPeriod(std::max(mPeriod + getNumber(0), 0.0f));
+        return true;
+    case MessageId::AddToRemaining:
+        mRemaining = std::max(mRemaining + getNumber(0), 0.0f);
+        return true;
+    case MessageId::PauseTimer:
+        mFlags |= Paused;
+        return true;
+    case MessageId::UnpauseTimer:
+        mFlags &= ~u32(Paused);
+        return true;
+    default:
+        return TriggerBase::HandleMessage(message);
+    }
+}
+
+void TimeTrigger::Read(Stream &stream)
+{
+    TriggerBase::Read(stream);
+    if (ReadStreamU32(stream) < 4)
+    {
+        return;
+    }
+    mPeriod = ReadStreamF32(stream);
+    mRemaining = ReadStreamF32(stream);
+    mFlags = ReadStreamU32(stream);
+}
+
+void TimeTrigger::Write(Stream &stream) const
+{
+    TriggerBase::Write(stream);
+    WriteStreamU32(stream, 4);
+    WriteStreamF32(stream, mPeriod);
+    WriteStreamF32(stream, mRemaining);
+    WriteStreamU32(stream, mFlags);
+}
+
+extern const EntityClass KovraEntityClass_TimeTrigger = {
+    TimeTrigger::kClass, "KovraEntityClass_TimeTrigger", CreateEntity<TimeTrigger>};
+}

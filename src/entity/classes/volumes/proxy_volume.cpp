@@ -1,0 +1,113 @@
+#include "entity/classes/volumes/proxy_volume.h"
+
+#include "core/streams/primitives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/message_router.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u16 kContainerClass = 83;
+static constexpr u16 kPhysicsObjectClass = 7;
+
+ProxyVolume::ProxyVolume(EntityId id) : BaseEntity(kClass, id)
+{
+    SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
+}
+
+bool ProxyVolume::AddClass(u16 classId)
+{
+    const u16 *place = std::lower_bound(mClasses.begin(), mClasses.end(), classId);
+    const u32 index = static_cast<u32>(place - mClasses.begin());
+    return mClasses.GrowArray() && mClasses.InsertArrayElement(index, classId);
+}
+
+bool ProxyVolume::TakesClass(u16 classId) const
+{
+    const bool isListed = std::binary_search(mClasses.begin(), mClasses.end(), classId);
+    return mFilter == Filter::AllButListed ? !isListed : mFilter != Filter::Listed || isListed;
+}
+
+bool ProxyVolume::Contains(BaseEntity &entity) const
+{
+    bool isInside = false;
+    if (entity.GetClassId() == kContainerClass && gLogicHooks.mTestContainerParts &&
+        gLogicHooks.mTestContainerParts(entity, mVolume, isInside))
+    {
+        return isInside;
+    }
+    if (entity.GetClassId() == kPhysicsObjectClass && gLogicHooks.mIsObjectOutOfPlay &&
+        gLogicHooks.mIsObjectOutOfPlay(entity))
+    {
+        return false;
+    }
+    Vector3 position;
+    return GetEntityPosition(entity, position) && mVolume.ContainsPoint(position);
+}
+
+bool ProxyVolume::HandleMessage(const EntityMessage &message)
+{
+    for (BaseEntity *entity : WalkEntities())
+    {
+        if (entity != this && TakesClass(entity->GetClassId()) && Contains(*entity))
+        {
+            RepostEntityMessage(message, entity->GetId());
+        }
+    }
+    return true;
+}
+
+void ProxyVolume::ReadClasses(Stream &stream)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        stream.Fail("the classes of a volume are of a newer version");
+        return;
+    }
+    for (u32 count = ReadStreamCount(stream, sizeof(u16)); count != 0; --count)
+    {
+        if (!AddClass(ReadStreamU16(stream)))
+        {
+            stream.Fail("no memory for the classes of a volume");
+            return;
+        }
+    }
+}
+
+void ProxyVolume::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version != 1 && version != 2)
+    {
+        return;
+    }
+    BaseEntity::Read(stream);
+    mVolume.Read(stream);
+    mClasses.TruncateArray(0);
+    mFilter = Filter::AllButListed;
+    if (version == 2)
+    {
+        ReadClasses(stream);
+        mFilter = static_cast<Filter>(ReadStreamU32(stream));
+    }
+}
+
+void ProxyVolume::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 2);
+    BaseEntity::Write(stream);
+    mVolume.Write(stream);
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, mClasses.GetCount());
+    WriteStreamBytes(stream, mClasses.GetCount() * sizeof(u16), mClasses.GetData());
+    WriteStreamU32(stream, static_cast<u32>(mFilter));
+}
+
+extern const EntityClass KovraEntityClass_ProxyVolume = {
+    ProxyVolume::kClass, "KovraEntityClass_ProxyVolume", CreateEntity<ProxyVolume>};
+}

@@ -1,0 +1,75 @@
+#include "entity/core/trigger_base.h"
+
+#include "core/streams/primitives.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/event_links.h"
+#include "entity/values/typed_value.h"
+
+namespace Kovra
+{
+void TriggerBase::Update()
+{
+    if (!IsEntityLive(*this))
+    {
+        return;
+    }
+    if (ShouldTrigger())
+    {
+        OnTrigger();
+    }
+    else if (ShouldUntrigger())
+    {
+        OnUntrigger();
+    }
+}
+
+void TriggerBase::OnTrigger()
+{
+    FireEvent(EventTriggered);
+}
+
+void TriggerBase::OnUntrigger()
+{
+    FireEvent(EventUntriggered);
+}
+
+void TriggerBase::OnDestroy()
+{
+    LogicBlock::OnDestroy(); // first: two triggers may destroy each other
+    FireEvent(EventDestroyed);
+}
+
+bool TriggerBase::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if (key != kTriggeredProperty)
+    {
+        return LogicBlock::GetProperty(key, outValue, query);
+    }
+    outValue.AssignBoolValue(IsTriggered());
+    return true;
+}
+
+void TriggerBase::Read(Stream &stream)
+{
+    LogicBlock::Read(stream);
+    SkipStreamBytes(stream, ReadStreamU32(stream) < 6 ? 10 : 0);
+    AlignStreamRead(stream);
+}
+
+void TriggerBase::Write(Stream &stream) const
+{
+    LogicBlock::Write(stream);
+    WriteStreamU32(stream, 6);
+    AlignStreamWrite(stream);
+}
+
+void TriggerBase::WriteClientState(Stream &stream) const
+{
+    WriteStreamU32(stream, GetEventLinks().mCount);
+    for (const EventLinkRef &link : GetEventLinks())
+    {
+        WriteStreamU16(stream, link.mEvent);
+        WriteStreamU16(stream, link.mLinkSet);
+    }
+}
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/maths/quaternion.h"
+#include "entity/core/logic_block.h"
+
+namespace Kovra
+{
+/// What entities that stand somewhere answer. Keys are hashes whose names only the data knows.
+enum PlaceProperty : NameHash
+{
+    PositionProperty = 0x02A6AF24,
+    UpProperty = 0x288598AB,
+    RotationProperty = 0x359CD9F5,
+    RightProperty = 0x8EECF456,
+    ForwardProperty = 0xEDF9833F,
+};
+
+/// For GetProperty of such entities. False for any other key.
+bool GetPlaceProperty(NameHash key, const Vector3 &position, const Matrix3 &rotation, TypedValue &outValue);
+
+// What any entity says about its place. False: it is nowhere, or has no direction.
+bool GetEntityPosition(EntityObject &entity, Vector3 &outPosition);
+bool GetEntityRotation(EntityObject &entity, Quaternion &outRotation);
+
+/// Base of logic entities with a place in the world.
+class VolumeBase : public LogicBlock
+{
+public:
+    VolumeBase(u16 classId, EntityId id) : LogicBlock(classId, id) {}
+
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Vector3 mPosition;
+    Matrix3 mRotation;
+};
+}

@@ -1,0 +1,212 @@
+#include "entity/core/volume_trigger_base.h"
+
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kRecordVersion = 5;
+constexpr u16 kVolumeTriggerClass = 78;
+
+enum PropertyKey : NameHash
+{
+    OccupantProperty = 0xD136BC23,
+    OccupantCountProperty = 0x1E6BD8B3,
+};
+}
+
+void FollowedObject::MoveVolume(VolumeShapeSet &volume, bool withRotation)
+{
+    BaseEntity *object = FindEntity(mId);
+    Vector3 position;
+    if (!object || !GetEntityPosition(*object, position))
+    {
+        return;
+    }
+    Quaternion rotation;
+    const bool isTurned = withRotation && GetEntityRotation(*object, rotation) &&
+                          __builtin_memcmp(&rotation, &mRotation, sizeof(rotation)) != 0;
+    if (!isTurned && position == mPosition)
+    {
+        return;
+    }
+    const Quaternion turn = isTurned ? rotation * ConjugateQuaternion(mRotation) : Quaternion();
+    volume.Transform(turn, position - RotateVector3ByQuaternion(turn, mPosition));
+    mPosition = position;
+    mRotation = isTurned ? rotation : mRotation;
+}
+
+bool VolumeTriggerBase::IsKindOf(u16 classId) const
+{
+    return classId == kVolumeTriggerClass || TriggerBase::IsKindOf(classId);
+}
+
+void VolumeTriggerBase::Update()
+{
+    if (SkipUpdate())
+    {
+        return;
+    }
+    if (mFollowed.mId != kNoEntity)
+    {
+        mFollowed.MoveVolume(mVolume, (mTriggerFlags & FollowsRotation) != 0);
+    }
+    TriggerBase::Update();
+}
+
+bool VolumeTriggerBase::ShouldTrigger()
+{
+    if (IsTriggered())
+    {
+        return false;
+    }
+    const EntityId occupant = SelectOccupant();
+    const bool isOccupied = occupant != kNoEntity;
+    if (isOccupied == ((mTriggerFlags & Inverted) != 0))
+    {
+        return false;
+    }
+    mTriggerFlags |= Triggered;
+    mOccupant = occupant;
+    mUntriggerTime = mHoldTime >= 0 ? gFrameTimer.mUnscaledTime + mHoldTime : kNever;
+    return true;
+}
+
+bool VolumeTriggerBase::ShouldUntrigger()
+{
+    if (!IsTriggered())
+    {
+        return false;
+    }
+    const bool isOccupied = SelectOccupant() != kNoEntity;
+    return isOccupied == ((mTriggerFlags & Inverted) != 0) || gFrameTimer.mUnscaledTime > mUntriggerTime;
+}
+
+void VolumeTriggerBase::OnActivate()
+{
+    if (mTriggerFlags & HasClient)
+    {
+        SendToClientObjects(*this, MessageId::Activate);
+    }
+    TriggerBase::OnActivate();
+}
+
+void VolumeTriggerBase::OnDeactivate()
+{
+    if (mTriggerFlags & HasClient)
+    {
+        SendToClientObjects(*this, MessageId::Deactivate);
+    }
+}
+
+void VolumeTriggerBase::OnUntrigger()
+{
+    mTriggerFlags &= ~u32(Triggered);
+    TriggerBase::OnUntrigger(); // whoever hears of it may still ask who was inside
+    mOccupant = kNoEntity;
+    if (mTriggerFlags & DisabledWhenUntriggered)
+    {
+        SetEntityEnabled(false);
+    }
+}
+
+void VolumeTriggerBase::OnDestroy()
+{
+    if (mTriggerFlags & HasClient)
+    {
+        SendToClientObjects(*this, MessageId::Destroy);
+    }
+    TriggerBase::OnDestroy();
+}
+
+bool VolumeTriggerBase::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case OccupantProperty:
+        outValue.AssignEntityRefValue({mOccupant, 2});
+        return true;
+    case OccupantCountProperty:
+        outValue.AssignIntValue(static_cast<i32>(CountOccupants()));
+        return true;
+    default:
+        return TriggerBase::GetProperty(key, outValue, query);
+    }
+}
+
+void VolumeTriggerBase::ReplicateState(EntityId player, bool reliable)
+{
+    if (mTriggerFlags & HasClient)
+    {
+        MemoryStream &stream = GetScratchStream();
+        WriteClientState(stream);
+        SendCreationData(*this, stream, player, reliable);
+    }
+}
+
+void VolumeTriggerBase::WriteClientState(Stream &stream) const
+{
+    TriggerBase::WriteClientState(stream);
+    WriteStreamU32(stream, mTriggerFlags);
+    WriteStreamU32(stream, mFilter);
+    WriteStreamF32(stream, mHoldTime);
+    mVolume.Write(stream);
+}
+
+void VolumeTriggerBase::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kRecordVersion)
+    {
+        stream.Fail("a volume trigger is of a newer version");
+        return;
+    }
+    TriggerBase::Read(stream);
+    mTriggerFlags = ReadStreamU32(stream);
+    mFilter = ReadStreamU32(stream);
+    if (version >= 1)
+    {
+        mFollowed.mId = ReadStreamU32(stream);
+    }
+    if (version >= 2)
+    {
+        mFollowed.mPosition = ReadVector3(stream);
+        mFollowed.mRotation = ReadQuaternion(stream);
+    }
+    if (version >= 3)
+    {
+        mOccupant = ReadStreamU32(stream);
+    }
+    SkipStreamBytes(stream, version < 4 ? 1 : 0);
+    if (version >= 5)
+    {
+        mHoldTime = ReadStreamF32(stream);
+        mUntriggerTime = gFrameTimer.mUnscaledTime + ReadStreamF32(stream);
+    }
+    mVolume.Read(stream);
+}
+
+void VolumeTriggerBase::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kRecordVersion);
+    TriggerBase::Write(stream);
+    WriteStreamU32(stream, mTriggerFlags);
+    WriteStreamU32(stream, mFilter);
+    WriteStreamU32(stream, mFollowed.mId);
+    WriteStreamVector3(stream, mFollowed.mPosition);
+    WriteQuaternion(stream, mFollowed.mRotation);
+    WriteStreamU32(stream, mOccupant);
+    WriteStreamF32(stream, mHoldTime);
+    WriteStreamF32(stream, mUntriggerTime - gFrameTimer.mUnscaledTime);
+    mVolume.Write(stream);
+}
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class BaseEntity;
+class MemoryStream;
+
+/// For BaseEntity::ReplicateState: sends MessageId::CreateClient with what the class makes its client half from. The
+/// data is copied, so it may stand in the scratch stream.
+void SendCreationData(const BaseEntity &entity, const MemoryStream &data, EntityId player, bool reliable);
+}

@@ -1,0 +1,475 @@
+#include "entity/messages/event_links.h"
+
+#include "core/maths/random.h"
+#include "core/memory/aligned.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+#include "resources/chunks/chunk_file.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kSetVersion = 11;
+constexpr u32 kOldestChunkVersion = 9;
+constexpr u32 kSavedVersion = 2;
+constexpr u32 kLeastLinkSize = 16; // bytes in a stream
+constexpr u32 kLeastSavedSize = 28;
+constexpr u32 kMostParents = 32;
+constexpr u32 kMostDelayed = 100;
+
+struct DelayedLink
+{
+    EventLink mLink;
+    f32 mDue = 0; // seconds from now
+    EntityId mSender = kNoEntity;
+};
+
+DynamicArray<EventLinkSet> sLinkSets;
+
+// Those that wait stand at the front. Those that are due stand at the end while they are sent, the next one first.
+DelayedLink sDelayed[kMostDelayed];
+u32 sWaitingCount;
+u32 sDueCount;
+}
+
+EventLink::~EventLink()
+{
+    FreeHeap(mMessage.mData);
+}
+
+EventLink &EventLink::operator=(EventLink &&other) noexcept
+{
+    if (this != &other)
+    {
+        FreeHeap(mMessage.mData);
+        mMessage = other.mMessage;
+        mAddress = other.mAddress;
+        mDelay = other.mDelay;
+        mProbability = other.mProbability;
+        mUnused = other.mUnused;
+        other.mMessage = {};
+    }
+    return *this;
+}
+
+bool EventLink::CopyFrom(const EventLink &source)
+{
+    const u16 size = source.mMessage.mSize;
+    void *payload = size ? AllocHeap(size) : nullptr;
+    if (size)
+    {
+        if (!payload)
+        {
+            return false;
+        }
+        __builtin_memcpy(payload, source.mMessage.mData, size);
+    }
+    FreeHeap(mMessage.mData);
+    mMessage = {source.mMessage.mId, size, payload};
+    mAddress = source.mAddress;
+    mDelay = source.mDelay;
+    mProbability = source.mProbability;
+    mUnused = source.mUnused;
+    return true;
+}
+
+EventLink *EventLinkSet::AddLink(MessageId message, u32 address, f32 delay)
+{
+    EventLink link;
+    if (!MakeDefaultPayload(message, link.mMessage) || !mLinks.GrowArray())
+    {
+        return nullptr;
+    }
+    link.mAddress = address;
+    link.mDelay = delay;
+    mLinks.AppendToArray(static_cast<EventLink &&>(link));
+    return &mLinks[mLinks.GetCount() - 1];
+}
+
+// Firing
+
+static void PostLinkMessage(const EventLink &link, EntityId sender)
+{
+    const LinkPayload &payload = link.mMessage;
+    EntityMessage *message = payload.mId != MessageId::None ? CreateEntityMessage(payload.mId, payload.mSize) : nullptr;
+    if (!message)
+    {
+        return;
+    }
+    if (payload.mSize)
+    {
+        __builtin_memcpy(message->mPayload, payload.mData, payload.mSize);
+    }
+    message->mAddress = link.mAddress;
+    message->mSecondId = sender;
+    PostEntityMessage(message);
+}
+
+/// When the queue is full, whatever would be sent next is sent now.
+static void DelayLink(const EventLink &link, f32 due, EntityId sender)
+{
+    DelayedLink delayed;
+    if (!delayed.mLink.CopyFrom(link))
+    {
+        return;
+    }
+    delayed.mDue = due;
+    delayed.mSender = sender;
+    if (sWaitingCount + sDueCount < kMostDelayed)
+    {
+        sDelayed[sWaitingCount++] = std::move(delayed);
+        return;
+    }
+    DelayedLink *next = &delayed;
+    for (u32 i = 0; i < sWaitingCount; ++i)
+    {
+        next = sDelayed[i].mDue < next->mDue ? &sDelayed[i] : next;
+    }
+    if (next != &delayed)
+    {
+        std::swap(*next, delayed);
+    }
+    PostLinkMessage(delayed.mLink, delayed.mSender);
+}
+
+static void FireLink(const EventLink &link, EntityId sender, f32 delay)
+{
+    if (link.mProbability != 1 && link.mProbability < RandomUnitFloat())
+    {
+        return;
+    }
+    const f32 due = link.mDelay + delay;
+    due > 0 ? DelayLink(link, due, sender) : PostLinkMessage(link, sender);
+}
+
+void FireLinkSet(const EventLinkSet &linkSet, EntityId sender, f32 delay)
+{
+    for (u32 i = 0; i < linkSet.mLinks.GetCount(); ++i)
+    {
+        FireLink(linkSet.mLinks[i], sender, delay);
+    }
+}
+
+void FireLinkSetByIndex(u16 linkSet, EntityId sender, f32 delay)
+{
+    // A message may end the level, and its sets with it.
+    for (u32 i = 0; linkSet < sLinkSets.GetCount() && i < sLinkSets[linkSet].mLinks.GetCount(); ++i)
+    {
+        FireLink(sLinkSets[linkSet].mLinks[i], sender, delay);
+    }
+}
+
+/// Any message may give the entity other links.
+template <class IsMeant>
+static void FireLinksOf(const BaseEntity &entity, IsMeant &&isMeant)
+{
+    for (u32 i = 0; i < entity.GetEventLinks().mCount; ++i)
+    {
+        const EventLinkRef link = entity.GetEventLinks()[i];
+        if (isMeant(link.mEvent))
+        {
+            FireLinkSetByIndex(link.mLinkSet, entity.GetId());
+        }
+    }
+}
+
+void FireEntityEvent(BaseEntity &entity, u16 event)
+{
+    EntityId fired[kMostParents]; // entities can be each other's parents
+    u32 count = 0;
+    for (const BaseEntity *current = &entity; current && count < kMostParents;)
+    {
+        fired[count++] = current->GetId();
+        FireLinksOf(*current, [event](u16 linked) { return linked == event; });
+        current = FindEntity(current->mParent);
+        for (u32 i = 0; i < count && current; ++i)
+        {
+            current = current->IsActive() && current->GetId() != fired[i] ? current : nullptr;
+        }
+    }
+}
+
+static void FireThresholds(const BaseEntity &entity, f32 before, f32 now, f32 step)
+{
+    FireLinksOf(entity,
+                [=](u16 event)
+                {
+                    const f32 threshold = static_cast<f32>(event - EventFirstThreshold) * step;
+                    return event >= EventFirstThreshold && event <= EventLastThreshold && before > threshold &&
+                           now <= threshold;
+                });
+}
+
+void FireThresholdEvents(const BaseEntity &entity, f32 before, f32 now)
+{
+    FireThresholds(entity, before, now, 1);
+}
+
+void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f32 maximum)
+{
+    FireThresholds(entity, before, now, maximum * 0.01f);
+}
+
+// Delayed links
+
+static bool IsSentBefore(const DelayedLink &a, const DelayedLink &b)
+{
+    return a.mDue != b.mDue ? a.mDue < b.mDue : a.mSender < b.mSender;
+}
+
+/// There is a free place before the first one that is due.
+static void InsertDueLink(DelayedLink &&link)
+{
+    u32 place = kMostDelayed - ++sDueCount;
+    for (; place + 1 < kMostDelayed && !IsSentBefore(link, sDelayed[place + 1]); ++place)
+    {
+        sDelayed[place] = std::move(sDelayed[place + 1]);
+    }
+    sDelayed[place] = std::move(link);
+}
+
+void UpdateDelayedLinks()
+{
+    for (u32 i = 0; i < sWaitingCount;)
+    {
+        sDelayed[i].mDue -= gFrameTimer.mScaledFrameTime;
+        if (sDelayed[i].mDue > 0)
+        {
+            ++i;
+            continue;
+        }
+        DelayedLink due = std::move(sDelayed[i]);
+        if (i != --sWaitingCount)
+        {
+            sDelayed[i] = std::move(sDelayed[sWaitingCount]);
+        }
+        InsertDueLink(std::move(due));
+    }
+    while (sDueCount != 0)
+    {
+        const DelayedLink due = std::move(sDelayed[kMostDelayed - sDueCount--]);
+        PostLinkMessage(due.mLink, due.mSender);
+    }
+}
+
+u32 GetDelayedLinkCount()
+{
+    return sWaitingCount + sDueCount;
+}
+
+void ClearDelayedLinks()
+{
+    for (DelayedLink &delayed : sDelayed)
+    {
+        delayed = {};
+    }
+    sWaitingCount = sDueCount = 0;
+}
+
+void ClearEventLinks()
+{
+    ClearDelayedLinks();
+    sLinkSets.ClearBuffer();
+}
+
+// Level data
+
+static void ReadLink(Stream &stream, u32 version, bool hasPadding, EventLink &link)
+{
+    StoredPayloadInfo info;
+    info.mLinkVersion = version;
+    info.mId = static_cast<MessageId>(ReadStreamU16(stream));
+    info.mLength = ReadStreamU16(stream);
+    link.mAddress = ReadStreamU32(stream);
+    link.mDelay = ReadStreamF32(stream);
+    link.mProbability = ReadStreamF32(stream);
+    link.mUnused = version >= 6 ? ReadStreamU32(stream) : 0;
+    if (hasPadding)
+    {
+        SkipStreamBytes(stream, version >= 10 ? 8 : 4);
+    }
+    info.mStoredSize = version < 11 ? (info.mLength + 3u) & ~3u : info.mLength ? ReadStreamU32(stream) : 0;
+    link.mMessage = ReadMessagePayload(stream, info);
+}
+
+void EventLinkSet::Read(Stream &stream)
+{
+    const u32 form = ReadStreamU32(stream);
+    const u32 version = ReadStreamU32(stream);
+    const bool hasPadding = (ReadStreamU32(stream) & 1) != 0;
+    const u32 count = ReadStreamCount(stream, kLeastLinkSize);
+    mLinks.TruncateArray(0);
+    if (!mLinks.ReserveArray(count))
+    {
+        stream.Fail("no memory for event links");
+    }
+    while (mLinks.GetCount() < count && !stream.HasFailed())
+    {
+        EventLink link;
+        ReadLink(stream, version, hasPadding, link);
+        mLinks.AppendToArray(std::move(link));
+    }
+    if (hasPadding && form >= 1)
+    {
+        SkipStreamBytes(stream, 4);
+    }
+}
+
+static void WriteLink(Stream &stream, const EventLink &link)
+{
+    WriteStreamU16(stream, static_cast<u16>(link.mMessage.mId));
+    WriteStreamU16(stream, link.mMessage.mSize);
+    WriteStreamU32(stream, link.mAddress);
+    WriteStreamF32(stream, link.mDelay);
+    WriteStreamF32(stream, link.mProbability);
+    WriteStreamU32(stream, link.mUnused);
+    if (link.mMessage.mSize)
+    {
+        const u32 start = stream.GetPosition();
+        WriteStreamU32(stream, 0);
+        WriteMessagePayload(stream, link.mMessage);
+        const u32 size = stream.GetPosition() - start - 4;
+        stream.WriteAt(4, &size, start);
+    }
+}
+
+void EventLinkSet::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, kSetVersion);
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, mLinks.GetCount());
+    for (const EventLink &link : mLinks)
+    {
+        WriteLink(stream, link);
+    }
+}
+
+bool ReadLinkSetsChunk(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion < kOldestChunkVersion)
+    {
+        return false;
+    }
+    sLinkSets.ClearBuffer();
+    const u32 count = CheckStreamCount(stream, header.mMore[0], kLeastLinkSize);
+    if (!sLinkSets.ReserveArray(count))
+    {
+        return false;
+    }
+    while (sLinkSets.GetCount() < count && !stream.HasFailed())
+    {
+        EventLinkSet linkSet;
+        linkSet.Read(stream);
+        sLinkSets.AppendToArray(std::move(linkSet));
+    }
+    if (stream.HasFailed())
+    {
+        sLinkSets.ClearBuffer();
+    }
+    return !stream.HasFailed();
+}
+
+void WriteLinkSetsChunk(Stream &stream, Span<const EventLinkSet> sets)
+{
+    BeginChunk(stream, ChunkCode("SMSG"), kSetVersion, 0);
+    WriteStreamU32(stream, sets.mCount);
+    for (const EventLinkSet &linkSet : sets)
+    {
+        linkSet.Write(stream);
+    }
+    EndChunk(stream);
+}
+
+// Checkpoints. Payloads stand there as in memory.
+
+static void WriteDelayedLink(Stream &stream, const DelayedLink &delayed)
+{
+    const EventLink &link = delayed.mLink;
+    WriteStreamU16(stream, static_cast<u16>(link.mMessage.mId));
+    WriteStreamU16(stream, link.mMessage.mSize);
+    WriteStreamU32(stream, link.mAddress);
+    WriteStreamF32(stream, link.mDelay);
+    WriteStreamF32(stream, link.mProbability);
+    WriteStreamU32(stream, link.mUnused);
+    WriteStreamBytes(stream, link.mMessage.mSize, link.mMessage.mData);
+    WriteStreamF32(stream, delayed.mDue);
+    WriteStreamU32(stream, delayed.mSender);
+}
+
+void WriteSavedMessages(Stream &stream)
+{
+    if (GetDelayedLinkCount() == 0)
+    {
+        return;
+    }
+    BeginChunk(stream, ChunkCode("SMGM"), kSavedVersion, 0);
+    WriteStreamU32(stream, GetDelayedLinkCount());
+    for (u32 i = 0; i < sWaitingCount; ++i)
+    {
+        WriteDelayedLink(stream, sDelayed[i]);
+    }
+    for (u32 i = 1; i <= sDueCount; ++i)
+    {
+        WriteDelayedLink(stream, sDelayed[kMostDelayed - i]);
+    }
+    EndChunk(stream);
+}
+
+/// False for a payload that the message can't have: its receivers would read past the end.
+static bool ReadDelayedLink(Stream &stream, DelayedLink &delayed)
+{
+    EventLink &link = delayed.mLink;
+    const auto id = static_cast<MessageId>(ReadStreamU16(stream));
+    const u16 size = ReadStreamU16(stream);
+    link.mAddress = ReadStreamU32(stream);
+    link.mDelay = ReadStreamF32(stream);
+    link.mProbability = ReadStreamF32(stream);
+    link.mUnused = ReadStreamU32(stream);
+    const MessageKind *kind = FindMessagePayloadKind(id);
+    const bool isRight = (kind ? kind->TakesPayloadSize(size) : size == 0) && CheckStreamCount(stream, size, 1) == size;
+    link.mMessage = {id, size, isRight && size ? AllocHeap(size) : nullptr};
+    if (link.mMessage.mData)
+    {
+        ReadStreamBytes(stream, size, link.mMessage.mData);
+    }
+    else
+    {
+        link.mMessage.mSize = 0;
+        SkipStreamBytes(stream, size);
+    }
+    delayed.mDue = ReadStreamF32(stream);
+    delayed.mSender = ReadStreamU32(stream);
+    return isRight && link.mMessage.mSize == size && !stream.HasFailed();
+}
+
+bool ReadSavedMessages(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion != kSavedVersion)
+    {
+        return false;
+    }
+    ClearDelayedLinks();
+    for (u32 count = ReadStreamCount(stream, kLeastSavedSize); count != 0; --count)
+    {
+        DelayedLink delayed;
+        if (ReadDelayedLink(stream, delayed) && sWaitingCount < kMostDelayed)
+        {
+            sDelayed[sWaitingCount++] = std::move(delayed);
+        }
+    }
+    return !stream.HasFailed();
+}
+
+void StartEventLinks()
+{
+    gEntityHooks.mFireEvent = FireEntityEvent;
+    gEntityHooks.mUpdateDelayedLinks = UpdateDelayedLinks;
+    SetChunkReader(ChunkCode("SMSG"), ReadLinkSetsChunk);
+    SetStateChunkReader(ChunkCode("SMGM"), ReadSavedMessages);
+}
+}

@@ -1,0 +1,288 @@
+#include "physics/collision/convex.h"
+
+#include "physics/collision/collision_mesh.h"
+#include "physics/collision/static_world.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kMostSteps = 32;
+
+/// All points of a minus all points of b.
+struct Difference
+{
+    /// The outermost point in a direction of any length.
+    Vector3 GetFurthest(const Vector3 &direction) const;
+
+    const SupportProxy &mA, &mB;
+    Vector3 mMiddle; // the difference of the centres, which lies inside
+};
+
+/// Where a line through the origin leaves the difference.
+struct Portal
+{
+    f32 mDistance;   // along the line
+    Vector3 mNormal; // of unit length, outwards
+};
+}
+
+SupportProxy ProxyFromShape(BodyShapeKind kind, const Vector3 &halfExtents, const AxisRows &axes, const Vector3 &start,
+                            const Vector3 &centre)
+{
+    SupportProxy proxy;
+    proxy.mStart = start;
+    proxy.mCentre = centre;
+    if (kind == BodyShapeKind::Sphere)
+    {
+        const f32 x = halfExtents.x, y = halfExtents.y, z = halfExtents.z;
+        proxy.mRadius = std::fmax(x, std::fmax(y, z));
+        return proxy;
+    }
+    if (kind == BodyShapeKind::Capsule)
+    {
+        const CapsuleSize size = GetCapsuleSize(halfExtents);
+        proxy.mRadius = size.mRadius;
+        proxy.mArms[0] = size.mHalfLength * axes.mAxes[size.mAxis];
+        return proxy;
+    }
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        proxy.mArms[axis] = halfExtents[axis] * axes.mAxes[axis];
+    }
+    return proxy;
+}
+
+SupportProxy ProxyFromBox(const OrientedBox &box)
+{
+    return ProxyFromShape(BodyShapeKind::Box, box.mHalfExtents, box.mAxes, box.mCentre, box.mCentre);
+}
+
+SupportProxy ProxyFromMesh(const CollisionMesh &mesh, const AxisRows &axes, const Vector3 &start, const Vector3 &origin)
+{
+    const Vector3 middle = ToWorld(axes, mesh.mBounds.GetCentre());
+    SupportProxy proxy;
+    proxy.mCore = SupportProxy::Core::Points;
+    proxy.mStart = start + middle;
+    proxy.mCentre = origin + middle;
+    proxy.mMesh = &mesh;
+    proxy.mMeshAxes = axes;
+    return proxy;
+}
+
+SupportProxy ProxyFromTriangle(const StaticTriangle &triangle)
+{
+    SupportProxy proxy;
+    proxy.mCore = SupportProxy::Core::Triangle;
+    proxy.mCentre = (triangle.mCorners[0] + triangle.mCorners[1] + triangle.mCorners[2]) / 3;
+    proxy.mStart = proxy.mCentre;
+    for (u32 i = 0; i < 3; ++i)
+    {
+        proxy.mArms[i] = triangle.mCorners[i] - proxy.mCentre;
+    }
+    return proxy;
+}
+
+static Vector3 GetMeshPoint(const SupportProxy &proxy, const Vector3 &direction)
+{
+    const Vector3 local = ToLocal(proxy.mMeshAxes, direction);
+    const Vector4 *best = nullptr;
+    f32 least = 1e30f;
+    for (const Vector4 &vertex : proxy.mMesh->mVertices)
+    {
+        const f32 along = Dot3(vertex, local);
+        best = along < least ? &vertex : best;
+        least = along < least ? along : least;
+    }
+    return best ? ToWorld(proxy.mMeshAxes, *best - proxy.mMesh->mBounds.GetCentre()) : Vector3();
+}
+
+/// As seen from the centre.
+static Vector3 GetSupportArm(const SupportProxy &proxy, const Vector3 &direction)
+{
+    const Vector3(&arms)[3] = proxy.mArms;
+    const f32 along[3] = {Dot3(arms[0], direction), Dot3(arms[1], direction), Dot3(arms[2], direction)};
+    Vector3 point;
+    switch (proxy.mCore)
+    {
+    case SupportProxy::Core::Box:
+        for (u32 i = 0; i < 3; ++i)
+        {
+            point += arms[i] * (along[i] > 0 ? -1.0f : 1.0f);
+        }
+        break;
+    case SupportProxy::Core::Triangle:
+        point = arms[along[0] <= along[1] && along[0] <= along[2] ? 0 : along[1] <= along[2] ? 1 : 2];
+        break;
+    case SupportProxy::Core::Points:
+        point = GetMeshPoint(proxy, direction);
+    }
+    return proxy.mRadius > 0 ? point - proxy.mRadius * Normalised(direction) : point;
+}
+
+Vector3 GetSupportPoint(const SupportProxy &proxy, const Vector3 &direction)
+{
+    return proxy.mCentre + GetSupportArm(proxy, direction);
+}
+
+Vector3 Difference::GetFurthest(const Vector3 &direction) const
+{
+    return mMiddle + GetSupportArm(mA, -direction) - GetSupportArm(mB, direction);
+}
+
+/// Three outermost points between which the line passes, counter-clockwise against it. False when the line misses the
+/// difference, or only touches it.
+static bool DiscoverPortal(const Difference &difference, const Vector3 &line, Vector3 (&points)[3])
+{
+    // All of it as seen along the line: there the origin is a point, and the difference a flat figure.
+    points[0] = difference.GetFurthest(line);
+    Vector3 outwards = Dot3(points[0], line) * line - points[0];
+    if (Dot3(outwards, outwards) < 1e-12f)
+    {
+        outwards = Cross3(line, std::fabs(line.x) < 0.6f ? Vector3{1, 0, 0} : Vector3{0, 1, 0});
+    }
+    points[1] = difference.GetFurthest(outwards);
+    if (Dot3(points[1], outwards) <= 0)
+    {
+        return false;
+    }
+    if (Dot3(line, Cross3(points[0], points[1])) < 0)
+    {
+        std::swap(points[0], points[1]);
+    }
+    for (u32 step = 0; step < kMostSteps; ++step)
+    {
+        outwards = Cross3(line, points[1] - points[0]);
+        points[2] = difference.GetFurthest(outwards);
+        if (Dot3(points[2], outwards) <= 0)
+        {
+            return false;
+        }
+        if (Dot3(line, Cross3(points[2], points[0])) < 0)
+        {
+            points[1] = points[2];
+        }
+        else if (Dot3(line, Cross3(points[1], points[2])) < 0)
+        {
+            points[0] = points[2];
+        }
+        else
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// line: of unit length. False when it misses the difference.
+static bool FindPortal(const Difference &difference, const Vector3 &line, Portal &out)
+{
+    Vector3 points[3];
+    if (!DiscoverPortal(difference, line, points))
+    {
+        return false;
+    }
+    for (u32 step = 0;; ++step)
+    {
+        Vector3 normal = Cross3(points[1] - points[0], points[2] - points[0]);
+        const f32 area = NormaliseVector3(normal);
+        const f32 slope = Dot3(normal, line);
+        if (area == 0 || slope < 1e-6f) // seen from its edge
+        {
+            return step > 0;
+        }
+        out = {Dot3(normal, points[0]) / slope, normal};
+        const Vector3 next = difference.GetFurthest(normal);
+        constexpr f32 kClose = 1e-5f;
+        if (step == kMostSteps || Dot3(next - points[0], normal) < kClose)
+        {
+            return true;
+        }
+        // The new point makes three smaller portals with the old ones. The line passes through one of them.
+        const Vector3 aside = Cross3(line, next);
+        const bool isLeft[3] = {Dot3(aside, points[0]) >= 0, Dot3(aside, points[1]) >= 0, Dot3(aside, points[2]) >= 0};
+        points[isLeft[0] ? (isLeft[1] ? 0 : 2) : (isLeft[2] ? 1 : 0)] = next;
+    }
+}
+
+/// From the middle through the origin and out.
+static Vector3 GetWayOut(const Difference &difference)
+{
+    Vector3 line = -difference.mMiddle;
+    return NormaliseVector3(line) > 1e-4f ? line : kWorldDown;
+}
+
+static bool LeavesSooner(const Difference &difference, const Vector3 &line, Portal &portal)
+{
+    Portal other;
+    if (!FindPortal(difference, line, other) || other.mDistance >= portal.mDistance)
+    {
+        return false;
+    }
+    portal = other;
+    return true;
+}
+
+static bool ComputePenetration(const Difference &difference, const Vector3 &likelyNormal, Penetration &out)
+{
+    Portal portal;
+    if (!FindPortal(difference, GetWayOut(difference), portal) || portal.mDistance <= 0)
+    {
+        return false;
+    }
+    if (!(likelyNormal == Vector3()))
+    {
+        LeavesSooner(difference, -likelyNormal, portal);
+    }
+    // Straight through the portal's plane is never longer than the way that led there.
+    for (u32 step = 0; step < 4; ++step)
+    {
+        const f32 distance = portal.mDistance;
+        if (!LeavesSooner(difference, portal.mNormal, portal) || portal.mDistance > 0.999f * distance)
+        {
+            break;
+        }
+    }
+    out = {-portal.mNormal, portal.mDistance};
+    return true;
+}
+
+bool ComputePenetration(const SupportProxy &a, const SupportProxy &b, Penetration &out, const Vector3 &likelyNormal)
+{
+    return ComputePenetration({a, b, a.mCentre - b.mCentre}, likelyNormal, out);
+}
+
+bool IntersectProxies(const SupportProxy &a, const SupportProxy &b)
+{
+    const Difference difference{a, b, a.mCentre - b.mCentre};
+    Portal portal;
+    return FindPortal(difference, GetWayOut(difference), portal) && portal.mDistance > 0;
+}
+
+bool SweepProxies(const SupportProxy &a, const SupportProxy &b, SweepContact &out)
+{
+    const Difference difference{a, b, a.mStart - b.mStart};
+    Vector3 line = a.GetMotion() - b.GetMotion();
+    const f32 length = NormaliseVector3(line);
+    Portal portal;
+    // The difference comes along the line, and its front meets the origin first.
+    if (length > 0 && (!FindPortal(difference, line, portal) || portal.mDistance < -length))
+    {
+        return false;
+    }
+    if (length > 0 && portal.mDistance <= 0)
+    {
+        out = {-portal.mDistance / length, -portal.mNormal};
+        return true;
+    }
+    Penetration overlap;
+    if (!ComputePenetration(difference, {}, overlap))
+    {
+        return false; // they met before
+    }
+    out = {0, overlap.mNormal};
+    return true;
+}
+}

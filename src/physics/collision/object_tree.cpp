@@ -1,0 +1,159 @@
+#include "physics/collision/object_tree.h"
+
+#include "core/time/frame_timer.h"
+
+namespace Kovra
+{
+static constexpr u32 kMostRefits = 100;
+
+static DynamicArray<CollidableObject *> sObjects; // a removed one is null until the tree is brought up to date
+static DynamicArray<Bounds> sBoxes;               // theirs
+static MovingBoxTree sTree;
+static u32 sTreeCount = 0; // objects in the tree: the first ones
+static u32 sTreeFrame = ~0u;
+static bool (*sIsLiving)(EntityId entity) = nullptr;
+
+void MovingBoxTree::Clear()
+{
+    mTree.Free();
+    mCount = mRefits = 0;
+}
+
+/// Children stand behind their parents.
+static void StretchTree(WorldTree &tree, Span<const Bounds> boxes)
+{
+    for (u32 i = tree.mNodeCount; i-- > 0;)
+    {
+        WorldTreeNode &node = tree.mNodes[i];
+        for (u32 child = 0; child < 4; ++child)
+        {
+            const u32 word = node.mChildren[child];
+            Bounds box;
+            if ((word & 255) == 0 && word)
+            {
+                for (u32 below = 0; below < 4; ++below)
+                {
+                    box.IncludeBounds(tree.mNodes[word >> 8].GetChildBounds(below));
+                }
+            }
+            for (u32 item = 0; item < (word & 255); ++item)
+            {
+                box.IncludeBounds(boxes[(word >> 8) + item]);
+            }
+            for (u32 axis = 0; axis < 3; ++axis)
+            {
+                node.mMin[axis][child] = box[axis].mMin;
+                node.mMax[axis][child] = box[axis].mMax;
+            }
+        }
+    }
+}
+
+bool MovingBoxTree::Update(Span<const Bounds> boxes)
+{
+    if (boxes.mCount == mCount && mRefits < kMostRefits)
+    {
+        ++mRefits;
+        StretchTree(mTree, boxes);
+        return true;
+    }
+    mRefits = 0;
+    mCount = BuildWorldTree(mTree, boxes) ? boxes.mCount : 0;
+    return mCount == boxes.mCount;
+}
+
+void AddCollidableObject(CollidableObject *object)
+{
+    if (sObjects.GrowArray())
+    {
+        object->mPlace = sObjects.GetCount();
+        sObjects.AppendToArray(object);
+    }
+}
+
+void RemoveCollidableObject(CollidableObject *object)
+{
+    if (object->mPlace < sObjects.GetCount() && sObjects[object->mPlace] == object)
+    {
+        sObjects[object->mPlace] = nullptr;
+    }
+}
+
+/// Drops removed objects. False when all are in the tree and none is gone.
+static bool PackObjects()
+{
+    u32 count = 0;
+    for (CollidableObject *object : sObjects)
+    {
+        if (object)
+        {
+            sObjects[count++] = object;
+        }
+    }
+    const bool hasChanged = count != sTreeCount || count != sObjects.GetCount();
+    sObjects.TruncateArray(count);
+    return hasChanged;
+}
+
+ObjectPlaces GetDynamicObjectTree()
+{
+    if (sTreeFrame != gFrameTimer.mFrameCounter)
+    {
+        sTreeFrame = gFrameTimer.mFrameCounter;
+        if (PackObjects())
+        {
+            sTree.Clear();
+        }
+        sBoxes.TruncateArray(0);
+        const bool hasRoom = sBoxes.ReserveArray(sObjects.GetCount());
+        for (u32 place = 0; place < sObjects.GetCount(); ++place)
+        {
+            sObjects[place]->mPlace = place;
+            sBoxes.AppendToArray(sObjects[place]->GetRayBounds());
+        }
+        sTreeCount = hasRoom && sTree.Update({sBoxes.GetData(), sBoxes.GetCount()}) ? sBoxes.GetCount() : 0;
+    }
+    return {sTree.GetTree(), sTreeCount, {sObjects.GetData(), sObjects.GetCount()}};
+}
+
+void SetLivingCharacterTest(bool (*isLiving)(EntityId entity))
+{
+    sIsLiving = isLiving;
+}
+
+template <class T>
+static bool Holds(const Span<const T> &values, T value)
+{
+    for (const T &other : values)
+    {
+        if (other == value)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+static bool PassesFilter(const CollidableObject &object, const RayQuery &query, const RayFilter &filter)
+{
+    const EntityId entity = object.GetRayEntity();
+    return (entity != query.mIgnoredEntity || entity == kNoEntity) &&
+           !Holds(filter.mExcludedKinds, object.GetRayKind()) && !Holds(filter.mExcludedEntities, entity) &&
+           !(filter.mSkipsTheLiving && sIsLiving && sIsLiving(entity));
+}
+
+bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter)
+{
+    bool isHit = false;
+    const auto test = [&](CollidableObject &object)
+    {
+        if (PassesFilter(object, query, filter) && object.RayTest(query, hit))
+        {
+            hit.mHitWorld = false;
+            isHit = true;
+        }
+    };
+    RayWalkObjects(query.mStart, query.mDirection, hit.mDistance, test);
+    return isHit;
+}
+}

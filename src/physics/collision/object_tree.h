@@ -1,0 +1,120 @@
+#pragma once
+
+// Rays against things that move and aren't bodies alone: characters, vehicles, pickups. Each answers for itself; a tree
+// over their boxes finds out who is asked.
+//
+//     AddCollidableObject(this);         // when it appears
+//     CastRay(query, hit);               // ray_cast.h: asks the static world and then the objects
+//     RemoveCollidableObject(this);      // before it goes
+//
+// Main thread. The tree follows the objects once a frame, with the first ray.
+
+#include "core/containers/dynamic_array.h"
+#include "physics/collision/ray_query.h"
+#include "physics/collision/world_tree.h"
+
+namespace Kovra
+{
+/// Boxes that move a little from frame to frame. Any owner, any thread.
+class MovingBoxTree
+{
+public:
+    /// Follows the boxes. The tree is built anew when their number changed, and after many frames, else only stretched.
+    /// False when there is no memory: the tree is empty then.
+    bool Update(Span<const Bounds> boxes);
+    void Clear();
+    const WorldTree &GetTree() const { return mTree; }
+
+private:
+    WorldTree mTree;
+    u32 mCount = 0;
+    u32 mRefits = 0;
+};
+
+struct ObjectPlaces;
+
+class CollidableObject
+{
+public:
+    virtual EntityId GetRayEntity() const = 0;
+    /// Its entity class.
+    virtual u16 GetRayKind() const = 0;
+    virtual Bounds GetRayBounds() const = 0;
+    /// Enters a nearer hit than the one in `hit`, with its entity. False when there is none.
+    virtual bool RayTest(const RayQuery &query, RayHit &hit) = 0;
+
+protected:
+    ~CollidableObject() = default;
+
+private:
+    friend void AddCollidableObject(CollidableObject *object);
+    friend void RemoveCollidableObject(CollidableObject *object);
+    friend ObjectPlaces GetDynamicObjectTree();
+    u32 mPlace = 0; // among the objects
+};
+
+void AddCollidableObject(CollidableObject *object);
+void RemoveCollidableObject(CollidableObject *object);
+
+/// Which objects a ray passes by, besides the query's own entity.
+struct RayFilter
+{
+    Span<const u16> mExcludedKinds;
+    Span<const EntityId> mExcludedEntities;
+    bool mSkipsTheLiving = false; // characters with health
+};
+
+/// Whether an entity is a character with health. Entered by the owner of the characters.
+void SetLivingCharacterTest(bool (*isLiving)(EntityId entity));
+
+/// The nearest hit of an object that is nearer than the one in `hit`.
+bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter = {});
+
+// What stands behind the walks: the tree holds the first so many objects; those that came since the last frame follow.
+// Removed ones are null until then.
+struct ObjectPlaces
+{
+    const WorldTree &mTree;
+    u32 mTreeCount;
+    Span<CollidableObject *const> mObjects;
+};
+ObjectPlaces GetDynamicObjectTree();
+
+/// Calls visit(object) for the objects whose boxes the ray meets before `limit`, which it may lower; near ones first.
+template <class Visit>
+void RayWalkObjects(const Vector3 &start, const Vector3 &direction, const f32 &limit, Visit &&visit)
+{
+    const ObjectPlaces places = GetDynamicObjectTree();
+    const auto visitPlace = [&](u32 place)
+    {
+        if (places.mObjects[place])
+        {
+            visit(*places.mObjects[place]);
+        }
+    };
+    RayWalkWorldTree(places.mTree, RaySetup4(start, direction), limit, visitPlace);
+    for (u32 place = places.mTreeCount; place < places.mObjects.mCount; ++place)
+    {
+        visitPlace(place);
+    }
+}
+
+/// Calls visit(object) for the objects whose boxes meet the given one.
+template <class Visit>
+void BoxWalkObjects(const Bounds &box, Visit &&visit)
+{
+    const ObjectPlaces places = GetDynamicObjectTree();
+    const auto visitPlace = [&](u32 place)
+    {
+        if (places.mObjects[place] && places.mObjects[place]->GetRayBounds().Overlaps(box))
+        {
+            visit(*places.mObjects[place]);
+        }
+    };
+    BoxWalkWorldTree(places.mTree, box, visitPlace);
+    for (u32 place = places.mTreeCount; place < places.mObjects.mCount; ++place)
+    {
+        visitPlace(place);
+    }
+}
+}

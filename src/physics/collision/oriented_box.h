@@ -1,0 +1,68 @@
+#pragma once
+
+// Boxes, turned or not, against each other, spheres and rays. Any thread.
+
+#include "core/maths/bounds.h"
+
+namespace Kovra
+{
+/// A box that may be turned: the box tests of all subsystems take it.
+struct OrientedBox
+{
+    Vector3 mHalfExtents;
+    Vector3 mCentre;
+    AxisRows mAxes;
+};
+
+/// Bounds that belong to a thing which stands at `position` with these axes.
+OrientedBox MakeOrientedBox(const Bounds &bounds, const AxisRows &axes = {}, const Vector3 &position = {});
+
+/// A cube around the origin.
+inline OrientedBox MakeUniformOrientedBox(f32 halfSize)
+{
+    return {{halfSize, halfSize, halfSize}, {}, {}};
+}
+
+/// The box around it along the world's axes.
+Bounds GetOrientedBoxBounds(const OrientedBox &box);
+
+/// Boxes that touch intersect.
+bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b);
+
+bool OverlapsOrientedBoxSphere(const OrientedBox &box, const Vector3 &centre, f32 radius);
+
+/// From the point to the nearest one of the box. Zero inside.
+Vector3 BoundsSeparation(const Bounds &bounds, const Vector3 &point);
+
+/// Whether a box that has just moved by `motion` moved towards another one that it now overlaps. One that stands still
+/// counts as moving towards everything. `position`: of what the moved box belongs to.
+bool DoesBoxMoveInto(const OrientedBox &moved, const Vector3 &position, const Vector3 &motion,
+                     const OrientedBox &other);
+
+/// Distances in units of the ray's direction, which has no end.
+struct RayBoxHit
+{
+    f32 mDistance = 0;
+    Vector3 mPoint;
+    Vector3 mNormal; // of the side that is crossed, against the ray
+    bool mStartsInside = false;
+};
+
+/// Where a ray first meets the box. One that starts inside meets it at once, with the direction turned round as normal.
+bool IntersectRayBox(const Vector3 &origin, const Vector3 &direction, const Bounds &bounds, RayBoxHit &outHit);
+
+/// The same, but a ray that starts inside meets the side through which it leaves.
+bool IntersectRayWithBox(const Vector3 &origin, const Vector3 &direction, const Bounds &bounds, RayBoxHit &outHit);
+bool IntersectRayOrientedBox(const Vector3 &origin, const Vector3 &direction, const OrientedBox &box,
+                             RayBoxHit &outHit);
+
+enum class SphereExit : u8
+{
+    No, // a ray that starts inside hits at once
+    Yes // it hits where it leaves
+};
+
+/// direction: of any length, in units of which the distance is.
+bool IntersectRaySphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius,
+                        f32 &outDistance, SphereExit exit = SphereExit::No);
+}

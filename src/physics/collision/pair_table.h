@@ -1,0 +1,160 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "core/memory/block_pool.h"
+#include "physics/body_id.h"
+
+namespace Kovra
+{
+/// What is kept of two bodies from step to step, as long as they are near each other. Records stay where they are. One
+/// thread at a time.
+template <class Data>
+class PairTable
+{
+public:
+    PairTable() = default;
+    ~PairTable() { FreeAllPairs(); }
+    PairTable(const PairTable &) = delete;
+    PairTable &operator=(const PairTable &) = delete;
+
+    /// The order of the two doesn't matter. Also marks the pair as seen in this step. Null when there is no memory.
+    Data *FindOrAddPair(BodyId a, BodyId b, u32 step, bool &outIsNew);
+    Data *FindPair(BodyId a, BodyId b) const;
+
+    /// Those that weren't seen in this step.
+    void RemoveStalePairs(u32 step)
+    {
+        RemovePairs([step](const Pair &pair) { return pair.mStep != step; });
+    }
+    void RemoveBodyPairs(BodyId body)
+    {
+        RemovePairs([body](const Pair &pair) { return pair.mFirst == body || pair.mSecond == body; });
+    }
+    void FreeAllPairs()
+    {
+        RemovePairs([](const Pair &) { return true; });
+    }
+
+    u32 GetCount() const { return mCount; }
+
+private:
+    struct Pair
+    {
+        Pair *mNext;
+        BodyId mFirst, mSecond; // the lower one first
+        u32 mStep;
+        Data mData;
+    };
+
+    static u32 GetHash(BodyId first, BodyId second)
+    {
+        const u64 hash = (u64(u32(first)) << 32 | u32(second)) * 0x9e3779b97f4a7c15u;
+        return u32(hash >> 32);
+    }
+    Pair *Find(BodyId first, BodyId second) const;
+    bool Grow();
+    template <class IsRemoved>
+    void RemovePairs(IsRemoved &&isRemoved);
+
+    DynamicArray<Pair *> mBuckets; // as many as a power of two
+    BlockPool mPool{256, sizeof(Pair), PoolUse::OneThread};
+    u32 mCount = 0;
+};
+
+template <class Data>
+typename PairTable<Data>::Pair *PairTable<Data>::Find(BodyId first, BodyId second) const
+{
+    if (mBuckets.IsEmpty())
+    {
+        return nullptr;
+    }
+    Pair *pair = mBuckets[GetHash(first, second) & (mBuckets.GetCount() - 1)];
+    while (pair && (pair->mFirst != first || pair->mSecond != second))
+    {
+        pair = pair->mNext;
+    }
+    return pair;
+}
+
+template <class Data>
+Data *PairTable<Data>::FindPair(BodyId a, BodyId b) const
+{
+    Pair *pair = a < b ? Find(a, b) : Find(b, a);
+    return pair ? &pair->mData : nullptr;
+}
+
+template <class Data>
+Data *PairTable<Data>::FindOrAddPair(BodyId a, BodyId b, u32 step, bool &outIsNew)
+{
+    const BodyId first = a < b ? a : b, second = a < b ? b : a;
+    Pair *pair = Find(first, second);
+    outIsNew = !pair;
+    if (!pair)
+    {
+        if (mCount >= mBuckets.GetCount() && !Grow())
+        {
+            return nullptr;
+        }
+        void *memory = mPool.BlockPoolAllocate();
+        if (!memory)
+        {
+            return nullptr;
+        }
+        Pair *&bucket = mBuckets[GetHash(first, second) & (mBuckets.GetCount() - 1)];
+        pair = bucket = new (memory) Pair{bucket, first, second, step, {}};
+        ++mCount;
+    }
+    pair->mStep = step;
+    return &pair->mData;
+}
+
+template <class Data>
+bool PairTable<Data>::Grow()
+{
+    const u32 size = mBuckets.IsEmpty() ? 64 : 2 * mBuckets.GetCount();
+    DynamicArray<Pair *> buckets;
+    if (!buckets.ReserveArray(size))
+    {
+        return false;
+    }
+    while (buckets.GetCount() < size)
+    {
+        buckets.AppendToArray(nullptr);
+    }
+    for (Pair *pair : mBuckets)
+    {
+        while (pair)
+        {
+            Pair *next = pair->mNext;
+            Pair *&bucket = buckets[GetHash(pair->mFirst, pair->mSecond) & (size - 1)];
+            pair->mNext = bucket;
+            bucket = pair;
+            pair = next;
+        }
+    }
+    mBuckets = std::move(buckets);
+    return true;
+}
+
+template <class Data>
+template <class IsRemoved>
+void PairTable<Data>::RemovePairs(IsRemoved &&isRemoved)
+{
+    for (Pair *&bucket : mBuckets)
+    {
+        for (Pair **link = &bucket; *link;)
+        {
+            Pair *pair = *link;
+            if (!isRemoved(*pair))
+            {
+                link = &pair->mNext;
+                continue;
+            }
+            *link = pair->mNext;
+            pair->~Pair();
+            mPool.BlockPoolFree(pair);
+            --mCount;
+        }
+    }
+}
+}

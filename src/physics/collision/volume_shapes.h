@@ -1,0 +1,236 @@
+#pragma once
+
+// Where triggers, zones and effects reach: boxes, spheres and upright cylinders, each turned as the level wants it, and
+// sets of them. They are no bodies: nothing collides with them.
+//
+//     VolumeShapeSet volume;
+//     volume.AddShape(new (std::nothrow) VolumeSphere({0, -1, 0}, 5));
+//     volume.ContainsPoint(position);
+//
+// Shapes and sets belong to one thread at a time; questions may come from any while nobody changes them.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/quaternion.h"
+#include "physics/collision/oriented_box.h"
+
+#include <new>
+
+namespace Kovra
+{
+class Stream;
+
+/// What a ray hits of any shape, as of a box.
+using VolumeRayHit = RayBoxHit;
+
+/// As in data files.
+enum class VolumeKind : u32
+{
+    None,
+    Box,
+    Sphere,
+    Cylinder,
+};
+
+class VolumeShape
+{
+public:
+    virtual ~VolumeShape() = default;
+    VolumeShape &operator=(const VolumeShape &) = delete;
+
+    virtual VolumeKind GetKind() const = 0;
+    /// Null without memory.
+    [[nodiscard]] virtual VolumeShape *Clone() const = 0;
+
+    virtual bool Contains(const Vector3 &point) const = 0;
+    virtual bool OverlapsBounds(const Bounds &bounds) const = 0;
+    virtual bool OverlapsOrientedBox(const OrientedBox &box) const = 0;
+    /// From the point to the nearest part of the surface, also from inside.
+    virtual f32 DistanceTo(const Vector3 &point) const = 0;
+    /// 0 inside. Lowers `distance` to it; false when it isn't lower.
+    virtual bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const = 0;
+    /// The ray has no end.
+    virtual bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const = 0;
+    virtual Bounds GetBounds() const = 0;
+
+    const Quaternion &GetOrientation() const { return mOrientation; }
+    /// What the shape turns about by itself: the centre of a box or sphere, the base of a cylinder.
+    virtual Vector3 GetPosition() const = 0;
+    virtual void SetPosition(const Vector3 &position) = 0;
+    virtual void Translate(const Vector3 &offset) { SetPosition(GetPosition() + offset); }
+    void RotateAbout(const Vector3 &pivot, const Matrix3 &rotation);
+    /// Turns the shape about the world's origin, then moves it.
+    void Transform(const Quaternion &rotation, const Vector3 &translation);
+    /// Moves the surface inwards, until nothing is left.
+    virtual void Shrink(f32 amount) = 0;
+
+    void Load(Stream &stream);
+    void Save(Stream &stream) const;
+
+protected:
+    explicit VolumeShape(const Quaternion &orientation = {}) : mOrientation(orientation) {}
+    VolumeShape(const VolumeShape &) = default;
+
+    bool IsTurned() const { return mOrientation.w != 1; }
+    /// As seen from the shape, with its position in the same place.
+    Vector3 ToLocalPoint(const Vector3 &point) const;
+    virtual void LoadFields(Stream &stream) = 0;
+    virtual void SaveFields(Stream &stream) const = 0;
+
+    Quaternion mOrientation;
+};
+
+class VolumeBox : public VolumeShape
+{
+public:
+    VolumeBox() = default;
+    /// Turned about the centre of the bounds.
+    explicit VolumeBox(const Bounds &bounds, const Quaternion &orientation = {})
+        : VolumeShape(orientation), mBounds(bounds)
+    {
+    }
+
+    const Bounds &GetBoxBounds() const { return mBounds; }
+    void SetBoxBounds(const Bounds &bounds) { mBounds = bounds; }
+
+    VolumeKind GetKind() const override { return VolumeKind::Box; }
+    VolumeShape *Clone() const override { return new (std::nothrow) VolumeBox(*this); }
+    bool Contains(const Vector3 &point) const override;
+    bool OverlapsBounds(const Bounds &bounds) const override;
+    bool OverlapsOrientedBox(const OrientedBox &box) const override;
+    f32 DistanceTo(const Vector3 &point) const override;
+    bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const override;
+    bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const override;
+    Bounds GetBounds() const override;
+    Vector3 GetPosition() const override { return mBounds.GetCentre(); }
+    void SetPosition(const Vector3 &position) override { Translate(position - GetPosition()); }
+    void Translate(const Vector3 &offset) override;
+    void Shrink(f32 amount) override;
+
+protected:
+    void LoadFields(Stream &stream) override;
+    void SaveFields(Stream &stream) const override;
+
+private:
+    Bounds mBounds{{-1.5f, 1.5f}, {-1.5f, 1.5f}, {-1.5f, 1.5f}};
+};
+
+class VolumeSphere : public VolumeShape
+{
+public:
+    VolumeSphere() = default;
+    VolumeSphere(const Vector3 &centre, f32 radius) : mCentre(centre), mRadius(radius) {}
+
+    VolumeKind GetKind() const override { return VolumeKind::Sphere; }
+    VolumeShape *Clone() const override { return new (std::nothrow) VolumeSphere(*this); }
+    bool Contains(const Vector3 &point) const override;
+    bool OverlapsBounds(const Bounds &bounds) const override;
+    bool OverlapsOrientedBox(const OrientedBox &box) const override;
+    f32 DistanceTo(const Vector3 &point) const override;
+    bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const override;
+    bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const override;
+    Bounds GetBounds() const override;
+    Vector3 GetPosition() const override { return mCentre; }
+    void SetPosition(const Vector3 &position) override { mCentre = position; }
+    void Shrink(f32 amount) override;
+
+protected:
+    void LoadFields(Stream &stream) override;
+    void SaveFields(Stream &stream) const override;
+
+private:
+    Vector3 mCentre;
+    f32 mRadius = 1;
+};
+
+/// Stands on its base and goes up from there. To boxes and to UpdateNearestDistance it has round ends.
+class VolumeCylinder : public VolumeShape
+{
+public:
+    VolumeCylinder() = default;
+    VolumeCylinder(const Vector3 &base, f32 radius, f32 height) : mBase(base), mRadius(radius), mHeight(height) {}
+
+    VolumeKind GetKind() const override { return VolumeKind::Cylinder; }
+    VolumeShape *Clone() const override { return new (std::nothrow) VolumeCylinder(*this); }
+    bool Contains(const Vector3 &point) const override;
+    bool OverlapsBounds(const Bounds &bounds) const override;
+    bool OverlapsOrientedBox(const OrientedBox &box) const override;
+    f32 DistanceTo(const Vector3 &point) const override;
+    bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const override;
+    bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const override;
+    Bounds GetBounds() const override;
+    Vector3 GetPosition() const override { return mBase; }
+    void SetPosition(const Vector3 &position) override { mBase = position; }
+    void Shrink(f32 amount) override;
+
+protected:
+    void LoadFields(Stream &stream) override;
+    void SaveFields(Stream &stream) const override;
+
+private:
+    Vector3 GetTop() const { return mBase + RotateVector3ByQuaternion(mOrientation, kWorldUp * mHeight); }
+
+    Vector3 mBase;
+    f32 mRadius = 1;
+    f32 mHeight = 1;
+};
+
+/// A tree of boxes that come with large sets. Each node says in a byte how much smaller than its own box those of its
+/// two children are on each axis.
+struct QuantisedBoxTree
+{
+    struct Node
+    {
+        i8 mChildren[2][3]; // by axis; negative: the far side moves, else the near one
+    };
+    static_assert(sizeof(Node) == 6);
+
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+
+    Bounds mBounds;
+    u32 mInnerCount = 0;       // one less than there are leaves
+    DynamicArray<Node> mNodes; // node i has the children 2 i + 1 and 2 i + 2; from mInnerCount on these are leaves
+};
+
+class VolumeShapeSet
+{
+public:
+    VolumeShapeSet() = default;
+    ~VolumeShapeSet() { Clear(); }
+    VolumeShapeSet(const VolumeShapeSet &) = delete;
+    VolumeShapeSet &operator=(const VolumeShapeSet &) = delete;
+
+    void Clear();
+    /// The shape belongs to the set then. False for null and without memory; it is gone then too.
+    bool AddShape(VolumeShape *shape);
+    /// Some may be null.
+    Span<VolumeShape *const> GetShapes() const { return {mShapes.GetData(), mShapes.GetCount()}; }
+
+    // Whether any of the shapes does.
+    bool ContainsPoint(const Vector3 &point) const;
+    bool OverlapsOrientedBox(const OrientedBox &box) const;
+    bool OverlapsBounds(const Bounds &bounds) const;
+
+    /// Around all shapes; empty without any.
+    Bounds GetBounds() const;
+    /// To the nearest shape; inside, the depth as a negative number. 1e30 without shapes.
+    f32 GetDistance(const Vector3 &point) const;
+    /// The nearest hit.
+    bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const;
+
+    void Translate(const Vector3 &offset);
+    /// Turns all shapes about the world's origin, then moves them.
+    void Transform(const Quaternion &rotation, const Vector3 &translation);
+
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+
+private:
+    template <class Test>
+    bool TestShapes(const Bounds &bounds, Test &&test) const;
+    void FreeTree();
+
+    DynamicArray<VolumeShape *> mShapes;
+    QuantisedBoxTree *mTree = nullptr; // over the shapes in their order; null for small sets
+};
+}

@@ -1,0 +1,158 @@
+#pragma once
+
+// What entities hold of the physics world: a component with a body. This is the only header about bodies that other
+// subsystems include.
+//
+//     mBody = CreatePhysicsComponent(BodyKind::Free);
+//     mBody->SetPhysicsComponentShapeFromBox(&shape);
+//     mBody->SetPhysicsBodyPosition(position);
+//     ...
+//     DestroyPhysicsBody(mBody);
+//
+// Metres, seconds, kilograms; +y is down. Main thread, between the steps of the world.
+
+#include "core/maths/bounds.h"
+#include "physics/body_id.h"
+#include "physics/collision/collision_shape.h"
+
+namespace Kovra
+{
+struct PhysicsBody;
+
+/// Switches of a body that its owner sets. The world has more of its own.
+enum PhysicsBodyFlag : u32
+{
+    BodyHasSurfaceMask = 0x1,    // a frame-moved body passes through the surfaces of its mask
+    BodyTurnsWithGround = 0x100, // a frame-moved body settles on what it stands on
+    BodyDeflectsLanding = 0x800, // who lands on it is pushed aside
+    BodySlides = 0x4000,         // a frame-moved body slides along walls at its full speed
+    BodyKeepsPartners = 0x8000,  // see GetContactPartners
+    BodyKeepsSurfaces = 0x10000,
+    BodyReportsContacts = 0x20000, // with other bodies, as collision events
+    BodyReportsImpacts = 0x40000,  // on the static world
+    BodyPassesOwnerMoved = 0x800000,
+    BodyPassesOthers = 0x1000000, // and isn't found by queries
+    BodyHasGravity = 0x40000000,
+};
+
+/// Which turns of a body are allowed.
+enum class BodyTurns : u32
+{
+    All,
+    None,
+    Upright, // about the vertical only
+    Slight,  // up to some 22 degrees from where it stood
+};
+
+struct ContactPartner
+{
+    BodyId mBody;
+    EntityId mEntity;
+};
+
+class PhysicsComponent
+{
+public:
+    i32 GetIndex() const { return mIndex; }
+    BodyKind GetKind() const { return mKind; }
+    /// kNoBody when there was none left.
+    BodyId GetBodyId() const { return mBodyId; }
+    PhysicsBody *GetBody() const { return mBody; }
+
+    /// Stops the body.
+    void SetPhysicsComponentMode(BodyKind kind);
+
+    // Its place. The position is that of the owner; the centre of mass may lie elsewhere.
+    Vector3 GetPhysicsBodyPosition() const;
+    Vector3 GetPhysicsBodyCentre() const;
+    Matrix3 GetPhysicsBodyOrientation() const;
+    Bounds GetPhysicsBodyBounds() const;
+    /// Sets it there, whatever is in between.
+    void SetPhysicsBodyPosition(const Vector3 &position);
+    void SetPhysicsBodyOrientation(const Matrix3 &orientation);
+
+    // Its motion: metres and radians per second.
+    Vector3 GetPhysicsBodyVelocity() const;
+    void SetPhysicsComponentVelocities(const Vector3 &linear, const Vector3 &angular);
+    void GetPhysicsComponentVelocities(Vector3 &outLinear, Vector3 &outAngular) const;
+    void ClearPhysicsBodyMotion();
+    void ClearPhysicsBodyAngularMotion();
+    /// An impulse, or a change of the velocity whatever the body's mass. Only free and frame-moved bodies take it.
+    void AddPhysicsBodyMotion(const Vector3 &motion, bool isVelocityChange);
+    void ApplyImpulseAtPoint(const Vector3 &impulse, const Vector3 &point, bool isVelocityChange);
+    /// Of a frame-moved body: where it wants to go. The world adds gravity and takes away what it lands on.
+    Vector3 GetFrameVelocity() const;
+    void SetFrameVelocity(const Vector3 &velocity);
+    bool HasLanded() const; // in the last frame
+    void WakeComponentBody();
+    bool IsPhysicsBodyAtRest() const;
+
+    // Whether it takes part.
+    void SetPhysicsBodyInactive(bool isInactive);
+    bool IsPhysicsBodyInactive() const;
+    bool GetPhysicsBodyFlag(PhysicsBodyFlag flag) const;
+    void SetPhysicsBodyFlag(PhysicsBodyFlag flag, bool isSet);
+
+    // Whom it meets.
+    void SetPhysicsBodyOwner(EntityId owner);
+    EntityId GetPhysicsBodyOwner() const;
+    /// The two never touch. kNoBody ends it.
+    void SetPhysicsBodyLink(BodyId other);
+    BodyId GetPhysicsBodyLink() const;
+    /// Two bodies touch when each one's category meets the other's mask.
+    void SetPhysicsBodyCollisionCategory(u32 category);
+    void SetPhysicsBodyCollisionMask(u32 mask);
+    u32 GetPhysicsBodyCollisionCategory() const;
+    u32 GetPhysicsBodyCollisionMask() const;
+    /// Static surfaces with one of these flags don't count for it.
+    void SetPhysicsBodyFilterWord(u16 excludeMask);
+    u16 GetPhysicsBodyFilterWord() const;
+    /// Whom it touched in the last frame. Only with BodyKeepsPartners.
+    Span<const ContactPartner> GetContactPartners() const;
+
+    // What it is made of.
+    /// The shape belongs to the caller and is only read here; the same one again changes nothing.
+    void SetPhysicsComponentShapeFromBox(const EntityCollisionShape *shape);
+    const EntityCollisionShape *GetPhysicsComponentShape() const { return mShape; }
+    void SetPhysicsBodyShapeKind(BodyShapeKind kind);
+    BodyShapeKind GetPhysicsBodyShapeKind() const;
+    void SetPhysicsBodyContactMode(BodyTurns turns);
+    void SetPhysicsBodyInverseMass(f32 inverseMass);
+    /// ofSolver: 0 for bodies that nothing can push.
+    f32 GetPhysicsBodyInverseMass(bool ofSolver) const;
+    void SetGravityFactor(f32 factor);
+    f32 GetGravityFactor() const;
+    void SetRestitution(f32 restitution); // 0 to 1: how much of its speed it keeps when it bounces
+    f32 GetRestitution() const;
+    void SetFriction(f32 friction); // from 0 on
+    f32 GetFriction() const;
+    /// The part of its speed that a body loses in each step of the world, 0 to 1.
+    void SetBodyLinearDamping(f32 damping);
+    f32 GetLinearDamping() const;
+    void SetBodyAngularDamping(f32 damping);
+    f32 GetAngularDamping() const;
+
+    /// What stands on the body moves and turns with it.
+    void SetPhysicsBodyPoseTracking(bool isCarrier);
+
+private:
+    friend PhysicsComponent *CreatePhysicsComponent(BodyKind kind);
+    friend void DestroyPhysicsBody(PhysicsComponent *component);
+
+    i32 mIndex = -1;
+    BodyKind mKind = BodyKind::Fixed;
+    BodyId mBodyId = kNoBody;
+    PhysicsBody *mBody = nullptr;
+    const EntityCollisionShape *mShape = nullptr;
+};
+
+/// Null when there is no memory. The body stands at the origin and has no shape yet.
+[[nodiscard]] PhysicsComponent *CreatePhysicsComponent(BodyKind kind);
+/// With its body. Null is fine.
+void DestroyPhysicsBody(PhysicsComponent *component);
+/// Null when there is none.
+PhysicsComponent *FindPhysicsComponent(i32 index);
+
+/// Of the entity that owns a body, or kNoEntity.
+EntityId FindBodyOwner(BodyId body);
+}
