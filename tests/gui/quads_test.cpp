@@ -2,6 +2,7 @@
 
 #include "core/console/panel.h"
 #include "core/console/print.h"
+#include "core/console/registry.h"
 #include "core/console/input_line.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
@@ -9,6 +10,7 @@
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/screen_fade.h"
+#include "gui/draw2d/screen_trail.h"
 #include "resources/textures/tiles.h"
 #include "tests/gui/text_fixture.h"
 
@@ -114,6 +116,31 @@ TEST_F(Quads, PlayersAreMovedWhileTheScreenIsCovered)
     ResetScreenFade();
 }
 
+TEST_F(Quads, TrailsFadeWithTheirPoints)
+{
+    gFrameTimer.mScaledTime = 10;
+    ScreenTrail trail;
+    for (u32 i = 0; i < ScreenTrail::kMaxPoints + 2; ++i)
+    {
+        trail.PushTrailPoint({100, 100, 1, 1, 10.5f});
+    }
+    EXPECT_EQ(trail.mCount, ScreenTrail::kMaxPoints);
+    trail.PushTrailPoint({300, 100, 1, 1, 11});
+    trail.PushTrailPoint({400, 100, 1, 0, 11});
+    trail.PushTrailPoint({500, 100, 1, 0, 11});
+    const Picture picture = DrawFrame(
+        [&trail]
+        {
+            FillScreen(0xFF000000);
+            DrawScreenTrail(trail, kNoTexture);
+        });
+    EXPECT_GT(picture.At(290, 100) >> 24, 200u);
+    EXPECT_EQ(picture.At(450, 100), 0x000000FFu) << "out of sight";
+    gFrameTimer.mScaledTime = 20;
+    const Picture later = DrawFrame([&trail] { DrawScreenTrail(trail, kNoTexture); });
+    EXPECT_EQ(later.At(290, 100), 0x1C1E20FFu);
+}
+
 TEST_F(Quads, ConsoleOpensOverEverything)
 {
     StartConsolePanel();
@@ -123,7 +150,11 @@ TEST_F(Quads, ConsoleOpensOverEverything)
     {
         ConsolePrint(u"Line %d of what the program has to say", line);
     }
-    for (const char16_t c : {u'C', u'o', u'r'})
+    {
+        const ConsolePermissionScope typed(kConsoleInputLine);
+        RegisterCommand(u"CornerOfThePicture", [](bool) { return true; });
+    }
+    for (const char16_t c : {u'C', u'o', u'r', u'n', u'\t'}) // Tab completes it
     {
         FeedConsoleKey(c);
     }
@@ -143,7 +174,7 @@ TEST_F(Quads, ConsoleOpensOverEverything)
         }
         return count;
     };
-    EXPECT_GT(countLight(274, 298), 20u) << "what is typed";
+    EXPECT_GT(countLight(274, 298), 150u) << "what is typed and completed";
     EXPECT_EQ(countLight(251, 273), 0u) << "an empty line";
     EXPECT_GT(countLight(226, 250), 100u) << "the newest line";
     panel.mHeight = 0;

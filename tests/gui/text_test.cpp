@@ -1,6 +1,7 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
+#include "gui/core/reply_text.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/captions.h"
 #include "gui/draw2d/line_breaking.h"
@@ -295,6 +296,22 @@ TEST_F(Text, CaptionsFollowThePlayersOption)
     ASSERT_EQ(quads.size(), 2 * 13u) << "each letter has a shadow";
     EXPECT_EQ(quads[1].mColour, 0x80FFFFFFu);
     EXPECT_GE(quads[0].mTop, 0.74f * 720 - 1);
+}
+
+TEST(ReplyText, IsReadAsNumbersAndWords)
+{
+    EXPECT_TRUE(ParseDecimalReply(u"4294967295"));
+    EXPECT_EQ(GetDecimalReply(), 4294967295u);
+    EXPECT_TRUE(ParseDecimalReply(u""));
+    EXPECT_EQ(GetDecimalReply(), 0u);
+    for (const char16_t *text : {u"1 2", u"-1", u"4294967296"})
+    {
+        EXPECT_FALSE(ParseDecimalReply(text));
+        EXPECT_EQ(GetDecimalReply(), 0u);
+    }
+    const char16_t *cursor = u"ab  cd";
+    EXPECT_EQ(std::u16string(SkipWord(cursor)), u"cd");
+    EXPECT_EQ(*SkipWord(cursor), 0);
 }
 
 /// An outline widens the letters, and nothing of the style stays for the next text.
