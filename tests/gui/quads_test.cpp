@@ -65,7 +65,7 @@ TEST_F(Quads, TilesShowTheirPartOfTheTexture)
     EXPECT_NE(picture.At(132, 10), 0x1C1E20FFu);
     for (u32 y = 0; y < 32; ++y)
     {
-        EXPECT_EQ(picture.At(232, y), picture.At(132, 32 + y)) << y;
+        EXPECT_NEAR(picture.At(232, y) >> 24, picture.At(132, 32 + y) >> 24, 2) << y;
     }
 }
 

@@ -1,3 +1,4 @@
+#include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
@@ -7,8 +8,10 @@
 #include "gui/draw2d/line_breaking.h"
 #include "gui/draw2d/text_ticker.h"
 #include "gui/elements/text_style.h"
+#include "resources/files/data_file.h"
 #include "resources/text/languages.h"
 #include "tests/gui/text_fixture.h"
+#include "tests/support/test_folder.h"
 
 #include <algorithm>
 #include <cmath>
@@ -312,6 +315,25 @@ TEST(ReplyText, IsReadAsNumbersAndWords)
     const char16_t *cursor = u"ab  cd";
     EXPECT_EQ(std::u16string(SkipWord(cursor)), u"cd");
     EXPECT_EQ(*SkipWord(cursor), 0);
+}
+
+TEST_F(Text, ComesFromTheGamesFiles)
+{
+    const TestFolder folder;
+    DataSet data;
+    AddFonts(data);
+    AddButtonPictures(data);
+    ASSERT_TRUE(data.Save("."));
+    ReleaseFonts();
+    StopRenderTextures();
+    StartRenderTextures();
+    InitDataFiles();
+    LoadFonts();
+    EXPECT_TRUE(GetSelectedFont());
+    EXPECT_EQ(GetCurrentFont(), FindFontByHash(0xc9966885));
+    EXPECT_EQ(SelectFont(5), GetCurrentFont()) << "the default one";
+    EXPECT_TRUE(HasButtonPictures());
+    EXPECT_EQ(GetConsolePanel().mFontScale, 0.6f);
 }
 
 /// An outline widens the letters, and nothing of the style stays for the next text.

@@ -19,8 +19,9 @@ void SetDebugTextShown(bool isShown)
 void DrawDebugTextV(i32 column, i32 row, u32 colour, u32 flags, const char *format, const FormatArgument *arguments,
                     u32 count)
 {
-    const Font *font = sIsShown ? GetFont(static_cast<u32>(ResetFont())) : nullptr;
-    if (!font)
+    ResetFont();
+    const Font *font = GetSelectedFont();
+    if (!sIsShown || !font)
     {
         return;
     }

@@ -1,5 +1,6 @@
 #include "gui/draw2d/gui_overlay.h"
 
+#include "core/text/name_hash.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/captions.h"
 #include "gui/draw2d/console_panel.h"
@@ -24,6 +25,9 @@ void Start2dOverlay()
     gGUIHooks.mResetScissorRect = ResetScissorRect;
     gGUIHooks.mFindFontByName = FindFontByName;
     StartConsolePanel();
+    constexpr NameHash kArrow = HashName("\\mouse_pointers\\arrow");
+    RegisterCursor(kArrow, {.mHotSpot = {5, 5}, .mTexture = kArrow});
+    SelectCursor(kArrow);
 }
 
 void Shutdown2dOverlay()

@@ -29,13 +29,13 @@ void SelectCursor(NameHash name)
 void DrawCursor()
 {
     const PointerCursor *cursor = sCursors.FindHashEntry(sSelected);
-    if (!cursor || !GetFocusedPage() || IsPadInUse())
+    if (!cursor || !GetFocusedPage() || IsPadInUse() || GetTextureIndex(cursor->mTexture) == kNoTexture)
     {
         return;
     }
     const PictureSize size = GetPictureSize();
     const PointerState &pointer = GetPointer();
-    OverlayQuad quad{.mTexture = cursor->mTexture};
+    OverlayQuad quad{.mTexture = GetTextureIndex(cursor->mTexture)};
     SetOverlayQuadRect(quad,
                        std::round(size.mWidth * pointer.mX) - cursor->mHotSpot.x,
                        std::round(size.mHeight * pointer.mY) - cursor->mHotSpot.y,

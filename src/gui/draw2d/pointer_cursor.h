@@ -13,7 +13,7 @@ struct PointerCursor
     Vector2 mHotSpot; // the point that points, in pixels from the upper left corner
     Vector2 mSize{32, 32};
     Rect mTexturePart;
-    i32 mTexture = -1;
+    NameHash mTexture = 0; // name without its extension
 };
 
 /// The first picture of a name stays.
