@@ -19,20 +19,23 @@ namespace Kovra
 void InitialiseGUI();
 void ShutdownGUI();
 
-/// Closes and removes all that data has brought. In the middle of UpdateGUI it happens at its end.
+/// Closes and removes all that data has brought.
 void ResetGUIState();
 
 /// Once a frame, and while loading. Runs in real time.
 void UpdateGUI();
 
-/// The pages of the frame with all that lies over them: src/gui/draw2d.
-void DrawGUIOverlay();
+/// The pages of the frame with all that lies over them: src/gui/draw2d. The texture is that of modal pages.
+void DrawGUIOverlay(bool intoTexture = false);
 
 /// The widget that the player types into, 0 for none. There is one at a time; its EndEdit is called when he has done.
 void SetEditedWidget(u32 id);
 u32 GetEditedWidget();
 /// Ends the typing, if there is any.
 void EndTextEdit(bool accepted);
+
+/// The next update takes no input: because a camera moves, or because the menu has just begun to take it.
+void SkipGUIInput();
 
 /// This frame's input, one of GUIInputFlags at most.
 u32 GetGUIInputFlags();

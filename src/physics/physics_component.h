@@ -25,7 +25,6 @@ enum PhysicsBodyFlag : u32
     BodyHasSurfaceMask = 0x1,    // a frame-moved body passes through the surfaces of its mask
     BodyTurnsWithGround = 0x100, // a frame-moved body settles on what it stands on
     BodyDeflectsLanding = 0x800, // who lands on it is pushed aside
-    BodySlides = 0x4000,         // a frame-moved body slides along walls at its full speed
     BodyKeepsPartners = 0x8000,  // see GetContactPartners
     BodyKeepsSurfaces = 0x10000,
     BodyReportsContacts = 0x20000, // with other bodies, as collision events

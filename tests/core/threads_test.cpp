@@ -187,7 +187,7 @@ TEST(WorkerQueue, RunsRequestsInOrderAndRefusesThemWhenFull)
 
 TEST(WorkerQueue, EndsWithRequestsLeft)
 {
-    for (u32 turn = 0; turn < 50; ++turn)
+    for (u32 turn = 0; turn < 100; ++turn)
     {
         std::atomic<u32> calls = 0;
         const auto count = [](void *counter, u64) { ++*static_cast<std::atomic<u32> *>(counter); };

@@ -4,6 +4,7 @@
 
 #include "core/text/name_hash.h"
 #include "gui/core/events.h"
+#include "gui/core/gui_sounds.h"
 #include "gui/core/object_records.h"
 #include "gui/core/object_types.h"
 #include "gui/elements/gui_element.h"
@@ -88,6 +89,8 @@ public:
         }
         return true;
     }
+    bool OnRollOn(const GUIEvent &event) override { return GUIWidget::OnRollOn(event) && EnterRollOnState(); }
+    bool OnRollOff(const GUIEvent &event) override { return GUIWidget::OnRollOff(event) && EnterRollOffState(); }
     void Read(Stream &stream, u32 version) override
     {
         GUIWidget::Read(stream, version);

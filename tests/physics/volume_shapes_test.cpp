@@ -313,4 +313,39 @@ TEST(VolumeShapeSets, TreesFindTheSameShapes)
     set.Read(damaged);
     EXPECT_TRUE(damaged.HasFailed());
 }
+
+TEST(VolumeShapeSets, LargeSetsGetATree)
+{
+    RandomState random;
+    for (const u32 count : {1u, 2u, 3u, 7u, 200u})
+    {
+        VolumeShapeSet plain, sorted;
+        for (u32 i = 0; i < count; ++i)
+        {
+            // Flat rows and piles as well: sides of boxes without a length can't move.
+            const Vector3 centre{RandomFloatInRange(random, 0, 40),
+                                 i % 2 ? 0 : RandomFloatInRange(random, 0, 3),
+                                 count == 7 ? 0 : RandomFloatInRange(random, 0, 40)};
+            const f32 radius = i % 5 ? RandomFloatInRange(random, 0, 2) : 0;
+            plain.AddShape(new VolumeSphere(centre, radius));
+            sorted.AddShape(new VolumeSphere(centre, radius));
+        }
+        ASSERT_TRUE(sorted.BuildTree());
+        const std::vector<u8> written = WriteSet(sorted);
+        MemoryStream stream(written.data(), static_cast<u32>(written.size()));
+        VolumeShapeSet read;
+        read.Read(stream);
+        ASSERT_FALSE(stream.HasFailed());
+        for (u32 i = 0; i < 5000; ++i)
+        {
+            const Vector3 corner{RandomFloatInRange(random, -1, 41),
+                                 RandomFloatInRange(random, -1, 4),
+                                 RandomFloatInRange(random, -1, 41)};
+            const Bounds box{{corner.x, corner.x + 1}, {corner.y, corner.y + 1}, {corner.z, corner.z + 1}};
+            ASSERT_EQ(read.OverlapsBounds(box), plain.OverlapsBounds(box));
+            ASSERT_EQ(sorted.ContainsPoint(corner), plain.ContainsPoint(corner));
+        }
+    }
+    EXPECT_FALSE(VolumeShapeSet().BuildTree());
+}
 }

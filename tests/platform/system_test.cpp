@@ -6,6 +6,7 @@
 #include "core/threads/main_thread.h"
 #include "core/threads/named_thread.h"
 #include "core/threads/semaphore.h"
+#include "platform/files/current_folder.h"
 #include "platform/files/files.h"
 #include "tests/support/test_folder.h"
 
@@ -13,6 +14,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <pthread.h>
 #include <string>
 
 namespace Kovra
@@ -112,12 +114,30 @@ TEST_F(CrashReport, ReportsWorkOnTheWrongThread)
 }
 #endif
 
+TEST(SystemThread, ShortNameKeepsItsNumber)
+{
+    struct Result
+    {
+        char mName[16];
+        Semaphore mDone{0, 1};
+    } result;
+    const auto readName = [](void *argument)
+    {
+        Result &out = *static_cast<Result *>(argument);
+        pthread_getname_np(pthread_self(), out.mName, sizeof(out.mName));
+        out.mDone.SignalSemaphore();
+    };
+    ASSERT_TRUE(CreateThreadNamed("Kovra_Task_System_12", readName, &result, StackClass::Small));
+    result.mDone.WaitSemaphore();
+    EXPECT_STREQ(result.mName, "Kovra_Task_Sy12");
+}
+
 TEST(WorkingFolder, CutsItselfOffPaths)
 {
     const TestFolder folder;
     ASSERT_TRUE(CreateFolder("Game"));
-    ASSERT_TRUE(SetWorkingFolder("Game"));
-    EXPECT_FALSE(SetWorkingFolder("missing"));
+    ASSERT_TRUE(SetCurrentFolder("Game"));
+    EXPECT_FALSE(SetCurrentFolder("missing"));
     const std::string game = folder.GetPath() + "/game"; // another letter case
     const auto rest = [](const std::string &path) { return std::string(GetPathInWorkingFolder(path.c_str())); };
     EXPECT_EQ(rest(game + "/data\\x.asr"), "data\\x.asr");

@@ -94,6 +94,14 @@ TEST_F(Frame, SupersampledSceneComesDownToTheWindowsSize)
 {
     static FrameSize sScene;
     static FrameSize sOverlay;
+    static FrameSize sMenuTexture;
+    InsertRenderPassBefore(kPassBindGBuffer,
+                           3,
+                           []
+                           {
+                               const RenderSizeScope scope(1280, 720);
+                               sMenuTexture = GetFrameSize();
+                           });
     InsertRenderPassBefore(kPassScreenEffects, 1, [] { sScene = GetFrameSize(); });
     InsertRenderPassBefore(kPassGuiDraw, 2, [] { sOverlay = GetFrameSize(); });
     ResizeRenderTarget(101, 61);
@@ -101,6 +109,7 @@ TEST_F(Frame, SupersampledSceneComesDownToTheWindowsSize)
     for (u32 frame = 0; frame < 2; ++frame)
     {
         RenderGameFrame();
+        EXPECT_EQ(sMenuTexture.mWidth, 1280);
         EXPECT_EQ(sScene.mWidth, 151);
         EXPECT_EQ(sScene.mHeight, 91);
         EXPECT_EQ(sScene.mHalfWidth, 75);

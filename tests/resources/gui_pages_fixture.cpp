@@ -46,6 +46,10 @@ ReaderFixture Fixture_GUIPages()
                 RegisterGUIChunkReaders();
             },
             WriteGUIFile,
-            ResetGUIState};
+            []
+            {
+                ResetGUIState();
+                DeleteReleasedGUIObjects();
+            }};
 }
 }

@@ -7,8 +7,9 @@ namespace Kovra
 class Flag
 {
 public:
-    void Set(bool value) { __atomic_store_n(&mSet, value, __ATOMIC_RELEASE); }
-    bool IsSet() const { return __atomic_load_n(&mSet, __ATOMIC_ACQUIRE); }
+    // In one order with semaphores: who sets a flag and then finds nobody to wake can rely on its being seen.
+    void Set(bool value) { __atomic_store_n(&mSet, value, __ATOMIC_SEQ_CST); }
+    bool IsSet() const { return __atomic_load_n(&mSet, __ATOMIC_SEQ_CST); }
 
 private:
     bool mSet = false;

@@ -41,7 +41,7 @@ private:
 
 static constinit TaskQueue sQueue;
 static constinit Semaphore sStoppedWorkers(0, ~0u);
-static u32 sWorkerCount;
+static std::atomic<u32> sWorkerCount;
 static i32 sWantedWorkers = -1;
 
 /// Some 20 microseconds: as long as waking a sleeper takes. Most waits are shorter.
@@ -119,7 +119,7 @@ void TaskQueue::Add(TaskJob &job, u32 vacancies)
         job.mVacancies = vacancies;
         mVacancies += vacancies;
     }
-    vacancies == 1 ? mVacancies.notify_one() : mVacancies.notify_all();
+    mVacancies.notify_one();
 }
 
 void TaskQueue::Remove(TaskJob &job)
@@ -173,6 +173,12 @@ void TaskQueue::Work()
         mVacancies.wait(0);
         if (TaskJob *job = Join())
         {
+            if (mVacancies != 0)
+            {
+                // Each wakes two more: all at once would keep the submitter busy for longer than many a job takes.
+                mVacancies.notify_one();
+                mVacancies.notify_one();
+            }
             job->Run();
             Leave(*job);
         }
@@ -200,15 +206,17 @@ static void RunWorker(void *)
 
 void InitTaskSystem()
 {
+    ShutdownTaskSystem(); // does nothing, unless the last run broke off
     const u32 wanted = sWantedWorkers < 0 ? GetProcessorCount() - 1 : static_cast<u32>(sWantedWorkers);
-    for (sWorkerCount = 0; sWorkerCount < wanted; ++sWorkerCount)
+    for (u32 index = 0; index < wanted; ++index)
     {
         char name[32];
-        std::snprintf(name, sizeof(name), "Kovra_Task_System_%u", sWorkerCount);
+        std::snprintf(name, sizeof(name), "Kovra_Task_System_%u", index);
         if (!CreateThreadNamed(name, RunWorker, nullptr, StackClass::Default))
         {
             break; // fewer do as well
         }
+        ++sWorkerCount;
     }
 }
 

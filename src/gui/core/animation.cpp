@@ -10,6 +10,7 @@
 namespace Kovra
 {
 static HashTable<GUIAnimation *> sAnimations(256);
+static DynamicArray<GUIAnimation *> sReleasedAnimations;
 static bool sLegacyMode;
 
 u32 GUIAnimation::GetValueSize() const
@@ -37,8 +38,24 @@ const GUIAnimation *FindGUIAnimation(NameHash name)
 
 void ReleaseGUIAnimations()
 {
-    sAnimations.DeleteHashTableValues();
+    for (const auto &entry : sAnimations)
+    {
+        if (sReleasedAnimations.GrowArray())
+        {
+            sReleasedAnimations.AppendToArray(entry.mValue);
+        }
+    }
+    sAnimations.ClearHashTable();
     sLegacyMode = false;
+}
+
+void DeleteReleasedAnimations()
+{
+    for (GUIAnimation *animation : sReleasedAnimations)
+    {
+        delete animation;
+    }
+    sReleasedAnimations.ClearBuffer();
 }
 
 bool RegisterGUIAnimation(GUIAnimation *animation)

@@ -43,7 +43,9 @@ struct GUIAnimation
 
 /// Null when there is none. Animations live until the GUI is reset.
 const GUIAnimation *FindGUIAnimation(NameHash name);
+/// Nobody finds them any more. They are deleted once the pages that play them are.
 void ReleaseGUIAnimations();
+void DeleteReleasedAnimations();
 
 /// Takes it over. False, and it is deleted, when the name is taken.
 bool RegisterGUIAnimation(GUIAnimation *animation);

@@ -3,6 +3,7 @@
 #include "core/input/menu_input.h"
 #include "core/input/text_entry.h"
 #include "core/threads/main_thread.h"
+#include "core/window/main_window.h"
 #include "gui/core/animation.h"
 #include "gui/core/gui_sounds.h"
 #include "gui/core/message_box.h"
@@ -20,10 +21,8 @@ static u32 sEditedWidget;
 static const MenuPage *sPressedPage;
 static bool sWantsOutputTexture;
 static bool sHasOutputTexture;
-static bool sIsUpdating;
-static bool sWantsReset;
 
-void SkipInputOfFrame()
+void SkipGUIInput()
 {
     sIsInputArmed = false;
 }
@@ -59,17 +58,29 @@ u32 GetEditedWidget()
     return sEditedWidget;
 }
 
+static void EndTextEdit(GUIObject *widget, bool accepted)
+{
+    sEditedWidget = 0;
+    EndTextEntry();
+    if (widget)
+    {
+        widget->EndEdit(accepted);
+    }
+}
+
 void EndTextEdit(bool accepted)
 {
-    const u32 id = sEditedWidget;
-    sEditedWidget = 0;
-    if (id != 0)
+    if (sEditedWidget != 0)
     {
-        EndTextEntry();
-        if (GUIObject *widget = FindGUIObject(id))
-        {
-            widget->EndEdit(accepted);
-        }
+        EndTextEdit(FindGUIObject(sEditedWidget), accepted);
+    }
+}
+
+void EndTextEditOn(const MenuPage &page)
+{
+    if (GUIObject *widget = page.FindChildById(sEditedWidget))
+    {
+        EndTextEdit(widget, false);
     }
 }
 
@@ -94,21 +105,16 @@ static bool IsAnyPageWaiting()
     return false;
 }
 
-/// Pages, boxes and animations, once nothing uses them any more.
-static void DeleteWhatHasGone()
+void DeleteReleasedGUIObjects()
 {
-    if (sWantsReset)
-    {
-        ResetGUIState();
-    }
-    DeleteReleasedPages();
+    DeleteReleasedObjects();
+    DeleteReleasedAnimations();
     DeleteFinishedMessageBoxes();
 }
 
 void UpdateGUI()
 {
     CheckMainThread();
-    sIsUpdating = true;
     if (sWantsOutputTexture && !sHasOutputTexture)
     {
         sHasOutputTexture = gGUIHooks.mCreateOutputTexture && gGUIHooks.mCreateOutputTexture();
@@ -122,23 +128,15 @@ void UpdateGUI()
     UpdateTextEdit();
     sIsInputArmed = true;
     PublishPageState(GetFocusedPage(), IsAnyPageWaiting());
-    sIsUpdating = false;
-    DeleteWhatHasGone();
+    DeleteReleasedGUIObjects();
 }
 
 void ResetGUIState()
 {
-    sWantsReset = sIsUpdating;
-    if (sIsUpdating)
-    {
-        return;
-    }
     EndTextEdit(false);
     CloseAllMessageBoxes();
     StopAllGUISounds();
     DestroyAllMenuPages();
-    DeleteReleasedPages();
-    DeleteFinishedMessageBoxes();
     ReleaseGUIAnimations();
     sWantsOutputTexture = false;
 }
@@ -156,13 +154,18 @@ void InitialiseGUI()
     RegisterGUIMenuCommands();
     RegisterMessageBoxCommands();
     RegisterGUIChunkReaders();
+    FollowLoadSets(true);
+    gWindowHooks.mRefreshGuiLayout = RefreshGuiPageLayout;
     RefreshGuiPageLayout();
 }
 
 void ShutdownGUI()
 {
+    gWindowHooks.mRefreshGuiLayout = nullptr;
     ClearPendingMessageBoxes();
     ResetGUIState();
+    DeleteReleasedGUIObjects();
+    FollowLoadSets(false);
     SetMenuInputActive(false);
     DestroyMenuInputMap();
 }

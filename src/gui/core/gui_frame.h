@@ -17,14 +17,20 @@ void PublishFocusedPage(u32 id);
 void PublishPageState(const MenuPage *focusedPage, bool isInputSuppressed);
 
 // gui_frame.cpp
-/// The menu begins to take input: what is pressed in this frame was meant for somebody else.
-void SkipInputOfFrame();
+/// Ends typing into a widget of the page, which goes.
+void EndTextEditOn(const MenuPage &page);
 /// A page wants to be drawn into the texture.
 void RequestGUIOutputTexture();
+/// At the end of UpdateGUI, when no command of theirs is running.
+void DeleteReleasedGUIObjects();
 
 // gui_input.cpp
 u32 ReadGUINavigationInput();
 
 // page_frame.cpp
 void ResetPageFrame();
+
+// page_registry.cpp
+/// Pages go with the load set that they came with.
+void FollowLoadSets(bool follow);
 }

@@ -11,7 +11,7 @@
 //
 // A new class adds one line to object_types.cpp. Objects are found by id, a hash that data gives them and that is
 // unique over all pages. Pages are only deleted at the end of UpdateGUI, so no command that an object runs can delete
-// it; whoever deletes objects of a page himself must keep to that.
+// it. Whoever takes objects out of a page gives them to DeleteAfterUpdate.
 //
 // Main thread.
 
@@ -225,6 +225,9 @@ private:
     f32 mHideTimer = 0; // seconds until it is fully hidden
     u32 mConditionMask = 0;
 };
+
+/// At the end of UpdateGUI. The object must be out of its parent. Null is fine.
+void DeleteAfterUpdate(GUIObject *object);
 
 /// Copies of all children of `source`, with ids of their own, become children of `parent`.
 void CloneTree(const GUIObject &source, GUIObject &parent);

@@ -146,8 +146,10 @@ void MenuPage::EndClosing()
 {
     mStateTimer = 0;
     RunDeinitCommand();
+    const OpenPageRecord *record = FindOpenPageRecord(*this);
+    const bool hasReturned = record && !record->mClosing; // opened again by the command
     // A child page keeps its state until the page that it belongs to lets go of it.
-    if (!mChildPageOnly)
+    if (!mChildPageOnly && !hasReturned)
     {
         SetMenuPageListedOpen(*this, false);
         mState = kPageClosed;

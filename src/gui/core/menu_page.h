@@ -67,6 +67,8 @@ public:
     Vector4 mClearColour{0, 0, 0, 1};  // of that texture
     DynamicArray<u32> mPreferredFocus; // widgets that get the focus first
 
+    i32 mLoadSet = -1; // that it came with and goes with
+
     // Set by who opens it.
     u32 mPendingFocusId = 0;
     u32 mBackPageId = 0;

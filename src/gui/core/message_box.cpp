@@ -141,6 +141,13 @@ void CloseAllMessageBoxes()
 
 void ClearPendingMessageBoxes()
 {
+    for (MessageBox *box : sQueue)
+    {
+        if (box->mIsOwned)
+        {
+            Insert(sFinished, sFinished.GetCount(), *box);
+        }
+    }
     sQueue.ClearBuffer();
 }
 

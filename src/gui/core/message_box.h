@@ -71,6 +71,7 @@ private:
     friend void ShowMessageBox(MessageBox &box, bool isOwned);
     friend bool FinishMessageBox(MessageBox &box);
     friend void ShowNamedMessageBox(const char *name);
+    friend void ClearPendingMessageBoxes();
 
     u32 mFlags = 0;
     i32 mPriority;

@@ -135,34 +135,46 @@ static void ReleaseChildPages(const MenuPage &page, const PagePath *outer = null
                     });
 }
 
+/// Nobody waits any longer for the page to go.
+static void StopWaitingFor(const MenuPage &page)
+{
+    for (OpenPageRecord &record : GetOpenPageRecords())
+    {
+        record.mBackLink = record.mBackLink == page.GetId() ? 0 : record.mBackLink;
+    }
+}
+
 /// False when too many are open.
 static bool OpenPage(MenuPage &page)
 {
     OpenPageRecord *record = FindOpenPageRecord(page);
-    const bool returns = record && record->mClosing;
-    if (returns)
-    {
-        // It comes back before it has gone.
-        page.RunDeinitCommand();
-        if (record->mOpenCount > 0)
-        {
-            ReleaseChildPages(page);
-        }
-        record->mOpenCount = 1;
-        record->mClosing = false;
-        record->mShown = false;
-    }
     const bool isNew = !record;
     record = record ? record : AddOpenPageRecord(page);
     if (!record)
     {
         return false;
     }
-    record->mOpen = true;
-    if (isNew || returns)
+    if (record->mClosing)
     {
-        OpenChildPages(page);
+        // It comes back before it has gone.
+        page.RunDeinitCommand();
+        record = FindOpenPageRecord(page);
+        if (!record)
+        {
+            return false; // the command has removed it
+        }
+        record->mClosing = false;
+        record->mShown = false;
+        StopWaitingFor(page);
     }
+    const bool isHeldAlready = record->mOpen && record->mOpenCount > 0;
+    if (isHeldAlready)
+    {
+        ReleaseChildPages(page); // and open them again
+    }
+    record->mOpenCount += isNew || isHeldAlready ? 0 : 1;
+    record->mOpen = true;
+    OpenChildPages(page);
     return true;
 }
 
@@ -183,6 +195,7 @@ void SetMenuPageListedOpen(MenuPage &page, bool open)
     OpenPageRecord *record = FindOpenPageRecord(page);
     if (record && record->mOpenCount > 0)
     {
+        record->mOpen = false;
         --record->mOpenCount;
         ReleaseChildPages(page);
     }
@@ -233,7 +246,9 @@ bool OpenMenuPageByHash(u32 id, u32 focusWidget, bool takesFocus, bool backLink)
 /// With the pages that belong to it. `top` is the one that is being closed.
 static void MarkMenuPageClosing(const MenuPage &page, const MenuPage &top, bool immediately)
 {
-    FindOpenPageRecord(page)->mClosing = true;
+    OpenPageRecord *own = FindOpenPageRecord(page);
+    own->mClosing = true;
+    own->mBackLink = 0;
     for (const u32 id : page.mChildPages)
     {
         MenuPage *child = FindMenuPage(id);
@@ -362,7 +377,7 @@ void SetFocusedPage(MenuPage *page)
     if (takesInput || !page)
     {
         SetMenuInputActive(page != nullptr);
-        SkipInputOfFrame();
+        SkipGUIInput();
     }
 }
 
@@ -397,7 +412,7 @@ void ForgetOpenPage(MenuPage &page)
     {
         return;
     }
-    if (record->mOpenCount > 0)
+    for (u32 openers = record->mOpenCount; openers > 0; --openers)
     {
         ReleaseChildPages(page);
     }

@@ -67,6 +67,19 @@ void GoBackFromPage(MenuPage &page)
     }
 }
 
+/// Opens and closes with the page.
+static bool IsChildPageOf(const MenuPage &page, const MenuPage &child)
+{
+    for (const u32 id : page.mChildPages)
+    {
+        if (id == child.GetId())
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 void SetBackLink(MenuPage &page, const MenuPage &backPage, bool always)
 {
     if (page.mPageFlags & kOwnBackLink)
@@ -76,7 +89,8 @@ void SetBackLink(MenuPage &page, const MenuPage &backPage, bool always)
     }
     OpenPageRecord *record = FindOpenPageRecord(page);
     const bool isNew = record && record->mCreatedFrame == gFrameTimer.mFrameCounter;
-    if (!record || !FindOpenPageRecord(backPage) || !(always || isNew) || record->mBackLink == backPage.GetId())
+    const bool isPossible = record && FindOpenPageRecord(backPage) && !IsChildPageOf(page, backPage);
+    if (!isPossible || !(always || isNew) || record->mBackLink == backPage.GetId())
     {
         return;
     }

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/containers/tree_map.h"
 #include "core/threads/main_thread.h"
+#include "gui/core/gui_frame.h"
 #include "gui/core/object_records.h"
 #include "gui/core/object_types.h"
 #include "gui/core/open_pages.h"
@@ -10,29 +11,31 @@
 #include "gui/gui.h"
 #include "gui/widgets/gui_widget.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/loading/load_sets.h"
 
 namespace Kovra
 {
 static constexpr u32 kMostPages = 160;
 
 static DynamicArray<MenuPage *> sPages;
-static DynamicArray<MenuPage *> sReleasedPages;
+static DynamicArray<GUIObject *> sReleasedObjects;
 static TreeMap<GUIWidget *> sFocusMap;
 
-static void Append(DynamicArray<MenuPage *> &pages, MenuPage *page)
+void DeleteAfterUpdate(GUIObject *object)
 {
-    if (pages.GrowArray())
+    if (object && sReleasedObjects.GrowArray())
     {
-        pages.AppendToArray(page);
+        sReleasedObjects.AppendToArray(object);
     }
 }
 
 /// Nothing may find the page any more, or point to anything on it.
 static void ForgetPage(MenuPage &page)
 {
+    EndTextEditOn(page);
     ForgetOpenPage(page);
     ClearHUDElementCache();
-    Append(sReleasedPages, &page);
+    DeleteAfterUpdate(&page);
 }
 
 bool RegisterMenuPage(MenuPage *page)
@@ -118,13 +121,43 @@ void DestroyAllMenuPages()
     }
 }
 
-void DeleteReleasedPages()
+namespace
 {
-    while (!sReleasedPages.IsEmpty())
+class PageSetListener final : public LoadSetListener
+{
+public:
+    void ReleaseLoadSet(u32 set) override
     {
-        MenuPage *page = sReleasedPages[sReleasedPages.GetCount() - 1];
-        sReleasedPages.TruncateArray(sReleasedPages.GetCount() - 1);
-        delete page;
+        for (u32 i = sPages.GetCount(); i > 0; --i)
+        {
+            if (i <= sPages.GetCount() && sPages[i - 1]->mLoadSet == static_cast<i32>(set))
+            {
+                ReleasePageAt(i - 1);
+            }
+        }
+    }
+};
+}
+
+static PageSetListener sSetListener;
+
+void FollowLoadSets(bool follow)
+{
+    RemoveLoadSetListener(sSetListener);
+    if (follow)
+    {
+        AddLoadSetListener(sSetListener);
+    }
+}
+
+void DeleteReleasedObjects()
+{
+    while (!sReleasedObjects.IsEmpty())
+    {
+        const u32 last = sReleasedObjects.GetCount() - 1;
+        GUIObject *object = sReleasedObjects[last];
+        sReleasedObjects.TruncateArray(last);
+        delete object;
     }
 }
 
@@ -231,6 +264,11 @@ bool ReadPageChunk(const ChunkHeader &header, Stream &stream)
                      stream.GetFailure());
         delete page;
         return false;
+    }
+    page->mLoadSet = GetLoadContext().mSet;
+    if (page->mModal)
+    {
+        RequestGUIOutputTexture();
     }
     PrepareWidgets(*page);
     FitPageToScreen(*page);

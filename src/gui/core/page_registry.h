@@ -27,8 +27,8 @@ Span<MenuPage *const> GetMenuPages();
 bool ReleaseMenuPage(u32 id);
 void DestroyAllMenuPages();
 
-/// Deletes the pages that have gone. At the end of UpdateGUI.
-void DeleteReleasedPages();
+/// Pages that have gone, and what DeleteAfterUpdate got.
+void DeleteReleasedObjects();
 
 /// Of any page: the page itself, or the first object below one.
 GUIObject *FindGUIObject(u32 id);

@@ -2,6 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "gui/core/object_records.h"
+#include "resources/textures/texture_names.h"
 
 namespace Kovra
 {
@@ -108,6 +109,7 @@ static void ReadValue(Stream &stream, u32 version, GUIProperty &property)
         char name[256];
         ReadStreamString(stream, name, sizeof(name));
         property.mText.AssignText(name);
+        property.mTexture = AcquireTextureIndex(name);
         return;
     }
     default:

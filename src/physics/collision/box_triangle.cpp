@@ -174,7 +174,7 @@ bool SweepBoxAgainstBox(const OrientedBox &moving, const OrientedBox &still, con
     }
     for (u32 i = 0; i < 9; ++i)
     {
-        constexpr f32 kParallel = 1e-3f; // square of the sine
+        constexpr f32 kParallel = 1e-6f; // square of the sine
         const Vector3 axis = Cross3(still.mAxes.mAxes[i / 3], moving.mAxes.mAxes[i % 3]);
         if (Dot3(axis, axis) > kParallel && !addAxis(axis))
         {

@@ -26,6 +26,7 @@ struct Portal
 {
     f32 mDistance;   // along the line
     Vector3 mNormal; // of unit length, outwards
+    f32 mDepth;      // the plane's distance: no part of the difference lies further along the normal
 };
 }
 
@@ -132,17 +133,12 @@ Vector3 Difference::GetFurthest(const Vector3 &direction) const
     return mMiddle + GetSupportArm(mA, -direction) - GetSupportArm(mB, direction);
 }
 
-/// Three outermost points between which the line passes, counter-clockwise against it. False when the line misses the
-/// difference, or only touches it.
+/// Three outermost points between which the line passes, counter-clockwise against it. The first one is given. False
+/// when the line misses the difference, or only touches it.
 static bool DiscoverPortal(const Difference &difference, const Vector3 &line, Vector3 (&points)[3])
 {
     // All of it as seen along the line: there the origin is a point, and the difference a flat figure.
-    points[0] = difference.GetFurthest(line);
     Vector3 outwards = Dot3(points[0], line) * line - points[0];
-    if (Dot3(outwards, outwards) < 1e-12f)
-    {
-        outwards = Cross3(line, std::fabs(line.x) < 0.6f ? Vector3{1, 0, 0} : Vector3{0, 1, 0});
-    }
     points[1] = difference.GetFurthest(outwards);
     if (Dot3(points[1], outwards) <= 0)
     {
@@ -176,10 +172,39 @@ static bool DiscoverPortal(const Difference &difference, const Vector3 &line, Ve
     return false;
 }
 
+/// A new point makes three smaller portals with two of the old ones each. The line passes through one of them or, as
+/// often with boxes, between two: then the larger one is better.
+static u32 FindPointToReplace(const Vector3 &line, const Vector3 (&points)[3], const Vector3 &next)
+{
+    const Vector3 aside = Cross3(line, next);
+    const f32 sides[3] = {Dot3(aside, points[0]), Dot3(aside, points[1]), Dot3(aside, points[2])};
+    const f32 slack = 1e-5f * std::fmax(std::fabs(sides[0]), std::fmax(std::fabs(sides[1]), std::fabs(sides[2])));
+    f32 largest = -1;
+    u32 replaced = 0;
+    for (u32 i = 0; i < 3; ++i)
+    {
+        const u32 a = (i + 1) % 3, b = (i + 2) % 3;
+        const f32 area = Dot3(line, Cross3(points[a], points[b])) + sides[a] - sides[b];
+        if (sides[a] >= -slack && sides[b] <= slack && area > largest)
+        {
+            largest = area;
+            replaced = i;
+        }
+    }
+    return replaced;
+}
+
 /// line: of unit length. False when it misses the difference.
 static bool FindPortal(const Difference &difference, const Vector3 &line, Portal &out)
 {
-    Vector3 points[3];
+    constexpr f32 kClose = 1e-5f;
+    Vector3 points[3] = {difference.GetFurthest(line), {}, {}};
+    const f32 end = Dot3(points[0], line);
+    if (const Vector3 aside = points[0] - end * line; Dot3(aside, aside) < kClose * kClose)
+    {
+        out = {end, line, end};
+        return true;
+    }
     if (!DiscoverPortal(difference, line, points))
     {
         return false;
@@ -193,17 +218,13 @@ static bool FindPortal(const Difference &difference, const Vector3 &line, Portal
         {
             return step > 0;
         }
-        out = {Dot3(normal, points[0]) / slope, normal};
         const Vector3 next = difference.GetFurthest(normal);
-        constexpr f32 kClose = 1e-5f;
+        out = {Dot3(normal, points[0]) / slope, normal, Dot3(normal, next)};
         if (step == kMostSteps || Dot3(next - points[0], normal) < kClose)
         {
             return true;
         }
-        // The new point makes three smaller portals with the old ones. The line passes through one of them.
-        const Vector3 aside = Cross3(line, next);
-        const bool isLeft[3] = {Dot3(aside, points[0]) >= 0, Dot3(aside, points[1]) >= 0, Dot3(aside, points[2]) >= 0};
-        points[isLeft[0] ? (isLeft[1] ? 0 : 2) : (isLeft[2] ? 1 : 0)] = next;
+        points[FindPointToReplace(line, points, next)] = next;
     }
 }
 
@@ -214,10 +235,10 @@ static Vector3 GetWayOut(const Difference &difference)
     return NormaliseVector3(line) > 1e-4f ? line : kWorldDown;
 }
 
-static bool LeavesSooner(const Difference &difference, const Vector3 &line, Portal &portal)
+static bool FindShallowerPortal(const Difference &difference, const Vector3 &line, Portal &portal)
 {
     Portal other;
-    if (!FindPortal(difference, line, other) || other.mDistance >= portal.mDistance)
+    if (!FindPortal(difference, line, other) || other.mDepth >= portal.mDepth)
     {
         return false;
     }
@@ -234,18 +255,18 @@ static bool ComputePenetration(const Difference &difference, const Vector3 &like
     }
     if (!(likelyNormal == Vector3()))
     {
-        LeavesSooner(difference, -likelyNormal, portal);
+        FindShallowerPortal(difference, -likelyNormal, portal);
     }
-    // Straight through the portal's plane is never longer than the way that led there.
+    // Straight towards the plane of a portal there is one that lies no deeper.
     for (u32 step = 0; step < 4; ++step)
     {
-        const f32 distance = portal.mDistance;
-        if (!LeavesSooner(difference, portal.mNormal, portal) || portal.mDistance > 0.999f * distance)
+        const f32 depth = portal.mDepth;
+        if (!FindShallowerPortal(difference, portal.mNormal, portal) || portal.mDepth > 0.999f * depth)
         {
             break;
         }
     }
-    out = {-portal.mNormal, portal.mDistance};
+    out = {-portal.mNormal, portal.mDepth};
     return true;
 }
 

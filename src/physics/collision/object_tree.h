@@ -39,6 +39,7 @@ public:
     virtual EntityId GetRayEntity() const = 0;
     /// Its entity class.
     virtual u16 GetRayKind() const = 0;
+    /// Around all that its ray test may hit: for coarse rays that is a sphere.
     virtual Bounds GetRayBounds() const = 0;
     /// Enters a nearer hit than the one in `hit`, with its entity. False when there is none.
     virtual bool RayTest(const RayQuery &query, RayHit &hit) = 0;

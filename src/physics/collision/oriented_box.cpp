@@ -55,7 +55,7 @@ bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b)
         const u32 i1 = (i + 1) % 3, i2 = (i + 2) % 3;
         for (u32 k = 0; k < 3; ++k)
         {
-            constexpr f32 kParallel = 0.99f; // such axes say nothing that the sides haven't said
+            constexpr f32 kParallel = 0.999999f; // such axes say nothing that the sides haven't said
             if (turn[i][k] * turn[i][k] > kParallel)
             {
                 continue;

@@ -7,7 +7,7 @@ namespace Kovra
 /// Surfaces have 16 flags: their own and those of their material.
 enum SurfaceFlag : u16
 {
-    SurfaceDoubleSided = 1, // touched and hit from both sides
+    SurfaceDoubleSided = 1, // rays hit it from both sides
 };
 
 /// Gives the flags of a material. Entered by the owner of the materials; without one all are 0. Called on any thread.

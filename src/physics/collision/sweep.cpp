@@ -16,11 +16,9 @@ struct SphereTouch
     i32 mEdge; // of the triangle; -1 when the touch isn't on an outer edge
 };
 
-/// What the spheres of a shape do on their way, and the box around them.
 struct SphereSweep
 {
-    SphereSweep(const SphereSet &spheres, const Vector3 &direction) : mSpheres(spheres), mDirection(direction) {}
-
+    /// Whether one of the spheres touches the triangle before touch.mDistance.
     bool TouchTriangle(const CachedTriangle &triangle, SphereTouch &touch) const;
 
     const SphereSet &mSpheres;
@@ -66,8 +64,12 @@ static bool SweepSphereAgainstTriangle(const Vector3 &centre, f32 radius, const 
 {
     const f32 speed = Dot3(direction, triangle.mNormal);
     const f32 height = Dot3(centre - triangle.mCorners[0], triangle.mNormal);
-    const f32 toPlane = std::max((radius - height) / speed, 0.0f); // nothing of the triangle is nearer
-    if (speed > -1e-5f || height <= -radius || toPlane >= touch.mDistance)
+    if (speed > -1e-5f || height <= -radius)
+    {
+        return false;
+    }
+    const f32 toPlane = std::max((radius - height) / speed, 0.0f);
+    if (toPlane >= touch.mDistance) // nothing of the triangle is nearer
     {
         return false;
     }
@@ -120,7 +122,7 @@ static bool HasCorner(const CachedTriangle &triangle, u32 vertex)
 f32 SweepSpheresAgainstCache(const SphereSet &spheres, const Vector3 &direction, f32 distance,
                              const TriangleCache &cache, Span<TriangleTouch> touches, u32 &outCount)
 {
-    const SphereSweep sweep(spheres, direction);
+    const SphereSweep sweep{spheres, direction};
     SphereTouch touch{distance, {}, -1};
     const CachedTriangle *touched = nullptr;
     for (const CachedTriangle &triangle : cache.mTriangles)
@@ -182,7 +184,7 @@ static bool EnterHit(SweepHit &hit, f32 distance, const Vector3 &normal, u32 tri
 static bool SweepSpheresThroughWorld(const SweepQuery &query, const OrientedBox &shape, u32 excludeMask, SweepHit &hit)
 {
     const SphereSet spheres = SphereSetFromShape(query.mShapeKind, shape);
-    const SphereSweep sweep(spheres, Normalised(query.mDelta));
+    const SphereSweep sweep{spheres, Normalised(query.mDelta)};
     Bounds box;
     for (u32 i = 0; i < spheres.mCount; ++i)
     {

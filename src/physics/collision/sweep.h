@@ -57,6 +57,13 @@ struct SweepResult
 /// Main thread, or from the jobs of the physics world.
 SweepResult SweepPhysicsWorld(const SweepQuery &query);
 
+/// How far a point can go along a unit direction before it touches something: kNothingHit when nothing stops it, or
+/// only what `excuses` lets it pass. Those are flags of static surfaces; 0x400, 0x4000 and 0x2000 also excuse objects
+/// that say so. startOffset: how far along the direction the probe begins; it counts as gone.
+inline constexpr f32 kNothingHit = 999;
+f32 ProbeDistance(const Vector3 &start, f32 length, const Vector3 &direction, u16 excuses, BodyId ignoredBody = kNoBody,
+                  f32 startOffset = 0, Vector3 *outNormal = nullptr);
+
 /// Where the first touch of a step is, and with what.
 struct SweepHit
 {

@@ -105,9 +105,10 @@ static void AddCacheEdge(TriangleCache &cache, u32 a, u32 b)
 
 static void AddCacheCorner(TriangleCache &cache, u32 vertex)
 {
-    if (cache.mCorners.GrowArray())
+    const Vector3 position = GetStaticWorld().mVertices[vertex];
+    if (SegmentOverlapsBounds(position, position, cache.mBounds) && cache.mCorners.GrowArray())
     {
-        cache.mCorners.AppendToArray({GetStaticWorld().mVertices[vertex], vertex});
+        cache.mCorners.AppendToArray({position, vertex});
     }
 }
 

@@ -316,67 +316,6 @@ void VolumeCylinder::SaveFields(Stream &stream) const
     WriteStreamF32(stream, mHeight);
 }
 
-// Tree
-
-void QuantisedBoxTree::Read(Stream &stream)
-{
-    mInnerCount = ReadStreamCount(stream, sizeof(Node));
-    mBounds = ReadBounds(stream);
-    const u32 stored = (mInnerCount + 1) / 2 * 2; // nodes stand in pairs
-    mNodes.TruncateArray(0);
-    if (!mNodes.ReserveArray(stored))
-    {
-        stream.Fail("no memory for the tree of a volume");
-        return;
-    }
-    while (mNodes.GetCount() < stored)
-    {
-        Node node;
-        ReadStreamBytes(stream, sizeof(node), &node);
-        mNodes.AppendToArray(node);
-    }
-}
-
-void QuantisedBoxTree::Write(Stream &stream) const
-{
-    WriteStreamU32(stream, mInnerCount);
-    WriteBounds(stream, mBounds);
-    WriteStreamBytes(stream, mNodes.GetCount() * sizeof(Node), mNodes.GetData());
-}
-
-static Bounds GetChildBounds(Bounds bounds, const i8 (&moves)[3])
-{
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        Bounds::Range &range = bounds[axis];
-        const f32 distance = static_cast<f32>(moves[axis]) * (range.mMax - range.mMin) / 127;
-        (moves[axis] < 0 ? range.mMax : range.mMin) += distance;
-    }
-    return bounds;
-}
-
-/// Calls visit(leaf) for the leaves below a node whose boxes meet the given one, until it gives true. The tree is as
-/// flat as it can be, so the calls don't nest deep.
-template <class Visit>
-static bool VisitLeaves(const QuantisedBoxTree &tree, u32 node, const Bounds &bounds, const Bounds &box, Visit &&visit)
-{
-    for (u32 side = 0; side < 2; ++side)
-    {
-        const u32 child = 2 * node + 1 + side;
-        const Bounds childBounds = GetChildBounds(bounds, tree.mNodes[node].mChildren[side]);
-        if (!childBounds.Overlaps(box))
-        {
-            continue;
-        }
-        if (child < tree.mInnerCount ? VisitLeaves(tree, child, childBounds, box, visit)
-                                     : visit(child - tree.mInnerCount))
-        {
-            return true;
-        }
-    }
-    return false;
-}
-
 // Set
 
 void VolumeShapeSet::FreeTree()
@@ -410,11 +349,9 @@ bool VolumeShapeSet::AddShape(VolumeShape *shape)
 template <class Test>
 bool VolumeShapeSet::TestShapes(const Bounds &bounds, Test &&test) const
 {
-    if (mTree && mTree->mInnerCount != 0)
+    if (mTree)
     {
-        return mTree->mBounds.Overlaps(bounds) &&
-               VisitLeaves(
-                   *mTree, 0, mTree->mBounds, bounds, [&](u32 leaf) { return mShapes[leaf] && test(*mShapes[leaf]); });
+        return QueryQuantisedTree(*mTree, bounds, [&](u32 leaf) { return mShapes[leaf] && test(*mShapes[leaf]); });
     }
     for (const VolumeShape *shape : mShapes)
     {
@@ -524,6 +461,37 @@ static VolumeShape *CreateShape(VolumeKind kind)
         break;
     }
     return nullptr;
+}
+
+bool VolumeShapeSet::BuildTree()
+{
+    FreeTree();
+    DynamicArray<Bounds> boxes;
+    DynamicArray<u32> order;
+    DynamicArray<VolumeShape *> sorted;
+    const u32 room = mShapes.GetCount();
+    if (!boxes.ReserveArray(room) || !order.ReserveArray(room) || !sorted.ReserveArray(room))
+    {
+        return false;
+    }
+    for (const VolumeShape *shape : mShapes)
+    {
+        boxes.AppendToArray(shape ? shape->GetBounds() : Bounds());
+        order.AppendToArray(0);
+    }
+    QuantisedBoxTree *tree = new (std::nothrow) QuantisedBoxTree;
+    if (!tree || !BuildQuantisedTree(*tree, {boxes.GetData(), boxes.GetCount()}, order.GetData()))
+    {
+        delete tree;
+        return false;
+    }
+    for (const u32 index : order)
+    {
+        sorted.AppendToArray(mShapes[index]);
+    }
+    mShapes = std::move(sorted);
+    mTree = tree;
+    return true;
 }
 
 void VolumeShapeSet::Read(Stream &stream)

@@ -12,6 +12,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/maths/quaternion.h"
 #include "physics/collision/oriented_box.h"
+#include "physics/collision/quantised_box_tree.h"
 
 #include <new>
 
@@ -174,24 +175,6 @@ private:
     f32 mHeight = 1;
 };
 
-/// A tree of boxes that come with large sets. Each node says in a byte how much smaller than its own box those of its
-/// two children are on each axis.
-struct QuantisedBoxTree
-{
-    struct Node
-    {
-        i8 mChildren[2][3]; // by axis; negative: the far side moves, else the near one
-    };
-    static_assert(sizeof(Node) == 6);
-
-    void Read(Stream &stream);
-    void Write(Stream &stream) const;
-
-    Bounds mBounds;
-    u32 mInnerCount = 0;       // one less than there are leaves
-    DynamicArray<Node> mNodes; // node i has the children 2 i + 1 and 2 i + 2; from mInnerCount on these are leaves
-};
-
 class VolumeShapeSet
 {
 public:
@@ -224,6 +207,10 @@ public:
 
     void Read(Stream &stream);
     void Write(Stream &stream) const;
+
+    /// For large sets, where data is made: brings the shapes into the order of a tree, which is written with them and
+    /// makes questions faster. Any change drops it. False when there is no memory.
+    bool BuildTree();
 
 private:
     template <class Test>

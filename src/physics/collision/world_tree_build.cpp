@@ -1,13 +1,12 @@
 #include "physics/collision/world_tree.h"
 
-#include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
+#include "physics/collision/box_halving.h"
 
 #include <algorithm>
 
-// The items are halved again and again, along the axis that gives the smaller boxes, until each stands alone. Where a
-// node is halved depends on the number of its items only, so the two-way tree has the shape of a heap: below node i
-// stand nodes 2i + 1 and 2i + 2. Two levels of it then become one of the four-way tree.
+// Where a node is halved depends on the number of its items only, so the two-way tree has the shape of a heap. Two
+// levels of it then become one of the four-way tree.
 
 namespace Kovra
 {
@@ -17,30 +16,10 @@ constexpr u32 kMostLeafItems = 3;
 constexpr u32 kMostItems = 0xffffff; // a child word has 24 bits for an index
 constexpr u32 kNoNode = ~0u;
 
-struct WorkItem
-{
-    Vector3 mCentre;
-    u32 mIndex;
-};
-
-struct BuildNode
-{
-    Bounds mBox;
-    u32 mLeftCount = 0; // items; a leaf has its one on the left
-    u32 mRightCount = 0;
-    u32 mItem = 0;              // of a leaf
-    u32 mOutputIndex = kNoNode; // in the four-way tree, if it becomes a node there
-
-    u32 GetCount() const { return mLeftCount + mRightCount; }
-};
-
 struct WorldTreeBuilder
 {
-    explicit WorldTreeBuilder(Span<const Bounds> boxes) : mBoxes(boxes) {}
-
-    Span<const Bounds> mBoxes;
-    DynamicArray<WorkItem> mItems;
-    DynamicArray<BuildNode> mNodes;
+    DynamicArray<HalvedBox> mNodes;
+    DynamicArray<u32> mOutputIndices; // those that become nodes of the four-way tree: their numbers there
     WorldTreeNode *mOutput = nullptr; // those of the finished tree
     u32 *mOrder = nullptr;            // what the leaves' items are to be, with mOrderCount so far
     u32 mOrderCount = 0;
@@ -76,149 +55,68 @@ static bool MakeEmptyNodes(WorldTree &tree, u32 count)
     return true;
 }
 
-static void CountItems(WorldTreeBuilder &builder)
+// A node of the two-way tree becomes one of the four-way tree unless both its children do: then it would only be one
+// more step on the way to them.
+static bool NumberOutputNodes(WorldTreeBuilder &builder, u32 &outCount)
 {
-    for (u32 i = builder.mNodes.GetCount(); i-- > 0;)
-    {
-        BuildNode &node = builder.mNodes[i];
-        const u32 left = 2 * i + 1;
-        const bool isLeaf = left >= builder.mNodes.GetCount();
-        node.mLeftCount = isLeaf ? 1 : builder.mNodes[left].GetCount();
-        node.mRightCount = isLeaf ? 0 : builder.mNodes[left + 1].GetCount();
-    }
-}
-
-static f32 GetSquaredSurface(const WorldTreeBuilder &builder, const WorkItem *first, const WorkItem *last)
-{
-    Bounds box;
-    for (; first != last; ++first)
-    {
-        box.IncludeBounds(builder.mBoxes[first->mIndex]);
-    }
-    const Vector3 half = box.GetHalfExtents();
-    const f32 surface = 8 * (half.x * (half.y + half.z) + half.y * half.z);
-    return surface * surface;
-}
-
-// Brings the items with the least centres on the axis to the front. Equal ones go by their index: the same boxes give
-// the same tree on every machine.
-static void PartItems(WorkItem *first, WorkItem *middle, WorkItem *last, u32 axis)
-{
-    std::nth_element(first,
-                     middle,
-                     last,
-                     [axis](const WorkItem &a, const WorkItem &b) {
-                         return a.mCentre[axis] < b.mCentre[axis] ||
-                                (a.mCentre[axis] == b.mCentre[axis] && a.mIndex < b.mIndex);
-                     });
-}
-
-static void SplitTreeNode(WorldTreeBuilder &builder, u32 index, WorkItem *first, WorkItem *last)
-{
-    while (last - first > 1)
-    {
-        WorkItem *middle = first + builder.mNodes[index].mLeftCount;
-        f32 leastCost = 1e30f;
-        u32 bestAxis = 0;
-        for (u32 axis = 0; axis < 3; ++axis)
-        {
-            PartItems(first, middle, last, axis);
-            const f32 cost = GetSquaredSurface(builder, first, middle) + GetSquaredSurface(builder, middle, last);
-            if (cost < leastCost)
-            {
-                leastCost = cost;
-                bestAxis = axis;
-            }
-        }
-        if (bestAxis != 2)
-        {
-            PartItems(first, middle, last, bestAxis);
-        }
-        SplitTreeNode(builder, 2 * index + 1, first, middle);
-        index = 2 * index + 2;
-        first = middle;
-    }
-    builder.mNodes[index].mItem = first->mIndex;
-    builder.mNodes[index].mBox = builder.mBoxes[first->mIndex];
-}
-
-static bool BuildTwoWayTree(WorldTreeBuilder &builder)
-{
-    const u32 count = builder.mBoxes.mCount;
-    if (!builder.mItems.ReserveArray(count) || !builder.mNodes.ReserveArray(2 * count - 1))
+    DynamicArray<u32> &indices = builder.mOutputIndices;
+    if (!indices.ReserveArray(builder.mNodes.GetCount()))
     {
         return false;
     }
-    while (builder.mNodes.AppendToArray({}))
+    while (indices.AppendToArray(kNoNode))
     {
     }
-    for (u32 i = 0; i < count; ++i)
-    {
-        builder.mItems.AppendToArray({builder.mBoxes[i].GetCentre(), i});
-    }
-    CountItems(builder);
-    SplitTreeNode(builder, 0, builder.mItems.begin(), builder.mItems.end());
-    for (u32 i = count - 1; i-- > 0;)
-    {
-        builder.mNodes[i].mBox.IncludeBounds(builder.mNodes[2 * i + 1].mBox);
-        builder.mNodes[i].mBox.IncludeBounds(builder.mNodes[2 * i + 2].mBox);
-    }
-    return true;
-}
-
-// A node of the two-way tree becomes one of the four-way tree unless both its children do: then it would only be one
-// more step on the way to them.
-static u32 NumberOutputNodes(WorldTreeBuilder &builder)
-{
     u32 count = 0;
     for (u32 i = builder.mNodes.GetCount(); i-- > 0;)
     {
-        BuildNode &node = builder.mNodes[i];
-        if (node.GetCount() > 2 && (i == 0 || builder.mNodes[2 * i + 1].mOutputIndex == kNoNode ||
-                                    builder.mNodes[2 * i + 2].mOutputIndex == kNoNode))
+        if (builder.mNodes[i].GetCount() > 2 &&
+            (i == 0 || indices[2 * i + 1] == kNoNode || indices[2 * i + 2] == kNoNode))
         {
-            node.mOutputIndex = count++;
+            indices[i] = count++;
         }
     }
-    for (BuildNode &node : builder.mNodes)
+    for (u32 &index : indices)
     {
-        node.mOutputIndex = node.mOutputIndex == kNoNode ? kNoNode : count - 1 - node.mOutputIndex;
+        index = index == kNoNode ? kNoNode : count - 1 - index;
     }
-    return count;
+    outCount = count;
+    return true;
 }
 
-static void SetSparseChild(WorldTreeNode &output, u32 child, const BuildNode &node)
+static void SetSparseChild(const WorldTreeBuilder &builder, WorldTreeNode &output, u32 child, u32 index)
 {
-    SetChild(output, child, node.mBox, node.mOutputIndex != kNoNode ? node.mOutputIndex << 8 : node.mItem << 8 | 1);
+    const HalvedBox &node = builder.mNodes[index];
+    const u32 outputIndex = builder.mOutputIndices[index];
+    SetChild(output, child, node.mBox, outputIndex != kNoNode ? outputIndex << 8 : node.mItem << 8 | 1);
 }
 
 static void CollapseTreeSparse(WorldTreeBuilder &builder)
 {
     for (u32 i = 0; i < builder.mNodes.GetCount(); ++i)
     {
-        if (builder.mNodes[i].mOutputIndex == kNoNode)
+        if (builder.mOutputIndices[i] == kNoNode)
         {
             continue;
         }
-        WorldTreeNode &output = builder.mOutput[builder.mNodes[i].mOutputIndex];
+        WorldTreeNode &output = builder.mOutput[builder.mOutputIndices[i]];
         for (u32 side = 0; side < 2; ++side)
         {
             const u32 below = 2 * i + 1 + side;
-            const BuildNode &node = builder.mNodes[below];
-            if (node.mOutputIndex != kNoNode || node.GetCount() == 1)
+            if (builder.mOutputIndices[below] != kNoNode || builder.mNodes[below].GetCount() == 1)
             {
-                SetSparseChild(output, 2 * side, node);
+                SetSparseChild(builder, output, 2 * side, below);
                 continue;
             }
-            SetSparseChild(output, 2 * side, builder.mNodes[2 * below + 1]);
-            SetSparseChild(output, 2 * side + 1, builder.mNodes[2 * below + 2]);
+            SetSparseChild(builder, output, 2 * side, 2 * below + 1);
+            SetSparseChild(builder, output, 2 * side + 1, 2 * below + 2);
         }
     }
 }
 
 static void CollectLeafItems(WorldTreeBuilder &builder, u32 index)
 {
-    const BuildNode &node = builder.mNodes[index];
+    const HalvedBox &node = builder.mNodes[index];
     if (node.GetCount() == 1)
     {
         builder.mOrder[builder.mOrderCount++] = node.mItem;
@@ -250,7 +148,7 @@ static void CollapseTreeHeap(WorldTreeBuilder &builder, u32 index, u32 outputInd
     {
         const u32 below = 4 * index + 3 + child;
         const u32 outputBelow = 4 * outputIndex + 1 + child;
-        const BuildNode &node = builder.mNodes[below];
+        const HalvedBox &node = builder.mNodes[below];
         const u32 count = node.GetCount();
         if (count > kMostLeafItems)
         {
@@ -294,8 +192,10 @@ bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes)
     {
         return BuildSmallTree(tree, boxes);
     }
-    WorldTreeBuilder builder(boxes);
-    if (boxes.mCount > kMostItems || !BuildTwoWayTree(builder) || !MakeEmptyNodes(tree, NumberOutputNodes(builder)))
+    WorldTreeBuilder builder;
+    u32 count;
+    if (boxes.mCount > kMostItems || !HalveBoxes(boxes, builder.mNodes) || !NumberOutputNodes(builder, count) ||
+        !MakeEmptyNodes(tree, count))
     {
         return false;
     }
@@ -316,8 +216,8 @@ bool BuildWorldTree(WorldTree &tree, Span<const Bounds> boxes, u32 *outOrder)
     {
         return BuildSmallTree(tree, boxes);
     }
-    WorldTreeBuilder builder(boxes);
-    if (boxes.mCount > kMostItems || !BuildTwoWayTree(builder) ||
+    WorldTreeBuilder builder;
+    if (boxes.mCount > kMostItems || !HalveBoxes(boxes, builder.mNodes) ||
         !MakeEmptyNodes(tree, FindLastOutputIndex(builder, 0, 0) + 1))
     {
         return false;

@@ -7,11 +7,6 @@
 
 namespace Kovra
 {
-bool SetWorkingFolder(const char *folder)
-{
-    return chdir(folder) == 0;
-}
-
 static int FoldPathCharacter(char c)
 {
     return c == '\\' ? '/' : std::tolower(static_cast<unsigned char>(c));

@@ -51,6 +51,10 @@ static Span<const DisplayMode> ReadModes(DisplayMode (&modes)[kMaxModes])
 /// Makes all targets again. The horizontal field of view stays, the vertical one follows the picture's shape.
 static bool ChangeTargets(i32 width, i32 height, f32 scale)
 {
+    if (!gContext)
+    {
+        return false;
+    }
     const FrameSize before = GetFrameSize();
     const f32 horizontalFov = 2 * GetCurrentView().mHorizontal.mAngle;
     ReleaseSizeDependentTargets();
@@ -97,30 +101,33 @@ bool OnWindowResized(i32 width, i32 height)
     return isDone;
 }
 
-/// Not every driver notices that a window has another size, and would go on in the old one.
-static void RenewSwapChain(Window &window)
+/// False while the window keeps its size, or when there is none.
+static bool HasWindowChangedSize()
 {
-    const FrameSize &size = GetFrameSize();
-    const WindowStatus status = window.GetStatus();
-    if (status.mWidth != sDesktopWidth || status.mHeight != sDesktopHeight)
+    const Window *window = GetWindow();
+    if (!window || !window->GetHandle())
     {
-        sDesktopWidth = status.mWidth;
-        sDesktopHeight = status.mHeight;
-        if (!SwapChain::Start(
-                window.GetHandle(), static_cast<u32>(size.mWindowWidth), static_cast<u32>(size.mWindowHeight)))
-        {
-            ConsolePrint(u"The picture can't be shown in the window");
-        }
-        FindBackBuffer();
+        return false;
     }
+    const WindowStatus status = window->GetStatus();
+    const bool hasChanged = status.mWidth != sDesktopWidth || status.mHeight != sDesktopHeight;
+    sDesktopWidth = status.mWidth;
+    sDesktopHeight = status.mHeight;
+    return hasChanged;
 }
 
 void FollowWindow()
 {
-    Window *window = GetWindow();
-    if (window && window->GetHandle())
+    // Not every driver notices that a window has another size: it would go on in the old one.
+    if (HasWindowChangedSize())
     {
-        RenewSwapChain(*window);
+        const FrameSize &size = GetFrameSize();
+        if (!SwapChain::Start(
+                GetWindow()->GetHandle(), static_cast<u32>(size.mWindowWidth), static_cast<u32>(size.mWindowHeight)))
+        {
+            ConsolePrint(u"The picture can't be shown in the window");
+        }
+        FindBackBuffer();
     }
     if (sFullScreenIsPending && IsFullScreen())
     {
@@ -138,6 +145,7 @@ void StartDisplay()
     const u32 height = static_cast<u32>(size.mWindowHeight);
     EnterFullScreen(IsFullScreen() ? FindStartMode(all, width, height, GetStartupOptions().mRefreshRate) : nullptr);
     gWindowHooks.mResizeRenderer = OnWindowResized;
+    HasWindowChangedSize(); // from now on
 }
 
 void StopDisplay()

@@ -72,8 +72,23 @@ static void BindOutputTarget()
 void LayOutForRenderSize()
 {
     RefreshFrameConstantsIfDirty();
-    BindOutputTarget();
+    ResetScissorRect();
     RunSteps(kSizeSteps);
+}
+
+RenderSizeScope::RenderSizeScope(i32 width, i32 height)
+    : mWidth(GetFrameSize().mWidth), mHeight(GetFrameSize().mHeight), mAspect(GetDisplayAspect())
+{
+    SetRenderSize(width, height);
+    SetDisplayAspect(static_cast<f32>(width) / static_cast<f32>(height));
+    LayOutForRenderSize();
+}
+
+RenderSizeScope::~RenderSizeScope()
+{
+    SetRenderSize(mWidth, mHeight);
+    SetDisplayAspect(mAspect);
+    LayOutForRenderSize();
 }
 
 /// The program never runs more than two frames ahead of the graphics card.
@@ -118,7 +133,6 @@ static void EndRenderFrame()
 void BeginFramePass()
 {
     EnterRenderLock();
-    gFrameState.mInFrame = true;
     gFrameState.mIsHdrScene = true;
     if (gContext)
     {
@@ -134,7 +148,6 @@ void EndFramePass()
         EndRenderFrame();
         RunSteps(kEndSteps);
     }
-    gFrameState.mInFrame = false;
     LeaveRenderLock();
 }
 
@@ -180,6 +193,7 @@ void ResolveSupersampling()
         CopyTextureToTarget(GetSceneColourView(), GetOutputTarget(), size.mWindowWidth, size.mWindowHeight);
         SetRenderSize(size.mWindowWidth, size.mWindowHeight);
         LayOutForRenderSize();
+        BindOutputTarget();
     }
 }
 

@@ -8,7 +8,6 @@ namespace Kovra
 {
 struct FrameState
 {
-    bool mInFrame = false;
     bool mIsHdrScene = false;          // the scene is in the G-buffer, and tone mapping is still to come
     bool mIsResolved = false;          // with supersampling: the picture has the window's size now
     TextureView *mSceneCopy = nullptr; // taken in this frame
@@ -33,7 +32,12 @@ void FindBackBuffer();
 /// The render size that belongs to a size of the window, with supersampling.
 i32 GetScaledSize(i32 windowSize);
 
-/// Binds the output target, and brings shaders and 2D layers to its size.
+/// For drawing into a picture of another size.
+void SetRenderSize(i32 width, i32 height);
+bool IsFrameSizeChanged(); ///< Since the frame constants were last written.
+void ClearFrameSizeChanged();
+
+/// Brings shaders, scissor and 2D layers to the render size.
 void LayOutForRenderSize();
 
 /// Draws the finished picture into the back buffer.

@@ -10,7 +10,7 @@ struct RenderOptions
 {
     f32 mOutputGamma = 1; // exponent: below 1 is brighter
     bool mUseVSync = false;
-    bool mSyncToGpu = false; // less delay between mouse and picture, fewer frames
+    bool mSyncToGpu = false; // never more than two frames ahead of the graphics card: less delay behind the mouse
     u32 mMaxAnisotropy = 1;  // 1 to 16
 };
 extern RenderOptions gRenderOptions;

@@ -52,7 +52,7 @@ static constexpr Pass kPasses[] = {
     {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "lights, shadows, ambient occlusion, fog", RenderFeature::Always, nullptr},
-    {kPassWaterForward, "water", RenderFeature::Water, nullptr},
+    {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, nullptr},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
     {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},

@@ -59,7 +59,8 @@ void ReportRenderInitFailure(i32 code)
 {
     char text[512];
     FormatString(text, sizeof(text), "Failed to initialise D3D11; Error Code %d", code);
-    std::fprintf(stderr, "%s\n", GraphicsDevice::GetFailure());
+    std::fputs(GraphicsDevice::GetFailure(), stderr);
+    std::fputc('\n', stderr);
     ReleaseRendererResources();
     ShowMessageBox("Corvane Velmoran 2", text);
     EndProcess(1);
@@ -81,8 +82,7 @@ static bool StartPicture()
     const Window *window = GetWindow();
     return SwapChain::Start(
                window ? window->GetHandle() : nullptr, static_cast<u32>(width), static_cast<u32>(height)) &&
-           CreateFrameConstants() && CreateSharedStates() &&
-           CreateSizeDependentTargets(width, height, 1);
+           CreateFrameConstants() && CreateSharedStates() && CreateSizeDependentTargets(width, height, 1);
 }
 
 void InitRenderer()

@@ -4,8 +4,7 @@
 //
 //   G-buffer 0..2   light, surface, albedo (see shaders/shared.hlsli); the lights add to the first
 //   depth           with stencil, cleared when the frame begins
-//   output target   what the player sees: tone mapping writes it first, then screen effects and all 2D layers draw on
-//   it
+//   output target   what the player sees: tone mapping writes it first, then screen effects and 2D layers draw on it
 //
 // With supersampling the finished scene is copied down to a picture of the window's size; the 2D layers draw on that
 // one. GetOutputTarget always answers with the right one, so ask for it where it is used.
@@ -42,10 +41,21 @@ struct FrameSize
 
 const FrameSize &GetFrameSize();
 
-/// For drawing into a picture of another size within a frame. Put the old one back.
-void SetRenderSize(i32 width, i32 height);
-bool IsFrameSizeChanged(); ///< Since the frame constants were last written.
-void ClearFrameSizeChanged();
+/// Within a frame, while it lives: the render size is that of a target of your own, and the 2D layers are laid out for
+/// it.
+class RenderSizeScope
+{
+public:
+    RenderSizeScope(i32 width, i32 height);
+    ~RenderSizeScope();
+    RenderSizeScope(const RenderSizeScope &) = delete;
+    RenderSizeScope &operator=(const RenderSizeScope &) = delete;
+
+private:
+    i32 mWidth;
+    i32 mHeight;
+    f32 mAspect;
+};
 
 // To draw into.
 TextureView *GetOutputTarget();       ///< Converts linear colours to sRGB.

@@ -1,22 +1,43 @@
 #include "world/flow/app_state.h"
 
+#include "core/console/registry.h"
+#include "core/input/devices.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "world/flow/async_loader.h"
+#include "world/flow/flow_steps.h"
+#include "world/flow/front_end_loading.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+#include "world/flow/startup_loading.h"
 
 namespace Kovra
 {
 static ApplicationState sState;
 static ApplicationState sRequestedState;
 static bool sQuit;
+static f32 sLetterboxAspect;
+static bool sUsesGamePad;
 
-void RequestApplicationState(ApplicationState state) { sRequestedState = state; }
-
-ApplicationState GetApplicationState() { return sState; }
-
-void ResetApplicationState()
+void RequestApplicationState(ApplicationState state)
 {
-    sState = ApplicationState::Startup;
-    sRequestedState = ApplicationState::Startup;
-    sQuit = false;
+    sRequestedState = state;
+}
+
+ApplicationState GetApplicationState()
+{
+    return sState;
+}
+
+static void SwitchApplicationState()
+{
+    const ApplicationState state = sRequestedState;
+    if (state != sState)
+    {
+        RunApplicationSteps(sState, Moment::Leave);
+        sState = state;
+        RunApplicationSteps(sState, Moment::Enter);
+    }
 }
 
 static void RunStateStep()
@@ -24,21 +45,80 @@ static void RunStateStep()
     switch (sState)
     {
     case ApplicationState::Startup:
-        RequestApplicationState(ApplicationState::FrontEnd);
+        if (RunLoadStateMachine())
+        {
+            RequestApplicationState(ApplicationState::FrontEnd);
+        }
+        break;
+    case ApplicationState::InLevel:
+        RunLevelPlayState();
+        break;
+    case ApplicationState::LevelStartSync:
+        RunLevelStartSync();
         break;
     case ApplicationState::Quit:
         sQuit = true;
         break;
-    default:
+    case ApplicationState::FrontEnd:
+        UpdateFrontEndWorld(); // the menus' own states take over from here
         break;
     }
 }
 
+static void UpdateGamePadFlag()
+{
+    sUsesGamePad = IsPadInUse();
+}
+
+static constexpr FlowStep kFrameSteps[] = {
+    {"state of the program", SwitchApplicationState},
+    {"network game: state of the connection", nullptr},
+    {"whether the player uses a pad", UpdateGamePadFlag},
+    {"audio, while no update tasks run", nullptr},
+    {"network game: link", nullptr},
+    {"checkpoints: UpdateProfileSaves", nullptr},
+    {"what the state does", RunStateStep},
+    {"clocks", UpdateFrameTimer},
+    {"network game: session, chat", nullptr},
+};
+
 bool RunFrame()
 {
-    sState = sRequestedState;
-    RunStateStep();
-    UpdateFrameTimer();
+    RunFlowSteps(kFrameSteps);
     return !sQuit;
+}
+
+void ResetApplicationState()
+{
+    sState = ApplicationState::Startup;
+    sRequestedState = ApplicationState::Startup;
+    sQuit = false;
+    SetLetterboxAspect(16.0f / 9);
+    ResetGameSettings();
+    ResetStartupLoading();
+    ResetFrontEndWorld();
+}
+
+void ShutdownGameFlow()
+{
+    RequestApplicationState(ApplicationState::Quit);
+    SwitchApplicationState();
+    LeaveFrontEndWorld(); // what start-up may have loaded of it
+    ShutdownAsyncLoader();
+}
+
+void SetLetterboxAspect(f32 aspect)
+{
+    sLetterboxAspect = aspect;
+}
+
+f32 GetLetterboxAspect()
+{
+    return sLetterboxAspect;
+}
+
+void RegisterGamePadFlag()
+{
+    RegisterBoolVariable(u"Player.UsingGamePad", &sUsesGamePad);
 }
 }

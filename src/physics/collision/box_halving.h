@@ -1,0 +1,22 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/bounds.h"
+
+namespace Kovra
+{
+struct HalvedBox
+{
+    u32 GetCount() const { return mLeftCount + mRightCount; }
+
+    Bounds mBox;
+    u32 mLeftCount = 0; // items; a leaf has its one on the left
+    u32 mRightCount = 0;
+    u32 mItem = 0; // of a leaf
+};
+
+/// Halves the boxes again and again, along the axis that gives the smaller ones, until each stands alone. Below node i
+/// stand nodes 2i + 1 and 2i + 2; the last nodes, as many as there are boxes, are the leaves. The same boxes give the
+/// same nodes on every machine. False without boxes or memory.
+[[nodiscard]] bool HalveBoxes(Span<const Bounds> boxes, DynamicArray<HalvedBox> &outNodes);
+}

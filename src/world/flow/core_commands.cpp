@@ -1,0 +1,138 @@
+#include "world/flow/core_commands.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "platform/graphics/graphics.h"
+#include "world/flow/app_state.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/flow_steps.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+#include "world/flow/selected_level.h"
+
+namespace Kovra
+{
+/// Without menus nobody can answer: then it is a yes.
+static void AskPlayer(FlowQuestion question, void (*confirm)())
+{
+    if (gFlowHooks.mAskPlayer)
+    {
+        gFlowHooks.mAskPlayer(question, confirm);
+    }
+    else
+    {
+        confirm();
+    }
+}
+
+static bool StartGame(const char *level, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Starts a single player game from the front end, using the given level name");
+    }
+    if (noArgument || GetApplicationState() != ApplicationState::FrontEnd)
+    {
+        return true;
+    }
+    char path[96];
+    FormatString(path, sizeof(path), "Envs/%s.pc", level);
+    SelectLevel(path);
+    gGameSettings.mIsHosting = true;
+    RequestApplicationState(ApplicationState::InLevel);
+    return true;
+}
+
+static bool QuitToFrontEnd(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ReturnToFrontEnd();
+    }
+    return true;
+}
+
+static bool AskToLeave(bool showHelp)
+{
+    if (!showHelp)
+    {
+        AskPlayer(FlowQuestion::LeaveGame, ReturnToFrontEnd);
+    }
+    return true;
+}
+
+static bool Restart(bool showHelp)
+{
+    if (!showHelp && GetApplicationState() == ApplicationState::InLevel)
+    {
+        RequestLevelRestart(false);
+    }
+    return true;
+}
+
+static bool AskToRestart(bool showHelp)
+{
+    if (!showHelp)
+    {
+        AskPlayer(FlowQuestion::Restart, [] { Restart(false); });
+    }
+    return true;
+}
+
+static bool AskToQuitProgram(bool showHelp)
+{
+    if (!showHelp)
+    {
+        AskPlayer(FlowQuestion::QuitProgram, [] { RequestApplicationState(ApplicationState::Quit); });
+    }
+    return true;
+}
+
+static bool PrintGraphicsLevel(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%s", GraphicsDevice::GetFeatureLevel() < 0xB000 ? "DX10" : "DX11");
+}
+
+static void RegisterCoreCommands()
+{
+    RegisterCommand(u"Core.Quit", QuitToFrontEnd);
+    RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
+    RegisterCommand(u"Core.Restart", Restart);
+    RegisterTextCommand(u"Core.StartGame", StartGame);
+    RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
+    RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
+    RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
+    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
+    RegisterGamePadFlag();
+}
+
+static void PrintVersion()
+{
+    ConsolePrint(u"Corvane: Velmoran v%S", "1.00");
+}
+
+static constexpr FlowStep kSteps[] = {
+    {"properties of the player for flow graphs, filter of messages", nullptr},
+    {"render passes of the game", nullptr},
+    {"hits: ApplyHitAsDamage", nullptr},
+    {"pickups: BuildPickupTable", nullptr},
+    {"camera shakes: who is a player", nullptr},
+    {"weapons: tuning by material", nullptr},
+    {"audio: speed of parameters", nullptr},
+    {"\"Core.\" commands", RegisterCoreCommands},
+    {"menus, their pages and commands", nullptr},
+    {"map rotation, statistics, multiplayer machines", nullptr},
+    {"pointer of the menus", nullptr},
+    {"achievements", nullptr},
+    {"input of the local player", nullptr},
+    {"votes", nullptr},
+    {"version", PrintVersion},
+    {"invitation that came with the start", nullptr},
+};
+
+void InitGame()
+{
+    RunFlowSteps(kSteps);
+}
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+// Small things that break off characters and fly about: helmets, parts of equipment. Whoever breaks them off asks for
+// them here; they are made at the end of the frame's entity update. There are never more than 32 for long.
+//
+// Main thread.
+
+#include "core/maths/matrix.h"
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct SpawnRequest
+{
+    EntityId mOwner = kNoEntity;
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+    Vector3 mPoint; // where the owner was hit, and from where
+    Vector3 mDirection;
+    u32 mValues[3] = {};
+    u32 mFlags = 0;
+};
+
+/// When 32 are waiting the oldest is dropped.
+void RequestSpawn(const SpawnRequest &request);
+
+/// Part of everything that is made from a request. Times are those of the game clock.
+class SpawnedObject
+{
+public:
+    SpawnedObject();
+    virtual ~SpawnedObject();
+    SpawnedObject(const SpawnedObject &) = delete;
+    SpawnedObject &operator=(const SpawnedObject &) = delete;
+
+    /// It is to go soon. Called once.
+    virtual void Expire() = 0;
+
+    f32 mStartTime = 0;
+    f32 mEndTime = 0;
+    bool mIsPersistent = false; // stays, and doesn't count
+
+private:
+    friend void CapSpawnedObjects();
+
+    bool mIsExpired = false;
+    SpawnedObject *mNext;
+};
+
+/// Owner: characters. Makes the object.
+extern void (*gCreateSpawnedObject)(const SpawnRequest &request);
+
+// Tasks of a frame.
+/// With more than 32, the one with the shortest life expires.
+void CapSpawnedObjects();
+void SpawnRequestedObjects();
+
+/// When a level begins.
+void ForgetSpawnRequests();
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// Why a game ended before its time. Other machines send these numbers.
+enum class DisconnectReason : u32
+{
+    None,
+    Unknown,
+    ServerQuit,
+    ServerKick,
+    Voted,
+    Checksum,
+    Cheating,
+    AuthDenied,
+    ServerFull,
+    Password,
+    Version,
+    Timeout,
+    NetworkingError,
+    ServerReset,
+    WrongChallengeResponse,
+    ClientReset,
+    ConnectionDropped,
+    ProfileLoggedOut,
+    FailedToListServer,
+    Idle,
+    ClientQuit = 27,
+    LatencyTooHigh = 28,
+};
+
+/// "" for numbers without a name.
+const char *DisconnectReasonName(DisconnectReason reason);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+// What the game flow asks of subsystems that aren't there yet. The owner of each group enters his functions at
+// start-up; until then the answers are those of a game on this machine alone, without menus and lobby. What is
+// only to be called at some moment isn't here: it has its line in flow_steps.cpp or update_tasks.cpp.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+template <class T>
+class DynamicArray;
+
+enum class DisconnectReason : u32;
+
+/// What the player is asked before something is lost.
+enum class FlowQuestion : u8
+{
+    LeaveGame,
+    Restart, // from the last checkpoint, or without one from the start
+    QuitProgram,
+};
+
+struct FlowHooks
+{
+    // Owner: gui/. Pages go by the hash of their name. These are UpdateGUI, DrawGUIOverlay, OpenMenuPage and so on.
+    void (*mUpdateGUI)();
+    void (*mDrawGUI)();
+    bool (*mOpenPage)(u32 page, bool takesFocus, bool backLink);
+    bool (*mClosePage)(u32 page, bool immediately);
+    void (*mCloseAllPages)(bool immediately);
+    bool (*mIsPageClosing)(u32 page);
+    u32 (*mGetCurrentPage)(); // 0: none
+    void (*mTakeReadPages)(DynamicArray<u32> &outPages);
+    bool (*mReleasePage)(u32 page);
+
+    // Owner: frontend/.
+    void (*mAskPlayer)(FlowQuestion question, void (*confirm)()); // `confirm` is called when the player says yes
+    bool (*mIsShowingResults)();                                  // after a level, until the player goes on
+
+    // Owner: online/, for games with a lobby or over the network.
+    DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
+    bool (*mIsGameAbandoned)();           // the others have gone: true when the flow has been sent elsewhere
+    bool (*mIsGameReady)();               // the lobby lets the level begin
+    bool (*mIsWaitingForPlayers)();       // before the next level
+    bool (*mIsWaitingForStatistics)();    // of the player, at start-up
+
+    /// Owner: the player's progress. The level is one of the solo campaign.
+    void (*mEnterSoloLevel)(NameHash level);
+
+    /// Owner: the host's bookkeeping of players: false while somebody isn't ready to play.
+    bool (*mArePlayersReady)();
+
+    /// Owner: checkpoints. Brings the level back to its last checkpoint or its start. False when there is nothing to
+    /// read.
+    bool (*mRestoreLevel)(bool fromCheckpoint);
+};
+extern FlowHooks gFlowHooks;
+
+/// Without a function the answer is false, 0 or nothing.
+template <class Result, class... Parameters, class... Arguments>
+Result CallHook(Result (*hook)(Parameters...), Arguments &&...arguments)
+{
+    return hook ? hook(arguments...) : Result();
+}
+}

@@ -1,0 +1,432 @@
+#include "world/flow/flow_steps.h"
+
+#include "core/console/panel.h"
+#include "core/console/print.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/nodes/node_tree.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/core/state_requests.h"
+#include "entity/messages/event_links.h"
+#include "physics/collision/static_world.h"
+#include "render/core/render_textures.h"
+#include "render/core/view.h"
+#include "resources/blueprints/damage_types.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/loading/load_sets.h"
+#include "resources/textures/streaming.h"
+#include "resources/textures/texture_names.h"
+#include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
+#include "world/flow/deferred_spawns.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/front_end_loading.h"
+#include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_pages.h"
+#include "world/flow/level_states.h"
+#include "world/flow/loading_screen.h"
+#include "world/flow/network_steps.h"
+#include "world/flow/screen_fade.h"
+#include "world/flow/update_tasks.h"
+
+namespace Kovra
+{
+namespace
+{
+template <class State>
+struct StateStep
+{
+    State mState;
+    Moment mMoment;
+    FlowStep mStep;
+};
+
+constexpr u32 kBlack = 0xFF000000;
+}
+
+// Functions that a table calls with arguments of its own.
+
+static void SetFrontEndSettings()
+{
+    gGameSettings.mLocalPlayerCount = 1;
+    gGameSettings.mIsHosting = true;
+    gGameSettings.mIsNetworked = false;
+    SetLetterboxAspect(16.0f / 9);
+}
+
+static void SetLevelAspect()
+{
+    SetLetterboxAspect(2.35f);
+}
+
+static void ClearLevelComplete()
+{
+    SetLevelComplete(false);
+}
+
+static void AllowToContinue()
+{
+    SetReadyToContinue(true);
+}
+
+static void FadeInFromLoading()
+{
+    StartScreenFade(FadeMode::FromColour, 1.5f, kBlack);
+}
+
+static void FadeIn()
+{
+    FinishLoading();
+    StartScreenFade(FadeMode::FromColour, 1, kBlack);
+}
+
+/// A game without warm-up. Nobody moves while the timer is 0.
+static void StartMatch()
+{
+    if (GetLevelTimer() == 0 && !IsAdversarialGame())
+    {
+        SetLevelTimer(gFrameTimer.mGameClock);
+    }
+}
+
+static void CloseAllPages()
+{
+    CallHook(gFlowHooks.mCloseAllPages, false);
+}
+
+/// Black, with the menus that are still closing.
+static void HideWorld()
+{
+    SetLoadingScreenShown(true);
+}
+
+static void PrefetchTextures()
+{
+    PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
+}
+
+static void StartLevelTasks()
+{
+    SetLevelHooks(true);
+}
+
+static void StopLevelTasks()
+{
+    SetLevelHooks(false);
+}
+
+static void ResetEntityNumbers()
+{
+    ResetEntityIdState();
+    ResetStateRequests();
+}
+
+static void UnloadExtraContent()
+{
+    UnloadLoadSet("DLC");
+}
+
+static void UnloadLevelFiles()
+{
+    UnloadLoadSet("InGame");
+}
+
+// The program
+
+static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
+    {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
+    {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
+    {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
+
+    {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
+    {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
+    {ApplicationState::InLevel, Moment::Enter, {"mission in the level catalogue", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
+    {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
+    {ApplicationState::InLevel, Moment::Leave, {"configuration of characters", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},
+    {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
+
+    {ApplicationState::LevelStartSync, Moment::Enter, {"level catalogue: level to load", nullptr}},
+    {ApplicationState::LevelStartSync, Moment::Enter, {"time-out", StartLevelSync}},
+    {ApplicationState::LevelStartSync, Moment::Leave, {"network game: who hosts the level", nullptr}},
+
+    {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"world", LeaveFrontEndWorld}},
+};
+
+static constexpr FlowStep kStartupDataSteps[] = {
+    {"materials: EndStartupMaterials", nullptr},
+};
+
+// The beginning of a world, of a level as well as of the front end's
+
+static constexpr FlowStep kStartSteps[] = {
+    {"entities: tuning values, first states", ReapplyAllEntityStates},
+    {"node points", BuildNodePointTree},
+    {"character of the local player, at the first start point", nullptr},
+    {"client halves of the entities", BeginNetworkPlay},
+    {"client objects: the level begins", StartClientObjects},
+};
+
+// A level's way through its states
+
+static constexpr StateStep<LevelState> kLevelSteps[] = {
+    {LevelState::Load, Moment::Enter, {"network game: session prepares the level", nullptr}},
+    {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
+    {LevelState::Load, Moment::Enter, {"level catalogue: ResetLevelCatalogueState", nullptr}},
+    {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", nullptr}},
+    {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
+    {LevelState::Load, Moment::Enter, {"weapons: check of the level's record", nullptr}},
+    {LevelState::Load, Moment::Leave, {"weapons: data of the level", nullptr}},
+
+    {LevelState::Synchronise, Moment::Enter, {"multiplayer: BeginMatch", nullptr}},
+
+    {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"players to wait for: FillPendingPlayers", nullptr}},
+    {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
+    {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::WaitForLevel, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
+
+    {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"tuning of movement: LoadLocomotionTuning", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
+    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
+    {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
+    {LevelState::StartWorld, Moment::Enter, {"drawing of players, HUD and markers: render passes", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
+    {LevelState::StartWorld, Moment::Leave, {"textures that are seen first", PrefetchTextures}},
+    {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
+    {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
+
+    {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", nullptr}},
+    {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
+    {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
+
+    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", FadeIn}},
+    {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},
+    {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
+    {LevelState::Play, Moment::Leave, {"checkpoints: pending save", nullptr}},
+    {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
+
+    {LevelState::CloseMenus, Moment::Enter, {"players: EnterLevelChange", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
+    {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
+    {LevelState::CloseMenus, Moment::Leave, {"in-game menus", nullptr}},
+
+    {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
+
+    {LevelState::Results, Moment::Enter, {"results of the level: OnLevelEnd", nullptr}},
+    {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
+    {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
+
+    {LevelState::End, Moment::Leave, {"players who were waited for", nullptr}},
+    {LevelState::End, Moment::Leave, {"loader", FinishLoading}},
+};
+
+static constexpr FlowStep kPlaySteps[] = {
+    {"update tasks", RunUpdateTasks},
+    {"network game: pause", nullptr},
+    {"time that was played", CountPlayTime},
+    {"surroundings that change with time", nullptr},
+    {"benchmark: RecordBenchmarkFrame", nullptr},
+    {"checkpoints: requests, whether there is one", nullptr},
+    {"pause page", nullptr},
+    {"result page", nullptr},
+    {"\"Dravik2.MP.WarmupTime\"", nullptr},
+};
+
+// The end of a world. Nothing may be left that points into the files of a level when they are unloaded.
+
+static constexpr FlowStep kPrepareSteps[] = {
+    {"load that runs", StopLoading},
+    {"world", ResetWorldState},
+    {"object bounds", nullptr},
+    {"decals", nullptr},
+};
+
+static constexpr FlowStep kResetSteps[] = {
+    {"videos", nullptr},
+    {"screen effects", nullptr},
+    {"world geometry", nullptr},
+    {"console", ResetConsole},
+    {"transition between places: ResetScreenFade", nullptr},
+    {"typed nodes", nullptr},
+    {"entities", TearDownWorld},
+    {"numbers of entities", ResetEntityNumbers},
+    {"node points", FreeNodePointTree},
+    {"navigation: ResetNavigationGraph", nullptr},
+    {"links between events", ClearEventLinks},
+    {"resource trees", nullptr},
+    {"point registry: ResetPointRegistry", nullptr},
+    {"animation, cutscenes", nullptr},
+    {"material remaps", nullptr},
+    {"materials: ClearMaterials", nullptr},
+    {"textures of the level", ReleaseLevelTextures},
+    {"particle effects: ResetEffectsForLevel", nullptr},
+    {"GUI pages of the level", nullptr},
+    {"audio: UnloadLevelAudio", nullptr},
+    {"world objects", nullptr},
+    {"ground cover", nullptr},
+    {"menu actions", nullptr},
+    {"HUD", nullptr},
+    {"physics world", nullptr},
+    {"static collision", FreeStaticCollisionQuads},
+    {"visibility", nullptr},
+    {"dynamic lights", nullptr},
+    {"timed callbacks", nullptr},
+    {"network records", nullptr},
+    {"extra content", UnloadExtraContent},
+    {"world geometry, for the second time", nullptr},
+};
+
+static constexpr FlowStep kLevelResetSteps[] = {
+    {"entities", TearDownWorld},
+    {"messages on their way", ClearDelayedLinks},
+    {"numbers of entities", ResetEntityNumbers},
+    {"physics constraints", nullptr},
+    {"particle effects, animation", nullptr},
+    {"physics world", nullptr},
+    {"dynamic lights", nullptr},
+    {"world geometry", nullptr},
+    {"HUD", nullptr},
+};
+
+static constexpr FlowStep kTearDownSteps[] = {
+    {"network game: records of the level", nullptr},
+    {"tasks of a level", StopLevelTasks},
+    {"shot trails: FreeShotTrailPool", nullptr},
+    {"weapons: sounds, hooks in the renderer", nullptr},
+    {"characters: animation trees", nullptr},
+    {"player object", DestroyLocalPlayerObject},
+    {"AI: memories, player records", nullptr},
+    {"world", PrepareLevelLoad},
+    {"files of the level", UnloadLevelFiles},
+    {"multiplayer: teams, lobby", nullptr},
+    {"campaign: pending save", nullptr},
+    {"network game: session of the level", nullptr},
+    {"draw lists", nullptr},
+    {"HUD, in-game menus, subtitles", nullptr},
+    {"animation names", nullptr},
+    {"screen fade", StopScreenFade},
+    {"checkpoints", nullptr},
+    {"network game: replication", nullptr},
+};
+
+void RunFlowSteps(Span<const FlowStep> steps)
+{
+    for (const FlowStep &step : steps)
+    {
+        if (step.mRun)
+        {
+            step.mRun();
+        }
+    }
+}
+
+template <class State, u32 N>
+static void RunStateSteps(const StateStep<State> (&steps)[N], State state, Moment moment)
+{
+    for (const StateStep<State> &step : steps)
+    {
+        if (step.mState == state && step.mMoment == moment)
+        {
+            RunFlowSteps({&step.mStep, 1});
+        }
+    }
+}
+
+void RunApplicationSteps(ApplicationState state, Moment moment)
+{
+    RunStateSteps(kApplicationSteps, state, moment);
+}
+
+void RunLevelSteps(LevelState state, Moment moment)
+{
+    RunStateSteps(kLevelSteps, state, moment);
+}
+
+void KeepStartupData()
+{
+    RunFlowSteps(kStartupDataSteps);
+}
+
+void StartWorld()
+{
+    RunFlowSteps(kStartSteps);
+}
+
+void UpdateLevel()
+{
+    RunFlowSteps(kPlaySteps);
+}
+
+void PrepareLevelLoad()
+{
+    RunFlowSteps(kPrepareSteps);
+}
+
+void ResetWorldState()
+{
+    RunFlowSteps(kResetSteps);
+}
+
+void ResetLevelWorld()
+{
+    RunFlowSteps(kLevelResetSteps);
+}
+
+void TearDownLevel()
+{
+    RunFlowSteps(kTearDownSteps);
+}
+
+void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps)
+{
+    for (const FlowStep &step : steps)
+    {
+        if (!step.mRun)
+        {
+            ConsolePrint(u"%s: %s is not built yet", title, step.mName);
+        }
+    }
+}
+
+bool ListUnbuiltFlow(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Lists what is not built yet of frames, levels and their ends");
+    }
+    for (const StateStep<ApplicationState> &step : kApplicationSteps)
+    {
+        ListUnbuiltFlowSteps(u"Program", {&step.mStep, 1});
+    }
+    ListUnbuiltFlowSteps(u"Start-up data", kStartupDataSteps);
+    ListUnbuiltFlowSteps(u"World begins", kStartSteps);
+    for (const StateStep<LevelState> &step : kLevelSteps)
+    {
+        ListUnbuiltFlowSteps(u"Level", {&step.mStep, 1});
+    }
+    ListUnbuiltFlowSteps(u"Frame of a level", kPlaySteps);
+    ListUnbuiltFlowSteps(u"World ends", kPrepareSteps);
+    ListUnbuiltFlowSteps(u"World ends", kResetSteps);
+    ListUnbuiltFlowSteps(u"Back to a checkpoint", kLevelResetSteps);
+    ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
+    ListUnbuiltUpdateTasks();
+    return true;
+}
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+// What is to be done when the program, the front end or a level begins and ends. Most of it belongs to other
+// subsystems: the tables in flow_steps.cpp name it in the order in which it happens, and whoever builds a step enters
+// its function there. Tasks of a frame are in update_tasks.cpp.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+enum class ApplicationState : i32;
+enum class LevelState : i32;
+
+struct FlowStep
+{
+    const char *mName;
+    void (*mRun)(); // null: not built yet
+};
+
+void RunFlowSteps(Span<const FlowStep> steps);
+
+enum class Moment : u8
+{
+    Enter,
+    Leave,
+};
+void RunApplicationSteps(ApplicationState state, Moment moment);
+void RunLevelSteps(LevelState state, Moment moment);
+
+/// Keeps what the program has loaded so far beyond the end of levels.
+void KeepStartupData();
+
+/// Activates the entities that were loaded: a level begins, or the front end.
+void StartWorld();
+
+/// One frame of a level that is played.
+void UpdateLevel();
+
+/// Ends a load that runs, and everything that lives in the world. Before another one is loaded.
+void PrepareLevelLoad();
+void ResetWorldState();
+
+/// Before the state of a level is read from a checkpoint: its files stay.
+void ResetLevelWorld();
+
+/// The level is over: everything of it goes, at last its files.
+void TearDownLevel();
+
+void ListUnbuiltFlowSteps(const char16_t *title, Span<const FlowStep> steps);
+
+/// "Core.ListUnbuiltFlow": the lines without a function, for the developer.
+bool ListUnbuiltFlow(bool showHelp);
+}

@@ -1,0 +1,69 @@
+#include "world/flow/game_settings.h"
+
+#include "core/time/frame_timer.h"
+
+namespace Kovra
+{
+GameSettings gGameSettings;
+
+static f32 sLevelTimer;
+
+bool IsMultiplayerGame()
+{
+    return !gGameSettings.mIsCampaign;
+}
+
+bool IsCoopMultiplayerGame()
+{
+    return IsMultiplayerGame() && !gGameSettings.mIsAdversarial;
+}
+
+bool IsAdversarialGame()
+{
+    return IsMultiplayerGame() && gGameSettings.mIsAdversarial;
+}
+
+void SetAdversarialMode(bool isAdversarial)
+{
+    gGameSettings.mIsAdversarial = isAdversarial;
+}
+
+void ApplyGameModeFlags()
+{
+    const GameMode mode = gGameSettings.mMode;
+    gGameSettings.mIsAdversarial = IsAdversarialMode(mode);
+    gGameSettings.mIsCompetitiveCoop = !IsAdversarialMode(mode) && mode != GameMode::CoopSniperTeams;
+}
+
+void SetLevelTimer(f32 time)
+{
+    sLevelTimer = time;
+}
+
+f32 GetLevelTimer()
+{
+    return sLevelTimer;
+}
+
+f32 GetMatchTimeLeft()
+{
+    const f32 left = sLevelTimer - gFrameTimer.mGameClock;
+    return IsAdversarialGame() && gGameSettings.mMatchTimeLimit != 0 && left > 0 ? left : 0;
+}
+
+bool IsMatchTimeRemaining()
+{
+    return GetMatchTimeLeft() > 0;
+}
+
+f32 GetMatchTimeElapsed()
+{
+    return sLevelTimer == 0 ? 0 : gFrameTimer.mGameClock - sLevelTimer;
+}
+
+void ResetGameSettings()
+{
+    gGameSettings = {};
+    sLevelTimer = 0;
+}
+}

@@ -1,0 +1,47 @@
+#include "world/flow/level_pages.h"
+
+#include "core/text/name_hash.h"
+#include "world/flow/flow_hooks.h"
+
+#include <initializer_list>
+
+namespace Kovra
+{
+static constexpr NameHash kPages[16] = {
+    HashName("HUD"),
+    0,
+    HashName("Scope"),
+    HashName("Pause"),
+    HashName("Map"),
+    HashName("Overlay"),
+    HashName("Binoculars"),
+    HashName("TagMarkers"),
+    HashName("ObjectiveMarkers"),
+    HashName("MatchOverlay"),
+    HashName("Loadout"),
+    HashName("LevelChange"),
+    HashName("Movie"),
+    0,
+    0,
+    HashName("MissionComplete"),
+};
+
+NameHash GetLevelPage(u32 index)
+{
+    return index < sizeof(kPages) / sizeof(kPages[0]) ? kPages[index] : 0;
+}
+
+bool IsNonPauseMenuPageCurrent()
+{
+    const u32 page = CallHook(gFlowHooks.mGetCurrentPage);
+    return page != 0 && page != GetLevelPage(kPageMovie);
+}
+
+void CloseLevelPages()
+{
+    for (const u32 page : {kPageOverlay, kPageMatchOverlay, kPageLoadout})
+    {
+        CallHook(gFlowHooks.mClosePage, GetLevelPage(page), true);
+    }
+}
+}

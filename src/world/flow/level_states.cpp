@@ -1,0 +1,463 @@
+#include "world/flow/level_states.h"
+
+#include "core/console/panel.h"
+#include "core/console/print.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
+#include "render/core/renderer.h"
+#include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
+#include "world/flow/disconnect_reason.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/flow_steps.h"
+#include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_pages.h"
+#include "world/flow/loading_screen.h"
+#include "world/flow/network_steps.h"
+#include "world/flow/screen_fade.h"
+#include "world/flow/selected_level.h"
+#include "world/flow/update_tasks.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kSyncTime = 20; // seconds to wait for other players before a level
+constexpr f32 kEndFadeTime = 3;
+constexpr u32 kBlack = 0xFF000000;
+constexpr u32 kDigestSize = 16;
+
+struct LevelFlow
+{
+    LevelState mState = LevelState::None;
+    LevelState mRequested = LevelState::None;
+    f32 mTimer = 0; // seconds left in a state that waits
+    DisconnectReason mEndReason = DisconnectReason::None;
+    f32 mPlayTime = 0;
+    bool mIsComplete = false;
+    bool mHasNextLevel = false;
+    bool mRestoresCheckpoint = false;
+};
+
+LevelFlow sFlow;
+u8 sLevelDigest[kDigestSize];
+}
+
+void RequestLevelState(LevelState state)
+{
+    sFlow.mRequested = state;
+}
+
+LevelState GetLevelState()
+{
+    return sFlow.mState;
+}
+
+void EndLevel(DisconnectReason reason)
+{
+    sFlow.mEndReason = reason;
+    RequestLevelState(LevelState::End);
+}
+
+DisconnectReason GetLevelEndReason()
+{
+    return sFlow.mEndReason;
+}
+
+void SetLevelComplete(bool isComplete)
+{
+    sFlow.mIsComplete = isComplete;
+}
+
+bool IsLevelComplete()
+{
+    return sFlow.mIsComplete;
+}
+
+void ReturnToFrontEnd()
+{
+    // At start-up it is on its way already.
+    if (GetApplicationState() != ApplicationState::Startup)
+    {
+        RequestApplicationState(ApplicationState::FrontEnd);
+    }
+}
+
+void ContinueToNextLevel()
+{
+    sFlow.mHasNextLevel = true;
+    EndLevel(DisconnectReason::None);
+}
+
+void RequestLevelRestart(bool fromCheckpoint)
+{
+    if (!gFlowHooks.mRestoreLevel)
+    {
+        ContinueToNextLevel(); // the same one, from its files
+        return;
+    }
+    sFlow.mRestoresCheckpoint = fromCheckpoint;
+    RequestLevelState(LevelState::CloseMenus);
+}
+
+Span<const u8> GetLevelDigest()
+{
+    return {sLevelDigest, kDigestSize};
+}
+
+f32 GetLevelPlayTime()
+{
+    return sFlow.mPlayTime;
+}
+
+void CountPlayTime()
+{
+    sFlow.mPlayTime += gFrameTimer.mScaledFrameTime;
+}
+
+/// Beside the level's own, with another extension.
+static void QueueLevelFile(const char *extension)
+{
+    char path[96];
+    if (GetLevelFilePath(extension, path, sizeof(path)))
+    {
+        QueueLoadFile(path);
+    }
+}
+
+void LoadLevelSet()
+{
+    ResetLoadQueue();
+    ShowLoadingScreen("GUIMenu\\Loadout.gui", GetLevelPage(kPageLoadout), true);
+    SetLoadingScreenShown(true);
+    QueueLevelFile(".map");
+    QueueLoadFile("GUIMenu\\in_game.gui");
+    QueueLoadFile("GUIMenu\\Options.gui");
+    QueueLoadFile("GUIMenu\\global.gui");
+    QueueNeededFile(GetCurrentLevelPath(), sLevelDigest);
+    if (!IsAdversarialGame())
+    {
+        QueueLevelFile(".ent"); // enemies and events
+    }
+    QueueLevelFile(".ts");
+    if (IsMultiplayerGame())
+    {
+        QueueLoadFile("GUIMenu\\multiplayer.gui");
+        QueueLoadFile("Chars\\MP.pc");
+        QueueLoadFile("Chars\\MP.ts");
+    }
+    RequestLoadSet("InGame", 3);
+}
+
+void ShowRestoreScreen()
+{
+    ResetLoadQueue();
+    ShowLoadingScreen("GUIMenu\\loading.gui", GetLevelPage(kPageLevelChange), true);
+    SetLoadingScreenShown(true);
+    RequestLoadSet("InGame", 3); // its files are there, but the loader closes the page
+}
+
+// Steps of a frame, one for each state
+
+/// False when the time is up.
+static bool CountDown()
+{
+    sFlow.mTimer -= gFrameTimer.mFrameTime;
+    return sFlow.mTimer > 0;
+}
+
+static bool IsGameReady()
+{
+    return !gFlowHooks.mIsGameReady || gFlowHooks.mIsGameReady();
+}
+
+static bool ArePlayersReady()
+{
+    return !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
+}
+
+static void StepLoad()
+{
+    NetworkSendStep();
+    if (!IsLoading())
+    {
+        RequestLevelState(LevelState::CountDown);
+    }
+}
+
+static void StepCountDown()
+{
+    if (!CountDown() || !IsMultiplayerGame() || IsGameReady())
+    {
+        RequestLevelState(RunsEntities() ? LevelState::Synchronise : LevelState::WaitForHost);
+    }
+}
+
+static void StepWaitForHost()
+{
+    if (IsInputButtonDown(kKeyboardMouse, kKeyEscape))
+    {
+        EndLevel(DisconnectReason::Unknown);
+    }
+    else if (GetLocalMachineId() != kNoEntity)
+    {
+        RequestLevelState(LevelState::Synchronise);
+    }
+    else if (!CountDown())
+    {
+        EndLevel(DisconnectReason::Timeout);
+    }
+}
+
+static void StepSynchronise()
+{
+    if (IsGameReady())
+    {
+        RequestLevelState(RunsEntities() ? LevelState::WaitForPlayers : LevelState::WaitForLevel);
+    }
+}
+
+static void StepWaitForPlayers()
+{
+    if (ArePlayersReady())
+    {
+        RequestLevelState(LevelState::StartWorld);
+    }
+}
+
+static void StepWaitForLevel()
+{
+    NetworkSendStep();
+    if (ArePlayersReady() && GetLevelTimer() != 0)
+    {
+        RequestLevelState(LevelState::StartWorld);
+    }
+    else if (!CountDown())
+    {
+        EndLevel(DisconnectReason::Timeout);
+    }
+}
+
+static void StepStartWorld()
+{
+    NetworkSendStep();
+    if (IsLoaderIdle())
+    {
+        RequestLevelState(LevelState::FadeIn);
+    }
+}
+
+static void StepFadeIn()
+{
+    RunWorkerTask(); // moves the fade
+    if (IsScreenFadeSettled())
+    {
+        RequestLevelState(LevelState::Play);
+    }
+}
+
+static void StepPlay()
+{
+    UpdateLevel();
+    if (!IsLevelComplete())
+    {
+        return;
+    }
+    if (!IsScreenFadeActive())
+    {
+        StartScreenFade(FadeMode::ToColour, kEndFadeTime, kBlack);
+    }
+    else if (IsScreenFadeSettled())
+    {
+        RequestLevelState(LevelState::Results);
+    }
+}
+
+static void StepCloseMenus()
+{
+    const u32 page = CallHook(gFlowHooks.mGetCurrentPage);
+    if (page == 0 || !CallHook(gFlowHooks.mIsPageClosing, page))
+    {
+        RequestLevelState(LevelState::Restore);
+    }
+}
+
+static void StepRestore()
+{
+    if (CallHook(gFlowHooks.mRestoreLevel, sFlow.mRestoresCheckpoint))
+    {
+        RequestLevelState(RunsEntities() ? LevelState::WaitForPlayers : LevelState::WaitForLevel);
+    }
+    else
+    {
+        EndLevel(DisconnectReason::Unknown);
+    }
+}
+
+static void StepResults()
+{
+    UpdateLevel();
+    if (!CallHook(gFlowHooks.mIsShowingResults))
+    {
+        ReturnToFrontEnd();
+    }
+}
+
+static void StepEnd()
+{
+    if (!CountDown() && !IsLoading())
+    {
+        RequestApplicationState(sFlow.mHasNextLevel ? ApplicationState::LevelStartSync : ApplicationState::FrontEnd);
+    }
+}
+
+namespace
+{
+struct StateRow
+{
+    void (*mStep)();
+    f32 mTime; // seconds that the state waits at most
+    /// The loader and the messages of others go on, and nothing but the loading screen is seen.
+    bool mIsLoading;
+    bool mIsUnguarded = false; // runs without a game
+};
+}
+
+// By LevelState
+static constexpr StateRow kStates[] = {
+    {StepLoad, 0, true},
+    {StepCountDown, 40, true},
+    {StepWaitForHost, 60, true},
+    {StepSynchronise, 0, true},
+    {StepWaitForPlayers, 0, true},
+    {StepWaitForLevel, 120, true},
+    {StepStartWorld, 0, true},
+    {StepFadeIn, 0, true},
+    {StepPlay, 0, false},
+    {StepCloseMenus, 0, true},
+    {StepRestore, 0, true},
+    {StepResults, 0, false},
+    {StepEnd, 1, true, true},
+};
+
+static void StopForGood()
+{
+    if (sFlow.mEndReason != DisconnectReason::None)
+    {
+        ConsolePrint(u"connection terminated/failed, reason = %S", DisconnectReasonName(sFlow.mEndReason));
+    }
+    SetReadyToContinue(true);
+    AbortLoading();
+}
+
+static void EnterLevelState(LevelState state)
+{
+    sFlow.mState = state;
+    if (state != LevelState::None)
+    {
+        sFlow.mTimer = kStates[static_cast<u32>(state)].mTime;
+    }
+    if (state == LevelState::End)
+    {
+        StopForGood();
+    }
+    RunLevelSteps(state, Moment::Enter);
+}
+
+static void SwitchLevelPlayState()
+{
+    // What a state requests while it is entered comes in the next frame, but the end at once.
+    const LevelState state = sFlow.mRequested;
+    if (state == sFlow.mState)
+    {
+        return;
+    }
+    RunLevelSteps(sFlow.mState, Moment::Leave);
+    EnterLevelState(state);
+    const bool isLevelLeft = state == LevelState::None;
+    if (!isLevelLeft && state != LevelState::End && sFlow.mRequested == LevelState::End)
+    {
+        EnterLevelState(LevelState::End);
+    }
+}
+
+void ResetLevelPlayState()
+{
+    sFlow = {};
+    sFlow.mRequested = LevelState::Load;
+    SetLevelTimer(0);
+    __builtin_memset(sLevelDigest, 0, kDigestSize);
+}
+
+void LeaveLevelStates()
+{
+    RequestLevelState(LevelState::None);
+    SwitchLevelPlayState();
+}
+
+/// Whether the level can go on.
+static bool CheckSession()
+{
+    const DisconnectReason reason =
+        IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
+    if (reason != DisconnectReason::None)
+    {
+        EndLevel(reason);
+        return false;
+    }
+    return !CallHook(gFlowHooks.mIsGameAbandoned);
+}
+
+static void DrawLevelFrame()
+{
+    if (kStates[static_cast<u32>(sFlow.mState)].mIsLoading || IsLoading())
+    {
+        DrawLoadingFrame();
+    }
+    else
+    {
+        RenderGameFrame();
+    }
+}
+
+void RunLevelPlayState()
+{
+    SwitchLevelPlayState();
+    if (sFlow.mState == LevelState::None)
+    {
+        return;
+    }
+    const StateRow &row = kStates[static_cast<u32>(sFlow.mState)];
+    if (row.mIsUnguarded || CheckSession())
+    {
+        if (row.mIsLoading)
+        {
+            ConsoleInputStep();
+            ServiceLoader();
+            NetworkMessageStep();
+        }
+        row.mStep();
+    }
+    DrawLevelFrame();
+}
+
+void StartLevelSync()
+{
+    sFlow.mTimer = kSyncTime;
+}
+
+void RunLevelStartSync()
+{
+    if (!CallHook(gFlowHooks.mIsWaitingForPlayers))
+    {
+        RequestApplicationState(ApplicationState::InLevel);
+    }
+    else if (!CountDown())
+    {
+        ReturnToFrontEnd();
+    }
+}
+}

@@ -1,0 +1,244 @@
+#include "tests/world/flow_fixture.h"
+
+#include "core/memory/aligned.h"
+#include "core/text/name_hash.h"
+#include "world/flow/disconnect_reason.h"
+#include "world/flow/flow_steps.h"
+#include "world/flow/game_rules.h"
+
+#include <dirent.h>
+#include <malloc.h>
+
+namespace Kovra
+{
+static u32 CountThreads()
+{
+    u32 count = 0;
+    DIR *folder = opendir("/proc/self/task");
+    while (const dirent *entry = readdir(folder))
+    {
+        count += entry->d_name[0] != '.';
+    }
+    closedir(folder);
+    return count;
+}
+
+/// An ended thread takes a moment to go.
+static bool ComesBackTo(u32 threads)
+{
+    for (u32 attempt = 0; attempt < 1000 && CountThreads() > threads; ++attempt)
+    {
+        usleep(1000);
+    }
+    return CountThreads() <= threads;
+}
+
+TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
+{
+    WriteLevel("Envs/Test/Test.pc", 50);
+    const u32 threads = CountThreads();
+    size_t memory = 0;
+    for (u32 run = 0; run < 6; ++run)
+    {
+        CountingEntity::sActivated = CountingEntity::sUpdated = CountingClient::sStarted = 0;
+        Start(run % 2 == 1);
+        ASSERT_TRUE(ReachFrontEnd()) << TakeStates();
+        EXPECT_EQ(TakeStates(), "S F");
+
+        for (u32 level = 1; level <= 2; ++level)
+        {
+            RunConsoleLine(u"Core.StartGame Test/Test");
+            ASSERT_TRUE(ReachPlay());
+            EXPECT_EQ(TakeStates().substr(0, 16), "0 1 3 4 6 7 8");
+            EXPECT_EQ(GetEntityCount(), 50u);
+            EXPECT_EQ(GetClientObjectCount(), 50u);
+            EXPECT_EQ(CountingEntity::sActivated, 50 * level);
+            EXPECT_EQ(CountingClient::sStarted, 50 * level);
+            EXPECT_EQ(GetLocalPlayerObject()->GetId(), kHostId);
+            const u32 updated = CountingEntity::sUpdated;
+            Frame();
+            Frame();
+            EXPECT_GE(CountingEntity::sUpdated, updated + 50);
+
+            RunConsoleLine(u"Core.Quit");
+            ASSERT_TRUE(ReachFrontEnd());
+            EXPECT_EQ(GetEntityCount(), 0u);
+            EXPECT_EQ(GetClientObjectCount(), 0u);
+            EXPECT_EQ(GetLocalPlayerObject(), nullptr);
+            EXPECT_EQ(GetLevelState(), LevelState::None);
+            TakeStates();
+        }
+
+        RunConsoleLine(u"Core.OnQuitApplicationPressed");
+        EXPECT_FALSE(Frame());
+        TakeStates();
+        Stop();
+        EXPECT_TRUE(ComesBackTo(threads));
+        // Some buffers keep the size that they once needed.
+        const size_t now = mallinfo2().uordblks;
+        memory = run == 1 ? now : memory;
+        EXPECT_TRUE(run < 2 || now < memory + 2048) << now << " bytes after " << memory;
+    }
+}
+
+TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesOn)
+{
+    WriteLevel("Envs/Cut.pc", 3);
+    u32 size;
+    char *data = ReadWholeFile("Envs/Cut.pc", 1 << 20, size);
+    ASSERT_TRUE(WriteWholeFile("Envs/Cut.pc", data, size - 20));
+    FreeHeap(data);
+    ASSERT_TRUE(WriteWholeFile("Envs/Text.pc", "No level at all", 15));
+    ASSERT_TRUE(WriteWholeFile("Envs/Empty.pc", "", 0));
+    const struct
+    {
+        const char16_t *mLine;
+        const char *mMessage;
+        u32 mEntities;
+    } cases[] = {
+        {u"Core.StartGame Nowhere", "Envs\\Nowhere.pc is missing", 0},
+        {u"Core.StartGame Empty", "Envs\\Empty.pc is damaged or empty", 0},
+        {u"Core.StartGame Text", "Envs\\Text.pc is damaged: it doesn't begin as a data file", 0},
+        {u"Core.StartGame Cut", "Envs\\Cut.pc: ENTI at byte", 2},
+    };
+    Start(true);
+    ASSERT_TRUE(ReachFrontEnd());
+    EXPECT_TRUE(ConsoleSays("GUIMenu\\Frontend.gui is missing"));
+    for (const auto &test : cases)
+    {
+        RunConsoleLine(test.mLine);
+        ASSERT_TRUE(ReachPlay());
+        EXPECT_TRUE(ConsoleSays(test.mMessage)) << test.mMessage;
+        EXPECT_EQ(GetEntityCount(), test.mEntities) << test.mMessage;
+        RunConsoleLine(u"Core.Quit");
+        ASSERT_TRUE(ReachFrontEnd());
+    }
+    Stop();
+}
+
+TEST_F(FlowTest, LeavesALevelWhileItLoads)
+{
+    WriteLevel("Envs/Large.pc", 20000);
+    WriteLevel("Envs/Small.pc", 5);
+    Start(true);
+    ASSERT_TRUE(ReachFrontEnd());
+    for (u32 frames = 0; frames < 6; ++frames)
+    {
+        RunConsoleLine(u"Core.StartGame Large");
+        for (u32 frame = 0; frame <= frames; ++frame)
+        {
+            Frame();
+        }
+        RunConsoleLine(u"Core.Quit");
+        ASSERT_TRUE(ReachFrontEnd());
+        EXPECT_EQ(GetEntityCount(), 0u);
+        RunConsoleLine(u"Core.StartGame Small");
+        ASSERT_TRUE(ReachPlay()) << "after " << frames;
+        EXPECT_EQ(GetEntityCount(), 5u);
+        RunConsoleLine(u"Core.Quit");
+        ASSERT_TRUE(ReachFrontEnd());
+    }
+    // The program ends in the middle of a load.
+    RunConsoleLine(u"Core.StartGame Large");
+    Frame();
+    Frame();
+    Stop();
+}
+
+TEST_F(FlowTest, EndsALevelByItsRules)
+{
+    WriteLevel("Envs/Test.pc", 1);
+    Start(false);
+    ASSERT_TRUE(ReachFrontEnd());
+    RunConsoleLine(u"Core.StartGame Test");
+    ASSERT_TRUE(ReachPlay());
+    TakeStates();
+
+    const auto endGame = []
+    {
+        EntityMessage *message = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mOutcome = 5});
+        message->mAddress = ToGameSystem;
+        PostEntityMessage(message);
+    };
+    endGame();
+    EXPECT_TRUE(IsLevelComplete());
+    EXPECT_EQ(GetLevelResult().mOutcome, 5u);
+    const u64 start = ReadPerformanceCounter();
+    ASSERT_TRUE(ReachFrontEnd());
+    EXPECT_GT(ReadPerformanceCounter() - start, 3 * kTicksPerSecond) << "the picture fades before";
+    EXPECT_EQ(TakeStates(), "8 11 F");
+
+    // With results the player goes on to the next level himself.
+    gFlowHooks.mIsShowingResults = [] { return true; };
+    RunConsoleLine(u"Core.StartGame Test");
+    ASSERT_TRUE(ReachPlay());
+    endGame();
+    ASSERT_TRUE(RunUntil([] { return GetLevelState() == LevelState::Results; }));
+    TakeStates();
+    ContinueToNextLevel();
+    ASSERT_TRUE(RunUntil([] { return GetLevelState() == LevelState::Load; }));
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8");
+
+    RunConsoleLine(u"Core.Restart");
+    Frame();
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "without checkpoints from its files";
+    gFlowHooks.mRestoreLevel = [](bool)
+    {
+        ResetLevelWorld();
+        return true;
+    };
+    RunConsoleLine(u"Core.Restart");
+    Frame();
+    ASSERT_TRUE(ReachPlay());
+    EXPECT_EQ(TakeStates(), "9 10 4 6 7 8");
+
+    gFlowHooks.mGetSessionEnd = [] { return DisconnectReason::Timeout; };
+    ASSERT_TRUE(ReachFrontEnd());
+    EXPECT_TRUE(ConsoleSays("connection terminated/failed, reason = KOVRA_NDR_TIMEOUT"));
+    Stop();
+}
+
+TEST_F(FlowTest, KeepsEachStartUpScreenForSixSeconds)
+{
+    static u32 sPage;
+    static u32 sFramesUntilClosed;
+    static u32 sPagesClosed;
+    sPage = sFramesUntilClosed = sPagesClosed = 0;
+    ASSERT_TRUE(WriteWholeFile("GUIMenu/Legal.gui", "Kovra   \0\0\0\0", 12));
+    gFlowHooks.mOpenPage = [](u32 page, bool, bool)
+    {
+        sPage = page;
+        return true;
+    };
+    gFlowHooks.mClosePage = [](u32 page, bool atOnce)
+    {
+        if (!atOnce && page == sPage)
+        {
+            sFramesUntilClosed = 30;
+        }
+        return true;
+    };
+    gFlowHooks.mIsPageClosing = [](u32)
+    {
+        sPagesClosed += sFramesUntilClosed == 1;
+        return sFramesUntilClosed != 0 && --sFramesUntilClosed != 0;
+    };
+    Start(false);
+    const u64 start = ReadPerformanceCounter();
+    for (const char *page : {"LogoPage", "LegalPage"})
+    {
+        const NameHash name = HashName(page);
+        ASSERT_TRUE(RunUntil([&] { return sPage == name; })) << page;
+        const u64 opened = ReadPerformanceCounter();
+        const u32 closed = sPagesClosed;
+        ASSERT_TRUE(RunUntil([&] { return sPagesClosed != closed; })) << page;
+        const f64 seconds = static_cast<f64>(ReadPerformanceCounter() - opened) / kTicksPerSecond;
+        EXPECT_NEAR(seconds, 6.5, 0.2) << page << " with half a second to close";
+    }
+    ASSERT_TRUE(ReachFrontEnd());
+    EXPECT_LT(ReadPerformanceCounter() - start, 14 * kTicksPerSecond);
+    Stop();
+}
+}
