@@ -9,9 +9,10 @@
 #include "entity/messages/message_ids.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/screen_bars.h"
-#include "gui/draw2d/screen_fade.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "gui/draw2d/screen_trail.h"
 #include "resources/textures/tiles.h"
+#include "world/flow/app_state.h"
 #include "tests/gui/text_fixture.h"
 
 namespace Kovra
@@ -79,7 +80,7 @@ TEST_F(Quads, BarsLeaveThePictureItsShape)
             SetLetterboxAspect(2);
             DrawLetterbox();
         });
-    SetLetterboxAspect(0);
+    SetLetterboxAspect(16.0f / 9);
     EXPECT_EQ(picture.At(320, 19), 0x000000FFu);
     EXPECT_EQ(picture.At(320, 21), 0xFFFFFFFFu);
     EXPECT_EQ(picture.At(320, 338), 0xFFFFFFFFu);
@@ -102,7 +103,7 @@ TEST_F(Quads, PlayersAreMovedWhileTheScreenIsCovered)
     for (u32 frame = 0; frame < std::size(kAlphas); ++frame)
     {
         UpdateScreenFade();
-        EXPECT_EQ(GetScreenFadeColour(), kAlphas[frame] << 24 | 0x112233) << frame;
+        EXPECT_EQ(GetTeleportColour(), kAlphas[frame] << 24 | 0x112233) << frame;
         EXPECT_EQ(sMoved.size(), frame < 3 ? 0u : 1u) << frame;
     }
     EXPECT_EQ(sMoved[0], 7u);

@@ -1,7 +1,6 @@
 #include "gui/draw2d/gui_overlay.h"
 
 #include "core/text/name_hash.h"
-#include "gui/core/virtual_screen.h"
 #include "gui/draw2d/captions.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/fonts.h"
@@ -9,10 +8,10 @@
 #include "gui/draw2d/pointer_cursor.h"
 #include "gui/draw2d/screen_bars.h"
 #include "gui/gui.h"
-#include "render/core/frame_constants.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
-#include "render/core/view.h"
+#include "render/core/targets.h"
+#include "world/flow/flow_hooks.h"
 
 namespace Kovra
 {
@@ -24,6 +23,7 @@ void Start2dOverlay()
     gGUIHooks.mFlushOverlayDrawing = FlushOverlayDrawing;
     gGUIHooks.mResetScissorRect = ResetScissorRect;
     gGUIHooks.mFindFontByName = FindFontByName;
+    gFlowHooks.mDrawGUI = [] { DrawGUIOverlay(); };
     StartConsolePanel();
     constexpr NameHash kArrow = HashName("\\mouse_pointers\\arrow");
     RegisterCursor(kArrow, {.mHotSpot = {5, 5}, .mTexture = kArrow});
@@ -33,6 +33,7 @@ void Start2dOverlay()
 void Shutdown2dOverlay()
 {
     gGUIHooks = {};
+    gFlowHooks.mDrawGUI = nullptr;
     ShutdownPointerCursors();
 }
 
@@ -44,7 +45,7 @@ static void Run(void (*step)())
     }
 }
 
-void DrawGUIOverlay()
+void DrawGUIOverlay(bool intoTexture)
 {
     if (!IsRenderFeatureOn(RenderFeature::GUI))
     {
@@ -53,15 +54,18 @@ void DrawGUIOverlay()
     FlushOverlayDrawing();
     const bool isHUDShown = IsRenderFeatureOn(RenderFeature::HUD);
     SetHUDPagesShown(isHUDShown);
-    if (isHUDShown)
+    if (isHUDShown && !intoTexture)
     {
         Run(gOverlayHooks.mDrawMarkers);
     }
-    if (DrawOpenPages(false))
+    if (DrawOpenPages(intoTexture))
     {
         DrawAspectBars();
     }
-    DrawCursor();
+    if (!intoTexture)
+    {
+        DrawCursor();
+    }
     FlushOverlayDrawing();
 }
 
@@ -71,33 +75,18 @@ void GuiDrawPass()
     Run(gOverlayHooks.mDrawSubtitles);
 }
 
-/// Pages are laid out for the size that is drawn in.
-static void LayOutFor(i32 width, i32 height, f32 aspect)
-{
-    SetRenderSize(width, height);
-    SetDisplayAspect(aspect);
-    RefreshFrameConstantsIfDirty();
-    RefreshGuiPageLayout();
-    ResetScissorRect();
-}
-
 void GuiTexturePass()
 {
-    const MenuPage *page = FindActiveModalPage();
-    if (!gGuiRenderTexture.Exists())
+    if (gGuiRenderTexture.Exists())
     {
-        return;
+        const MenuPage *page = FindActiveModalPage();
+        const Vector4 colour = page ? page->mClearColour : Vector4{0, 0, 0, 1};
+        const RenderSizeScope size(1280, 720);
+        gGuiRenderTexture.Activate();
+        gGuiRenderTexture.BeginDraw({colour.x, colour.y, colour.z, colour.w});
+        DrawGUIOverlay(true);
+        gGuiRenderTexture.EndDraw();
     }
-    const FrameSize before = GetFrameSize();
-    const f32 aspect = GetDisplayAspect();
-    const Vector4 colour = page ? page->mClearColour : Vector4{0, 0, 0, 1};
-    gGuiRenderTexture.Activate();
-    gGuiRenderTexture.BeginDraw({colour.x, colour.y, colour.z, colour.w});
-    LayOutFor(1280, 720, 1280.0f / 720);
-    DrawOpenPages(true);
-    FlushOverlayDrawing();
-    gGuiRenderTexture.EndDraw();
-    LayOutFor(before.mWidth, before.mHeight, aspect);
 }
 
 bool DrawMenuFrame()

@@ -2,13 +2,12 @@
 
 #include "gui/draw2d/overlay_quad.h"
 #include "render/core/view_drivers.h"
+#include "world/flow/app_state.h"
 
 namespace Kovra
 {
 static constexpr f32 kWide = 16.0f / 9;
 static constexpr f32 kThreeScreens = 3.6f;
-
-static f32 sLetterboxAspect = 0;
 
 static f32 GetPictureAspect()
 {
@@ -48,23 +47,13 @@ void DrawAspectBars()
     }
 }
 
-void SetLetterboxAspect(f32 aspect)
-{
-    sLetterboxAspect = aspect;
-}
-
-f32 GetLetterboxAspect()
-{
-    return sLetterboxAspect;
-}
-
 void DrawLetterbox()
 {
-    DrawBars(FitAspect(GetPictureAspect(), sLetterboxAspect));
+    DrawBars(FitAspect(GetPictureAspect(), GetLetterboxAspect()));
 }
 
 f32 GetLetterboxMargin()
 {
-    return (1 - FitAspect(GetPictureAspect(), sLetterboxAspect).y) / 2;
+    return (1 - FitAspect(GetPictureAspect(), GetLetterboxAspect()).y) / 2;
 }
 }

@@ -3,7 +3,7 @@
 #include "core/console/registry.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/gui_overlay.h"
-#include "gui/draw2d/screen_fade.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
@@ -69,7 +69,7 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
-    {kPassScreenFade, "colour that covers a teleport", RenderFeature::Always, DrawScreenFadePass},
+    {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
     {kPassFrontEndHook, "front end", RenderFeature::Always, nullptr},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},

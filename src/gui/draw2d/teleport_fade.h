@@ -1,7 +1,7 @@
 #pragma once
 
 // When scripts move the players to another place, a colour covers the screen: it fades in, the players are moved while
-// nothing can be seen, and it fades out.
+// nothing can be seen, and it fades out. Other fades: world/flow/screen_fade.h.
 //
 // Main thread.
 
@@ -29,9 +29,9 @@ void SetFadePlacer(FadePlacer placer);
 /// Once a frame, also without a picture.
 void UpdateScreenFade();
 
-/// ARGB.
-u32 GetScreenFadeColour();
+/// What covers the screen now, ARGB.
+u32 GetTeleportColour();
 
-/// A pass.
+/// A pass, of all fades.
 void DrawScreenFadePass();
 }

@@ -1,9 +1,10 @@
-#include "gui/draw2d/screen_fade.h"
+#include "gui/draw2d/teleport_fade.h"
 
 #include "core/time/frame_timer.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_ids.h"
 #include "gui/draw2d/overlay_quad.h"
+#include "world/flow/screen_fade.h"
 
 #include <algorithm>
 #include <cmath>
@@ -113,20 +114,23 @@ void UpdateScreenFade()
     }
 }
 
-u32 GetScreenFadeColour()
+u32 GetTeleportColour()
 {
-    const u32 alpha = static_cast<u32>(std::lround(sFade.mAlpha * 255));
+    const f32 strength = sFade.mColour != 0 ? sFade.mAlpha : 0;
+    const u32 alpha = static_cast<u32>(std::lround(strength * 255));
     return alpha << 24 | (sFade.mColour & 0xFFFFFF);
 }
 
 void DrawScreenFadePass()
 {
-    const u32 colour = GetScreenFadeColour();
-    if (colour >> 24 != 0 && sFade.mColour != 0)
+    for (const u32 colour : {GetScreenFadeColour(), GetTeleportColour()})
     {
-        const PictureSize size = GetPictureSize();
-        FillRect({{0, 0}, {size.mWidth, size.mHeight}}, colour);
-        FlushOverlayDrawing();
+        if (colour >> 24 != 0)
+        {
+            const PictureSize size = GetPictureSize();
+            FillRect({{0, 0}, {size.mWidth, size.mHeight}}, colour);
+        }
     }
+    FlushOverlayDrawing();
 }
 }
