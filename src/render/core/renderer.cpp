@@ -14,6 +14,7 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/materials/material_shaders.h"
 #include "render/screen/world_shaders.h"
 
 #include <cstdio>
@@ -35,6 +36,7 @@ struct ResourceSet
 static constexpr ResourceSet kResourceSets[] = {
     {"tone mapping", nullptr, nullptr},
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
+    {"shaders of materials", CreateMaterialShaders, ReleaseMaterialShaders},
     {"model drawing", nullptr, nullptr},
     {"2D drawing", nullptr, nullptr},
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
