@@ -33,7 +33,7 @@ static void MeasureEvenWork()
 {
     const f64 alone = MeasureSeconds(20, [] { Work(0, kItems, kItems, nullptr); });
     ParallelForJob job(kItems, kItems / 64, Work, nullptr);
-    const f64 together = MeasureSeconds(50, [&job] { RunJob(job); });
+    const f64 together = MeasureSeconds(300, [&job] { RunJob(job); });
     ReportBenchmark("tasks: even work beside one thread", together, alone, 0.2);
 }
 

@@ -15,11 +15,18 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
+#include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
+#include "render/core/passes.h"
+#include "render/core/render_textures.h"
+#include "render/core/renderer.h"
+#include "render/screen/scene_copy.h"
 #include "resources/files/data_file.h"
+#include "resources/fonts/fonts.h"
+#include "resources/textures/streaming.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
@@ -74,6 +81,12 @@ void FreeBlueprints()
     FreeDamageTypeIndex();
 }
 
+void StartTextures()
+{
+    StartRenderTextures();
+    StartFonts();
+}
+
 void StartLoader() { InitAsyncLoader(false); }
 
 constexpr Step kCoreSteps[] = {
@@ -84,11 +97,11 @@ constexpr Step kCoreSteps[] = {
     {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
-    {"renderer: options, device, screen resources", nullptr},
+    {"renderer: options, device, screen resources", InitRenderer},
     {"main view", nullptr},
     {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
-    {"texture tables and streaming", nullptr},
+    {"texture tables and streaming", StartTextures},
     {"render constant buffers", nullptr},
     {"materials", nullptr},
     {"visibility", nullptr},
@@ -116,7 +129,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
-    {"GUI", nullptr},
+    {"GUI", InitialiseGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
@@ -130,7 +143,7 @@ constexpr Step kSubsystemSteps[] = {
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"entity message kinds", nullptr},
-    {"screen copy", nullptr},
+    {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
@@ -144,7 +157,7 @@ constexpr Step kSubsystemSteps[] = {
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
     {"camera shakes", nullptr},
-    {"render passes and update tasks", nullptr},
+    {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", nullptr},
 };
@@ -152,17 +165,17 @@ constexpr Step kSubsystemSteps[] = {
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", nullptr},
-    {"texture streaming thread", nullptr},
+    {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", nullptr},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
     {"dynamic lights", nullptr},
-    {"screen passes, under the render lock", nullptr},
+    {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
-    {"GUI", nullptr},
-    {"2D drawing", nullptr},
+    {"GUI", ShutdownGUI},
+    {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
@@ -188,7 +201,7 @@ constexpr Step kShutdownSteps[] = {
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},
     {"materials", nullptr},
-    {"texture names", nullptr},
+    {"texture names", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},
     {"render constant buffers", nullptr},
@@ -199,7 +212,7 @@ constexpr Step kShutdownSteps[] = {
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"renderer objects", nullptr},
-    {"screen pass objects", nullptr},
+    {"screen pass objects", ReleaseRendererResources},
     {"point registry", nullptr},
     {"visibility", nullptr},
     {"screen pass records", nullptr},

@@ -121,7 +121,8 @@ TEST(SystemThread, ShortNameKeepsItsNumber)
         char mName[16];
         Semaphore mDone{0, 1};
     } result;
-    const auto readName = [](void *argument) {
+    const auto readName = [](void *argument)
+    {
         Result &out = *static_cast<Result *>(argument);
         pthread_getname_np(pthread_self(), out.mName, sizeof(out.mName));
         out.mDone.SignalSemaphore();

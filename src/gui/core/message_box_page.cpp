@@ -1,0 +1,161 @@
+#include "gui/core/message_box_page.h"
+
+#include "core/console/registry.h"
+#include "gui/core/message_box.h"
+#include "gui/gui.h"
+
+#include <climits>
+
+namespace Kovra
+{
+static constexpr u32 kNoFlags = ~0u;
+
+static u32 sAppliedFlags = kNoFlags;
+static u32 sPageBelow;
+
+// The page's widgets follow these.
+static bool sShowYes;
+static bool sShowNo;
+static bool sShowConfirm;
+static bool sShowTextInput;
+static bool sShowNumericInput;
+static bool sShowActivity;
+static i32 sYesStatus;
+static i32 sNoStatus;
+static i32 sConfirmStatus;
+static char16_t sTextInput[32];
+static i32 sNumericInput;
+
+u32 GetPageBelowMessageBox()
+{
+    return sPageBelow;
+}
+
+static void RememberPageBelow()
+{
+    const u32 current = GetCurrentMenuPageName();
+    sPageBelow = current != kMessageBoxPage ? current : sPageBelow;
+}
+
+bool OpenMessageBoxPage()
+{
+    if (!IsMenuPageOpen(kMessageBoxPage) || IsMenuPageClosing(kMessageBoxPage))
+    {
+        RememberPageBelow();
+        sAppliedFlags = kNoFlags;
+        sYesStatus = 0;
+        sNoStatus = 0;
+        sConfirmStatus = 0;
+        return OpenMenuPage(kMessageBoxPage, true, true);
+    }
+    if (IsMenuPageListedOpen(kMessageBoxPage) && GetCurrentMenuPageName() != kMessageBoxPage)
+    {
+        RememberPageBelow();
+        SetFocusedPage(FindMenuPage(kMessageBoxPage));
+    }
+    return true;
+}
+
+void CloseMessageBoxPage()
+{
+    CloseMenuPage(kMessageBoxPage);
+}
+
+static void ShowButtons(u32 flags)
+{
+    const u32 buttons = flags & MessageBox::Buttons;
+    sShowYes = buttons == MessageBox::YesNo || buttons == MessageBox::YesNoWithStatus;
+    sShowNo = sShowYes || buttons == MessageBox::No;
+    sShowConfirm = buttons == MessageBox::Confirm || buttons == MessageBox::ConfirmWithStatus;
+    if (sShowConfirm)
+    {
+        sConfirmStatus = buttons == MessageBox::ConfirmWithStatus;
+    }
+    if (sShowNo)
+    {
+        sYesStatus = buttons == MessageBox::YesNoWithStatus;
+        sNoStatus = buttons != MessageBox::YesNo;
+    }
+}
+
+void ApplyHeadFlags()
+{
+    const MessageBox *box = GetFirstMessageBox();
+    if (!box || box->GetFlags() == sAppliedFlags)
+    {
+        return;
+    }
+    sAppliedFlags = box->GetFlags();
+    ShowButtons(sAppliedFlags);
+    sShowTextInput = sAppliedFlags & MessageBox::TextInput;
+    sShowNumericInput = sAppliedFlags & MessageBox::NumericInput;
+    sShowActivity = sAppliedFlags & MessageBox::Activity;
+    if (IsMenuPageListedOpen(kMessageBoxPage))
+    {
+        MenuPage *page = FindMenuPage(kMessageBoxPage);
+        page->ReapplyVisibility();
+        page->FocusInitialWidget();
+    }
+}
+
+static bool OpenCommand(const char *name, bool, bool showHelp)
+{
+    if (!showHelp)
+    {
+        ShowNamedMessageBox(name);
+    }
+    return true;
+}
+
+/// Data asks for rows; the box is the first and only one.
+static bool PopulateDialogCommand(i32 row, bool, bool showHelp)
+{
+    MessageBox *box = showHelp || row != 0 ? nullptr : GetFirstMessageBox();
+    return box && box->PopulateText();
+}
+
+static bool PopulateNumericLabelCommand(i32 row, bool, bool showHelp)
+{
+    MessageBox *box = showHelp || row != 0 ? nullptr : GetFirstMessageBox();
+    return box && box->PopulateNumericLabel();
+}
+
+static bool AcceptCommand(bool showHelp)
+{
+    if (!showHelp)
+    {
+        AnswerMessageBox(true);
+    }
+    return true;
+}
+
+static bool DeclineCommand(bool showHelp)
+{
+    if (!showHelp)
+    {
+        AnswerMessageBox(false);
+    }
+    return true;
+}
+
+void RegisterMessageBoxCommands()
+{
+    RegisterTextCommand(u"GUIMenu.Messagebox.Open", OpenCommand);
+    RegisterUnsignedCommand(u"GUIMenu.Messagebox.PopulateDialog", PopulateDialogCommand);
+    RegisterUnsignedCommand(u"GUIMenu.Messagebox.PopulateNumericLabel", PopulateNumericLabelCommand);
+    RegisterCommand(u"GUIMenu.Messagebox.AcceptXButtonYes", AcceptCommand);
+    RegisterCommand(u"GUIMenu.Messagebox.AcceptXButtonNo", DeclineCommand);
+    RegisterCommand(u"GUIMenu.Messagebox.AcceptXButtonConfirm", AcceptCommand);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleButtonYes", &sShowYes);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleButtonNo", &sShowNo);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleButtonConfirm", &sShowConfirm);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleNumericInput", &sShowNumericInput);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleTextInput", &sShowTextInput);
+    RegisterBoolVariable(u"GUIMenu.Messagebox.VisibleActivity", &sShowActivity);
+    RegisterStringVariable(u"GUIMenu.Messagebox.TextInput", sTextInput, 32);
+    RegisterIntVariable(u"GUIMenu.Messagebox.NumericInput", &sNumericInput, INT_MIN, INT_MAX);
+    RegisterIntVariable(u"GUIMenu.Messagebox.StatusTextButtonYes", &sYesStatus, 0, 100);
+    RegisterIntVariable(u"GUIMenu.Messagebox.StatusTextButtonNo", &sNoStatus, 0, 100);
+    RegisterIntVariable(u"GUIMenu.Messagebox.StatusTextButtonConfirm", &sConfirmStatus, 0, 100);
+}
+}

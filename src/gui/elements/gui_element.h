@@ -1,0 +1,30 @@
+#pragma once
+
+#include "gui/core/gui_object.h"
+
+namespace Kovra
+{
+/// Base of what is only drawn: pictures, texts, films. DrawContent takes what it draws with from draw_overrides.h.
+class GUIElement : public GUIObject
+{
+public:
+    explicit GUIElement(GUIType type);
+
+    void Draw(u32 stateMask) final;
+    void Initialise(bool restart) override;
+    bool HandleGUIEvent(const GUIEvent &event) override;
+    void Read(Stream &stream, u32 version) override;
+    void Write(Stream &stream) const override;
+    void CopyFrom(const GUIObject &source) override;
+
+    /// Into a rectangle in pixels.
+    virtual void DrawContent(u32 drawMask, const Rect &rect) = 0;
+
+    // When the page opens and closes.
+    virtual bool OnShow(const GUIEvent &) { return false; }
+    virtual bool OnHide(const GUIEvent &) { return false; }
+
+    u32 mDrawMask = 0; // states that it is drawn in besides those of its parents
+    bool mClipToParent = false;
+};
+}

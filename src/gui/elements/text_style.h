@@ -1,0 +1,35 @@
+#pragma once
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// Outline, glow and shadow of texts in fonts that store distances. Softness: from where to where the colour fades, in
+/// the font's distances, of which 0.5 is the letter's edge.
+struct TextStyle
+{
+    f32 mEdgeThreshold = 0.5f;
+    bool mFill = true;
+    f32 mEdgeSoftness = 0.05f;
+
+    bool mGlow = false;
+    bool mGlowApart = false; // drawn below the text in a pass of its own
+    Vector2 mGlowSoftness{0.3f, 0.5f};
+    Vector4 mGlowColour{0, 0, 0, 1};
+    f32 mGlowStrength = 1;
+
+    bool mOutline = false;
+    f32 mOutlineWidth = 0.015f;
+    Vector4 mOutlineColour{0, 0, 0, 1};
+
+    bool mShadow = false;
+    Vector2 mShadowOffset;
+    Vector2 mShadowSoftness{0.3f, 0.6f};
+    Vector4 mShadowColour{0, 0, 0, 1};
+};
+
+void ReadTextStyle(Stream &stream, TextStyle &style);
+void WriteTextStyle(Stream &stream, const TextStyle &style);
+}

@@ -1,0 +1,155 @@
+#include "gui/core/events.h"
+#include "gui/core/gui_sounds.h"
+#include "gui/core/page_registry.h"
+#include "gui/widgets/gui_widget.h"
+
+namespace Kovra
+{
+GUIWidget *FindGUIWidget(u32 id)
+{
+    GUIWidget *widget = FindInFocusMap(id);
+    const MenuPage *page = widget ? widget->GetRootPage() : nullptr;
+    return page && FindMenuPage(page->GetId()) == page ? widget : AsWidget(FindGUIObject(id));
+}
+
+bool GUIWidget::CanTakeFocus() const
+{
+    for (const GUIObject *above = GetParent(); above; above = above->GetParent())
+    {
+        if (IsWidgetType(above->GetGUIObjectType()) && above->IsHidden())
+        {
+            return false;
+        }
+    }
+    return IsSelectable();
+}
+
+u32 GUIWidget::FindNeighbour(Direction direction) const
+{
+    // A ring of widgets that can't take the focus would never end.
+    constexpr u32 kMostSteps = 64;
+    const GUIWidget *widget = this;
+    for (u32 step = 0; step < kMostSteps && widget; ++step)
+    {
+        widget = FindGUIWidget(widget->mNeighbours[direction]);
+        if (widget && widget->CanTakeFocus())
+        {
+            return widget->GetId();
+        }
+    }
+    return 0;
+}
+
+u32 GUIWidget::CountNeighbours() const
+{
+    u32 count = 0;
+    for (const Direction direction : {Left, Right, Up, Down})
+    {
+        count += FindNeighbour(direction) != 0;
+    }
+    return count;
+}
+
+u32 GUIWidget::GetSoundMask() const
+{
+    const GUIProperty *property = FindProperty(GUIPropertyType::SoundMask);
+    return property ? static_cast<u32>(property->GetInt()) : 0;
+}
+
+u32 GUIWidget::NavigateFocus(u32 inputFlags)
+{
+    static constexpr struct
+    {
+        u32 mFlag;
+        Direction mDirection;
+    } kDirections[] = {{kInputUp, Up}, {kInputDown, Down}, {kInputLeft, Left}, {kInputRight, Right}};
+    for (const auto &row : kDirections)
+    {
+        if (inputFlags & row.mFlag)
+        {
+            return MoveFocus(row.mDirection, row.mFlag);
+        }
+    }
+    return 0;
+}
+
+u32 GUIWidget::MoveFocus(Direction direction, u32 flag)
+{
+    const u32 neighbour = FindNeighbour(direction);
+    if (neighbour == 0)
+    {
+        if (CountNeighbours() > 0 && !(GetSoundMask() & kNoRefusedSound))
+        {
+            PlayGUISound(GUISound::Refused);
+        }
+        return 0;
+    }
+    if (neighbour != GetId())
+    {
+        SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn, flag);
+        SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
+    }
+    if (!(GetSoundMask() & kNoMoveSound))
+    {
+        PlayGUISound(GUISound::Move);
+    }
+    return flag;
+}
+
+static bool IsBetterChoice(const GUIWidget &widget, const GUIWidget *choice)
+{
+    if (!choice || widget.GetGUIObjectType() != GUIType::Button)
+    {
+        return !choice;
+    }
+    return choice->GetGUIObjectType() != GUIType::Button || widget.CountNeighbours() > choice->CountNeighbours();
+}
+
+/// A group stands for the best widget in it.
+static GUIWidget *ChooseWidget(const GUIObject &container)
+{
+    GUIWidget *choice = nullptr;
+    for (GUIObject *child : container.GetOwnChildren())
+    {
+        GUIWidget *widget = AsWidget(child);
+        GUIWidget *inner = widget && widget->GetGUIObjectType() == GUIType::Group ? ChooseWidget(*widget) : nullptr;
+        widget = inner ? inner : widget;
+        const bool isCandidate = widget && widget->CanTakeFocus() && !widget->GetOwnChildren().IsEmpty();
+        if (isCandidate && IsBetterChoice(*widget, choice))
+        {
+            choice = widget;
+        }
+    }
+    return choice;
+}
+
+GUIWidget *SelectInitialWidget(const MenuPage &page)
+{
+    for (const u32 id : page.mPreferredFocus)
+    {
+        GUIWidget *widget = page.FindWidget(id);
+        if (widget && widget->CanTakeFocus() && !widget->IsHidden())
+        {
+            return widget;
+        }
+    }
+    return ChooseWidget(page);
+}
+
+GUIWidget *FindDefaultButton(const GUIObject &container)
+{
+    for (GUIObject *child : container.GetOwnChildren())
+    {
+        GUIWidget *widget = AsWidget(child);
+        if (widget && widget->GetGUIObjectType() == GUIType::Group)
+        {
+            widget = FindDefaultButton(*widget);
+        }
+        if (widget && widget->IsBackButton() && widget->CanTakeFocus() && !widget->IsHidden())
+        {
+            return widget;
+        }
+    }
+    return nullptr;
+}
+}

@@ -1,0 +1,271 @@
+#include "gui/widgets/gui_widget.h"
+
+#include "core/streams/primitives.h"
+#include "gui/core/events.h"
+#include "gui/core/gui_sounds.h"
+#include "gui/core/object_records.h"
+#include "gui/core/page_registry.h"
+#include "gui/gui.h"
+
+namespace Kovra
+{
+GUIWidget::~GUIWidget()
+{
+    LeaveFocusMap(*this);
+}
+
+void GUIWidget::Draw(u32 stateMask)
+{
+    for (u32 i = 0; !IsFullyHidden() && i < mChildren.GetCount(); ++i)
+    {
+        if (mChildren[i]->mFlags & mState)
+        {
+            mChildren[i]->Draw(stateMask | mState);
+        }
+    }
+}
+
+void GUIWidget::Update(f32 seconds)
+{
+    GUIObject::Update(seconds);
+    SettleState();
+}
+
+void GUIWidget::SettleState()
+{
+    if (mState == kStateRollOn)
+    {
+        ChangeWidgetState(kStateHighlighted);
+    }
+    else if (mState == kStateRollOff)
+    {
+        ChangeWidgetState(kStateDefault);
+    }
+    if (mState == kStateHighlighted && !IsSelectable())
+    {
+        PassFocusOn();
+    }
+}
+
+void GUIWidget::PassFocusOn()
+{
+    for (const Direction direction : {Left, Right, Up, Down})
+    {
+        const u32 neighbour = FindNeighbour(direction);
+        if (neighbour != 0 && neighbour != GetId())
+        {
+            SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn);
+            SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
+            return;
+        }
+    }
+}
+
+u32 GUIWidget::CollectInput(const GUIInput &input) const
+{
+    const bool isClicked = input.mPointerActive && input.mFlags & kInputClick && ContainsPoint(input.mPointer);
+    return (input.mFlags & kInputButtons) | (isClicked ? u32(kInputClick) : 0);
+}
+
+u32 GUIWidget::ProcessInput(const GUIInput &input)
+{
+    const u32 direction = NavigateFocus(input.mFlags);
+    if (direction != 0)
+    {
+        return direction;
+    }
+    const u32 used = CollectInput(input);
+    if (used != 0)
+    {
+        EndTextEdit(true);
+        SendGUIEventTo(this, GetId(), GUIEventKind::Input, used, GetGUIObjectType());
+    }
+    return used;
+}
+
+GUIObject *GUIWidget::FindChildAt(const Vector2 &point)
+{
+    if (IsHidden() && !mFocusableWhenHidden)
+    {
+        return nullptr;
+    }
+    // What counts is the shape that the player sees.
+    for (u32 i = 0; IsSelectable() && ContainsPoint(point) && i < mChildren.GetCount(); ++i)
+    {
+        if (mChildren[i]->ContainsPoint(point))
+        {
+            return this;
+        }
+    }
+    return GUIObject::FindChildAt(point);
+}
+
+bool GUIWidget::GetClipRect(Rect &outRect) const
+{
+    const Rect &own = GetRect();
+    Rect outer;
+    if (!GUIObject::GetClipRect(outer))
+    {
+        outRect = own;
+        return true;
+    }
+    outRect.mMin = {own.mMin.x > outer.mMin.x ? own.mMin.x : outer.mMin.x,
+                    own.mMin.y > outer.mMin.y ? own.mMin.y : outer.mMin.y};
+    outRect.mMax = {own.mMax.x < outer.mMax.x ? own.mMax.x : outer.mMax.x,
+                    own.mMax.y < outer.mMax.y ? own.mMax.y : outer.mMax.y};
+    if (outRect.mMax.x < outRect.mMin.x || outRect.mMax.y < outRect.mMin.y)
+    {
+        outRect = {outer.mMin, outer.mMin};
+    }
+    return true;
+}
+
+void GUIWidget::SetHidden(bool hidden)
+{
+    GUIObject::SetHidden(hidden);
+    mVisible = !hidden;
+}
+
+bool GUIWidget::HandleGUIEvent(const GUIEvent &event)
+{
+    const bool isEnabled = mState != kStateDisabled;
+    switch (event.mKind)
+    {
+    case GUIEventKind::ValueReport:
+        return OnValueReport(event);
+    case GUIEventKind::ValueRequest:
+        return OnValueRequest(event);
+    case GUIEventKind::Input:
+        return isEnabled && OnInput(event);
+    case GUIEventKind::RollOn:
+        mRolledOn = true;
+        return isEnabled && OnRollOn(event);
+    case GUIEventKind::RollOff:
+        mRolledOn = false;
+        return isEnabled && OnRollOff(event);
+    case GUIEventKind::EnableChanged:
+        return OnEnableChanged(event);
+    case GUIEventKind::Open:
+        return OnShow(event);
+    case GUIEventKind::Close:
+        return OnHide(event);
+    }
+    return false;
+}
+
+bool GUIWidget::OnShow(const GUIEvent &)
+{
+    TellChildren(GUIEventKind::Open);
+    if (!mShownOnce)
+    {
+        mShownOnce = true;
+        mState = kStateDefault;
+        FireEvent(kEnterDefault, true);
+    }
+    ChangeWidgetState(kStateDefault);
+    return false;
+}
+
+bool GUIWidget::OnHide(const GUIEvent &)
+{
+    TellChildren(GUIEventKind::Close);
+    return true;
+}
+
+bool GUIWidget::OnRollOn(const GUIEvent &)
+{
+    RunGUICommand(mRollOnCommand, nullptr);
+    return true;
+}
+
+bool GUIWidget::OnRollOff(const GUIEvent &)
+{
+    RunGUICommand(mRollOffCommand, nullptr);
+    return true;
+}
+
+bool GUIWidget::ApplyEnableChange(const GUIEvent &event)
+{
+    ChangeWidgetState(event.mValue == 0 ? kStateDisabled : mRolledOn ? kStateHighlighted : kStateDefault);
+    return true;
+}
+
+bool GUIWidget::EnterRollOnState()
+{
+    ChangeWidgetState(kStateRollOn);
+    return true;
+}
+
+bool GUIWidget::EnterRollOffState()
+{
+    ChangeWidgetState(kStateRollOff);
+    return true;
+}
+
+void GUIWidget::ChangeWidgetState(WidgetState state)
+{
+    const WidgetState before = mState;
+    if (state != before)
+    {
+        mState = state;
+        FireEvent(ExitEventOf(before), true);
+        FireEvent(EnterEventOf(state), true);
+    }
+}
+
+void GUIWidget::CopyFrom(const GUIObject &source)
+{
+    GUIObject::CopyFrom(source);
+    GUIWidget::CopyPart(source, Part::Settings);
+}
+
+void GUIWidget::CopyPart(const GUIObject &source, Part part)
+{
+    GUIObject::CopyPart(source, part);
+    if (part == Part::Settings && IsWidgetType(source.GetGUIObjectType()))
+    {
+        const GUIWidget &widget = static_cast<const GUIWidget &>(source);
+        CopyBinding(mRollOnCommand, widget.mRollOnCommand);
+        CopyBinding(mRollOffCommand, widget.mRollOffCommand);
+        mFocusable = widget.mFocusable;
+        mFocusableWhenHidden = widget.mFocusableWhenHidden;
+    }
+}
+
+void GUIWidget::Read(Stream &stream, u32 version)
+{
+    GUIObject::Read(stream, version);
+    const u32 widgetVersion = ReadRecordVersion(stream, 3);
+    for (u32 &neighbour : mNeighbours)
+    {
+        neighbour = ReadStreamU32(stream);
+    }
+    if (widgetVersion >= 2)
+    {
+        ReadCommandBinding(stream, mRollOnCommand);
+        ReadCommandBinding(stream, mRollOffCommand);
+    }
+    if (widgetVersion >= 1)
+    {
+        mFocusable = ReadStreamBool(stream);
+    }
+    if (widgetVersion >= 3)
+    {
+        mFocusableWhenHidden = ReadStreamBool(stream);
+    }
+}
+
+void GUIWidget::Write(Stream &stream) const
+{
+    GUIObject::Write(stream);
+    WriteStreamU32(stream, 3);
+    for (const u32 neighbour : mNeighbours)
+    {
+        WriteStreamU32(stream, neighbour);
+    }
+    WriteCommandBinding(stream, mRollOnCommand);
+    WriteCommandBinding(stream, mRollOffCommand);
+    WriteStreamBool(stream, mFocusable);
+    WriteStreamBool(stream, mFocusableWhenHidden);
+}
+}

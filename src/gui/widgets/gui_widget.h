@@ -1,0 +1,122 @@
+#pragma once
+
+#include "gui/core/gui_object.h"
+
+namespace Kovra
+{
+/// Of the property SoundMask: sounds that a widget doesn't make.
+enum GUISoundMask : u32
+{
+    kNoMoveSound = 0x01,
+    kNoAcceptSound = 0x02, // nor that of a failed command
+    kNoBackSound = 0x04,
+    kNoRefusedSound = 0x10
+};
+
+/// Base of what takes input. The widget with its page's focus gets the player's input; it moves the focus to a
+/// neighbour or acts on it in OnInput.
+///
+/// A widget is in one WidgetState. Every change fires the events of both states, to which data attaches what the player
+/// sees and hears.
+class GUIWidget : public GUIObject
+{
+public:
+    enum Direction : u32
+    {
+        Left,
+        Right,
+        Up,
+        Down
+    };
+
+    explicit GUIWidget(GUIType type) : GUIObject(type) {}
+    ~GUIWidget() override;
+
+    void Draw(u32 stateMask) override;
+    void Update(f32 seconds) override;
+    u32 ProcessInput(const GUIInput &input) override;
+    GUIObject *FindChildAt(const Vector2 &point) override;
+    bool GetClipRect(Rect &outRect) const override;
+    void SetHidden(bool hidden) override;
+    bool HandleGUIEvent(const GUIEvent &event) override;
+    void Read(Stream &stream, u32 version) override;
+    void Write(Stream &stream) const override;
+    void CopyFrom(const GUIObject &source) override;
+    void CopyPart(const GUIObject &source, Part part) override;
+
+    // Handlers of events. True: handled. Disabled widgets don't get OnInput, OnRollOn and OnRollOff.
+
+    /// The page opens. Tells the children and returns to the default state.
+    virtual bool OnShow(const GUIEvent &event);
+    /// The page closes. Tells the children.
+    virtual bool OnHide(const GUIEvent &event);
+    virtual bool OnValueReport(const GUIEvent &) { return false; }
+    virtual bool OnValueRequest(const GUIEvent &) { return false; }
+    /// Input flags in mValue.
+    virtual bool OnInput(const GUIEvent &) { return false; }
+    virtual bool OnRollOn(const GUIEvent &event);
+    virtual bool OnRollOff(const GUIEvent &event);
+    virtual bool OnEnableChanged(const GUIEvent &) { return false; }
+
+    /// For OnEnableChanged of the classes that can be disabled.
+    bool ApplyEnableChange(const GUIEvent &event);
+    // For classes that run no command then.
+    bool EnterRollOnState();
+    bool EnterRollOffState();
+
+    WidgetState GetState() const { return mState; }
+    bool IsRolledOn() const { return mRolledOn; }
+    void ChangeWidgetState(WidgetState state);
+
+    /// May take the focus, as far as it goes by the widget itself.
+    bool IsSelectable() const { return mFocusableWhenHidden || (mVisible && mFocusable); }
+    /// Also goes by the widgets above it.
+    bool CanTakeFocus() const;
+    /// Its page may press it for "back": it has the flag for it and acts on kInputAccept.
+    virtual bool IsBackButton() const { return false; }
+
+    /// The widget that gets the focus in a direction; those that can't take it are passed over. 0 for none.
+    u32 FindNeighbour(Direction direction) const;
+    u32 CountNeighbours() const;
+    /// Moves the focus for a direction flag. Returns the flag, or 0.
+    u32 NavigateFocus(u32 inputFlags);
+    /// GUISoundMask.
+    u32 GetSoundMask() const;
+
+    GUICommandBinding mRollOnCommand;
+    GUICommandBinding mRollOffCommand;
+    bool mFocusable = true;
+    bool mFocusableWhenHidden = false;
+    u32 mNeighbours[4] = {}; // ids, by direction
+
+protected:
+    /// What ProcessInput does with the input that doesn't move the focus: the buttons, and a click inside the widget.
+    u32 CollectInput(const GUIInput &input) const;
+    /// Ends the short states, and passes the focus on when it can't be kept. Part of Update.
+    void SettleState();
+
+private:
+    u32 MoveFocus(Direction direction, u32 flag);
+    void PassFocusOn();
+
+    bool mVisible = true;
+    bool mRolledOn = false;
+    bool mShownOnce = false;
+    WidgetState mState = kStateDefault;
+};
+
+inline GUIWidget *AsWidget(GUIObject *object)
+{
+    return object && IsWidgetType(object->GetGUIObjectType()) ? static_cast<GUIWidget *>(object) : nullptr;
+}
+
+/// Null when no page has such a widget.
+GUIWidget *FindGUIWidget(u32 id);
+
+/// What gets the focus when a page opens: the first that it prefers, else the button with the most neighbours, else any
+/// widget. Null when none can.
+GUIWidget *SelectInitialWidget(const MenuPage &page);
+
+/// The first back button that can take the focus, also inside of groups.
+GUIWidget *FindDefaultButton(const GUIObject &container);
+}

@@ -1,0 +1,180 @@
+#include "gui/widgets/input_bindings.h"
+
+#include "core/streams/primitives.h"
+#include "gui/core/gui_sounds.h"
+#include "gui/core/object_records.h"
+#include "gui/widgets/gui_widget.h"
+
+namespace Kovra
+{
+const GUIInputBinding *FindGUIInputBinding(const GUIInputBindingTable &table, u32 inputMask)
+{
+    for (const GUIInputBinding &entry : table.mEntries)
+    {
+        if (entry.mInputMask == inputMask)
+        {
+            return &entry;
+        }
+    }
+    return nullptr;
+}
+
+/// With the sound of success if any command succeeds, else with that of failure if any fails.
+static void RunCommands(const DynamicArray<GUICommandBinding> &commands, const char *argument, bool playSounds)
+{
+    u32 succeeded = 0;
+    u32 failed = 0;
+    for (const GUICommandBinding &command : commands)
+    {
+        if (command.mKey != 0)
+        {
+            ++(RunGUICommand(command, argument) ? succeeded : failed);
+        }
+    }
+    if (playSounds && succeeded + failed > 0)
+    {
+        PlayGUISound(succeeded > 0 ? GUISound::Accept : GUISound::Refused);
+    }
+}
+
+static void RunBindings(const GUIInputBindingTable &table, u32 inputFlags, const char *argument, bool playSounds,
+                        const GUIWidget &widget)
+{
+    playSounds = playSounds && !(widget.GetSoundMask() & kNoAcceptSound);
+    for (const GUIInputBinding &entry : table.mEntries)
+    {
+        if (entry.mInputMask & inputFlags)
+        {
+            RunCommands(entry.mCommands, argument, playSounds);
+        }
+    }
+}
+
+void RunGUIInputBindings(const GUIInputBindingTable &table, u32 inputFlags, bool playSounds, const GUIWidget &widget)
+{
+    RunBindings(table, inputFlags, nullptr, playSounds, widget);
+}
+
+void RunGUIInputBindingsWithIndex(const GUIInputBindingTable &table, u32 inputFlags, i32 index, bool playSounds,
+                                  const GUIWidget &widget)
+{
+    char argument[16];
+    FormatString(argument, sizeof(argument), "%d", index);
+    RunBindings(table, inputFlags, argument, playSounds, widget);
+}
+
+static void CopyCommands(DynamicArray<GUICommandBinding> &commands, const DynamicArray<GUICommandBinding> &source)
+{
+    if (!source.IsEmpty() && commands.ReserveArray(source.GetCount()))
+    {
+        for (const GUICommandBinding &command : source)
+        {
+            GUICommandBinding copy;
+            CopyBinding(copy, command);
+            commands.AppendToArray(std::move(copy));
+        }
+    }
+}
+
+void CopyGUIInputBindingTable(GUIInputBindingTable &table, const GUIInputBindingTable &source)
+{
+    if (&table == &source)
+    {
+        return;
+    }
+    table.mEntries.ClearBuffer();
+    if (!source.mEntries.IsEmpty() && table.mEntries.ReserveArray(source.mEntries.GetCount()))
+    {
+        for (const GUIInputBinding &entry : source.mEntries)
+        {
+            GUIInputBinding copy;
+            copy.mTarget = entry.mTarget;
+            copy.mInputMask = entry.mInputMask;
+            CopyCommands(copy.mCommands, entry.mCommands);
+            table.mEntries.AppendToArray(std::move(copy));
+        }
+    }
+}
+
+static void AppendCommand(Stream &stream, DynamicArray<GUICommandBinding> &commands)
+{
+    GUICommandBinding command;
+    ReadCommandBinding(stream, command);
+    if (!commands.GrowArray())
+    {
+        return stream.Fail("no memory for input bindings");
+    }
+    commands.AppendToArray(std::move(command));
+}
+
+GUIInputBinding *AddGUIInputBinding(GUIInputBindingTable &table, u32 inputMask)
+{
+    if (!table.mEntries.GrowArray())
+    {
+        return nullptr;
+    }
+    GUIInputBinding entry;
+    entry.mInputMask = inputMask;
+    table.mEntries.AppendToArray(std::move(entry));
+    return &table.mEntries[table.mEntries.GetCount() - 1];
+}
+
+/// One command for each record; those for the same input belong together.
+static void ReadOldTable(Stream &stream, GUIInputBindingTable &table)
+{
+    for (u32 count = ReadStreamCount(stream, 20); count > 0 && !stream.HasFailed(); --count)
+    {
+        const u32 inputMask = ReadStreamU32(stream);
+        ReadStreamU32(stream);
+        GUIInputBinding *entry = const_cast<GUIInputBinding *>(FindGUIInputBinding(table, inputMask));
+        entry = entry ? entry : AddGUIInputBinding(table, inputMask);
+        if (!entry)
+        {
+            return stream.Fail("no memory for input bindings");
+        }
+        AppendCommand(stream, entry->mCommands);
+    }
+}
+
+void ReadGUIInputBindingTable(Stream &stream, GUIInputBindingTable &table)
+{
+    table.mEntries.ClearBuffer();
+    if (ReadRecordVersion(stream, 2) == 1)
+    {
+        return ReadOldTable(stream, table);
+    }
+    for (u32 count = ReadStreamCount(stream, 16); count > 0 && !stream.HasFailed(); --count)
+    {
+        const u32 target = ReadStreamU32(stream);
+        GUIInputBinding *entry = AddGUIInputBinding(table, ReadStreamU32(stream));
+        if (!entry)
+        {
+            return stream.Fail("no memory for input bindings");
+        }
+        entry->mTarget = target;
+        ReadRecordVersion(stream, 2);
+        for (u32 commands = ReadStreamCount(stream, 12); commands > 0 && !stream.HasFailed(); --commands)
+        {
+            AppendCommand(stream, entry->mCommands);
+        }
+    }
+}
+
+void WriteGUIInputBindingTable(Stream &stream, const GUIInputBindingTable &table)
+{
+    constexpr u32 kVersion = 2; // of the table and of each list of commands
+    WriteStreamU32(stream, kVersion);
+    WriteStreamU32(stream, table.mEntries.GetCount());
+    for (const GUIInputBinding &entry : table.mEntries)
+    {
+        WriteStreamU32(stream, entry.mTarget);
+        WriteStreamU32(stream, entry.mInputMask);
+        WriteStreamU32(stream, kVersion);
+        WriteStreamU32(stream, entry.mCommands.GetCount());
+        for (const GUICommandBinding &command : entry.mCommands)
+        {
+            WriteCommandBinding(stream, command);
+        }
+    }
+}
+}

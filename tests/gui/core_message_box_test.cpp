@@ -1,0 +1,153 @@
+#include "core/console/lines.h"
+#include "gui/core/message_box.h"
+#include "tests/gui/gui_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Logs what happens to it.
+class TestBox : public MessageBox
+{
+public:
+    TestBox(const char *name, i32 priority, u32 flags = Confirm, Result result = Result::Remove)
+        : MessageBox(flags, priority, 0, name), mName(name), mResult(result)
+    {
+    }
+    ~TestBox() override { sLog += "~" + mName + " "; }
+
+    Result OnAccept() override { return Log("yes", mResult); }
+    Result OnDecline() override { return Log("no", mResult); }
+    void OnQueued() override { Log("queued", mResult); }
+    void OnRemoved() override { Log("removed", mResult); }
+    bool IsWanted() override { return mIsWanted; }
+
+    std::string mName;
+    Result mResult;
+    bool mIsWanted = false;
+    static inline std::string sLog;
+
+private:
+    Result Log(const char *what, Result result)
+    {
+        sLog += mName + "." + what + " ";
+        return result;
+    }
+};
+}
+
+class MessageBoxes : public GUIFixture
+{
+protected:
+    void SetUp() override
+    {
+        GUIFixture::SetUp();
+        TestBox::sLog.clear();
+        MenuPage &page = AddPage("MessageBox");
+        page.mPriority = 1000;
+        page.mPageFlags &= ~kAllowBack;
+        TestButton &yes = AddButton(page, "Yes", {{0, 0}, {100, 50}});
+        SetCommand(yes.mBindings.mEntries[0].mCommands[0], "GUIMenu.Messagebox.AcceptXButtonYes");
+        AddPage("Menu");
+        OpenMenuPage(HashName("Menu"));
+        Step(kOpening);
+    }
+
+    static std::string TakeBoxLog() { return std::exchange(TestBox::sLog, ""); }
+
+    static bool IsVisible(const char16_t *name) { return *FindConsoleVariable(name)->mStorage.mBool; }
+};
+
+TEST_F(MessageBoxes, AreAnsweredOneAfterTheOther)
+{
+    ShowMessageBox(*new TestBox("old", 5), true);
+    ShowMessageBox(*new TestBox("new", 5), true);
+    ShowMessageBox(*new TestBox("late", 1), true);
+    TestBox first("first", 6);
+    ShowMessageBox(first);
+    ShowMessageBox(first); // is there already
+    EXPECT_EQ(TakeBoxLog(), "old.queued new.queued late.queued first.queued ");
+    Step(kOpening);
+    EXPECT_EQ(GetCurrentMenuPageName(), HashName("MessageBox"));
+    EXPECT_EQ(GetPageBelowMessageBox(), HashName("Menu"));
+
+    for (const char *expected : {"first.yes first.removed ",
+                                 "new.yes new.removed ~new ",
+                                 "old.yes old.removed ~old ",
+                                 "late.yes late.removed ~late "})
+    {
+        Press(kKeyReturn);
+        EXPECT_EQ(TakeBoxLog(), expected);
+    }
+    Step(kOpening);
+    EXPECT_FALSE(IsMenuPageOpen(HashName("MessageBox")));
+    EXPECT_EQ(GetCurrentMenuPageName(), HashName("Menu"));
+}
+
+TEST_F(MessageBoxes, FlagsDecideWhatThePageShows)
+{
+    const struct
+    {
+        u32 mFlags;
+        bool mIsValid;
+        const char *mShown; // yes, no, confirm, text, number, activity
+    } kCases[] = {
+        {0x00, true, "......"},
+        {0x01, true, "..x..."},
+        {0x04, true, "xx...."},
+        {0x24, true, "xx.x.."},
+        {0x05, false, "......"},
+        {0x50, true, ".x...x"},
+        {0x44, false, "......"},
+        {0x82, true, "..x.x."},
+        {0x60, false, "......"},
+    };
+    for (const auto &test : kCases)
+    {
+        TestBox box("box", 1, 0);
+        EXPECT_EQ(box.SetBoxButtons(test.mFlags), test.mIsValid) << test.mFlags;
+        ShowMessageBox(box);
+        std::string shown;
+        for (const char16_t *name :
+             {u"ButtonYes", u"ButtonNo", u"ButtonConfirm", u"TextInput", u"NumericInput", u"Activity"})
+        {
+            char16_t full[64];
+            FormatWideString(full, 64, u"GUIMenu.Messagebox.Visible%s", name);
+            shown += IsVisible(full) ? "x" : ".";
+        }
+        EXPECT_EQ(shown, test.mShown) << test.mFlags;
+        FinishMessageBox(box);
+    }
+}
+
+TEST_F(MessageBoxes, ResultsDecideWhatCloses)
+{
+    using Result = MessageBox::Result;
+    const struct
+    {
+        Result mResult;
+        bool mIsWanted, mIsQueued, mIsMenuOpen;
+    } kCases[] = {
+        {Result::Keep, false, true, true},
+        {Result::RemoveUnlessWanted, true, true, true},
+        {Result::RemoveUnlessWanted, false, false, true},
+        {Result::Remove, false, false, true},
+        {Result::RemoveAndClosePage, false, false, false},
+    };
+    for (const auto &test : kCases)
+    {
+        OpenMenuPage(HashName("Menu"));
+        Step(kOpening);
+        TestBox box("box", 1, MessageBox::Confirm, test.mResult);
+        box.mIsWanted = test.mIsWanted;
+        RunConsoleLine(u"GUIMenu.Messagebox.Open box");
+        Step(kOpening);
+        Press(kKeyReturn);
+        EXPECT_EQ(IsMessageBoxQueued(box), test.mIsQueued) << u32(test.mResult);
+        box.mIsWanted = false;
+        CloseAllMessageBoxes();
+        Step(kOpening);
+        EXPECT_EQ(IsMenuPageOpen(HashName("Menu")), test.mIsMenuOpen) << u32(test.mResult);
+    }
+}
+}

@@ -1,0 +1,55 @@
+#include "gui/core/gui_frame.h"
+#include "gui/core/gui_sounds.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/gui/gui_samples.h"
+#include "tests/resources/reader_fixtures.h"
+
+namespace Kovra
+{
+static void WriteAnimation(ChunkFileWriter &file)
+{
+    GUIAnimation animation;
+    Append(animation.mKeyTimes, 0.0f);
+    Append(animation.mKeyValues, 1.0f);
+    GUIEventAction action;
+    action.mEvent = kEventCondition1;
+    action.mActions = kActionPlay;
+    Append(animation.mEvents.mEntries, std::move(action));
+    const NamedAnimation named[] = {{"Slide", &animation}};
+    WriteAnimationsChunk(file, named);
+}
+
+/// One object of each type that is built.
+static void WriteGUIFile(ChunkFileWriter &file)
+{
+    const NameHash sounds[] = {1, 2, 3};
+    WriteGUISoundTable(file, sounds);
+    WriteAnimation(file);
+    MenuPage page;
+    page.SetName("Page");
+    FillCommonRecord(page);
+    for (const ObjectType &type : GetObjectTypes())
+    {
+        if (type.mType != GUIType::MenuPage && type.mCreate && type.mName)
+        {
+            page.AddChild(CreateGUIObject(type.mType, {{}, {10, 10}}));
+        }
+    }
+    WritePageChunk(file, page);
+}
+
+ReaderFixture Fixture_GUIPages()
+{
+    return {[]
+            {
+                static const TestTypes kTypes(true);
+                RegisterGUIChunkReaders();
+            },
+            WriteGUIFile,
+            []
+            {
+                ResetGUIState();
+                DeleteReleasedGUIObjects();
+            }};
+}
+}
