@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/maths/half.h"
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "physics/collision/static_world.h"
@@ -9,6 +10,7 @@
 #include "render/materials/materials.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
+#include "render/world/world_drawing.h"
 #include "render/world/world_mesh.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -19,6 +21,7 @@
 #include "resources/textures/textures.h"
 #include "tests/render/scene_fixture.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace Kovra

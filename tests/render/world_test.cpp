@@ -1,36 +1,12 @@
 #include "tests/render/world_fixture.h"
 
+#include "benchmarks/city.h"
 #include "core/maths/half.h"
 
 namespace Kovra
 {
 namespace
 {
-using World = WorldTest;
-
-f32 Chequer(f32 x, f32 y, f32 fields)
-{
-    return (static_cast<i32>(x * fields) + static_cast<i32>(y * fields)) % 2 ? 1.0f : 0.0f;
-}
-
-Vector4 Bricks(f32 x, f32 y)
-{
-    const f32 row = std::floor(y * 8);
-    const f32 place = x * 4 + (static_cast<i32>(row) % 2 ? 0.5f : 0);
-    const bool isMortar = y * 8 - row < 0.12f || place - std::floor(place) < 0.06f;
-    const f32 tone = 0.8f + 0.2f * std::sin(std::floor(place) * 2.1f + row * 1.7f);
-    return isMortar ? Vector4{0.7f, 0.68f, 0.64f, 1} : Vector4{0.62f * tone, 0.3f * tone, 0.22f * tone, 1};
-}
-
-/// Relief that bulges in the middle of each of 4 x 4 fields.
-Vector4 Knobs(f32 x, f32 y)
-{
-    const f32 u = x * 4 - std::floor(x * 4) - 0.5f;
-    const f32 v = y * 4 - std::floor(y * 4) - 0.5f;
-    const bool isOn = u * u + v * v < 0.16f;
-    return {0.5f + (isOn ? u : 0), 0.5f + (isOn ? v : 0), 1, 1};
-}
-
 /// Of the surfaces, as they stand in the G-buffer after a frame.
 struct SurfacePixel
 {
@@ -149,72 +125,63 @@ TEST_F(WorldRays, HitWhatEachPixelShows)
     }
 }
 
-TEST_F(World, ShowsEveryKindOfMaterial)
+TEST_F(WorldRays, SeeALargeCityFromAnySide)
 {
+    MaterialRecord materials[kCityColours];
+    MakeCityMaterials(materials);
     ChunkFileWriter file;
-    WriteTexture(file, "\\test\\bricks.dds", true, Bricks);
-    WriteTexture(file,
-                 "\\test\\tiles.dds",
-                 true,
-                 [](f32 x, f32 y)
-                 {
-                     const f32 tone = 0.45f + 0.2f * Chequer(x, y, 2);
-                     return Vector4{tone, tone, tone * 0.95f, 1};
-                 });
-    WriteTexture(file, "\\test\\knobs.dds", false, Knobs);
-    WriteTexture(file,
-                 "\\test\\fence.dds",
-                 true,
-                 [](f32 x, f32 y)
-                 {
-                     const bool isWire = std::fmod(x * 8, 1.0f) < 0.25f || std::fmod(y * 8, 1.0f) < 0.25f;
-                     return Vector4{0.3f, 0.32f, 0.3f, isWire ? 1.0f : 0.0f};
-                 });
-
-    MaterialRecord materials[] = {MakeMaterial("default"),
-                                  MakeMaterial("bricks", "\\test\\bricks.dds"),
-                                  MakeMaterial("tiles", "\\test\\tiles.dds"),
-                                  MakeMaterial("knobs"),
-                                  MakeMaterial("fence", "\\test\\fence.dds"),
-                                  MakeMaterial("poster"),
-                                  MakeMaterial("glass"),
-                                  MakeMaterial("lamp"),
-                                  MakeMaterial("water")};
-    materials[3].mTextureKeys[1] = HashNameNoExtension("\\test\\knobs.dds");
-    materials[4].mTextureKeys[3] = materials[4].mTextureKeys[0];
-    materials[5].mFlags = kMaterialIsDecal;
-    materials[5].mBlend = MaterialBlend::Alpha;
-    materials[5].mAlbedoModifier = {0.9f, 0.8f, 0.1f};
-    materials[6].mBlend = MaterialBlend::Alpha;
-    materials[6].mAlbedoModifier = {0.3f, 0.8f, 0.9f};
-    materials[7].mGlowStrength = 4;
-    materials[7].mGlowColourShare = 1;
-    materials[7].mGlowColour = {1, 0.6f, 0.2f, 0};
-    materials[8].mIsWater = true;
-    materials[8].mTextureKeys[1] = HashNameNoExtension("\\test\\knobs.dds");
-    materials[8].mWater.mFogColour = {0.02f, 0.15f, 0.2f, 1};
-    materials[8].mWater.mRippleScale = 0.1f;
     WriteMaterialChunk(file, materials);
-
     WorldMesh mesh;
-    const auto surface = [](const char *name) { return WorldSurface{.mMaterial = HashName(name)}; };
-    mesh.AddBox({-12, 0, 2}, {12, 1, 20}, surface("tiles"));
-    mesh.AddBox({-12, 0, -10}, {12, 1, -2}, surface("tiles"));
-    mesh.AddBox({-12, 0, -2}, {0, 1, 2}, surface("tiles"));
-    mesh.AddBox({0, 1.5f, -2}, {12, 2, 2}, surface("tiles"));
-    mesh.AddQuad({0, 0.3f, -2}, {12, 0, 0}, {0, 0, 4}, {.mMaterial = HashName("water"), .mIsTouched = false});
-    mesh.AddBox({-12, -4, 20}, {12, 0, 21}, surface("bricks"));
-    mesh.AddBox({-13, -4, -10}, {-12, 0, 21}, surface("bricks"));
-    mesh.AddBox({-6, -2, 8}, {-4, 0, 10}, surface("knobs"));
-    mesh.AddBox({3, -3, 12}, {4, 0, 13}, surface("knobs"));
-    mesh.AddBox({-1, -0.5f, 6}, {0, 0, 7}, surface("lamp"));
-    mesh.AddQuad({1.5f, -2, 6}, {0, 2, 0}, {3, 0, 0}, surface("fence"));
-    mesh.AddQuad({-3.5f, -2, 4}, {0, 2, 0}, {1.5f, 0, 0}, {.mMaterial = HashName("glass"), .mOpacity = 0.5f});
-    mesh.AddQuad({-2, -3, 20}, {0, 2, 0}, {3, 0, 0}, {.mMaterial = HashName("poster"), .mIsTouched = false});
-    ASSERT_TRUE(WriteWorldMesh(file, mesh, materials));
+    AddCity(mesh);
+    ASSERT_TRUE(WriteWorldMesh(file, mesh, materials, kCityLight));
     Load(file);
-    ApplyCamera({.mPosition = {1, -2.2f, -6}, .mOrientation = MatrixFromEulerAngles({-0.12f, -0.05f, 0}), .mFov = 1});
-    RenderGameFrame();
-    ShowPicture(Capture(), "world_materials");
+    const DynamicArray<u8> &visible = GetWorldInstances().mVisible;
+    ASSERT_GT(visible.GetCount(), 20000u);
+    for (u32 view = 0; view < 6; ++view)
+    {
+        const f32 angle = static_cast<f32>(view) * 1.05f;
+        const f32 distance = view % 2 ? 60.0f : 550.0f;
+        ApplyCamera({.mPosition = {-distance * std::sin(angle), view % 2 ? -2.0f : -90.0f, -distance * std::cos(angle)},
+                     .mOrientation = MatrixFromEulerAngles({view % 2 ? 0.1f : -0.2f, angle, 0}),
+                     .mFov = 1});
+        EXPECT_LT(CountWrongPixels(), 30u) << "view " << view; // houses far away are thinner than a pixel
+        ShowPicture(Capture(), ("city" + std::to_string(view)).c_str());
+        u32 wrong = 0;
+        for (u32 i = 0; i < visible.GetCount(); ++i)
+        {
+            wrong += IsBoxVisible(GetWorldInstances().mInstances[i].mBox, true, false) != (visible[i] != 0);
+        }
+        EXPECT_EQ(wrong, 0u);
+    }
+}
+
+/// Whatever the reader lets through, the graphics card must survive.
+TEST_F(WorldRays, DamagedWorldsDoNoHarm)
+{
+    SetChunkFaultObserver(nullptr);
+    const MaterialRecord material = MakeMaterial("default");
+    ChunkFileWriter file;
+    WriteMaterialChunk(file, {&material, 1});
+    WorldMesh mesh;
+    AddRubble(mesh, 12, 10);
+    ASSERT_TRUE(WriteWorldMesh(file, mesh, {&material, 1}, {.mRays = 0, .mCellSize = 4}));
+    const Span<const u8> bytes = file.Finish();
+    ApplyCamera({.mPosition = {0, -2, -12}, .mFov = 1});
+    u32 drawn = 0;
+    for (u32 seed = 1; seed <= 60; ++seed)
+    {
+        std::vector<u8> damaged(bytes.begin(), bytes.end());
+        RandomState random = {seed, 1};
+        for (u32 i = 0; i < 40; ++i)
+        {
+            damaged[RandomIntInRange(random, 8, static_cast<i32>(bytes.mCount) - 1)] = u8(StepRandom(random) >> 8);
+        }
+        MemoryStream stream(damaged.data(), bytes.mCount);
+        ReadChunks(stream, "damaged");
+        drawn += !GetWorldInstances().mInstances.IsEmpty();
+        RenderGameFrame();
+        UnloadWorldGeometry();
+    }
+    EXPECT_GT(drawn, 20u);
 }
 }
