@@ -27,6 +27,7 @@
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/streaming.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
@@ -114,7 +115,7 @@ constexpr Step kCoreSteps[] = {
 };
 
 constexpr Step kLoaderSteps[] = {
-    {"reader of extra chunks", nullptr},
+    {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},

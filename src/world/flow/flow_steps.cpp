@@ -3,6 +3,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/nodes/node_tree.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -16,6 +17,7 @@
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
@@ -143,7 +145,7 @@ static void UnloadLevelFiles()
 // The program
 
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
-    {ApplicationState::Startup, Moment::Leave, {"level lists: BuildLevelLists", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
 
@@ -178,7 +180,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"entities: tuning values, first states", ReapplyAllEntityStates},
-    {"node points: BuildNodePointTree", nullptr},
+    {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", nullptr},
     {"client halves of the entities", BeginNetworkPlay},
     {"client objects: the level begins", StartClientObjects},
@@ -274,6 +276,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
+    {"node points", FreeNodePointTree},
     {"navigation: ResetNavigationGraph", nullptr},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
