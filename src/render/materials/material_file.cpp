@@ -303,4 +303,24 @@ void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows)
     WriteStreamBytes(stream, rows.mCount * sizeof(LookupRow), rows.mData);
     EndResource(stream, body);
 }
+
+bool WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials)
+{
+    LookupRow row;
+    for (auto &texel : row.mTexels)
+    {
+        std::fill(std::begin(texel), std::end(texel), 1.0f);
+    }
+    DynamicArray<LookupRow> rows;
+    if (!rows.ReserveArray(materials.mCount))
+    {
+        return false;
+    }
+    while (rows.AppendToArray(row))
+    {
+    }
+    WriteMaterialChunk(stream, materials);
+    WriteMaterialLookupRows(stream, {rows.GetData(), rows.GetCount()});
+    return true;
+}
 }

@@ -29,4 +29,7 @@ struct LookupRow
 /// Takes the render lock. Without a device the rows are only counted.
 bool LoadMaterialLookupRows(const Resource &resource, Stream &stream);
 void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows);
+
+/// The materials, and for each a row of ones: lights treat them as plain surfaces. False without memory.
+[[nodiscard]] bool WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials);
 }
