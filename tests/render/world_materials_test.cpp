@@ -114,7 +114,7 @@ private:
         water.mTextureKeys[1] = knobs;
         water.mWater.mFogColour = {0.02f, 0.15f, 0.2f, 1};
         water.mWater.mRippleScale = 0.1f;
-        ASSERT_TRUE(WritePlainMaterials(mFile, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
+        WritePlainMaterials(mFile, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
     }
 
     static WorldSurface Of(const char *name, f32 opacity = 1)

@@ -22,9 +22,7 @@ static void WriteSomeMaterials(ChunkFileWriter &file)
     materials[0].mHash = kDefaultMaterial;
     materials[1].mHash = 1;
     materials[1].mTextureAnimation = HashName("flicker");
-    WriteMaterialChunk(file, materials);
-    const LookupRow row = {};
-    WriteMaterialLookupRows(file, {&row, 1});
+    WritePlainMaterials(file, materials);
     const KeyedShader shaders[] = {{0, "Plain"}, {1, "General"}};
     WriteMaterialShaders(file, shaders);
     const MaterialRemap remaps[] = {{1, 2}, {3, 4}};

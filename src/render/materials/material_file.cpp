@@ -10,6 +10,7 @@
 #include "resources/textures/texture_names.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace Kovra
 {
@@ -192,6 +193,14 @@ static void FinishMaterial(MaterialRecord &material, i32 row)
     CreateMaterialConstants(material);
 }
 
+LookupRow::LookupRow()
+{
+    for (f32(&texel)[4] : mTexels)
+    {
+        std::fill_n(texel, 4, 1.0f);
+    }
+}
+
 bool ReadMaterialChunk(const ChunkHeader &header, Stream &stream)
 {
     const u32 version = header.mVersion;
@@ -304,23 +313,10 @@ void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows)
     EndResource(stream, body);
 }
 
-bool WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials)
+void WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials)
 {
-    LookupRow row;
-    for (auto &texel : row.mTexels)
-    {
-        std::fill(std::begin(texel), std::end(texel), 1.0f);
-    }
-    DynamicArray<LookupRow> rows;
-    if (!rows.ReserveArray(materials.mCount))
-    {
-        return false;
-    }
-    while (rows.AppendToArray(row))
-    {
-    }
+    const std::vector<LookupRow> rows(materials.mCount);
     WriteMaterialChunk(stream, materials);
-    WriteMaterialLookupRows(stream, {rows.GetData(), rows.GetCount()});
-    return true;
+    WriteMaterialLookupRows(stream, {rows.data(), materials.mCount});
 }
 }

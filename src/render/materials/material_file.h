@@ -20,9 +20,11 @@ void WriteMaterialChunk(Stream &stream, Span<const MaterialRecord> materials);
 inline constexpr u32 kLookupRowTexels = 256;
 inline constexpr u32 kMaxLookupRows = 1024;
 
-/// Four numbers from 0 to 2 for each texel.
+/// Four numbers from 0 to 2 for each texel; 1 to begin with, for a plain surface.
 struct LookupRow
 {
+    LookupRow();
+
     f32 mTexels[kLookupRowTexels][4];
 };
 
@@ -30,6 +32,6 @@ struct LookupRow
 bool LoadMaterialLookupRows(const Resource &resource, Stream &stream);
 void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows);
 
-/// The materials, and for each a row of ones: lights treat them as plain surfaces. False without memory.
-[[nodiscard]] bool WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials);
+/// The materials, and a plain row for each.
+void WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials);
 }
