@@ -1,7 +1,7 @@
 #include "tests/render/world_fixture.h"
 
 #include "benchmarks/city.h"
-#include "core/maths/half.h"
+#include "core/threads/task_system.h"
 
 namespace Kovra
 {
@@ -137,6 +137,7 @@ TEST_F(WorldRays, SeeALargeCityFromAnySide)
     Load(file);
     const DynamicArray<u8> &visible = GetWorldInstances().mVisible;
     ASSERT_GT(visible.GetCount(), 20000u);
+    InitTaskSystem();
     for (u32 view = 0; view < 6; ++view)
     {
         const f32 angle = static_cast<f32>(view) * 1.05f;
@@ -144,6 +145,10 @@ TEST_F(WorldRays, SeeALargeCityFromAnySide)
         ApplyCamera({.mPosition = {-distance * std::sin(angle), view % 2 ? -2.0f : -90.0f, -distance * std::cos(angle)},
                      .mOrientation = MatrixFromEulerAngles({view % 2 ? 0.1f : -0.2f, angle, 0}),
                      .mFov = 1});
+        if (view < 4)
+        {
+            KickWorldInstanceCulling(); // else the pass does it
+        }
         EXPECT_LT(CountWrongPixels(), 30u) << "view " << view; // houses far away are thinner than a pixel
         ShowPicture(Capture(), ("city" + std::to_string(view)).c_str());
         u32 wrong = 0;
@@ -153,6 +158,7 @@ TEST_F(WorldRays, SeeALargeCityFromAnySide)
         }
         EXPECT_EQ(wrong, 0u);
     }
+    ShutdownTaskSystem();
 }
 
 /// Whatever the reader lets through, the graphics card must survive.
