@@ -86,7 +86,7 @@ private:
 
 static Ref<Shader> sShaders[kVariantCount];
 static Ref<GraphicsBuffer> sFeatures;
-static u32 sBoundFeatures = 0; // in that buffer
+static u32 sBoundFeatures; // in that buffer
 static MaterialShaderStore sStore;
 
 u32 MaterialShaderStore::Find(u64 key)
@@ -213,7 +213,7 @@ void BindMaterialFeatures(u32 features)
 
 void CreateMaterialShaders()
 {
-    sBoundFeatures = 0;
+    sBoundFeatures = ~0u; // no material has all
     sFeatures = GraphicsDevice::CreateBuffer(16, kBindConstant, BufferUsage::Default);
     for (u32 variant = 0; variant < kVariantCount; ++variant)
     {
