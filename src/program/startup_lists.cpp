@@ -15,6 +15,8 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
+#include "gui/draw2d/gui_overlay.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -23,10 +25,15 @@
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
+#include "render/materials/materials.h"
 #include "render/screen/scene_copy.h"
+#include "render/world/visibility.h"
+#include "render/world/world_culling.h"
+#include "render/world/world_geometry.h"
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/streaming.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
@@ -87,6 +94,18 @@ void StartTextures()
     StartFonts();
 }
 
+void StartGUI()
+{
+    InitialiseGUI();
+    Start2dOverlay();
+}
+
+void StopGUI()
+{
+    Shutdown2dOverlay();
+    ShutdownGUI();
+}
+
 void StartLoader() { InitAsyncLoader(false); }
 
 constexpr Step kCoreSteps[] = {
@@ -103,8 +122,8 @@ constexpr Step kCoreSteps[] = {
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
     {"render constant buffers", nullptr},
-    {"materials", nullptr},
-    {"visibility", nullptr},
+    {"materials", InitMaterials},
+    {"visibility", InitVisibility},
     {"deferred lighting: depth copy, variables, light jobs", nullptr},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
@@ -114,7 +133,7 @@ constexpr Step kCoreSteps[] = {
 };
 
 constexpr Step kLoaderSteps[] = {
-    {"reader of extra chunks", nullptr},
+    {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
@@ -129,7 +148,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
-    {"GUI", InitialiseGUI},
+    {"GUI", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
@@ -151,7 +170,7 @@ constexpr Step kSubsystemSteps[] = {
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
-    {"screen fade", nullptr},
+    {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
@@ -159,12 +178,12 @@ constexpr Step kSubsystemSteps[] = {
     {"camera shakes", nullptr},
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
-    {"world geometry", nullptr},
+    {"world geometry", StartWorldGeometry},
 };
 
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
-    {"world geometry", nullptr},
+    {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", nullptr},
     {"camera shakes", nullptr},
@@ -174,7 +193,7 @@ constexpr Step kShutdownSteps[] = {
     {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
-    {"GUI", ShutdownGUI},
+    {"GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},
@@ -200,7 +219,7 @@ constexpr Step kShutdownSteps[] = {
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},
-    {"materials", nullptr},
+    {"materials", ShutdownMaterials},
     {"texture names", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},

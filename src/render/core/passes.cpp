@@ -1,6 +1,9 @@
 #include "render/core/passes.h"
 
 #include "core/console/registry.h"
+#include "gui/draw2d/console_panel.h"
+#include "gui/draw2d/gui_overlay.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
@@ -8,6 +11,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
+#include "render/world/visibility.h"
+#include "render/world/world_drawing.h"
 
 #include <algorithm>
 
@@ -37,14 +42,14 @@ static constexpr Pass kPasses[] = {
     {kPassViewTuning, "exposure of the current view", RenderFeature::Always, ApplyExposureTuning},
     {kPassBeginFrame, "begin: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
     {kPassOverlayPrepare, "", RenderFeature::Always, DrawNothing},
-    {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, nullptr},
+    {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
-    {kPassVisibility, "visibility tree", RenderFeature::Always, nullptr},
+    {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},
     {kPassLightCulling, "shadow set-up, light culling", RenderFeature::Always, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, nullptr},
-    {kPassEnv, "opaque world", RenderFeature::Env, nullptr},
+    {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
@@ -53,8 +58,8 @@ static constexpr Pass kPasses[] = {
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "lights, shadows, ambient occlusion", RenderFeature::Always, nullptr},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
-    {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, nullptr},
-    {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
+    {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
+    {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
     {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
@@ -69,16 +74,16 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
-    {kPassScreenFade, "screen fade", RenderFeature::Always, nullptr},
+    {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
     {kPassFrontEndHook, "front end", RenderFeature::Always, nullptr},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
     {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
-    {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, nullptr},
+    {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
     {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
     {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, nullptr},
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
-    {kPassConsolePanel, "console", RenderFeature::Always, nullptr},
+    {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},
     {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
     {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, TextureStreamingWaitPass},
 };
