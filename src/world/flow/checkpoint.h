@@ -6,8 +6,8 @@
 // Level data asks for a checkpoint with MessageId::RequestCheckpoint. It is saved at the end of a frame, as soon as
 // the game is in a state that can be taken up again.
 //
-// The clocks go on when an earlier state is read. An entity that keeps a time stores how long ago it was, or how far
-// off it is.
+// The clocks go on when an earlier state is read, and a second or two passes before it is played. An entity that keeps
+// a time stores how long ago that was, and counts on from its first update.
 //
 // Main thread.
 
