@@ -1,6 +1,8 @@
 #include "render/core/frame_state.h"
 #include "render/core/renderer.h"
 
+#include "gui/core/virtual_screen.h"
+#include "gui/draw2d/gui_overlay.h"
 #include "render/core/display.h"
 #include "render/core/frame_constants.h"
 #include "render/core/options.h"
@@ -10,6 +12,8 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+#include "render/draw2d/lines.h"
 
 namespace Kovra
 {
@@ -23,10 +27,9 @@ struct Step
 
 // Before the picture is shown.
 constexpr Step kDrawingSteps[] = {
-    {"queued overlay drawing", nullptr},
+    {"queued 2D quads", Flush2DBatch},
     {"end of the particle job", nullptr},
-    {"queued 2D quads", nullptr},
-    {"queued lines", nullptr},
+    {"queued lines", FlushLines},
 };
 
 // After it was shown.
@@ -37,8 +40,7 @@ constexpr Step kEndSteps[] = {
 
 // What is laid out for the size that is drawn in.
 constexpr Step kSizeSteps[] = {
-    {"virtual screen of the 2D layer", nullptr},
-    {"places of the GUI pages", nullptr},
+    {"places of the GUI pages", RefreshGuiPageLayout},
 };
 }
 
@@ -152,7 +154,10 @@ void EndFramePass()
 void RenderGameFrame()
 {
     BeginFramePass();
-    RunPassList();
+    if (!gContext || !DrawMenuFrame())
+    {
+        RunPassList();
+    }
     EndFramePass();
 }
 

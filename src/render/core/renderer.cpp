@@ -14,6 +14,8 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+#include "render/draw2d/lines.h"
 #include "render/materials/material_shaders.h"
 #include "render/screen/world_shaders.h"
 
@@ -38,11 +40,11 @@ static constexpr ResourceSet kResourceSets[] = {
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
     {"shaders of materials", CreateMaterialShaders, ReleaseMaterialShaders},
     {"model drawing", nullptr, nullptr},
-    {"2D drawing", nullptr, nullptr},
+    {"2D drawing", Create2DResources, Release2DResources},
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
     {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
-    {"lines", nullptr, nullptr},
+    {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", nullptr, nullptr},
 };
 

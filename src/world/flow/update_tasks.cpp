@@ -5,6 +5,7 @@
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/world_culling.h"
@@ -58,7 +59,7 @@ static constexpr UpdateTask kTasks[] = {
     {"network messages, tick", NetworkMessageStep},
     {"cutscene registry: UpdateActiveCutscenes", nullptr},
     {"video players: UpdateAllMoviePlayers", nullptr},
-    {"transition between places", nullptr},
+    {"transition between places", UpdateScreenFade},
     {"player controllers", nullptr, Where::Level},
     {"materials of the level", nullptr, Where::Level},
     {"bullet camera", nullptr, Where::Level},
