@@ -2,8 +2,10 @@
 
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/logic_block.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/game_rules.h"
@@ -114,6 +116,24 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     ASSERT_TRUE(ReachPlay());
     EXPECT_EQ(sSpawned, "1000 at 2002 ");
     EXPECT_EQ(getHealth(), 100u);
+
+    // A teleporter sends the first player to the first place.
+    static EntityId sPlaced;
+    static Vector3 sPlace;
+    gLogicHooks.mPlaceObject = [](EntityId entity, const Vector3 &position, const Matrix3 &)
+    {
+        sPlaced = entity;
+        sPlace = position;
+    };
+    TeleportPayload request;
+    request.mDestinations = 3;
+    request.mPositions[0] = {1, 2, 3};
+    StartTeleportFade(request);
+    Frame();
+    Frame();
+    EXPECT_EQ(sPlaced, kCharacter);
+    EXPECT_EQ(sPlace.y, 2);
+    gLogicHooks = {};
 
     FindEntity(kCharacter)->MarkForDestroy();
     Frame();

@@ -9,6 +9,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
@@ -290,7 +291,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"screen effects", nullptr},
     {"world geometry", UnloadWorldGeometry},
     {"console", ResetConsole},
-    {"transition between places: ResetScreenFade", nullptr},
+    {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
@@ -321,6 +322,7 @@ static constexpr FlowStep kResetSteps[] = {
 };
 
 static constexpr FlowStep kLevelResetSteps[] = {
+    {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntityNumbers},

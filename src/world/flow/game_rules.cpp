@@ -1,5 +1,6 @@
 #include "world/flow/game_rules.h"
 
+#include "entity/core/client_object.h"
 #include "entity/messages/message_router.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/flow_hooks.h"
@@ -75,16 +76,28 @@ static bool RestartFromLastCheckpoint(const EntityMessage &)
 /// The host's own wish is done at once, another player's is asked about.
 static bool HandleRestartVote(const EntityMessage &message)
 {
+    enum Question : u8
+    {
+        FromStart,
+        FromCheckpoint,
+        OwnCharacter,
+    };
     const auto *question = message.GetPayload<FlagPayload>();
+    if (!question)
+    {
+        return false;
+    }
     if (IsNetworkGame() && message.mSecondId != FindLocalCharacter())
     {
         return CallHook(gFlowHooks.mHandleRestartVote, message);
     }
-    if (question && question->mValue <= 1)
+    if (question->mValue >= OwnCharacter)
     {
-        RequestLevelRestart(question->mValue == 1);
+        const PlayerObjectBase *player = GetLocalPlayerObject();
+        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
     }
-    return question != nullptr;
+    RequestLevelRestart(question->mValue == FromCheckpoint);
+    return true;
 }
 
 static bool RespawnPlayer(const EntityMessage &message)

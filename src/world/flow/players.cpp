@@ -1,9 +1,11 @@
 #include "world/flow/players.h"
 
 #include "core/console/print.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_commands.h"
@@ -70,11 +72,26 @@ bool SpawnPlayer(EntityId player)
     return point && CallHook(gFlowHooks.mCreateCharacter, player, *point);
 }
 
+static void PlaceCharacter(EntityId character, const Vector3 &position, const Quaternion &rotation)
+{
+    if (gLogicHooks.mPlaceObject)
+    {
+        gLogicHooks.mPlaceObject(character, position, MatrixFromQuaternion(rotation));
+    }
+}
+
 void SpawnLocalPlayer()
 {
-    if (sLocalPlayer && RunsEntities() && FindLocalCharacter() == kNoEntity)
+    if (!sLocalPlayer || !RunsEntities())
+    {
+        return;
+    }
+    if (FindLocalCharacter() == kNoEntity)
     {
         SpawnPlayer(sLocalPlayer->GetId());
     }
+    // Teleporters move him.
+    SetFadeEntity(0, FindLocalCharacter());
+    SetFadePlacer(PlaceCharacter);
 }
 }
