@@ -11,6 +11,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -73,6 +74,7 @@ void InstallQuitHook()
 void StartEntities()
 {
     InitEntityClasses();
+    StartLogicEntities();
     ResetEntityIdState();
 }
 
