@@ -10,6 +10,8 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+#include "render/draw2d/lines.h"
 
 namespace Kovra
 {
@@ -23,10 +25,9 @@ struct Step
 
 // Before the picture is shown.
 constexpr Step kDrawingSteps[] = {
-    {"queued overlay drawing", nullptr},
+    {"queued 2D quads", Flush2DBatch},
     {"end of the particle job", nullptr},
-    {"queued 2D quads", nullptr},
-    {"queued lines", nullptr},
+    {"queued lines", FlushLines},
 };
 
 // After it was shown.

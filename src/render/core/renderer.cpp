@@ -14,6 +14,8 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+#include "render/draw2d/lines.h"
 #include "render/screen/world_shaders.h"
 
 #include <cstdio>
@@ -36,11 +38,11 @@ static constexpr ResourceSet kResourceSets[] = {
     {"tone mapping", nullptr, nullptr},
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
     {"model drawing", nullptr, nullptr},
-    {"2D drawing", nullptr, nullptr},
+    {"2D drawing", Create2DResources, Release2DResources},
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
     {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
-    {"lines", nullptr, nullptr},
+    {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", nullptr, nullptr},
 };
 

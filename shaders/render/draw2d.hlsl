@@ -1,0 +1,137 @@
+// The 2D layer: pictures, text and lines over the finished scene. Colours are those of the screen: the layer draws into
+// a target that doesn't convert them.
+
+#include "render/common.hlsli"
+
+struct Vertex2D
+{
+    float4 position : SV_Position;
+    float2 uv : Texcoords;
+    float4 colour : Colour;
+};
+
+Texture2D g_xTexture2D : register(t0);
+
+[shader("vertex")]
+Vertex2D Vertex2DVertex(float2 position : SV_Position, float2 uv : Texcoords, float4 colour : Colour)
+{
+    Vertex2D o;
+    o.position = float4(position, 0, 1);
+    o.uv = uv;
+    o.colour = colour;
+    return o;
+}
+
+[shader("pixel")]
+float4 Untextured2DPixel(Vertex2D input) : SV_Target
+{
+    return input.colour;
+}
+
+float4 DropTransparent(float4 colour)
+{
+    if (colour.a <= 1.0 / 255)
+    {
+        discard;
+    }
+    return colour;
+}
+
+[shader("pixel")]
+float4 Textured2DPixel(Vertex2D input) : SV_Target
+{
+    return DropTransparent(g_xTexture2D.Sample(g_xTrilinearWrap, input.uv) * input.colour);
+}
+
+[shader("pixel")]
+float4 PointTextured2DPixel(Vertex2D input) : SV_Target
+{
+    return DropTransparent(g_xTexture2D.Sample(g_xMagPointWrap, input.uv) * input.colour);
+}
+
+// Text whose texture holds in red how far a texel is from the letter's edge: below the tolerance it lies outside.
+
+cbuffer DistanceFieldConstants : register(b1)
+{
+    float4 g_xOutlineColour;
+    float4 g_xOuterGlowColour;
+    float2 g_fTextureSize;
+    float g_fOuterGlowMin;
+    float g_fOuterGlowMax;
+    float g_fOutlineHalfThickness;
+    float g_fAntiAliasDistance;
+    float g_fInnerAlpha;
+    float g_fTolerance;
+    bool g_bOutline;
+    bool g_bAntiAlias;
+    bool g_bOuterGlow;
+};
+
+float SmoothStep(float from, float to, float value)
+{
+    float t = saturate((value - from) / max(to - from, 1e-5));
+    return t * t * (3 - 2 * t);
+}
+
+[shader("pixel")]
+float4 DistanceFieldPixel(Vertex2D input) : SV_Target
+{
+    float4 colour = input.colour;
+    float distance = g_xTexture2D.Sample(g_xTrilinearWrap, input.uv).r;
+    float softness = saturate(length(ddx(input.uv * g_fTextureSize)) * g_fAntiAliasDistance); // of a pixel's width
+
+    float4 fill = colour;
+    float threshold = g_fTolerance;
+    if (g_bOutline)
+    {
+        float edge = g_fTolerance + g_fOutlineHalfThickness + softness;
+        float4 outline = g_xOutlineColour * colour.a;
+        if (distance < g_fTolerance)
+        {
+            fill = outline;
+        }
+        else if (distance <= edge)
+        {
+            fill = lerp(colour, outline, SmoothStep(0, softness, edge - distance));
+        }
+        threshold -= distance <= edge ? g_fOutlineHalfThickness : 0;
+    }
+
+    float coverage = distance >= threshold ? 1 : 0;
+    if (g_bAntiAlias)
+    {
+        coverage = SmoothStep(saturate(threshold - softness), saturate(threshold + softness), distance);
+    }
+    if (!g_bOuterGlow)
+    {
+        return float4(fill.rgb, fill.a * coverage);
+    }
+    float glow = SmoothStep(g_fOuterGlowMin, g_fOuterGlowMax, distance);
+    float4 glowColour = float4(g_xOuterGlowColour.rgb * colour.a, g_xOuterGlowColour.a * colour.a * glow);
+    return lerp(glowColour, fill * g_fInnerAlpha, coverage);
+}
+
+// Lines of one colour from end to end, in pixels of the picture or in the world.
+
+struct LineVertex
+{
+    float4 position : SV_Position;
+    float4 colour : Colour;
+};
+
+[shader("vertex")]
+LineVertex LineVertexShader(float3 position : SV_Position, float4 colour : Colour, uint isWorld : IsWorld)
+{
+    LineVertex o;
+    float2 screen = position.xy * 2 * g_xRcpScreenDims;
+    o.position = isWorld != 0 ? mul(float4(position, 1), g_xViewProj) : float4(screen.x - 1, 1 - screen.y, 0, 1);
+    o.colour = colour;
+    return o;
+}
+
+// Into a target that converts to the screen's colours.
+[shader("pixel")]
+float4 LinePixel(LineVertex input) : SV_Target
+{
+    return float4(pow(input.colour.rgb, 2.2), input.colour.a);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+// Lines over the finished scene, for the developer. They are drawn together at the frame's end, without depth.
+//
+// Main thread, within a frame.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+/// In pixels of the picture. Colours are ARGB and blend from end to end.
+void AddLine(const Vector2 &start, const Vector2 &end, u32 startColour, u32 endColour);
+inline void AddLineOneColour(const Vector2 &start, const Vector2 &end, u32 colour)
+{
+    AddLine(start, end, colour, colour);
+}
+
+void FlushLines();
+
+// What lives as long as the device.
+void CreateLineBatch();
+void ReleaseLineBatch();
+}
