@@ -2,6 +2,9 @@
 
 #include "core/text/format.h"
 #include "gui/core/menu_page.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "gui/widgets/button.h"
 
 namespace Kovra
 {
@@ -16,14 +19,14 @@ static constexpr GUIObject *(*kNotBuiltYet)() = nullptr;
 // A new class is one line here and one pair of files.
 static ObjectType sObjectTypes[] = {
     {GUIType::MenuPage, "MenuPage", 15, Create<MenuPage>},
-    {GUIType::Image, "Image", 5, kNotBuiltYet},
-    {GUIType::Text, "Text", 12, kNotBuiltYet},
+    {GUIType::Image, "Image", 5, Create<ImageElement>},
+    {GUIType::Text, "Text", 12, Create<TextElement>},
     {GUIType::Path, "Path", 1, kNotBuiltYet},
     {GUIType::Model, "Unknown", 5, kNotBuiltYet},
     {GUIType::StatusText, "StatusText", 5, kNotBuiltYet},
     {GUIType::FMV, "FMV", 2, kNotBuiltYet},
     {GUIType::Custom, "Custom", 0, kNotBuiltYet},
-    {GUIType::Button, "Button", 5, kNotBuiltYet},
+    {GUIType::Button, "Button", 5, Create<Button>},
     {GUIType::CheckBox, "CheckBox", 2, kNotBuiltYet},
     {GUIType::Slider, "Slider", 3, kNotBuiltYet},
     {GUIType::TextBox, "TextBox", 6, kNotBuiltYet},
