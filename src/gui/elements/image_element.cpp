@@ -204,32 +204,24 @@ ConsoleSink ImageElement::GetPopulateCallback() const
     return [](const char16_t *) { return true; };
 }
 
-void ImageElement::CopyImage(const ImageElement &source)
-{
-    mTexture = source.mTexture;
-    mTile = source.mTile;
-    mTextureRect = source.mTextureRect;
-    mAngle = source.mAngle;
-    std::copy_n(source.mCornerColours, 4, mCornerColours);
-    mIsRenderTarget = source.mIsRenderTarget;
-}
-
 void ImageElement::CopyFrom(const GUIObject &source)
 {
     GUIElement::CopyFrom(source);
-    if (const ImageElement *image = AsImage(source))
-    {
-        CopyImage(*image);
-    }
+    ImageElement::CopyPart(source, Part::Settings);
 }
 
 void ImageElement::CopyPart(const GUIObject &source, Part part)
 {
     GUIElement::CopyPart(source, part);
-    const ImageElement *image = part == Part::Settings ? AsImage(source) : nullptr;
-    if (image)
+    if (part == Part::Settings && source.GetGUIObjectType() == GetGUIObjectType())
     {
-        CopyImage(*image);
+        const ImageElement &image = static_cast<const ImageElement &>(source);
+        mTexture = image.mTexture;
+        mTile = image.mTile;
+        mTextureRect = image.mTextureRect;
+        mAngle = image.mAngle;
+        std::copy_n(image.mCornerColours, 4, mCornerColours);
+        mIsRenderTarget = image.mIsRenderTarget;
     }
 }
 

@@ -31,7 +31,6 @@ public:
 
 protected:
     explicit ImageElement(GUIType type);
-    void CopyImage(const ImageElement &source);
 };
 
 /// Null for objects of other types.

@@ -195,42 +195,27 @@ bool TextElement::OnShow(const GUIEvent &)
     return false;
 }
 
-void TextElement::CopyText(const TextElement &source)
-{
-    if (const char16_t *text = source.GetTextElementText())
-    {
-        SetTextElementText(text);
-    }
-    else
-    {
-        SetTextKey(source.mTextCategory, source.mTextKey);
-    }
-    mTextCategory = source.mTextCategory;
-    mLineSpacing = source.mLineSpacing;
-    mTickerSpeed = source.mTickerSpeed;
-    CopyTextSettings(source);
-}
-
 void TextElement::CopyFrom(const GUIObject &source)
 {
     GUIElement::CopyFrom(source);
-    if (const TextElement *text = AsText(source))
-    {
-        CopyText(*text);
-    }
+    TextElement::CopyPart(source, Part::Settings);
 }
 
 void TextElement::CopyPart(const GUIObject &source, Part part)
 {
     GUIElement::CopyPart(source, part);
     const TextElement *text = AsText(source);
-    if (text && part == Part::Settings)
-    {
-        CopyText(*text);
-    }
-    else if (text && part == Part::TextStyle)
+    if (text && part == Part::TextStyle)
     {
         CopyTextStyle(*text);
+    }
+    else if (text && text != this && part == Part::Settings)
+    {
+        SetTextKey(text->mTextCategory, text->mTextKey);
+        SetTextElementText(text->GetTextElementText());
+        mLineSpacing = text->mLineSpacing;
+        mTickerSpeed = text->mTickerSpeed;
+        CopyTextSettings(*text);
     }
 }
 

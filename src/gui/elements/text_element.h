@@ -38,8 +38,6 @@ public:
     i32 mCaret = -1;      // of TextRequest
 
 private:
-    void CopyText(const TextElement &source);
-
     DynamicArray<char16_t> mText; // with its terminator
 };
 

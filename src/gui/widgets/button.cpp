@@ -199,21 +199,10 @@ bool Button::OnRollOff(const GUIEvent &event)
     return EnterRollOffState();
 }
 
-void Button::CopyButton(const Button &source)
-{
-    mButtonFlags = source.mButtonFlags;
-    CopyGUIInputBindingTable(mInputBindings, source.mInputBindings);
-    mAppearDelay = source.mAppearDelay;
-    mAutoActivateTime = source.mAutoActivateTime;
-}
-
 void Button::CopyFrom(const GUIObject &source)
 {
     GUIWidget::CopyFrom(source);
-    if (source.GetGUIObjectType() == GUIType::Button)
-    {
-        CopyButton(static_cast<const Button &>(source));
-    }
+    Button::CopyPart(source, Part::Settings);
 }
 
 void Button::CopyPart(const GUIObject &source, Part part)
@@ -221,7 +210,11 @@ void Button::CopyPart(const GUIObject &source, Part part)
     GUIWidget::CopyPart(source, part);
     if (part == Part::Settings && source.GetGUIObjectType() == GUIType::Button)
     {
-        CopyButton(static_cast<const Button &>(source));
+        const Button &button = static_cast<const Button &>(source);
+        mButtonFlags = button.mButtonFlags;
+        CopyGUIInputBindingTable(mInputBindings, button.mInputBindings);
+        mAppearDelay = button.mAppearDelay;
+        mAutoActivateTime = button.mAutoActivateTime;
     }
 }
 

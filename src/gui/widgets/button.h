@@ -50,7 +50,6 @@ private:
     bool FollowTarget(MenuPage &page, u32 target, bool &outIsHandled);
     bool FollowPageTarget(MenuPage &page, MenuPage &target, u32 focusWidget, bool &outIsHandled);
     void PlayNavigateSound() const;
-    void CopyButton(const Button &source);
 
     f32 mShownTime = 0;
 };
