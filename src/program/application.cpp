@@ -1,9 +1,12 @@
 #include "program/application.h"
 
 #include "core/startup/command_line.h"
+#include "core/startup/user_files.h"
 #include "core/threads/named_thread.h"
 #include "core/window/main_window.h"
 #include "platform/files/current_folder.h"
+#include "platform/files/files.h"
+#include "platform/system/crash_report.h"
 #include "platform/system/process.h"
 #include "program/startup_lists.h"
 #include "world/flow/app_state.h"
@@ -102,9 +105,19 @@ static void JoinArguments(i32 count, char **arguments, char *text, u32 size)
     }
 }
 
+static void ReportCrashes()
+{
+    char path[kLongestPath];
+    if (BuildSettingsPath("Corvane Velmoran 2/Crash.txt", path, sizeof(path)))
+    {
+        InstallCrashReport(path, "1.00", 1277);
+    }
+}
+
 i32 RunApplication(i32 argumentCount, char **arguments)
 {
     SetThreadName("MainThread");
+    ReportCrashes();
     char commandLine[4096];
     JoinArguments(argumentCount, arguments, commandLine, sizeof(commandLine));
     if (StartApplication(commandLine))

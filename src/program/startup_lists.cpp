@@ -15,6 +15,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
+#include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
 #include "resources/blueprints/blueprints.h"
@@ -22,9 +23,11 @@
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
+#include "render/screen/scene_copy.h"
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/streaming.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
@@ -112,7 +115,7 @@ constexpr Step kCoreSteps[] = {
 };
 
 constexpr Step kLoaderSteps[] = {
-    {"reader of extra chunks", nullptr},
+    {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
     {"GUI sounds wait for the common load set", nullptr},
@@ -127,7 +130,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
-    {"GUI", nullptr},
+    {"GUI", InitialiseGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
@@ -141,7 +144,7 @@ constexpr Step kSubsystemSteps[] = {
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"entity message kinds", nullptr},
-    {"screen copy", nullptr},
+    {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
@@ -170,9 +173,9 @@ constexpr Step kShutdownSteps[] = {
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
     {"dynamic lights", nullptr},
-    {"screen passes, under the render lock", nullptr},
+    {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
-    {"GUI", nullptr},
+    {"GUI", ShutdownGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},

@@ -6,6 +6,9 @@
 #include "tests/support/test_clock.h"
 #include "world/flow/app_state.h"
 
+#include <chrono>
+#include <thread>
+
 #include <gtest/gtest.h>
 
 namespace Kovra
@@ -37,10 +40,11 @@ TEST(Application, EndsWhenTheWindowIsClosed)
     for (u32 run = 0; run < 2; ++run)
     {
         ASSERT_TRUE(StartApplication("-subwindow"));
-        for (u32 frame = 0; frame < 1000 && GetApplicationState() != ApplicationState::FrontEnd; ++frame)
+        for (u32 frame = 0; frame < 20000 && GetApplicationState() != ApplicationState::FrontEnd; ++frame)
         {
             TestClock::Advance(0.1); // the screens at the start want to be seen
             EXPECT_TRUE(StepApplication());
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // the loader's own time
         }
         EXPECT_EQ(GetApplicationState(), ApplicationState::FrontEnd);
         FeedClose();

@@ -8,9 +8,9 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("BLUE"), 16, true}, // blueprints
     {ChunkCode("HTXT"), 20},       // text tables
     {ChunkCode("DLRU"), 16, true},
-    {ChunkCode("dlcl"), 16}, // content of a pack
-    {ChunkCode("mhdr"), 16}, // header of a pack's level
-    {ChunkCode("FNFO"), 16}, // language file, frame budget
+    {ChunkCode("dlcl"), 16, true}, // level of the menus
+    {ChunkCode("mhdr"), 16, true}, // header of a pack's level
+    {ChunkCode("FNFO"), 16},       // language file, frame budget
     {ChunkCode("RSFL"), 20},
     // Resources by name
     {ChunkCode("RSCF"), 28}, // texture, sound, geometry, shader or another file, by its kind
@@ -55,15 +55,15 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("SKYS"), 28}, // sky
     {ChunkCode("SKYB"), 28}, // sky, older form
     {ChunkCode("FOG "), 16},
-    {ChunkCode("WTHR"), 16}, // weather
-    {ChunkCode("VTEX"), 16}, // volume textures
-    {ChunkCode("CRNA"), 20}, // coronas of lights
-    {ChunkCode("DCAL"), 16}, // decals
-    {ChunkCode("GISN"), 20}, // light probes
-    {ChunkCode("EMOD"), 20}, // sets of stop points
-    {ChunkCode("STPS"), 64}, // one stop point
-    {ChunkCode("APFO"), 16}, // key tables
-    {ChunkCode("AFSO"), 16}, // key tables
+    {ChunkCode("WTHR"), 16},       // weather
+    {ChunkCode("VTEX"), 16},       // volume textures
+    {ChunkCode("CRNA"), 20},       // coronas of lights
+    {ChunkCode("DCAL"), 16},       // decals
+    {ChunkCode("GISN"), 20},       // light probes
+    {ChunkCode("EMOD"), 20, true}, // sets of stop points
+    {ChunkCode("STPS"), 64, true}, // one stop point
+    {ChunkCode("APFO"), 16},       // key tables
+    {ChunkCode("AFSO"), 16},       // key tables
     {ChunkCode("REND"), 16},
     {ChunkCode("FSX2"), 16}, // full-screen effect layers
     // Entities and game

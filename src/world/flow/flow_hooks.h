@@ -45,6 +45,9 @@ struct FlowHooks
     bool (*mIsWaitingForPlayers)();       // before the next level
     bool (*mIsWaitingForStatistics)();    // of the player, at start-up
 
+    /// Owner: the player's progress. The level is one of the solo campaign.
+    void (*mEnterSoloLevel)(NameHash level);
+
     /// Owner: the host's bookkeeping of players: false while somebody isn't ready to play.
     bool (*mArePlayersReady)();
 

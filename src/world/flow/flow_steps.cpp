@@ -3,6 +3,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/nodes/node_tree.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -12,6 +13,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_names.h"
@@ -134,7 +136,7 @@ static void UnloadLevelFiles()
 // The program
 
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
-    {ApplicationState::Startup, Moment::Leave, {"level lists: BuildLevelLists", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
 
@@ -169,7 +171,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"entities: tuning values, first states", ReapplyAllEntityStates},
-    {"node points: BuildNodePointTree", nullptr},
+    {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", nullptr},
     {"client halves of the entities", BeginNetworkPlay},
     {"client objects: the level begins", StartClientObjects},
@@ -265,6 +267,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
+    {"node points", FreeNodePointTree},
     {"navigation: ResetNavigationGraph", nullptr},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},

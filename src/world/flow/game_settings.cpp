@@ -28,6 +28,13 @@ void SetAdversarialMode(bool isAdversarial)
     gGameSettings.mIsAdversarial = isAdversarial;
 }
 
+void ApplyGameModeFlags()
+{
+    const GameMode mode = gGameSettings.mMode;
+    gGameSettings.mIsAdversarial = IsAdversarialMode(mode);
+    gGameSettings.mIsCompetitiveCoop = !IsAdversarialMode(mode) && mode != GameMode::CoopSniperTeams;
+}
+
 void SetLevelTimer(f32 time)
 {
     sLevelTimer = time;

@@ -5,16 +5,18 @@
 //
 // Main thread.
 
-#include "core/types.h"
+#include "resources/levels/game_modes.h"
 
 namespace Kovra
 {
 struct GameSettings
 {
-    bool mIsHosting = true;      // this machine owns the game; always so in single player
-    bool mIsCampaign = true;     // one player's campaign, no multiplayer game
-    bool mIsNetworked = false;   // other machines take part
-    bool mIsAdversarial = false; // players against each other
+    GameMode mMode = GameMode::Solo;
+    bool mIsHosting = true;          // this machine owns the game; always so in single player
+    bool mIsCampaign = true;         // one player's campaign, no multiplayer game
+    bool mIsNetworked = false;       // other machines take part
+    bool mIsAdversarial = false;     // players against each other
+    bool mIsCompetitiveCoop = false; // friends who count their points
     bool mIsBenchmark = false;
     u32 mLocalPlayerCount = 1;
     u32 mMaximumPlayerCount = 1; // of a networked game
@@ -26,6 +28,8 @@ bool IsMultiplayerGame();
 bool IsCoopMultiplayerGame();
 bool IsAdversarialGame();
 void SetAdversarialMode(bool isAdversarial);
+/// Who plays against whom, by the mode.
+void ApplyGameModeFlags();
 
 /// When the match begins, after its warm-up, in seconds of the game clock. 0 until that is known.
 void SetLevelTimer(f32 time);

@@ -2,14 +2,26 @@
 
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
-
-#include <cstring>
+#include "resources/levels/file_paths.h"
+#include "resources/levels/level_catalogue.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
 static char sPath[96];
 
 void SelectLevel(const char *path)
+{
+    SetCurrentLevelPath(path);
+    if (FindLevelIndex(GetCurrentLevelName(), LevelList::Solo) >= 0)
+    {
+        CallHook(gFlowHooks.mEnterSoloLevel, GetCurrentLevelName());
+    }
+    ApplyGameModeFlags();
+}
+
+void SetCurrentLevelPath(const char *path)
 {
     while (*path == '/' || *path == '\\')
     {
@@ -30,28 +42,34 @@ const char *GetCurrentLevelPath()
     return sPath;
 }
 
-static const char *GetFileName()
-{
-    const char *separator = std::strrchr(sPath, '\\');
-    return separator ? separator + 1 : sPath;
-}
-
 NameHash GetCurrentLevelName()
 {
-    return HashNameNoExtension(GetFileName());
+    return LevelPathNameHash(sPath);
 }
 
 bool GetLevelFilePath(const char *extension, char *path, u32 size)
 {
-    const char *fileName = GetFileName();
-    const char *dot = std::strrchr(fileName, '.');
-    const u32 length = static_cast<u32>(dot ? dot - sPath : std::strlen(sPath));
-    if (length + std::strlen(extension) >= size)
-    {
-        return false;
-    }
-    std::memcpy(path, sPath, length);
-    std::strcpy(path + length, extension);
-    return true;
+    return ReplaceFileExtension(sPath, extension, path, size);
+}
+
+// The hash of joined texts goes on from that of the first, so no path has to be put together.
+
+static NameHash HashLevelPicture(const char *folder, const char *ending)
+{
+    FilePathParts parts;
+    SplitFilePath(sPath, parts);
+    char name[sizeof(sPath)];
+    FormatString(name, sizeof(name), "%.*s", static_cast<i32>(parts.mName.mCount), parts.mName.mData);
+    return HashNameContinue(HashNameContinue(HashName(folder), name), ending);
+}
+
+NameHash GetLevelMapPicture()
+{
+    return HashLevelPicture("\\hud\\LevelMaps\\", "");
+}
+
+NameHash GetLevelBriefingPicture()
+{
+    return HashLevelPicture("\\hud\\briefing_screens\\", "_brief");
 }
 }

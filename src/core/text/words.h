@@ -1,0 +1,24 @@
+#pragma once
+
+// Small readers of text that people wrote. Blanks and tabs stand between words.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class DynamicString;
+template <class T>
+class DynamicArray;
+
+/// Whether each of the words occurs somewhere in the text, in any letters.
+bool ContainsAllWords(const char *text, const char *words);
+
+/// The text without white space at its ends. False when nothing is left, or no memory.
+bool TrimmedCopy(const char *text, DynamicString &outText);
+
+/// Appends what stands before the '=' of each line. Lines that begin with '#' are comments. False without memory.
+bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys);
+
+/// Prints a text without the characters that stand for keys, buttons and colours.
+void StripPrivateUseChars(const char16_t *text);
+}

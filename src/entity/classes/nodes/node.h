@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/quaternion.h"
+#include "entity/core/base_entity.h"
+
+namespace Kovra
+{
+template <class T>
+class ClassInstanceTable;
+
+/// A marked point of a level: where characters go, take cover or appear, where a path begins. Nodes do nothing by
+/// themselves. Whoever wants one for himself asks IsUsable, then claims it with SetInUse until he leaves.
+class Node : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 53;
+    static constexpr u32 kMaxLinks = 255;
+
+    enum NodeFlag : u32
+    {
+        EnabledInOldRecords = 0x1,
+        InUse = 0x2,
+        UsableByAi = 0x2000,
+    };
+
+    explicit Node(EntityId id) : Node(kClass, id) {}
+    Node(u16 classId, EntityId id);
+    ~Node() override;
+
+    virtual bool IsUsable() const;
+    /// False when it was so already.
+    virtual bool SetInUse(bool inUse);
+
+    /// Of the paths that lead away. False for more than kMaxLinks, or without memory; the links are then as before.
+    bool SetNodeLinks(Span<const EntityId> links);
+    Span<const EntityId> GetNodeLinks() const { return {mNodeLinks.GetData(), mNodeLinks.GetCount()}; }
+
+    bool MirrorsStateToClient() const override { return false; }
+    bool IsSaved() const override { return true; }
+    bool IsKindOf(u16 classId) const override { return classId == kClass || BaseEntity::IsKindOf(classId); }
+    bool HandleMessage(const EntityMessage &message) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Vector3 mPosition;
+    u32 mNodeFlags = UsableByAi | EnabledInOldRecords; // without the number of links, which the record has in them
+
+protected:
+    /// For a record that is newer than its reader: what a derived class has stored behind it can't be found.
+    void StopAtNewerRecord(Stream &stream, u16 recordClass) const;
+
+private:
+    DynamicArray<EntityId> mNodeLinks;
+};
+
+/// A node that also says which way to look.
+class OrientedNode : public Node
+{
+public:
+    static constexpr u16 kClass = 54;
+
+    explicit OrientedNode(EntityId id) : OrientedNode(kClass, id) {}
+    OrientedNode(u16 classId, EntityId id) : Node(classId, id) {}
+
+    Quaternion GetRotation() const { return DecodeQuaternion32(mPackedRotation); }
+    void SetRotation(const Quaternion &rotation) { mPackedRotation = PackQuaternion32(rotation); }
+
+    bool IsKindOf(u16 classId) const override { return classId == kClass || Node::IsKindOf(classId); }
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    u32 mPackedRotation = PackQuaternion32({});
+};
+
+/// Nodes of all classes.
+const ClassInstanceTable<Node> &GetNodes();
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+// Where the nodes of a level stand, for those who look for one nearby many times a frame.
+//
+//     BuildNodePointTree();   // when a level begins
+//     VisitNodesInRange(position, 20, [&](Node &node) { ... });
+//     FreeNodePointTree();    // when it ends
+//
+// Nodes that come later aren't in it, and one that moves is still found at its old place. Main thread.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class Node;
+
+void BuildNodePointTree();
+void FreeNodePointTree();
+
+/// It is found no more.
+void ForgetTreeNode(const Node &node);
+
+/// Entry i, counted from 1, has the children 2i and 2i + 1: first those that lie below it along an axis, then those
+/// above. The axis is x for the first entry, y for its children, then z, x and so on.
+struct NodePoint
+{
+    Vector3 mPosition;
+    EntityId mNode = kNoEntity; // none: it was destroyed
+};
+Span<const NodePoint> GetNodePointTree();
+
+/// Null when it is gone.
+Node *FindTreeNode(const NodePoint &point);
+
+/// Calls visit(node) for each node within the radius, in no particular order.
+template <class Visit>
+void VisitNodesInRange(const Vector3 &centre, f32 radius, Visit &&visit)
+{
+    struct Branch
+    {
+        u32 mEntry;
+        u32 mAxis;
+    };
+    const Span<const NodePoint> points = GetNodePointTree();
+    Branch open[34]; // at most one on each level, and one more
+    u32 openCount = 0;
+    open[openCount++] = {1, 0};
+    while (openCount != 0)
+    {
+        const Branch branch = open[--openCount];
+        if (branch.mEntry > points.mCount)
+        {
+            continue;
+        }
+        const NodePoint &point = points[branch.mEntry - 1];
+        const Vector3 offset = centre - point.mPosition;
+        if (Dot3(offset, offset) <= radius * radius)
+        {
+            if (Node *node = FindTreeNode(point))
+            {
+                visit(*node);
+            }
+        }
+        const f32 distance = offset[branch.mAxis];
+        const u32 nextAxis = (branch.mAxis + 1) % 3;
+        const u32 above = distance > 0;
+        if (distance * distance <= radius * radius)
+        {
+            open[openCount++] = {2 * branch.mEntry + 1 - above, nextAxis};
+        }
+        open[openCount++] = {2 * branch.mEntry + above, nextAxis};
+    }
+}
+}

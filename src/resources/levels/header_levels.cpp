@@ -1,0 +1,233 @@
+#include "resources/levels/header_levels.h"
+
+#include "core/containers/node_list.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/files/content_packs.h"
+#include "resources/levels/file_paths.h"
+#include "resources/text/languages.h"
+
+#include <initializer_list>
+
+namespace Kovra
+{
+static NodeList<HeaderLevel> sLevels;
+
+const HeaderLevel *FindKeyedTextRecord(NameHash key)
+{
+    for (const auto &node : sLevels)
+    {
+        if (node.mValue.mKey == key)
+        {
+            return &node.mValue;
+        }
+    }
+    return nullptr;
+}
+
+const HeaderLevel *GetHeaderLevel(u32 index)
+{
+    for (const auto &node : sLevels)
+    {
+        if (index-- == 0)
+        {
+            return &node.mValue;
+        }
+    }
+    return nullptr;
+}
+
+u32 GetHeaderLevelCount()
+{
+    return sLevels.GetCount();
+}
+
+static const char *GetText(const DynamicString &string)
+{
+    return string.IsEmpty() ? "" : string.GetText();
+}
+
+bool GetHeaderLevelPath(NameHash key, char *path, u32 size)
+{
+    const HeaderLevel *level = FindKeyedTextRecord(key);
+    return level && BuildLevelPath(GetText(level->mFolder), GetText(level->mFileName), path, size);
+}
+
+void ClearHeaderLevels()
+{
+    sLevels.ClearNodeList();
+    ForgetEnvironmentHeaders();
+}
+
+// Records have a version of their own, which is the chunk's.
+static constexpr u32 kNewestVersion = 3;
+
+/// Keeps the text of the current language, as far as it may be long.
+static void ReadTexts(Stream &stream, u32 count, DynamicArray<char16_t> &outText, u32 capacity)
+{
+    for (u32 entry = 0; entry < count && !stream.HasFailed(); ++entry)
+    {
+        const u32 size = ReadStreamCount(stream, 1);
+        const u32 stored = size / sizeof(char16_t);
+        const u32 length = stored < capacity ? stored : capacity - 1;
+        DynamicArray<char16_t> text;
+        if (!text.ReserveArray(length + 1))
+        {
+            stream.Fail("no memory for the texts of a level");
+            return;
+        }
+        for (u32 i = 0; i < length; ++i)
+        {
+            text.AppendToArray(ReadStreamU16(stream));
+        }
+        text.AppendToArray(0);
+        SkipStreamBytes(stream, size - length * sizeof(char16_t));
+        if (ReadStreamU32(stream) == GetLanguageIndex())
+        {
+            outText = std::move(text);
+        }
+    }
+}
+
+static GameMode ReadGameMode(Stream &stream, u32 version)
+{
+    u32 mode = ReadStreamU32(stream);
+    if (version >= 3)
+    {
+        return FindGameModeIndex(mode);
+    }
+    if (version == 0 && mode > 3)
+    {
+        mode += 2; // there were two modes less
+    }
+    return mode < static_cast<u32>(GameMode::Unknown) ? static_cast<GameMode>(mode) : GameMode::Unknown;
+}
+
+static void ReadMap(Stream &stream, HudMap &map)
+{
+    ReadStreamBool(stream);
+    map.mUsesFirstImage = ReadStreamBool(stream);
+    for (f32 *value : {&map.mRight, &map.mBottom, &map.mLeft, &map.mTop, &map.mTuning, &map.mPanStep, &map.mZoomStep})
+    {
+        *value = ReadStreamF32(stream);
+    }
+}
+
+// Some words and a text in between are of no use to the game.
+static void ReadDetails(Stream &stream, u32 version, HeaderLevel &level)
+{
+    level.mLoadouts[0] = ReadStreamU32(stream);
+    SkipStreamBytes(stream, 5);
+    level.mGroup = ReadStreamU32(stream);
+    ReadStreamString(stream, level.mFolder);
+    level.mMode = ReadGameMode(stream, version);
+    level.mDialogueEvent = ReadStreamU32(stream);
+    level.mLoadouts[1] = ReadStreamU32(stream);
+    SkipStreamBytes(stream, 8);
+    ReadStreamString(stream, level.mFileName);
+    ReadStreamString(stream, nullptr, 0);
+    SkipStreamBytes(stream, 8);
+    if (ReadStreamBool(stream))
+    {
+        ReadMap(stream, level.mMap);
+    }
+}
+
+static bool ReadHeaderLevel(Stream &stream, u32 version)
+{
+    constexpr u32 kOldLanguageCount = 7, kLeastTextSize = 8;
+    constexpr u32 kTitleSize = 128, kDescriptionSize = 1000;
+    HeaderLevel level;
+    level.mKey = ReadStreamU32(stream);
+    ReadStreamString(stream, level.mName);
+    const u32 languages = version >= 2 ? ReadStreamCount(stream, 2 * kLeastTextSize) : kOldLanguageCount;
+    ReadTexts(stream, languages, level.mTitle, kTitleSize);
+    ReadTexts(stream, languages, level.mDescription, kDescriptionSize);
+    if (ReadStreamBool(stream))
+    {
+        ReadDetails(stream, version, level);
+    }
+    if (stream.HasFailed())
+    {
+        return false;
+    }
+    return FindKeyedTextRecord(level.mKey) || sLevels.ListPushFront(std::move(level));
+}
+
+bool ReadHeaderLevelChunk(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion > kNewestVersion)
+    {
+        return false;
+    }
+    const u32 size = ReadStreamCount(stream, 1);
+    DynamicArray<u8> bytes;
+    if (!bytes.ReserveArray(size) || !ReadStreamBytes(stream, size, bytes.GetData()))
+    {
+        return false;
+    }
+    MemoryStream record(bytes.GetData(), size);
+    const bool isRead = ReadHeaderLevel(record, header.mVersion);
+    CheckRecordEnd(record, "level header");
+    return isRead;
+}
+
+static void WriteTexts(Stream &stream, Span<const HeaderLevelText> texts, const char16_t *HeaderLevelText::*kind)
+{
+    for (const HeaderLevelText &text : texts)
+    {
+        const u32 size = GetWideTextLength(text.*kind) * sizeof(char16_t);
+        WriteStreamU32(stream, size);
+        WriteStreamBytes(stream, size, text.*kind);
+        WriteStreamU32(stream, text.mLanguage);
+    }
+}
+
+static void WriteHeaderLevel(Stream &stream, const HeaderLevel &level, Span<const HeaderLevelText> texts)
+{
+    const auto writeWords = [&stream](std::initializer_list<u32> words)
+    {
+        for (const u32 word : words)
+        {
+            WriteStreamU32(stream, word);
+        }
+    };
+    WriteStreamU32(stream, level.mKey);
+    WriteStreamString(stream, level.mName.GetText());
+    WriteStreamU32(stream, texts.mCount);
+    WriteTexts(stream, texts, &HeaderLevelText::mTitle);
+    WriteTexts(stream, texts, &HeaderLevelText::mDescription);
+    WriteStreamBool(stream, true);
+    writeWords({level.mLoadouts[0], 0});
+    WriteStreamBool(stream, false);
+    WriteStreamU32(stream, level.mGroup);
+    WriteStreamString(stream, level.mFolder.GetText());
+    const bool isKnown = level.mMode < GameMode::Unknown;
+    writeWords({isKnown ? HashName(GetGameModeName(level.mMode)) : 0, level.mDialogueEvent, level.mLoadouts[1], 0, 0});
+    WriteStreamString(stream, level.mFileName.GetText());
+    WriteStreamString(stream, nullptr);
+    writeWords({0, 0});
+    WriteStreamBool(stream, true);
+    WriteStreamBool(stream, false);
+    const HudMap &map = level.mMap;
+    WriteStreamBool(stream, map.mUsesFirstImage);
+    for (const f32 value : {map.mRight, map.mBottom, map.mLeft, map.mTop, map.mTuning, map.mPanStep, map.mZoomStep})
+    {
+        WriteStreamF32(stream, value);
+    }
+}
+
+void WriteHeaderLevelChunk(Stream &stream, const HeaderLevel &level, Span<const HeaderLevelText> texts)
+{
+    MemoryStream record;
+    WriteHeaderLevel(record, level, texts);
+    const Span<const u8> data = record.GetData();
+    BeginChunk(stream, ChunkCode("mhdr"), kNewestVersion, 0);
+    WriteStreamU32(stream, data.mCount);
+    WriteStreamBytes(stream, data.mCount, data.mData);
+    EndChunk(stream);
+}
+}
