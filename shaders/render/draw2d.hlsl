@@ -73,42 +73,28 @@ float SmoothStep(float from, float to, float value)
     return t * t * (3 - 2 * t);
 }
 
+// Without branches: the software driver compiles a shader that branches on constants anew whenever it is bound.
 [shader("pixel")]
 float4 DistanceFieldPixel(Vertex2D input) : SV_Target
 {
     float4 colour = input.colour;
+    float hasOutline = float(g_bOutline);
     float distance = g_xTexture2D.Sample(g_xTrilinearWrap, input.uv).r;
     float softness = saturate(length(ddx(input.uv * g_fTextureSize)) * g_fAntiAliasDistance); // of a pixel's width
 
-    float4 fill = colour;
-    float threshold = g_fTolerance;
-    if (g_bOutline)
-    {
-        float edge = g_fTolerance + g_fOutlineHalfThickness + softness;
-        float4 outline = g_xOutlineColour * colour.a;
-        if (distance < g_fTolerance)
-        {
-            fill = outline;
-        }
-        else if (distance <= edge)
-        {
-            fill = lerp(colour, outline, SmoothStep(0, softness, edge - distance));
-        }
-        threshold -= distance <= edge ? g_fOutlineHalfThickness : 0;
-    }
+    float edge = g_fTolerance + g_fOutlineHalfThickness + softness; // where the outline ends
+    float outline = hasOutline * SmoothStep(0, softness, edge - distance) * step(distance, edge);
+    outline = max(outline, hasOutline * (1 - step(g_fTolerance, distance)));
+    float4 fill = lerp(colour, g_xOutlineColour * colour.a, outline);
 
-    float coverage = distance >= threshold ? 1 : 0;
-    if (g_bAntiAlias)
-    {
-        coverage = SmoothStep(saturate(threshold - softness), saturate(threshold + softness), distance);
-    }
-    if (!g_bOuterGlow)
-    {
-        return float4(fill.rgb, fill.a * coverage);
-    }
+    float threshold = g_fTolerance - hasOutline * step(distance, edge) * g_fOutlineHalfThickness;
+    float soft = SmoothStep(saturate(threshold - softness), saturate(threshold + softness), distance);
+    float coverage = lerp(step(threshold, distance), soft, float(g_bAntiAlias));
+
     float glow = SmoothStep(g_fOuterGlowMin, g_fOuterGlowMax, distance);
     float4 glowColour = float4(g_xOuterGlowColour.rgb * colour.a, g_xOuterGlowColour.a * colour.a * glow);
-    return lerp(glowColour, fill * g_fInnerAlpha, coverage);
+    float4 plain = float4(fill.rgb, fill.a * coverage);
+    return lerp(plain, lerp(glowColour, fill * g_fInnerAlpha, coverage), float(g_bOuterGlow));
 }
 
 // Lines of one colour from end to end, in pixels of the picture or in the world.

@@ -13,6 +13,7 @@
 namespace Kovra
 {
 void AddFonts(DataSet &data);
+void AddButtonPictures(DataSet &data);
 
 /// The renderer with the game's own font.
 class TextTest : public RenderTest
@@ -27,10 +28,11 @@ protected:
         StartRenderer();
         StartRenderTextures();
         StartFonts();
-        DataSet data;
-        AddFonts(data);
-        MemoryStream stream(data.File("Fonts\\fonts.asr").Finish());
-        ReadChunks(stream, "fonts");
+        for (const std::vector<u8> &file : GetFontFiles())
+        {
+            MemoryStream stream(Span<const u8>(file.data(), static_cast<u32>(file.size())));
+            ReadChunks(stream, "fonts");
+        }
         ASSERT_GE(SelectFont(0), 0);
     }
 
@@ -39,6 +41,25 @@ protected:
         ReleaseFonts();
         StopRenderTextures();
         RenderTest::TearDown();
+    }
+
+    /// Made once: it takes half a second.
+    static const std::vector<std::vector<u8>> &GetFontFiles()
+    {
+        static const std::vector<std::vector<u8>> sFiles = []
+        {
+            DataSet data;
+            AddFonts(data);
+            AddButtonPictures(data);
+            std::vector<std::vector<u8>> files;
+            for (const char *path : {"Fonts\\fonts.asr", "Fonts\\buttons.asr"})
+            {
+                const Span<const u8> bytes = data.File(path).Finish();
+                files.emplace_back(bytes.begin(), bytes.end());
+            }
+            return files;
+        }();
+        return sFiles;
     }
 
     /// One frame over a dark picture.

@@ -57,6 +57,7 @@ private:
     void AddCurve(const PenPoint &first, const PenPoint &second, const PenPoint &end);
     void AddArc();
     void AddDot();
+    void AddRectangle();
     void AddPolygon();
     void FinishStroke();
 
@@ -151,6 +152,24 @@ void PenReader::AddDot()
     {
         const f32 angle = static_cast<f32>(step) * kPi / 24;
         contour.push_back({centre.x + radiusX * std::cos(angle), centre.y + radiusY * std::sin(angle)});
+    }
+    mDrawing.push_back({{contour}});
+}
+
+void PenReader::AddRectangle()
+{
+    const PenPoint a = ReadPoint();
+    const PenPoint b = ReadPoint();
+    const f32 radius = ReadNumber();
+    const PenPoint middle = Between(a, b, 0.5f);
+    const PenPoint half = {std::fabs(b.x - a.x) / 2 - radius, std::fabs(b.y - a.y) / 2 - radius};
+    Contour contour;
+    for (u32 step = 0; step < 48; ++step)
+    {
+        const f32 angle = (static_cast<f32>(step) + 0.5f) * kPi / 24;
+        const PenPoint corner = {std::cos(angle) > 0 ? half.x : -half.x, std::sin(angle) > 0 ? half.y : -half.y};
+        contour.push_back(
+            {middle.x + corner.x + radius * std::cos(angle), middle.y + corner.y + radius * std::sin(angle)});
     }
     mDrawing.push_back({{contour}});
 }
@@ -299,6 +318,10 @@ void PenReader::Read()
         case 'D':
             FinishStroke();
             AddDot();
+            break;
+        case 'R':
+            FinishStroke();
+            AddRectangle();
             break;
         case 'F':
             FinishStroke();

@@ -12,6 +12,7 @@
 //   W percent              the width from the next point on
 //   P                      this end is cut at right angles; straight ends are cut level or upright otherwise
 //   D x y rx ry            a dot
+//   R x y x y r            a filled rectangle between two corners, itself with round ones
 //   F x y x y x y ...      a filled polygon
 //
 // Strokes may cross: together they make one black shape.

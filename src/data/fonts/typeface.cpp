@@ -356,8 +356,8 @@ static f32 GetMarkPlace(const LetterPlan &base)
 
 std::vector<Letter> DrawTypeface()
 {
-    const Pen capitalPen = {92, 78, 0.07f};
-    const Pen smallPen = {86, 74, 0.07f};
+    const Pen capitalPen = {95, 80, 0.07f};
+    const Pen smallPen = {89, 76, 0.07f};
     std::vector<Letter> letters;
     const auto add = [&letters](const Pen &pen, Span<const LetterPlan> plans)
     {

@@ -1,8 +1,8 @@
 #include "gui/core/virtual_screen.h"
 
-#include "core/window/main_window.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
+#include "render/draw2d/batch2d.h"
 
 namespace Kovra
 {
@@ -35,10 +35,8 @@ void SetVirtualScreen(f32 width, f32 height)
 
 Vector2 GetScreenSize()
 {
-    i32 width = 0;
-    i32 height = 0;
-    GetRenderSize(width, height);
-    return {static_cast<f32>(width), static_cast<f32>(height)};
+    const PictureSize size = GetPictureSize();
+    return {size.mWidth, size.mHeight};
 }
 
 Vector2 GetScreenScale()

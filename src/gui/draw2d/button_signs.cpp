@@ -129,7 +129,9 @@ const char16_t *GetInputName(u32 input, char16_t (&buffer)[2])
             return text ? text : name.mEnglish;
         }
     }
-    buffer[0] = input < kKeyCount ? GetVirtualKeyChar(input) : u'\0';
+    const bool isLetterOrDigit = (input >= '0' && input <= '9') || (input >= 'A' && input <= 'Z');
+    const char16_t character = input < kKeyCount ? GetVirtualKeyChar(input) : u'\0';
+    buffer[0] = character == 0 && isLetterOrDigit ? static_cast<char16_t>(input) : character; // no window yet
     buffer[1] = 0;
     return buffer[0] ? buffer : nullptr;
 }

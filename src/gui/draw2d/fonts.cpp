@@ -1,5 +1,6 @@
 #include "gui/draw2d/fonts.h"
 
+#include "core/console/panel.h"
 #include "core/text/name_hash.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "resources/chunks/chunk_file.h"
@@ -11,6 +12,8 @@ namespace Kovra
 {
 /// The name of the game's typeface, by its hash.
 static constexpr NameHash kDefaultFont = 0xc9966885;
+
+static constexpr f32 kConsoleFontScale = 0.6f;
 
 static i32 sCurrent = -1;
 static i32 sDefault = -1;
@@ -24,6 +27,7 @@ void LoadFonts()
     }
     SetDefaultFont(FindFontByHash(kDefaultFont));
     ResetFont();
+    GetConsolePanel().mFontScale = kConsoleFontScale;
 }
 
 i32 FindFontByHash(NameHash name)
@@ -47,6 +51,11 @@ i32 FindFontByName(const char *name)
 i32 SelectFont(i32 font)
 {
     sCurrent = GetFont(static_cast<u32>(font)) ? font : sDefault;
+    return sCurrent;
+}
+
+i32 GetCurrentFont()
+{
     return sCurrent;
 }
 

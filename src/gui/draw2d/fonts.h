@@ -30,6 +30,7 @@ inline i32 ResetFont()
 {
     return SelectFont(-1);
 }
+i32 GetCurrentFont();
 void SetDefaultFont(i32 font);
 
 /// Null while there is no font.

@@ -217,14 +217,15 @@ void TextPainter::BeginColouredPart(char16_t code)
     if (!(mRequest.mFlags & kTextMeasureOnly))
     {
         sIsInColouredPart = code < kLobbyColourCode + kEndOfColour;
-        sPartColour = (GetColourCharacterColour(code) & 0xFFFFFF) | (mRequest.mColour & 0xFF000000);
+        sPartColour = GetColourCharacterColour(code) & 0xFFFFFF;
     }
 }
 
 void TextPainter::DrawCharacter(u32 index, u32 first, const TextLine &line, f32 x, f32 y)
 {
     const ShapedGlyph &shaped = mText[index];
-    TextGlyph glyph = {shaped.mCode, sIsInColouredPart ? sPartColour : mRequest.mColour, index, first, line.mNext};
+    const u32 colour = sIsInColouredPart ? sPartColour | (mRequest.mColour & 0xFF000000) : mRequest.mColour;
+    TextGlyph glyph = {shaped.mCode, colour, index, first, line.mNext};
     FoundGlyph found = shaped.mFound;
     if (mRequest.mFilter)
     {

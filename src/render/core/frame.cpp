@@ -1,6 +1,8 @@
 #include "render/core/frame_state.h"
 #include "render/core/renderer.h"
 
+#include "gui/core/virtual_screen.h"
+#include "gui/draw2d/gui_overlay.h"
 #include "render/core/display.h"
 #include "render/core/frame_constants.h"
 #include "render/core/options.h"
@@ -38,8 +40,7 @@ constexpr Step kEndSteps[] = {
 
 // What is laid out for the size that is drawn in.
 constexpr Step kSizeSteps[] = {
-    {"virtual screen of the 2D layer", nullptr},
-    {"places of the GUI pages", nullptr},
+    {"places of the GUI pages", RefreshGuiPageLayout},
 };
 }
 
@@ -153,7 +154,10 @@ void EndFramePass()
 void RenderGameFrame()
 {
     BeginFramePass();
-    RunPassList();
+    if (!gContext || !DrawMenuFrame())
+    {
+        RunPassList();
+    }
     EndFramePass();
 }
 

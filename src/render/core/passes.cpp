@@ -1,6 +1,9 @@
 #include "render/core/passes.h"
 
 #include "core/console/registry.h"
+#include "gui/draw2d/console_panel.h"
+#include "gui/draw2d/gui_overlay.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
@@ -34,7 +37,7 @@ static constexpr Pass kPasses[] = {
     {kPassViewTuning, "exposure of the current view", RenderFeature::Always, ApplyExposureTuning},
     {kPassBeginFrame, "begin: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
     {kPassOverlayPrepare, "", RenderFeature::Always, DrawNothing},
-    {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, nullptr},
+    {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
     {kPassVisibility, "visibility tree", RenderFeature::Always, nullptr},
@@ -66,16 +69,16 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
-    {kPassScreenFade, "screen fade", RenderFeature::Always, nullptr},
+    {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
     {kPassFrontEndHook, "front end", RenderFeature::Always, nullptr},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
     {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
-    {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, nullptr},
+    {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
     {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
     {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, nullptr},
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
-    {kPassConsolePanel, "console", RenderFeature::Always, nullptr},
+    {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},
     {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},
     {kPassTextureStreamingWait, "end of texture streaming", RenderFeature::Always, TextureStreamingWaitPass},
 };

@@ -54,7 +54,7 @@ static Vertex2D sNowhere[kMaxQuadsAtOnce * kQuadVertices];
 PictureSize GetPictureSize()
 {
     const FrameSize &size = GetFrameSize();
-    if (size.mWidth > 0)
+    if (gContext && size.mWidth > 0)
     {
         return {static_cast<f32>(size.mWidth), static_cast<f32>(size.mHeight)};
     }

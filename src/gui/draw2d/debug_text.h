@@ -1,0 +1,28 @@
+#pragma once
+
+// Text for the developer, in columns of 10 pixels and rows of 14, so that numbers stand still. Main thread, within a
+// frame.
+
+#include "core/text/format.h"
+
+namespace Kovra
+{
+enum DebugTextFlags : u32
+{
+    kDebugTextRight = 0x1, // ends at the column
+    kDebugTextCentre = 0x2,
+};
+
+/// Off at first.
+void SetDebugTextShown(bool isShown);
+
+void DrawDebugTextV(i32 column, i32 row, u32 colour, u32 flags, const char *format, const FormatArgument *arguments,
+                    u32 count);
+
+template <typename... Arguments>
+void DrawDebugText(i32 column, i32 row, u32 colour, u32 flags, const char *format, Arguments... arguments)
+{
+    const FormatArgument list[] = {arguments..., 0};
+    DrawDebugTextV(column, row, colour, flags, format, list, sizeof...(arguments));
+}
+}

@@ -1,0 +1,103 @@
+#include "gui/draw2d/gui_overlay.h"
+
+#include "core/text/name_hash.h"
+#include "gui/draw2d/captions.h"
+#include "gui/draw2d/console_panel.h"
+#include "gui/draw2d/fonts.h"
+#include "gui/draw2d/overlay_quad.h"
+#include "gui/draw2d/pointer_cursor.h"
+#include "gui/draw2d/screen_bars.h"
+#include "gui/gui.h"
+#include "render/core/passes.h"
+#include "render/core/render_textures.h"
+#include "render/core/targets.h"
+#include "world/flow/flow_hooks.h"
+
+namespace Kovra
+{
+OverlayHooks gOverlayHooks;
+
+void Start2dOverlay()
+{
+    gGUIHooks.mCreateOutputTexture = [] { return gGuiRenderTexture.Create(); };
+    gGUIHooks.mFlushOverlayDrawing = FlushOverlayDrawing;
+    gGUIHooks.mResetScissorRect = ResetScissorRect;
+    gGUIHooks.mFindFontByName = FindFontByName;
+    gFlowHooks.mDrawGUI = [] { DrawGUIOverlay(); };
+    StartConsolePanel();
+    constexpr NameHash kArrow = HashName("\\mouse_pointers\\arrow");
+    RegisterCursor(kArrow, {.mHotSpot = {5, 5}, .mTexture = kArrow});
+    SelectCursor(kArrow);
+}
+
+void Shutdown2dOverlay()
+{
+    gGUIHooks = {};
+    gFlowHooks.mDrawGUI = nullptr;
+    ShutdownPointerCursors();
+}
+
+static void Run(void (*step)())
+{
+    if (step)
+    {
+        step();
+    }
+}
+
+void DrawGUIOverlay(bool intoTexture)
+{
+    if (!IsRenderFeatureOn(RenderFeature::GUI))
+    {
+        return;
+    }
+    FlushOverlayDrawing();
+    const bool isHUDShown = IsRenderFeatureOn(RenderFeature::HUD);
+    SetHUDPagesShown(isHUDShown);
+    if (isHUDShown && !intoTexture)
+    {
+        Run(gOverlayHooks.mDrawMarkers);
+    }
+    if (DrawOpenPages(intoTexture))
+    {
+        DrawAspectBars();
+    }
+    if (!intoTexture)
+    {
+        DrawCursor();
+    }
+    FlushOverlayDrawing();
+}
+
+void GuiDrawPass()
+{
+    DrawGUIOverlay();
+    Run(gOverlayHooks.mDrawSubtitles);
+}
+
+void GuiTexturePass()
+{
+    if (gGuiRenderTexture.Exists())
+    {
+        const MenuPage *page = FindActiveModalPage();
+        const Vector4 colour = page ? page->mClearColour : Vector4{0, 0, 0, 1};
+        const RenderSizeScope size(1280, 720);
+        gGuiRenderTexture.Activate();
+        gGuiRenderTexture.BeginDraw({colour.x, colour.y, colour.z, colour.w});
+        DrawGUIOverlay(true);
+        gGuiRenderTexture.EndDraw();
+    }
+}
+
+bool DrawMenuFrame()
+{
+    if (!gOverlayHooks.mIsPauseMenuShown || !gOverlayHooks.mIsPauseMenuShown())
+    {
+        return false;
+    }
+    FillScreen(0);
+    GuiDrawPass();
+    DrawConsolePass();
+    return true;
+}
+}

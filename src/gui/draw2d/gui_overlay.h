@@ -1,0 +1,31 @@
+#pragma once
+
+// How the GUI comes into a frame: its pages on the screen or on a surface in the world, and what lies over them.
+// DrawGUIOverlay stands in gui/gui.h.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// A step of start-up, after the GUI and the renderer, and one of shut-down.
+void Start2dOverlay();
+void Shutdown2dOverlay();
+
+/// What others draw with the pages. Their owners set them; missing ones are skipped.
+struct OverlayHooks
+{
+    void (*mDrawMarkers)() = nullptr;   // of the HUD, below the pages
+    void (*mDrawSubtitles)() = nullptr; // of films
+    bool (*mIsPauseMenuShown)() = nullptr;
+};
+extern OverlayHooks gOverlayHooks;
+
+/// A pass: modal pages are drawn into the texture that a surface in the world shows.
+void GuiTexturePass();
+void GuiDrawPass();
+
+/// Instead of all passes, while a menu covers the world. False: it doesn't, and nothing was drawn.
+bool DrawMenuFrame();
+}

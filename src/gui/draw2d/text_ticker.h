@@ -1,0 +1,33 @@
+#pragma once
+
+// A text that is longer than its place runs through it from right to left, again and again.
+//
+//     if (mTicker.Step(text, size, rect, mTickerSpeed))
+//     {
+//         mTicker.Draw(request);
+//     }
+//
+// Main thread.
+
+#include "gui/draw2d/text_layout.h"
+
+namespace Kovra
+{
+class TextTicker
+{
+public:
+    /// From the beginning, when the text is shown anew.
+    void Restart() { *this = {}; }
+
+    /// Once a frame, in the font and size that the text is drawn in. Speed in pixels a second; start: where the text
+    /// begins, counted from the rectangle's left side. False when the text fits, and is drawn as it stands.
+    bool Step(const char16_t *text, f32 size, const Rect &rect, f32 speed, f32 start = 0);
+
+    /// Into the request's rectangle, on one line.
+    void Draw(const TextRequest &request) const;
+
+private:
+    bool mIsStarted = false;
+    f32 mOffset = 0; // pixels to the left
+};
+}

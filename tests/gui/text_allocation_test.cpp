@@ -1,0 +1,42 @@
+#include "tests/gui/text_fixture.h"
+#include "tests/support/count_allocations.h"
+
+#ifdef CAN_COUNT_ALLOCATIONS
+namespace Kovra
+{
+namespace
+{
+using SteadyText = TextTest;
+}
+
+static void DrawMuchText()
+{
+    RenderGameFrame();
+    BeginFramePass();
+    const Rect rect = {{100, 100}, {600, 600}};
+    for (u32 i = 0; i < 300; ++i)
+    {
+        DrawText2D({.mText = u"Text that is wrapped and drawn in the middle of a rectangle",
+                    .mClip = &rect,
+                    .mFlags = kTextInRect | kTextWrap | kTextMiddle | kTextCentre});
+        FillRect(rect, 0x10FFFFFF);
+    }
+    EndFramePass();
+}
+
+TEST_F(SteadyText, AllocatesNothing)
+{
+    StopRenderTextures();
+    StopRenderer();
+    StartRenderer(false); // the validation layer borrows functions of ours, and would count too
+    StartRenderTextures();
+    for (u32 frame = 0; frame < 6; ++frame)
+    {
+        DrawMuchText();
+    }
+    const AllocationCounter counter;
+    DrawMuchText();
+    EXPECT_EQ(counter.GetCount(), 0u);
+}
+}
+#endif
