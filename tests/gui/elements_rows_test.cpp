@@ -1,4 +1,5 @@
 #include "gui/elements/image_element.h"
+#include "gui/elements/model_element.h"
 #include "gui/elements/row_content.h"
 #include "gui/elements/text_element.h"
 #include "gui/widgets/button.h"
@@ -32,15 +33,23 @@ protected:
                                            ApplyImageSourceToRow(
                                                {.mTexture = 100 + row, .mPlace = {{0, 0}, {8, 8}}, .mHasPlace = true});
                                 });
+        RegisterUnsignedCommand(u"Test.Model",
+                                [](i32 row, bool, bool)
+                                {
+                                    ConsolePrint(u"%d -7", row);
+                                    return row < i32(sNames.size());
+                                });
         Add<TextElement>(mTemplate, "Name", {{0, 0}, {100, 20}});
         Add<ImageElement>(mTemplate, "Host", {{100, 0}, {120, 20}}).mTexture = 5;
         Add<ImageElement>(mTemplate, "Portrait", {{120, 0}, {140, 20}});
         Button &button = Add<Button>(mTemplate, "Kick", {{140, 0}, {200, 20}});
         Add<TextElement>(button, "Label", {{0, 0}, {60, 20}});
         Add<ProgressBar>(mTemplate, "Health", {{200, 0}, {300, 20}});
+        Add<ModelElement>(mTemplate, "Model", {{300, 0}, {400, 100}}).SetModel(1, 2, 3);
         AddCommand(mContent, "Name", "Test.Name");
         AddCommand(mContent, "Portrait", "Test.Portrait");
         AddCommand(mContent, "Kick", "Test.Name");
+        AddCommand(mContent, "Model", "Test.Model");
         AddCommand(mVisibility, "Host", "Test.IsHost");
     }
 
@@ -79,7 +88,7 @@ TEST_F(RowContent, FollowsItsCommands)
 {
     EXPECT_TRUE(Fill(1));
     EXPECT_TRUE(mHasChanged);
-    ASSERT_EQ(mRow.GetChildCount(), 5u);
+    ASSERT_EQ(mRow.GetChildCount(), 6u);
     EXPECT_EQ(GetText(0), u"Bo");
     EXPECT_FALSE(mRow.GetChild(1)->IsFullyHidden());
     EXPECT_EQ(AsImage(mRow.GetChild(1))->mTexture, 5);
@@ -87,6 +96,10 @@ TEST_F(RowContent, FollowsItsCommands)
     EXPECT_EQ(mRow.GetChild(2)->mDesignRect.mMax, (Vector2{8, 8}));
     EXPECT_EQ(GetText(3), u"Bo");
     EXPECT_EQ(static_cast<ProgressBar *>(mRow.GetChild(4))->mItemIndex, 1);
+    const ModelElement::Settings &model = AsModel(mRow.GetChild(5))->mSettings;
+    EXPECT_EQ(model.mModel, 1u);
+    EXPECT_EQ(model.mAnimation, static_cast<u32>(-7));
+    EXPECT_EQ(model.mAnimationParameter, 1u);
 
     EXPECT_TRUE(Fill(1));
     EXPECT_FALSE(mHasChanged);
@@ -105,7 +118,7 @@ TEST_F(RowContent, ChildOfAnotherTypeIsReplaced)
 {
     Add<ImageElement>(mRow, "Old", {{0, 0}, {1, 1}});
     EXPECT_TRUE(Fill(0));
-    ASSERT_EQ(mRow.GetChildCount(), 5u);
+    ASSERT_EQ(mRow.GetChildCount(), 6u);
     EXPECT_EQ(GetText(0), u"Ann");
     DeleteReleasedObjects();
 }

@@ -70,6 +70,24 @@ TEST_F(GUIElements, TextsStandInTheirPlace)
     EXPECT_FALSE(text.ContainsPoint({175, 55}));
 }
 
+TEST_F(GUIElements, LongTextsRunThroughTheirPlace)
+{
+    TextElement &text = AddElement<TextElement>({{100, 50}, {200, 90}});
+    text.SetTextElementText(u"0123456789abc");
+    text.mTextFlags = kTextRight;
+    text.mTickerSpeed = 200;
+    gFrameTimer.mFrameTime = 0.1f;
+    const char *const kFrames[] = {"0123456789", "23456789ab", "456789abc", "6789abc", "89abc", "abc", "c0", "012"};
+    for (const char *frame : kFrames)
+    {
+        EXPECT_EQ(ReadLetters(DrawObject(text)), frame);
+    }
+    text.HandleGUIEvent({GUIEventKind::Open});
+    EXPECT_EQ(ReadLetters(DrawObject(text)), kFrames[0]);
+    text.SetTextElementText(u"short");
+    EXPECT_EQ(DrawObject(text)[0].mPlace.mMin.x, 150);
+}
+
 TEST_F(GUIElements, TextsGrowWithTheirPlace)
 {
     TextElement &text = AddElement<TextElement>({{100, 50}, {200, 90}});

@@ -443,4 +443,37 @@ TEST_F(GUIWidgets, AnimationsPlayAsOftenAsTheyShould)
         EXPECT_EQ(frames, test.mFrames) << static_cast<u32>(test.mMode) << " " << test.mLoops;
     }
 }
+
+TEST_F(GUIWidgets, SteadyPageAllocatesNothing)
+{
+    RegisterCommand(u"Test.Print",
+                    [](bool) { return ConsolePrintLine(u"a longer text than fits into its small place"); });
+    MenuPage &page = AddPage("Page");
+    for (const ObjectType &type : GetObjectTypes())
+    {
+        if (type.mCreate && type.mName && type.mType != GUIType::MenuPage)
+        {
+            GUIObject *object = CreateGUIObject(type.mType, {{0, 0}, {200, 100}});
+            object->AssignUniqueId();
+            Append(object->mVisibilityConditions.mConditions, MakeCondition("Test.Gamma", nullptr, "0.7"));
+            page.AddChild(object);
+            TextElement &text = Add<TextElement>(*object, "Text", {{0, 0}, {100, 50}});
+            text.mTextFlags = 0;
+            text.SetTextRevealEnabled(true);
+            SetCommand(text.GetOrCreateCommands().mPopulate, "Test.Print", "x");
+        }
+    }
+    OpenAndWait(page);
+    const auto runFrame = []
+    {
+        ++gFrameTimer.mFrameCounter;
+        UpdateGUI();
+        DrawOpenPages(false);
+    };
+    runFrame();
+    FailAllocationAfter(0);
+    runFrame();
+    EXPECT_FALSE(AllocHeap(16)); // the first one since then
+    EXPECT_FALSE(Record([] { DrawOpenPages(false); }).empty());
+}
 }

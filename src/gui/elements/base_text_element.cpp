@@ -3,6 +3,7 @@
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "gui/draw2d/glyph_batch.h"
+#include "gui/draw2d/text_ticker.h"
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/text_reveal.h"
 #include "resources/fonts/fonts.h"
@@ -92,16 +93,28 @@ bool BaseTextElement::BeginText(const TextDrawValues &values)
     return true;
 }
 
+static void DrawOnce(const TextRequest &request, const TextTicker *ticker)
+{
+    if (ticker)
+    {
+        ticker->Draw(request);
+    }
+    else
+    {
+        DrawText2D(request);
+    }
+}
+
 /// The glow alone: no distance lies inside of the letters.
-static void DrawGlow(const TextRequest &request, TextStyle style)
+static void DrawGlow(const TextRequest &request, const TextTicker *ticker, TextStyle style)
 {
     style.mEdgeThreshold = 1;
     style.mOutline = false;
     const TextStyleScope scope(style);
-    DrawText2D(request);
+    DrawOnce(request, ticker);
 }
 
-static void DrawShadow(const TextRequest &request, TextStyle style)
+static void DrawShadow(const TextRequest &request, const TextTicker *ticker, TextStyle style)
 {
     style.mGlow = true;
     style.mGlowSoftness = style.mShadowSoftness;
@@ -110,35 +123,39 @@ static void DrawShadow(const TextRequest &request, TextStyle style)
     const Rect layout{request.mLayout->mMin + distance, request.mLayout->mMax + distance};
     TextRequest shadow = request;
     shadow.mLayout = &layout;
-    DrawGlow(shadow, style);
+    DrawGlow(shadow, ticker, style);
 }
 
-void BaseTextElement::DrawStyledText(const TextDrawValues &values, TextRequest &request)
+static void DrawWithStyle(const TextRequest &request, const TextTicker *ticker, TextStyle style)
 {
-    const BlendMode before = SetBlendMode2D(static_cast<BlendMode>(values.mBlendMode));
-    const Font *font = GetSelectedFont();
+    if (style.mShadow)
+    {
+        DrawShadow(request, ticker, style);
+    }
+    if (style.mGlow && style.mGlowApart)
+    {
+        DrawGlow(request, ticker, style);
+        style.mGlow = false;
+    }
+    const TextStyleScope scope(style);
+    DrawOnce(request, ticker);
+}
+
+void BaseTextElement::DrawStyledText(const TextDrawValues &values, TextRequest &request, const TextTicker *ticker)
+{
     if (mReveal && !mReveal->ApplyTo(request))
     {
-        // Not yet.
+        return;
     }
-    else if (!values.mStyle || !font || !font->mHasDistanceField)
+    const BlendMode before = SetBlendMode2D(static_cast<BlendMode>(values.mBlendMode));
+    const Font *font = GetSelectedFont();
+    if (values.mStyle && font && font->mHasDistanceField)
     {
-        DrawText2D(request);
+        DrawWithStyle(request, ticker, *values.mStyle);
     }
     else
     {
-        TextStyle style = *values.mStyle;
-        if (style.mShadow)
-        {
-            DrawShadow(request, style);
-        }
-        if (style.mGlow && style.mGlowApart)
-        {
-            DrawGlow(request, style);
-            style.mGlow = false;
-        }
-        const TextStyleScope scope(style);
-        DrawText2D(request);
+        DrawOnce(request, ticker);
     }
     SetBlendMode2D(before);
 }

@@ -5,6 +5,7 @@
 namespace Kovra
 {
 class TextRevealEffect;
+class TextTicker;
 struct TextDrawValues;
 struct TextRequest;
 struct TextStyle;
@@ -33,8 +34,8 @@ protected:
     TextDrawValues GetTextValues(const Rect &rect, TextStyle &style) const;
     /// False when nothing of it would be seen. Selects the font otherwise.
     static bool BeginText(const TextDrawValues &values);
-    /// With shadow, glow and reveal effect.
-    void DrawStyledText(const TextDrawValues &values, TextRequest &request);
+    /// With shadow, glow and reveal effect. With a ticker the text runs through its place.
+    void DrawStyledText(const TextDrawValues &values, TextRequest &request, const TextTicker *ticker = nullptr);
 
     /// How much larger it is than designed.
     Vector2 GetPlaceScale() const;

@@ -3,7 +3,7 @@
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/parse.h"
-#include "core/text/wide_text.h"
+#include "gui/core/reply_text.h"
 #include "gui/elements/image_element.h"
 #include "gui/elements/model_element.h"
 #include "gui/elements/text_element.h"
@@ -179,22 +179,12 @@ static bool FillModel(ModelElement &element, const ModelElement &model, const GU
         element.SetModel(model.mSettings.mModel, model.mSettings.mAnimation, model.mSettings.mAnimationParameter);
         return false;
     }
-    i32 numbers[3] = {0, 0, 1};
-    const char16_t *text = answer.mText;
+    i32 numbers[3] = {0, 0, 1}; // what is missing stays
+    const char16_t *cursor = answer.mText;
     for (i32 &number : numbers)
     {
-        if (!ParseInt(text, number))
-        {
-            break;
-        }
-        while (IsWideSpace(*text))
-        {
-            ++text;
-        }
-        while (*text && !IsWideSpace(*text))
-        {
-            ++text;
-        }
+        (void)ParseInt(cursor, number);
+        SkipWord(cursor);
     }
     element.SetModel(static_cast<u32>(numbers[0]), static_cast<u32>(numbers[1]), static_cast<u32>(numbers[2]));
     return answer.mSucceeded;

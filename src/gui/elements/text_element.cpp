@@ -109,11 +109,13 @@ void TextElement::DrawContent(u32 drawMask, const Rect &rect)
     }
     const Vector2 scale = GetPlaceScale();
     const f32 offset = values.mOffset.x * scale.x;
-    const f32 width = values.mRect.mMax.x - values.mRect.mMin.x;
+    const f32 speed = values.mTickerSpeed * scale.x;
+    const bool isTicking = mTicker.Step(values.mText, values.mSize, values.mRect, speed, offset);
     char16_t buffer[kMostCutText + 3];
-    if (values.mText && !(values.mTextFlags & kTextWrap))
+    if (values.mText && !isTicking && !(values.mTextFlags & kTextWrap))
     {
-        values.mText = CutToWidth(values.mText, values.mSize, width - offset, buffer);
+        const f32 width = values.mRect.mMax.x - values.mRect.mMin.x - offset;
+        values.mText = CutToWidth(values.mText, values.mSize, width, buffer);
     }
     // From an offset on, a text stays on one line.
     const u32 flags = offset == 0 ? values.mTextFlags : values.mTextFlags & ~u32(kTextWrap);
@@ -127,7 +129,7 @@ void TextElement::DrawContent(u32 drawMask, const Rect &rect)
                         .mColour = values.mColour,
                         .mFlags = flags | kTextInRect,
                         .mCaret = mCaret};
-    DrawStyledText(values, request);
+    DrawStyledText(values, request, isTicking ? &mTicker : nullptr);
 }
 
 /// How far a text stands from the start of its place, as a part of what is free beside it.
@@ -192,6 +194,7 @@ ConsoleSink TextElement::GetPopulateCallback() const
 
 bool TextElement::OnShow(const GUIEvent &)
 {
+    mTicker.Restart();
     return false;
 }
 

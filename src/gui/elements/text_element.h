@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/draw2d/text_ticker.h"
 #include "gui/elements/base_text_element.h"
 
 namespace Kovra
@@ -39,6 +40,7 @@ public:
 
 private:
     DynamicArray<char16_t> mText; // with its terminator
+    TextTicker mTicker;
 };
 
 /// Null for objects of other types.

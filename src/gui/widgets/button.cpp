@@ -35,10 +35,6 @@ bool Button::FollowPageTarget(MenuPage &page, MenuPage &target, u32 focusWidget,
     }
     outIsHandled = true;
     PlayNavigateSound();
-    if (&target == &page)
-    {
-        return false;
-    }
     if (mButtonFlags & PassesBackLink)
     {
         SetPageBackTarget(target.GetId(), backPage, backWidget);
@@ -67,6 +63,9 @@ bool Button::FollowTarget(MenuPage &page, u32 target, bool &outIsHandled)
         GUIObject *before = mButtonFlags & Automatic ? page.GetFocusedWidget() : this;
         SendGUIEvent(target, GetId(), GUIEventKind::RollOn);
         SendGUIEventTo(before != object ? before : nullptr, GetId(), GUIEventKind::RollOff);
+        PlayNavigateSound();
+        outIsHandled = true;
+        return false;
     }
     return FollowPageTarget(page, *targetPage, target, outIsHandled);
 }
