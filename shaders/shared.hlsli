@@ -22,7 +22,7 @@ cbuffer FrameConstants : register(b0)
 // Three targets of four half floats:
 //   0  light: emission and ambient, then what the lights add
 //   1  normal (packed), material row, view depth in metres along the camera's forward axis
-//   2  albedo
+//   2  albedo, how much of the highlights shows (0 to 1)
 struct GBuffer
 {
     float4 light : SV_Target0;

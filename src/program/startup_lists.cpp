@@ -23,7 +23,11 @@
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
+#include "render/materials/materials.h"
 #include "render/screen/scene_copy.h"
+#include "render/world/visibility.h"
+#include "render/world/world_culling.h"
+#include "render/world/world_geometry.h"
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/streaming.h"
@@ -104,8 +108,8 @@ constexpr Step kCoreSteps[] = {
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
     {"render constant buffers", nullptr},
-    {"materials", nullptr},
-    {"visibility", nullptr},
+    {"materials", InitMaterials},
+    {"visibility", InitVisibility},
     {"deferred lighting: depth copy, variables, light jobs", nullptr},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
@@ -160,12 +164,12 @@ constexpr Step kSubsystemSteps[] = {
     {"camera shakes", nullptr},
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
-    {"world geometry", nullptr},
+    {"world geometry", StartWorldGeometry},
 };
 
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
-    {"world geometry", nullptr},
+    {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", nullptr},
     {"camera shakes", nullptr},
@@ -201,7 +205,7 @@ constexpr Step kShutdownSteps[] = {
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},
-    {"materials", nullptr},
+    {"materials", ShutdownMaterials},
     {"texture names", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
     {"model sets", nullptr},

@@ -1,4 +1,3 @@
-#include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
@@ -10,6 +9,7 @@
 #include "gui/elements/text_style.h"
 #include "resources/files/data_file.h"
 #include "resources/text/languages.h"
+#include "resources/textures/tiles.h"
 #include "tests/gui/text_fixture.h"
 #include "tests/support/test_folder.h"
 
@@ -328,12 +328,11 @@ TEST_F(Text, ComesFromTheGamesFiles)
     StopRenderTextures();
     StartRenderTextures();
     InitDataFiles();
-    LoadFonts();
+    LoadChunkFile("Fonts\\fonts.asr");
+    LoadChunkFile("Fonts\\buttons.asr");
     EXPECT_TRUE(GetSelectedFont());
-    EXPECT_EQ(GetCurrentFont(), FindFontByHash(0xc9966885));
-    EXPECT_EQ(SelectFont(5), GetCurrentFont()) << "the default one";
-    EXPECT_TRUE(HasButtonPictures());
-    EXPECT_EQ(GetConsolePanel().mFontScale, 0.6f);
+    EXPECT_EQ(SelectFont(5), FindFontByHash(0xc9966885)) << "in place of one that isn't there";
+    EXPECT_TRUE(FindTextureTile(HashName("button_pad_a")));
 }
 
 /// An outline widens the letters, and nothing of the style stays for the next text.

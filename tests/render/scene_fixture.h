@@ -4,6 +4,7 @@
 #include "render/core/frame_constants.h"
 #include "render/core/view_drivers.h"
 #include "render/screen/world_shaders.h"
+#include "render/world/world_geometry.h"
 #include "shaders/tests.h"
 #include "tests/render/render_fixture.h"
 
@@ -11,18 +12,6 @@
 
 namespace Kovra
 {
-/// As level data holds them.
-struct WorldVertex
-{
-    Vector3 mPosition;
-    u32 mColour;
-    i16 mNormal[4];
-    i16 mTangent[4];
-    i16 mBinormal[4];
-    f32 mUv[8];
-};
-static_assert(sizeof(WorldVertex) == 72);
-
 struct TestScene
 {
     Ref<GraphicsBuffer> mVertices;

@@ -380,11 +380,12 @@ std::vector<Letter> DrawTypeface()
     {
         const LetterPlan *capital = FindPlan(kCapitals, plan.mBase);
         const LetterPlan &base = capital ? *capital : *FindPlan(kSmallLetters, plan.mBase);
-        letters.push_back({plan.mCode, base.mAdvance, {}});
+        const f32 room = base.mAdvance < 240 ? 22 : 0; // an i is narrower than most marks
+        letters.push_back({plan.mCode, base.mAdvance + 2 * room, {}});
         PenDrawing &drawing = letters.back().mDrawing;
-        DrawWithPen(drawing, capital ? capitalPen : smallPen, base.mStrokes);
+        DrawWithPen(drawing, capital ? capitalPen : smallPen, base.mStrokes, room);
         const f32 lift = capital && plan.mMark != u'\u00B8' ? kCapitalLift : 0;
-        DrawWithPen(drawing, smallPen, FindPlan(kMarks, plan.mMark)->mStrokes, GetMarkPlace(base), lift);
+        DrawWithPen(drawing, smallPen, FindPlan(kMarks, plan.mMark)->mStrokes, GetMarkPlace(base) + room, lift);
     }
     for (const auto &plan : kRaised)
     {

@@ -246,11 +246,6 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
     return isDrawn;
 }
 
-bool HasButtonPictures()
-{
-    return FindTextureTile(HashName(GetPadButtonTile(kPadA)));
-}
-
 u32 GetColourCharacterColour(char16_t code)
 {
     return code >= kLobbyColourCode && code <= kSystemColourCode ? sColours[code - kLobbyColourCode] : ~0u;

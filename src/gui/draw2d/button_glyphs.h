@@ -55,9 +55,6 @@ f32 GetButtonGlyphWidth(char16_t code, f32 size);
 /// there is nothing to draw.
 bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16_t code);
 
-/// The pictures of buttons are loaded.
-bool HasButtonPictures();
-
 // Coloured parts. One that doesn't end goes on in the next text.
 
 inline constexpr char16_t kLobbyColourCode = 0xE880;

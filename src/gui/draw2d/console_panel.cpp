@@ -13,6 +13,7 @@ namespace Kovra
 {
 static constexpr u32 kTextColour = 0xFFFFFFFF;
 static constexpr u32 kCaretColour = 0xFFEF2222;
+static constexpr f32 kFontScale = 0.6f; // until the player changes it
 static constexpr char16_t kPrompt[] = u"> ";
 
 /// Of the text, left and right.
@@ -34,6 +35,7 @@ static u32 MeasureConsoleLine(const char16_t *text)
 
 void StartConsolePanel()
 {
+    GetConsolePanel().mFontScale = kFontScale;
     SetConsoleLineMeasure(MeasureConsoleLine);
 }
 

@@ -1,9 +1,7 @@
 #include "gui/draw2d/fonts.h"
 
-#include "core/console/panel.h"
 #include "core/text/name_hash.h"
 #include "gui/draw2d/button_glyphs.h"
-#include "resources/chunks/chunk_file.h"
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>
@@ -11,24 +9,10 @@
 namespace Kovra
 {
 /// The name of the game's typeface, by its hash.
-static constexpr NameHash kDefaultFont = 0xc9966885;
-
-static constexpr f32 kConsoleFontScale = 0.6f;
+static constexpr NameHash kTypeface = 0xc9966885;
 
 static i32 sCurrent = -1;
-static i32 sDefault = -1;
-
-void LoadFonts()
-{
-    LoadChunkFile("Fonts\\fonts.asr");
-    if (!HasButtonPictures())
-    {
-        LoadChunkFile("Fonts\\buttons.asr");
-    }
-    SetDefaultFont(FindFontByHash(kDefaultFont));
-    ResetFont();
-    GetConsolePanel().mFontScale = kConsoleFontScale;
-}
+static i32 sTypeface = -1; // once it was found
 
 i32 FindFontByHash(NameHash name)
 {
@@ -48,9 +32,18 @@ i32 FindFontByName(const char *name)
     return FindFontByHash(HashName(name));
 }
 
+static i32 GetTypeface()
+{
+    if (!GetFont(static_cast<u32>(sTypeface)))
+    {
+        sTypeface = FindFontByHash(kTypeface);
+    }
+    return sTypeface;
+}
+
 i32 SelectFont(i32 font)
 {
-    sCurrent = GetFont(static_cast<u32>(font)) ? font : sDefault;
+    sCurrent = GetFont(static_cast<u32>(font)) ? font : GetTypeface();
     return sCurrent;
 }
 
@@ -59,18 +52,10 @@ i32 GetCurrentFont()
     return sCurrent;
 }
 
-void SetDefaultFont(i32 font)
-{
-    if (GetFont(static_cast<u32>(font)))
-    {
-        sDefault = font;
-    }
-}
-
 const Font *GetSelectedFont()
 {
     const Font *font = GetFont(static_cast<u32>(sCurrent));
-    return font ? font : GetFont(0);
+    return font ? font : GetFont(static_cast<u32>(GetTypeface()));
 }
 
 f32 GetLineHeight()

@@ -17,21 +17,17 @@ class Font;
 struct FontGlyph;
 struct FontPage;
 
-/// A step of start-up and of each return to it: loads the fonts and the signs of buttons, unless they are there.
-void LoadFonts();
-
 /// Fonts are named "\fonts\arial". -1 when there is none.
 i32 FindFontByHash(NameHash name);
 i32 FindFontByName(const char *name);
 
-/// Takes the default font for -1 and for a place without a font. Returns the one that is current then.
+/// Takes the game's typeface for -1 and for a place without a font. Returns the one that is current then.
 i32 SelectFont(i32 font);
 inline i32 ResetFont()
 {
     return SelectFont(-1);
 }
 i32 GetCurrentFont();
-void SetDefaultFont(i32 font);
 
 /// Null while there is no font.
 const Font *GetSelectedFont();

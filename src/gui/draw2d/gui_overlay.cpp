@@ -1,12 +1,15 @@
 #include "gui/draw2d/gui_overlay.h"
 
 #include "core/text/name_hash.h"
+#include "entity/messages/message_ids.h"
+#include "entity/messages/system_messages.h"
 #include "gui/draw2d/captions.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/draw2d/pointer_cursor.h"
 #include "gui/draw2d/screen_bars.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
@@ -24,6 +27,7 @@ void Start2dOverlay()
     gGUIHooks.mResetScissorRect = ResetScissorRect;
     gGUIHooks.mFindFontByName = FindFontByName;
     gFlowHooks.mDrawGUI = [] { DrawGUIOverlay(); };
+    SetEngineMessageHandler(MessageId::TeleportPlayers, HandleTeleportMessage);
     StartConsolePanel();
     constexpr NameHash kArrow = HashName("\\mouse_pointers\\arrow");
     RegisterCursor(kArrow, {.mHotSpot = {5, 5}, .mTexture = kArrow});

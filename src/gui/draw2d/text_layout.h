@@ -64,7 +64,8 @@ struct TextRequest
     i32 mCaret = -1; // "_" stands at this character, or behind the last one
     bool mIsCaretSteady = false;
 
-    /// For texts that appear bit by bit. Sees each glyph and may change code and colour; false leaves it out.
+    /// For texts that appear bit by bit. Sees each glyph and may change code and colour; false leaves it out. It
+    /// neither draws nor measures text itself.
     bool (*mFilter)(TextGlyph &glyph, void *owner) = nullptr;
     void *mFilterOwner = nullptr;
 };

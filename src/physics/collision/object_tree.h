@@ -24,6 +24,7 @@ public:
     bool Update(Span<const Bounds> boxes);
     void Clear();
     const WorldTree &GetTree() const { return mTree; }
+    WorldTree &GetTree() { return mTree; } // for WalkWorldTreeVisible
 
 private:
     WorldTree mTree;

@@ -12,6 +12,7 @@ struct RenderOptions
     bool mUseVSync = false;
     bool mSyncToGpu = false; // never more than two frames ahead of the graphics card: less delay behind the mouse
     u32 mMaxAnisotropy = 1;  // 1 to 16
+    bool mUseParallaxMapping = true;
 };
 extern RenderOptions gRenderOptions;
 }

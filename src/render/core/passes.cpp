@@ -8,6 +8,8 @@
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
 #include "render/core/view_drivers.h"
+#include "render/world/visibility.h"
+#include "render/world/world_drawing.h"
 
 #include <algorithm>
 
@@ -40,11 +42,11 @@ static constexpr Pass kPasses[] = {
     {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
-    {kPassVisibility, "visibility tree", RenderFeature::Always, nullptr},
+    {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},
     {kPassLightCulling, "shadow set-up, light culling", RenderFeature::Always, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, nullptr},
-    {kPassEnv, "opaque world", RenderFeature::Env, nullptr},
+    {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, nullptr},
@@ -52,8 +54,8 @@ static constexpr Pass kPasses[] = {
     {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "lights, shadows, ambient occlusion, fog", RenderFeature::Always, nullptr},
-    {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, nullptr},
-    {kPassWaterForward, "translucent world", RenderFeature::EnvForward, nullptr},
+    {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
+    {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
     {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},

@@ -16,6 +16,7 @@
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "render/draw2d/lines.h"
+#include "render/materials/material_shaders.h"
 #include "render/screen/world_shaders.h"
 
 #include <cstdio>
@@ -37,6 +38,7 @@ struct ResourceSet
 static constexpr ResourceSet kResourceSets[] = {
     {"tone mapping", nullptr, nullptr},
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
+    {"shaders of materials", CreateMaterialShaders, ReleaseMaterialShaders},
     {"model drawing", nullptr, nullptr},
     {"2D drawing", Create2DResources, Release2DResources},
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},

@@ -12,6 +12,10 @@
 #include "physics/collision/static_world.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
+#include "render/materials/material_remaps.h"
+#include "render/materials/material_table.h"
+#include "render/world/visibility.h"
+#include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
@@ -117,6 +121,11 @@ static void StopLevelTasks()
     SetLevelHooks(false);
 }
 
+static void ClearLevelMaterials()
+{
+    ClearMaterials(false);
+}
+
 static void ResetEntityNumbers()
 {
     ResetEntityIdState();
@@ -164,7 +173,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
 };
 
 static constexpr FlowStep kStartupDataSteps[] = {
-    {"materials: EndStartupMaterials", nullptr},
+    {"materials: EndStartupMaterials", EndStartupMaterials},
 };
 
 // The beginning of a world, of a level as well as of the front end's
@@ -261,7 +270,7 @@ static constexpr FlowStep kPrepareSteps[] = {
 static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
     {"screen effects", nullptr},
-    {"world geometry", nullptr},
+    {"world geometry", UnloadWorldGeometry},
     {"console", ResetConsole},
     {"transition between places: ResetScreenFade", nullptr},
     {"typed nodes", nullptr},
@@ -273,8 +282,8 @@ static constexpr FlowStep kResetSteps[] = {
     {"resource trees", nullptr},
     {"point registry: ResetPointRegistry", nullptr},
     {"animation, cutscenes", nullptr},
-    {"material remaps", nullptr},
-    {"materials: ClearMaterials", nullptr},
+    {"material remaps", ClearMaterialRemapSet},
+    {"materials: ClearMaterials", ClearLevelMaterials},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
     {"GUI pages of the level", nullptr},
@@ -285,12 +294,12 @@ static constexpr FlowStep kResetSteps[] = {
     {"HUD", nullptr},
     {"physics world", nullptr},
     {"static collision", FreeStaticCollisionQuads},
-    {"visibility", nullptr},
+    {"visibility", ClearVisibility},
     {"dynamic lights", nullptr},
     {"timed callbacks", nullptr},
     {"network records", nullptr},
     {"extra content", UnloadExtraContent},
-    {"world geometry, for the second time", nullptr},
+    {"world geometry, for the second time", UnloadWorldGeometry},
 };
 
 static constexpr FlowStep kLevelResetSteps[] = {

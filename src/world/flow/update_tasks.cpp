@@ -5,6 +5,10 @@
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "gui/draw2d/teleport_fade.h"
+#include "render/materials/material_table.h"
+#include "render/materials/texture_animation.h"
+#include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
@@ -51,11 +55,11 @@ static constexpr UpdateTask kTasks[] = {
     {"input devices", UpdateInputDevices},
     {"input of the players", nullptr, Where::Level},
     {"action maps", UpdateAllActionMaps},
-    {"material remaps", nullptr},
+    {"texture animations: AdvanceTextureAnimationClocks", AdvanceTextureAnimationClocks},
     {"network messages, tick", NetworkMessageStep},
     {"cutscene registry: UpdateActiveCutscenes", nullptr},
     {"video players: UpdateAllMoviePlayers", nullptr},
-    {"transition between places", nullptr},
+    {"transition between places", UpdateScreenFade},
     {"player controllers", nullptr, Where::Level},
     {"materials of the level", nullptr, Where::Level},
     {"bullet camera", nullptr, Where::Level},
@@ -89,11 +93,12 @@ static constexpr UpdateTask kTasks[] = {
     {"object bounds tree", nullptr},
     {"audio: UpdateAudio", nullptr},
     {"end of the frame's jobs", nullptr},
-    {"world geometry: KickWorldInstanceCulling, KickInstanceCulling", nullptr},
+    {"world geometry: KickWorldInstanceCulling", KickWorldInstanceCulling},
+    {"instanced meshes: KickInstanceCulling", nullptr},
     {"start of the frame's jobs", nullptr},
     {"particle effects: StartEffectUpdate", nullptr},
     {"animation players", nullptr},
-    {"materials: UpdateMaterialFlags", nullptr},
+    {"materials: UpdateMaterialFlags", UpdateMaterialFlags},
     {"profile and saves", nullptr, Where::Level},
     {"multiplayer match", nullptr, Where::Level},
     {"pause", nullptr, Where::Level},

@@ -1,0 +1,41 @@
+// The pixel shaders of materials, from the cheapest on. The last of each kind can do everything.
+
+#include "render/material.hlsli"
+
+// A colour or a picture of it.
+[shader("pixel")]
+GBuffer PlainMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap);
+}
+
+// With relief and holes.
+[shader("pixel")]
+GBuffer ReliefMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap | kNormalMap | kSpecularMap | kTransparencyMap | kIsModel);
+}
+
+[shader("pixel")]
+GBuffer SingleMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, ~(kHasSecond | kAllMaps << 1));
+}
+
+[shader("pixel")]
+GBuffer GeneralMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, ~0);
+}
+
+[shader("pixel")]
+float4 TranslucentMaterialPixel(MaterialInput i) : SV_Target
+{
+    return WriteTranslucentMaterial(i, ~(kHasSecond | kAllMaps << 1));
+}
+
+[shader("pixel")]
+float4 GeneralTranslucentMaterialPixel(MaterialInput i) : SV_Target
+{
+    return WriteTranslucentMaterial(i, ~0);
+}

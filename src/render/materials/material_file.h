@@ -1,0 +1,37 @@
+#pragma once
+
+// Materials in chunk files, and the lookup rows that go with them: 256 texels for each material, which lights read to
+// find out how the surface answers them.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Stream;
+struct ChunkHeader;
+struct MaterialRecord;
+struct Resource;
+
+/// Adds the materials that aren't there yet.
+bool ReadMaterialChunk(const ChunkHeader &header, Stream &stream);
+/// The file's lookup rows follow in the order of the materials.
+void WriteMaterialChunk(Stream &stream, Span<const MaterialRecord> materials);
+
+inline constexpr u32 kLookupRowTexels = 256;
+inline constexpr u32 kMaxLookupRows = 1024;
+
+/// Four numbers from 0 to 2 for each texel; 1 to begin with, for a plain surface.
+struct LookupRow
+{
+    LookupRow();
+
+    f32 mTexels[kLookupRowTexels][4];
+};
+
+/// Takes the render lock. Without a device the rows are only counted.
+bool LoadMaterialLookupRows(const Resource &resource, Stream &stream);
+void WriteMaterialLookupRows(Stream &stream, Span<const LookupRow> rows);
+
+/// The materials, and a plain row for each.
+void WritePlainMaterials(Stream &stream, Span<const MaterialRecord> materials);
+}

@@ -1,0 +1,110 @@
+#include "render/world/visibility.h"
+
+#include "core/console/registry.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "physics/collision/object_tree.h"
+#include "render/core/view.h"
+
+namespace Kovra
+{
+bool (*gTestBoxOcclusion)(const Bounds &box, bool exact) = nullptr;
+
+static bool sRenderEverything = false;
+
+// The shown objects of this frame, with their boxes and a tree over them.
+static DynamicArray<PlacedClientObject *> sObjects;
+static DynamicArray<Bounds> sBoxes;
+static MovingBoxTree sTree;
+
+void InitVisibility()
+{
+    sRenderEverything = false;
+    RegisterBoolVariable(u"Visibility.RenderEverything", &sRenderEverything);
+}
+
+ViewPlanes GetViewPlanes(const RenderView &view)
+{
+    ViewPlanes planes;
+    for (u32 plane = 0; plane < ViewPlanes::kCount; ++plane)
+    {
+        planes.mNormals[plane] = view.mPlaneNormals[plane];
+        planes.mDistances[plane] = view.mPlaneDistances[plane];
+    }
+    return planes;
+}
+
+static bool IsBoxInView(const Bounds &box, const RenderView &view)
+{
+    const Vector3 centre = box.GetCentre();
+    const Vector3 half = box.GetHalfExtents();
+    for (u32 plane = 0; plane < RenderView::SideCount; ++plane)
+    {
+        const f32 inside = view.mPlaneDistances[plane] - Dot3(view.mPlaneNormals[plane], centre);
+        if (inside + Dot3(view.mAbsoluteNormals[plane], half) < 0)
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+bool IsBoxVisible(const Bounds &box, bool testPlanes, bool exact)
+{
+    if (testPlanes && !IsBoxInView(box, GetCurrentView()))
+    {
+        return false;
+    }
+    return sRenderEverything || !gTestBoxOcclusion || gTestBoxOcclusion(box, exact);
+}
+
+bool IsSphereInView(const Vector3 &centre, f32 radius)
+{
+    const RenderView &view = GetCurrentView();
+    const Vector3 place = ToLocal(view.mOrientation, centre - view.mPosition);
+    const f32 sideways = view.mHorizontal.mInverseCosine * radius + place.z * view.mHorizontal.mTangent;
+    const f32 upwards = view.mVertical.mInverseCosine * radius + place.z * view.mVertical.mTangent;
+    return place.z + radius >= 0 && __builtin_fabsf(place.x) <= sideways && __builtin_fabsf(place.y) <= upwards;
+}
+
+static void CollectShownObjects()
+{
+    sObjects.TruncateArray(0);
+    sBoxes.TruncateArray(0);
+    for (PlacedClientObject *object : WalkShownObjects())
+    {
+        Bounds box;
+        object->GetDrawBounds(box);
+        if (!object->IsHidden() && box.x.mMin <= box.x.mMax && sObjects.GrowArray() && sBoxes.GrowArray())
+        {
+            sObjects.AppendToArray(object);
+            sBoxes.AppendToArray(box);
+        }
+    }
+}
+
+void VisibilityPass()
+{
+    CollectShownObjects();
+    if (gShownObjectsChanged)
+    {
+        gShownObjectsChanged = false;
+        sTree.Clear();
+    }
+    if (!sTree.Update({sBoxes.GetData(), sBoxes.GetCount()}))
+    {
+        return;
+    }
+    const auto isVisible = [](const Bounds &box, bool isLeaf) { return IsBoxVisible(box, false, isLeaf); };
+    const auto draw = [](u32 index) { sObjects[index]->UpdatePose(); };
+    WalkWorldTreeVisible(sTree.GetTree(), GetViewPlanes(GetCurrentView()), gFrameTimer.mFrameCounter, isVisible, draw);
+}
+
+void ClearVisibility()
+{
+    sObjects.ClearBuffer();
+    sBoxes.ClearBuffer();
+    sTree.Clear();
+}
+}

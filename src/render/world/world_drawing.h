@@ -1,0 +1,16 @@
+#pragma once
+
+// The passes that draw the static world.
+
+namespace Kovra
+{
+/// Into the G-buffer: what is opaque, then decals on it.
+void EnvPass();
+
+// Over the lit picture, which the caller has bound with the depth target.
+void WaterPass();
+void EnvForwardPass();
+
+/// Entered by the owner of particle effects: those that water covers. Null: not built yet.
+extern void (*gDrawParticlesBelowWater)();
+}

@@ -1,0 +1,243 @@
+#include "render/world/world_geometry.h"
+
+#include "core/streams/primitives.h"
+#include "render/materials/material_table.h"
+#include "render/world/world_culling.h"
+#include "resources/stores/resource_chunks.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kResourceType = 11;
+static constexpr u32 kVersion = 8;
+static constexpr u32 kFlags = 1;
+
+static WorldInstanceSet sSet;
+
+WorldInstanceSet &GetWorldInstances()
+{
+    return sSet;
+}
+
+InstanceGroup GetInstanceGroup(const MaterialRecord &material)
+{
+    return material.mIsWater                                    ? InstanceGroup::Water
+           : material.IsTranslucent()                           ? InstanceGroup::Forward
+           : material.IsDecal()                                 ? InstanceGroup::GBufferBlended
+           : material.HasTexture(MaterialTexture::Transparency) ? InstanceGroup::AlphaTested
+                                                                : InstanceGroup::Plain;
+}
+
+void ClassifyWorldInstances()
+{
+    if (sSet.mMaterialRevision == GetMaterialRevision())
+    {
+        return;
+    }
+    sSet.mMaterialRevision = GetMaterialRevision();
+    std::fill(sSet.mRanges, sSet.mRanges + kInstanceGroups, WorldInstanceSet::Range{~0u, 0});
+    NameHash hash = 0;
+    const MaterialRecord *material = FindMaterial(hash);
+    for (u32 index = 0; index < sSet.mInstances.GetCount(); ++index)
+    {
+        if (sSet.mInstances[index].mMaterial != hash)
+        {
+            hash = sSet.mInstances[index].mMaterial;
+            material = FindMaterial(hash);
+        }
+        const InstanceGroup group = material ? GetInstanceGroup(*material) : InstanceGroup::Plain;
+        WorldInstanceSet::Range &range = sSet.mRanges[static_cast<u32>(group)];
+        range = {std::min(range.mFirst, index), index + 1};
+        sSet.mGroups[index] = group;
+    }
+}
+
+void UnloadWorldGeometry()
+{
+    WaitForWorldCulling();
+    sSet = WorldInstanceSet();
+}
+
+void WorldInstanceBatch::Add(const WorldInstance &instance)
+{
+    const WorldBuffer &vertices = sSet.mVertexBuffers[instance.mVertexBuffer];
+    const WorldBuffer &indices = sSet.mIndexBuffers[instance.mIndexBuffer];
+    if (mCount && mVertices == &vertices && mIndices == &indices && mBaseVertex == instance.mBaseVertex &&
+        mFirst + mCount == instance.mFirstIndex)
+    {
+        mCount += instance.mIndexCount;
+        return;
+    }
+    Flush();
+    if (mVertices != &vertices)
+    {
+        mVertices = &vertices;
+        gContext->SetVertexBuffer(0, vertices.mBuffer, sizeof(WorldVertex));
+    }
+    if (mIndices != &indices)
+    {
+        mIndices = &indices;
+        gContext->SetIndexBuffer(indices.mBuffer);
+    }
+    mFirst = instance.mFirstIndex;
+    mCount = instance.mIndexCount;
+    mBaseVertex = instance.mBaseVertex;
+}
+
+void WorldInstanceBatch::Flush()
+{
+    if (mCount)
+    {
+        gContext->DrawIndexed(mCount, mFirst, mBaseVertex);
+        mCount = 0;
+    }
+}
+
+/// Also false for what isn't a number.
+static bool IsSoundBox(const Bounds &box)
+{
+    constexpr f32 kFarthest = 1e9f;
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        if (!(box[axis].mMin <= box[axis].mMax && box[axis].mMin >= -kFarthest && box[axis].mMax <= kFarthest))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// The graphics card checks the single vertices.
+static bool IsSoundInstance(const WorldInstanceSet &set, const WorldInstance &instance)
+{
+    if (instance.mVertexBuffer >= set.mVertexBuffers.GetCount() ||
+        instance.mIndexBuffer >= set.mIndexBuffers.GetCount() || !IsSoundBox(instance.mBox))
+    {
+        return false;
+    }
+    const u32 vertices = set.mVertexBuffers[instance.mVertexBuffer].mCount;
+    const u32 indices = set.mIndexBuffers[instance.mIndexBuffer].mCount;
+    return static_cast<u32>(instance.mBaseVertex) < vertices && instance.mFirstIndex < indices &&
+           instance.mIndexCount <= indices - instance.mFirstIndex;
+}
+
+static bool ReadBufferCounts(Stream &stream, DynamicArray<WorldBuffer> &buffers)
+{
+    const u32 count = ReadStreamCount(stream, 4);
+    if (!buffers.ReserveArray(count))
+    {
+        return false;
+    }
+    while (buffers.GetCount() < count)
+    {
+        buffers.AppendToArray({nullptr, ReadStreamU32(stream)});
+    }
+    return true;
+}
+
+/// Without those that would lead a draw astray.
+static bool ReadInstances(Stream &stream, WorldInstanceSet &set)
+{
+    const u32 count = ReadStreamCount(stream, sizeof(WorldInstance));
+    if (!set.mInstances.ReserveArray(count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        const auto instance = ReadStreamValue<WorldInstance>(stream);
+        if (IsSoundInstance(set, instance))
+        {
+            set.mInstances.AppendToArray(instance);
+        }
+    }
+    return true;
+}
+
+static bool ReadBuffers(Stream &stream, DynamicArray<WorldBuffer> &buffers, u32 bind, u32 elementSize)
+{
+    DynamicArray<u8> data;
+    for (WorldBuffer &buffer : buffers)
+    {
+        const u32 size = CheckStreamCount(stream, buffer.mCount, elementSize) * elementSize;
+        if (!data.ReserveArray(size))
+        {
+            return false;
+        }
+        ReadStreamBytes(stream, size, data.GetData());
+        buffer.mBuffer = GraphicsDevice::CreateBuffer(size, bind, BufferUsage::Immutable, data.GetData());
+    }
+    return !stream.HasFailed();
+}
+
+template <class T>
+static bool FillArray(DynamicArray<T> &array, u32 count)
+{
+    if (!array.ReserveArray(count))
+    {
+        return false;
+    }
+    while (array.GetCount() < count)
+    {
+        array.AppendToArray({});
+    }
+    return true;
+}
+
+static bool BuildWorldInstanceTree(WorldInstanceSet &set)
+{
+    const u32 count = set.mInstances.GetCount();
+    DynamicArray<Bounds> boxes;
+    if (!boxes.ReserveArray(count) || !FillArray(set.mGroups, count) || !FillArray(set.mVisible, count) ||
+        !FillArray(set.mCascadeMasks, count))
+    {
+        return false;
+    }
+    for (const WorldInstance &instance : set.mInstances)
+    {
+        boxes.AppendToArray(instance.mBox);
+    }
+    return BuildWorldTree(set.mTree, {boxes.GetData(), count});
+}
+
+bool ReadWorldInstances(const Resource &resource, Stream &stream)
+{
+    if (resource.mVersion != kVersion || !(resource.mFlags & kFlags))
+    {
+        return false;
+    }
+    WorldInstanceSet set;
+    if (!ReadBufferCounts(stream, set.mVertexBuffers) || !ReadBufferCounts(stream, set.mIndexBuffers) ||
+        !ReadInstances(stream, set) || !ReadBuffers(stream, set.mVertexBuffers, kBindVertex, sizeof(WorldVertex)) ||
+        !ReadBuffers(stream, set.mIndexBuffers, kBindIndex, sizeof(u16)) || !BuildWorldInstanceTree(set))
+    {
+        return false;
+    }
+    sSet = std::move(set);
+    return true;
+}
+
+void WriteWorldGeometry(Stream &stream, const WorldGeometryDesc &geometry)
+{
+    const u32 body = BeginResource(
+        stream, {.mKind = ResourceKind::World, .mType = kResourceType, .mFlags = kFlags, .mVersion = kVersion});
+    for (const u32 count : {geometry.mVertices.mCount, geometry.mIndices.mCount})
+    {
+        WriteStreamU32(stream, 1);
+        WriteStreamU32(stream, count);
+    }
+    WriteStreamU32(stream, geometry.mInstances.mCount);
+    WriteStreamBytes(stream, geometry.mInstances.mCount * sizeof(WorldInstance), geometry.mInstances.mData);
+    WriteStreamBytes(stream, geometry.mVertices.mCount * sizeof(WorldVertex), geometry.mVertices.mData);
+    WriteStreamBytes(stream, geometry.mIndices.mCount * sizeof(u16), geometry.mIndices.mData);
+    EndResource(stream, body);
+}
+
+void StartWorldGeometry()
+{
+    CreateWorldCullingJob();
+    SetResourceReader(ResourceKind::World, kResourceType, ReadWorldInstances);
+}
+}

@@ -1,0 +1,150 @@
+#pragma once
+
+// The static world: what a level shows that never moves. It comes as a few large buffers and a list of instances, each
+// a run of triangles with one material or two and a box.
+//
+//   world_geometry.h   the data, its reader and its writer
+//   world_culling.h    which instances the current view sees
+//   world_drawing.h    the passes that draw them
+//   world_mesh.h       makes all this of boxes and quads, where data is made
+//   visibility.h       the same question for boxes in general, and for objects that move
+//
+// StartWorldGeometry enters the reader. It fills the world on the loader thread, while no world is drawn.
+// UnloadWorldGeometry empties it when the level goes.
+
+#include "core/containers/dynamic_array.h"
+#include "physics/collision/world_tree.h"
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+class Stream;
+struct MaterialRecord;
+struct Resource;
+
+/// As in data files and in the vertex buffers. Directions are four numbers from -32767 to 32767, the last unused.
+struct WorldVertex
+{
+    Vector3 mPosition;
+    u32 mColour; // red in the low byte: baked light; alpha: the first material's share, or opacity where there is one
+    i16 mNormal[4];
+    i16 mTangent[4];  // the way that u grows
+    i16 mBinormal[4]; // the way that v grows
+    f32 mUv[8];       // of the first and of the second material; four unused
+};
+static_assert(sizeof(WorldVertex) == 72);
+
+/// As in data files.
+struct WorldInstance
+{
+    u32 mVertexBuffer;
+    u32 mIndexBuffer;
+    u32 mUnused1;
+    u32 mIndexCount;
+    i32 mBaseVertex;
+    u32 mFirstIndex;
+    NameHash mMaterial;       // 0: the default one
+    NameHash mSecondMaterial; // blended with the first; 0 or the first itself: none
+    u32 mUnused2[2];
+    Bounds mBox;
+};
+static_assert(sizeof(WorldInstance) == 64);
+
+/// How an instance is drawn, by its first material.
+enum class InstanceGroup : u8
+{
+    Plain,
+    AlphaTested,
+    GBufferBlended, // decals
+    Water,
+    Forward, // translucent, after the lights
+    Count,
+};
+inline constexpr u32 kInstanceGroups = static_cast<u32>(InstanceGroup::Count);
+
+InstanceGroup GetInstanceGroup(const MaterialRecord &material);
+
+struct WorldBuffer
+{
+    Ref<GraphicsBuffer> mBuffer; // null when it is empty, and without a device
+    u32 mCount = 0;              // vertices or indices
+};
+
+struct WorldInstanceSet
+{
+    /// All instances of a group stand between these. The data has them sorted, but that isn't relied on.
+    struct Range
+    {
+        u32 mFirst = 0;
+        u32 mEnd = 0;
+    };
+
+    DynamicArray<WorldBuffer> mVertexBuffers;
+    DynamicArray<WorldBuffer> mIndexBuffers;
+    DynamicArray<WorldInstance> mInstances;
+    WorldTree mTree; // its items are the instances
+
+    // For each instance.
+    DynamicArray<InstanceGroup> mGroups;
+    DynamicArray<u8> mVisible;      // not 0: in the current view. See world_culling.h.
+    DynamicArray<u8> mCascadeMasks; // for the sun's shadows: a bit for each cascade that it lies in
+
+    Range mRanges[kInstanceGroups];
+    u32 mMaterialRevision = ~0u; // that the groups belong to
+};
+
+void StartWorldGeometry();
+
+/// The level's; empty without one. Main thread, and jobs that it waits for.
+WorldInstanceSet &GetWorldInstances();
+
+/// Brings the groups up to date with the materials. Main thread, before anything looks at them in a frame.
+void ClassifyWorldInstances();
+
+/// Calls visit(instance, index) for those of a group that `marks` marks: mVisible, or mCascadeMasks with a bit.
+template <class Visit>
+void VisitWorldInstances(InstanceGroup group, const DynamicArray<u8> &marks, u8 mask, Visit &&visit)
+{
+    const WorldInstanceSet &set = GetWorldInstances();
+    const WorldInstanceSet::Range range = set.mRanges[static_cast<u32>(group)];
+    for (u32 index = range.mFirst; index < range.mEnd; ++index)
+    {
+        if ((marks[index] & mask) && set.mGroups[index] == group)
+        {
+            visit(set.mInstances[index], index);
+        }
+    }
+}
+
+/// Main thread, while no job looks at the world.
+void UnloadWorldGeometry();
+
+/// Draws instances one after the other. Those that follow each other in the buffers are drawn in one go.
+class WorldInstanceBatch
+{
+public:
+    ~WorldInstanceBatch() { Flush(); }
+
+    void Add(const WorldInstance &instance);
+
+    /// Before the caller changes any state.
+    void Flush();
+
+private:
+    const WorldBuffer *mVertices = nullptr; // that are bound
+    const WorldBuffer *mIndices = nullptr;
+    u32 mFirst = 0;
+    u32 mCount = 0; // of indices that wait
+    i32 mBaseVertex = 0;
+};
+
+struct WorldGeometryDesc
+{
+    Span<const WorldVertex> mVertices; // one buffer
+    Span<const u16> mIndices;
+    Span<const WorldInstance> mInstances; // sorted by groups
+};
+
+bool ReadWorldInstances(const Resource &resource, Stream &stream);
+void WriteWorldGeometry(Stream &stream, const WorldGeometryDesc &geometry);
+}
