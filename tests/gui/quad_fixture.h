@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/draw2d/fonts.h"
+#include "data/name_for_hash.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/texture_table.h"
@@ -20,7 +20,8 @@ protected:
         InitTextureTable();
         ReleaseFonts();
         Font *font = new Font;
-        std::snprintf(font->mName, sizeof(font->mName), "\\fonts\\test");
+        constexpr NameHash kTypeface = 0xc9966885; // what texts take without a font of their own
+        std::snprintf(font->mName, sizeof(font->mName), "%s", NameForHash("\\fonts\\", kTypeface).mText);
         font->mLineHeight = 20;
         FontPage page;
         page.mFirstCode = ' ';
@@ -32,7 +33,7 @@ protected:
             Append(page.mGlyphs, FontGlyph{.mU = f32(code - ' ') / 100, .mWidth = 10, .mCode = code});
         }
         Append(font->mPages, std::move(page));
-        SetDefaultFont(AddFont(font));
+        AddFont(font);
     }
 
     void TearDown() override
