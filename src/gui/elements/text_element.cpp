@@ -47,7 +47,7 @@ void TextElement::SetTextElementText(const char16_t *text)
 void TextElement::SetTextFromNarrow(const char *text)
 {
     char16_t wide[1024];
-    WidenText(wide, text, 1024);
+    WidenText(wide, text ? text : "", 1024);
     SetTextElementText(wide);
 }
 
