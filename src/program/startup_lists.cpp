@@ -15,6 +15,8 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
+#include "gui/draw2d/gui_overlay.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
@@ -92,6 +94,18 @@ void StartTextures()
     StartFonts();
 }
 
+void StartGUI()
+{
+    InitialiseGUI();
+    Start2dOverlay();
+}
+
+void StopGUI()
+{
+    Shutdown2dOverlay();
+    ShutdownGUI();
+}
+
 void StartLoader() { InitAsyncLoader(false); }
 
 constexpr Step kCoreSteps[] = {
@@ -134,7 +148,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", nullptr},
-    {"GUI", InitialiseGUI},
+    {"GUI", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
@@ -156,7 +170,7 @@ constexpr Step kSubsystemSteps[] = {
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
-    {"screen fade", nullptr},
+    {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
@@ -179,7 +193,7 @@ constexpr Step kShutdownSteps[] = {
     {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
-    {"GUI", ShutdownGUI},
+    {"GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},
