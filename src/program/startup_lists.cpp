@@ -11,10 +11,13 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
+#include "entity/values/variable_set.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
@@ -73,6 +76,9 @@ void InstallQuitHook()
 void StartEntities()
 {
     InitEntityClasses();
+    StartLogicEntities();
+    InitVariableSets();
+    InitFlowGraphProperties();
     ResetEntityIdState();
 }
 
@@ -209,7 +215,7 @@ constexpr Step kShutdownSteps[] = {
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation controllers", nullptr},
     {"AI", nullptr},
-    {"behaviour trees", nullptr},
+    {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
     {"navigation", nullptr},
     {"engine entity classes", nullptr},

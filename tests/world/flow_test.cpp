@@ -5,6 +5,7 @@
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
+#include "world/flow/players.h"
 
 #include <dirent.h>
 #include <malloc.h>
@@ -180,10 +181,11 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     ASSERT_TRUE(ReachPlay());
     EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8");
 
+    gFlowHooks.mRestoreLevel = nullptr;
     RunConsoleLine(u"Core.Restart");
     Frame();
     ASSERT_TRUE(ReachPlay());
-    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "without checkpoints from its files";
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "without a kept state from its files";
     gFlowHooks.mRestoreLevel = [](bool)
     {
         ResetLevelWorld();

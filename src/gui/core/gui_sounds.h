@@ -29,7 +29,8 @@ struct GUISoundHooks
     /// A handle, or -1.
     i32 (*mPlay)(NameHash event) = nullptr;
     bool (*mIsPlaying)(i32 sound) = nullptr;
-    void (*mRelease)(i32 sound) = nullptr; // stops it, if it plays
+    void (*mRelease)(i32 sound) = nullptr;               // stops it, if it plays
+    void (*mSetVolume)(i32 sound, f32 volume) = nullptr; // 0 to 1
     void (*mQueueMusicCue)(u32 cue) = nullptr;
     void (*mStopMusic)() = nullptr;
     void (*mPlayDialogue)(NameHash event) = nullptr;

@@ -2,6 +2,20 @@
 
 #include "core/text/format.h"
 #include "gui/core/menu_page.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/fmv_element.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/model_element.h"
+#include "gui/elements/path_element.h"
+#include "gui/elements/status_text_element.h"
+#include "gui/elements/text_element.h"
+#include "gui/widgets/anim_image.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/group.h"
+#include "gui/widgets/numeric.h"
+#include "gui/widgets/progress_bar.h"
+#include "gui/widgets/slider.h"
 
 namespace Kovra
 {
@@ -16,22 +30,22 @@ static constexpr GUIObject *(*kNotBuiltYet)() = nullptr;
 // A new class is one line here and one pair of files.
 static ObjectType sObjectTypes[] = {
     {GUIType::MenuPage, "MenuPage", 15, Create<MenuPage>},
-    {GUIType::Image, "Image", 5, kNotBuiltYet},
-    {GUIType::Text, "Text", 12, kNotBuiltYet},
-    {GUIType::Path, "Path", 1, kNotBuiltYet},
-    {GUIType::Model, "Unknown", 5, kNotBuiltYet},
-    {GUIType::StatusText, "StatusText", 5, kNotBuiltYet},
-    {GUIType::FMV, "FMV", 2, kNotBuiltYet},
-    {GUIType::Custom, "Custom", 0, kNotBuiltYet},
-    {GUIType::Button, "Button", 5, kNotBuiltYet},
-    {GUIType::CheckBox, "CheckBox", 2, kNotBuiltYet},
-    {GUIType::Slider, "Slider", 3, kNotBuiltYet},
+    {GUIType::Image, "Image", 5, Create<ImageElement>},
+    {GUIType::Text, "Text", 12, Create<TextElement>},
+    {GUIType::Path, "Path", 1, Create<PathElement>},
+    {GUIType::Model, "Unknown", 5, Create<ModelElement>},
+    {GUIType::StatusText, "StatusText", 5, Create<StatusTextElement>},
+    {GUIType::FMV, "FMV", 2, Create<FMVElement>},
+    {GUIType::Custom, "Custom", 0, Create<CustomElement>},
+    {GUIType::Button, "Button", 5, Create<Button>},
+    {GUIType::CheckBox, "CheckBox", 2, Create<CheckBox>},
+    {GUIType::Slider, "Slider", 3, Create<Slider>},
     {GUIType::TextBox, "TextBox", 6, kNotBuiltYet},
     {GUIType::TextListBox, "TextListBox", 10, kNotBuiltYet},
-    {GUIType::Group, "Group", 2, kNotBuiltYet},
-    {GUIType::AnimImage, "AnimImage", 0, kNotBuiltYet},
-    {GUIType::ProgressBar, "ProgressBar", 2, kNotBuiltYet},
-    {GUIType::Numeric, "Numeric", 4, kNotBuiltYet},
+    {GUIType::Group, "Group", 2, Create<Group>},
+    {GUIType::AnimImage, "AnimImage", 0, Create<AnimImage>},
+    {GUIType::ProgressBar, "ProgressBar", 2, Create<ProgressBar>},
+    {GUIType::Numeric, "Numeric", 4, Create<Numeric>},
     {GUIType::ListBox, "ListBox", 19, kNotBuiltYet, true},
     {GUIType::ListBoxEntry, "ListBoxEntry", 2, kNotBuiltYet, true},
     {GUIType::CarouselListBox, nullptr, 19, kNotBuiltYet, true}, // a ListBox with the flag for it

@@ -9,6 +9,7 @@
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
+#include "world/flow/save_requests.h"
 #include "world/flow/startup_loading.h"
 
 namespace Kovra
@@ -76,7 +77,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"whether the player uses a pad", UpdateGamePadFlag},
     {"audio, while no update tasks run", nullptr},
     {"network game: link", nullptr},
-    {"checkpoints: UpdateProfileSaves", nullptr},
+    {"checkpoints, profile", UpdateProfileSaves},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
     {"network game: session, chat", nullptr},

@@ -5,9 +5,11 @@
 #include "core/text/format.h"
 #include "platform/graphics/graphics.h"
 #include "world/flow/app_state.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_settings.h"
+#include "world/flow/level_commands.h"
 #include "world/flow/level_states.h"
 #include "world/flow/selected_level.h"
 
@@ -121,6 +123,8 @@ static constexpr FlowStep kSteps[] = {
     {"weapons: tuning by material", nullptr},
     {"audio: speed of parameters", nullptr},
     {"\"Core.\" commands", RegisterCoreCommands},
+    {"checkpoints", StartCheckpoints},
+    {"names of the in-game menus", RegisterLevelCommands},
     {"menus, their pages and commands", nullptr},
     {"map rotation, statistics, multiplayer machines", nullptr},
     {"pointer of the menus", nullptr},

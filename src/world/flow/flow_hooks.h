@@ -10,6 +10,8 @@ namespace Kovra
 {
 template <class T>
 class DynamicArray;
+class StartPoint;
+struct EntityMessage;
 
 enum class DisconnectReason : u32;
 
@@ -17,7 +19,8 @@ enum class DisconnectReason : u32;
 enum class FlowQuestion : u8
 {
     LeaveGame,
-    Restart, // from the last checkpoint, or without one from the start
+    Restart, // from the start
+    RestartFromCheckpoint,
     QuitProgram,
 };
 
@@ -37,6 +40,8 @@ struct FlowHooks
     // Owner: frontend/.
     void (*mAskPlayer)(FlowQuestion question, void (*confirm)()); // `confirm` is called when the player says yes
     bool (*mIsShowingResults)();                                  // after a level, until the player goes on
+    void (*mShowRestart)(bool isAllowed); // in a multiplayer game: it begins, or somebody isn't ready for it
+    bool (*mHandleRestartVote)(const EntityMessage &message); // MessageId::AskRestart of another player
 
     // Owner: online/, for games with a lobby or over the network.
     DisconnectReason (*mGetSessionEnd)(); // why the running level can't go on, or None
@@ -48,11 +53,17 @@ struct FlowHooks
     /// Owner: the player's progress. The level is one of the solo campaign.
     void (*mEnterSoloLevel)(NameHash level);
 
-    /// Owner: the host's bookkeeping of players: false while somebody isn't ready to play.
+    /// Owner: online/, the host's list of players who join a game: FillPendingPlayers, UpdatePendingPlayers. False
+    /// while somebody isn't ready to play.
     bool (*mArePlayersReady)();
 
-    /// Owner: checkpoints. Brings the level back to its last checkpoint or its start. False when there is nothing to
-    /// read.
+    // Owner: game/characters.
+    bool (*mCreateCharacter)(EntityId player, const StartPoint &place); // and gives it to the player
+    EntityId (*mFindCharacter)(EntityId player);                        // kNoEntity when he has none
+    bool (*mIsPlayerBusy)(); // with something that can't be taken up again from a checkpoint
+
+    /// Set by checkpoint.cpp, while the level has a state to go back to. Brings it back to its last checkpoint or its
+    /// start. False when that state is damaged.
     bool (*mRestoreLevel)(bool fromCheckpoint);
 };
 extern FlowHooks gFlowHooks;

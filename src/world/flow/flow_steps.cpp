@@ -9,6 +9,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
@@ -26,15 +27,18 @@
 #include "resources/textures/texture_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
+#include "world/flow/level_commands.h"
 #include "world/flow/level_pages.h"
 #include "world/flow/level_states.h"
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
+#include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -95,6 +99,20 @@ static void StartMatch()
     if (GetLevelTimer() == 0 && !IsAdversarialGame())
     {
         SetLevelTimer(gFrameTimer.mGameClock);
+    }
+}
+
+/// What comes from a saved state has taken its tuning values already, and then its own in place of some of them.
+static void ApplyEntityStates()
+{
+    if (!IsLevelRestored())
+    {
+        ReapplyAllEntityStates();
+        return;
+    }
+    for (BaseEntity *entity : WalkEntities())
+    {
+        entity->ReapplyState();
     }
 }
 
@@ -160,7 +178,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
     {ApplicationState::InLevel, Moment::Leave, {"configuration of characters", nullptr}},
-    {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", nullptr}},
+    {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", StopContinuing}},
     {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},
     {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
 
@@ -183,9 +201,9 @@ static constexpr FlowStep kStartupDataSteps[] = {
 // The beginning of a world, of a level as well as of the front end's
 
 static constexpr FlowStep kStartSteps[] = {
-    {"entities: tuning values, first states", ReapplyAllEntityStates},
+    {"entities: tuning values, first states", ApplyEntityStates},
     {"node points", BuildNodePointTree},
-    {"character of the local player, at the first start point", nullptr},
+    {"character of the local player, at the first start point", SpawnLocalPlayer},
     {"client halves of the entities", BeginNetworkPlay},
     {"client objects: the level begins", StartClientObjects},
 };
@@ -196,7 +214,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"network game: session prepares the level", nullptr}},
     {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
     {LevelState::Load, Moment::Enter, {"level catalogue: ResetLevelCatalogueState", nullptr}},
-    {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", nullptr}},
+    {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
     {LevelState::Load, Moment::Enter, {"weapons: check of the level's record", nullptr}},
     {LevelState::Load, Moment::Leave, {"weapons: data of the level", nullptr}},
@@ -225,14 +243,14 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
     {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
 
-    {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", nullptr}},
+    {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
     {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
 
     {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", FadeIn}},
     {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},
     {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
-    {LevelState::Play, Moment::Leave, {"checkpoints: pending save", nullptr}},
+    {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
     {LevelState::CloseMenus, Moment::Enter, {"players: EnterLevelChange", nullptr}},
@@ -241,6 +259,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::CloseMenus, Moment::Leave, {"in-game menus", nullptr}},
 
     {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
+    {LevelState::Restore, Moment::Leave, {"network game: characters of players who have left", nullptr}},
 
     {LevelState::Results, Moment::Enter, {"results of the level: OnLevelEnd", nullptr}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
@@ -256,10 +275,10 @@ static constexpr FlowStep kPlaySteps[] = {
     {"time that was played", CountPlayTime},
     {"surroundings that change with time", nullptr},
     {"benchmark: RecordBenchmarkFrame", nullptr},
-    {"checkpoints: requests, whether there is one", nullptr},
+    {"checkpoints: requests, whether there is one", UpdateCheckpoints},
     {"pause page", nullptr},
     {"result page", nullptr},
-    {"\"Dravik2.MP.WarmupTime\"", nullptr},
+    {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
 
 // The end of a world. Nothing may be left that points into the files of a level when they are unloaded.
@@ -278,7 +297,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
-    {"transition between places: ResetScreenFade", nullptr},
+    {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
@@ -309,6 +328,7 @@ static constexpr FlowStep kResetSteps[] = {
 };
 
 static constexpr FlowStep kLevelResetSteps[] = {
+    {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntityNumbers},
@@ -337,7 +357,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"HUD, in-game menus, subtitles", nullptr},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
-    {"checkpoints", nullptr},
+    {"checkpoints", LeaveCheckpoints},
     {"network game: replication", nullptr},
 };
 
@@ -442,6 +462,7 @@ bool ListUnbuiltFlow(bool showHelp)
     ListUnbuiltFlowSteps(u"Back to a checkpoint", kLevelResetSteps);
     ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
     ListUnbuiltUpdateTasks();
+    ListUnbuiltNetworkSteps();
     return true;
 }
 }

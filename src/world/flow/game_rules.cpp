@@ -1,19 +1,17 @@
 #include "world/flow/game_rules.h"
 
 #include "entity/core/client_object.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
-
-#include <new>
+#include "world/flow/players.h"
 
 namespace Kovra
 {
-static constexpr u16 kPlayerClass = 0x8002;
-
-static PlayerObjectBase *sLocalPlayer;
 static EndGamePayload sLevelResult;
+static f32 sLevelEndTime; // game clock
 
 bool StartGameSession()
 {
@@ -37,28 +35,210 @@ void EnsureGameSession()
     }
 }
 
-// Of the messages to the rules, a single player's game needs the one that ends it. Those of players who join, vote,
-// change teams or ask for a checkpoint have their place beside it.
-bool HandleGameMessage(const EntityMessage &message)
+// Rules, on the machine that owns the game
+
+static bool TellAllMachines(const EntityMessage &message)
 {
-    if (message.mId != MessageId::EndGame)
+    RepostEntityMessage(message, ToAllMachines, kNoEntity, Reliability::Yes);
+    return true;
+}
+
+static bool TellAllPlayers(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToAllPlayers);
+    return true;
+}
+
+static bool TellOtherMachines(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToMachinesWithoutPlayer, kNoEntity, Reliability::No);
+    return true;
+}
+
+/// A multiplayer game ends once, unless the host leaves it.
+static bool EndGame(const EntityMessage &message)
+{
+    static constexpr u32 kIsLeft = 4;
+    const auto *result = message.GetPayload<EndGamePayload>();
+    if (result && (!IsMultiplayerGame() || !IsLevelComplete() || result->mOutcome == kIsLeft))
+    {
+        TellAllMachines(message);
+    }
+    return true;
+}
+
+static bool RestartFromLastCheckpoint(const EntityMessage &)
+{
+    RestartFromCheckpoint(true);
+    return true;
+}
+
+/// The host's own wish is done at once, another player's is asked about.
+static bool HandleRestartVote(const EntityMessage &message)
+{
+    enum Question : u8
+    {
+        FromStart,
+        FromCheckpoint,
+        OwnCharacter,
+    };
+    const auto *question = message.GetPayload<FlagPayload>();
+    if (!question)
     {
         return false;
     }
-    RepostEntityMessage(message, ToAllMachines);
+    if (IsNetworkGame() && message.mSecondId != FindLocalCharacter())
+    {
+        return CallHook(gFlowHooks.mHandleRestartVote, message);
+    }
+    if (question->mValue >= OwnCharacter)
+    {
+        const PlayerObjectBase *player = GetLocalPlayerObject();
+        return question->mValue == OwnCharacter && player && SpawnPlayer(player->GetId());
+    }
+    RequestLevelRestart(question->mValue == FromCheckpoint);
     return true;
+}
+
+static bool RespawnPlayer(const EntityMessage &message)
+{
+    return SpawnPlayer(message.mSecondId);
+}
+
+// What each machine does about it
+
+static bool TakeCheckpointRequest(const EntityMessage &)
+{
+    RequestCheckpointSave();
+    return true;
+}
+
+static bool TakeLevelResult(const EntityMessage &message)
+{
+    if (const auto *result = message.GetPayload<EndGamePayload>())
+    {
+        sLevelResult = *result;
+        sLevelEndTime = message.mTimeStamp;
+        SetLevelComplete(true);
+    }
+    return true;
+}
+
+namespace
+{
+struct Rule
+{
+    MessageId mId;
+    EntityMessageHandler mHandler = nullptr; // null: not built yet
+};
+}
+
+static Rule sRules[] = {
+    {MessageId::RequestCheckpoint, TellAllMachines},
+    {MessageId::Unnamed32770, TellAllMachines},
+    {MessageId::Unnamed32771, TellAllMachines},
+    {MessageId::HitRecord, TellAllMachines},
+    {MessageId::PackedHitRecord, TellAllMachines},
+    {MessageId::EndGame, EndGame},
+    {MessageId::ForwardToCharacter, TellAllPlayers}, // network game: to the machines of characters, by its flag
+    {MessageId::ShowPrompt, TellAllPlayers},
+    {MessageId::HidePrompt, TellAllPlayers},
+    {MessageId::WaveStarts, TellAllPlayers},
+    {MessageId::WaveEnds, TellAllPlayers},
+    {MessageId::ForwardToPlayerCharacter, TellAllPlayers},
+    {MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint},
+    {MessageId::AskRestart, HandleRestartVote},
+    {MessageId::RequestRespawn, RespawnPlayer},
+    {MessageId::ShotTrail, TellOtherMachines},
+    {MessageId::PackedShotTrail, TellOtherMachines},
+    {MessageId::BulletCamRecord, TellOtherMachines},
+    // Owner: game/characters
+    {MessageId::RequestPause},
+    {MessageId::RequestResume},
+    {MessageId::Explosion},
+    {MessageId::PackedExplosion},
+    {MessageId::Tag},
+    {MessageId::AppearanceAndLoadout},
+    // Owner: frontend/
+    {MessageId::AnswerRestart},
+    {MessageId::PauseRequestOn},
+    {MessageId::PauseRequestOff},
+    // Owner: online/, for multiplayer games
+    {MessageId::ResendAppearances},
+    {MessageId::RequestTeam},
+    {MessageId::KeepAlive},
+    {MessageId::LeaveIdlePlayer},
+    {MessageId::PlayerReady},
+    {MessageId::PlayerDisconnected},
+};
+
+static Rule sNotices[] = {
+    {MessageId::RequestCheckpoint, TakeCheckpointRequest},
+    {MessageId::EndGame, TakeLevelResult},
+    // Owner: game/objects, game/weapons, game/moves
+    {MessageId::HitRecord},
+    {MessageId::PackedHitRecord},
+    {MessageId::ShotTrail},
+    {MessageId::PackedShotTrail},
+    {MessageId::BulletCamRecord},
+    // Owner: frontend/
+    {MessageId::HudEventFirst},
+    {MessageId::HudEventSecond},
+    {MessageId::LowerKillFactor},
+    {MessageId::ResetKillFactor},
+    // Owner: online/, for clients of a network game
+    {MessageId::LevelLoaded},
+    {MessageId::WarmupEnds},
+    {MessageId::KeepAliveAnswer},
+};
+
+static Rule *FindRule(Span<Rule> rules, MessageId id)
+{
+    for (Rule &rule : rules)
+    {
+        if (rule.mId == id)
+        {
+            return &rule;
+        }
+    }
+    return nullptr;
+}
+
+static bool SetRule(Span<Rule> rules, MessageId id, EntityMessageHandler handler)
+{
+    Rule *rule = FindRule(rules, id);
+    if (!rule || (rule->mHandler && handler && rule->mHandler != handler))
+    {
+        return false;
+    }
+    rule->mHandler = handler;
+    return true;
+}
+
+static bool ApplyRule(Span<Rule> rules, const EntityMessage &message)
+{
+    const Rule *rule = FindRule(rules, message.mId);
+    return rule && rule->mHandler && rule->mHandler(message);
+}
+
+bool SetGameRule(MessageId id, EntityMessageHandler handler)
+{
+    return SetRule(sRules, id, handler);
+}
+
+bool SetGameNotice(MessageId id, EntityMessageHandler handler)
+{
+    return SetRule(sNotices, id, handler);
+}
+
+bool HandleGameMessage(const EntityMessage &message)
+{
+    return ApplyRule(sRules, message);
 }
 
 bool OnGameMessageReceived(const EntityMessage &message)
 {
-    const EndGamePayload *result = message.GetPayload<EndGamePayload>();
-    if (message.mId != MessageId::EndGame || !result)
-    {
-        return false;
-    }
-    sLevelResult = *result;
-    SetLevelComplete(true);
-    return true;
+    return ApplyRule(sNotices, message);
 }
 
 const EndGamePayload &GetLevelResult()
@@ -66,24 +246,8 @@ const EndGamePayload &GetLevelResult()
     return sLevelResult;
 }
 
-void CreateLocalPlayerObject()
+f32 GetLevelEndTime()
 {
-    DestroyLocalPlayerObject();
-    if (gGameSettings.mLocalPlayerCount != 0)
-    {
-        ResetLocalIdCounter();
-        sLocalPlayer = new (std::nothrow) PlayerObjectBase(kPlayerClass, kNoEntity, true);
-    }
-}
-
-void DestroyLocalPlayerObject()
-{
-    delete sLocalPlayer;
-    sLocalPlayer = nullptr;
-}
-
-PlayerObjectBase *GetLocalPlayerObject()
-{
-    return sLocalPlayer;
+    return sLevelEndTime;
 }
 }

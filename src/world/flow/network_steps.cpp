@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
+#include "world/flow/flow_steps.h"
 
 namespace Kovra
 {
@@ -10,10 +11,42 @@ static constexpr f32 kTickTime = 0.09f; // seconds of game time
 
 static f32 sTimeSinceTick;
 
+// Steps of a network game. Owner: net/.
+
+static constexpr FlowStep kBeginSteps[] = {
+    {"client: wait for the ids from the host, with a time-out", nullptr},
+    {"host: ids of players who have left the lobby may be used again", nullptr},
+};
+static constexpr FlowStep kReceiveSteps[] = {
+    {"connections: UpdateConnections", nullptr},
+    {"host: states for players who join, bit by bit: CatchUpJoiningPlayers", nullptr},
+    {"client: game clock by the earliest message: SyncGameClock", nullptr},
+    {"messages that have come, if their sender may send them: PostReceivedMessage", nullptr},
+};
+static constexpr FlowStep kOpenSteps[] = {
+    {"host: BeginReplicationPass", nullptr},
+};
+static constexpr FlowStep kTickSteps[] = {
+    {"host: EndReplicationPass, SendStateBundle", nullptr},
+    {"queues: FlushAllQueues", nullptr},
+};
+static constexpr FlowStep kLinkSteps[] = {
+    {"link: PumpNetworkLink", nullptr},
+};
+
+static void RunNetworkSteps(Span<const FlowStep> steps)
+{
+    if (IsNetworkGame())
+    {
+        RunFlowSteps(steps);
+    }
+}
+
 void BeginNetworkPlay()
 {
     sTimeSinceTick = kTickTime;
-    // A client of a network game waits here until the host has given it its ids.
+    RunNetworkSteps(kBeginSteps);
+    // All players of this machine share its client objects.
     if (IsHost() && GetMachine(0).mPlayerCount != 0)
     {
         ReplicateLiveEntities(GetMachine(0).mPlayers[0]);
@@ -23,22 +56,31 @@ void BeginNetworkPlay()
 void NetworkMessageStep()
 {
     sTimeSinceTick += gFrameTimer.mScaledFrameTime;
-    // In a network game: connections, players who join (ReplicateLiveEntities, bit by bit), a client's clock
-    // (SyncGameClock), and the messages that have come (PostReceivedMessage).
+    RunNetworkSteps(kReceiveSteps);
 }
 
 void NetworkSendStep()
 {
     const bool isTick = sTimeSinceTick >= kTickTime;
-    if (isTick)
-    {
-        sTimeSinceTick = 0;
-    }
-    // A network game opens its replication pass here...
+    RunNetworkSteps(kOpenSteps);
     if (IsHost())
     {
         UpdateEntitySync(isTick);
     }
-    // ... and at a tick closes it and sends the queues.
+    if (isTick)
+    {
+        sTimeSinceTick = 0;
+        RunNetworkSteps(kTickSteps);
+    }
+    RunNetworkSteps(kLinkSteps);
+}
+
+void ListUnbuiltNetworkSteps()
+{
+    ListUnbuiltFlowSteps(u"Network game", kBeginSteps);
+    ListUnbuiltFlowSteps(u"Network game", kReceiveSteps);
+    ListUnbuiltFlowSteps(u"Network game", kOpenSteps);
+    ListUnbuiltFlowSteps(u"Network game", kTickSteps);
+    ListUnbuiltFlowSteps(u"Network game", kLinkSteps);
 }
 }

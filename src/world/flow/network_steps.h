@@ -1,7 +1,8 @@
 #pragma once
 
 // The game's side of the network runs from the frame, in two steps. A game on this machine alone needs them too: they
-// bring the state of the entities to what the player sees and hears.
+// bring the state of the entities to what the player sees and hears. What only a network game does has its line in
+// network_steps.cpp.
 //
 // Main thread.
 
@@ -15,4 +16,6 @@ void NetworkMessageStep();
 
 /// Late in the frame, after everything that changes entities.
 void NetworkSendStep();
+
+void ListUnbuiltNetworkSteps();
 }

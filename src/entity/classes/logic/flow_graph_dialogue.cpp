@@ -197,7 +197,8 @@ void GameTimedNode::Read(Stream &stream)
     {
         mIsFinished = ReadStreamBool(stream);
         mIsRetryDue = ReadStreamBool(stream);
-        mStartTime = ReadStreamF32(stream);
+        const f32 start = ReadStreamF32(stream);
+        mStartTime = gFrameTimer.mScaledTime + (start < 0 ? start : 0);
     }
     if (version > 1)
     {
@@ -216,7 +217,7 @@ void GameTimedNode::Write(Stream &stream) const
     WriteStreamU32(stream, mLine);
     WriteStreamBool(stream, mIsFinished);
     WriteStreamBool(stream, mIsRetryDue);
-    WriteStreamF32(stream, mStartTime);
+    WriteStreamF32(stream, mStartTime - gFrameTimer.mScaledTime); // from now, as a checkpoint is read later
     WriteStreamU32(stream, mType);
     WriteStreamBool(stream, mIsRetried);
 }

@@ -83,10 +83,16 @@ public:
         else
         {
             mStartTime = GetTime();
+            mIsStartRelative = false;
         }
     }
     void Update() override
     {
+        if (mIsStartRelative)
+        {
+            mStartTime += GetTime() - GetFrameTime();
+            mIsStartRelative = false;
+        }
         if (mPausesGraph || GetTime() - mStartTime >= mDuration)
         {
             AdvanceAlongLink();
@@ -96,6 +102,8 @@ public:
     {
         FlowNode::Read(stream);
         mStartTime = ReadStreamF32(stream);
+        mStartTime = mStartTime < 0 ? mStartTime : 0;
+        mIsStartRelative = true;
         mDuration = ReadStreamF32(stream);
         mUsesGameTime = ReadStreamBool(stream);
         mPausesGraph = ReadStreamBool(stream);
@@ -103,7 +111,7 @@ public:
     void Write(Stream &stream) const override
     {
         FlowNode::Write(stream);
-        WriteStreamF32(stream, mStartTime);
+        WriteStreamF32(stream, mIsStartRelative ? mStartTime : mStartTime - GetTime());
         WriteStreamF32(stream, mDuration);
         WriteStreamBool(stream, mUsesGameTime);
         WriteStreamBool(stream, mPausesGraph);
@@ -111,11 +119,14 @@ public:
 
 private:
     f32 GetTime() const { return mUsesGameTime ? gFrameTimer.mScaledTime : gFrameTimer.mUnscaledTime; }
+    f32 GetFrameTime() const { return mUsesGameTime ? gFrameTimer.mScaledFrameTime : gFrameTimer.mFrameTime; }
 
     f32 mStartTime = 0; // seconds
     f32 mDuration = 1;
     bool mUsesGameTime = true; // which stands still while the game is paused
     bool mPausesGraph = false;
+    /// Records say how long the node has waited: the clocks go on before a checkpoint is played again.
+    bool mIsStartRelative = false;
 };
 
 /// Goes on along its first link, or along the second one when the condition holds.

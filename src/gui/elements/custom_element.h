@@ -1,0 +1,33 @@
+#pragma once
+
+#include "gui/elements/gui_element.h"
+
+namespace Kovra
+{
+/// A place that game code fills: data names a command that draws there and one that runs before. Their code asks
+/// GetCurrentCustomElement for the place.
+class CustomElement final : public GUIElement
+{
+public:
+    CustomElement() : GUIElement(GUIType::Custom) {}
+
+    void DrawContent(u32 drawMask, const Rect &rect) override;
+    void Update(f32 seconds) override;
+    void Read(Stream &stream, u32 version) override;
+    void Write(Stream &stream) const override;
+
+    // For the commands.
+    u32 GetDrawMask() const { return mLastMask; }
+    f32 GetUpdateSeconds() const { return mSeconds; }
+
+    GUICommandBinding mDrawCommand;
+    GUICommandBinding mUpdateCommand;
+
+private:
+    u32 mLastMask = 0;
+    f32 mSeconds = 0;
+};
+
+/// The one whose command is running, or null.
+const CustomElement *GetCurrentCustomElement();
+}

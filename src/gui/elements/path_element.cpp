@@ -1,0 +1,152 @@
+#include "gui/elements/path_element.h"
+
+#include "core/streams/primitives.h"
+#include "gui/core/object_records.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+void PathElement::DrawContent(u32 drawMask, const Rect &)
+{
+    for (u32 i = 0; i < mChildren.GetCount(); ++i)
+    {
+        mChildren[i]->Draw(drawMask);
+    }
+}
+
+Vector2 PathElement::PathPoint(f32 position) const
+{
+    const Vector2 designed = GetRectSize(mDesignRect);
+    const Vector2 size = GetRectSize(mRect);
+    if (!(designed.x > 0 && designed.y > 0))
+    {
+        return {};
+    }
+    const Vector2 point = EvaluateCurve(mCurve, position);
+    return size == Vector2{} ? point : Vector2{point.x * size.x / designed.x, point.y * size.y / designed.y};
+}
+
+Vector2 PathElement::GetOrigin() const
+{
+    return PathPoint(mPosition) - PathPoint(0);
+}
+
+void PathElement::Layout(const Rect &rect)
+{
+    GUIElement::Layout(rect);
+    mChildOrigin = GetOrigin();
+}
+
+void PathElement::SetPathPosition(f32 position)
+{
+    constexpr f32 kLeast = 0.01f; // MoveBy ignores less, but it adds up
+    mPosition = position;
+    const Vector2 origin = GetOrigin();
+    const Vector2 distance = origin - mChildOrigin;
+    if (std::fabs(distance.x) <= kLeast && std::fabs(distance.y) <= kLeast)
+    {
+        return;
+    }
+    mChildOrigin = origin;
+    for (GUIObject *child : mChildren)
+    {
+        child->MoveBy(distance);
+    }
+}
+
+static f32 Dot(const Vector2 &a, const Vector2 &b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
+static f32 ProjectOnLine(const Vector2 &point, const Vector2 &a, const Vector2 &b)
+{
+    const f32 length = Dot(b - a, b - a);
+    return length > 0 ? Dot(point - a, b - a) / length : 0;
+}
+
+f32 PathElement::ProjectOnTrack(const Vector2 &point, bool isLimited) const
+{
+    const Vector2 designed = GetRectSize(mDesignRect);
+    const Vector2 size = GetRectSize(mRect);
+    if (!(size.x > 0 && size.y > 0) || mCurve.mSamples.IsEmpty())
+    {
+        return 0;
+    }
+    const Vector2 place{(point.x - mRect.mMin.x) * designed.x / size.x, (point.y - mRect.mMin.y) * designed.y / size.y};
+    if (mCurve.mSamples.GetCount() <= 2)
+    {
+        const f32 position = ProjectOnLine(place, EvaluateCurve(mCurve, 0), EvaluateCurve(mCurve, 1));
+        return isLimited ? std::clamp(position, 0.0f, 1.0f) : position;
+    }
+    constexpr u32 kSteps = 100;
+    u32 nearest = 0;
+    f32 least = INFINITY;
+    for (u32 step = 0; step <= kSteps; ++step)
+    {
+        const Vector2 away = EvaluateCurve(mCurve, f32(step) / kSteps) - place;
+        if (Dot(away, away) < least)
+        {
+            least = Dot(away, away);
+            nearest = step;
+        }
+    }
+    return f32(nearest) / kSteps;
+}
+
+void PathElement::FitScrollPath()
+{
+    if (mCurve.mSamples.GetCount() != 2 || mChildren.IsEmpty())
+    {
+        return;
+    }
+    f32 top = mChildren[0]->mDesignRect.mMin.y;
+    f32 bottom = mChildren[0]->mDesignRect.mMax.y;
+    for (const GUIObject *child : mChildren)
+    {
+        top = std::min(top, child->mDesignRect.mMin.y);
+        bottom = std::max(bottom, child->mDesignRect.mMax.y);
+    }
+    const f32 half = (bottom - top) / 2;
+    const f32 x = mCurve.mSamples[0].x;
+    const f32 length = GetRectHeight(mDesignRect);
+    InitCurveFromPoints(mCurve, 2, Vector2{x, half}, Vector2{mCurve.mSamples[1].x, length - half}, 0, 1);
+}
+
+void PathElement::CopyFrom(const GUIObject &source)
+{
+    GUIElement::CopyFrom(source);
+    PathElement::CopyPart(source, Part::Settings);
+}
+
+void PathElement::CopyPart(const GUIObject &source, Part part)
+{
+    GUIElement::CopyPart(source, part);
+    if (part == Part::Settings && &source != this && source.GetGUIObjectType() == GUIType::Path)
+    {
+        const PathElement &path = static_cast<const PathElement &>(source);
+        CopyCurve(mCurve, path.mCurve);
+        mPosition = path.mPosition;
+    }
+}
+
+void PathElement::Read(Stream &stream, u32 version)
+{
+    GUIElement::Read(stream, version);
+    if (version == 0)
+    {
+        return stream.Fail("a path of a form that is no longer read");
+    }
+    ReadCurve(mCurve, stream);
+    ReadChildObjects(stream, *this);
+}
+
+void PathElement::Write(Stream &stream) const
+{
+    GUIElement::Write(stream);
+    WriteCurve(mCurve, stream, true, false);
+    WriteChildObjects(stream, *this);
+}
+}

@@ -1,0 +1,328 @@
+#include "gui/elements/text_element.h"
+
+#include "core/streams/maths_io.h"
+#include "core/text/name_hash.h"
+#include "core/text/wide_text.h"
+#include "gui/core/object_records.h"
+#include "gui/core/object_types.h"
+#include "gui/draw2d/fonts.h"
+#include "gui/draw2d/text_layout.h"
+#include "gui/elements/draw_overrides.h"
+#include "gui/elements/text_reveal.h"
+#include "resources/text/text_tables.h"
+
+namespace Kovra
+{
+static constexpr NameHash kMenuCategory = HashName("menu");
+
+/// Longer texts aren't cut to their place.
+static constexpr u32 kMostCutText = 128;
+
+TextElement::TextElement() : BaseTextElement(GUIType::Text), mTextCategory(kMenuCategory)
+{
+    mTextFlags = kTextScaled | kTextWrap;
+}
+
+void TextElement::SetTextElementText(const char16_t *text)
+{
+    if (!text)
+    {
+        return;
+    }
+    if (mReveal && (mText.IsEmpty() || CompareWideNoCase(mText.GetData(), text) != 0))
+    {
+        mReveal->Restart();
+    }
+    const u32 size = GetWideTextLength(text) + 1;
+    if (text != mText.GetData() && mText.ReserveArray(size))
+    {
+        mText.TruncateArray(0);
+        for (u32 i = 0; i < size; ++i)
+        {
+            mText.AppendToArray(text[i]);
+        }
+    }
+}
+
+void TextElement::SetTextFromNarrow(const char *text)
+{
+    char16_t wide[1024];
+    WidenText(wide, text ? text : "", 1024);
+    SetTextElementText(wide);
+}
+
+void TextElement::ClearTextElementText()
+{
+    if (!mText.IsEmpty() && mReveal)
+    {
+        mReveal->Restart();
+    }
+    mText.TruncateArray(0); // commands that fill a text may fail and succeed in turn
+}
+
+void TextElement::SetTextKey(NameHash category, NameHash key)
+{
+    mTextCategory = category;
+    mTextKey = key;
+    ClearTextElementText();
+}
+
+const char16_t *TextElement::GetShownText() const
+{
+    return !mText.IsEmpty() ? mText.GetData() : mTextKey != 0 ? FindText(mTextCategory, mTextKey) : nullptr;
+}
+
+/// As much of a text as there is room for, with "..." behind it.
+static const char16_t *CutToWidth(const char16_t *text, f32 size, f32 width, char16_t (&buffer)[kMostCutText + 3])
+{
+    static constexpr char16_t kEllipsis[] = u"...";
+    u32 tooMany = GetWideTextLength(text);
+    if (tooMany >= kMostCutText || MeasureLineWidth(text, size) <= width)
+    {
+        return text;
+    }
+    width -= MeasureLineWidth(kEllipsis, size);
+    u32 fitting = 0;
+    while (tooMany - fitting > 1)
+    {
+        const u32 middle = (fitting + tooMany) / 2;
+        (MeasureLineWidth(text, size, middle) <= width ? fitting : tooMany) = middle;
+    }
+    CopyWideStringBounded(buffer, text, fitting + 1);
+    CopyWideStringBounded(buffer + fitting, kEllipsis, 4);
+    return buffer;
+}
+
+void TextElement::DrawContent(u32 drawMask, const Rect &rect)
+{
+    TextStyle style;
+    Rect clip;
+    TextDrawValues values = GetTextValues(rect, style);
+    values.mText = GetShownText();
+    values.mTextCategory = mTextCategory;
+    values.mTickerSpeed = mTickerSpeed;
+    values.mClipRect = mClipToParent && GetClipRect(clip) ? &clip : nullptr;
+    ApplyTextOverrides(*this, drawMask, values);
+    if ((!values.mText && mCaret < 0) || !BeginText(values))
+    {
+        return;
+    }
+    const Vector2 scale = GetPlaceScale();
+    const f32 offset = values.mOffset.x * scale.x;
+    const f32 speed = values.mTickerSpeed * scale.x;
+    const bool isTicking = mTicker.Step(values.mText, values.mSize, values.mRect, speed, offset);
+    char16_t buffer[kMostCutText + 3];
+    if (values.mText && !isTicking && !(values.mTextFlags & kTextWrap))
+    {
+        const f32 width = values.mRect.mMax.x - values.mRect.mMin.x - offset;
+        values.mText = CutToWidth(values.mText, values.mSize, width, buffer);
+    }
+    // From an offset on, a text stays on one line.
+    const u32 flags = offset == 0 ? values.mTextFlags : values.mTextFlags & ~u32(kTextWrap);
+    TextRequest request{.mText = values.mText,
+                        .mLayout = &values.mRect,
+                        .mClip = values.mClipRect ? values.mClipRect : &values.mRect,
+                        .mX = offset,
+                        .mY = values.mOffset.y * scale.y,
+                        .mLineSpacing = mLineSpacing,
+                        .mSize = values.mSize,
+                        .mColour = values.mColour,
+                        .mFlags = flags | kTextInRect,
+                        .mCaret = mCaret};
+    DrawStyledText(values, request, isTicking ? &mTicker : nullptr);
+}
+
+/// How far a text stands from the start of its place, as a part of what is free beside it.
+static Vector2 GetTextPivot(u32 flags)
+{
+    return {flags & kTextCentre  ? 0.5f
+            : flags & kTextRight ? 1.0f
+                                 : 0,
+            flags & kTextMiddle   ? 0.5f
+            : flags & kTextBottom ? 1.0f
+                                  : 0};
+}
+
+Rect TextElement::GetScreenRect()
+{
+    const char16_t *text = GetShownText();
+    SelectFont(FindFontByHash(mFontName));
+    const f32 size = GetDrawSize();
+    const u32 flags = mTextFlags | kTextInRect;
+    const Vector2 covered{MeasureTextWidth(text, mRect, size, flags),
+                          MeasureTextHeight(text, mRect, mLineSpacing, size, flags)};
+    const Vector2 spare = GetRectSize(mRect) - covered;
+    const Vector2 pivot = GetTextPivot(mTextFlags);
+    const Vector2 corner = mRect.mMin + Vector2{spare.x * pivot.x, spare.y * pivot.y};
+    return {corner, corner + covered};
+}
+
+bool TextElement::ContainsPoint(const Vector2 &point) const
+{
+    if (IsFullyHidden())
+    {
+        return false;
+    }
+    SelectFont(FindFontByHash(mFontName));
+    const f32 width = MeasureLineWidth(GetShownText(), GetDrawSize());
+    const f32 spare = GetRectWidth(mRect) - width;
+    Rect place = mRect;
+    if (spare > 0)
+    {
+        place.mMin.x += spare * GetTextPivot(mTextFlags).x;
+        place.mMax.x = place.mMin.x + width;
+    }
+    return RectContains(place, point);
+}
+
+ConsoleSink TextElement::GetPopulateCallback() const
+{
+    return [](const char16_t *text)
+    {
+        TextElement *target = AsText(GetPopulateTarget());
+        if (target && text)
+        {
+            target->SetTextElementText(text);
+        }
+        else if (target)
+        {
+            target->ClearTextElementText();
+        }
+        return true;
+    };
+}
+
+bool TextElement::OnShow(const GUIEvent &)
+{
+    mTicker.Restart();
+    return false;
+}
+
+void TextElement::CopyFrom(const GUIObject &source)
+{
+    GUIElement::CopyFrom(source);
+    TextElement::CopyPart(source, Part::Settings);
+}
+
+void TextElement::CopyPart(const GUIObject &source, Part part)
+{
+    GUIElement::CopyPart(source, part);
+    const TextElement *text = AsText(source);
+    if (text && part == Part::TextStyle)
+    {
+        CopyTextStyle(*text);
+    }
+    else if (text && text != this && part == Part::Settings)
+    {
+        SetTextKey(text->mTextCategory, text->mTextKey);
+        SetTextElementText(text->GetTextElementText());
+        mLineSpacing = text->mLineSpacing;
+        mTickerSpeed = text->mTickerSpeed;
+        CopyTextSettings(*text);
+    }
+}
+
+/// Up to version 5 texts stand in the page itself.
+static void ReadOwnText(Stream &stream, u32 version, TextElement &element)
+{
+    char16_t wide[1024] = {};
+    if (version <= 3)
+    {
+        char narrow[1024];
+        ReadStreamString(stream, narrow, sizeof(narrow));
+        WidenText(wide, narrow, 1024);
+    }
+    else
+    {
+        const u32 length = ReadStreamCount(stream, 2);
+        const u32 kept = length < 1023 ? length : 1023;
+        ReadStreamBytes(stream, kept * 2, wide);
+        SkipStreamBytes(stream, (length - kept) * 2);
+    }
+    if (wide[0])
+    {
+        element.SetTextElementText(wide);
+    }
+}
+
+static NameHash ReadFontName(Stream &stream, u32 version)
+{
+    if (version >= 8)
+    {
+        return ReadStreamU32(stream);
+    }
+    char name[1024];
+    ReadStreamString(stream, name, sizeof(name));
+    return HashName(name);
+}
+
+void TextElement::Read(Stream &stream, u32 version)
+{
+    GUIElement::Read(stream, version);
+    if (version <= 5)
+    {
+        ReadOwnText(stream, version, *this);
+    }
+    else
+    {
+        mTextCategory = ReadStreamU32(stream);
+    }
+    const u32 key = version >= 2 ? ReadStreamU32(stream) : 0;
+    if (key != 0)
+    {
+        SetTextKey(mTextCategory, key);
+    }
+    mFontName = ReadFontName(stream, version);
+    mSize = version >= 1 ? ReadStreamF32(stream) : mSize;
+    mTextFlags = version >= 3 ? ReadStreamU32(stream) : mTextFlags;
+    if (version >= 5)
+    {
+        mTickerSpeed = ReadStreamF32(stream);
+    }
+    else
+    {
+        mTextFlags |= kTextWrap;
+    }
+    mLineSpacing = version >= 7 ? ReadStreamF32(stream) : mLineSpacing;
+    mOffset = version >= 10 ? ReadVector2(stream) : mOffset;
+    ReadChildObjects(stream, *this);
+    if (version >= 11)
+    {
+        ReadReveal(stream);
+    }
+    if (version >= 12)
+    {
+        ReadStyle(stream);
+    }
+}
+
+void TextElement::Write(Stream &stream) const
+{
+    GUIElement::Write(stream);
+    WriteStreamU32(stream, mTextCategory);
+    WriteStreamU32(stream, mTextKey);
+    WriteStreamU32(stream, mFontName);
+    WriteStreamF32(stream, mSize);
+    WriteStreamU32(stream, mTextFlags);
+    WriteStreamF32(stream, mTickerSpeed);
+    WriteStreamF32(stream, mLineSpacing);
+    WriteVector2(stream, mOffset);
+    WriteChildObjects(stream, *this);
+    WriteRevealAndStyle(stream);
+}
+
+TextElement *CreateTextElement(GUIObject &parent, const Rect &place, const char16_t *text, const char *font,
+                               const Vector4 *colour)
+{
+    TextElement *element = AsText(CreateGUIObject(GUIType::Text, place));
+    if (!element || !parent.AddChild(element))
+    {
+        delete element;
+        return nullptr;
+    }
+    element->SetTextElementText(text);
+    element->SetTextElementFont(font);
+    element->mColour = colour ? *colour : element->mColour;
+    return element;
+}
+}

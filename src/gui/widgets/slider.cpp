@@ -1,0 +1,285 @@
+#include "gui/widgets/slider.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "gui/core/gui_sounds.h"
+#include "gui/core/object_records.h"
+#include "gui/elements/path_element.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+Slider::Slider() : ValueWidget(GUIType::Slider)
+{
+    mRepeat.mFirstDelay = 0.3f;
+    mRepeat.mInterval = 0.1f;
+}
+
+Slider::~Slider()
+{
+    StopSliderSound();
+}
+
+PathElement *Slider::FindTrack() const
+{
+    return AsPath(FindChildById(mTrackId));
+}
+
+void Slider::TakeFromVariable()
+{
+    f32 value = 0;
+    f32 minimum = 0;
+    f32 maximum = 1;
+    if (mVariable.GetBoundNumber(value, minimum, maximum))
+    {
+        mPosition = GetPartOfRange(value, minimum, maximum);
+    }
+}
+
+void Slider::StoreInVariable()
+{
+    f32 value = 0;
+    f32 minimum = 0;
+    f32 maximum = 1;
+    if (mVariable.GetBoundNumber(value, minimum, maximum))
+    {
+        StoreNumber(minimum + (maximum - minimum) * mPosition);
+    }
+}
+
+void Slider::TakeReport(const GUIEvent &event)
+{
+    SetPosition(static_cast<f32>(event.mValue) * 0.01f);
+}
+
+void Slider::SetPosition(f32 position)
+{
+    mPosition = std::clamp(position, 0.0f, 1.0f);
+    StoreInVariable();
+}
+
+bool Slider::StepPosition(bool isUp)
+{
+    // Without steps as fast as at 60 frames a second.
+    const f32 step = mStepCount >= 2 ? 1 / static_cast<f32>(mStepCount) : 1.0f / 60;
+    const f32 wanted = mPosition + (isUp ? step : -step);
+    SetPosition(wanted);
+    constexpr f32 kInexact = 1e-4f;
+    return wanted >= -kInexact && wanted <= 1 + kInexact;
+}
+
+void Slider::PlaySliderSound()
+{
+    if (mSound == 0 || mHeldSound != -1 || !gGUISoundHooks.mPlay)
+    {
+        return;
+    }
+    const i32 sound = gGUISoundHooks.mPlay(mSound);
+    if (sound != -1 && mSliderFlags & SoundFollows && gGUISoundHooks.mSetVolume)
+    {
+        gGUISoundHooks.mSetVolume(sound, mPosition);
+    }
+    mHeldSound = mSliderFlags & HoldsSound ? sound : -1;
+}
+
+void Slider::StopSliderSound()
+{
+    if (mHeldSound != -1 && gGUISoundHooks.mRelease)
+    {
+        gGUISoundHooks.mRelease(mHeldSound);
+    }
+    mHeldSound = -1;
+}
+
+void Slider::UpdateHeldSound()
+{
+    if (GetState() != kStateEditing)
+    {
+        return StopSliderSound();
+    }
+    if (mHeldSound == -1 || !(mSliderFlags & SoundFollows))
+    {
+        return;
+    }
+    if (gGUISoundHooks.mIsPlaying && !gGUISoundHooks.mIsPlaying(mHeldSound))
+    {
+        StopSliderSound();
+        PlaySliderSound();
+    }
+    else if (gGUISoundHooks.mSetVolume)
+    {
+        gGUISoundHooks.mSetVolume(mHeldSound, mPosition);
+    }
+}
+
+void Slider::BeginEditing()
+{
+    ChangeWidgetState(kStateEditing);
+    PlayGUISound(GUISound::Accept);
+    if (mSliderFlags & HoldsSound)
+    {
+        PlaySliderSound();
+    }
+}
+
+void Slider::EndEditing()
+{
+    ChangeWidgetState(kStateHighlighted);
+    StoreInVariable();
+    StopSliderSound();
+}
+
+/// Not edited yet.
+u32 Slider::Approach(const GUIInput &input)
+{
+    const u32 direction = NavigateFocus(input.mFlags);
+    if (GetState() != kStateDisabled && input.mFlags & kInputAccept)
+    {
+        BeginEditing();
+        return kInputAccept;
+    }
+    return direction;
+}
+
+u32 Slider::Drag(const GUIInput &input)
+{
+    const PathElement *track = FindTrack();
+    if (track && input.mFlags & (kInputClick | kInputPointerHeld))
+    {
+        SetPosition(track->ProjectOnTrack(input.mPointer, true));
+        return input.mFlags;
+    }
+    mIsDragging = false;
+    if (!(mSliderFlags & Direct))
+    {
+        EndEditing();
+    }
+    return 0;
+}
+
+u32 Slider::Edit(const GUIInput &input)
+{
+    const u32 down = input.mFlags & (kInputLeft | kInputLeftHeld);
+    const u32 up = input.mFlags & (kInputRight | kInputRightHeld);
+    if (input.mFlags & (kInputLeft | kInputRight))
+    {
+        mRepeat.StepRepeat(false, 0); // another press steps at once
+    }
+    if (mRepeat.StepRepeat(down | up, gFrameTimer.mFrameTime))
+    {
+        if (StepPosition(up) && !(mSliderFlags & HoldsSound))
+        {
+            PlaySliderSound();
+        }
+        return down | up;
+    }
+    if (mSliderFlags & Direct)
+    {
+        return input.mFlags & (kInputUp | kInputDown) ? NavigateAloud(input.mFlags) : down | up;
+    }
+    const u32 ending = input.mFlags & (kInputAccept | kInputBack);
+    if (ending)
+    {
+        EndEditing();
+        PlayGUISound(ending & kInputAccept ? GUISound::Accept : GUISound::Back);
+    }
+    return ending | down | up;
+}
+
+u32 Slider::ProcessInput(const GUIInput &input)
+{
+    const PathElement *track = input.mFlags & kInputClick ? FindTrack() : nullptr;
+    if (track && GetState() != kStateDisabled && track->ContainsPoint(input.mPointer))
+    {
+        mIsDragging = true;
+        if (GetState() != kStateEditing)
+        {
+            BeginEditing();
+        }
+    }
+    return GetState() != kStateEditing ? Approach(input) : mIsDragging ? Drag(input) : Edit(input);
+}
+
+void Slider::Update(f32 seconds)
+{
+    TakeFromVariable();
+    if (mSliderFlags & Direct && (GetState() == kStateRollOn || GetState() == kStateHighlighted))
+    {
+        ChangeWidgetState(kStateEditing);
+    }
+    mIsDragging &= GetState() == kStateEditing;
+    ValueWidget::Update(seconds);
+    UpdateHeldSound();
+    if (PathElement *track = FindTrack())
+    {
+        track->SetPathPosition(mPosition);
+    }
+    if (mPosition != mLastPosition && mFlags & kReportOnChange)
+    {
+        Announce();
+    }
+    mLastPosition = mPosition;
+}
+
+bool Slider::OnHide(const GUIEvent &event)
+{
+    StopSliderSound();
+    return ValueWidget::OnHide(event);
+}
+
+void Slider::CopyFrom(const GUIObject &source)
+{
+    ValueWidget::CopyFrom(source);
+    if (source.GetGUIObjectType() == GUIType::Slider)
+    {
+        const Slider &slider = static_cast<const Slider &>(source);
+        mTrackId = FindCopiedChildId(*this, slider, slider.mTrackId);
+        mStepCount = slider.mStepCount;
+        mSound = slider.mSound;
+        mSliderFlags = slider.mSliderFlags;
+        mVariable.CopyVariableRef(slider.mVariable);
+    }
+}
+
+/// Old records have the size of a step.
+static u32 ReadStepCount(Stream &stream, u32 version)
+{
+    if (version >= 3)
+    {
+        return ReadStreamU32(stream);
+    }
+    const f32 size = ReadStreamF32(stream);
+    return size > 1e-6f ? static_cast<u32>(std::lround(1 / size)) : 0;
+}
+
+void Slider::Read(Stream &stream, u32 version)
+{
+    ValueWidget::Read(stream, version);
+    ReadChildObjects(stream, *this);
+    mTrackId = ReadStreamU32(stream);
+    if (version == 0)
+    {
+        return;
+    }
+    mStepCount = ReadStepCount(stream, version);
+    mSound = ReadStreamU32(stream);
+    mSliderFlags = ReadStreamU32(stream);
+    if (version >= 2)
+    {
+        mVariable.ReadVariableBinding(stream);
+    }
+}
+
+void Slider::Write(Stream &stream) const
+{
+    ValueWidget::Write(stream);
+    WriteChildObjects(stream, *this);
+    WriteStreamU32(stream, mTrackId);
+    WriteStreamU32(stream, mStepCount);
+    WriteStreamU32(stream, mSound);
+    WriteStreamU32(stream, mSliderFlags);
+    mVariable.WriteVariableBinding(stream);
+}
+}

@@ -1,0 +1,274 @@
+#include "world/flow/checkpoint.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/containers/dynamic_array.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "gui/core/message_box.h"
+#include "resources/chunks/buffer_streams.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/state_chunks.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/flow_steps.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+#include "world/flow/players.h"
+#include "world/flow/save_requests.h"
+#include "world/flow/selected_level.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kHeadType = ChunkCode("cpnf");
+
+/// From what the level that runs was made.
+enum class LevelOrigin : u8
+{
+    Files,
+    LevelStart,
+    Checkpoint,
+};
+
+struct Checkpoints
+{
+    GrowableBufferStream mBuffers[2]; // the next one is written beside the last: it may fail
+    u32 mLast = 0;
+    GrowableBufferStream mLevelStart;
+
+    LevelOrigin mOrigin = LevelOrigin::Files;
+    bool mIsRequested = false;
+    bool mIsRestartRequested = false;
+    bool mIsContinuing = false;
+    bool mExists = false; // console variable
+};
+
+Checkpoints sCheckpoints;
+}
+
+FixedBufferStream &GetCheckpointBuffer()
+{
+    return sCheckpoints.mBuffers[sCheckpoints.mLast];
+}
+
+bool HasCheckpoint()
+{
+    return GetCheckpointBuffer().GetWrittenSize() != 0;
+}
+
+bool IsLevelRestored()
+{
+    return sCheckpoints.mOrigin != LevelOrigin::Files;
+}
+
+void RequestCheckpointSave()
+{
+    sCheckpoints.mIsRequested = true;
+}
+
+void ForgetCheckpointRequest()
+{
+    sCheckpoints.mIsRequested = false;
+}
+
+// Saving
+
+static void WriteHead(Stream &stream)
+{
+    // Version 0 has no more. Later ones go on with the player's progress, account and statistics.
+    BeginChunk(stream, kHeadType, 0, 0);
+    WriteStreamU32(stream, GetCurrentLevelName());
+    EndChunk(stream);
+}
+
+/// The oldest first, so that they come to stand in the same order again.
+static void WriteEntities(Stream &stream)
+{
+    DynamicArray<const BaseEntity *> entities;
+    if (!entities.ReserveArray(GetEntityCount()))
+    {
+        stream.Fail("no memory for the list of entities");
+        return;
+    }
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        entities.AppendToArray(entity);
+    }
+    for (u32 i = entities.GetCount(); i-- != 0;)
+    {
+        WriteEntitySaveChunk(*entities[i], stream);
+    }
+}
+
+static bool SaveCheckpoint()
+{
+    const u32 next = 1 - sCheckpoints.mLast;
+    GrowableBufferStream &buffer = sCheckpoints.mBuffers[next];
+    const bool isWritten = WriteState(buffer);
+    if (!isWritten || buffer.GetWrittenSize() > kLargestCheckpoint)
+    {
+        ConsolePrint(u"The checkpoint can't be saved, the last one stays: %s", isWritten ? "too large" : "damaged");
+        return false;
+    }
+    sCheckpoints.mLast = next;
+    return true;
+}
+
+static bool CanSaveCheckpoint()
+{
+    return !IsLevelComplete() && !gFrameTimer.mPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
+}
+
+// Going back
+
+static bool ReadHead(const ChunkHeader &, Stream &stream)
+{
+    const NameHash level = ReadStreamU32(stream);
+    SkipStreamBytes(stream, stream.GetReadableBytes());
+    if (level != GetCurrentLevelName())
+    {
+        sCheckpoints.mIsContinuing = false;
+    }
+    return !stream.HasFailed();
+}
+
+static void ReadCheckpointHead()
+{
+    static_cast<void>(ReadFirstStateChunk(GetCheckpointBuffer(), kHeadType));
+}
+
+static bool RestoreLevel(bool fromCheckpoint)
+{
+    const bool isCheckpoint = fromCheckpoint && HasCheckpoint();
+    FixedBufferStream &state = isCheckpoint ? GetCheckpointBuffer() : sCheckpoints.mLevelStart;
+    if (!IsStateWhole(state))
+    {
+        ConsolePrint(u"The saved state of the level is damaged");
+        return false;
+    }
+    ResetLevelWorld();
+    sCheckpoints.mOrigin = isCheckpoint ? LevelOrigin::Checkpoint : LevelOrigin::LevelStart;
+    SetReadingSavedState(true);
+    const bool isRead = ReadState(state);
+    SetReadingSavedState(false);
+    return isRead;
+}
+
+bool RestartFromCheckpoint(bool restore)
+{
+    const LevelState state = GetLevelState();
+    if (state != LevelState::Play && state != LevelState::Results)
+    {
+        return false;
+    }
+    CloseAllMessageBoxes();
+    const bool isAllowed = !IsMultiplayerGame() || !gFlowHooks.mArePlayersReady || gFlowHooks.mArePlayersReady();
+    if (IsMultiplayerGame())
+    {
+        CallHook(gFlowHooks.mShowRestart, isAllowed);
+    }
+    EntityMessage *message =
+        isAllowed ? CreateEntityMessage(MessageId::AskRestart, FlagPayload{static_cast<u8>(restore)}) : nullptr;
+    if (message)
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = FindLocalCharacter();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+    return message != nullptr;
+}
+
+// The way of a level
+
+void ContinueFromCheckpoint()
+{
+    sCheckpoints.mIsContinuing = true;
+}
+
+bool IsContinuingFromCheckpoint()
+{
+    return sCheckpoints.mIsContinuing;
+}
+
+void StopContinuing()
+{
+    sCheckpoints.mIsContinuing = false;
+}
+
+void CheckContinuedLevel()
+{
+    FixedBufferStream &checkpoint = GetCheckpointBuffer();
+    if (sCheckpoints.mIsContinuing && !(IsStateWhole(checkpoint) && ReadFirstStateChunk(checkpoint, kHeadType)))
+    {
+        sCheckpoints.mIsContinuing = false;
+    }
+}
+
+void KeepLevelStart()
+{
+    if (sCheckpoints.mOrigin == LevelOrigin::Files)
+    {
+        // Without it a restart loads the level again.
+        gFlowHooks.mRestoreLevel = WriteState(sCheckpoints.mLevelStart) ? RestoreLevel : nullptr;
+    }
+    if (sCheckpoints.mOrigin != LevelOrigin::Checkpoint && !sCheckpoints.mIsContinuing)
+    {
+        GetCheckpointBuffer().Reset(false);
+    }
+    sCheckpoints.mIsRestartRequested = sCheckpoints.mIsContinuing;
+    sCheckpoints.mIsContinuing = false;
+}
+
+void UpdateCheckpoints()
+{
+    if (sCheckpoints.mIsRestartRequested)
+    {
+        sCheckpoints.mIsRestartRequested = false;
+        RestartFromCheckpoint(true);
+    }
+    else if (sCheckpoints.mIsRequested && CanSaveCheckpoint())
+    {
+        sCheckpoints.mIsRequested = false;
+        if (SaveCheckpoint() && !IsMultiplayerGame())
+        {
+            PostSaveRequest(SaveRequest::StoreCheckpoint);
+        }
+    }
+    sCheckpoints.mExists = HasCheckpoint();
+}
+
+void LeaveCheckpoints()
+{
+    // The campaign can be continued from the menus.
+    if (IsMultiplayerGame() || gGameSettings.mMode != GameMode::Solo)
+    {
+        GetCheckpointBuffer().Reset(false);
+    }
+    sCheckpoints.mLevelStart.Reset(false);
+    gFlowHooks.mRestoreLevel = nullptr;
+    sCheckpoints.mOrigin = LevelOrigin::Files;
+    sCheckpoints.mIsRequested = false;
+    sCheckpoints.mIsRestartRequested = false;
+}
+
+void StartCheckpoints()
+{
+    LeaveCheckpoints();
+    GetCheckpointBuffer().Reset(false);
+    sCheckpoints.mIsContinuing = false;
+    sCheckpoints.mExists = false;
+    SetStateChunkWriter(kHeadType, WriteHead);
+    SetStateChunkWriter(ChunkCode("SMGM"), WriteSavedMessages);
+    SetStateChunkWriter(ChunkCode("ENTI"), WriteEntities);
+    SetStateChunkReader(kHeadType, ReadHead);
+    SetSaveRequestHandler(SaveRequest::ReadCheckpoint, ReadCheckpointHead);
+    RegisterBoolVariable(u"FrontEnd.InGame.Pause.DoesCheckpointSaveExist", &sCheckpoints.mExists);
+}
+}

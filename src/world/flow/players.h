@@ -1,0 +1,27 @@
+#pragma once
+
+// The player of this machine as the flow of a level sees him: the object that his messages reach, and his character,
+// which game/characters makes (flow_hooks.h).
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class PlayerObjectBase;
+
+/// Replaces the one there is. None is made on a machine without players.
+void CreateLocalPlayerObject();
+void DestroyLocalPlayerObject();
+/// Null outside levels.
+PlayerObjectBase *GetLocalPlayerObject();
+
+/// kNoEntity when he has none.
+EntityId FindLocalCharacter();
+
+/// When a level begins: the player gets a character, unless a checkpoint had one for him.
+void SpawnLocalPlayer();
+/// At the first start point that is active. False when there is none, or nobody can make characters.
+bool SpawnPlayer(EntityId player);
+}
