@@ -18,6 +18,7 @@
 #include "entity/core/entity_lists.h"
 #include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
+#include "game/cameras/fly_camera.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
@@ -29,7 +30,9 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/materials/materials.h"
+#include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
+#include "render/sky/sky.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
@@ -112,6 +115,12 @@ void StopGUI()
     ShutdownGUI();
 }
 
+void StartSkyAndFog()
+{
+    StartSky();
+    StartFog();
+}
+
 void StartLoader() { InitAsyncLoader(false); }
 
 constexpr Step kCoreSteps[] = {
@@ -123,7 +132,7 @@ constexpr Step kCoreSteps[] = {
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", InitRenderer},
-    {"main view", nullptr},
+    {"sky and fog", StartSkyAndFog},
     {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
@@ -153,7 +162,7 @@ constexpr Step kSubsystemSteps[] = {
     {"online status and voice commands", nullptr},
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
-    {"fly camera", nullptr},
+    {"fly camera", RegisterFlyCameraCommands},
     {"GUI", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
