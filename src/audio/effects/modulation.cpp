@@ -155,7 +155,9 @@ void NoiseModulator::ProcessSamples(f32 *samples, u32 channels)
     {
         for (u32 i = channel; i < kAudioPassFrames * channels; i += channels)
         {
-            const f32 noise = kind == NoiseKind::White ? DrawWhite() : kind == NoiseKind::Pink ? DrawPink() : DrawBrown();
+            const f32 noise = kind == NoiseKind::White  ? DrawWhite()
+                              : kind == NoiseKind::Pink ? DrawPink()
+                                                        : DrawBrown();
             samples[i] = (1 - mParameters.mDepth * std::abs(noise)) * samples[i] * mParameters.mOutputGain;
         }
     }

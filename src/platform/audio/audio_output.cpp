@@ -331,7 +331,8 @@ bool SetAudioEffects(AudioVoice *voice, MixerEffect *const *effects, u32 count)
 bool SetAudioEffectData(AudioVoice *voice, u32 index, const void *data, u32 size)
 {
     const AudioHold hold;
-    MixerEffect *effect = voice && index < voice->mLatestEffects.mCount ? voice->mLatestEffects.mEffects[index] : nullptr;
+    MixerEffect *effect =
+        voice && index < voice->mLatestEffects.mCount ? voice->mLatestEffects.mEffects[index] : nullptr;
     if (!effect || size != effect->GetDataSize() || size > MixerEffect::kLargestData)
     {
         return false;

@@ -16,8 +16,14 @@ class FlushDenormals
 {
 #ifdef __SSE2__
 public:
-    FlushDenormals() { __builtin_ia32_ldmxcsr(mBefore | kFlushToZero | kDenormalsAreZero); }
-    ~FlushDenormals() { __builtin_ia32_ldmxcsr(mBefore); }
+    FlushDenormals()
+    {
+        __builtin_ia32_ldmxcsr(mBefore | kFlushToZero | kDenormalsAreZero);
+    }
+    ~FlushDenormals()
+    {
+        __builtin_ia32_ldmxcsr(mBefore);
+    }
 
 private:
     static constexpr u32 kFlushToZero = 0x8000;

@@ -2,8 +2,8 @@
 
 // The sound thread's side of the output. Private to this folder.
 //
-// "The sound thread" is whoever has the turn to mix: the card's thread, the clock's, or a caller of RenderAudio. The turn
-// is only ever tried for, so no driver waits for another.
+// "The sound thread" is whoever has the turn to mix: the card's thread, the clock's, or a caller of RenderAudio. The
+// turn is only ever tried for, so no driver waits for another.
 
 #include "platform/audio/change_queue.h"
 #include "platform/audio/voice.h"

@@ -1,5 +1,6 @@
 // Linear interpolation. A pass first looks at all frames that it needs as one piece, then moves on by those that it has
-// used up. So the inner loop knows nothing of buffers, and the seam of a loop or of two buffers is like any other place.
+// used up. So the inner loop knows nothing of buffers, and the seam of a loop or of two buffers is like any other
+// place.
 
 #include "platform/audio/resampler.h"
 
