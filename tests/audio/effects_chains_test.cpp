@@ -40,7 +40,8 @@ EffectParameters Read(EffectType type, const Bytes &bytes)
 
 EffectChain MakeChain(const char *name, std::initializer_list<EffectParameters> blocks)
 {
-    EffectChain chain = {DynamicString(name)};
+    EffectChain chain;
+    chain.mName.AssignText(name);
     for (const EffectParameters &block : blocks)
     {
         chain.mBlocks.GrowAndAppend(block);

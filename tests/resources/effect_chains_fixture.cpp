@@ -8,7 +8,8 @@ namespace Kovra
 {
 static void WriteEveryEffect(ChunkFileWriter &file)
 {
-    EffectChain chain = {DynamicString("All")};
+    EffectChain chain;
+    chain.mName.AssignText("All");
     EffectParameters block;
     for (u32 type = 0; CreateEffectParameters(EffectType(type), block); ++type)
     {
