@@ -1,0 +1,58 @@
+#pragma once
+
+// Everything that is heard.
+//
+//     sounds/    what game code asks for: an event by name, at a place or without one
+//     mixer/     categories with their volumes, and the states that change them
+//     space/     listeners, and what distance, direction and walls do to a sound
+//     engine/    waves, the voices that play them, and the buses that lead to the device
+//     effects/   what voices and buses can do to their samples
+//
+// The samples are mixed below all this, in platform/audio, on a thread of their own. Without an engine ("-nosound")
+// every call is still fine: it does nothing and says that it failed.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+enum class AudioOutputKind : u8;
+
+/// What UpdateAudio steps beside listeners and voices.
+enum AudioUpdateFlags : u32
+{
+    kUpdateSounds = 0x01,
+    kUpdateDialogue = 0x02,
+    kUpdatePhonons = 0x04,
+    kUpdateMusic = 0x08,
+    kUpdateAmbientZones = 0x10,
+    kUpdateReverbZones = 0x20,
+    kUpdateOcclusion = 0x40, // voices may cast rays into the level
+    kUpdateMixer = 0x80,
+    kUpdateAllAudio = 0xFFFF,
+};
+
+/// A step of start-up, before any file is loaded. Plays on the sound card; where there is none, sounds still take
+/// their time.
+void InitAudio();
+
+/// The same on an output of the caller's choice.
+void InitAudio(AudioOutputKind output);
+
+bool IsAudioInitialised();
+
+/// At least once a frame. Further calls in the same frame serve the streams and what their flags add; nothing moves on
+/// in time twice.
+void UpdateAudio(u32 flags);
+
+/// The task of a running level.
+void UpdateAllAudio();
+
+/// Ends all that sounds. Before the level's data goes.
+void UnloadLevelAudio();
+
+/// A step of shut-down.
+void ShutdownAudio();
+
+/// Part of InitAudio: enters the chunk readers. Tools that only read files call nothing else.
+void RegisterAudioReaders();
+}

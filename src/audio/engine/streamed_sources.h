@@ -1,0 +1,41 @@
+#pragma once
+
+// Sounds that stay in their file and are read while they play: music, speech, long ambience. A chunk "ASTS" lists them.
+
+#include "audio/engine/wave_format.h"
+
+namespace Kovra
+{
+struct ChunkHeader;
+
+/// A wave file inside a larger file.
+struct StreamedSource
+{
+    char mPath[256] = {};
+    u32 mOffset = 0;
+    u32 mSize = 0;
+    bool mLoops = false;
+};
+
+/// False when there is none. Any thread.
+bool FindStreamedSource(NameHash name, StreamedSource &outSource);
+
+/// A later source of the same name replaces the earlier one. Any thread.
+bool AddStreamedSource(NameHash name, const StreamedSource &source);
+
+void ClearStreamedSources();
+
+/// Loader thread.
+bool ReadStreamedSourcesChunk(const ChunkHeader &header, Stream &stream);
+
+struct StreamedWave
+{
+    const char *mName;
+    WaveFormat mFormat;
+    Span<const i16> mSamples;
+    bool mLoops = false;
+};
+
+/// The list, and the waves behind it in the same chunk. The stream's positions must be those of the file.
+void WriteStreamedSourcesChunk(Stream &stream, Span<const StreamedWave> waves);
+}
