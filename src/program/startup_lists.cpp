@@ -46,6 +46,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -122,7 +123,10 @@ void StartSkyAndFog()
     StartFog();
 }
 
-void StartLoader() { InitAsyncLoader(false); }
+void StartLoader()
+{
+    InitAsyncLoader(false);
+}
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
@@ -140,7 +144,7 @@ constexpr Step kCoreSteps[] = {
     {"render constant buffers", nullptr},
     {"materials", InitMaterials},
     {"visibility", InitVisibility},
-    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
@@ -206,7 +210,6 @@ constexpr Step kShutdownSteps[] = {
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
-    {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"GUI", StopGUI},
@@ -216,6 +219,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"dynamic lights, after their owners", ResetLights},
     {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
@@ -284,10 +288,22 @@ void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
 }
 }
 
-void RunCoreInitialisers() { RunSteps(kCoreSteps); }
-void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
-void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
-void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+void RunCoreInitialisers()
+{
+    RunSteps(kCoreSteps);
+}
+void RunLoaderInitialisers()
+{
+    RunSteps(kLoaderSteps);
+}
+void RunSubsystemInitialisers()
+{
+    RunSteps(kSubsystemSteps);
+}
+void ShutdownSubsystems()
+{
+    RunSteps(kShutdownSteps);
+}
 
 void RequestQuit()
 {

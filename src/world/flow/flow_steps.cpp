@@ -44,6 +44,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -323,7 +324,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"physics world", nullptr},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
-    {"dynamic lights", nullptr},
+    {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},
     {"network records", nullptr},
     {"extra content", UnloadExtraContent},
@@ -338,7 +339,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},
     {"physics world", nullptr},
-    {"dynamic lights", nullptr},
+    {"dynamic lights", ResetLights},
     {"world geometry", nullptr},
     {"HUD", nullptr},
 };

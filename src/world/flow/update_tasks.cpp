@@ -16,6 +16,8 @@
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
+#include "render/lights/light_tree.h"
+#include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
 {
@@ -85,9 +87,10 @@ static constexpr UpdateTask kTasks[] = {
     {"camera shakes: commands", nullptr},
     {"camera shakes", nullptr},
     {"decal jobs", nullptr},
-    {"lights", nullptr},
+    {"lights that move", RefreshMovingLights},
     {"particle effects: ProcessEffectQueues", nullptr},
-    {"light tree: UpdateLightTree", nullptr},
+    {"light tree", UpdateLightTree},
+    {"shadows of the sun: UpdateShadowCascades", nullptr},
     {"object bounds tree", nullptr},
     {"audio: UpdateAudio", nullptr},
     {"end of the frame's jobs", nullptr},
