@@ -2,6 +2,7 @@
 
 #include "core/types.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -30,7 +31,7 @@ inline void KeepSound(const std::vector<f32> &samples, u32 channels, u32 rate, c
     write(size);
     for (const f32 sample : samples)
     {
-        write(i16(std::lround(sample * 32767)));
+        write(i16(std::lround(std::clamp(sample, -1.0f, 1.0f) * 32767)));
     }
     std::fclose(file);
 }
