@@ -33,7 +33,7 @@ struct AudioEngine
 /// False, and there is no engine, when the output can't be opened. `channels`: of an output without a card.
 bool InitAudioEngine(AudioOutputKind output, u32 channels);
 
-/// Destroys all voices, waves and buses, and closes the output.
+/// Destroys all voices and buses, and closes the output.
 void ReleaseAudioEngine();
 
 /// Null while there is none.

@@ -171,7 +171,7 @@ static f32 UpdateDistanceGain(VoiceSpace &voice, const Ears &ears)
         }
         tableDistance = Length3(local - voice.mOuterHalfExtents);
     }
-    return voice.mDistanceTable ? voice.mDistanceTable->Evaluate(tableDistance) : voice.mShapeGain;
+    return voice.mDistanceTable ? EvaluateFadeCurve(*voice.mDistanceTable, tableDistance) : voice.mShapeGain;
 }
 
 static f32 GetZoneLevel(const VoiceSpace &voice, const Ears &ears)

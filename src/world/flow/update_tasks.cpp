@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
@@ -93,7 +94,7 @@ static constexpr UpdateTask kTasks[] = {
     {"particle effects: ProcessEffectQueues", nullptr},
     {"light tree: UpdateLightTree", nullptr},
     {"object bounds tree", nullptr},
-    {"audio: UpdateAudio", nullptr},
+    {"audio", UpdateAllAudio},
     {"end of the frame's jobs", nullptr},
     {"world geometry: KickWorldInstanceCulling", KickWorldInstanceCulling},
     {"instanced meshes: KickInstanceCulling", nullptr},
