@@ -5,8 +5,6 @@
 #include "audio/engine/sound_voice.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
-#include "audio/mixer/mixer_states.h"
-#include "audio/sounds/play_sound.h"
 #include "audio/space/listeners.h"
 #include "audio/space/occlusion.h"
 #include "core/console/print.h"
@@ -28,14 +26,14 @@ struct FlaggedStep
 static void AdvanceDynamicsFades()
 {
     AdvanceLimiterFade(gFrameTimer.mScaledFrameTime);
-    AdvanceCompressorFade(gFrameTimer.mScaledFrameTime);
+    // Not built yet: AdvanceCompressorFade.
 }
 
 /// After the engine, and also without one.
 static constexpr FlowStep kStartSteps[] = {
     {"chunk readers", RegisterAudioReaders},
-    {"categories, \"Mute\"", InitMixerAndMute},
-    {"sounds", InitSounds},
+    {"categories, \"Mute\": InitMixerAndMute", nullptr},
+    {"sounds: InitSounds", nullptr},
     {"dialogue players, subtitle", nullptr},
     {"music", nullptr},
     {"reverb zones", nullptr},
@@ -50,8 +48,8 @@ static constexpr FlowStep kFrameSteps[] = {
 
 /// At most once a frame, after it.
 static constexpr FlaggedStep kFlaggedSteps[] = {
-    {kUpdateMixer, {"mixer states", UpdateMixerStates}},
-    {kUpdateSounds, {"sounds", UpdateSounds}},
+    {kUpdateMixer, {"mixer states: UpdateMixerStates", nullptr}},
+    {kUpdateSounds, {"sounds: UpdateSounds", nullptr}},
     {kUpdateDialogue, {"dialogue: UpdateDialogue", nullptr}},
     {kUpdatePhonons, {"phonons", nullptr}},
     {kUpdateAmbientZones, {"ambient zones", nullptr}},
@@ -60,13 +58,13 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
 };
 
 static constexpr FlowStep kUnloadSteps[] = {
-    {"mixer states", ResetMixerStates},
+    {"mixer states: ResetMixerStates", nullptr},
     {"dialogue: ResetDialogue", nullptr},
     {"phonons", nullptr},
     {"ambient zones: ClearAmbientZones", nullptr},
     {"music: StopMusic", nullptr},
     {"reverb zones: ClearReverbZones", nullptr},
-    {"sounds", StopAllSounds},
+    {"sounds: StopAllSounds", nullptr},
     {"voice chat: ReleaseVoiceStreams", nullptr},
     {"voices", ReleaseAllVoices},
 };
@@ -77,8 +75,8 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"ambient zones: ClearAmbientZones", nullptr},
     {"phonons", nullptr},
     {"dialogue: ResetDialogue", nullptr},
-    {"sounds", ShutdownSounds},
-    {"categories", ReleaseMixer},
+    {"sounds: ShutdownSounds", nullptr},
+    {"categories: ReleaseMixer", nullptr},
     {"engine", ReleaseAudioEngine},
     {"waves", ClearWaveSamples},
     {"effect chains", ClearEffectChains},

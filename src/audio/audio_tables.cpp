@@ -2,8 +2,6 @@
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
-#include "audio/mixer/mixer_data.h"
-#include "audio/sounds/sound_chunks.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 
@@ -14,7 +12,6 @@ void RegisterAudioReaders()
     SetResourceReader(ResourceKind::Sound, 0, ReadWaveResource);
     SetChunkReader(ChunkCode("ASTS"), ReadStreamedSourcesChunk);
     StartEffectChains();
-    RegisterMixerReaders();
-    RegisterSoundReaders();
+    // Not built yet: RegisterMixerReaders, RegisterSoundReaders.
 }
 }

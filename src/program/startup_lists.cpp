@@ -122,7 +122,10 @@ void StartSkyAndFog()
     StartFog();
 }
 
-void StartLoader() { InitAsyncLoader(false); }
+void StartLoader()
+{
+    InitAsyncLoader(false);
+}
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
@@ -284,10 +287,22 @@ void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
 }
 }
 
-void RunCoreInitialisers() { RunSteps(kCoreSteps); }
-void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
-void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
-void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+void RunCoreInitialisers()
+{
+    RunSteps(kCoreSteps);
+}
+void RunLoaderInitialisers()
+{
+    RunSteps(kLoaderSteps);
+}
+void RunSubsystemInitialisers()
+{
+    RunSteps(kSubsystemSteps);
+}
+void ShutdownSubsystems()
+{
+    RunSteps(kShutdownSteps);
+}
 
 void RequestQuit()
 {

@@ -61,7 +61,8 @@ static LimiterFade sLimiter;
 /// Null when it, or one that it sends to, couldn't be made.
 static AudioVoice *CreateBus(u32 channels, Stage stage, std::initializer_list<AudioVoice *> sends)
 {
-    AudioVoice *bus = std::count(sends.begin(), sends.end(), nullptr) ? nullptr : CreateAudioBus(channels, stage, false);
+    AudioVoice *bus =
+        std::count(sends.begin(), sends.end(), nullptr) ? nullptr : CreateAudioBus(channels, stage, false);
     return SetAudioSends(bus, sends.begin(), static_cast<u32>(sends.size())) ? bus : nullptr;
 }
 
@@ -127,7 +128,8 @@ static bool CreateGraph(u32 deviceChannels)
     {
         return false;
     }
-    SetEffectData(graph.mKeyBus, KeyCaptureParameters{sizeof(graph.mKeyBuffer), graph.mKeyBuffer, KeyCaptureMode::Maximum});
+    SetEffectData(graph.mKeyBus,
+                  KeyCaptureParameters{sizeof(graph.mKeyBuffer), graph.mKeyBuffer, KeyCaptureMode::Maximum});
     return true;
 }
 
@@ -143,8 +145,7 @@ static void UpdateBuses()
     GetLimiterSettings(limiter);
     SetEffectData(sGraph.mMasterFxBus, limiter);
 
-    CompressorParameters compressor;
-    GetCompressorSettings(compressor);
+    CompressorParameters compressor = {.mThreshold = 1, .mRatioAmount = 0}; // not built yet: GetCompressorSettings
     compressor.mKeyBuffer = sGraph.mKeyBuffer;
     SetEffectData(sGraph.mDuckedBus, compressor);
 }

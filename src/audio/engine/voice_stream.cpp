@@ -80,7 +80,8 @@ void VoiceStream::Submit(const Block &block)
 {
     const u32 channels = GetFormat().mChannels;
     ++mQueuedBlocks;
-    const bool isQueued = block.mFrames > 0 && SubmitAudioBuffer(mSource, {block.mSamples, block.mFrames * channels * 2});
+    const bool isQueued =
+        block.mFrames > 0 && SubmitAudioBuffer(mSource, {block.mSamples, block.mFrames * channels * 2});
     if (!isQueued)
     {
         --mQueuedBlocks;

@@ -121,7 +121,8 @@ bool ReadWaveResource(const Resource &resource, Stream &stream)
 
 void WriteWaveResource(Stream &stream, const char *name, const WaveFormat &format, Span<const i16> samples, bool loops)
 {
-    const u32 body = BeginResource(stream, {.mKind = ResourceKind::Sound, .mName = name, .mFlags = loops ? kLoopFlag : 0});
+    const u32 body =
+        BeginResource(stream, {.mKind = ResourceKind::Sound, .mName = name, .mFlags = loops ? kLoopFlag : 0});
     WriteRiffWave(stream, format, samples);
     EndResource(stream, body);
 }

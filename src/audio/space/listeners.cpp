@@ -129,7 +129,10 @@ bool IsListenerInBox(const Quaternion *rotation, const Vector3 &centre, const Ve
 
 bool IsListenerInAabb(const Bounds &box)
 {
-    return TestActiveListeners([&](const Vector3 &at) { return box.Overlaps({{at.x, at.x}, {at.y, at.y}, {at.z, at.z}}); });
+    return TestActiveListeners(
+        [&](const Vector3 &at) {
+            return box.Overlaps({{at.x, at.x}, {at.y, at.y}, {at.z, at.z}});
+        });
 }
 
 u32 FindNearestListener(const Vector3 &position)

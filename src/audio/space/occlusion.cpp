@@ -113,7 +113,8 @@ static f32 MeasureOcclusion(u32 listener, const Vector3 &position)
     }
     const f32 occlusion = 1 - GetWorldTransmission(query) * GetObjectTransmission(query);
     const auto areInSameRoom = gOcclusionRules.mAreInSameRoom;
-    return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, position) ? occlusion * kInSameRoom : occlusion;
+    return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, position) ? occlusion * kInSameRoom
+                                                                                   : occlusion;
 }
 
 /// For the listener who hears it best.

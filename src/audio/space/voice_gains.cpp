@@ -102,7 +102,8 @@ void VoiceSpace::SetVoiceRange(f32 minDistance, f32 maxDistance)
     mMaxDistance = maxDistance;
 }
 
-void VoiceSpace::SetVoiceBox(const Vector3 &innerHalfExtents, const Vector3 &outerHalfExtents, const Quaternion &rotation)
+void VoiceSpace::SetVoiceBox(const Vector3 &innerHalfExtents, const Vector3 &outerHalfExtents,
+                             const Quaternion &rotation)
 {
     mShapeKind = VoiceShape::Box;
     mInnerHalfExtents = innerHalfExtents;
@@ -306,7 +307,8 @@ void UpdateVoiceDoppler(VoiceSpace &voice)
 VoiceFilter ComputeVoiceFilter(const VoiceSpace &voice)
 {
     constexpr f32 kClearUpTo = 50, kDullFrom = 150;
-    const f32 distance = voice.mDistanceFilterEnabled ? 1 - GetFalloff(voice.mListenerDistance, kClearUpTo, kDullFrom) : 0;
+    const f32 distance =
+        voice.mDistanceFilterEnabled ? 1 - GetFalloff(voice.mListenerDistance, kClearUpTo, kDullFrom) : 0;
     const f32 occlusion = voice.mOcclusionEnabled ? voice.mOcclusionCurrent : 0;
     const f32 dullness = ClampToUnit(distance + occlusion + voice.mBehindFactor);
     return {1 - 0.95f * dullness, 1 + 0.414213f * dullness};
