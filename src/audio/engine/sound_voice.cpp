@@ -9,6 +9,7 @@
 #include "core/time/frame_timer.h"
 
 #include <algorithm>
+#include <iterator>
 #include <new>
 
 namespace Kovra
