@@ -3,8 +3,6 @@
 #include "core/text/name_hash.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
-#include "render/screen/tone_mapping.h"
-#include "render/core/view.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 namespace Kovra
@@ -17,7 +15,8 @@ void AddCommon(DataSet &data)
     plain.mHash = kDefaultMaterial;
     plain.mAlbedoModifier = {0.5f, 0.5f, 0.5f};
     WritePlainMaterials(file, {&plain, 1});
-    constexpr KeyedShader kShaders[] = {{0, "Plain"}, {kShaderKeyModel, "Relief"}};
+    // For materials whose key doesn't say what they have. For all others the program finds the cheapest shader itself.
+    constexpr KeyedShader kShaders[] = {{0, "General"}, {kShaderKeyModel, "General"}};
     WriteMaterialShaders(file, kShaders);
 
     data.AddBlueprint("damagetype", {HashName("Base")});

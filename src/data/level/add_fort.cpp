@@ -40,12 +40,12 @@ static Vector3 GetSunDirection(f32 height)
 
 static void WriteSky(Stream &file)
 {
-    const SkySettings sky = {
-        .mIsOn = true,
-        .mColour = {0.03f, 0.06f, 0.17f},
-        .mHazes = {{.mColour = {0.1f, 0.16f, 0.32f}, .mPower = 2.5f, .mIsOn = true},
-                   {.mColour = {0.24f, 0.26f, 0.38f}, .mPower = 9, .mIsOn = true}},
-        .mSuns = {{{1.25f, 0.5f, 0.2f}, GetSunDirection(-0.12f), 11, true}, {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 5000, true}}};
+    const SkySettings sky = {.mIsOn = true,
+                             .mColour = {0.03f, 0.06f, 0.17f},
+                             .mHazes = {{.mColour = {0.1f, 0.16f, 0.32f}, .mPower = 2.5f, .mIsOn = true},
+                                        {.mColour = {0.24f, 0.26f, 0.38f}, .mPower = 9, .mIsOn = true}},
+                             .mSuns = {{{1.25f, 0.5f, 0.2f}, GetSunDirection(-0.12f), 11, true},
+                                       {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 5000, true}}};
     WriteSkyChunk(file, sky);
     FogSettings fog = MakeHazeFog(sky, 10, 1500);
     fog.mMaxDensity = 0.9f;
@@ -68,11 +68,14 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     for (const FortLamp &lamp : GetFortLamps())
     {
         AddLamp(mesh, lamp);
-        lamps.push_back({lamp.mPlace, (lamp.mKind == LampKind::Brazier ? kFireLight : kLanternLight) * kScale, kLampRange});
+        lamps.push_back(
+            {lamp.mPlace, (lamp.mKind == LampKind::Brazier ? kFireLight : kLanternLight) * kScale, kLampRange});
     }
     const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
                              {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
-    return WriteWorldMesh(file, mesh, materials,
+    return WriteWorldMesh(file,
+                          mesh,
+                          materials,
                           {.mSky = kSkyLight * kScale,
                            .mGround = kGroundLight * kScale,
                            .mLeast = kSkyLight * (0.07f * kScale),

@@ -42,7 +42,8 @@ static Bounds GetSurroundings(const Vector3 &min, const Vector3 &max, f32 margin
 static const Volume *FindVolume(const Volumes &volumes, const Vector3 &place)
 {
     const Bounds point = GetSurroundings(place, place, 0);
-    const auto found = std::find_if(volumes.rbegin(), volumes.rend(), [&](const Volume &volume) { return volume.mBox.Overlaps(point); });
+    const auto found = std::find_if(
+        volumes.rbegin(), volumes.rend(), [&](const Volume &volume) { return volume.mBox.Overlaps(point); });
     return found == volumes.rend() ? nullptr : &*found;
 }
 
@@ -64,7 +65,8 @@ static void CoverCobbles(WorldCorner &corner)
 {
     GetSurface(Stuff::Cobbles).mPaint(corner);
     const f32 aside = std::abs(corner.mPlace.x) / 16;
-    corner.mOpacity = SmoothStep(0.55f, 0.2f, LandNoise(corner.mPlace.x, corner.mPlace.z, 4, 3, 3) + 0.6f * aside * aside);
+    corner.mOpacity =
+        SmoothStep(0.55f, 0.2f, LandNoise(corner.mPlace.x, corner.mPlace.z, 4, 3, 3) + 0.6f * aside * aside);
 }
 
 static WorldSurface ChooseSurface(Stuff stuff, const Vector3 &normal)
@@ -85,7 +87,8 @@ static void AddRectangle(WorldMesh &mesh, const Volumes &volumes, const Piece &p
     const Vector3 middle = (corners[0] + corners[2]) / 2;
     const Volume *inner = FindVolume(volumes, middle - outwards * kJustBeside);
     const Volume *outer = FindVolume(volumes, middle + outwards * kJustBeside);
-    if (!inner || inner->mPiece != &piece || (outer && outer > inner) || inner->IsSolid() == (outer && outer->IsSolid()))
+    if (!inner || inner->mPiece != &piece || (outer && outer > inner) ||
+        inner->IsSolid() == (outer && outer->IsSolid()))
     {
         return;
     }
@@ -100,7 +103,10 @@ static void AddSide(WorldMesh &mesh, const Volumes &all, const Volume &volume, u
     min[axis] = max[axis] = isAtMax ? volume.mBox[axis].mMax : volume.mBox[axis].mMin;
     const Bounds side = GetSurroundings(min, max, 2 * kJustBeside);
     Volumes near;
-    std::copy_if(all.begin(), all.end(), std::back_inserter(near), [&](const Volume &other) { return other.mBox.Overlaps(side); });
+    std::copy_if(all.begin(),
+                 all.end(),
+                 std::back_inserter(near),
+                 [&](const Volume &other) { return other.mBox.Overlaps(side); });
 
     const u32 axis1 = (axis + 1) % 3;
     const u32 axis2 = (axis + 2) % 3;
@@ -119,7 +125,11 @@ static void AddSide(WorldMesh &mesh, const Volumes &all, const Volume &volume, u
     {
         for (size_t j = 1; j < cuts2.size(); ++j)
         {
-            AddRectangle(mesh, near, *volume.mPiece, {getPlace(i - 1, j - 1), getPlace(i, j - 1), getPlace(i, j), getPlace(i - 1, j)}, outwards);
+            AddRectangle(mesh,
+                         near,
+                         *volume.mPiece,
+                         {getPlace(i - 1, j - 1), getPlace(i, j - 1), getPlace(i, j), getPlace(i - 1, j)},
+                         outwards);
         }
     }
 }

@@ -245,8 +245,8 @@ static constexpr FortLamp kLamps[] = {
 };
 
 static constexpr FortTree kTrees[] = {
-    {-13, -43, 13}, {-19, -47, 16}, {-8, -52, 11}, {-26, -43, 10}, {19, -43, 12}, {24, -49, 15}, {14, -55, 13},
-    {-3, -62, 15},  {-27, -8, 12},  {-30, 3, 15},  {-26, 12, 9},   {27, -7, 13},  {30, 4, 10},   {26, 27, 14},
+    {-13, -43, 13}, {-19, -47, 16}, {-8, -52, 11}, {-26, -43, 10}, {19, -43, 12}, {24, -49, 15},  {14, -55, 13},
+    {-3, -62, 15},  {-27, -8, 12},  {-30, 3, 15},  {-26, 12, 9},   {27, -7, 13},  {30, 4, 10},    {26, 27, 14},
     {-6, 28, 12},   {4, 30, 15},    {-29, 27, 13}, {31, -17, 9},   {9, -66, 12},  {-16, -60, 14},
 };
 
@@ -265,14 +265,46 @@ static constexpr FortView kViews[] = {
     {"above", At(44, -52, 24), At(0, -4, 3)},
 };
 
-static constexpr Vector3 kToTheHall[] = {kFortStart, At(0, -43, 0), At(0, -9, 0), At(-1.5f, -4, 0), At(-1.5f, 3, 0), At(-5, 3, 0), At(-5, 8, 0)};
-static constexpr Vector3 kToTheGallery[] = {At(-5, 8, 0), At(0, 7.2f, 0), At(1.6f, 7.2f, 0), At(1.6f, 14.2f, 3.4f), At(-11.2f, 14.2f, 3.4f), At(-11.2f, 7.5f, 3.4f)};
-static constexpr Vector3 kToTheCellar[] = {At(-5, 8, 0), At(-11.55f, 7.5f, 0), At(-11.55f, 14.2f, -3.2f), At(-10, 14.2f, -3.2f), At(-9, 13.3f, -3.2f), At(-2.2f, 13.3f, -3.2f), At(-2.2f, 9.5f, -3.2f), At(-9, 9.5f, -3.2f)};
-static constexpr Vector3 kToTheBackDoor[] = {At(-5, 8, 0), At(-5, 14.2f, 0), At(-1.7f, 14.2f, 0), At(-1.7f, 16.8f, 0), At(4, 16.8f, 0), At(4, 3, 0)};
-static constexpr Vector3 kUpTheStoneStairs[] = {At(-5, 3, 0), At(-14.7f, 3, 0), At(-14.7f, -7.4f, 5), At(-16.4f, -7.4f, 5)};
-static constexpr Vector3 kUpTheTimberStairs[] = {At(0, -9, 0), At(14.85f, -8, 0), At(14.85f, 7.4f, 5), At(16.55f, 7.4f, 5)};
-static constexpr Vector3 kRoundTheWall[] = {At(16.55f, 7.4f, 5), At(16.4f, -14.5f, 5), At(-16.1f, -14.5f, 5), At(-16.1f, 18.55f, 5), At(12.8f, 18.55f, 5), At(12.8f, 16.5f, 5), At(16.55f, 14.8f, 5), At(16.55f, 7.4f, 5)};
-static constexpr Vector3 kUpTheTower[] = {At(12.8f, 18.55f, 5), At(12.8f, 19.3f, 5), At(17.3f, 19.3f, 7), At(17.3f, 14.7f, 9), At(12.7f, 14.7f, 11), At(12.7f, 19.3f, 13), At(17.3f, 19.3f, 15), At(17.3f, 14.7f, 17), At(15, 14.7f, 17), kFortTowerTop};
+static constexpr Vector3 kToTheHall[] = {
+    kFortStart, At(0, -43, 0), At(0, -9, 0), At(-1.5f, -4, 0), At(-1.5f, 3, 0), At(-5, 3, 0), At(-5, 8, 0)};
+static constexpr Vector3 kToTheGallery[] = {At(-5, 8, 0),
+                                            At(0, 7.2f, 0),
+                                            At(1.6f, 7.2f, 0),
+                                            At(1.6f, 14.2f, 3.4f),
+                                            At(-11.2f, 14.2f, 3.4f),
+                                            At(-11.2f, 7.5f, 3.4f)};
+static constexpr Vector3 kToTheCellar[] = {At(-5, 8, 0),
+                                           At(-11.55f, 7.5f, 0),
+                                           At(-11.55f, 14.2f, -3.2f),
+                                           At(-10, 14.2f, -3.2f),
+                                           At(-9, 13.3f, -3.2f),
+                                           At(-2.2f, 13.3f, -3.2f),
+                                           At(-2.2f, 9.5f, -3.2f),
+                                           At(-9, 9.5f, -3.2f)};
+static constexpr Vector3 kToTheBackDoor[] = {
+    At(-5, 8, 0), At(-5, 14.2f, 0), At(-1.7f, 14.2f, 0), At(-1.7f, 16.8f, 0), At(4, 16.8f, 0), At(4, 3, 0)};
+static constexpr Vector3 kUpTheStoneStairs[] = {
+    At(-5, 3, 0), At(-14.7f, 3, 0), At(-14.7f, -7.4f, 5), At(-16.4f, -7.4f, 5)};
+static constexpr Vector3 kUpTheTimberStairs[] = {
+    At(0, -9, 0), At(14.85f, -8, 0), At(14.85f, 7.4f, 5), At(16.55f, 7.4f, 5)};
+static constexpr Vector3 kRoundTheWall[] = {At(16.55f, 7.4f, 5),
+                                            At(16.4f, -14.5f, 5),
+                                            At(-16.1f, -14.5f, 5),
+                                            At(-16.1f, 18.55f, 5),
+                                            At(12.8f, 18.55f, 5),
+                                            At(12.8f, 16.5f, 5),
+                                            At(16.55f, 14.8f, 5),
+                                            At(16.55f, 7.4f, 5)};
+static constexpr Vector3 kUpTheTower[] = {At(12.8f, 18.55f, 5),
+                                          At(12.8f, 19.3f, 5),
+                                          At(17.3f, 19.3f, 7),
+                                          At(17.3f, 14.7f, 9),
+                                          At(12.7f, 14.7f, 11),
+                                          At(12.7f, 19.3f, 13),
+                                          At(17.3f, 19.3f, 15),
+                                          At(17.3f, 14.7f, 17),
+                                          At(15, 14.7f, 17),
+                                          kFortTowerTop};
 
 static constexpr FortWay kWays[] = {
     {"to the hall", kToTheHall},

@@ -19,10 +19,10 @@ constexpr Vector3 kCentre = At(0, 2, 0);
 constexpr f32 kInnerRadius = 17.5f; // metres
 constexpr f32 kNearRadius = 85;     // of the land that players see from close by
 constexpr f32 kOuterRadius = 1700;
-constexpr f32 kTurf = -0.05f;  // its height at the fort and at the start point
-constexpr f32 kValley = -46;   // the height of its floor
-constexpr f32 kMistTop = -19;  // of the mist in the valley
-constexpr f32 kFarCell = 400;  // metres that an instance covers there
+constexpr f32 kTurf = -0.05f; // its height at the fort and at the start point
+constexpr f32 kValley = -46;  // the height of its floor
+constexpr f32 kMistTop = -19; // of the mist in the valley
+constexpr f32 kFarCell = 400; // metres that an instance covers there
 
 class Land
 {
@@ -103,7 +103,8 @@ f32 Land::GetHeight(f32 x, f32 z) const
     height += SmoothStep(280, 1300, distance) * 290 * crests * crests * (1 - 0.85f * gap);
 
     const f32 bend = 7 * SmoothStep(8, 50, std::fabs(x)) * LandNoise(x, 0, 35, 1, 15);
-    const f32 aside = std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 5, 3, 16) * SmoothStep(2, 6, std::fabs(x));
+    const f32 aside =
+        std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 5, 3, 16) * SmoothStep(2, 6, std::fabs(x));
     const f32 ledges = 2.2f * LandNoise(x, z, 3.5f, 2, 17);
     const f32 cut = SmoothStep(9.6f + 0.06f * std::fabs(x), 1.5f, aside) * SmoothStep(150, 70, std::fabs(x));
     return BlendValue(height, std::min(height, -27.0f), cut) + ledges * 4 * cut * (1 - cut);
@@ -123,7 +124,10 @@ WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
     const Vector3 normal = GetNormal(place, 0.015f * distance);
     const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
     const f32 grass = SmoothStep(0.62f, 0.82f, -normal.y + 0.08f * patches);
-    return {place, normal, Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize), {},
+    return {place,
+            normal,
+            Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
+            {},
             Vector3{1 + 0.25f * patches, 1 + 0.2f * patches, 1 + 0.1f * patches},
             grass * (1 - GetPath(place.x, place.z))};
 }
@@ -143,7 +147,7 @@ void Land::AddGroundFace(WorldMesh::Face &face)
     }
     const bool isFar = GetDistance(corners[0].mPlace) > kNearRadius;
     const WorldSurface bare = GetSurface(isPath && normal.y < -0.8f ? Stuff::Earth : Stuff::Rock);
-    const Vector3 facing = normal.y < -0.8f                           ? kWorldUp
+    const Vector3 facing = normal.y < -0.8f                            ? kWorldUp
                            : std::fabs(normal.x) > std::fabs(normal.z) ? Vector3{1, 0, 0}
                                                                        : Vector3{0, 0, 1};
     for (WorldCorner &corner : corners)
@@ -160,7 +164,12 @@ void Land::AddGroundFace(WorldMesh::Face &face)
 
 void Land::AddGround()
 {
-    WeaveWeb(192, kInnerRadius, kOuterRadius, [&](const Vector3 &level) { return MakeGroundCorner(level); }, [&](WorldMesh::Face &face) { AddGroundFace(face); });
+    WeaveWeb(
+        192,
+        kInnerRadius,
+        kOuterRadius,
+        [&](const Vector3 &level) { return MakeGroundCorner(level); },
+        [&](WorldMesh::Face &face) { AddGroundFace(face); });
 }
 
 /// A level sheet that thins out towards the ground and towards its rim.
@@ -173,13 +182,18 @@ void Land::AddMist(f32 height, f32 opacity, f32 radius)
         const f32 distance = GetDistance(level);
         const f32 depth = height - GetHeight(level.x, level.z);
         const f32 size = surface.mTextureSize * std::sqrt(radius / 100);
-        return {level + kWorldUp * height, kWorldUp, Vector2{level.x + 9 * height, level.z} * (1 / size), {}, {1.25f, 1.15f, 1.05f},
+        return {level + kWorldUp * height,
+                kWorldUp,
+                Vector2{level.x + 9 * height, level.z} * (1 / size),
+                {},
+                {1.25f, 1.15f, 1.05f},
                 opacity * SmoothStep(0, 6 + 0.04f * distance, depth) * SmoothStep(radius, 0.5f * radius, distance)};
     };
     const auto addFace = [&](WorldMesh::Face &face)
     {
         face.mSurface = surface;
-        if (std::any_of(face.mCorners, face.mCorners + 4, [](const WorldCorner &corner) { return corner.mOpacity > 0; }))
+        if (std::any_of(
+                face.mCorners, face.mCorners + 4, [](const WorldCorner &corner) { return corner.mOpacity > 0; }))
         {
             mMesh.AddFace(face);
         }
@@ -198,7 +212,10 @@ void Land::AddClouds()
     {
         const f32 distance = GetDistance(level);
         const f32 glow = SmoothStep(-500, 700, Dot3(level, mSunset));
-        return {level + kWorldUp * kHeight, kWorldUp, Vector2{level.x, level.z} * (1 / surface.mTextureSize), {},
+        return {level + kWorldUp * kHeight,
+                kWorldUp,
+                Vector2{level.x, level.z} * (1 / surface.mTextureSize),
+                {},
                 LerpVector3({1.1f, 0.8f, 0.7f}, {4.2f, 1.6f, 0.7f}, glow * glow),
                 0.8f * SmoothStep(kRadius * 0.8f, kRadius * 0.4f, distance) * SmoothStep(30, 200, distance)};
     };
@@ -235,10 +252,16 @@ void Land::AddTree(const FortTree &tree)
         const f32 share = static_cast<f32>(bough) / kBoughs; // 0 at the top
         const f32 length = tree.mHeight * (0.05f + 0.24f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
         const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
-        const Vector3 way = Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
+        const Vector3 way =
+            Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
         const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
-        AddCard(mMesh, foot + kWorldUp * (tree.mHeight * (0.96f - 0.76f * share)), across * (0.42f * length), way * length,
-                Normalised(out + kWorldUp), GetFoliage(Stuff::Bough, 0), 1.1f - 0.4f * share);
+        AddCard(mMesh,
+                foot + kWorldUp * (tree.mHeight * (0.96f - 0.76f * share)),
+                across * (0.42f * length),
+                way * length,
+                Normalised(out + kWorldUp),
+                GetFoliage(Stuff::Bough, 0),
+                1.1f - 0.4f * share);
     }
 }
 
@@ -248,7 +271,8 @@ void Land::AddWoods()
     for (i32 tree = 0; tree < kTries; ++tree)
     {
         const f32 share = Scatter(tree, 0, 20);
-        const Vector3 level = kCentre + GetLevelDirection(2 * kPi * Scatter(tree, 1, 20)) * (48 + 520 * share * std::sqrt(share));
+        const Vector3 level =
+            kCentre + GetLevelDirection(2 * kPi * Scatter(tree, 1, 20)) * (48 + 520 * share * std::sqrt(share));
         const Vector3 foot = GetPlace(level.x, level.z);
         const bool isNearStart = Length3(level - kFortStart) < 34;
         if (isNearStart || -foot.y < kMistTop - 6 || GetPath(foot.x, foot.z) > 0 || GetNormal(foot, 1).y > -0.7f ||
@@ -260,8 +284,13 @@ void Land::AddWoods()
         const Vector3 towards = Normalised(kCentre - level);
         for (const Vector3 &across : {towards, Cross3(kWorldDown, towards)})
         {
-            AddCard(mMesh, foot + kWorldDown * 0.6f, across * (0.3f * height), kWorldUp * height, Normalised(kWorldUp + mSunset * 0.3f),
-                    GetFoliage(Stuff::Spruce, kFarCell / 2), 0.7f + 0.5f * Scatter(tree, 4, 20));
+            AddCard(mMesh,
+                    foot + kWorldDown * 0.6f,
+                    across * (0.3f * height),
+                    kWorldUp * height,
+                    Normalised(kWorldUp + mSunset * 0.3f),
+                    GetFoliage(Stuff::Spruce, kFarCell / 2),
+                    0.7f + 0.5f * Scatter(tree, 4, 20));
         }
     }
 }
@@ -274,14 +303,20 @@ void Land::AddTufts()
         const f32 spread = tuft % 2 ? 22 : 56;
         const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + 3, -16.5f - 36 * Scatter(tuft, 1, 30));
         const bool isPaved = std::fabs(foot.x) < 3.2f && foot.z > -41.7f;
-        if (isPaved || GetPath(foot.x, foot.z) > 0.4f || GetNormal(foot, 0.5f).y > -0.8f || LandNoise(foot.x, foot.z, 2.5f, 2, 31) < -0.15f)
+        if (isPaved || GetPath(foot.x, foot.z) > 0.4f || GetNormal(foot, 0.5f).y > -0.8f ||
+            LandNoise(foot.x, foot.z, 2.5f, 2, 31) < -0.15f)
         {
             continue;
         }
         const f32 size = 0.25f + 0.35f * Scatter(tuft, 2, 30);
         for (const f32 angle : {0.0f, kPi / 2})
         {
-            AddCard(mMesh, foot + kWorldDown * 0.05f, GetLevelDirection(angle + static_cast<f32>(tuft)) * (0.8f * size), kWorldUp * size, kWorldUp, GetFoliage(Stuff::Tuft, 0));
+            AddCard(mMesh,
+                    foot + kWorldDown * 0.05f,
+                    GetLevelDirection(angle + static_cast<f32>(tuft)) * (0.8f * size),
+                    kWorldUp * size,
+                    kWorldUp,
+                    GetFoliage(Stuff::Tuft, 0));
         }
     }
 }

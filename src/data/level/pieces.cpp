@@ -39,7 +39,11 @@ struct Site
 /// A length in equal parts of about a size.
 struct Parts
 {
-    Parts(f32 from, f32 to, f32 size) : mFrom(from), mCount(std::max(static_cast<i32>(std::lround((to - from) / size)), 1)), mSize((to - from) / static_cast<f32>(mCount)) {}
+    Parts(f32 from, f32 to, f32 size)
+        : mFrom(from), mCount(std::max(static_cast<i32>(std::lround((to - from) / size)), 1)),
+          mSize((to - from) / static_cast<f32>(mCount))
+    {
+    }
 
     /// Where a part begins.
     f32 operator[](i32 part) const { return mFrom + mSize * static_cast<f32>(part); }
@@ -65,7 +69,13 @@ Site::Site(WorldMesh &mesh, const Piece &piece)
 /// Each argument: from, to.
 void Site::AddBox(const Vector2 &right, const Vector2 &ahead, const Vector2 &up, const WorldSurface &surface) const
 {
-    AddPrism(mMesh, {At(right.x, ahead.x, up.x), At(right.y, ahead.x, up.x), At(right.y, ahead.y, up.x), At(right.x, ahead.y, up.x)}, kWorldUp * (up.y - up.x), surface);
+    AddPrism(mMesh,
+             {At(right.x, ahead.x, up.x),
+              At(right.y, ahead.x, up.x),
+              At(right.y, ahead.y, up.x),
+              At(right.x, ahead.y, up.x)},
+             kWorldUp * (up.y - up.x),
+             surface);
 }
 
 /// Too small to catch on, or to cast a shadow that vertices could show.
@@ -98,13 +108,22 @@ static void AddArch(const Site &site)
         { return site.At(distance * std::cos(stones[joint]), ahead, spring + distance * std::sin(stones[joint])); };
         const f32 inner = radius - kProud;
         const f32 outer = radius + kRing * (stone % 2 ? 0.75f : 1);
-        AddPrism(site.mMesh, {onArc(stone, inner, -depth), onArc(stone + 1, inner, -depth), onArc(stone + 1, outer, -depth), onArc(stone, outer, -depth)}, site.mAhead * (2 * depth), site.mSurface);
+        AddPrism(site.mMesh,
+                 {onArc(stone, inner, -depth),
+                  onArc(stone + 1, inner, -depth),
+                  onArc(stone + 1, outer, -depth),
+                  onArc(stone, outer, -depth)},
+                 site.mAhead * (2 * depth),
+                 site.mSurface);
         for (const f32 face : {-site.mHalfLength, site.mHalfLength}) // the hollow's corners are walled up again
         {
             const Vector3 first = onArc(stone, radius, face);
             const Vector3 second = onArc(stone + 1, radius, face);
             const f32 top = site.mFoot.y - site.mHeight;
-            AddFacing(site.mMesh, {first, second, {second.x, top, second.z}, {first.x, top, first.z}}, site.mAhead * face, GetSurface(Stuff::Masonry));
+            AddFacing(site.mMesh,
+                      {first, second, {second.x, top, second.z}, {first.x, top, first.z}},
+                      site.mAhead * face,
+                      GetSurface(Stuff::Masonry));
         }
     }
     const Parts courses(0, spring, 0.42f);
@@ -113,7 +132,10 @@ static void AddArch(const Site &site)
         for (const f32 side : {-1.0f, 1.0f})
         {
             const f32 outer = radius + kRing * (course % 2 ? 0.7f : 1.2f);
-            site.AddBox({side * (radius - kProud), side * outer}, {-depth, depth}, {courses[course], courses[course + 1]}, site.mSurface);
+            site.AddBox({side * (radius - kProud), side * outer},
+                        {-depth, depth},
+                        {courses[course], courses[course + 1]},
+                        site.mSurface);
         }
     }
 }
@@ -129,7 +151,10 @@ static void AddBattlements(const Site &site)
         const f32 to = merlons[i + 1] - kGap / 2;
         const f32 cap = site.mHeight - 0.13f;
         site.AddBox({from, to}, {-depth, depth}, {0, cap}, site.mSurface);
-        site.AddBox({from - 0.05f, to + 0.05f}, {-depth - 0.05f, depth + 0.05f}, {cap, site.mHeight}, GetSurface(Stuff::DressedStone));
+        site.AddBox({from - 0.05f, to + 0.05f},
+                    {-depth - 0.05f, depth + 0.05f},
+                    {cap, site.mHeight},
+                    GetSurface(Stuff::DressedStone));
     }
 }
 
@@ -141,7 +166,13 @@ static void AddCorbels(const Site &site)
     for (i32 i = 0; i <= corbels.mCount; ++i)
     {
         const f32 x = corbels[i];
-        AddPrism(site.mMesh, {site.At(x, -depth, 0), site.At(x, depth, 0.6f * site.mHeight), site.At(x, depth, site.mHeight), site.At(x, -depth, site.mHeight)}, site.mRight * kWidth, site.mSurface);
+        AddPrism(site.mMesh,
+                 {site.At(x, -depth, 0),
+                  site.At(x, depth, 0.6f * site.mHeight),
+                  site.At(x, depth, site.mHeight),
+                  site.At(x, -depth, site.mHeight)},
+                 site.mRight * kWidth,
+                 site.mSurface);
     }
 }
 
@@ -157,7 +188,8 @@ static void AddQuoins(const Site &site)
         const f32 width = course % 2 ? 0.62f : 0.34f;
         site.AddBox({right * (site.mHalfWidth - width), right * (site.mHalfWidth + kProud)},
                     {ahead * (site.mHalfLength - 0.96f + width), ahead * (site.mHalfLength + kProud)},
-                    {courses[course], courses[course + 1] - 0.015f}, site.mSurface);
+                    {courses[course], courses[course + 1] - 0.015f},
+                    site.mSurface);
     }
 }
 
@@ -175,10 +207,12 @@ static void AddTurret(const Site &site)
     const f32 top = site.mHeight;
     const f32 tip = top + 2.1f * r;
     const LatheRing shaft[] = {{r + 0.7f, 0}, {r, ground + 1.4f}, {r, top - 2.3f}};
-    const LatheRing collar[] = {{r, top - 2.3f}, {r + 0.32f, top - 1.95f}, {r + 0.32f, top - 1.75f}, {r + 0.25f, top - 1.72f}};
+    const LatheRing collar[] = {
+        {r, top - 2.3f}, {r + 0.32f, top - 1.95f}, {r + 0.32f, top - 1.75f}, {r + 0.25f, top - 1.72f}};
     const LatheRing head[] = {{r + 0.25f, top - 1.72f}, {r + 0.25f, top}};
     const LatheRing eaves[] = {{r + 0.25f, top}, {r + 0.8f, top - 0.2f}, {r + 0.8f, top - 0.1f}};
-    const LatheRing roof[] = {{r + 0.8f, top - 0.1f}, {0.85f * r, top + 0.45f * r}, {0.42f * r, top + 1.22f * r}, {0.05f, tip}};
+    const LatheRing roof[] = {
+        {r + 0.8f, top - 0.1f}, {0.85f * r, top + 0.45f * r}, {0.42f * r, top + 1.22f * r}, {0.05f, tip}};
     AddLathe(site.mMesh, site.mFoot, shaft, kSides, site.mSurface);
     AddLathe(site.mMesh, site.mFoot, collar, kSides, GetSurface(Stuff::DressedStone));
     AddLathe(site.mMesh, site.mFoot, head, kSides, site.mSurface);
@@ -191,7 +225,10 @@ static void AddTurret(const Site &site)
         const Vector3 sill = site.At(0, 0, top - 1.35f) + out * (r + 0.23f);
         const Vector3 half = Cross3(kWorldDown, out) * 0.11f;
         const Vector3 rise = kWorldUp * 0.8f;
-        AddFacing(site.mMesh, {sill - half, sill + half, sill + half + rise, sill - half + rise}, out, GetTrim(site.Scatter(slit) < 0.55f ? Stuff::LitWindow : Stuff::Iron));
+        AddFacing(site.mMesh,
+                  {sill - half, sill + half, sill + half + rise, sill - half + rise},
+                  out,
+                  GetTrim(site.Scatter(slit) < 0.55f ? Stuff::LitWindow : Stuff::Iron));
     }
 }
 
@@ -209,14 +246,18 @@ static void AddRuin(const Site &site)
             const f32 half = site.mHalfWidth - 0.05f * site.Scatter(stone, course + 10);
             if (course + 1 < courses.mCount || site.Scatter(stone, 20) < 0.7f)
             {
-                site.AddBox({-half, half}, {from, to - 0.02f}, {courses[course], courses[course + 1] - 0.012f}, site.mSurface);
+                site.AddBox(
+                    {-half, half}, {from, to - 0.02f}, {courses[course], courses[course + 1] - 0.012f}, site.mSurface);
             }
             from = to;
         }
         const f32 core = site.mHalfWidth - 0.07f; // closes the joints
         if (course + 1 < courses.mCount)
         {
-            site.AddBox({-core, core}, {0.05f - site.mHalfLength, from - 0.1f}, {courses[course] - 0.02f, courses[course + 1] - 0.02f}, GetSurface(Stuff::Earth));
+            site.AddBox({-core, core},
+                        {0.05f - site.mHalfLength, from - 0.1f},
+                        {courses[course] - 0.02f, courses[course + 1] - 0.02f},
+                        GetSurface(Stuff::Earth));
         }
         end = from - site.mHalfLength * (0.1f + 0.25f * site.Scatter(course, 30));
     }
@@ -253,28 +294,59 @@ static void AddStairs(const Site &site)
         const f32 under = rises[step + 1] - thickness;
         const f32 overhang = isOpen ? 0 : kNose;
         const Vector3 middle = site.At(0, (from - kNose + to) / 2, under + thickness / 2);
-        AddBeam(site.mMesh, middle - site.mRight * (half + overhang), middle + site.mRight * (half + overhang), treads.mSize + kNose, thickness, GetSurface(isOpen ? Stuff::Planks : Stuff::DressedStone));
+        AddBeam(site.mMesh,
+                middle - site.mRight * (half + overhang),
+                middle + site.mRight * (half + overhang),
+                treads.mSize + kNose,
+                thickness,
+                GetSurface(isOpen ? Stuff::Planks : Stuff::DressedStone));
         if (!isOpen)
         {
             const f32 below = std::max(under - rises.mSize, 0.0f);
-            AddFacing(site.mMesh, {site.At(-half, from, below), site.At(half, from, below), site.At(half, from, under), site.At(-half, from, under)}, -site.mAhead, site.mSurface);
+            AddFacing(site.mMesh,
+                      {site.At(-half, from, below),
+                       site.At(half, from, below),
+                       site.At(half, from, under),
+                       site.At(-half, from, under)},
+                      -site.mAhead,
+                      site.mSurface);
             for (const f32 side : {-half, half})
             {
-                AddFacing(site.mMesh, {site.At(side, from, 0), site.At(side, to, 0), site.At(side, to, under), site.At(side, from, under)}, site.mRight * side, site.mSurface);
+                AddFacing(site.mMesh,
+                          {site.At(side, from, 0),
+                           site.At(side, to, 0),
+                           site.At(side, to, under),
+                           site.At(side, from, under)},
+                          site.mRight * side,
+                          site.mSurface);
             }
         }
     }
     if (!isOpen)
     {
         const f32 top = site.mHeight - 0.09f;
-        AddFacing(site.mMesh, {site.At(-half, length, 0), site.At(half, length, 0), site.At(half, length, top), site.At(-half, length, top)}, site.mAhead, site.mSurface);
+        AddFacing(site.mMesh,
+                  {site.At(-half, length, 0),
+                   site.At(half, length, 0),
+                   site.At(half, length, top),
+                   site.At(-half, length, top)},
+                  site.mAhead,
+                  site.mSurface);
         return;
     }
     for (const f32 side : {0.06f - half, half - 0.06f})
     {
-        AddBeam(site.mMesh, site.At(side, -length, -0.05f), site.At(side, length, site.mHeight - 0.1f), 0.1f, 0.28f, site.mSurface);
+        AddBeam(site.mMesh,
+                site.At(side, -length, -0.05f),
+                site.At(side, length, site.mHeight - 0.1f),
+                0.1f,
+                0.28f,
+                site.mSurface);
     }
-    AddRailing(site.mMesh, site.At(0.04f - half, 0.1f - length, 0.1f), site.At(0.04f - half, length - 0.1f, site.mHeight), kRailHeight);
+    AddRailing(site.mMesh,
+               site.At(0.04f - half, 0.1f - length, 0.1f),
+               site.At(0.04f - half, length - 0.1f, site.mHeight),
+               kRailHeight);
 }
 
 static void AddWindow(const Site &site)
@@ -282,7 +354,10 @@ static void AddWindow(const Site &site)
     const f32 half = site.mHalfWidth;
     const f32 pane = site.mHalfLength - 0.14f;
     const f32 top = site.mHeight;
-    AddFacing(site.mMesh, {site.At(-half, pane, 0), site.At(half, pane, 0), site.At(half, pane, top), site.At(-half, pane, top)}, site.mAhead, GetSurface(Stuff::LitWindow));
+    AddFacing(site.mMesh,
+              {site.At(-half, pane, 0), site.At(half, pane, 0), site.At(half, pane, top), site.At(-half, pane, top)},
+              site.mAhead,
+              GetSurface(Stuff::LitWindow));
     for (const f32 right : {-half, 0.0f, half})
     {
         AddTimber(site.mMesh, site.At(right, pane, 0), site.At(right, pane, top), right == 0 ? 0.07f : 0.15f);
@@ -290,7 +365,12 @@ static void AddWindow(const Site &site)
     AddTimber(site.mMesh, site.At(-half, pane, 0.62f * top), site.At(half, pane, 0.62f * top), 0.06f);
     for (const f32 up : {-0.04f, top + 0.04f})
     {
-        AddBeam(site.mMesh, site.At(-half - 0.14f, pane + 0.06f, up), site.At(half + 0.14f, pane + 0.06f, up), 0.34f, 0.14f, site.mSurface);
+        AddBeam(site.mMesh,
+                site.At(-half - 0.14f, pane + 0.06f, up),
+                site.At(half + 0.14f, pane + 0.06f, up),
+                0.34f,
+                0.14f,
+                site.mSurface);
     }
 }
 
@@ -305,7 +385,12 @@ static void AddFraming(const Site &site)
         const Vector3 start = site.At(from.x, 0, from.y);
         const Vector3 end = site.At(to.x, 0, to.y);
         const bool isTurned = from.x == to.x && site.mRight.x != 0; // see AddBeam
-        AddBeam(site.mMesh, start, end, isTurned ? kWidth : depth - sunk, isTurned ? depth - sunk : kWidth - 2 * sunk, site.mSurface);
+        AddBeam(site.mMesh,
+                start,
+                end,
+                isTurned ? kWidth : depth - sunk,
+                isTurned ? depth - sunk : kWidth - 2 * sunk,
+                site.mSurface);
     };
     add({-half, kWidth / 2}, {half, kWidth / 2}, 0);
     add({-half, top}, {half, top}, 0);
@@ -350,13 +435,25 @@ static void AddBridge(const Site &site)
     const Parts planks(-length, length, 0.3f);
     for (i32 i = 0; i < planks.mCount; ++i)
     {
-        const Vector3 middle = site.At(0.12f * (site.Scatter(i) - 0.5f), planks[i] + planks.mSize / 2, deck - 0.035f - 0.012f * site.Scatter(i, 1));
-        AddBeam(site.mMesh, middle - site.mRight * (half + 0.1f), middle + site.mRight * (half + 0.1f), planks.mSize - 0.02f, 0.08f, plank);
+        const Vector3 middle = site.At(0.12f * (site.Scatter(i) - 0.5f),
+                                       planks[i] + planks.mSize / 2,
+                                       deck - 0.035f - 0.012f * site.Scatter(i, 1));
+        AddBeam(site.mMesh,
+                middle - site.mRight * (half + 0.1f),
+                middle + site.mRight * (half + 0.1f),
+                planks.mSize - 0.02f,
+                0.08f,
+                plank);
     }
     for (const f32 side : {0.08f - half, half - 0.08f})
     {
         AddRailing(site.mMesh, site.At(side, 0.1f - length, deck), site.At(side, length - 0.1f, deck), kRailHeight);
-        AddBeam(site.mMesh, site.At(side, -length, deck - 0.3f), site.At(side, length, deck - 0.3f), 0.28f, 0.42f, site.mSurface);
+        AddBeam(site.mMesh,
+                site.At(side, -length, deck - 0.3f),
+                site.At(side, length, deck - 0.3f),
+                0.28f,
+                0.42f,
+                site.mSurface);
         for (const f32 end : {-length, length})
         {
             AddTimber(site.mMesh, site.At(side, end, 0), site.At(side, 0.15f * end, deck - 0.4f), 0.26f);
@@ -383,7 +480,12 @@ static void AddSlope(WorldMesh &mesh, const Vector3 &eaves, const Vector3 &half,
     {
         const bool isVerge = i == 0 || i == rafters.mCount;
         const Vector3 foot = eaves + half * rafters[i] + kWorldUp * (isVerge ? 0.04f : -0.08f);
-        AddBeam(mesh, foot, foot + rise, 0.12f, isVerge ? 0.3f : 0.14f, isVerge ? GetSurface(Stuff::Timber) : GetTrim(Stuff::Timber));
+        AddBeam(mesh,
+                foot,
+                foot + rise,
+                0.12f,
+                isVerge ? 0.3f : 0.14f,
+                isVerge ? GetSurface(Stuff::Timber) : GetTrim(Stuff::Timber));
     }
 }
 
@@ -404,12 +506,21 @@ static void AddGable(const Site &site)
     const f32 half = site.mHalfWidth;
     const f32 depth = site.mHalfLength;
     const Vector3 tip = site.At(0, -depth, site.mHeight);
-    AddPrism(site.mMesh, {site.At(-half, -depth, 0), site.At(half, -depth, 0), tip, tip}, site.mAhead * (2 * depth), site.mSurface);
+    AddPrism(site.mMesh,
+             {site.At(-half, -depth, 0), site.At(half, -depth, 0), tip, tip},
+             site.mAhead * (2 * depth),
+             site.mSurface);
     for (const f32 share : {-0.6f, -0.2f, 0.2f, 0.6f})
     {
-        AddTimber(site.mMesh, site.At(share * half, depth - 0.05f, 0), site.At(share * half, depth - 0.05f, site.mHeight * (1 - std::fabs(share))), 0.2f);
+        AddTimber(site.mMesh,
+                  site.At(share * half, depth - 0.05f, 0),
+                  site.At(share * half, depth - 0.05f, site.mHeight * (1 - std::fabs(share))),
+                  0.2f);
     }
-    AddTimber(site.mMesh, site.At(-0.6f * half, depth - 0.04f, 0.38f * site.mHeight), site.At(0.6f * half, depth - 0.04f, 0.38f * site.mHeight), 0.2f);
+    AddTimber(site.mMesh,
+              site.At(-0.6f * half, depth - 0.04f, 0.38f * site.mHeight),
+              site.At(0.6f * half, depth - 0.04f, 0.38f * site.mHeight),
+              0.2f);
 }
 
 static void AddSpire(const Site &site)
@@ -421,11 +532,16 @@ static void AddSpire(const Site &site)
     {
         const Vector3 out = GetDirection(static_cast<Heading>(side));
         const auto getCorner = [&](u32 ring, f32 right)
-        { return site.At(0, 0, kRings[ring].y * site.mHeight) + (out + Cross3(kWorldDown, out) * right) * (kRings[ring].x * site.mHalfWidth); };
+        {
+            return site.At(0, 0, kRings[ring].y * site.mHeight) +
+                   (out + Cross3(kWorldDown, out) * right) * (kRings[ring].x * site.mHalfWidth);
+        };
         for (u32 ring = 0; ring < 2; ++ring)
         {
-            const Vector3 under[4] = {getCorner(ring, -1), getCorner(ring, 1), getCorner(ring + 1, 1), getCorner(ring + 1, -1)};
-            AddFacing(site.mMesh, {under[0] + lift, under[1] + lift, under[2] + lift, under[3] + lift}, out, site.mSurface);
+            const Vector3 under[4] = {
+                getCorner(ring, -1), getCorner(ring, 1), getCorner(ring + 1, 1), getCorner(ring + 1, -1)};
+            AddFacing(
+                site.mMesh, {under[0] + lift, under[1] + lift, under[2] + lift, under[3] + lift}, out, site.mSurface);
             AddFacing(site.mMesh, under, -out, GetSurface(Stuff::Planks));
             AddBeam(site.mMesh, under[0] + lift / 2, under[3] + lift / 2, 0.16f, 0.3f, GetSurface(Stuff::Timber));
         }
@@ -440,12 +556,19 @@ static void AddBarrel(WorldMesh &mesh, const Vector3 &foot, f32 radius, f32 heig
 {
     constexpr u32 kSides = 12;
     const f32 end = 0.82f * radius;
-    const LatheRing staves[] = {{end, 0}, {radius, 0.33f * height}, {radius, 0.67f * height}, {end, height}, {end - 0.04f, height}, {end - 0.04f, height - 0.05f}, {0, height - 0.05f}};
+    const LatheRing staves[] = {{end, 0},
+                                {radius, 0.33f * height},
+                                {radius, 0.67f * height},
+                                {end, height},
+                                {end - 0.04f, height},
+                                {end - 0.04f, height - 0.05f},
+                                {0, height - 0.05f}};
     AddLathe(mesh, foot, staves, kSides, GetSurface(Stuff::Planks));
     for (const f32 share : {0.1f, 0.34f, 0.66f, 0.9f})
     {
-        const auto getRing = [&](f32 at)
-        { return LatheRing{BlendValue(end, radius, 3 * std::min(at, 1 - at)) + 0.012f, at * height}; };
+        const auto getRing = [&](f32 at) {
+            return LatheRing{BlendValue(end, radius, 3 * std::min(at, 1 - at)) + 0.012f, at * height};
+        };
         const LatheRing hoop[] = {getRing(share - 0.03f), getRing(share + 0.03f)};
         AddLathe(mesh, foot, hoop, kSides, GetTrim(Stuff::Iron));
     }
@@ -499,7 +622,12 @@ static void AddCrate(const Site &site)
 static void AddTable(const Site &site)
 {
     const f32 top = site.mHeight - 0.035f;
-    AddBeam(site.mMesh, site.At(0, -site.mHalfLength, top), site.At(0, site.mHalfLength, top), 2 * site.mHalfWidth, 0.07f, site.mSurface);
+    AddBeam(site.mMesh,
+            site.At(0, -site.mHalfLength, top),
+            site.At(0, site.mHalfLength, top),
+            2 * site.mHalfWidth,
+            0.07f,
+            site.mSurface);
     for (u32 leg = 0; leg < 4; ++leg)
     {
         const f32 right = (leg & 1 ? 1 : -1) * (site.mHalfWidth - 0.08f);
@@ -513,11 +641,21 @@ static void AddPortcullis(const Site &site)
     const Parts bars(-site.mHalfWidth, site.mHalfWidth, 0.3f);
     for (i32 bar = 1; bar < bars.mCount; ++bar)
     {
-        AddBeam(site.mMesh, site.At(bars[bar], 0, 0), site.At(bars[bar], 0, site.mHeight), 0.06f, 0.06f, GetTrim(site.mStuff));
+        AddBeam(site.mMesh,
+                site.At(bars[bar], 0, 0),
+                site.At(bars[bar], 0, site.mHeight),
+                0.06f,
+                0.06f,
+                GetTrim(site.mStuff));
     }
     for (f32 up = 0.25f; up < site.mHeight; up += 0.35f)
     {
-        AddBeam(site.mMesh, site.At(-site.mHalfWidth, 0, up), site.At(site.mHalfWidth, 0, up), 0.08f, 0.06f, GetTrim(site.mStuff));
+        AddBeam(site.mMesh,
+                site.At(-site.mHalfWidth, 0, up),
+                site.At(site.mHalfWidth, 0, up),
+                0.08f,
+                0.06f,
+                GetTrim(site.mStuff));
     }
 }
 
@@ -527,10 +665,18 @@ static void AddHanging(const Site &site)
     const f32 top = site.mHeight;
     WorldSurface sheet = site.mSurface;
     sheet.mTileSize = 0.6f;
-    AddFacing(site.mMesh, {site.At(-half, 0, 0), site.At(half, 0, 0), site.At(half, 0, top), site.At(-half, 0, top)}, site.mAhead, sheet);
+    AddFacing(site.mMesh,
+              {site.At(-half, 0, 0), site.At(half, 0, 0), site.At(half, 0, top), site.At(-half, 0, top)},
+              site.mAhead,
+              sheet);
     if (site.mStuff == Stuff::Banner)
     {
-        AddBeam(site.mMesh, site.At(-half - 0.12f, 0, top), site.At(half + 0.12f, 0, top), 0.07f, 0.07f, GetTrim(Stuff::Iron));
+        AddBeam(site.mMesh,
+                site.At(-half - 0.12f, 0, top),
+                site.At(half + 0.12f, 0, top),
+                0.07f,
+                0.07f,
+                GetTrim(Stuff::Iron));
     }
 }
 
@@ -544,30 +690,56 @@ void AddPiece(WorldMesh &mesh, const Piece &piece)
     const f32 length = site.mHalfLength;
     switch (piece.mShape)
     {
-    case Shape::Arch: return AddArch(site);
-    case Shape::Window: return AddWindow(site);
-    case Shape::Stairs: return AddStairs(site);
-    case Shape::Battlements: return AddBattlements(site);
-    case Shape::Corbels: return AddCorbels(site);
-    case Shape::Quoins: return AddQuoins(site);
-    case Shape::Turret: return AddTurret(site);
-    case Shape::Roof: return AddRoof(site);
-    case Shape::Gable: return AddGable(site);
-    case Shape::LeanTo: return AddSlope(mesh, site.At(0, -length, 0), site.mRight * site.mHalfWidth, site.mAhead * (2 * length) + kWorldUp * site.mHeight);
-    case Shape::Spire: return AddSpire(site);
-    case Shape::Framing: return AddFraming(site);
-    case Shape::Railing: return AddRailing(mesh, site.At(0, 0.06f - length, 0), site.At(0, length - 0.06f, 0), site.mHeight);
-    case Shape::Beam: return AddBeamPiece(site);
-    case Shape::Portcullis: return AddPortcullis(site);
-    case Shape::Ruin: return AddRuin(site);
-    case Shape::Bridge: return AddBridge(site);
-    case Shape::Well: return AddWell(site);
-    case Shape::Table: return AddTable(site);
-    case Shape::Barrel: return AddBarrel(mesh, site.mFoot, site.mHalfWidth, site.mHeight);
-    case Shape::Crate: return AddCrate(site);
-    case Shape::Hanging: return AddHanging(site);
+    case Shape::Arch:
+        return AddArch(site);
+    case Shape::Window:
+        return AddWindow(site);
+    case Shape::Stairs:
+        return AddStairs(site);
+    case Shape::Battlements:
+        return AddBattlements(site);
+    case Shape::Corbels:
+        return AddCorbels(site);
+    case Shape::Quoins:
+        return AddQuoins(site);
+    case Shape::Turret:
+        return AddTurret(site);
+    case Shape::Roof:
+        return AddRoof(site);
+    case Shape::Gable:
+        return AddGable(site);
+    case Shape::LeanTo:
+        return AddSlope(mesh,
+                        site.At(0, -length, 0),
+                        site.mRight * site.mHalfWidth,
+                        site.mAhead * (2 * length) + kWorldUp * site.mHeight);
+    case Shape::Spire:
+        return AddSpire(site);
+    case Shape::Framing:
+        return AddFraming(site);
+    case Shape::Railing:
+        return AddRailing(mesh, site.At(0, 0.06f - length, 0), site.At(0, length - 0.06f, 0), site.mHeight);
+    case Shape::Beam:
+        return AddBeamPiece(site);
+    case Shape::Portcullis:
+        return AddPortcullis(site);
+    case Shape::Ruin:
+        return AddRuin(site);
+    case Shape::Bridge:
+        return AddBridge(site);
+    case Shape::Well:
+        return AddWell(site);
+    case Shape::Table:
+        return AddTable(site);
+    case Shape::Barrel:
+        return AddBarrel(mesh, site.mFoot, site.mHalfWidth, site.mHeight);
+    case Shape::Crate:
+        return AddCrate(site);
+    case Shape::Hanging:
+        return AddHanging(site);
     case Shape::Block:
-    case Shape::Hollow: return;
+    case Shape::Hollow:
+        return;
     }
 }
 
@@ -580,13 +752,19 @@ static void AddIronRod(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, 
 
 static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
 {
-    constexpr LatheRing kStand[] = {{0.3f, -1.25f}, {0.06f, -1.1f}, {0.05f, -0.55f}, {0.28f, -0.45f}, {0.38f, -0.25f}, {0.33f, -0.28f}};
+    constexpr LatheRing kStand[] = {
+        {0.3f, -1.25f}, {0.06f, -1.1f}, {0.05f, -0.55f}, {0.28f, -0.45f}, {0.38f, -0.25f}, {0, -0.35f}};
     constexpr LatheRing kEmbers[] = {{0.33f, -0.28f}, {0, -0.2f}};
     AddLathe(mesh, flame, kStand, 10, GetSurface(Stuff::Iron));
     AddLathe(mesh, flame, kEmbers, 10, GetSurface(Stuff::LitWindow));
     for (const f32 angle : {0.3f, 0.3f + kPi / 3, 0.3f + 2 * kPi / 3})
     {
-        AddCard(mesh, flame + kWorldDown * 0.33f, GetLevelDirection(angle) * 0.4f, kWorldUp * 1.0f, kWorldUp, GetSurface(Stuff::Flame));
+        AddCard(mesh,
+                flame + kWorldDown * 0.33f,
+                GetLevelDirection(angle) * 0.4f,
+                kWorldUp * 1.0f,
+                kWorldUp,
+                GetSurface(Stuff::Flame));
     }
 }
 

@@ -43,9 +43,10 @@ static void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3
         WorldMesh::Face face = MakeFace(places, (places[0] + places[2]) / 2 - centre, surface);
         for (WorldCorner &corner : face.mCorners)
         {
-            const Vector2 uv = isSide && grain != Vector3()
-                                   ? Vector2{Dot3(corner.mPlace, Cross3(grain, corner.mNormal)), Dot3(corner.mPlace, grain)}
-                                   : ProjectPicture(corner.mPlace, corner.mNormal);
+            const Vector2 uv =
+                isSide && grain != Vector3()
+                    ? Vector2{Dot3(corner.mPlace, Cross3(grain, corner.mNormal)), Dot3(corner.mPlace, grain)}
+                    : ProjectPicture(corner.mPlace, corner.mNormal);
             corner.mUv = uv * (1 / surface.mTextureSize) + Vector2{7 * kind, 13 * kind};
             corner.mTint = Vector3{1, 1, 1} * (0.78f + 0.36f * kind);
         }
@@ -69,7 +70,8 @@ void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth
     AddPrism(mesh, outline, depth, {}, surface);
 }
 
-void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height, const WorldSurface &surface)
+void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height,
+             const WorldSurface &surface)
 {
     constexpr f32 kTileSize = 1.3f; // little of the light's detail shows on something so narrow
     const Vector3 along = Normalised(to - from);
@@ -78,7 +80,11 @@ void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width,
     const Vector3 down = axes.mDown * (height / 2);
     WorldSurface coarse = surface;
     coarse.mTileSize = kTileSize;
-    AddPrism(mesh, {from - right - down, from + right - down, from + right + down, from - right + down}, to - from, along, coarse);
+    AddPrism(mesh,
+             {from - right - down, from + right - down, from + right + down, from - right + down},
+             to - from,
+             along,
+             coarse);
 }
 
 void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings, u32 sides, const WorldSurface &surface)
@@ -99,7 +105,11 @@ void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings,
         };
         for (u32 side = 0; side < sides; ++side)
         {
-            mesh.AddFace({{makeCorner(low, side, v), makeCorner(low, side + 1, v), makeCorner(high, side + 1, v - length), makeCorner(high, side, v - length)}, surface});
+            mesh.AddFace({{makeCorner(low, side, v),
+                           makeCorner(low, side + 1, v),
+                           makeCorner(high, side + 1, v - length),
+                           makeCorner(high, side, v - length)},
+                          surface});
         }
         v -= length;
     }

@@ -14,7 +14,8 @@ void AddFacing(WorldMesh &mesh, const Vector3 (&places)[4], const Vector3 &outwa
 void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth, const WorldSurface &surface);
 
 /// The grain runs along it. Its width is level; that of an upright one runs along x.
-void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height, const WorldSurface &surface);
+void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height,
+             const WorldSurface &surface);
 
 struct LatheRing
 {
@@ -23,7 +24,8 @@ struct LatheRing
 };
 
 /// Round about an upright axis. The rings run up its outside, and down its inside.
-void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings, u32 sides, const WorldSurface &surface);
+void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings, u32 sides,
+              const WorldSurface &surface);
 
 /// One picture, seen from both sides, and lit on both as if it had this normal.
 void AddCard(WorldMesh &mesh, const Vector3 &foot, const Vector3 &halfWidth, const Vector3 &rise, const Vector3 &normal,

@@ -4,6 +4,7 @@
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
 #include "render/materials/material_file.h"
+#include "render/materials/material_shaders.h"
 
 #include <string>
 
@@ -94,7 +95,10 @@ static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &mat
     const std::string colours = std::string("\\Fort\\") + row.mName + ".dds";
     const std::string normals = std::string("\\Fort\\") + row.mName + "_normals.dds";
     const auto use = [&](MaterialTexture slot, const std::string &name)
-    { material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str()); };
+    {
+        material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
+        material.mShaderKey |= GetMapBit(slot);
+    };
 
     WriteComputedTexture(file, row.mTexture, colours.c_str(), row.mKind == Kind::Built ? normals.c_str() : nullptr);
     use(MaterialTexture::Albedo, colours);

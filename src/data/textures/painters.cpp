@@ -49,7 +49,8 @@ static BondStone FindBondStone(const Vector2 &uv, i32 stones, i32 courses, f32 u
 {
     constexpr f32 kCornerRadius = 0.014f;
     const Stretch course = FindStretch(uv.y, courses, 0.7f * unevenness, seed);
-    const f32 shift = (0.5f * static_cast<f32>(course.mIndex) + unevenness * Scatter(course.mIndex, 1, seed)) / static_cast<f32>(stones);
+    const f32 shift = (0.5f * static_cast<f32>(course.mIndex) + unevenness * Scatter(course.mIndex, 1, seed)) /
+                      static_cast<f32>(stones);
     const Stretch stone = FindStretch(uv.x + shift, stones, unevenness, seed + 1 + static_cast<u32>(course.mIndex));
     const f32 across = std::min(stone.mWithin, 1 - stone.mWithin) * stone.mLength;
     const f32 down = std::min(course.mWithin, 1 - course.mWithin) * course.mLength;
@@ -90,7 +91,8 @@ Texel PaintDressedStone(const Vector2 &uv)
 {
     const f32 rough = TilingNoise(uv, 10, 10, 5, 10);
     const f32 pits = SmoothStep(0.5f, 0.8f, TilingNoise(uv, 48, 48, 2, 11));
-    const Vector3 colour = GetStoneColour(0.55f + 0.6f * TilingNoise(uv, 3, 3, 2, 12), 0.1f + 0.22f * rough - 0.25f * pits);
+    const Vector3 colour =
+        GetStoneColour(0.55f + 0.6f * TilingNoise(uv, 3, 3, 2, 12), 0.1f + 0.22f * rough - 0.25f * pits);
     const f32 lichen = SmoothStep(0.3f, 0.75f, TilingNoise(uv, 5, 5, 4, 13));
     return {LerpVector3(colour, kMoss, 0.45f * lichen), 0.008f * rough - 0.003f * pits};
 }
@@ -101,7 +103,8 @@ Texel PaintFlagstones(const Vector2 &uv)
     const f32 rough = TilingNoise(uv + Vector2{stone.mKind, stone.mLean}, 12, 12, 5, 23);
     const f32 face = SmoothStep(0.001f, 0.004f, stone.mRim + 0.0015f * rough);
     const Vector3 colour = GetStoneColour(0.8f * stone.mKind, -0.15f + 0.16f * stone.mLean + 0.2f * rough);
-    return {LerpVector3({0.075f, 0.072f, 0.05f}, colour, face), 0.01f * SmoothStep(0, 0.008f, stone.mRim) + 0.006f * rough};
+    return {LerpVector3({0.075f, 0.072f, 0.05f}, colour, face),
+            0.01f * SmoothStep(0, 0.008f, stone.mRim) + 0.006f * rough};
 }
 
 Texel PaintCobbles(const Vector2 &uv)
@@ -111,7 +114,8 @@ Texel PaintCobbles(const Vector2 &uv)
     const f32 round = cell.mFromCentre.x * cell.mFromCentre.x + cell.mFromCentre.y * cell.mFromCentre.y;
     const f32 rim = cell.mRim - 0.12f * round;
     const Vector3 colour = GetStoneColour(Fraction(7 * cell.mKind), -0.4f + 0.45f * cell.mKind + 0.14f * rough);
-    const Vector3 joint = LerpVector3({0.1f, 0.08f, 0.055f}, kMoss * 0.8f, SmoothStep(-0.1f, 0.4f, TilingNoise(uv, 4, 4, 2, 34)));
+    const Vector3 joint =
+        LerpVector3({0.1f, 0.08f, 0.055f}, kMoss * 0.8f, SmoothStep(-0.1f, 0.4f, TilingNoise(uv, 4, 4, 2, 34)));
     return {LerpVector3(joint * (1 + 0.4f * rough), colour, SmoothStep(0.005f, 0.06f, rim)),
             0.02f * SmoothStep(0, 0.22f, rim) + 0.002f * rough};
 }
@@ -119,7 +123,8 @@ Texel PaintCobbles(const Vector2 &uv)
 Texel PaintPlaster(const Vector2 &uv)
 {
     const f32 trowel = TilingNoise(uv, 10, 10, 5, 40);
-    const f32 stain = SmoothStep(-0.2f, 0.9f, 0.6f * TilingNoise(uv, 12, 2, 3, 41) + 0.7f * TilingNoise(uv, 3, 3, 4, 42));
+    const f32 stain =
+        SmoothStep(-0.2f, 0.9f, 0.6f * TilingNoise(uv, 12, 2, 3, 41) + 0.7f * TilingNoise(uv, 3, 3, 4, 42));
     const f32 crack = SmoothStep(0.012f, 0, FindNoiseCell(Warp(uv, 12, 0.02f, 43), 3, 3, 45).mRim) *
                       SmoothStep(0, 0.4f, TilingNoise(uv, 4, 4, 1, 46));
     const Vector3 colour = LerpVector3({0.62f, 0.56f, 0.45f}, {0.36f, 0.3f, 0.21f}, stain);
@@ -131,7 +136,8 @@ Texel PaintTimber(const Vector2 &uv)
     const Vector2 bent = {uv.x + 0.012f * TilingNoise(uv, 5, 3, 2, 50), uv.y};
     const f32 grain = TilingNoise(bent, 44, 2, 3, 51);
     const f32 split = SmoothStep(0.5f, 0.7f, TilingNoise(bent, 64, 3, 1, 52));
-    const Vector3 colour = LerpVector3({0.15f, 0.09f, 0.05f}, {0.16f, 0.125f, 0.09f}, 0.5f + 0.6f * TilingNoise(uv, 4, 2, 3, 53));
+    const Vector3 colour =
+        LerpVector3({0.15f, 0.09f, 0.05f}, {0.16f, 0.125f, 0.09f}, 0.5f + 0.6f * TilingNoise(uv, 4, 2, 3, 53));
     return {colour * (1 + 0.4f * grain - 0.4f * split), 0.002f * grain - 0.003f * split};
 }
 
@@ -140,7 +146,8 @@ Texel PaintPlanks(const Vector2 &uv)
     const Stretch board = FindStretch(uv.x, 9, 0.35f, 60);
     const f32 kind = Scatter(board.mIndex, 0, 61);
     const f32 along = Fraction(uv.y + 5 * kind);
-    const f32 rim = std::min(std::min(board.mWithin, 1 - board.mWithin) * board.mLength, 2 * std::min(along, 1 - along));
+    const f32 rim =
+        std::min(std::min(board.mWithin, 1 - board.mWithin) * board.mLength, 2 * std::min(along, 1 - along));
     const f32 face = SmoothStep(0.001f, 0.006f, rim);
     const Texel wood = PaintTimber({uv.x + kind, along});
     return {wood.mColour * ((1.15f + 0.6f * kind) * (0.25f + 0.75f * face)), wood.mHeight + 0.006f * face};
@@ -156,7 +163,8 @@ Texel PaintRoofTiles(const Vector2 &uv)
     Vector3 colour = LerpVector3({0.3f, 0.105f, 0.06f}, {0.2f, 0.115f, 0.085f}, tile.mKind);
     colour = LerpVector3(colour, kMoss, 0.6f * SmoothStep(0.15f, 0.8f, TilingNoise(uv, 4, 4, 4, 74)));
     const f32 shade = (0.5f + 0.5f * SmoothStep(0, 0.5f, tile.mWithin.y)) * (0.35f + 0.65f * face);
-    return {colour * (shade * (1.15f + 0.2f * tile.mLean + 0.2f * rough)), 0.014f * tile.mWithin.y * face + 0.002f * rough};
+    return {colour * (shade * (1.15f + 0.2f * tile.mLean + 0.2f * rough)),
+            0.014f * tile.mWithin.y * face + 0.002f * rough};
 }
 
 Texel PaintIron(const Vector2 &uv)
@@ -178,7 +186,8 @@ Texel PaintEarth(const Vector2 &uv)
     const f32 rough = TilingNoise(uv, 8, 8, 5, 90);
     const NoiseCell cell = FindNoiseCell(uv, 36, 36, 91);
     const f32 pebble = cell.mKind > 0.8f ? SmoothStep(0.12f, 0.26f, cell.mRim) : 0;
-    const Vector3 earth = Vector3{0.19f, 0.145f, 0.095f} * (1 + 0.35f * rough + 0.2f * TilingNoise(uv, 100, 100, 1, 92));
+    const Vector3 earth =
+        Vector3{0.19f, 0.145f, 0.095f} * (1 + 0.35f * rough + 0.2f * TilingNoise(uv, 100, 100, 1, 92));
     return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), pebble), 0.014f * (rough + pebble)};
 }
 
@@ -198,7 +207,8 @@ Texel PaintRock(const Vector2 &uv)
     const NoiseCell chip = FindNoiseCell(warped, 13, 22, 113);
     const f32 rough = TilingNoise(uv, 8, 20, 5, 114);
     const f32 cleft = SmoothStep(0.05f, 0, slab.mRim) * SmoothStep(-0.4f, 0.4f, TilingNoise(uv, 7, 7, 1, 116));
-    const Vector3 colour = GetStoneColour(0.6f * slab.mKind, -0.42f + 0.14f * slab.mKind + 0.1f * chip.mKind + 0.2f * rough);
+    const Vector3 colour =
+        GetStoneColour(0.6f * slab.mKind, -0.42f + 0.14f * slab.mKind + 0.1f * chip.mKind + 0.2f * rough);
     const f32 moss = SmoothStep(0.15f, 0.7f, TilingNoise(uv, 5, 7, 4, 115));
     return {LerpVector3(colour, kMoss, 0.7f * moss) * (1 - 0.5f * cleft),
             0.4f * std::min(slab.mRim, 0.3f) + 0.1f * chip.mRim + 0.05f * rough};
@@ -213,7 +223,8 @@ Texel PaintMist(const Vector2 &uv)
 Texel PaintClouds(const Vector2 &uv)
 {
     const f32 thickness = TilingNoise(Warp(uv, 6, 0.025f, 125), 6, 3, 6, 127);
-    return {Vector3{1, 1, 1} * (1 - 0.55f * SmoothStep(0.15f, 0.9f, thickness)), 0, SmoothStep(-0.05f, 0.7f, thickness)};
+    return {
+        Vector3{1, 1, 1} * (1 - 0.55f * SmoothStep(0.15f, 0.9f, thickness)), 0, SmoothStep(-0.05f, 0.7f, thickness)};
 }
 
 /// A golden tower on red, with a swallow's tail.
@@ -221,8 +232,10 @@ Texel PaintBanner(const Vector2 &uv)
 {
     const f32 aside = std::fabs(uv.x - 0.5f);
     const f32 hem = std::min(0.5f - aside, 2 * (0.84f + 0.3f * aside - uv.y));
-    const bool isCrown = aside < 0.22f && uv.y > 0.24f && uv.y < 0.34f && (uv.y > 0.28f || aside < 0.045f || aside > 0.13f);
-    const bool isShaft = aside < 0.16f && uv.y > 0.3f && uv.y < 0.6f && (aside > 0.055f || uv.y < 0.5f + 8 * aside * aside);
+    const bool isCrown =
+        aside < 0.22f && uv.y > 0.24f && uv.y < 0.34f && (uv.y > 0.28f || aside < 0.045f || aside > 0.13f);
+    const bool isShaft =
+        aside < 0.16f && uv.y > 0.3f && uv.y < 0.6f && (aside > 0.055f || uv.y < 0.5f + 8 * aside * aside);
     const bool isGolden = isCrown || isShaft || (hem > 0.05f && hem < 0.085f);
     const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : Vector3{0.3f, 0.03f, 0.025f};
     return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
@@ -232,8 +245,10 @@ Texel PaintFlame(const Vector2 &uv)
 {
     const f32 aside = std::fabs(uv.x - 0.5f + 0.16f * (1 - uv.y) * TilingNoise(uv, 3, 4, 2, 140));
     const f32 tongues = 0.35f * TilingNoise(uv, 9, 2, 2, 141);
-    const f32 heat = (uv.y - 0.2f + tongues - 5.5f * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0, 0.2f, uv.y);
-    return {LerpVector3({1, 0.16f, 0.02f}, {1, 0.55f, 0.14f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.5f, heat)};
+    const f32 heat =
+        (uv.y - 0.2f + tongues - 5.5f * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0, 0.2f, uv.y);
+    return {
+        LerpVector3({1, 0.16f, 0.02f}, {1, 0.55f, 0.14f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.5f, heat)};
 }
 
 static Vector3 GetNeedleColour(f32 lightness)

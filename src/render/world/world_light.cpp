@@ -19,8 +19,8 @@ namespace
 constexpr u32 kNoTile = ~0u;
 constexpr u32 kPointsInBatch = 256;
 constexpr u32 kLampRays = 3;
-constexpr f32 kLampRadius = 0.2f;     // metres
-constexpr f32 kLampCore = 1.5f;       // metres at which a lamp's light has fallen to a half
+constexpr f32 kLampRadius = 0.2f;      // metres
+constexpr f32 kLampCore = 1.5f;        // metres at which a lamp's light has fallen to a half
 constexpr f32 kBrightestBounce = 0.6f; // few rays find a small bright spot, which would come out as speckles
 
 using Lights = std::vector<Vector3>; // for each point
@@ -153,7 +153,8 @@ f32 LightBaker::LookAround(u32 index, const Vector3 &start)
     for (const Vector3 &ray : mRays)
     {
         bool isBack = false;
-        const u32 tile = FindTile(start, axes.mRight * ray.x + axes.mDown * ray.y + normal * ray.z, mLight.mReach, isBack);
+        const u32 tile =
+            FindTile(start, axes.mRight * ray.x + axes.mDown * ray.y + normal * ray.z, mLight.mReach, isBack);
         open += tile == kNoTile;
         backs += isBack && !mTiles[tile].mIsThin;
         *seen++ = isBack ? kNoTile : tile;

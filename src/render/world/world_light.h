@@ -13,7 +13,7 @@ namespace Kovra
 struct BakedSun
 {
     Vector3 mColour;
-    Vector3 mDirection; // the way its light travels
+    Vector3 mDirection;  // the way its light travels
     f32 mRadius = 0.05f; // radians: the larger, the softer its shadows
     u32 mRays = 4;
 };

@@ -54,7 +54,10 @@ private:
     using Bytes = std::array<char, sizeof(Thing)>;
     struct Hash
     {
-        size_t operator()(const Bytes &bytes) const { return std::hash<std::string_view>()({bytes.data(), bytes.size()}); }
+        size_t operator()(const Bytes &bytes) const
+        {
+            return std::hash<std::string_view>()({bytes.data(), bytes.size()});
+        }
     };
     std::unordered_map<Bytes, u32, Hash> mNumbers;
 };
@@ -70,7 +73,7 @@ struct Geometry
 /// Neighbours must have the same corners to the last bit, or there are cracks between them.
 static f32 Snap(f32 value)
 {
-    constexpr f32 kSteps = 4096; // to a metre
+    constexpr f32 kSteps = 4096;                       // to a metre
     return std::round(value * kSteps) / kSteps + 0.0f; // never minus zero
 }
 
@@ -144,156 +147,6 @@ void WorldMesh::AddBox(const Vector3 &min, const Vector3 &max, const WorldSurfac
     AddQuad(min, y, x, surface);
     AddQuad(min, z, y, surface);
     AddQuad(min + x, y, z, surface);
-}
-
-// Tiles with the same one are one instance. Instances follow each other in its order.
-    auto GetInstance() const
-    {
-        const WorldSurface &surface = mQuad->mSurface;
-        return std::tie(mGroup, surface.mMaterial, surface.mSecondMaterial, mCell[2], mCell[0], mCell[1]);
-    }
-};
-
-/// The axes of a quad's pictures, which stand upright on walls.
-struct PictureAxes
-{
-    explicit PictureAxes(const Vector3 &normal) : mNormal(normal), mRight{1, 0, 0}
-    {
-        if (std::fabs(normal.y) < 0.99f)
-        {
-            mRight = Normalised(Cross3(kWorldDown, -normal));
-        }
-        mDown = Cross3(-normal, mRight);
-    }
-
-    Vector3 mNormal;
-    Vector3 mRight;
-    Vector3 mDown;
-};
-
-/// What takes light away, and the rays that find it.
-struct LightBaker
-{
-    LightBaker(const WorldMesh &mesh, const WorldMeshLight &light);
-    Vector3 GetLight(const Vector3 &place, const PictureAxes &axes) const;
-    f32 GetOpenness(const Vector3 &place, const PictureAxes &axes) const;
-
-    const WorldMeshLight &mLight;
-    std::vector<const WorldMesh::Quad *> mQuads;
-    WorldTree mTree;
-    std::vector<Vector3> mRays; // over a surface whose normal is z
-};
-
-struct Geometry
-{
-    std::vector<WorldVertex> mVertices;
-    std::vector<u16> mIndices;
-    std::vector<WorldInstance> mInstances;
-};
-}
-
-/// Neighbours must have the same corners to the last bit, or there are cracks between them.
-static Vector3 Snap(const Vector3 &place)
-{
-    constexpr f32 kSteps = 4096; // to a metre
-    return {std::round(place.x * kSteps) / kSteps,
-            std::round(place.y * kSteps) / kSteps,
-            std::round(place.z * kSteps) / kSteps};
-}
-
-void WorldMesh::AddQuad(const Vector3 &corner, const Vector3 &side1, const Vector3 &side2, const WorldSurface &surface)
-{
-    const Vector3 first = Snap(corner);
-    mQuads.GrowAndAppend({first, Snap(corner + side1) - first, Snap(corner + side2) - first, surface});
-}
-
-void WorldMesh::AddBox(const Vector3 &min, const Vector3 &max, const WorldSurface &surface)
-{
-    const Vector3 x = {max.x - min.x, 0, 0};
-    const Vector3 y = {0, max.y - min.y, 0};
-    const Vector3 z = {0, 0, max.z - min.z};
-    AddQuad(min, x, z, surface); // its upper side
-    AddQuad(min + y, z, x, surface);
-    AddQuad(min + z, x, y, surface);
-    AddQuad(min, y, x, surface);
-    AddQuad(min, z, y, surface);
-    AddQuad(min + x, y, z, surface);
-}
-
-static Vector3 GetPlace(const WorldMesh::Quad &quad, f32 along1, f32 along2)
-{
-    return quad.mCorner + quad.mSide1 * along1 + quad.mSide2 * along2;
-}
-
-static Vector3 GetNormal(const WorldMesh::Quad &quad)
-{
-    return Normalised(Cross3(quad.mSide1, quad.mSide2));
-}
-
-// Light
-
-LightBaker::LightBaker(const WorldMesh &mesh, const WorldMeshLight &light) : mLight(light)
-{
-    std::vector<Bounds> boxes;
-    for (const WorldMesh::Quad &quad : mesh.GetQuads())
-    {
-        if (quad.mSurface.mIsSeen && quad.mSurface.mIsTouched)
-        {
-            Bounds box;
-            for (const Vector3 &corner :
-                 {quad.mCorner, GetPlace(quad, 1, 0), GetPlace(quad, 0, 1), GetPlace(quad, 1, 1)})
-            {
-                box.IncludePoint(corner);
-            }
-            mQuads.push_back(&quad);
-            boxes.push_back(box);
-        }
-    }
-    if (!BuildWorldTree(mTree, {boxes.data(), static_cast<u32>(boxes.size())}))
-    {
-        return; // nothing takes light away
-    }
-    constexpr f32 kGoldenAngle = 2.3999632f;
-    for (u32 ray = 0; ray < light.mRays; ++ray)
-    {
-        // Evenly over a disc, then up to the sphere: more of them where they count more.
-        const f32 share = (static_cast<f32>(ray) + 0.5f) / static_cast<f32>(light.mRays);
-        const f32 radius = std::sqrt(share);
-        const f32 angle = static_cast<f32>(ray) * kGoldenAngle;
-        mRays.push_back({radius * std::cos(angle), radius * std::sin(angle), std::sqrt(1 - share)});
-    }
-}
-
-static bool MeetsQuad(const WorldMesh::Quad &quad, const Vector3 &start, const Vector3 &ray, f32 reach)
-{
-    const Vector3 normal = Cross3(quad.mSide1, quad.mSide2);
-    const f32 distance = Dot3(quad.mCorner - start, normal) / Dot3(ray, normal);
-    const Vector3 place = start + ray * distance - quad.mCorner;
-    const f32 square = Dot3(normal, normal);
-    const f32 along1 = Dot3(Cross3(place, quad.mSide2), normal) / square;
-    const f32 along2 = Dot3(Cross3(quad.mSide1, place), normal) / square;
-    return distance >= 0 && distance <= reach && along1 >= 0 && along1 <= 1 && along2 >= 0 && along2 <= 1;
-}
-
-f32 LightBaker::GetOpenness(const Vector3 &place, const PictureAxes &axes) const
-{
-    u32 open = 0;
-    for (const Vector3 &ray : mRays)
-    {
-        const Vector3 way = axes.mRight * ray.x + axes.mDown * ray.y + axes.mNormal * ray.z;
-        f32 limit = mLight.mReach;
-        const auto test = [&](u32 quad)
-        { limit = limit >= 0 && MeetsQuad(*mQuads[quad], place, way, limit) ? -1 : limit; };
-        RayWalkWorldTree(mTree, RaySetup4(place, way), limit, test);
-        open += limit >= 0 ? 1 : 0;
-    }
-    return mRays.empty() ? 1 : static_cast<f32>(open) / static_cast<f32>(mRays.size());
-}
-
-Vector3 LightBaker::GetLight(const Vector3 &place, const PictureAxes &axes) const
-{
-    const f32 sky = 0.5f - 0.5f * axes.mNormal.y;
-    return (mLight.mSky * sky + mLight.mGround * (1 - sky)) * GetOpenness(place, axes);
 }
 
 // Tiles
@@ -402,7 +255,8 @@ static void AddTiles(std::vector<Tile> &tiles, const WorldMesh::Face &face, Inst
     {
         if ((i + 1) % row != 0)
         {
-            Tile tile = {{corners[i], corners[i + row], corners[i + row + 1], corners[i + 1]}, {}, &face.mSurface, group};
+            Tile tile = {
+                {corners[i], corners[i + row], corners[i + row + 1], corners[i + 1]}, {}, &face.mSurface, group};
             for (u32 axis = 0; axis < 3; ++axis)
             {
                 tile.mCell[axis] = static_cast<i32>(std::floor(GetMiddle(tile)[axis] / cellSize));
@@ -445,10 +299,12 @@ static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const W
         if (surface.mIsTouched || surface.mCastsShadow)
         {
             const u32(&corners)[4] = tile.mPoints;
-            shading.push_back({{corners[0], corners[1], corners[2], corners[3]}, surface.mBounce, surface.mIsDoubleSided});
+            shading.push_back(
+                {{corners[0], corners[1], corners[2], corners[3]}, surface.mBounce, surface.mIsDoubleSided});
         }
     }
-    BakeWorldLight({points.data(), static_cast<u32>(points.size())}, {shading.data(), static_cast<u32>(shading.size())}, light);
+    BakeWorldLight(
+        {points.data(), static_cast<u32>(points.size())}, {shading.data(), static_cast<u32>(shading.size())}, light);
     return points;
 }
 
@@ -510,7 +366,8 @@ static void AddTiles(Geometry &geometry, Span<const Tile> tiles, const std::vect
         {
             const WorldCorner &corner = tile.mCorners[i];
             const Vector3 picture = Snap({corner.mUv.x, corner.mUv.y, corner.mOpacity});
-            const Vector3 rest = {Snap(corner.mSecondUv.x), Snap(corner.mSecondUv.y), static_cast<f32>(tile.mPoints[i])};
+            const Vector3 rest = {
+                Snap(corner.mSecondUv.x), Snap(corner.mSecondUv.y), static_cast<f32>(tile.mPoints[i])};
             vertices[i] = first + numbering.GetNumber({picture, rest, Snap(corner.mTint / 16)});
             if (vertices[i] == geometry.mVertices.size())
             {
@@ -564,7 +421,8 @@ static bool WriteCollision(Stream &file, const WorldMesh &mesh)
         const u16 flags = surface.mIsDoubleSided ? SurfaceDoubleSided : 0;
         for (u32 i = 1; i < 3 && surface.mIsTouched; ++i)
         {
-            triangles.push_back({{{corners[0].mPlace, corners[i].mPlace, corners[i + 1].mPlace}}, surface.mMaterial, flags});
+            triangles.push_back(
+                {{{corners[0].mPlace, corners[i].mPlace, corners[i + 1].mPlace}}, surface.mMaterial, flags});
         }
     }
     StaticWorld world;
