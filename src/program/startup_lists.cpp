@@ -16,6 +16,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/frontend.h"
 #include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
@@ -45,6 +46,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -121,7 +123,10 @@ void StartSkyAndFog()
     StartFog();
 }
 
-void StartLoader() { InitAsyncLoader(false); }
+void StartLoader()
+{
+    InitAsyncLoader(false);
+}
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
@@ -139,7 +144,7 @@ constexpr Step kCoreSteps[] = {
     {"render constant buffers", nullptr},
     {"materials", InitMaterials},
     {"visibility", InitVisibility},
-    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
@@ -200,12 +205,11 @@ constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
-    {"front-end menus", nullptr},
+    {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
-    {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"GUI", StopGUI},
@@ -215,6 +219,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"dynamic lights, after their owners", ResetLights},
     {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
@@ -283,10 +288,22 @@ void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
 }
 }
 
-void RunCoreInitialisers() { RunSteps(kCoreSteps); }
-void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
-void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
-void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+void RunCoreInitialisers()
+{
+    RunSteps(kCoreSteps);
+}
+void RunLoaderInitialisers()
+{
+    RunSteps(kLoaderSteps);
+}
+void RunSubsystemInitialisers()
+{
+    RunSteps(kSubsystemSteps);
+}
+void ShutdownSubsystems()
+{
+    RunSteps(kShutdownSteps);
+}
 
 void RequestQuit()
 {
