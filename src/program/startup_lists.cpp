@@ -19,6 +19,7 @@
 #include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
+#include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
@@ -121,7 +122,10 @@ void StartSkyAndFog()
     StartFog();
 }
 
-void StartLoader() { InitAsyncLoader(false); }
+void StartLoader()
+{
+    InitAsyncLoader(false);
+}
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
@@ -187,6 +191,7 @@ constexpr Step kSubsystemSteps[] = {
     {"pointer cursor", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
+    {"chat display and kill feed", InitChatDisplay},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
@@ -283,10 +288,22 @@ void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
 }
 }
 
-void RunCoreInitialisers() { RunSteps(kCoreSteps); }
-void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
-void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
-void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+void RunCoreInitialisers()
+{
+    RunSteps(kCoreSteps);
+}
+void RunLoaderInitialisers()
+{
+    RunSteps(kLoaderSteps);
+}
+void RunSubsystemInitialisers()
+{
+    RunSteps(kSubsystemSteps);
+}
+void ShutdownSubsystems()
+{
+    RunSteps(kShutdownSteps);
+}
 
 void RequestQuit()
 {
