@@ -16,7 +16,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
-#include "physics/collision/static_world.h"
+#include "physics/physics.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -121,7 +121,10 @@ void StartSkyAndFog()
     StartFog();
 }
 
-void StartLoader() { InitAsyncLoader(false); }
+void StartLoader()
+{
+    InitAsyncLoader(false);
+}
 
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
@@ -181,7 +184,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", StartStaticWorld},
+    {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -251,7 +254,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", FreeStaticCollisionQuads},
+    {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},
@@ -283,10 +286,22 @@ void ListUnbuilt(const char16_t *title, const Step (&steps)[N])
 }
 }
 
-void RunCoreInitialisers() { RunSteps(kCoreSteps); }
-void RunLoaderInitialisers() { RunSteps(kLoaderSteps); }
-void RunSubsystemInitialisers() { RunSteps(kSubsystemSteps); }
-void ShutdownSubsystems() { RunSteps(kShutdownSteps); }
+void RunCoreInitialisers()
+{
+    RunSteps(kCoreSteps);
+}
+void RunLoaderInitialisers()
+{
+    RunSteps(kLoaderSteps);
+}
+void RunSubsystemInitialisers()
+{
+    RunSteps(kSubsystemSteps);
+}
+void ShutdownSubsystems()
+{
+    RunSteps(kShutdownSteps);
+}
 
 void RequestQuit()
 {

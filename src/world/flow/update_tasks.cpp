@@ -7,6 +7,7 @@
 #include "entity/core/entity_lists.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/world_culling.h"
@@ -74,7 +75,7 @@ static constexpr UpdateTask kTasks[] = {
     {"typed nodes, vision cones", nullptr},
     {"physics world", nullptr},
     {"AI: UpdateAiSystem", nullptr},
-    {"physics steps: PhysicsFrameTask", nullptr},
+    {"physics steps", PhysicsFrameTask},
     {"screen fade, effects, surroundings", RunWorkerTask},
     {"particle effects of the level", nullptr, Where::Level},
     {"appearance of characters", nullptr},
