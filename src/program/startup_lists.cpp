@@ -1,5 +1,6 @@
 #include "program/startup_lists.h"
 
+#include "audio/audio.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
@@ -17,6 +18,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/physics.h"
+#include "frontend/frontend.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -45,6 +47,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -142,7 +145,7 @@ constexpr Step kCoreSteps[] = {
     {"render constant buffers", nullptr},
     {"materials", InitMaterials},
     {"visibility", InitVisibility},
-    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
@@ -171,7 +174,7 @@ constexpr Step kSubsystemSteps[] = {
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
     {"behaviour trees", nullptr},
-    {"audio", nullptr},
+    {"audio", InitAudio},
     {"navigation", nullptr},
     {"AI", nullptr},
     {"particle effects and decals", nullptr},
@@ -203,12 +206,11 @@ constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
-    {"front-end menus", nullptr},
+    {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
-    {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"GUI", StopGUI},
@@ -218,6 +220,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"dynamic lights, after their owners", ResetLights},
     {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
@@ -233,7 +236,7 @@ constexpr Step kShutdownSteps[] = {
     {"engine entity classes", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and screen passes", nullptr},
-    {"audio", nullptr},
+    {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},

@@ -15,6 +15,7 @@
 #include "core/console/lines.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
+#include "frontend/frontend.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
@@ -122,11 +123,10 @@ public:
 
     bool IsRunning() const { return mIsRunning; }
 
+    /// The title the first time, later the main menu.
     [[nodiscard]] bool ReachFrontEnd()
     {
-        const bool isThere =
-            WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd && IsLoaderIdle(); }, 0.2f);
-        return isThere && Frame();
+        return WaitUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; }, 0.2f);
     }
 
     /// The level is played, and has faded in.
