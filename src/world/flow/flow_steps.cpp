@@ -341,8 +341,6 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},
-    {"dynamic lights", nullptr},
-    {"physics world", nullptr},
     {"dynamic lights", ResetLights},
     {"world geometry", nullptr},
     {"HUD", nullptr},
