@@ -17,8 +17,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "physics/physics.h"
 #include "frontend/frontend.h"
-#include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -47,6 +47,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -144,7 +145,7 @@ constexpr Step kCoreSteps[] = {
     {"render constant buffers", nullptr},
     {"materials", InitMaterials},
     {"visibility", InitVisibility},
-    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
@@ -186,7 +187,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", StartStaticWorld},
+    {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -210,7 +211,6 @@ constexpr Step kShutdownSteps[] = {
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
-    {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"GUI", StopGUI},
@@ -220,6 +220,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"dynamic lights, after their owners", ResetLights},
     {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
@@ -256,7 +257,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", FreeStaticCollisionQuads},
+    {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},
