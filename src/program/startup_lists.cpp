@@ -1,5 +1,6 @@
 #include "program/startup_lists.h"
 
+#include "audio/audio.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
@@ -16,7 +17,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
-#include "physics/collision/static_world.h"
+#include "physics/physics.h"
+#include "frontend/frontend.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/chat_display.h"
@@ -46,6 +48,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -143,7 +146,7 @@ constexpr Step kCoreSteps[] = {
     {"render constant buffers", nullptr},
     {"materials", InitMaterials},
     {"visibility", InitVisibility},
-    {"deferred lighting: depth copy, variables, light jobs", nullptr},
+    {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
     {"content store commands", nullptr},
@@ -172,7 +175,7 @@ constexpr Step kSubsystemSteps[] = {
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
     {"behaviour trees", nullptr},
-    {"audio", nullptr},
+    {"audio", InitAudio},
     {"navigation", nullptr},
     {"AI", nullptr},
     {"particle effects and decals", nullptr},
@@ -185,7 +188,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", StartStaticWorld},
+    {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -205,12 +208,11 @@ constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
-    {"front-end menus", nullptr},
+    {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
-    {"dynamic lights", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"GUI", StopGUI},
@@ -220,6 +222,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"dynamic lights, after their owners", ResetLights},
     {"entity class tables", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", nullptr},
@@ -235,7 +238,7 @@ constexpr Step kShutdownSteps[] = {
     {"engine entity classes", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and screen passes", nullptr},
-    {"audio", nullptr},
+    {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},
@@ -256,7 +259,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", FreeStaticCollisionQuads},
+    {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},

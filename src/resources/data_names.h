@@ -34,8 +34,8 @@ inline constexpr char kPausePage[] = "Pause";
 
 // Textures
 
-inline constexpr char kPointerTexture[] = "\\mouse_pointers\\arrow";
-inline constexpr char kConsoleTexture[] = "\\console\\consbk";
+inline constexpr char kPointerTexture[] = "\\mouse_pointers\\arrow.dds";
+inline constexpr char kConsoleTexture[] = "\\console\\consbk.dds";
 
 // Categories of texts, and the keys of those texts that code asks for
 

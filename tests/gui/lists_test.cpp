@@ -331,6 +331,46 @@ TEST_F(GUILists, SelectedEntryTakesItsOwnTemplateAndGrows)
     EXPECT_NEAR(getTop(2), 120, 0.01f);
 }
 
+TEST_F(GUILists, ButtonInAnEntryTakesItsOwnClicks)
+{
+    Button &button = Add<Button>(Get<ListBox>("Players").GetTemplate(0), "Kick", {{280, 0}, {320, 36}});
+    button.mButtonFlags = 0;
+    BindAccept(button.mInputBindings, "Sample.PickButton", "9");
+    OpenAt("Players");
+    Click(740, 330);
+    EXPECT_EQ(gSample.mPlayer, 1);
+    Click(600, 370);
+    EXPECT_EQ(gSample.mPicked, "b9 e2 ");
+}
+
+TEST_F(GUILists, RecordsAreMendedOrRefused)
+{
+    const auto readAgain = [](const GUIObject &object, GUIType type)
+    {
+        MemoryStream written;
+        WriteStreamU32(written, FindObjectType(type)->mNewestVersion);
+        WriteStreamU32(written, static_cast<u32>(type));
+        object.Write(written);
+        MemoryStream stream(written.GetData());
+        return std::unique_ptr<GUIObject>(ReadChildRecord(stream, GetPage()));
+    };
+    ListBox &list = Get<ListBox>("Players");
+    EXPECT_EQ(AsListBox(readAgain(list, GUIType::CarouselListBox).get())->mListFlags,
+              list.mListFlags | ListBox::Carousel);
+    list.mEntryCapacity = ~0u;
+    EXPECT_FALSE(readAgain(list, GUIType::ListBox));
+
+    Grid &grid = Get<Grid>("Grid");
+    grid.mColumns = 0;
+    EXPECT_EQ(static_cast<Grid &>(*readAgain(grid, GUIType::Grid)).mColumns, 1u);
+    grid.mColumns = grid.mRows = 1000;
+    EXPECT_FALSE(readAgain(grid, GUIType::Grid));
+
+    ListView &view = Get<ListView>("View");
+    view.mLayout.mType = static_cast<ListViewLayout::Type>(4);
+    EXPECT_FALSE(readAgain(view, GUIType::ListView));
+}
+
 TEST_F(GUILists, CarouselGoesRoundTheShortWay)
 {
     ListBox &list = Get<ListBox>("Carousel");

@@ -15,6 +15,7 @@
 #include "core/console/lines.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
+#include "frontend/frontend.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
@@ -51,7 +52,8 @@ public:
     /// Starts the program. It stands before its first frame.
     explicit GameDriver(const GameOptions &options = {})
     {
-        setenv("LP_NUM_THREADS", "2", 0); // of the software driver
+        setenv("LP_NUM_THREADS", "2", 0);      // of the software driver
+        setenv("SDL_AUDIODRIVER", "dummy", 0); // nobody wants to hear a test
         SimulateWindow(true);
         ValidateRenderer(options.mValidate);
         SetUserFolder(UserFolder::Data, mUserFolder.GetPath().c_str());
@@ -122,11 +124,10 @@ public:
 
     bool IsRunning() const { return mIsRunning; }
 
+    /// The title the first time, later the main menu.
     [[nodiscard]] bool ReachFrontEnd()
     {
-        const bool isThere =
-            WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd && IsLoaderIdle(); }, 0.2f);
-        return isThere && Frame();
+        return WaitUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; }, 0.2f);
     }
 
     /// The level is played, and has faded in.

@@ -19,7 +19,7 @@ namespace Kovra
 {
 class Stream;
 struct ChunkHeader;
-struct CompressorSettings;
+struct CompressorParameters;
 
 /// Always at the bottom of the stack; never pushed or popped.
 inline constexpr NameHash kDefaultMixerState = HashName("default");
@@ -64,9 +64,9 @@ bool ApplyMixerState(NameHash state, f32 fadeSeconds);
 bool TopMixerStateUsesDucking();
 
 // The settings of the compressor that ducks all other sound under the key bus. They cross-fade in game time.
-void SetCompressorSettings(const CompressorSettings &settings, f32 seconds);
+void SetCompressorSettings(const CompressorParameters &settings, f32 seconds);
 /// As they are heard now, without a key buffer. Neutral before the mixer has started.
-void GetCompressorSettings(CompressorSettings &outSettings);
+void GetCompressorSettings(CompressorParameters &outSettings);
 /// Once a frame, before the engine's update.
 void AdvanceCompressorFade(f32 gameSeconds);
 

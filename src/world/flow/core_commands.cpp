@@ -1,12 +1,15 @@
 #include "world/flow/core_commands.h"
 
+#include "audio/space/occlusion.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "frontend/frontend.h"
+#include "frontend/screens/confirm_box.h"
 #include "platform/graphics/graphics.h"
+#include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/checkpoint.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_commands.h"
@@ -15,19 +18,6 @@
 
 namespace Kovra
 {
-/// Without menus nobody can answer: then it is a yes.
-static void AskPlayer(FlowQuestion question, void (*confirm)())
-{
-    if (gFlowHooks.mAskPlayer)
-    {
-        gFlowHooks.mAskPlayer(question, confirm);
-    }
-    else
-    {
-        confirm();
-    }
-}
-
 static bool StartGame(const char *level, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -59,7 +49,7 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::LeaveGame, ReturnToFrontEnd);
+        ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
     }
     return true;
 }
@@ -77,7 +67,7 @@ static bool AskToRestart(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::Restart, [] { Restart(false); });
+        ShowConfirmBox(Names::kRestartQuestion, [] { Restart(false); });
     }
     return true;
 }
@@ -86,7 +76,7 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::QuitProgram, [] { RequestApplicationState(ApplicationState::Quit); });
+        ShowConfirmBox(Names::kQuitQuestion, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;
 }
@@ -121,11 +111,11 @@ static constexpr FlowStep kSteps[] = {
     {"pickups: BuildPickupTable", nullptr},
     {"camera shakes: who is a player", nullptr},
     {"weapons: tuning by material", nullptr},
-    {"audio: speed of parameters", nullptr},
+    {"audio: what walls keep back", StartGameOcclusion},
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
-    {"menus, their pages and commands", nullptr},
+    {"menus, their pages and commands", StartFrontEnd},
     {"map rotation, statistics, multiplayer machines", nullptr},
     {"pointer of the menus", nullptr},
     {"achievements", nullptr},

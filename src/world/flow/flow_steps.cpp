@@ -1,5 +1,6 @@
 #include "world/flow/flow_steps.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
@@ -9,8 +10,13 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "frontend/frontend.h"
+#include "frontend/screens/pause_menu.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
+#include "physics/physics.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/materials/material_remaps.h"
@@ -29,7 +35,6 @@
 #include "world/flow/async_loader.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/deferred_spawns.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
@@ -41,6 +46,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -118,7 +124,8 @@ static void ApplyEntityStates()
 
 static void CloseAllPages()
 {
-    CallHook(gFlowHooks.mCloseAllPages, false);
+    CloseAllMessageBoxes();
+    CloseAllMenuPages();
 }
 
 /// Black, with the menus that are still closing.
@@ -188,9 +195,9 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
 
     {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
     {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
-    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", EnterFrontEnd}},
     {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
-    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", LeaveFrontEnd}},
     {ApplicationState::FrontEnd, Moment::Leave, {"world", LeaveFrontEndWorld}},
 };
 
@@ -233,7 +240,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement: LoadLocomotionTuning", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
-    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"drawing of players, HUD and markers: render passes", nullptr}},
@@ -276,7 +283,7 @@ static constexpr FlowStep kPlaySteps[] = {
     {"surroundings that change with time", nullptr},
     {"benchmark: RecordBenchmarkFrame", nullptr},
     {"checkpoints: requests, whether there is one", UpdateCheckpoints},
-    {"pause page", nullptr},
+    {"network game: pause page", nullptr},
     {"result page", nullptr},
     {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
@@ -311,16 +318,15 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
-    {"GUI pages of the level", nullptr},
-    {"audio: UnloadLevelAudio", nullptr},
+    {"audio", UnloadLevelAudio},
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"HUD", nullptr},
-    {"physics world", nullptr},
+    {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
-    {"dynamic lights", nullptr},
+    {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},
     {"network records", nullptr},
     {"extra content", UnloadExtraContent},
@@ -334,8 +340,8 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"numbers of entities", ResetEntityNumbers},
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},
-    {"physics world", nullptr},
-    {"dynamic lights", nullptr},
+    {"physics grids", ResetGrids},
+    {"dynamic lights", ResetLights},
     {"world geometry", nullptr},
     {"HUD", nullptr},
 };
@@ -354,7 +360,9 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"campaign: pending save", nullptr},
     {"network game: session of the level", nullptr},
     {"draw lists", nullptr},
-    {"HUD, in-game menus, subtitles", nullptr},
+    {"questions to the player", CloseAllMessageBoxes},
+    {"pause", ResetPauseForLevel},
+    {"HUD, subtitles", nullptr},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},

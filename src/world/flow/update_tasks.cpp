@@ -1,20 +1,25 @@
 #include "world/flow/update_tasks.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
+#include "gui/gui.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
+#include "render/lights/light_tree.h"
+#include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
 {
@@ -35,11 +40,6 @@ struct UpdateTask
 };
 
 bool sIsInLevel;
-}
-
-static void UpdateGUIPages()
-{
-    CallHook(gFlowHooks.mUpdateGUI);
 }
 
 static constexpr FlowStep kWorkerSteps[] = {
@@ -74,7 +74,7 @@ static constexpr UpdateTask kTasks[] = {
     {"typed nodes, vision cones", nullptr},
     {"physics world", nullptr},
     {"AI: UpdateAiSystem", nullptr},
-    {"physics steps: PhysicsFrameTask", nullptr},
+    {"physics steps", PhysicsFrameTask},
     {"screen fade, effects, surroundings", RunWorkerTask},
     {"particle effects of the level", nullptr, Where::Level},
     {"appearance of characters", nullptr},
@@ -82,18 +82,19 @@ static constexpr UpdateTask kTasks[] = {
     {"players, after all others", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"camera of the menus goes on", nullptr, Where::FrontEnd},
-    {"GUI", UpdateGUIPages},
+    {"GUI", UpdateGUI},
     {"pointer", UpdatePointerIdle},
     {"network: states of entities", NetworkSendStep},
     {"console", ConsoleInputStep},
     {"camera shakes: commands", nullptr},
     {"camera shakes", nullptr},
     {"decal jobs", nullptr},
-    {"lights", nullptr},
+    {"lights that move", RefreshMovingLights},
     {"particle effects: ProcessEffectQueues", nullptr},
-    {"light tree: UpdateLightTree", nullptr},
+    {"light tree", UpdateLightTree},
+    {"shadows of the sun: UpdateShadowCascades", nullptr},
     {"object bounds tree", nullptr},
-    {"audio: UpdateAudio", nullptr},
+    {"audio", UpdateAllAudio},
     {"end of the frame's jobs", nullptr},
     {"world geometry: KickWorldInstanceCulling", KickWorldInstanceCulling},
     {"instanced meshes: KickInstanceCulling", nullptr},
@@ -103,7 +104,8 @@ static constexpr UpdateTask kTasks[] = {
     {"materials: UpdateMaterialFlags", UpdateMaterialFlags},
     {"profile and saves", nullptr, Where::Level},
     {"multiplayer match", nullptr, Where::Level},
-    {"pause", nullptr, Where::Level},
+    {"pause", UpdatePause, Where::Level},
+    {"sounds of the world rest while IsGamePaused", nullptr, Where::Level},
     {"HUD", nullptr, Where::Level},
 };
 

@@ -1,0 +1,49 @@
+#pragma once
+
+// Samples, events, aliases and the default limit in files. An event finds only children that were read before it, so
+// the order is: waves, samples, inner events, outer events. The first definition of a name stays, and the chunk of a
+// later one is refused.
+//
+//     WriteWaveResource(file, "door.wav", format, samples, false);
+//     WriteSoundSampleChunk(file, "door1", {.mWave = HashName("door.wav")});
+//     const SoundChild children[] = {{HashName("door1")}};
+//     WriteSoundEventChunk(file, {.mName = "Door", .mCategory = "Effects", .mChildren = children});
+//
+// The readers run on any thread.
+
+#include "audio/sounds/sound_events.h"
+
+namespace Kovra
+{
+struct ChunkHeader;
+
+struct SoundChild
+{
+    NameHash mName = 0;
+    bool mIsEvent = false; // else a sample
+};
+
+struct SoundEventData
+{
+    const char *mName = "";
+    const char *mCategory = "master"; // which is none
+    Span<const SoundChild> mChildren;
+    SoundEventSettings mSettings;
+    const FadeCurve *mDistanceTable = nullptr;
+};
+
+/// Enters the four readers.
+void RegisterSoundReaders();
+
+bool ReadSoundSampleChunk(const ChunkHeader &header, Stream &stream);
+void WriteSoundSampleChunk(Stream &stream, const char *name, const SoundSampleSettings &sample);
+
+bool ReadSoundEventChunk(const ChunkHeader &header, Stream &stream);
+void WriteSoundEventChunk(Stream &stream, const SoundEventData &event);
+
+bool ReadSoundEventAliasChunk(const ChunkHeader &header, Stream &stream);
+void WriteSoundEventAliasChunk(Stream &stream, const char *alias, NameHash target);
+
+bool ReadDefaultSoundLimitChunk(const ChunkHeader &header, Stream &stream);
+void WriteDefaultSoundLimitChunk(Stream &stream, u32 limit);
+}
