@@ -51,6 +51,9 @@ bool PushMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 /// False when it isn't on the stack, and for a timed state before its time.
 bool PopMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 
+/// Whether it leaves the stack by itself.
+bool IsMixerStateTimed(NameHash state);
+
 bool IsMixerStateActive(NameHash state);
 /// Pushes or pops as needed: may be called in every frame.
 void SetMixerStateActive(bool active, NameHash state);
