@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <deque>
 #include <memory>
@@ -93,7 +94,7 @@ bool DataSet::Save(const char *folder)
     }
     if (!categories.empty())
     {
-        WriteBlueprintsChunk(File("Misc\\Common.asr"), {categories.data(), static_cast<u32>(categories.size())});
+        WriteBlueprintsChunk(File(Names::kCommonFile), {categories.data(), static_cast<u32>(categories.size())});
     }
     for (Contents::StoredFile &file : mContents->mFiles)
     {

@@ -54,9 +54,9 @@ static bool SetWorkingFolder()
     return SetCurrentFolder(folder);
 }
 
-static bool InitialisePlatform()
+static bool InitialisePlatform(const char *dataFolder)
 {
-    if (!SetWorkingFolder())
+    if (dataFolder ? !SetCurrentFolder(dataFolder) : !SetWorkingFolder())
     {
         return false;
     }
@@ -70,9 +70,9 @@ static bool InitialisePlatform()
     return true;
 }
 
-bool StartApplication(const char *commandLine)
+bool StartApplication(const char *commandLine, const char *dataFolder)
 {
-    if (!SplitCommandLine(commandLine, ReportCommandLineError) || !InitialisePlatform())
+    if (!SplitCommandLine(commandLine, ReportCommandLineError) || !InitialisePlatform(dataFolder))
     {
         FreeCommandLine();
         return false;

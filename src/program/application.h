@@ -13,8 +13,8 @@ namespace Kovra
 i32 RunApplication(i32 argumentCount, char **arguments);
 
 /// Everything before the first frame. `commandLine` is one text: options, grouped by double quotes. False: the program
-/// can't run, and nothing has to be shut down.
-bool StartApplication(const char *commandLine);
+/// can't run, and nothing has to be shut down. `dataFolder`: for a caller that isn't installed beside the data.
+bool StartApplication(const char *commandLine, const char *dataFolder = nullptr);
 
 /// Window messages, then one frame. False: the program has ended.
 bool StepApplication();

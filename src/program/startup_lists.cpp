@@ -16,6 +16,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/frontend.h"
 #include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
@@ -200,7 +201,7 @@ constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
     {"texture streaming thread", StopTextureStreamingThread},
-    {"front-end menus", nullptr},
+    {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
     {"pointer cursors", nullptr},

@@ -35,14 +35,9 @@ inline Picture ReadPicture(Texture *texture)
     return picture;
 }
 
-/// Writes a PNG file into the folder that PICTURES names, to be looked at. Without it: nothing.
-inline void ShowPicture(const Picture &picture, const char *name)
+/// As a PNG file. The folder must be there.
+inline void WritePicture(const Picture &picture, const char *folder, const char *name)
 {
-    const char *folder = std::getenv("PICTURES");
-    if (!folder)
-    {
-        return;
-    }
     std::vector<u8> file = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
     const auto number = [](std::vector<u8> &out, u32 value)
     {
@@ -105,6 +100,15 @@ inline void ShowPicture(const Picture &picture, const char *name)
     {
         std::fwrite(file.data(), 1, file.size(), output);
         std::fclose(output);
+    }
+}
+
+/// Writes it into the folder that PICTURES names, to be looked at. Without it: nothing.
+inline void ShowPicture(const Picture &picture, const char *name)
+{
+    if (const char *folder = std::getenv("PICTURES"))
+    {
+        WritePicture(picture, folder, name);
     }
 }
 }

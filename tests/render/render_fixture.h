@@ -25,6 +25,16 @@ extern "C" __attribute__((weak)) const char *__tsan_default_suppressions()
 
 namespace Kovra
 {
+/// What the player sees.
+inline Picture CaptureScreen()
+{
+    const RenderLockScope lock;
+    const TextureDesc &desc = SwapChain::GetBackBuffer()->GetDesc();
+    Picture picture = {desc.mWidth, desc.mHeight, std::vector<u8>(desc.mWidth * desc.mHeight * 4)};
+    EXPECT_TRUE(SwapChain::Capture(picture.mBytes.data(), static_cast<u32>(picture.mBytes.size())));
+    return picture;
+}
+
 /// The whole renderer without a window, with a small picture. Whatever the validation layer says, or is left at the
 /// end, fails the test.
 class RenderTest : public testing::Test
@@ -63,14 +73,6 @@ protected:
         EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
     }
 
-    /// What the player sees.
-    static Picture Capture()
-    {
-        const RenderLockScope lock;
-        const TextureDesc &desc = SwapChain::GetBackBuffer()->GetDesc();
-        Picture picture = {desc.mWidth, desc.mHeight, std::vector<u8>(desc.mWidth * desc.mHeight * 4)};
-        EXPECT_TRUE(SwapChain::Capture(picture.mBytes.data(), static_cast<u32>(picture.mBytes.size())));
-        return picture;
-    }
+    static Picture Capture() { return CaptureScreen(); }
 };
 }

@@ -10,6 +10,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/frontend.h"
 #include "platform/files/files.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
@@ -97,6 +98,7 @@ protected:
     void Stop()
     {
         ShutdownGameFlow();
+        ShutdownFrontEnd();
         EXPECT_EQ(GetEntityCount(), 0u);
         EXPECT_EQ(GetClientObjectCount(), 0u);
         EXPECT_EQ(GetMessagesInUse(), 0u);

@@ -202,45 +202,12 @@ TEST_F(FlowTest, EndsALevelByItsRules)
     Stop();
 }
 
-TEST_F(FlowTest, KeepsEachStartUpScreenForSixSeconds)
+TEST_F(FlowTest, KeepsStartUpScreensWithoutPagesAsLong)
 {
-    static u32 sPage;
-    static u32 sFramesUntilClosed;
-    static u32 sPagesClosed;
-    sPage = sFramesUntilClosed = sPagesClosed = 0;
-    ASSERT_TRUE(WriteWholeFile("GUIMenu/Legal.gui", "Kovra   \0\0\0\0", 12));
-    gFlowHooks.mOpenPage = [](u32 page, bool, bool)
-    {
-        sPage = page;
-        return true;
-    };
-    gFlowHooks.mClosePage = [](u32 page, bool atOnce)
-    {
-        if (!atOnce && page == sPage)
-        {
-            sFramesUntilClosed = 30;
-        }
-        return true;
-    };
-    gFlowHooks.mIsPageClosing = [](u32)
-    {
-        sPagesClosed += sFramesUntilClosed == 1;
-        return sFramesUntilClosed != 0 && --sFramesUntilClosed != 0;
-    };
     Start(false);
     const u64 start = ReadPerformanceCounter();
-    for (const char *page : {"LogoPage", "LegalPage"})
-    {
-        const NameHash name = HashName(page);
-        ASSERT_TRUE(RunUntil([&] { return sPage == name; })) << page;
-        const u64 opened = ReadPerformanceCounter();
-        const u32 closed = sPagesClosed;
-        ASSERT_TRUE(RunUntil([&] { return sPagesClosed != closed; })) << page;
-        const f64 seconds = static_cast<f64>(ReadPerformanceCounter() - opened) / kTicksPerSecond;
-        EXPECT_NEAR(seconds, 6.5, 0.2) << page << " with half a second to close";
-    }
     ASSERT_TRUE(ReachFrontEnd());
-    EXPECT_LT(ReadPerformanceCounter() - start, 14 * kTicksPerSecond);
+    EXPECT_NEAR(static_cast<f64>(ReadPerformanceCounter() - start) / kTicksPerSecond, 12.3, 0.3);
     Stop();
 }
 }

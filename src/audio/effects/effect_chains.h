@@ -33,8 +33,8 @@ const EffectChain *FindEffectChain(NameHash name);
 /// For SetAudioEffects. Null for a type that doesn't exist.
 [[nodiscard]] MixerEffect *CreateAudioEffect(EffectType type);
 
-/// Gives a source or bus new effects, one for each block. The name 0 takes its effects away, an unknown name changes
-/// nothing.
+/// Gives a source or bus new effects, one for each block. The name 0 takes its effects away. An unknown name changes
+/// nothing, nor does a chain of more than kMostAudioEffects.
 void ApplyEffectChain(NameHash name, AudioVoice *voice);
 
 void WriteEffectChainChunk(ChunkFileWriter &file, Span<const EffectChain> chains);

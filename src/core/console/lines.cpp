@@ -17,6 +17,7 @@ static constexpr u32 kLinesInView = 14;
 static constexpr u32 kLinesPerScroll = 10;
 
 static Flag sStandardOutput;
+static void (*sListener)(const char16_t *text) = nullptr;
 static ConsoleLineMeasure sMeasure = nullptr; // main thread
 
 static ReentrantLock sLock; // guards all below
@@ -28,6 +29,11 @@ static u32 sScroll = 0; // lines between the oldest and the first in view
 void SetConsoleStandardOutput(bool on)
 {
     sStandardOutput.Set(on);
+}
+
+void SetConsoleListener(void (*listener)(const char16_t *text))
+{
+    sListener = listener;
 }
 
 void SetConsoleLineMeasure(ConsoleLineMeasure measure)
@@ -98,6 +104,10 @@ bool StoreConsoleLine(const char16_t *text)
     if (sStandardOutput.IsSet())
     {
         WriteToStandardOutput(text);
+    }
+    if (sListener)
+    {
+        sListener(text);
     }
     do
     {

@@ -12,6 +12,7 @@ namespace Kovra
 struct ConsolePanel
 {
     static constexpr i32 kNoTexture = -1;
+    static constexpr i32 kOwnTexture = -2; // the one that data has for it, if any
     static constexpr i32 kDefaultFont = -1;
 
     f32 mHeight = 0; // in pixels from the top of the screen; 0: draw nothing
@@ -22,7 +23,7 @@ struct ConsolePanel
     f32 mTextBorder = 3.25f; // left and right, in widths of a blank
     f32 mFontScale = 0.75f;
     i32 mFont = kDefaultFont; // also for a number that no font has
-    i32 mBackgroundTexture = kNoTexture;
+    i32 mBackgroundTexture = kOwnTexture;
     u32 mBackgroundColour = 0xc0202020; // ARGB
 };
 

@@ -1,15 +1,14 @@
 // "Fonts\buttons.asr": the signs of buttons that stand in texts, and the arrow of the pointer.
 
 #include "data/data_set.h"
+#include "data/fonts/painting.h"
 #include "data/fonts/typeface.h"
 #include "gui/draw2d/button_signs.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "resources/textures/dds.h"
-#include "resources/textures/texture_files.h"
+#include "resources/data_names.h"
 #include "resources/textures/tiles.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -36,32 +35,6 @@ struct Picture
 {
     const char *mTile;
     Layer mLayers[4];
-};
-
-/// Colour times coverage, and coverage.
-struct Texel
-{
-    f32 mRed = 0;
-    f32 mGreen = 0;
-    f32 mBlue = 0;
-    f32 mAlpha = 0;
-};
-
-class Painting
-{
-public:
-    Painting(u32 width, u32 height) : mWidth(width), mHeight(height), mTexels(width * height) {}
-
-    void Paint(const Layer &layer, const std::vector<Letter> &typeface, u32 left, u32 top, u32 size);
-
-    /// All sizes down to 1, as textures have them.
-    std::vector<u8> MakeMips(u32 &outCount) const;
-
-    u32 mWidth;
-    u32 mHeight;
-
-private:
-    std::vector<Texel> mTexels;
 };
 }
 
@@ -139,7 +112,8 @@ static constexpr Layer kArrow[] = {
     {kLight, "F152 790 152 320 288 446 394 196 444 218 338 470 494 470"},
 };
 
-void Painting::Paint(const Layer &layer, const std::vector<Letter> &typeface, u32 left, u32 top, u32 size)
+static void PaintLayer(Painting &painting, const Layer &layer, const std::vector<Letter> &typeface, u32 left, u32 top,
+                       u32 size)
 {
     const Pen pen = {86, 86, 0};
     PenDrawing drawing;
@@ -158,73 +132,7 @@ void Painting::Paint(const Layer &layer, const std::vector<Letter> &typeface, u3
             drawing, find(*c).mDrawing, layer.mLetterSize, x, layer.mMiddle - kCapitalHeight / 2 * layer.mLetterSize);
         x += find(*c).mAdvance * layer.mLetterSize;
     }
-    const f32 unit = 1000.0f / static_cast<f32>(size);
-    const DistanceField field = MakeDistanceField(drawing, size, size, 0, 1000, unit, unit / 2);
-    for (u32 i = 0; i < size * size; ++i)
-    {
-        Texel &texel = mTexels[(top + i / size) * mWidth + left + i % size];
-        const f32 alpha = static_cast<f32>(field.mTexels[i]) / 255;
-        const auto blend = [alpha, &layer](f32 &value, u32 shift)
-        { value = value * (1 - alpha) + static_cast<f32>(layer.mColour >> shift & 255) * alpha; };
-        blend(texel.mRed, 16);
-        blend(texel.mGreen, 8);
-        blend(texel.mBlue, 0);
-        texel.mAlpha = texel.mAlpha * (1 - alpha) + alpha;
-    }
-}
-
-std::vector<u8> Painting::MakeMips(u32 &outCount) const
-{
-    std::vector<u8> bytes;
-    std::vector<Texel> texels = mTexels;
-    u32 width = mWidth;
-    u32 height = mHeight;
-    for (outCount = 1;; ++outCount)
-    {
-        for (const Texel &texel : texels)
-        {
-            const f32 scale = texel.mAlpha > 0 ? 1 / texel.mAlpha : 0;
-            for (const f32 value : {texel.mBlue * scale, texel.mGreen * scale, texel.mRed * scale, texel.mAlpha * 255})
-            {
-                bytes.push_back(static_cast<u8>(std::lround(value)));
-            }
-        }
-        if (width == 1 && height == 1)
-        {
-            return bytes;
-        }
-        const u32 nextWidth = std::max(width / 2, 1u);
-        const u32 nextHeight = std::max(height / 2, 1u);
-        std::vector<Texel> next(nextWidth * nextHeight);
-        for (u32 i = 0; i < nextWidth * nextHeight; ++i)
-        {
-            for (u32 part = 0; part < 4; ++part)
-            {
-                const u32 x = std::min(i % nextWidth * 2 + part % 2, width - 1);
-                const u32 y = std::min(i / nextWidth * 2 + part / 2, height - 1);
-                const Texel &source = texels[y * width + x];
-                next[i].mRed += source.mRed / 4;
-                next[i].mGreen += source.mGreen / 4;
-                next[i].mBlue += source.mBlue / 4;
-                next[i].mAlpha += source.mAlpha / 4;
-            }
-        }
-        texels = std::move(next);
-        width = nextWidth;
-        height = nextHeight;
-    }
-}
-
-static void WritePainting(Stream &file, const char *name, const Painting &painting)
-{
-    u32 mips;
-    const std::vector<u8> bytes = painting.MakeMips(mips);
-    WriteTextureResource(file,
-                         name,
-                         {.mWidth = painting.mWidth,
-                          .mHeight = painting.mHeight,
-                          .mMips = mips,
-                          .mPixels = {bytes.data(), static_cast<u32>(bytes.size())}});
+    painting.Draw(drawing, MakePaint(layer.mColour), left, top, size);
 }
 
 void AddButtonPictures(DataSet &data)
@@ -243,7 +151,7 @@ void AddButtonPictures(DataSet &data)
         const u32 row = place / kSignsInRow;
         for (const Layer &layer : picture.mLayers)
         {
-            signs.Paint(layer, typeface, column * kSignTexels, row * kSignTexels, kSignTexels);
+            PaintLayer(signs, layer, typeface, column * kSignTexels, row * kSignTexels, kSignTexels);
         }
         tiles.push_back({picture.mTile,
                          static_cast<f32>(column * kSignSize),
@@ -251,7 +159,7 @@ void AddButtonPictures(DataSet &data)
                          static_cast<f32>((column + 1) * kSignSize),
                          static_cast<f32>((row + 1) * kSignSize)});
     }
-    WritePainting(file, kTexture, signs);
+    signs.Write(file, kTexture);
     WriteTextureTileChunk(file,
                           kTexture,
                           kSignsInRow * kSignSize,
@@ -261,8 +169,8 @@ void AddButtonPictures(DataSet &data)
     Painting arrow(64, 64);
     for (const Layer &layer : kArrow)
     {
-        arrow.Paint(layer, typeface, 0, 0, 64);
+        PaintLayer(arrow, layer, typeface, 0, 0, 64);
     }
-    WritePainting(file, "\\mouse_pointers\\arrow.dds", arrow);
+    arrow.Write(file, Names::kPointerTexture);
 }
 }

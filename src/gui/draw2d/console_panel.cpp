@@ -3,9 +3,11 @@
 #include "core/console/input_line.h"
 #include "core/console/lines.h"
 #include "core/console/panel.h"
+#include "core/text/name_hash.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/draw2d/text_layout.h"
+#include "resources/data_names.h"
 
 #include <iterator>
 
@@ -44,7 +46,10 @@ static void DrawBackground(const ConsolePanel &panel)
     // The lower end of the picture comes first, as if the panel were pulled down.
     const PictureSize size = GetPictureSize();
     const f32 part = panel.mHeight / size.mHeight;
-    OverlayQuad quad{.mColours = {panel.mBackgroundColour}, .mTexture = panel.mBackgroundTexture};
+    const bool hasOwnTexture = panel.mBackgroundTexture == ConsolePanel::kOwnTexture;
+    const i32 texture =
+        hasOwnTexture ? GetTextureIndex(HashNameNoExtension(Names::kConsoleTexture)) : panel.mBackgroundTexture;
+    OverlayQuad quad{.mColours = {panel.mBackgroundColour}, .mTexture = texture};
     SetOverlayQuadRect(quad, 0, 0, size.mWidth, panel.mHeight);
     SetOverlayQuadUV(quad, 0, 1 - part, 1, part);
     SubmitOverlayQuad(quad);

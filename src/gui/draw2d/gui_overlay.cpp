@@ -14,7 +14,7 @@
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/targets.h"
-#include "world/flow/flow_hooks.h"
+#include "resources/data_names.h"
 
 namespace Kovra
 {
@@ -26,18 +26,16 @@ void Start2dOverlay()
     gGUIHooks.mFlushOverlayDrawing = FlushOverlayDrawing;
     gGUIHooks.mResetScissorRect = ResetScissorRect;
     gGUIHooks.mFindFontByName = FindFontByName;
-    gFlowHooks.mDrawGUI = [] { DrawGUIOverlay(); };
     SetEngineMessageHandler(MessageId::TeleportPlayers, HandleTeleportMessage);
     StartConsolePanel();
-    constexpr NameHash kArrow = HashName("\\mouse_pointers\\arrow");
-    RegisterCursor(kArrow, {.mHotSpot = {5, 5}, .mTexture = kArrow});
-    SelectCursor(kArrow);
+    const NameHash arrow = HashNameNoExtension(Names::kPointerTexture);
+    RegisterCursor(arrow, {.mHotSpot = {5, 5}, .mTexture = arrow});
+    SelectCursor(arrow);
 }
 
 void Shutdown2dOverlay()
 {
     gGUIHooks = {};
-    gFlowHooks.mDrawGUI = nullptr;
     ShutdownPointerCursors();
 }
 

@@ -29,7 +29,9 @@ void SelectCursor(NameHash name)
 void DrawCursor()
 {
     const PointerCursor *cursor = sCursors.FindHashEntry(sSelected);
-    if (!cursor || !GetFocusedPage() || IsPadInUse() || GetTextureIndex(cursor->mTexture) == kNoTexture)
+    const MenuPage *page = GetFocusedPage();
+    const bool hasUse = page && page->GetFocusedWidgetId() != 0; // not on loading screens
+    if (!cursor || !hasUse || IsPadInUse() || GetTextureIndex(cursor->mTexture) == kNoTexture)
     {
         return;
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/types.h"
+#include "platform/audio/audio_output.h"
 
 namespace Kovra
 {
@@ -14,6 +14,11 @@ constexpr f32 LimitSample(f32 sample)
     const f32 number = sample == sample ? sample : 0;
     const f32 notTooLow = number > -kLoudestSample ? number : -kLoudestSample;
     return notTooLow < kLoudestSample ? notTooLow : kLoudestSample;
+}
+
+constexpr f32 MillisecondsToFrames(f32 milliseconds)
+{
+    return milliseconds * (kAudioRate / 1000.0f);
 }
 
 /// Changes the samples of a voice in place: see SetAudioEffects. An effect of a bus runs in every pass, that of a
@@ -34,7 +39,7 @@ public:
     /// Any thread.
     virtual u32 GetDataSize() const = 0;
 
-    /// Sound thread, between two passes. `data` may lie at any address.
+    /// Sound thread, between two passes; or its maker, before handing it over. `data` may lie at any address.
     virtual void SetData(const void *data) = 0;
 
     /// Sound thread. One pass: kAudioPassFrames interleaved frames of the channels that it was prepared for.
@@ -57,7 +62,6 @@ public:
     }
 
 protected:
-    /// Sound thread.
     virtual void OnNewParameters() {}
 
     Parameters mParameters;

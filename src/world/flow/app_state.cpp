@@ -4,6 +4,7 @@
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "frontend/frontend.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/front_end_loading.h"
@@ -61,7 +62,7 @@ static void RunStateStep()
         sQuit = true;
         break;
     case ApplicationState::FrontEnd:
-        UpdateFrontEndWorld(); // the menus' own states take over from here
+        UpdateFrontEnd();
         break;
     }
 }

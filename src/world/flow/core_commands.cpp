@@ -3,10 +3,12 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
+#include "frontend/frontend.h"
+#include "frontend/screens/confirm_box.h"
 #include "platform/graphics/graphics.h"
+#include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/checkpoint.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_commands.h"
@@ -15,19 +17,6 @@
 
 namespace Kovra
 {
-/// Without menus nobody can answer: then it is a yes.
-static void AskPlayer(FlowQuestion question, void (*confirm)())
-{
-    if (gFlowHooks.mAskPlayer)
-    {
-        gFlowHooks.mAskPlayer(question, confirm);
-    }
-    else
-    {
-        confirm();
-    }
-}
-
 static bool StartGame(const char *level, bool noArgument, bool showHelp)
 {
     if (showHelp)
@@ -59,7 +48,7 @@ static bool AskToLeave(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::LeaveGame, ReturnToFrontEnd);
+        ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
     }
     return true;
 }
@@ -77,7 +66,7 @@ static bool AskToRestart(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::Restart, [] { Restart(false); });
+        ShowConfirmBox(Names::kRestartQuestion, [] { Restart(false); });
     }
     return true;
 }
@@ -86,7 +75,7 @@ static bool AskToQuitProgram(bool showHelp)
 {
     if (!showHelp)
     {
-        AskPlayer(FlowQuestion::QuitProgram, [] { RequestApplicationState(ApplicationState::Quit); });
+        ShowConfirmBox(Names::kQuitQuestion, [] { RequestApplicationState(ApplicationState::Quit); });
     }
     return true;
 }
@@ -125,7 +114,7 @@ static constexpr FlowStep kSteps[] = {
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
-    {"menus, their pages and commands", nullptr},
+    {"menus, their pages and commands", StartFrontEnd},
     {"map rotation, statistics, multiplayer machines", nullptr},
     {"pointer of the menus", nullptr},
     {"achievements", nullptr},

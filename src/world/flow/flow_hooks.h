@@ -1,45 +1,22 @@
 #pragma once
 
 // What the game flow asks of subsystems that aren't there yet. The owner of each group enters his functions at
-// start-up; until then the answers are those of a game on this machine alone, without menus and lobby. What is
+// start-up; until then the answers are those of a game on this machine alone, without a lobby. What is
 // only to be called at some moment isn't here: it has its line in flow_steps.cpp or update_tasks.cpp.
 
 #include "core/types.h"
 
 namespace Kovra
 {
-template <class T>
-class DynamicArray;
 class StartPoint;
 struct EntityMessage;
 
 enum class DisconnectReason : u32;
 
-/// What the player is asked before something is lost.
-enum class FlowQuestion : u8
-{
-    LeaveGame,
-    Restart, // from the start
-    RestartFromCheckpoint,
-    QuitProgram,
-};
-
 struct FlowHooks
 {
-    // Owner: gui/. Pages go by the hash of their name. These are UpdateGUI, DrawGUIOverlay, OpenMenuPage and so on.
-    void (*mUpdateGUI)();
-    void (*mDrawGUI)();
-    bool (*mOpenPage)(u32 page, bool takesFocus, bool backLink);
-    bool (*mClosePage)(u32 page, bool immediately);
-    void (*mCloseAllPages)(bool immediately);
-    bool (*mIsPageClosing)(u32 page);
-    u32 (*mGetCurrentPage)(); // 0: none
-    void (*mTakeReadPages)(DynamicArray<u32> &outPages);
-    bool (*mReleasePage)(u32 page);
-
-    // Owner: frontend/.
-    void (*mAskPlayer)(FlowQuestion question, void (*confirm)()); // `confirm` is called when the player says yes
-    bool (*mIsShowingResults)();                                  // after a level, until the player goes on
+    // Owner: frontend/, the pages of results and of multiplayer games.
+    bool (*mIsShowingResults)();          // after a level, until the player goes on
     void (*mShowRestart)(bool isAllowed); // in a multiplayer game: it begins, or somebody isn't ready for it
     bool (*mHandleRestartVote)(const EntityMessage &message); // MessageId::AskRestart of another player
 

@@ -9,6 +9,10 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
+#include "frontend/frontend.h"
+#include "frontend/screens/pause_menu.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
 #include "render/core/render_textures.h"
@@ -29,7 +33,6 @@
 #include "world/flow/async_loader.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/deferred_spawns.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
@@ -118,7 +121,8 @@ static void ApplyEntityStates()
 
 static void CloseAllPages()
 {
-    CallHook(gFlowHooks.mCloseAllPages, false);
+    CloseAllMessageBoxes();
+    CloseAllMenuPages();
 }
 
 /// Black, with the menus that are still closing.
@@ -188,9 +192,9 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
 
     {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
     {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
-    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Enter, {"menus: EnterFrontEnd", EnterFrontEnd}},
     {ApplicationState::FrontEnd, Moment::Leave, {"shape of cutscenes", SetLevelAspect}},
-    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", nullptr}},
+    {ApplicationState::FrontEnd, Moment::Leave, {"menus: LeaveFrontEnd", LeaveFrontEnd}},
     {ApplicationState::FrontEnd, Moment::Leave, {"world", LeaveFrontEndWorld}},
 };
 
@@ -233,7 +237,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement: LoadLocomotionTuning", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
-    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"drawing of players, HUD and markers: render passes", nullptr}},
@@ -276,7 +280,7 @@ static constexpr FlowStep kPlaySteps[] = {
     {"surroundings that change with time", nullptr},
     {"benchmark: RecordBenchmarkFrame", nullptr},
     {"checkpoints: requests, whether there is one", UpdateCheckpoints},
-    {"pause page", nullptr},
+    {"network game: pause page", nullptr},
     {"result page", nullptr},
     {"\"Dravik2.MP.WarmupTime\"", UpdateWarmup},
 };
@@ -311,7 +315,6 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
-    {"GUI pages of the level", nullptr},
     {"audio: UnloadLevelAudio", nullptr},
     {"world objects", nullptr},
     {"ground cover", nullptr},
@@ -354,7 +357,9 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"campaign: pending save", nullptr},
     {"network game: session of the level", nullptr},
     {"draw lists", nullptr},
-    {"HUD, in-game menus, subtitles", nullptr},
+    {"questions to the player", CloseAllMessageBoxes},
+    {"pause", ResetPauseForLevel},
+    {"HUD, subtitles", nullptr},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},

@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "entity/core/machine_table.h"
 #include "render/core/renderer.h"
+#include "resources/data_names.h"
 #include "resources/loading/load_sets.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
@@ -32,13 +33,13 @@ void LoadFrontEndSet(bool withLoadingScreen)
     ResetLoadQueue();
     if (withLoadingScreen)
     {
-        ShowLoadingScreen("GUIMenu\\loading.gui", HashName("FrontEndLoadingPage"), true);
+        ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kFrontEndLoadingPage), true);
     }
     QueueLoadFile("Envs\\3D_FrontEnd\\3D_FrontEnd.pc");
     QueueLoadFile("Envs\\3D_FrontEnd\\3D_FrontEnd.ts");
-    QueueNeededFile("GUIMenu\\Frontend.gui");
-    QueueLoadFile("GUIMenu\\Options.gui");
-    QueueLoadFile("GUIMenu\\global.gui");
+    QueueNeededFile(Names::kFrontEndPagesFile);
+    QueueLoadFile(Names::kOptionsPagesFile);
+    QueueLoadFile(Names::kGlobalPagesFile);
     RequestLoadSet("Frontend", 3);
     sState = WorldState::Loading;
 }

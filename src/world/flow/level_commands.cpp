@@ -4,8 +4,9 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "entity/messages/message_router.h"
+#include "frontend/screens/confirm_box.h"
+#include "resources/data_names.h"
 #include "world/flow/checkpoint.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
 
 namespace Kovra
@@ -59,12 +60,11 @@ static bool LoadCheckpoint(bool showHelp)
 
 static bool AskToLoadCheckpoint(bool showHelp)
 {
-    if (!showHelp && gFlowHooks.mAskPlayer)
+    if (!showHelp)
     {
-        gFlowHooks.mAskPlayer(FlowQuestion::RestartFromCheckpoint, [] { RestartFromCheckpoint(true); });
-        return true;
+        ShowConfirmBox(Names::kCheckpointQuestion, [] { RestartFromCheckpoint(true); });
     }
-    return LoadCheckpoint(showHelp);
+    return !showHelp;
 }
 
 static bool RequestCheckpoint(bool showHelp)

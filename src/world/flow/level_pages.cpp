@@ -1,7 +1,8 @@
 #include "world/flow/level_pages.h"
 
 #include "core/text/name_hash.h"
-#include "world/flow/flow_hooks.h"
+#include "gui/core/open_pages.h"
+#include "resources/data_names.h"
 
 #include <initializer_list>
 
@@ -11,15 +12,15 @@ static constexpr NameHash kPages[16] = {
     HashName("HUD"),
     0,
     HashName("Scope"),
-    HashName("Pause"),
+    HashName(Names::kPausePage),
     HashName("Map"),
     HashName("Overlay"),
     HashName("Binoculars"),
     HashName("TagMarkers"),
     HashName("ObjectiveMarkers"),
     HashName("MatchOverlay"),
-    HashName("Loadout"),
-    HashName("LevelChange"),
+    HashName(Names::kLevelLoadingPage),
+    HashName(Names::kLevelChangePage),
     HashName("Movie"),
     0,
     0,
@@ -33,7 +34,7 @@ NameHash GetLevelPage(u32 index)
 
 bool IsNonPauseMenuPageCurrent()
 {
-    const u32 page = CallHook(gFlowHooks.mGetCurrentPage);
+    const u32 page = GetCurrentMenuPageName();
     return page != 0 && page != GetLevelPage(kPageMovie);
 }
 
@@ -41,7 +42,7 @@ void CloseLevelPages()
 {
     for (const u32 page : {kPageOverlay, kPageMatchOverlay, kPageLoadout})
     {
-        CallHook(gFlowHooks.mClosePage, GetLevelPage(page), true);
+        CloseMenuPage(GetLevelPage(page), true);
     }
 }
 }

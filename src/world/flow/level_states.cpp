@@ -6,7 +6,9 @@
 #include "core/input/key_codes.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "gui/core/open_pages.h"
 #include "render/core/renderer.h"
+#include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/disconnect_reason.h"
@@ -131,12 +133,12 @@ static void QueueLevelFile(const char *extension)
 void LoadLevelSet()
 {
     ResetLoadQueue();
-    ShowLoadingScreen("GUIMenu\\Loadout.gui", GetLevelPage(kPageLoadout), true);
+    ShowLoadingScreen(Names::kLevelLoadingPagesFile, GetLevelPage(kPageLoadout), true);
     SetLoadingScreenShown(true);
     QueueLevelFile(".map");
-    QueueLoadFile("GUIMenu\\in_game.gui");
-    QueueLoadFile("GUIMenu\\Options.gui");
-    QueueLoadFile("GUIMenu\\global.gui");
+    QueueLoadFile(Names::kLevelPagesFile);
+    QueueLoadFile(Names::kOptionsPagesFile);
+    QueueLoadFile(Names::kGlobalPagesFile);
     QueueNeededFile(GetCurrentLevelPath(), sLevelDigest);
     if (!IsAdversarialGame())
     {
@@ -155,7 +157,7 @@ void LoadLevelSet()
 void ShowRestoreScreen()
 {
     ResetLoadQueue();
-    ShowLoadingScreen("GUIMenu\\loading.gui", GetLevelPage(kPageLevelChange), true);
+    ShowLoadingScreen(Names::kLoadingPagesFile, GetLevelPage(kPageLevelChange), true);
     SetLoadingScreenShown(true);
     RequestLoadSet("InGame", 3); // its files are there, but the loader closes the page
 }
@@ -278,8 +280,7 @@ static void StepPlay()
 
 static void StepCloseMenus()
 {
-    const u32 page = CallHook(gFlowHooks.mGetCurrentPage);
-    if (page == 0 || !CallHook(gFlowHooks.mIsPageClosing, page))
+    if (!IsMenuPageClosing(GetCurrentMenuPageName()))
     {
         RequestLevelState(LevelState::Restore);
     }

@@ -1,13 +1,12 @@
 #include "world/flow/loading_screen.h"
 
-#include "core/containers/dynamic_array.h"
 #include "core/input/action_map.h"
+#include "gui/gui.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/renderer.h"
 #include "render/core/targets.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/loading/load_sets.h"
-#include "world/flow/flow_hooks.h"
 
 namespace Kovra
 {
@@ -18,7 +17,6 @@ static NameHash sPage; // 0: none
 static bool sIsShown;
 static bool sPollsInput;
 static bool sHasFile;
-static DynamicArray<u32> sPages; // that the file has brought
 
 static bool LoadScreenFile(const char *guiFile)
 {
@@ -26,11 +24,7 @@ static bool LoadScreenFile(const char *guiFile)
     LoadContext context;
     OpenLoadSet(kLoadSet, kTextureGroup, context);
     const LoadContextScope scope(context);
-    CallHook(gFlowHooks.mTakeReadPages, sPages); // those of others
-    sPages.TruncateArray(0);
-    const bool isLoaded = LoadChunkFile(guiFile);
-    CallHook(gFlowHooks.mTakeReadPages, sPages);
-    return isLoaded;
+    return LoadChunkFile(guiFile);
 }
 
 bool ShowLoadingScreen(const char *guiFile, NameHash page, bool pollInput)
@@ -45,7 +39,7 @@ bool ShowLoadingScreen(const char *guiFile, NameHash page, bool pollInput)
     {
         return true;
     }
-    if (!CallHook(gFlowHooks.mOpenPage, page, true, false))
+    if (!OpenMenuPage(page))
     {
         CloseLoadingScreen();
         return false;
@@ -79,15 +73,10 @@ void CloseLoadingScreen()
         DrawBlackFrame();
         DrawBlackFrame();
     }
-    for (const u32 page : sPages)
-    {
-        CallHook(gFlowHooks.mClosePage, page, true);
-        CallHook(gFlowHooks.mReleasePage, page);
-    }
-    sPages.ClearBuffer();
+    CloseMenuPage(sPage, true);
     if (sHasFile)
     {
-        UnloadLoadSet(kLoadSet);
+        UnloadLoadSet(kLoadSet); // with its pages
     }
     sHasFile = false;
     sPage = 0;
@@ -110,7 +99,7 @@ void DrawLoadingScreen()
     FillPictureBlack();
     if (sIsShown)
     {
-        CallHook(gFlowHooks.mDrawGUI);
+        DrawGUIOverlay();
     }
 }
 
@@ -129,7 +118,7 @@ void UpdateLoadingScreen()
     }
     if (sIsShown)
     {
-        CallHook(gFlowHooks.mUpdateGUI);
+        UpdateGUI();
     }
 }
 
@@ -137,13 +126,13 @@ bool StartClosingLoadingScreen()
 {
     if (sPage != 0)
     {
-        CallHook(gFlowHooks.mClosePage, sPage, false);
+        CloseMenuPage(sPage);
     }
     return sPage != 0;
 }
 
 bool IsLoadingScreenClosing()
 {
-    return CallHook(gFlowHooks.mIsPageClosing, sPage);
+    return IsMenuPageClosing(sPage);
 }
 }

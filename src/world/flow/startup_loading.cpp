@@ -5,6 +5,7 @@
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/data_names.h"
 #include "resources/files/scan_files.h"
 #include "resources/text/languages.h"
 #include "world/flow/async_loader.h"
@@ -21,7 +22,6 @@ namespace
 {
 constexpr f32 kScreenTime = 6; // seconds that a page stays at least
 constexpr u32 kNapTime = 25'000;
-constexpr char kScreenFile[] = "GUIMenu\\Legal.gui";
 
 enum class Step : u8
 {
@@ -57,7 +57,7 @@ static void LoadCommonFiles()
 {
     ResetLoadQueue();
     for (const char *file :
-         {"Sounds\\StreamingSounds.ssm", "Sounds\\GmSnd.asr", "GUIMenu\\GUIAudio.asr", "GUIMenu\\GUIMenuCommon.asr"})
+         {"Sounds\\StreamingSounds.ssm", "Sounds\\GmSnd.asr", "GUIMenu\\GUIAudio.asr", Names::kMenuTexturesFile})
     {
         QueueLoadFile(file);
     }
@@ -85,7 +85,7 @@ static void LoadGameFiles()
 {
     ResetLoadQueue();
     SetProgressTracking(true);
-    QueueLoadFile("Misc\\Common.asr");
+    QueueLoadFile(Names::kCommonFile);
     QueueLoadCallback(LoadExtraContent);
     RequestLoadSet("Common", 1);
 }
@@ -93,7 +93,7 @@ static void LoadGameFiles()
 /// Also without a page: the screen is then black for as long.
 static void ShowStartupScreen()
 {
-    ShowLoadingScreen(kScreenFile, HashName(sIsFirstPass ? "LogoPage" : "LegalPage"), false);
+    ShowLoadingScreen(Names::kStartupPagesFile, HashName(sIsFirstPass ? Names::kLogoPage : Names::kLegalPage), false);
     SetLoadingScreenShown(true);
     sScreenStart = gFrameTimer.mUnscaledTime;
 }

@@ -5,13 +5,14 @@
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "gui/gui.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
-#include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
@@ -35,11 +36,6 @@ struct UpdateTask
 };
 
 bool sIsInLevel;
-}
-
-static void UpdateGUIPages()
-{
-    CallHook(gFlowHooks.mUpdateGUI);
 }
 
 static constexpr FlowStep kWorkerSteps[] = {
@@ -82,7 +78,7 @@ static constexpr UpdateTask kTasks[] = {
     {"players, after all others", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"camera of the menus goes on", nullptr, Where::FrontEnd},
-    {"GUI", UpdateGUIPages},
+    {"GUI", UpdateGUI},
     {"pointer", UpdatePointerIdle},
     {"network: states of entities", NetworkSendStep},
     {"console", ConsoleInputStep},
@@ -103,7 +99,8 @@ static constexpr UpdateTask kTasks[] = {
     {"materials: UpdateMaterialFlags", UpdateMaterialFlags},
     {"profile and saves", nullptr, Where::Level},
     {"multiplayer match", nullptr, Where::Level},
-    {"pause", nullptr, Where::Level},
+    {"pause", UpdatePause, Where::Level},
+    {"sounds of the world rest while IsGamePaused", nullptr, Where::Level},
     {"HUD", nullptr, Where::Level},
 };
 

@@ -1,0 +1,158 @@
+#include "audio/effects/effect_chains.h"
+
+#include "audio/effects/dynamics.h"
+#include "audio/effects/equalisers.h"
+#include "audio/effects/modulation.h"
+#include "core/containers/tree_map.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/threads/lock.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+namespace Kovra
+{
+static constexpr u32 kChunkType = ChunkCode("ADSP");
+static constexpr u32 kChunkVersion = 1;
+
+// The least that they take in a file, in bytes.
+static constexpr u32 kLeastChainSize = 8;
+static constexpr u32 kLeastBlockSize = 8;
+
+static ReentrantLock sLock;
+static TreeMap<EffectChain> sChains;
+
+void ClearEffectChains()
+{
+    const ScopedLock lock(sLock);
+    sChains.ClearTreeMap();
+}
+
+bool StoreEffectChain(NameHash name, const EffectChain &chain)
+{
+    const ScopedLock lock(sLock);
+    if (sChains.FindTreeMapEntry(name))
+    {
+        return true;
+    }
+    EffectChain copy;
+    return copy.mName.AssignText(chain.mName.GetText()) && copy.mBlocks.CopyArray(chain.mBlocks) &&
+           sChains.InsertTreeMapEntry(name, std::move(copy));
+}
+
+const EffectChain *FindEffectChain(NameHash name)
+{
+    const ScopedLock lock(sLock);
+    return sChains.FindTreeMapEntry(name);
+}
+
+MixerEffect *CreateAudioEffect(EffectType type)
+{
+    switch (type)
+    {
+    case EffectType::ThreeBandEq:
+        return new (std::nothrow) ThreeBandEq;
+    case EffectType::NoiseModulator:
+        return new (std::nothrow) NoiseModulator;
+    case EffectType::Flanger:
+        return new (std::nothrow) Flanger;
+    case EffectType::Chorus:
+        return new (std::nothrow) Chorus;
+    case EffectType::DuckingCompressor:
+        return new (std::nothrow) DuckingCompressor;
+    case EffectType::MonoReverb:
+        return new (std::nothrow) MonoReverb;
+    case EffectType::ParametricEq:
+        return new (std::nothrow) ParametricEq;
+    case EffectType::Limiter:
+        return new (std::nothrow) Limiter;
+    }
+    return nullptr;
+}
+
+void ApplyEffectChain(NameHash name, AudioVoice *voice)
+{
+    if (name == 0)
+    {
+        SetAudioEffects(voice, nullptr, 0);
+        return;
+    }
+    const EffectChain *chain = FindEffectChain(name);
+    if (!voice || !chain || chain->mBlocks.GetCount() > kMostAudioEffects)
+    {
+        return;
+    }
+    // The effects get their data while they are still ours, so that no pass hears the defaults.
+    MixerEffect *effects[kMostAudioEffects] = {};
+    for (u32 i = 0; i < chain->mBlocks.GetCount(); ++i)
+    {
+        effects[i] = CreateAudioEffect(chain->mBlocks[i].TypeId());
+        if (effects[i])
+        {
+            effects[i]->SetData(chain->mBlocks[i].Data());
+        }
+    }
+    SetAudioEffects(voice, effects, chain->mBlocks.GetCount());
+}
+
+static bool ReadChain(Stream &stream, EffectChain &outChain)
+{
+    ReadStreamString(stream, outChain.mName);
+    const u32 count = ReadStreamCount(stream, kLeastBlockSize);
+    for (u32 i = 0; i < count; ++i)
+    {
+        EffectParameters block;
+        if (!CreateEffectParameters(EffectType(ReadStreamU32(stream)), block))
+        {
+            return false;
+        }
+        block.Read(stream);
+        if (stream.HasFailed() || !outChain.mBlocks.GrowAndAppend(block))
+        {
+            return false;
+        }
+    }
+    return !stream.HasFailed();
+}
+
+/// The chains before a damaged one are kept.
+static bool ReadEffectChainChunk(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion != kChunkVersion)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, kLeastChainSize);
+    for (u32 i = 0; i < count; ++i)
+    {
+        EffectChain chain;
+        if (!ReadChain(stream, chain) || !StoreEffectChain(HashName(chain.mName.GetText()), chain))
+        {
+            return false;
+        }
+    }
+    return !stream.HasFailed();
+}
+
+void WriteEffectChainChunk(ChunkFileWriter &file, Span<const EffectChain> chains)
+{
+    BeginChunk(file, kChunkType, kChunkVersion, 0);
+    WriteStreamU32(file, chains.mCount);
+    for (const EffectChain &chain : chains)
+    {
+        WriteStreamString(file, chain.mName.GetText());
+        WriteStreamU32(file, chain.mBlocks.GetCount());
+        for (const EffectParameters &block : chain.mBlocks)
+        {
+            WriteStreamU32(file, u32(block.TypeId()));
+            block.Write(file);
+        }
+    }
+    EndChunk(file);
+}
+
+void StartEffectChains()
+{
+    SetChunkReader(kChunkType, ReadEffectChainChunk);
+}
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+// A picture for menus and signs, painted layer over layer. Colours are as the screen shows them, from 0 to 1.
+
+#include "core/maths/vector.h"
+#include "data/fonts/pen.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// From 0xRRGGBB.
+constexpr Vector4 MakePaint(u32 rgb, f32 alpha = 1)
+{
+    return {static_cast<f32>(rgb >> 16 & 255) / 255,
+            static_cast<f32>(rgb >> 8 & 255) / 255,
+            static_cast<f32>(rgb & 255) / 255,
+            alpha};
+}
+
+/// Transparent at first.
+class Painting
+{
+public:
+    Painting(u32 width, u32 height) : mWidth(width), mHeight(height), mTexels(width * height) {}
+
+    u32 GetWidth() const { return mWidth; }
+    u32 GetHeight() const { return mHeight; }
+
+    /// Over what is there, as far as the colour's alpha and the coverage go.
+    void Blend(u32 x, u32 y, const Vector4 &colour, f32 coverage = 1)
+    {
+        const f32 alpha = colour.w * coverage;
+        Vector4 &texel = mTexels[y * mWidth + x];
+        texel = texel * (1 - alpha) + Vector4{colour.x, colour.y, colour.z, 1} * alpha;
+    }
+
+    /// Blends paint(u, v) over all of it. Both go from 0 to 1.
+    template <class Paint>
+    void Cover(Paint &&paint)
+    {
+        for (u32 y = 0; y < mHeight; ++y)
+        {
+            for (u32 x = 0; x < mWidth; ++x)
+            {
+                Blend(x,
+                      y,
+                      paint((static_cast<f32>(x) + 0.5f) / static_cast<f32>(mWidth),
+                            (static_cast<f32>(y) + 0.5f) / static_cast<f32>(mHeight)));
+            }
+        }
+    }
+
+    /// A drawing in a square of 1000, into a square of `size` texels.
+    void Draw(const PenDrawing &drawing, const Vector4 &colour, u32 left, u32 top, u32 size);
+
+    /// As a texture with all its sizes.
+    void Write(Stream &file, const char *name) const;
+
+private:
+    Painting MakeHalfSize() const;
+
+    u32 mWidth;
+    u32 mHeight;
+    std::vector<Vector4> mTexels; // colour times alpha, and alpha
+};
+}

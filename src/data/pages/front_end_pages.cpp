@@ -1,0 +1,63 @@
+// The title, the main menu, and the picture behind all menus.
+
+#include "data/pages/page_builder.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+static void AddBackdropPage(DataSet &data)
+{
+    constexpr i32 kBelowMenus = 100; // and above the HUD
+    PageBuilder page(kBackdropPage);
+    page.GetPage().mPriority = kBelowMenus;
+    AddFortPicture(page.GetBody());
+    page.Write(data, Names::kGlobalPagesFile);
+}
+
+static void AddTitlePage(DataSet &data)
+{
+    constexpr f32 kMiddle = 370; // of the free sky beside the fort
+    constexpr f32 kWidth = 620;
+    PageBuilder page(Names::kTitlePage);
+    page.ShowBackdrop();
+    Group &body = page.GetBody();
+    AddText(body, MakePlace(kMiddle - kWidth / 2, 180, kWidth, 110), "Game.Name", 2.6f, Look::kBright, kTextCentre);
+    AddOrnament(body, {kMiddle, 300}, 560);
+    for (const bool isForPad : {false, true})
+    {
+        const char *key = isForPad ? "Title.PressPad" : "Title.PressKey";
+        const Rect place = MakePlace(kMiddle - kWidth / 2, 322, kWidth, 44);
+        TextElement &prompt = AddText(body, place, key, Look::kItemSize, Look::kBright, kTextCentre);
+        ShowForPad(prompt, isForPad);
+        Animate(prompt, Look::kPulse);
+    }
+
+    // A click anywhere counts.
+    Button &start = AddObject<Button>(body, Look::kWholeScreen, "Start");
+    start.mButtonFlags = 0;
+    AddImage(start, {{}, GetRectSize(Look::kWholeScreen)}, {});
+    BindInput(start, kInputAccept, "FrontEnd.Start.OnPressStart");
+    BindInput(start, kInputStart, "FrontEnd.Start.OnPressStart");
+    PreferFocus(start);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+static void AddMainMenuPage(DataSet &data)
+{
+    PageBuilder page(Names::kMainMenuPage);
+    page.ShowBackdrop();
+    AddHeading(page.GetBody(), "Game.Name");
+    AddMenu(page.GetBody(),
+            {{"Main.Play", "Core.StartGame", Names::kFortLevel},
+             {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
+    page.AddHints(false);
+    page.Write(data, Names::kFrontEndPagesFile);
+}
+
+void AddFrontEndPages(DataSet &data)
+{
+    AddBackdropPage(data);
+    AddTitlePage(data);
+    AddMainMenuPage(data);
+}
+}

@@ -1,0 +1,269 @@
+#include "data/pages/page_builder.h"
+
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "gui/core/page_registry.h"
+#include "gui/elements/draw_overrides.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <cstring>
+#include <string>
+
+namespace Kovra
+{
+static constexpr Rect kPagePlace = {{}, Look::kPageSize};
+static constexpr f32 kMenuWidth = 440;
+static constexpr f32 kLabelInset = 30; // of a menu's line: room for its diamond
+
+static Vector4 WithAlpha(const Vector4 &colour, f32 alpha)
+{
+    return {colour.x, colour.y, colour.z, alpha};
+}
+
+void AdoptObject(GUIObject &parent, GUIObject *object, const Rect &place, const char *name)
+{
+    const std::string fullName = name ? std::string(parent.GetRootPage()->GetName()) + '.' + name
+                                      : std::string(parent.GetName()) + '.' + std::to_string(parent.GetChildCount());
+    object->SetName(fullName.c_str());
+    object->SetObjectId(object->GetNameHash());
+    object->SetDesignRect(place);
+    parent.AddChild(object);
+}
+
+static MenuPage &SetUpPage(MenuPage &page, const char *name)
+{
+    page.SetName(name);
+    page.SetObjectId(page.GetNameHash());
+    page.SetDesignRect(kPagePlace);
+    page.mPageFlags = kBackStop | kHandleBack | kFillScreen;
+    page.mAnchorY = GUIObject::Anchor::Scaled; // body and footer keep their size and move by their pivots
+    Animate(page, Look::kPageFade);
+    return page;
+}
+
+PageBuilder::PageBuilder(const char *name)
+    : mBody(AddObject<Group>(SetUpPage(mPage, name), kPagePlace, "Body")),
+      mFooter(AddObject<Group>(mPage, kPagePlace, "Footer"))
+{
+    mBody.mPivot = {0, 0.5f};
+    mFooter.mPivot = {0, 1};
+}
+
+void PageBuilder::ShowBackdrop()
+{
+    mPage.mChildPages.GrowAndAppend(HashName(kBackdropPage));
+}
+
+/// `key`: the name of a key, `sign`: that of the pad's button.
+static void AddHint(GUIObject &parent, f32 x, const char *key, const char *sign, const char *label)
+{
+    constexpr f32 kTop = 644;
+    constexpr f32 kHeight = 30;
+    constexpr f32 kKeyWidth = 75;
+    constexpr f32 kLabelWidth = 120;
+    for (const bool isForPad : {false, true})
+    {
+        Group &hint = AddObject<Group>(parent, MakePlace(x, kTop, kKeyWidth + kLabelWidth, kHeight));
+        ShowForPad(hint, isForPad);
+        const Rect place = MakePlace(0, 0, isForPad ? kHeight : kKeyWidth, kHeight);
+        if (isForPad)
+        {
+            AddText(hint, place, sign, 0.74f, Look::kBright, kTextCentre);
+        }
+        else
+        {
+            AddImage(hint, place, WithAlpha(Look::kMuted, 0.7f), Look::kKeyTexture);
+            AddText(hint, place, key, 0.5f, Look::kBright, kTextCentre).mTextCategory = HashName(Names::kPlatformTexts);
+        }
+        AddText(hint, MakePlace(place.mMax.x + 10, 0, kLabelWidth - 10, kHeight), label, Look::kHintSize);
+    }
+}
+
+void PageBuilder::AddHints(bool canGoBack)
+{
+    AddHint(mFooter, Look::kMargin, "KEY_RETURN", "Sign.Accept", "Hint.Select");
+    if (canGoBack)
+    {
+        AddHint(mFooter, Look::kMargin + 205, "KEY_ESCAPE", "Sign.Back", "Hint.Back");
+    }
+}
+
+void PageBuilder::Write(DataSet &data, const char *file)
+{
+    WritePageChunk(data.File(file), mPage);
+}
+
+ImageElement &AddImage(GUIObject &parent, const Rect &place, const Vector4 &colour, const char *texture)
+{
+    ImageElement &image = AddObject<ImageElement>(parent, place);
+    image.mColour = colour;
+    image.SetImageTexture(texture, true);
+    return image;
+}
+
+ImageElement &AddShade(GUIObject &parent, const Rect &place, const Vector4 &colour)
+{
+    ImageElement &image = AddImage(parent, place, colour);
+    image.mFlags |= kCornerColours;
+    image.mCornerColours[0] = image.mCornerColours[2] = PackColourARGB(colour);
+    image.mCornerColours[1] = image.mCornerColours[3] = PackColourARGB(WithAlpha(colour, 0));
+    return image;
+}
+
+static ImageElement &AddDiamond(GUIObject &parent, const Vector2 &middle, f32 size)
+{
+    const Rect place = MakePlace(middle.x - size / 2, middle.y - size / 2, size, size);
+    return AddImage(parent, place, Look::kAccent, Look::kDiamondTexture);
+}
+
+static ImageElement &AddLine(GUIObject &parent, f32 left, f32 y, f32 width)
+{
+    return AddImage(parent, MakePlace(left, y - 3, width, 6), Look::kAccent, Look::kLineTexture);
+}
+
+void AddOrnament(GUIObject &parent, const Vector2 &middle, f32 width)
+{
+    AddLine(parent, middle.x - width / 2, middle.y, width);
+    AddDiamond(parent, middle, 14);
+}
+
+TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 size, const Vector4 &colour, u32 flags)
+{
+    TextElement &text = AddObject<TextElement>(parent, place);
+    text.SetTextKey(HashName(Names::kMenuTexts), HashName(key));
+    text.mSize = size;
+    text.mColour = colour;
+    text.mTextFlags |= kTextMiddle | flags;
+    return text;
+}
+
+void AddHeading(GUIObject &parent, const char *key)
+{
+    constexpr f32 kLine = Look::kMenuTop - 30;
+    AddText(parent, MakePlace(Look::kMargin - 3, kLine - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
+    AddLine(parent, Look::kMargin, kLine, kMenuWidth).mTextureRect = {{0.5f, 0}, {1, 1}};
+}
+
+void AddFortPicture(GUIObject &parent)
+{
+    constexpr f32 kGlowSize = 70;
+    AddImage(parent, Look::kWholeScreen, Look::kWhite, Look::kFortTexture);
+    f32 speed = 1;
+    for (const Vector2 &lamp : Look::kFortLamps)
+    {
+        const Rect place = MakePlace(lamp.x - kGlowSize / 2, lamp.y - kGlowSize / 2, kGlowSize, kGlowSize);
+        ImageElement &glow = AddImage(parent, place, WithAlpha(Look::kAccent, 0.55f), Look::kGlowTexture);
+        Animate(glow, Look::kFlicker);
+        glow.mAnimationRefs[0].mSpeed = speed;
+        speed *= 0.83f; // never in step
+    }
+    const Rect valley = {{Look::kWholeScreen.mMin.x, 480}, {Look::kWholeScreen.mMax.x, 680}};
+    Animate(AddImage(parent, valley, MakePaint(0x7C86B0, 0.3f), Look::kMistTexture), Look::kDrift);
+}
+
+void Animate(GUIObject &object, const char *animation)
+{
+    GUIAnimationRef ref;
+    SetAnimation(ref, animation);
+    object.mAnimationRefs.GrowAndAppend(std::move(ref));
+}
+
+void ShowWhen(GUIObject &object, const char *variable, const char *value)
+{
+    GUICondition condition;
+    condition.mVariable.SetBindingName(variable);
+    condition.mCompareText.AssignText(value);
+    object.mVisibilityConditions.mConditions.GrowAndAppend(std::move(condition));
+}
+
+void ShowForPad(GUIObject &object, bool isForPad)
+{
+    ShowWhen(object, "Player.UsingGamePad", isForPad ? "1" : "0");
+}
+
+void FillFrom(GUIObject &object, const char *command)
+{
+    SetBindingName(object.GetOrCreateCommands().mPopulate, command);
+}
+
+void BindInput(Button &button, u32 input, const char *command, const char *argument)
+{
+    GUIInputBinding &binding = *AddGUIInputBinding(button.mInputBindings, input);
+    if (command)
+    {
+        GUICommandBinding call;
+        SetBindingName(call, command);
+        call.mDefaultArgument.AssignText(argument);
+        binding.mCommands.GrowAndAppend(std::move(call));
+    }
+}
+
+void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred)
+{
+    const Vector2 size = GetRectSize(widget.mDesignRect);
+    const Rect whole = {{}, size};
+    if (isCentred)
+    {
+        Animate(AddImage(widget, whole, WithAlpha(Look::kAccent, 0.22f), Look::kGlowTexture), Look::kFocusFade);
+        Animate(AddLine(widget, 0, size.y - 3, size.x), Look::kFocusFade);
+    }
+    else
+    {
+        Animate(AddShade(widget, whole, WithAlpha(Look::kAccent, 0.16f)), Look::kFocusFade);
+        Animate(AddDiamond(widget, {kLabelInset / 2, size.y / 2}, 12), Look::kFocusFade);
+    }
+    const Rect place = {{isCentred ? 0 : kLabelInset, 0}, size};
+    Animate(AddText(widget, place, key, Look::kItemSize, Look::kMuted, isCentred ? u32(kTextCentre) : 0),
+            Look::kFocusColour);
+}
+
+Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bool isCentred)
+{
+    const char *dot = std::strrchr(item.mKey, '.');
+    Button &button = AddObject<Button>(parent, place, dot ? dot + 1 : item.mKey);
+    button.mButtonFlags = (item.mPage ? u32(Button::ClosesPage) : 0) | (item.mIsBack ? u32(Button::BackSound) : 0);
+    BindInput(button, kInputAccept, item.mCommand, item.mArgument);
+    button.mInputBindings.mEntries[0].mTarget = HashName(item.mPage);
+    AddFocusLabel(button, item.mKey, isCentred);
+    return button;
+}
+
+std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items)
+{
+    std::vector<GUIWidget *> buttons;
+    f32 y = Look::kMenuTop;
+    for (const MenuItem &item : items)
+    {
+        const Rect place = MakePlace(Look::kMargin - kLabelInset, y, kMenuWidth, Look::kRowHeight);
+        buttons.push_back(&AddButton(parent, place, item));
+        y += Look::kRowHeight;
+    }
+    LinkColumn(buttons);
+    PreferFocus(*buttons.front());
+    return buttons;
+}
+
+void LinkColumn(const std::vector<GUIWidget *> &widgets)
+{
+    GUIWidget *above = widgets.back();
+    for (GUIWidget *widget : widgets)
+    {
+        widget->mNeighbours[GUIWidget::Up] = above->GetId();
+        above->mNeighbours[GUIWidget::Down] = widget->GetId();
+        above = widget;
+    }
+}
+
+void PreferFocus(GUIWidget &widget)
+{
+    widget.GetRootPage()->mPreferredFocus.GrowAndAppend(widget.GetId());
+}
+
+void AddHotKey(GUIObject &parent, u32 input, const char *command)
+{
+    Button &button = AddObject<Button>(parent, {{}, {}});
+    button.mButtonFlags = Button::HotKey;
+    BindInput(button, input, command);
+}
+}

@@ -1,0 +1,141 @@
+#pragma once
+
+// Pages in the menus' look, from the GUI's own objects.
+//
+//     PageBuilder page("OptionsPage");
+//     page.ShowBackdrop();
+//     AddHeading(page.GetBody(), "Options.Heading");
+//     AddMenu(page.GetBody(), {{"Options.Display", nullptr, nullptr, "DisplayPage"}, {"Hint.Back", "Some.Command"}});
+//     page.AddHints(true);
+//     page.Write(data, Names::kOptionsPagesFile);
+//
+// Places count from the corner of the parent, in the units of look.h. Texts are named by their key in
+// data/texts/menu_texts.cpp; tests/program/pages_test.cpp sees that each fits its place in every language.
+
+#include "data/pages/look.h"
+#include "gui/core/menu_page.h"
+#include "gui/draw2d/text_layout.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "gui/widgets/button.h"
+#include "gui/widgets/group.h"
+
+#include <initializer_list>
+#include <vector>
+
+namespace Kovra
+{
+class DataSet;
+
+/// The picture of the fort as a page of its own. It lies below the pages that ask for it, and stays while one of them
+/// gives way to another. Its file is loaded in the front end and in levels.
+inline constexpr char kBackdropPage[] = "Backdrop";
+
+/// A page that fades in and out, and fits screens of every shape.
+class PageBuilder
+{
+public:
+    explicit PageBuilder(const char *name);
+
+    MenuPage &GetPage() { return mPage; }
+    /// As large as the page, in the middle of the screen.
+    Group &GetBody() { return mBody; }
+    /// The same, but at the lower edge of a higher screen.
+    Group &GetFooter() { return mFooter; }
+
+    void ShowBackdrop();
+    /// The keys or the pad's buttons that select and go back.
+    void AddHints(bool canGoBack);
+
+    void Write(DataSet &data, const char *file);
+
+private:
+    MenuPage mPage;
+    Group &mBody;
+    Group &mFooter;
+};
+
+constexpr Rect MakePlace(f32 x, f32 y, f32 width, f32 height)
+{
+    return {{x, y}, {x + width, y + height}};
+}
+
+/// In the middle of the page's width.
+constexpr Rect MakeCentredPlace(f32 y, f32 width, f32 height)
+{
+    return MakePlace((Look::kPageSize.x - width) / 2, y, width, height);
+}
+
+/// Hands the object to its parent. Its name is the page's and its own, "Pause.Resume", and its id the hash of that.
+/// Without a name it is numbered.
+void AdoptObject(GUIObject &parent, GUIObject *object, const Rect &place, const char *name);
+
+/// Of any class.
+template <class Object>
+Object &AddObject(GUIObject &parent, const Rect &place, const char *name = nullptr)
+{
+    Object *object = new Object;
+    AdoptObject(parent, object, place, name);
+    return *object;
+}
+
+// What is only seen
+
+/// Without a texture an area of the colour.
+ImageElement &AddImage(GUIObject &parent, const Rect &place, const Vector4 &colour, const char *texture = nullptr);
+/// From the colour at the left to nothing at the right.
+ImageElement &AddShade(GUIObject &parent, const Rect &place, const Vector4 &colour);
+/// A thin line of the accent colour with a diamond in its middle.
+void AddOrnament(GUIObject &parent, const Vector2 &middle, f32 width);
+
+/// In the middle of its place's height; long ones wrap. `key`: null for one that a command fills. `flags`: TextFlags.
+TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 size,
+                     const Vector4 &colour = Look::kMuted, u32 flags = 0);
+/// Above a menu, with a line below it.
+void AddHeading(GUIObject &parent, const char *key);
+
+/// The fort at dusk, with drifting mist and flickering lamps.
+void AddFortPicture(GUIObject &parent);
+
+// What any object can do
+
+void Animate(GUIObject &object, const char *animation);
+/// Shown only while a console variable has this value.
+void ShowWhen(GUIObject &object, const char *variable, const char *value);
+/// Shown only while the player uses a pad, or only while he doesn't.
+void ShowForPad(GUIObject &object, bool isForPad);
+/// A text shows what the command prints.
+void FillFrom(GUIObject &object, const char *command);
+
+// What takes input
+
+/// Runs a console command on one of GUIInputFlags. A click counts as kInputAccept.
+void BindInput(Button &button, u32 input, const char *command, const char *argument = nullptr);
+
+/// Makes any widget a line of a menu: a label that lights up with the focus, over a plate that the pointer can hit.
+void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred = false);
+
+struct MenuItem
+{
+    const char *mKey; // of its text; what follows the last dot is its name
+    const char *mCommand = nullptr;
+    const char *mArgument = nullptr;
+    const char *mPage = nullptr; // that it leads to, and from which one can come back
+    bool mIsBack = false;        // Escape and the pad's B press it, too
+};
+
+Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bool isCentred = false);
+
+/// Buttons below each other at the left margin. The first has the focus when the page opens.
+std::vector<GUIWidget *> AddMenu(GUIObject &parent, std::initializer_list<MenuItem> items);
+
+/// The focus goes through them with up and down, and round at the ends.
+void LinkColumn(const std::vector<GUIWidget *> &widgets);
+void PreferFocus(GUIWidget &widget);
+
+/// An input that acts wherever the focus is.
+void AddHotKey(GUIObject &parent, u32 input, const char *command);
+
+/// The pad's Start, among GUIInputFlags.
+inline constexpr u32 kInputStart = 0x200;
+}

@@ -1,0 +1,88 @@
+// The small pictures of the menus, and the console's background.
+
+#include "core/maths/scalar.h"
+#include "data/data_set.h"
+#include "data/pages/look.h"
+#include "data/pages/noise.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+/// A watch tower in a ring, with one window.
+static constexpr char kTower[] = "W34 E500 500 470 470 0 360 "
+                                 "F372 190 392 610 470 610 470 190 F530 190 530 610 608 610 628 190 "
+                                 "F460 560 540 560 540 610 460 610 F460 290 540 290 540 440 460 440 "
+                                 "F392 600 346 660 346 720 654 720 654 660 608 600 "
+                                 "F346 700 346 790 418 790 418 700 F464 700 464 790 536 790 536 700 "
+                                 "F582 700 582 790 654 790 654 700 F280 166 280 200 720 200 720 166";
+
+template <class Alpha>
+static void WriteWhite(Stream &file, const char *name, u32 width, u32 height, Alpha &&alpha)
+{
+    Painting painting(width, height);
+    // Never quite transparent, or the texel would be black and darken its neighbours.
+    painting.Cover([&](f32 u, f32 v) { return Vector4{1, 1, 1, ClampValue(alpha(u, v), 0.0001f, 1)}; });
+    painting.Write(file, name);
+}
+
+static void WriteDrawing(Stream &file, const char *name, u32 size, const char *strokes)
+{
+    PenDrawing drawing;
+    DrawWithPen(drawing, {86, 86, 0}, strokes);
+    Painting painting(size, size);
+    painting.Cover([](f32, f32) { return Vector4{1, 1, 1, 0.0001f}; });
+    painting.Draw(drawing, Look::kWhite, 0, 0, size);
+    painting.Write(file, name);
+}
+
+static f32 GetGlow(f32 u, f32 v)
+{
+    const f32 nearness = ClampToUnit(1 - 2 * std::hypot(u - 0.5f, v - 0.5f));
+    return nearness * nearness * Ease(0, 0.3f, nearness);
+}
+
+static f32 GetLine(f32 u, f32 v)
+{
+    return Ease(0.2f, 0.06f, std::fabs(v - 0.5f)) * Ease(0.5f, 0.05f, std::fabs(u - 0.5f));
+}
+
+/// A rim with round corners around a faint face, 75 x 30.
+static f32 GetKey(f32 u, f32 v)
+{
+    const f32 x = std::fmax(std::fabs(u - 0.5f) * 75 - 31, 0.0f);
+    const f32 y = std::fmax(std::fabs(v - 0.5f) * 30 - 8.5f, 0.0f);
+    const f32 outside = std::hypot(x, y) - 5;
+    return Ease(0.9f, 0.4f, std::fabs(outside)) + (outside < 0 ? 0.14f : 0);
+}
+
+static f32 GetMist(f32 u, f32 v)
+{
+    const auto wisps = [v](f32 along) { return GetCloudNoise(along * 9, v * 4, 4); };
+    return Ease(0.3f, 0.8f, BlendValue(wisps(u + 1), wisps(u), u)) * Ease(0.5f, 0.05f, std::fabs(v - 0.5f));
+}
+
+/// The panel shows it at an eighth of its brightness.
+static Vector4 GetConsoleColour(f32 u, f32 v)
+{
+    const f32 light = 0.55f + 0.35f * v + 0.2f * GetCloudNoise(u * 8, v * 10, 4);
+    return v > 0.992f ? Look::kAccent : Vector4{0.42f * light, 0.55f * light, light, 1};
+}
+
+void AddMenuPictures(DataSet &data)
+{
+    Stream &file = data.File(Names::kMenuTexturesFile);
+    WriteWhite(file, Look::kGlowTexture, 256, 256, GetGlow);
+    WriteWhite(file, Look::kLineTexture, 256, 16, GetLine);
+    WriteWhite(file, Look::kKeyTexture, 240, 96, GetKey);
+    WriteWhite(file, Look::kMistTexture, 512, 128, GetMist);
+    WriteDrawing(file, Look::kDiamondTexture, 64, "F500 60 940 500 500 940 60 500");
+    WriteDrawing(file, Look::kTowerTexture, 384, kTower);
+
+    Painting console(256, 256);
+    console.Cover(GetConsoleColour);
+    console.Write(file, Names::kConsoleTexture);
+}
+}

@@ -1,0 +1,161 @@
+// All that the player reads, in the five languages. Pages name a text by its key.
+
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+#include "resources/text/languages.h"
+#include "resources/text/text_file.h"
+
+#include <iterator>
+#include <vector>
+
+namespace Kovra
+{
+/// The numbers of the table's columns: English, French, Italian, German, Spanish.
+static constexpr u32 kLanguages[] = {0, 1, 3, 2, 4};
+
+namespace
+{
+struct TextRow
+{
+    const char *mKey;
+    const char16_t *mTexts[std::size(kLanguages)]; // null: as in English
+};
+}
+
+// Signs of pad buttons (gui/draw2d/button_glyphs.h).
+#define PAD_A u"\uE802"
+#define PAD_B u"\uE803"
+#define PAD_START u"\uE809"
+#define LEFT_STICK u"\uE810"
+#define RIGHT_STICK u"\uE811"
+#define MOUSE u"\uE813"
+
+// clang-format off
+static constexpr TextRow kMenuTexts[] = {
+    {"Game.Name", {u"G\u202FR\u202FA\u202FV\u202FE\u202FC\u202FA\u202FL\u202FL"}},
+    {"Engine.Name", {u"K O V R A"}},
+    {"Engine.Line", {u"engine", u"moteur", u"motore", u"Engine", u"motor"}},
+
+    {"Title.PressKey", {u"Press Enter", u"Appuyez sur Entrée", u"Premi Invio", u"Eingabetaste drücken", u"Pulsa Intro"}},
+    {"Title.PressPad", {u"Press " PAD_A, u"Appuyez sur " PAD_A, u"Premi " PAD_A, PAD_A u" drücken", u"Pulsa " PAD_A}},
+
+    {"Main.Play", {u"Enter the fort", u"Entrer dans le fort", u"Entra nel forte", u"Die Festung betreten",
+                   u"Entrar en el fuerte"}},
+    {"Main.Quit", {u"Quit", u"Quitter", u"Esci", u"Beenden", u"Salir"}},
+
+    {"Loading", {u"Loading", u"Chargement", u"Caricamento", u"Wird geladen", u"Cargando"}},
+    {"Loading.Keys", {u"W A S D to move    " MOUSE u" to look around    Esc to pause",
+                      u"W A S D pour avancer    " MOUSE u" pour regarder    Échap pour la pause",
+                      u"W A S D per muoverti    " MOUSE u" per guardarti intorno    Esc per la pausa",
+                      u"W A S D zum Bewegen    " MOUSE u" zum Umsehen    Esc für Pause",
+                      u"W A S D para moverte    " MOUSE u" para mirar    Esc para pausar"}},
+    {"Loading.Pad", {LEFT_STICK u" to move    " RIGHT_STICK u" to look around    " PAD_START u" to pause",
+                     LEFT_STICK u" pour avancer    " RIGHT_STICK u" pour regarder    " PAD_START u" pour la pause",
+                     LEFT_STICK u" per muoverti    " RIGHT_STICK u" per guardarti intorno    " PAD_START u" per la pausa",
+                     LEFT_STICK u" zum Bewegen    " RIGHT_STICK u" zum Umsehen    " PAD_START u" für Pause",
+                     LEFT_STICK u" para moverte    " RIGHT_STICK u" para mirar    " PAD_START u" para pausar"}},
+
+    {"Pause.Heading", {u"Paused", u"Pause", u"In pausa", u"Pause", u"En pausa"}},
+    {"Pause.Resume", {u"Resume", u"Reprendre", u"Riprendi", u"Fortsetzen", u"Reanudar"}},
+    {"Pause.Restart", {u"Restart", u"Recommencer", u"Ricomincia", u"Neu beginnen", u"Reiniciar"}},
+    {"Pause.Leave", {u"Leave to the main menu", u"Retour au menu principal", u"Torna al menu principale",
+                     u"Zurück zum Hauptmenü", u"Volver al menú principal"}},
+    {"Pause.Quit", {u"Quit the game", u"Quitter le jeu", u"Esci dal gioco", u"Spiel beenden", u"Salir del juego"}},
+
+    {Names::kLeaveQuestion, {u"Leave to the main menu?\nProgress that isn’t saved will be lost.",
+                             u"Retourner au menu principal\u202F?\nLa progression non sauvegardée sera perdue.",
+                             u"Tornare al menu principale?\nI progressi non salvati andranno persi.",
+                             u"Zum Hauptmenü zurückkehren?\nNicht gespeicherter Fortschritt geht verloren.",
+                             u"¿Volver al menú principal?\nSe perderá el progreso no guardado."}},
+    {Names::kRestartQuestion, {u"Restart the level from its beginning?",
+                               u"Recommencer le niveau depuis le début\u202F?",
+                               u"Ricominciare il livello dall’inizio?",
+                               u"Das Level von vorn beginnen?",
+                               u"¿Reiniciar el nivel desde el principio?"}},
+    {Names::kCheckpointQuestion, {u"Go back to the last checkpoint?",
+                                  u"Revenir au dernier point de contrôle\u202F?",
+                                  u"Tornare all’ultimo checkpoint?",
+                                  u"Zum letzten Kontrollpunkt zurückkehren?",
+                                  u"¿Volver al último punto de control?"}},
+    {Names::kQuitQuestion, {u"Do you want to quit the game?", u"Voulez-vous quitter le jeu\u202F?",
+                            u"Vuoi uscire dal gioco?", u"Möchtest du das Spiel beenden?", u"¿Quieres salir del juego?"}},
+    {"Answer.Yes", {u"Yes", u"Oui", u"Sì", u"Ja", u"Sí"}},
+    {"Answer.No", {u"No", u"Non", u"No", u"Nein", u"No"}},
+    {"Answer.Confirm", {u"OK", u"OK", u"OK", u"OK", u"Aceptar"}},
+
+    {"Hint.Select", {u"Select", u"Valider", u"Seleziona", u"Auswählen", u"Elegir"}},
+    {"Hint.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
+    {"Sign.Accept", {PAD_A}},
+    {"Sign.Back", {PAD_B}},
+};
+
+static constexpr TextRow kPlatformTexts[] = {
+    {Names::kLegalText,
+     {u"This game is a work of fiction. Its people, places and events are invented, and any likeness to real ones is "
+      u"chance.\n\nA few people have seizures when they see flashing lights or patterns. If you feel unwell while you "
+      u"play, stop at once and see a doctor.",
+      u"Ce jeu est une fiction. Ses personnages, lieux et événements sont inventés, et toute ressemblance avec la "
+      u"réalité est fortuite.\n\nCertaines personnes font des crises face à des lumières ou à des motifs clignotants. "
+      u"En cas de malaise, cessez aussitôt de jouer et consultez un médecin.",
+      u"Questo gioco è un’opera di fantasia. Personaggi, luoghi ed eventi sono inventati e ogni somiglianza con la "
+      u"realtà è casuale.\n\nAlcune persone hanno crisi davanti a luci o motivi lampeggianti. In caso di malessere, "
+      u"smetti subito di giocare e consulta un medico.",
+      u"Dieses Spiel ist frei erfunden. Jede Ähnlichkeit seiner Personen, Orte und Ereignisse mit wirklichen ist "
+      u"Zufall.\n\nBei manchen Menschen lösen blinkende Lichter oder Muster Anfälle aus. Wenn dir beim Spielen unwohl "
+      u"wird, hör sofort auf und hol ärztlichen Rat ein.",
+      u"Este juego es una obra de ficción. Sus personajes, lugares y sucesos son inventados, y cualquier parecido con "
+      u"la realidad es casual.\n\nAlgunas personas sufren ataques ante luces o patrones intermitentes. Si te encuentras "
+      u"mal al jugar, para de inmediato y consulta a un médico."}},
+
+    // Keys that aren't here have their English name (gui/draw2d/button_signs.cpp).
+    {"KEY_RETURN", {u"Enter", u"Entrée", u"Invio", u"Eingabe", u"Intro"}},
+    {"KEY_ESCAPE", {u"Esc", u"Échap"}},
+    {"KEY_SPACE", {u"Space", u"Espace", u"Spazio", u"Leertaste", u"Espacio"}},
+    {"KEY_BACKSPACE", {u"Backspace", u"Retour arrière", u"Backspace", u"Rücktaste", u"Retroceso"}},
+    {"KEY_SHIFT", {u"Shift", u"Maj", u"Maiusc", u"Umschalt", u"Mayús"}},
+    {"KEY_LEFT_SHIFT", {u"Left Shift", u"Maj gauche", u"Maiusc sinistro", u"Umschalt links", u"Mayús izq."}},
+    {"KEY_RIGHT_SHIFT", {u"Right Shift", u"Maj droite", u"Maiusc destro", u"Umschalt rechts", u"Mayús der."}},
+    {"KEY_CONTROL", {u"Ctrl", u"Ctrl", u"Ctrl", u"Strg", u"Ctrl"}},
+    {"KEY_LEFT_CONTROL", {u"Left Ctrl", u"Ctrl gauche", u"Ctrl sinistro", u"Strg links", u"Ctrl izq."}},
+    {"KEY_RIGHT_CONTROL", {u"Right Ctrl", u"Ctrl droite", u"Ctrl destro", u"Strg rechts", u"Ctrl der."}},
+    {"KEY_LEFT_ALT", {u"Left Alt", u"Alt gauche", u"Alt sinistro", u"Alt links", u"Alt izq."}},
+    {"KEY_RIGHT_ALT", {u"Right Alt", u"Alt Gr", u"Alt Gr", u"Alt Gr", u"Alt Gr"}},
+    {"KEY_LEFT", {u"Left", u"Gauche", u"Sinistra", u"Links", u"Izquierda"}},
+    {"KEY_RIGHT", {u"Right", u"Droite", u"Destra", u"Rechts", u"Derecha"}},
+    {"KEY_UP", {u"Up", u"Haut", u"Su", u"Oben", u"Arriba"}},
+    {"KEY_DOWN", {u"Down", u"Bas", u"Giù", u"Unten", u"Abajo"}},
+    {"KEY_PAGE_UP", {u"Page Up", u"Page préc.", u"Pag su", u"Bild auf", u"Re Pág"}},
+    {"KEY_PAGE_DOWN", {u"Page Down", u"Page suiv.", u"Pag giù", u"Bild ab", u"Av Pág"}},
+    {"KEY_HOME", {u"Home", u"Début", u"Home", u"Pos1", u"Inicio"}},
+    {"KEY_END", {u"End", u"Fin", u"Fine", u"Ende", u"Fin"}},
+    {"KEY_INSERT", {u"Insert", u"Inser", u"Ins", u"Einfg", u"Insert"}},
+    {"KEY_DELETE", {u"Delete", u"Suppr", u"Canc", u"Entf", u"Supr"}},
+};
+// clang-format on
+
+/// path: of the file in "Text", without its language.
+static void WriteTexts(DataSet &data, const char *path, const char *category, Span<const TextRow> rows)
+{
+    for (u32 column = 0; column < std::size(kLanguages); ++column)
+    {
+        std::vector<TextData> texts;
+        for (const TextRow &row : rows)
+        {
+            texts.push_back({HashName(row.mKey), row.mTexts[row.mTexts[column] ? column : 0]});
+        }
+        const u32 language = kLanguages[column];
+        char file[64];
+        FormatString(file, sizeof(file), "Text\\%s_%s.asr", path, GetLanguageFileCode(language));
+        WriteTextChunk(data.File(file), HashName(category), language, {texts.data(), rows.mCount});
+    }
+}
+
+void AddMenuTexts(DataSet &data)
+{
+    WriteTexts(data, "Menu\\Menu", Names::kMenuTexts, kMenuTexts);
+    WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
+}
+}

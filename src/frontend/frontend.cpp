@@ -1,0 +1,150 @@
+#include "frontend/frontend.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/name_hash.h"
+#include "frontend/screens/pause_menu.h"
+#include "gui/core/message_box.h"
+#include "gui/gui.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+#include "world/flow/front_end_loading.h"
+#include "world/flow/game_settings.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kTitlePage = HashName(Names::kTitlePage);
+constexpr NameHash kMainMenuPage = HashName(Names::kMainMenuPage);
+
+struct FrontEnd
+{
+    FeSubState mState = FeStart;
+    FeSubState mRequested = FeStart;
+    bool mShowsTitle = true;
+    bool mIsStartPressed = false;
+};
+
+FrontEnd sFrontEnd;
+}
+
+void RequestFeSubState(FeSubState state)
+{
+    sFrontEnd.mRequested = state;
+}
+
+FeSubState GetFeSubState()
+{
+    return sFrontEnd.mState;
+}
+
+static void EnterFeTitle()
+{
+    sFrontEnd.mShowsTitle = false;
+    CloseAllMessageBoxes();
+    CloseAllMenuPages();
+    OpenMenuPage(kTitlePage);
+}
+
+static void EnterFeMainMenu()
+{
+    gGameSettings.mIsCampaign = true;
+    CloseAllMessageBoxes();
+    // In this order the pages that both share stay open, and the menu appears once the title has gone.
+    if (OpenMenuPage(kMainMenuPage) && IsMenuPageOpen(kTitlePage))
+    {
+        SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
+    }
+    CloseMenuPage(kTitlePage);
+}
+
+static void SwitchFeSubState()
+{
+    const FeSubState state = sFrontEnd.mRequested;
+    if (state == sFrontEnd.mState)
+    {
+        return;
+    }
+    if (state == FeTitle)
+    {
+        EnterFeTitle();
+    }
+    else if (state == FeMainMenu)
+    {
+        EnterFeMainMenu();
+    }
+    sFrontEnd.mState = state;
+}
+
+static void StepFrontEndSubState()
+{
+    SwitchFeSubState();
+    switch (sFrontEnd.mState)
+    {
+    case FeStart:
+        RequestFeSubState(FeLoading);
+        break;
+    case FeLoading:
+        if (UpdateFrontEndWorld())
+        {
+            RequestFeSubState(sFrontEnd.mShowsTitle ? FeTitle : FeMainMenu);
+        }
+        break;
+    case FeTitle:
+        UpdateFrontEndWorld();
+        if (sFrontEnd.mIsStartPressed)
+        {
+            RequestFeSubState(FeMainMenu);
+        }
+        break;
+    case FeMainMenu:
+        UpdateFrontEndWorld();
+        break;
+    }
+}
+
+void EnterFrontEnd()
+{
+    RequestFeSubState(FeStart);
+    SetTimeScale(1);
+}
+
+void UpdateFrontEnd()
+{
+    StepFrontEndSubState();
+}
+
+void LeaveFrontEnd()
+{
+    CloseAllMessageBoxes();
+    sFrontEnd.mState = FeStart;
+    sFrontEnd.mRequested = FeStart;
+}
+
+static bool PressStart(bool showHelp)
+{
+    sFrontEnd.mIsStartPressed |= !showHelp;
+    return true;
+}
+
+static bool PrintLegalText(bool showHelp)
+{
+    const char16_t *text = FindText(HashName(Names::kPlatformTexts), HashName(Names::kLegalText));
+    return showHelp || !text || ConsolePrintLine(text);
+}
+
+void StartFrontEnd()
+{
+    sFrontEnd = {};
+    RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
+    RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
+    StartPauseMenu();
+}
+
+void ShutdownFrontEnd()
+{
+    ShutdownPauseMenu();
+    sFrontEnd = {};
+}
+}

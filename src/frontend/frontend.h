@@ -1,0 +1,40 @@
+#pragma once
+
+// The menus around a game: the way from the title to the main menu, and the console names that pages bind to. The pages
+// themselves are data (src/data/pages), the world behind them belongs to the game flow (front_end_loading.h).
+//
+//     StartFrontEnd();                 // start-up, after the GUI
+//     EnterFrontEnd();                 // with the application state
+//     ... each frame: UpdateFrontEnd();
+//     LeaveFrontEnd();
+//     ShutdownFrontEnd();              // before the GUI
+//
+// Questions are in screens/confirm_box.h, the pause of a level in screens/pause_menu.h.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+void StartFrontEnd();
+void ShutdownFrontEnd();
+
+enum FeSubState : i32
+{
+    FeStart = 0,
+    FeLoading = 1,
+    FeTitle = 3, // the first time only
+    FeMainMenu = 4,
+};
+
+void EnterFrontEnd();
+/// Draws the frame too.
+void UpdateFrontEnd();
+void LeaveFrontEnd();
+
+/// The change happens in the next update.
+void RequestFeSubState(FeSubState state);
+/// FeStart outside the front end.
+FeSubState GetFeSubState();
+}

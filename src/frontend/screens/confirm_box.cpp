@@ -1,0 +1,59 @@
+#include "frontend/screens/confirm_box.h"
+
+#include "gui/core/message_box.h"
+#include "gui/core/message_box_page.h"
+#include "gui/core/page_registry.h"
+
+namespace Kovra
+{
+namespace
+{
+class ConfirmBox final : public MessageBox
+{
+public:
+    ConfirmBox(NameHash textKey, void (*onYes)(), void (*onNo)())
+        : MessageBox(YesNo, kPriority, textKey), mOnYes(onYes), mOnNo(onNo)
+    {
+    }
+
+    Result OnAccept() override { return Answer(mOnYes); }
+    Result OnDecline() override { return Answer(mOnNo); }
+    void OnQueued() override { sQueued = this; }
+    void OnRemoved() override { Forget(); }
+    ~ConfirmBox() override { Forget(); }
+
+    static inline ConfirmBox *sQueued = nullptr; // the queue owns it
+
+private:
+    static constexpr i32 kPriority = 3;
+
+    static Result Answer(void (*action)())
+    {
+        if (action)
+        {
+            action();
+        }
+        return Result::Remove;
+    }
+
+    void Forget() { sQueued = sQueued == this ? nullptr : sQueued; }
+
+    void (*mOnYes)();
+    void (*mOnNo)();
+};
+}
+
+void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)())
+{
+    if (!FindMenuPage(kMessageBoxPage))
+    {
+        return onYes ? onYes() : void();
+    }
+    ConfirmBox *before = ConfirmBox::sQueued;
+    ShowMessageBox(*new ConfirmBox(HashName(textKey), onYes, onNo), true);
+    if (before)
+    {
+        FinishMessageBox(*before); // afterwards, or the page would close
+    }
+}
+}

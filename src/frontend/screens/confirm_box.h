@@ -1,0 +1,14 @@
+#pragma once
+
+// What the player is asked before something is lost.
+//
+//     ShowConfirmBox(Names::kLeaveQuestion, ReturnToFrontEnd);
+//
+// Main thread.
+
+namespace Kovra
+{
+/// A message box with Yes and No, in place of the question before. `textKey`: of the menu texts. Either function may be
+/// null. Where data has no page for message boxes nobody could answer: then it is a yes, at once.
+void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullptr);
+}

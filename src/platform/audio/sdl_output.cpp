@@ -1,0 +1,125 @@
+#include "core/threads/flag.h"
+#include "core/threads/named_thread.h"
+#include "core/threads/semaphore.h"
+#include "platform/audio/drivers.h"
+#include "platform/audio/mixer.h"
+#include "platform/system/clock.h"
+
+#include <SDL.h>
+
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr u32 kNapMicroseconds = 20'000;
+static constexpr u32 kNapsBetweenChecks = 50;
+
+static u32 sChannels;             // 0 while closed
+static SDL_AudioDeviceID sDevice; // the watching thread's while that runs; 0 while the card is gone
+static std::atomic<u32> sPassCount;
+static Flag sIsStalled;
+
+static bool sIsWatched;
+static Flag sShouldStopWatching;
+static Semaphore sHasStoppedWatching(0, 1);
+
+static void FillCard(void *, u8 *bytes, int size)
+{
+    if (!sIsStalled.IsSet() && u32(size) == kAudioPassFrames * sChannels * sizeof(f32))
+    {
+        ++sPassCount;
+        if (TryMixPass(reinterpret_cast<f32 *>(bytes)))
+        {
+            return;
+        }
+    }
+    std::memset(bytes, 0, size_t(size));
+}
+
+/// No change of the format is allowed: SDL converts for the card, and each call asks for exactly one pass.
+static SDL_AudioDeviceID OpenDevice()
+{
+    SDL_AudioSpec wanted = {};
+    wanted.freq = kAudioRate;
+    wanted.format = AUDIO_F32SYS;
+    wanted.channels = u8(sChannels);
+    wanted.samples = kAudioPassFrames;
+    wanted.callback = FillCard;
+    return SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+}
+
+static u32 ChooseChannels()
+{
+    SDL_AudioSpec card = {};
+    if (SDL_GetDefaultAudioInfo(nullptr, &card, 0) != 0)
+    {
+        return 2;
+    }
+    return card.channels >= 8 ? 8 : card.channels >= 6 ? 6 : 2;
+}
+
+/// Replaces a card that was unplugged by whatever is the default now. Opening may take long, hence the own thread.
+static void WatchCard(void *)
+{
+    for (u32 nap = 1; !sShouldStopWatching.IsSet(); ++nap)
+    {
+        SleepSystemThread(kNapMicroseconds);
+        if (nap % kNapsBetweenChecks == 0 && SDL_GetAudioDeviceStatus(sDevice) == SDL_AUDIO_STOPPED)
+        {
+            SDL_CloseAudioDevice(sDevice);
+            sDevice = OpenDevice();
+            SDL_PauseAudioDevice(sDevice, 0);
+        }
+    }
+    sHasStoppedWatching.SignalSemaphore();
+}
+
+u32 OpenCard()
+{
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+    {
+        return 0;
+    }
+    sChannels = ChooseChannels();
+    sDevice = OpenDevice();
+    if (!sDevice)
+    {
+        CloseCard();
+    }
+    return sChannels;
+}
+
+void StartCard()
+{
+    SDL_PauseAudioDevice(sDevice, 0);
+    sShouldStopWatching.Set(false);
+    sIsWatched = CreateThreadNamed("Sound card", WatchCard, nullptr, StackClass::Default);
+}
+
+void CloseCard()
+{
+    if (sIsWatched)
+    {
+        sShouldStopWatching.Set(true);
+        sHasStoppedWatching.WaitSemaphore();
+        sIsWatched = false;
+    }
+    if (sChannels)
+    {
+        SDL_CloseAudioDevice(sDevice);
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        sDevice = 0;
+        sChannels = 0;
+    }
+}
+
+u32 GetCardPassCount()
+{
+    return sPassCount;
+}
+
+void SetCardStalled(bool isStalled)
+{
+    sIsStalled.Set(isStalled);
+}
+}

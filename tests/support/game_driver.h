@@ -1,0 +1,267 @@
+#pragma once
+
+// Plays the real program without a display, on the data that the target game_data has built.
+//
+//     GameDriver game;
+//     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+//     game.HoldKey('W', 2);
+//     game.Run("Render.Enable.Fog 0");
+//     game.TakePicture("courtyard"); // build/pictures/courtyard.png
+//     EXPECT_EQ(game.TakeOutput(), "");
+//
+// Time is the driver's: it only passes in frames, however long the machine takes for them. Input goes the same way as a
+// player's. Settings and saves lie in a folder that goes with the driver. One driver at a time.
+
+#include "core/console/lines.h"
+#include "core/input/key_codes.h"
+#include "core/input/pointer.h"
+#include "frontend/frontend.h"
+#include "platform/files/user_folders.h"
+#include "platform/window/scripted_input.h"
+#include "program/application.h"
+#include "tests/render/render_fixture.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/test_folder.h"
+#include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
+#include "world/flow/level_states.h"
+#include "world/flow/screen_fade.h"
+
+#include <chrono>
+#include <cmath>
+#include <mutex>
+#include <thread>
+
+namespace Kovra
+{
+struct GameOptions
+{
+    i32 mWidth = 640; // the processor draws: large pictures make slow frames
+    i32 mHeight = 360;
+    std::string mArguments;  // further options of the command line
+    std::string mDataFolder; // empty: the built data
+    bool mValidate = false;  // the graphics driver checks all calls
+};
+
+class GameDriver
+{
+public:
+    static constexpr f32 kFrameTime = 1.0f / 60;
+    static constexpr f32 kLongFrameTime = 0.1f; // for waiting
+
+    /// Starts the program. It stands before its first frame.
+    explicit GameDriver(const GameOptions &options = {})
+    {
+        setenv("LP_NUM_THREADS", "2", 0); // of the software driver
+        SimulateWindow(true);
+        ValidateRenderer(options.mValidate);
+        SetUserFolder(UserFolder::Data, mUserFolder.GetPath().c_str());
+        SetUserFolder(UserFolder::Documents, mUserFolder.GetPath().c_str());
+        SetConsoleListener(Listen);
+        const std::string line = "-subwindow -winsize=" + std::to_string(options.mWidth) + "," +
+                                 std::to_string(options.mHeight) + " " + options.mArguments;
+        const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
+        mIsStarted = mIsRunning = StartApplication(line.c_str(), data.c_str());
+        EXPECT_TRUE(mIsStarted) << data;
+        const std::string output = TakeOutput();
+        sOutput = output.substr(0, output.rfind("Corvane: Velmoran v")); // the version is the last line of a start
+    }
+
+    /// Shuts the program down. What the graphics driver has complained of, or still holds, fails the test.
+    ~GameDriver()
+    {
+        if (mPad >= 0)
+        {
+            PullOutPad(mPad);
+        }
+        if (mIsStarted)
+        {
+            StopApplication();
+        }
+        EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), 0u);
+        EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
+        SetConsoleListener(nullptr);
+        sOutput.clear();
+        SetUserFolder(UserFolder::Data, nullptr);
+        SetUserFolder(UserFolder::Documents, nullptr);
+    }
+
+    static std::string GetBuiltDataFolder() { return GetBuildFolder() / "game"; }
+
+    // Time
+
+    /// False: the program has ended.
+    bool Frame(f32 seconds = kFrameTime)
+    {
+        if (mIsRunning && IsLoading())
+        {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // the loader's thread needs real time
+        }
+        TestClock::Advance(seconds);
+        mIsRunning = mIsRunning && StepApplication();
+        return mIsRunning;
+    }
+
+    void Wait(f32 seconds, f32 frameTime = kLongFrameTime)
+    {
+        for (i32 frames = static_cast<i32>(std::ceil(seconds / frameTime)); frames > 0; --frames)
+        {
+            Frame(frameTime);
+        }
+    }
+
+    /// False when the program ends first, or after a minute of its time. Loading takes as long as it takes.
+    template <class Condition>
+    [[nodiscard]] bool WaitUntil(Condition &&condition, f32 frameTime = kLongFrameTime)
+    {
+        for (f32 left = 60; left > 0 && !condition() && Frame(frameTime);)
+        {
+            left -= IsLoading() ? 0 : frameTime;
+        }
+        return condition();
+    }
+
+    bool IsRunning() const { return mIsRunning; }
+
+    /// The title the first time, later the main menu.
+    [[nodiscard]] bool ReachFrontEnd()
+    {
+        return WaitUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; }, 0.2f);
+    }
+
+    /// The level is played, and has faded in.
+    [[nodiscard]] bool ReachPlay()
+    {
+        return WaitUntil([] { return GetLevelState() == LevelState::Play && !IsScreenFadeActive(); }, 0.2f);
+    }
+
+    /// The short way from the start or from the menus: "Folder/Level".
+    [[nodiscard]] bool StartLevel(const std::string &level)
+    {
+        return ReachFrontEnd() && Run("Core.StartGame " + level) && ReachPlay();
+    }
+
+    // Input. Each takes a few frames; scripted_input.h has the single events.
+
+    void HoldKey(u32 key, f32 seconds)
+    {
+        FeedKey(key, true);
+        Wait(seconds, seconds < kLongFrameTime ? seconds : kLongFrameTime);
+        FeedKey(key, false);
+        Frame();
+    }
+
+    void PressKey(u32 key) { HoldKey(key, kFrameTime); }
+
+    void Type(const char *utf8)
+    {
+        FeedText(utf8);
+        Frame();
+    }
+
+    /// In pixels: what turns the camera.
+    void MoveMouse(i32 x, i32 y)
+    {
+        FeedMouseMotion(x, y);
+        Frame();
+    }
+
+    /// Moves the mouse until the pointer of the menus stands there, in pixels of the picture.
+    void PointAt(f32 x, f32 y)
+    {
+        for (u32 attempt = 0; attempt < 2; ++attempt)
+        {
+            i32 nowX = 0;
+            i32 nowY = 0;
+            GetPointerPixelPosition(nowX, nowY);
+            MoveMouse(static_cast<i32>(x) - nowX, static_cast<i32>(y) - nowY);
+        }
+    }
+
+    void Click(u32 button = 0)
+    {
+        for (const bool down : {true, false})
+        {
+            FeedMouseButton(button, down);
+            Frame();
+        }
+    }
+
+    /// By PadCode, from 0 to 1. The pad is plugged in when it is first used.
+    void SetPad(u32 code, f32 value)
+    {
+        if (mPad < 0)
+        {
+            mPad = PlugInPad();
+            Wait(2 * kFrameTime, kFrameTime);
+        }
+        FeedPadValue(mPad, code, value);
+        Frame();
+    }
+
+    void PressPad(u32 code)
+    {
+        SetPad(code, 1);
+        SetPad(code, 0);
+    }
+
+    // The console
+
+    /// False when the name is unknown or its command fails.
+    bool Run(const std::string &line)
+    {
+        bool result = true;
+        return RunConsoleLine(std::u16string(line.begin(), line.end()).c_str(), &result) && result;
+    }
+
+    /// All that was printed since the last call, each line with its end. Beyond ASCII a "?". The complaints of strict
+    /// reading are among it, and a program that is well prints nothing unasked.
+    std::string TakeOutput()
+    {
+        const std::lock_guard lock(sOutputLock);
+        return std::exchange(sOutput, {});
+    }
+
+    // Pictures
+
+    /// The last frame, which is also written to build/pictures/NAME.png.
+    Picture TakePicture(const std::string &name)
+    {
+        const std::filesystem::path folder = GetBuildFolder().parent_path() / "pictures";
+        std::filesystem::create_directories(folder);
+        Picture picture = CaptureScreen();
+        for (size_t alpha = 3; alpha < picture.mBytes.size(); alpha += 4)
+        {
+            picture.mBytes[alpha] = 255; // a screen doesn't show it
+        }
+        WritePicture(picture, folder.c_str(), name.c_str());
+        return picture;
+    }
+
+private:
+    /// Test programs lie in a folder of it.
+    static std::filesystem::path GetBuildFolder()
+    {
+        return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    }
+
+    static void Listen(const char16_t *text)
+    {
+        const std::lock_guard lock(sOutputLock);
+        for (; *text; ++text)
+        {
+            sOutput += *text < 0x80 ? static_cast<char>(*text) : '?';
+        }
+        sOutput += '\n';
+    }
+
+    static inline std::mutex sOutputLock;
+    static inline std::string sOutput;
+
+    TestFolder mUserFolder; // also puts the working folder back
+    TestClock mClock;
+    i32 mPad = -1;
+    bool mIsStarted = false;
+    bool mIsRunning = false;
+};
+}
