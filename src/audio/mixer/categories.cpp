@@ -3,6 +3,7 @@
 #include "audio/mixer/mixer.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/easing.h"
 #include "core/maths/scalar.h"
 #include "core/startup/command_line.h"
 #include "core/window/main_window.h"
@@ -153,11 +154,6 @@ void MarkMixerDirty()
 bool MixerUpdatedThisFrame()
 {
     return gMixer && gMixer->mUpdated;
-}
-
-static f32 MoveTowards(f32 value, f32 target, f32 step)
-{
-    return value < target ? std::min(value + step, target) : std::max(value - step, target);
 }
 
 /// `step`: the part of a whole fade that has passed.

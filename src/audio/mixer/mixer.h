@@ -29,7 +29,6 @@ struct Mixer
 
     bool mDirty = true;    // the effective volumes must be computed again
     bool mUpdated = false; // the last update has done that
-    u32 mLastFrame = 0;    // in which time has passed
 };
 
 /// Null before InitMixerAndMute and after ReleaseMixer.

@@ -2,6 +2,7 @@
 
 #include "audio/engine/audio_engine.h"
 #include "audio/mixer/mixer.h"
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/system_messages.h"
 #include "resources/chunks/chunk_file.h"

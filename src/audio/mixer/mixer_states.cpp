@@ -2,6 +2,7 @@
 
 #include "audio/engine/audio_engine.h"
 #include "audio/mixer/mixer.h"
+#include "core/maths/easing.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -216,8 +217,7 @@ void UpdateMixerStates()
             RemoveFromStack(i, kOwnFadeTime);
         }
     }
-    const bool isNewFrame = std::exchange(gMixer->mLastFrame, gFrameTimer.mFrameCounter) != gFrameTimer.mFrameCounter;
-    UpdateMixer(*gMixer, isNewFrame ? gFrameTimer.mFrameTime : 0);
+    UpdateMixer(*gMixer, gFrameTimer.mFrameTime);
 }
 
 void InitMixerAndMute()
@@ -251,7 +251,7 @@ void GetCompressorSettings(CompressorParameters &outSettings)
 {
     const CompressorParameters &start = sCompressor.mStart;
     const CompressorParameters &target = sCompressor.mTarget;
-    const f32 t = sCompressor.mDuration > 0 ? sCompressor.mElapsed / sCompressor.mDuration : 1;
+    const f32 t = EaseFactor(sCompressor.mElapsed, sCompressor.mDuration, Easing::Linear);
     outSettings = {
         .mMode = t < 0.5f ? start.mMode : target.mMode,
         .mThreshold = BlendValue(start.mThreshold, target.mThreshold, t),

@@ -41,8 +41,7 @@ void InitMixerAndMute();
 /// Frees all categories and states. After ShutdownSounds, before the audio engine goes.
 void ReleaseMixer();
 
-/// Once a frame: lets timed states run out, fades the categories and computes their effective volumes. Further calls in
-/// the same frame take changes over, but no time passes.
+/// Once a frame: lets timed states run out, fades the categories and computes their effective volumes.
 void UpdateMixerStates();
 
 /// Above all states that have no higher priority; a timed state takes the place of another timed one. False when there

@@ -56,7 +56,6 @@ struct SoundTable
 {
     SoundSlot mSlots[kSoundInstanceCount];
     IndexStack mTaken{kSoundInstanceCount};
-    u32 mLastFrame = 0; // in which time has passed
 
     Span<const i32> GetTaken() const { return {mTaken.GetTaken(), mTaken.GetCount()}; }
 };
@@ -187,7 +186,7 @@ static f32 GetSquaredListenerDistance(const Vector3 &position)
     return std::min(Dot3(position - listener, position - listener), kFarthest);
 }
 
-/// Stops the oldest or the farthest of the event's key.
+/// Stops the oldest or the farthest of the event's key, also one that is silent but still held.
 static void StealInstance(const SoundEvent &event)
 {
     const bool takesOldest = event.mOverLimitRule == OverLimitRule::StealOldest;
@@ -196,7 +195,7 @@ static void StealInstance(const SoundEvent &event)
     for (SoundSlot &slot : sTable->mSlots)
     {
         const SoundInstance &sound = slot.mInstance;
-        if (sound.mLimitKey == event.GetLimitKey() && sound.mStarted && !sound.mIsStartingIntro)
+        if (sound.mEvent && sound.mLimitKey == event.GetLimitKey() && !sound.mIsStartingIntro)
         {
             const f32 merit = takesOldest ? -sound.mStartTime : GetSquaredListenerDistance(sound.mPosition);
             victim = merit > best ? &slot : victim;
@@ -551,12 +550,7 @@ void UpdateSounds()
     {
         return;
     }
-    SoundStep step = {.mMixerChanged = MixerUpdatedThisFrame()};
-    if (std::exchange(sTable->mLastFrame, gFrameTimer.mFrameCounter) != gFrameTimer.mFrameCounter)
-    {
-        step.mRealSeconds = gFrameTimer.mFrameTime;
-        step.mGameSeconds = gFrameTimer.mScaledFrameTime;
-    }
+    const SoundStep step = {gFrameTimer.mFrameTime, gFrameTimer.mScaledFrameTime, MixerUpdatedThisFrame()};
     ForEachSoundInstance([&step](SoundSlot &slot) { UpdateSoundInstance(slot, step); });
 }
 

@@ -2,6 +2,7 @@
 
 #include "audio/sounds/play_sound.h"
 #include "core/maths/curve.h"
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "resources/chunks/chunk_file.h"
 

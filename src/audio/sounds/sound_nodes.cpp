@@ -4,6 +4,7 @@
 #include "audio/mixer/categories.h"
 #include "audio/sounds/sound_events.h"
 #include "audio/space/listeners.h"
+#include "core/maths/easing.h"
 #include "core/memory/index_pool.h"
 
 #include <algorithm>
@@ -291,13 +292,6 @@ static void ReleaseBranches(SoundBranches &branches);
 static void ReleaseSoundNode(SoundNode &node)
 {
     ReleaseBranches(node.mChildren);
-    if (SoundVoice *voice = GetSoundVoice(node.mVoice))
-    {
-        // A stream that is still being opened lingers, maybe longer than these, and must not start.
-        voice->mDistanceTable = nullptr;
-        voice->SetZoneShapeSet(nullptr);
-        voice->Stop();
-    }
     ReleaseVoice(std::exchange(node.mVoice, kNoVoice));
     node.mState = SoundNodeState::Done;
 }
