@@ -50,7 +50,6 @@ protected:
         SetSkySettings({.mIsOn = true,
                         .mColour = {0.1f, 0.3f, 0.9f},
                         .mHazes = {{.mColour = {0.7f, 0.8f, 1}, .mPower = 4, .mIsOn = true}}});
-        InsertRenderPassAfter(kPassDeferredLighting, 4, BindLitPicture);
         InsertRenderPassAfter(kPassLateScreen, 3, ToneMap);
     }
 
@@ -65,8 +64,6 @@ protected:
         ResetSky();
         RenderTest::TearDown();
     }
-
-    static void BindLitPicture() { gContext->SetTarget(GetGBufferTarget(0), GetDepthTarget()); }
 
     /// A picture of 64 x 64 texels: colour(x, y) gives red, green, blue, alpha from 0 to 1.
     static void WriteTexture(Stream &file, const char *name, bool isSrgb,

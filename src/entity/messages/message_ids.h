@@ -207,7 +207,7 @@ enum class MessageId : u16
     StopGameLine = 211,         // WordPayload: line
 
     // Lights, textures, camera
-    BlendLight = 85,           // 28 bytes
+    BlendLight = 85,           // BlendLightPayload
     StartCameraShake = 118,    // EntityValuePayload: hash of the shake, entity
     StopCameraShake = 119,     // EntityValuePayload: source
     SetTextureAnimation = 177, // TextureAnimationPayload
@@ -835,6 +835,27 @@ struct ItemPayload
     u32 mItem = 0;
     u32 mCounts = 0;
 };
+
+struct BlendLightPayload
+{
+    enum Flags : u32
+    {
+        // What of it counts.
+        Colour = 1,
+        Radius = 2,
+        Intensity = 4,
+
+        Enables = 8,
+        DisablesAtEnd = 16,
+    };
+
+    Vector3 mColour;
+    f32 mRadius = 0;
+    f32 mIntensity = 0;
+    f32 mDuration = 0; // seconds
+    u32 mFlags = 0;
+};
+static_assert(sizeof(BlendLightPayload) == 28);
 
 struct TagPayload
 {

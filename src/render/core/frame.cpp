@@ -14,6 +14,7 @@
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "render/draw2d/lines.h"
+#include "render/lights/render_light.h"
 
 namespace Kovra
 {
@@ -35,7 +36,7 @@ constexpr Step kDrawingSteps[] = {
 // After it was shown.
 constexpr Step kEndSteps[] = {
     {"the menu texture's own picture", DeactivateGuiRenderTexture},
-    {"lights may change again", nullptr},
+    {"lights may change again", ThawLightSet},
 };
 
 // What is laid out for the size that is drawn in.

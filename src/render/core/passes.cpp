@@ -13,6 +13,8 @@
 #include "render/sky/sky_objects.h"
 #include "render/world/visibility.h"
 #include "render/world/world_drawing.h"
+#include "render/lights/deferred_lighting.h"
+#include "render/lights/light_culling.h"
 
 #include <algorithm>
 
@@ -47,16 +49,20 @@ static constexpr Pass kPasses[] = {
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},
-    {kPassLightCulling, "shadow set-up, light culling", RenderFeature::Always, nullptr},
+    {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
+    {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
+    {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, nullptr},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
     {kPassParticlesMain, "particles, bucket 2", RenderFeature::PFX, nullptr},
-    {kPassBindLightTarget, "light target", RenderFeature::Always, nullptr},
+    {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
-    {kPassDeferredLighting, "lights, shadows, ambient occlusion", RenderFeature::Always, nullptr},
+    {kPassDeferredLighting, "shadow maps of sun and lamps", RenderFeature::Shadows, nullptr},
+    {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
+    {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, nullptr},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},

@@ -19,6 +19,7 @@
 #include "render/materials/material_shaders.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
+#include "render/lights/deferred_lighting.h"
 
 #include <cstdio>
 
@@ -45,6 +46,7 @@ static constexpr ResourceSet kResourceSets[] = {
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
     {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
+    {"lights", CreateLightingResources, ReleaseLightingResources},
     {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", nullptr, nullptr},
 };

@@ -20,7 +20,10 @@ void WriteMaterialChunk(Stream &stream, Span<const MaterialRecord> materials);
 inline constexpr u32 kLookupRowTexels = 256;
 inline constexpr u32 kMaxLookupRows = 1024;
 
-/// Four numbers from 0 to 2 for each texel; 1 to begin with, for a plain surface.
+/// Four numbers from 0 to 2 for each texel; 1 to begin with, for a plain surface. Lights read them:
+///   red, green, blue   times the albedo, by the cosine between normal and light: grazing at the first texel
+///   alpha              what is above 1 is a highlight, by 1 - sqrt(1 - cosine) between the normal and the direction
+///                      halfway between light and eye: mirrored at the last texel
 struct LookupRow
 {
     LookupRow();

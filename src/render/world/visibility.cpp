@@ -59,6 +59,24 @@ bool IsBoxVisible(const Bounds &box, bool testPlanes, bool exact)
     return sRenderEverything || !gTestBoxOcclusion || gTestBoxOcclusion(box, exact);
 }
 
+bool TestVisibilityThrottled(u32 &nextTest, const Bounds &box)
+{
+    if (!IsBoxInView(box, GetCurrentView()))
+    {
+        return false;
+    }
+    if (gFrameTimer.mFrameCounter < nextTest)
+    {
+        return true;
+    }
+    if (!IsBoxVisible(box, false, true))
+    {
+        return false;
+    }
+    nextTest = gFrameTimer.mFrameCounter + static_cast<u32>(RandomIntInRange(10, 20));
+    return true;
+}
+
 bool IsSphereInView(const Vector3 &centre, f32 radius)
 {
     const RenderView &view = GetCurrentView();

@@ -22,6 +22,10 @@ bool IsBoxVisible(const Bounds &box, bool testPlanes, bool exact);
 /// while nobody draws into the buffer.
 extern bool (*gTestBoxOcclusion)(const Bounds &box, bool exact);
 
+/// The same for a box that is asked about in each frame: once it is seen, the occlusion buffer is left alone for 10 to
+/// 20 frames. `nextTest` is a frame's number that the box's owner keeps, 0 at first.
+bool TestVisibilityThrottled(u32 &nextTest, const Bounds &box);
+
 /// A sphere, for what is marked on the screen.
 bool IsSphereInView(const Vector3 &centre, f32 radius);
 

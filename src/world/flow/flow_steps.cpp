@@ -1,5 +1,6 @@
 #include "world/flow/flow_steps.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
@@ -15,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
+#include "physics/physics.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/materials/material_remaps.h"
@@ -44,6 +46,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -315,15 +318,15 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
-    {"audio: UnloadLevelAudio", nullptr},
+    {"audio", UnloadLevelAudio},
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"HUD", nullptr},
-    {"physics world", nullptr},
+    {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
-    {"dynamic lights", nullptr},
+    {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},
     {"network records", nullptr},
     {"extra content", UnloadExtraContent},
@@ -337,8 +340,8 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"numbers of entities", ResetEntityNumbers},
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},
-    {"physics world", nullptr},
-    {"dynamic lights", nullptr},
+    {"physics grids", ResetGrids},
+    {"dynamic lights", ResetLights},
     {"world geometry", nullptr},
     {"HUD", nullptr},
 };

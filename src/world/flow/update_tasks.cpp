@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
@@ -8,6 +9,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
 #include "gui/gui.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
@@ -16,6 +18,8 @@
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
+#include "render/lights/light_tree.h"
+#include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
 {
@@ -70,7 +74,7 @@ static constexpr UpdateTask kTasks[] = {
     {"typed nodes, vision cones", nullptr},
     {"physics world", nullptr},
     {"AI: UpdateAiSystem", nullptr},
-    {"physics steps: PhysicsFrameTask", nullptr},
+    {"physics steps", PhysicsFrameTask},
     {"screen fade, effects, surroundings", RunWorkerTask},
     {"particle effects of the level", nullptr, Where::Level},
     {"appearance of characters", nullptr},
@@ -85,11 +89,12 @@ static constexpr UpdateTask kTasks[] = {
     {"camera shakes: commands", nullptr},
     {"camera shakes", nullptr},
     {"decal jobs", nullptr},
-    {"lights", nullptr},
+    {"lights that move", RefreshMovingLights},
     {"particle effects: ProcessEffectQueues", nullptr},
-    {"light tree: UpdateLightTree", nullptr},
+    {"light tree", UpdateLightTree},
+    {"shadows of the sun: UpdateShadowCascades", nullptr},
     {"object bounds tree", nullptr},
-    {"audio: UpdateAudio", nullptr},
+    {"audio", UpdateAllAudio},
     {"end of the frame's jobs", nullptr},
     {"world geometry: KickWorldInstanceCulling", KickWorldInstanceCulling},
     {"instanced meshes: KickInstanceCulling", nullptr},

@@ -1,0 +1,90 @@
+// Lamps that shine from a point, all round or into a cone.
+
+#include "render/lights.hlsli"
+
+cbuffer PointParams : register(b4)
+{
+    float2 g_xCameraTanHalfFOV;
+    float2 g_xTwoOverScreenDims;
+    float3 g_xLightPos;
+    float g_fLightRadius;
+    float4x4 g_xLightOrientation;
+    float4x4 g_xCustomVolumeMatrix;
+    float3 g_xLightDir; // backwards
+    float g_fRcpLightRadius;
+    float g_fLightFalloffScale;
+    float g_fLightFalloffPower;
+    float g_fLightAngleOuter;
+    float g_fRcpLightAngleRange;
+    float3 g_xLightColour;
+    bool g_bUseLimitAngles;
+    float g_fArcCosLimitAngle; // half of the mesh's opening
+    float g_fRcpProjCubeLerpDist;
+    bool g_bUseProjCube;
+    bool g_bUseDualProjCube;
+    float g_fLightMeshRadius;
+    float2 g_xDepthProjection;
+    float g_fShadowStrength;
+};
+
+TextureCube g_xProjCubeMap : register(t26);
+TextureCube g_xProjCubeMapBlurred : register(t27);
+
+// Spheres and cones. place: the angle around the axis, the part of the opening, the part of the radius.
+[shader("vertex")]
+float4 RoundLightVertex(float3 place : Position) : SV_Position
+{
+    float opening = place.y * g_fArcCosLimitAngle;
+    float3 direction = float3(float2(cos(place.x), sin(place.x)) * sin(opening), cos(opening));
+    float3 offset = mul(float4(direction, 0), g_xLightOrientation).xyz * place.z * g_fLightMeshRadius;
+    return ProjectVolumeCorner(g_xLightPos + offset);
+}
+
+[shader("vertex")]
+float4 BoxLightVertex(float3 corner : Position) : SV_Position
+{
+    return ProjectVolumeCorner(mul(float4(corner, 1), g_xCustomVolumeMatrix).xyz);
+}
+
+// Sharp near the lamp, blurred further away.
+float3 ReadCubes(float3 toLight, float distance)
+{
+    float3 direction = mul(g_xLightOrientation, float4(-toLight, 0)).xyz;
+    float3 colour = g_xProjCubeMap.SampleLevel(g_xTrilinearClamp, direction, 0).rgb;
+    if (g_bUseDualProjCube)
+    {
+        float3 blurred = g_xProjCubeMapBlurred.SampleLevel(g_xTrilinearClamp, direction, 0).rgb;
+        colour = lerp(colour, blurred, saturate(distance * g_fRcpProjCubeLerpDist));
+    }
+    return colour;
+}
+
+float4 LightFromPoint(float2 place, bool hasCube)
+{
+    LitPixel pixel = ReadLitPixel(place, g_xCameraTanHalfFOV, g_xTwoOverScreenDims);
+    float distance = max(length(g_xLightPos - pixel.position), 1e-6);
+    float3 toLight = (g_xLightPos - pixel.position) / distance;
+    float3 colour =
+        g_xLightColour * DistanceFalloff(distance * g_fRcpLightRadius, g_fLightFalloffScale, g_fLightFalloffPower);
+    if (g_bUseLimitAngles)
+    {
+        colour *= ConeFalloff(dot(toLight, g_xLightDir), g_fLightAngleOuter, g_fRcpLightAngleRange);
+    }
+    if (hasCube)
+    {
+        colour *= ReadCubes(toLight, distance);
+    }
+    return Shade(pixel, toLight, colour);
+}
+
+[shader("pixel")]
+float4 PointLightPixel(float4 position : SV_Position) : SV_Target
+{
+    return LightFromPoint(position.xy, false);
+}
+
+[shader("pixel")]
+float4 CubePointLightPixel(float4 position : SV_Position) : SV_Target
+{
+    return LightFromPoint(position.xy, true);
+}

@@ -1,0 +1,318 @@
+#include "render/lights/deferred_lighting.h"
+
+#include "render/core/material_states.h"
+#include "render/core/states.h"
+#include "render/core/targets.h"
+#include "render/core/view.h"
+#include "render/lights/light_culling.h"
+#include "render/lights/light_volumes.h"
+#include "render/screen/world_shaders.h"
+#include "resources/textures/texture_views.h"
+#include "shaders/render.h"
+
+#include <cmath>
+#include <cstddef>
+
+namespace Kovra
+{
+namespace
+{
+// Constants, as shaders/render/point_light.hlsl, projected_light.hlsl and sunlight.hlsl have them.
+
+/// From a pixel to its ray.
+struct ScreenParams
+{
+    Vector2 mTanHalfFov;
+    Vector2 mTwoOverSize;
+};
+
+struct PointParams
+{
+    ScreenParams mScreen;
+    Vector3 mPosition;
+    f32 mRadius;
+    Matrix4 mOrientation;
+    Matrix4 mClipBox; // from a cube of -1 to 1
+    Vector3 mBackwards;
+    f32 mInverseRadius;
+    f32 mFalloffScale;
+    f32 mFalloffPower;
+    f32 mConeOffset;
+    f32 mConeScale;
+    Vector3 mColour;
+    u32 mHasCone;
+    f32 mMeshHalfAngle;
+    f32 mInverseCubeLerpDistance;
+    u32 mHasCube;
+    u32 mHasSecondCube;
+    f32 mMeshRadius;
+    Vector2 mShadowDepthProjection;
+    f32 mShadowStrength;
+};
+static_assert(sizeof(PointParams) == 240 && offsetof(PointParams, mColour) == 192);
+
+struct ProjectorParams
+{
+    ScreenParams mScreen;
+    Matrix4 mViewToPicture;
+    Vector4 mDirection;
+    Vector2 mDetailOffset;
+    Vector2 mDetailScale;
+    Vector3 mPosition;
+    u32 mHasTexture;
+    Vector3 mColour;
+    f32 mDistanceFade;
+    f32 mFalloffScale;
+    f32 mFalloffPower;
+    f32 mConeOffset;
+    f32 mConeScale;
+    f32 mNear;
+    f32 mInverseDepth;
+    f32 mShadowStrength;
+    u32 mHasDetailTexture;
+};
+static_assert(sizeof(ProjectorParams) == 176 && offsetof(ProjectorParams, mColour) == 128);
+
+struct SunlightParams
+{
+    Vector4 mTowardsSun;
+    Vector4 mColour; // and the mean of the sun's three channels
+    Vector4 mShadowKernel[2];
+    ScreenParams mScreen;
+    f32 mShadowStrength;
+    f32 mShadowMapSize;
+};
+static_assert(offsetof(SunlightParams, mScreen) == 64);
+
+struct LightingResources
+{
+    Ref<GraphicsBuffer> mPointParams;
+    Ref<GraphicsBuffer> mProjectorParams;
+    Ref<GraphicsBuffer> mSunlightParams;
+    Ref<Shader> mPlainPointPixel;
+    Ref<Shader> mCubePointPixel;
+    Ref<Shader> mProjectorPixel;
+    Ref<Shader> mSpotPixel;
+    Ref<Shader> mSunPixel;
+};
+
+constexpr u32 kParamsSlot = 4;
+constexpr u32 kProjectorTextureSlot = 1; // and the next
+constexpr u32 kGBufferSlot = 24;         // and the next
+constexpr u32 kCubeTextureSlot = 26;     // and the next
+
+/// The material lookup texture holds halves, so that it reaches up to 2.
+constexpr f32 kLookupScale = 2;
+
+constexpr u8 kSunStencil = 2;
+constexpr StencilFace kWhereUnmarked = {.mCompare = CompareTest::Equal};
+/// All that is neither sky nor lit by a shadow cascade.
+constexpr DepthState kCascadeRestState = {.mTest = false,
+                                          .mWrite = false,
+                                          .mStencil = true,
+                                          .mReadMask = kSunStencil | kSkyStencil,
+                                          .mWriteMask = 0,
+                                          .mFront = kWhereUnmarked,
+                                          .mBack = kWhereUnmarked};
+}
+
+static LightingResources sResources;
+
+static ScreenParams GetScreenParams()
+{
+    const RenderView &view = GetCurrentView();
+    const FrameSize &size = GetFrameSize();
+    return {{view.mHorizontal.mTangent, view.mVertical.mTangent}, {1 / size.mHalfWidth, 1 / size.mHalfHeight}};
+}
+
+template <class Params>
+static void BindParams(GraphicsBuffer *buffer, const Params &params)
+{
+    gContext->Update(buffer, &params, sizeof(params));
+    gContext->SetConstants(ShaderStage::Vertex, kParamsSlot, buffer);
+    gContext->SetConstants(ShaderStage::Pixel, kParamsSlot, buffer);
+}
+
+static void BindTexturePair(u32 slot, TextureView *first, TextureView *second)
+{
+    gContext->SetTexture(ShaderStage::Pixel, slot, first);
+    gContext->SetTexture(ShaderStage::Pixel, slot + 1, second);
+}
+
+/// Null for none and for one of the other kind, such as the white one that stands in for a missing cube.
+static TextureView *FindLightTexture(i32 texture, bool isCube)
+{
+    TextureView *view = texture == kNoTexture ? nullptr : GetTexture(texture);
+    return view && view->GetTexture()->GetDesc().mCube == isCube ? view : nullptr;
+}
+
+static Matrix4 GetClipBoxMatrix(const RenderLight &light)
+{
+    const Matrix3 axes = MatrixFromQuaternion(light.mClipRotation);
+    const Vector3 half = light.mClipBox.GetHalfExtents();
+    return MakeTransform(MatrixFromAxes(axes.GetRight() * half.x, axes.GetDown() * half.y, axes.GetForward() * half.z),
+                         light.mClipBox.GetCentre());
+}
+
+static void DrawPointLight(const VisibleLight &visible)
+{
+    const RenderLight &light = *visible.mLight;
+    const LightVolume volume = ChooseLightVolume(light, GetCurrentView());
+    TextureView *cube = FindLightTexture(light.mCubeTexture, true);
+    TextureView *secondCube = FindLightTexture(light.mCubeTexture2, true);
+    const PointParams params = {
+        .mScreen = GetScreenParams(),
+        .mPosition = light.mPosition,
+        .mRadius = light.mRange,
+        .mOrientation = MakeTransform(light.mOrientation, {}),
+        .mClipBox = light.Has(RenderLight::ClipBox) ? GetClipBoxMatrix(light) : Matrix4(),
+        .mBackwards = -light.GetDirection(),
+        .mInverseRadius = 1 / light.mRange,
+        .mFalloffScale = light.mFalloffScale,
+        .mFalloffPower = light.mFalloffPower,
+        .mConeOffset = light.mConeOffset,
+        .mConeScale = light.mConeScale,
+        .mColour = light.mColour * (kLookupScale * visible.mDistanceFade),
+        .mHasCone = light.Has(RenderLight::LimitCone),
+        .mMeshHalfAngle = volume.mHalfAngle,
+        .mInverseCubeLerpDistance = 1 / light.mCubeLerpDistance,
+        .mHasCube = cube != nullptr,
+        .mHasSecondCube = secondCube != nullptr,
+        .mMeshRadius = volume.mRadius,
+    };
+    BindParams(sResources.mPointParams, params);
+    BindTexturePair(kCubeTextureSlot, cube, secondCube);
+    DrawLightVolume(light, volume, cube ? sResources.mCubePointPixel : sResources.mPlainPointPixel);
+}
+
+static f32 GetInverseDepth(const RenderLight &light)
+{
+    return light.mRange > light.mNearDistance ? 1 / (light.mRange - light.mNearDistance) : 0;
+}
+
+/// From the view's own space to the light's picture: divided by w, all three run from 0 to 1 within the frustum.
+static Matrix4 BuildLightProjection(const RenderLight &light)
+{
+    const bool isParallel = light.Has(RenderLight::FixedSize);
+    const f32 y = 0.5f / (isParallel ? light.mFixedHalfSize : std::tan(light.mFieldOfView / 2));
+    const f32 x = y / light.mAspect;
+    const f32 z = GetInverseDepth(light) * (isParallel ? 1 : light.mRange);
+    const f32 near = -z * light.mNearDistance;
+    const Matrix4 projection = isParallel ? Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0.5f, 0.5f, near, 1}}}
+                                          : Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0.5f, 0.5f, z, 1}, {0, 0, near, 0}}};
+    const Matrix4 worldToLight = InvertRigidAffine(MakeTransform(light.mOrientation, light.mPosition));
+    return GetViewWorldMatrix(GetCurrentView()) * worldToLight * projection;
+}
+
+static void DrawProjectedLight(const VisibleLight &visible)
+{
+    const RenderLight &light = *visible.mLight;
+    const Vector3 direction = light.GetDirection();
+    TextureView *picture = FindLightTexture(light.mProjectorTexture, false);
+    TextureView *detail = FindLightTexture(light.mDetailTexture, false);
+    const ProjectorParams params = {
+        .mScreen = GetScreenParams(),
+        .mViewToPicture = BuildLightProjection(light),
+        .mDirection = {direction.x, direction.y, direction.z, 0},
+        .mDetailOffset = {light.mDetailOffset.x, -light.mDetailOffset.y},
+        .mDetailScale = light.mDetailScale,
+        .mPosition = light.mPosition,
+        .mHasTexture = picture != nullptr,
+        .mColour = light.GetShownColour(),
+        .mDistanceFade = kLookupScale * visible.mDistanceFade,
+        .mFalloffScale = light.mFalloffScale,
+        .mFalloffPower = light.mFalloffPower,
+        .mConeOffset = light.mConeOffset,
+        .mConeScale = light.mConeScale,
+        .mNear = light.mNearDistance,
+        .mInverseDepth = GetInverseDepth(light),
+        .mHasDetailTexture = detail != nullptr,
+    };
+    BindParams(sResources.mProjectorParams, params);
+    BindTexturePair(kProjectorTextureSlot, picture, detail);
+    DrawLightVolume(light,
+                    ChooseLightVolume(light, GetCurrentView()),
+                    light.Has(RenderLight::SpotCone) ? sResources.mSpotPixel : sResources.mProjectorPixel);
+}
+
+static void DrawDirectionalLight(const RenderLight &sun)
+{
+    const Vector3 towards = -sun.GetDirection();
+    const Vector3 colour = sun.mColour * kLookupScale;
+    const SunlightParams params = {
+        .mTowardsSun = {towards.x, towards.y, towards.z, 0},
+        .mColour = {colour.x, colour.y, colour.z, Dot3(sun.mColour, {1, 1, 1}) / 3},
+        .mScreen = GetScreenParams(),
+    };
+    BindParams(sResources.mSunlightParams, params);
+    BindFullScreenTriangle();
+    gContext->SetDepth(kCascadeRestState, 0);
+    gContext->SetShader(ShaderStage::Pixel, sResources.mSunPixel);
+    gContext->Draw(3);
+}
+
+static void BeginLightDraws()
+{
+    SetBlendMode(BlendMode::Additive);
+    BindMaterialLookupTexture();
+    BindTexturePair(kGBufferSlot, GetGBuffer1View(), GetGBuffer2View());
+}
+
+static void EndLightDraws()
+{
+    for (const u32 slot : {kProjectorTextureSlot, kGBufferSlot, kCubeTextureSlot})
+    {
+        BindTexturePair(slot, nullptr, nullptr);
+    }
+    gContext->SetDepth();
+    gContext->SetRaster();
+}
+
+void BindLightTargetPass()
+{
+    gContext->SetTarget(GetGBufferTarget(0), GetDepthTarget());
+}
+
+void DeferredLightingPass()
+{
+    const VisibleLights &visible = GetVisibleLights();
+    BeginLightDraws();
+    for (const VisibleLight &light : visible.mPointLights)
+    {
+        DrawPointLight(light);
+    }
+    for (const VisibleLight &light : visible.mProjectedLights)
+    {
+        DrawProjectedLight(light);
+    }
+    if (visible.mSun)
+    {
+        DrawDirectionalLight(*visible.mSun);
+    }
+    EndLightDraws();
+    FreeVisibleLights();
+}
+
+void CreateLightingResources()
+{
+    const auto makeConstants = [](u32 size)
+    { return GraphicsDevice::CreateBuffer(size, kBindConstant, BufferUsage::Default); };
+    sResources = {
+        .mPointParams = makeConstants(sizeof(PointParams)),
+        .mProjectorParams = makeConstants(sizeof(ProjectorParams)),
+        .mSunlightParams = makeConstants(sizeof(SunlightParams)),
+        .mPlainPointPixel = GraphicsDevice::CreateShader(Shaders::PointLightPixel),
+        .mCubePointPixel = GraphicsDevice::CreateShader(Shaders::CubePointLightPixel),
+        .mProjectorPixel = GraphicsDevice::CreateShader(Shaders::ProjectorPixel),
+        .mSpotPixel = GraphicsDevice::CreateShader(Shaders::SpotLightPixel),
+        .mSunPixel = GraphicsDevice::CreateShader(Shaders::SunlightPixel),
+    };
+    CreateLightVolumes();
+}
+
+void ReleaseLightingResources()
+{
+    ReleaseLightVolumes();
+    sResources = {};
+}
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "render/lights/light_animation.h"
+#include "render/lights/light_definition.h"
+
+namespace Kovra
+{
+/// Makes a render light of a definition and its animation, and keeps it up to date. The client half of the light entity
+/// has one.
+class LightObject
+{
+public:
+    LightObject() = default;
+    ~LightObject() { ReleaseObjectLight(mLight); }
+    LightObject(const LightObject &) = delete;
+    LightObject &operator=(const LightObject &) = delete;
+
+    /// Takes a whole definition, with the animation at rest.
+    void ApplyLightSettings(const LightDefinition &settings);
+    /// Takes a definition and the state of its animation, as the entity writes them.
+    void RestoreDynamicLight(Stream &stream);
+    /// It has a render light only while it is live.
+    void SetLive(bool isLive);
+
+    /// Whether TickDynamicLight has something to do.
+    bool IsAnimated() const;
+    /// Once a frame: colour and size.
+    void TickDynamicLight();
+    /// Once a frame, after all that may carry a light has moved.
+    void RefreshMovingLightObject();
+
+    const LightDefinition &GetDefinition() const { return mDefinition; }
+    const Vector3 &GetPosition() const { return mPosition; }
+    const RenderLight *GetRenderLight() const { return mLight; }
+
+    LightAnimation mAnimation;
+
+private:
+    void UpdateRenderLightFromObject();
+    void MoveClipBoxToWorld();
+    void UpdateLightObjectTransform();
+    void FollowTarget();
+    void ApplyLightObjectColour();
+
+    LightDefinition mDefinition;
+    RenderLight *mLight = nullptr;
+    bool mIsLive = false;
+    bool mIsOutOfDate = false; // the render light couldn't be had or changed: tried again each frame
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+};
+}

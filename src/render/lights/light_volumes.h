@@ -1,0 +1,42 @@
+#pragma once
+
+// The shapes that are drawn for lamps, so that only pixels near them are shaded. All are convex, and their corners run
+// clockwise seen from outside. Within a frame, or holding the render lock.
+
+#include "render/lights/render_light.h"
+
+namespace Kovra
+{
+class Shader;
+struct RenderView;
+
+/// What stands for one lamp in one view.
+struct LightVolume
+{
+    enum class Shape : u8
+    {
+        Sphere,  // around PointParams' position
+        Cone,    // the same, with a round end
+        ClipBox, // by PointParams' matrix
+        Corners, // of a projected light
+    };
+
+    Shape mShape = Shape::Sphere;
+    u32 mLevel = 0; // of detail, 0 is the finest
+    // A little more than the light's own, because the faces are flat.
+    f32 mRadius = 0;
+    f32 mHalfAngle = 0;
+    /// Or is so near that the near plane may cut the front away.
+    bool mHoldsCamera = false;
+};
+
+LightVolume ChooseLightVolume(const RenderLight &light, const RenderView &view);
+
+/// Runs the pixel shader once for each pixel that shows something inside the volume, and for some more. Constants,
+/// textures and blending are the caller's.
+void DrawLightVolume(const RenderLight &light, const LightVolume &volume, Shader *pixelShader);
+
+// With the device.
+void CreateLightVolumes();
+void ReleaseLightVolumes();
+}
