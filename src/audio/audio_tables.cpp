@@ -2,6 +2,8 @@
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
+#include "audio/mixer/mixer_data.h"
+#include "audio/sounds/sound_chunks.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 
@@ -12,6 +14,7 @@ void RegisterAudioReaders()
     SetResourceReader(ResourceKind::Sound, 0, ReadWaveResource);
     SetChunkReader(ChunkCode("ASTS"), ReadStreamedSourcesChunk);
     StartEffectChains();
-    // Not built yet: RegisterMixerReaders, RegisterSoundReaders.
+    RegisterMixerReaders();
+    RegisterSoundReaders();
 }
 }

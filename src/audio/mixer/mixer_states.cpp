@@ -151,8 +151,10 @@ bool PushMixerState(NameHash name, f32 fadeSeconds)
 static void RemoveFromStack(u32 place, f32 fadeSeconds)
 {
     const MixerState *oldTop = GetTopState();
-    std::copy(sStack + place + 1, sStack + sPushedCount, sStack + place);
-    --sPushedCount;
+    for (--sPushedCount; place < sPushedCount; ++place)
+    {
+        sStack[place] = sStack[place + 1];
+    }
     if (GetTopState() != oldTop)
     {
         ApplyWholeStack(fadeSeconds >= 0 ? fadeSeconds : oldTop->mFadeOut);

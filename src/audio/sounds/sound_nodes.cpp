@@ -306,8 +306,8 @@ static void ReleaseBranches(SoundBranches &branches)
     branches.mCount = 0;
 }
 
-/// Releases the child, and starts what comes after it.
-static void EndSoundNode(SoundNode &node)
+/// Releases its child, and starts what comes after it.
+static void OnSoundNodeEnded(SoundNode &node)
 {
     ReleaseSoundNode(node);
     const SoundEvent &event = *node.mEvent;
@@ -334,7 +334,7 @@ static void BeginFadeOut(SoundNode &node)
     node.mFadeProgress = node.mFadeTime * factor;
     if (node.mFadeProgress <= 0)
     {
-        EndSoundNode(node);
+        OnSoundNodeEnded(node);
     }
 }
 
@@ -379,7 +379,7 @@ static void UpdatePlayingNode(SoundNode &node, bool areChildrenPlaying, f32 real
     }
     else if (!areChildrenPlaying && !IsLeafSounding(node))
     {
-        EndSoundNode(node);
+        OnSoundNodeEnded(node);
     }
 }
 
@@ -416,7 +416,7 @@ static void UpdateSoundNode(SoundNode &node, const SoundStep &step)
     case SoundNodeState::FadeOut:
         if ((node.mFadeProgress -= seconds) <= 0)
         {
-            EndSoundNode(node);
+            OnSoundNodeEnded(node);
         }
         break;
     case SoundNodeState::Done:
