@@ -17,8 +17,8 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "physics/physics.h"
 #include "frontend/frontend.h"
-#include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -187,7 +187,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", StartStaticWorld},
+    {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
@@ -257,7 +257,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", FreeStaticCollisionQuads},
+    {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},
