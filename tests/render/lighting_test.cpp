@@ -6,7 +6,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kEdgePixels = 10; // on the edges of things, where ray and picture may differ
+constexpr u32 kEdgePixels = 20; // on the edges of things and of pictures, where ray and picture may differ
 constexpr Vector3 kLampPlace = {0.5f, -2.5f, -1};
 constexpr Vector3 kLampTarget = {-0.5f, 0, 2};
 
