@@ -16,6 +16,13 @@ GBuffer ReliefMaterialPixel(MaterialInput i)
     return WriteMaterial(i, kAlbedoMap | kNormalMap | kSpecularMap | kTransparencyMap | kIsModel);
 }
 
+// Two with relief, as grass that gives way to earth.
+[shader("pixel")]
+GBuffer MixedMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap | kNormalMap | (kAlbedoMap | kNormalMap) << 1 | kHasSecond);
+}
+
 [shader("pixel")]
 GBuffer SingleMaterialPixel(MaterialInput i)
 {
@@ -26,6 +33,13 @@ GBuffer SingleMaterialPixel(MaterialInput i)
 GBuffer GeneralMaterialPixel(MaterialInput i)
 {
     return WriteMaterial(i, ~0);
+}
+
+// A picture that one sees through: mist, a flame.
+[shader("pixel")]
+float4 VeilMaterialPixel(MaterialInput i) : SV_Target
+{
+    return WriteTranslucentMaterial(i, kAlbedoMap | kTransparencyMap | kIsBlended | kIsAdditive);
 }
 
 [shader("pixel")]

@@ -1,5 +1,7 @@
 #include "data/data_set.h"
 
+#include "core/threads/task_system.h"
+
 #include <cstdio>
 
 int main(int argumentCount, char **arguments)
@@ -10,7 +12,9 @@ int main(int argumentCount, char **arguments)
         return 2;
     }
     Kovra::DataSet data;
+    Kovra::InitTaskSystem();
     Kovra::AddAllContents(data);
+    Kovra::ShutdownTaskSystem();
     if (!data.Save(arguments[1]))
     {
         std::fprintf(stderr, "databuild: can't write into %s\n", arguments[1]);

@@ -238,6 +238,14 @@ static void Fly()
     SetViewOrientation(orientation, true);
 }
 
+void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation)
+{
+    gIsFlyCameraOn = true;
+    SelectView(0);
+    SetViewPosition(position, true);
+    SetViewOrientation(orientation, true);
+}
+
 void UpdateFlyCamera()
 {
     if (!gIsFlyCameraOn)

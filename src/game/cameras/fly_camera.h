@@ -12,7 +12,7 @@
 //
 // Main thread.
 
-#include "core/maths/vector.h"
+#include "core/maths/matrix.h"
 
 namespace Kovra
 {
@@ -20,6 +20,9 @@ namespace Kovra
 extern bool gIsFlyCameraOn;
 
 void RegisterFlyCameraCommands();
+
+/// Switches it on, in this place.
+void StartFlyCamera(const Vector3 &position, const Matrix3 &orientation);
 
 /// Does nothing while the camera is off.
 void UpdateFlyCamera();

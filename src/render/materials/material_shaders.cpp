@@ -28,13 +28,10 @@ constexpr u32 kIsAlbedoOnly = 1 << 26;
 constexpr u32 kIsModel = 1 << 28;
 constexpr u32 kIsTranslucent = 1u << 31; // of the program only
 
-constexpr u32 GetMapBit(MaterialTexture texture)
-{
-    return 1u << (2 * static_cast<u32>(texture));
-}
-
 constexpr u32 kReliefMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal) |
                             GetMapBit(MaterialTexture::Specular) | GetMapBit(MaterialTexture::Transparency);
+constexpr u32 kMixedMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal);
+constexpr u32 kVeilMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Transparency);
 
 struct Variant
 {
@@ -47,8 +44,10 @@ struct Variant
 constexpr Variant kVariants[] = {
     {"Plain", Shaders::PlainMaterialPixel, GetMapBit(MaterialTexture::Albedo)},
     {"Relief", Shaders::ReliefMaterialPixel, kReliefMaps | kIsModel},
+    {"Mixed", Shaders::MixedMaterialPixel, kMixedMaps | kMixedMaps << 1 | kHasSecond},
     {"Single", Shaders::SingleMaterialPixel, ~(kSecondMaps | kHasSecond | kIsTranslucent)},
     {"General", Shaders::GeneralMaterialPixel, ~kIsTranslucent},
+    {"Veil", Shaders::VeilMaterialPixel, kVeilMaps | kIsBlended | kIsAdditive | kIsTranslucent},
     {"Translucent", Shaders::TranslucentMaterialPixel, ~(kSecondMaps | kHasSecond)},
     {"GeneralTranslucent", Shaders::GeneralTranslucentMaterialPixel, ~0u},
 };

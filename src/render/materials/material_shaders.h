@@ -13,6 +13,11 @@ namespace Kovra
 class Stream;
 struct Resource;
 
+constexpr u32 GetMapBit(MaterialTexture texture)
+{
+    return 1u << (2 * static_cast<u32>(texture));
+}
+
 inline constexpr u64 kShaderKeyHeight = 3 << 14;     // either material's height map: the player may not want it
 inline constexpr u64 kShaderKeyAlbedoOnly = 1 << 26; // a decal that leaves the light on the surface as it is
 inline constexpr u64 kShaderKeyModel = 1 << 28;
@@ -40,7 +45,8 @@ bool HasMaterialShader(u64 key);
 struct KeyedShader
 {
     u64 mKey;
-    const char *mVariant; // "Plain", "Relief", "Single", "General", "Translucent", "GeneralTranslucent"
+    const char
+        *mVariant; // "Plain", "Relief", "Mixed", "Single", "General", "Veil", "Translucent", "GeneralTranslucent"
 };
 
 /// Of the loader. Shaders that the program doesn't know count as none.

@@ -1,13 +1,18 @@
 #include "render/world/world_mesh.h"
 
+#include "core/maths/scalar.h"
 #include "physics/collision/static_world.h"
 #include "physics/collision/surface.h"
 #include "render/materials/material.h"
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstring>
+#include <string_view>
 #include <tuple>
+#include <unordered_map>
 #include <vector>
 
 namespace Kovra
@@ -17,51 +22,44 @@ namespace
 constexpr u32 kMostVertices = 65536; // that indices can tell apart
 constexpr u32 kMostTiles = 256;      // along a side
 
-/// A part of a quad, which becomes two triangles.
+/// A part of a face, which becomes two triangles.
 struct Tile
 {
-    Vector3 mCorners[4];
-    Vector3 mLight[4];
-    const WorldMesh::Quad *mQuad;
+    WorldCorner mCorners[4];
+    u32 mPoints[4]; // where their light is baked
+    const WorldSurface *mSurface;
     InstanceGroup mGroup;
     i32 mCell[3];
 
     /// Tiles with the same one are one instance. Instances follow each other in its order.
     auto GetInstance() const
     {
-        const WorldSurface &surface = mQuad->mSurface;
-        return std::tie(mGroup, surface.mMaterial, surface.mSecondMaterial, mCell[2], mCell[0], mCell[1]);
+        return std::tie(mGroup, mSurface->mMaterial, mSurface->mSecondMaterial, mCell[2], mCell[0], mCell[1]);
     }
 };
 
-/// The axes of a quad's pictures, which stand upright on walls.
-struct PictureAxes
+/// Numbers things that are the same in every byte, in the order in which they come.
+template <class Thing>
+class Numbering
 {
-    explicit PictureAxes(const Vector3 &normal) : mNormal(normal), mRight{1, 0, 0}
+public:
+    u32 GetNumber(const Thing &thing)
     {
-        if (std::fabs(normal.y) < 0.99f)
-        {
-            mRight = Normalised(Cross3(kWorldDown, -normal));
-        }
-        mDown = Cross3(-normal, mRight);
+        Bytes bytes;
+        std::memcpy(bytes.data(), &thing, sizeof(thing));
+        return mNumbers.try_emplace(bytes, static_cast<u32>(mNumbers.size())).first->second;
     }
 
-    Vector3 mNormal;
-    Vector3 mRight;
-    Vector3 mDown;
-};
-
-/// What takes light away, and the rays that find it.
-struct LightBaker
-{
-    LightBaker(const WorldMesh &mesh, const WorldMeshLight &light);
-    Vector3 GetLight(const Vector3 &place, const PictureAxes &axes) const;
-    f32 GetOpenness(const Vector3 &place, const PictureAxes &axes) const;
-
-    const WorldMeshLight &mLight;
-    std::vector<const WorldMesh::Quad *> mQuads;
-    WorldTree mTree;
-    std::vector<Vector3> mRays; // over a surface whose normal is z
+private:
+    using Bytes = std::array<char, sizeof(Thing)>;
+    struct Hash
+    {
+        size_t operator()(const Bytes &bytes) const
+        {
+            return std::hash<std::string_view>()({bytes.data(), bytes.size()});
+        }
+    };
+    std::unordered_map<Bytes, u32, Hash> mNumbers;
 };
 
 struct Geometry
@@ -73,18 +71,69 @@ struct Geometry
 }
 
 /// Neighbours must have the same corners to the last bit, or there are cracks between them.
+static f32 Snap(f32 value)
+{
+    constexpr f32 kSteps = 4096;                       // to a metre
+    return std::round(value * kSteps) / kSteps + 0.0f; // never minus zero
+}
+
 static Vector3 Snap(const Vector3 &place)
 {
-    constexpr f32 kSteps = 4096; // to a metre
-    return {std::round(place.x * kSteps) / kSteps,
-            std::round(place.y * kSteps) / kSteps,
-            std::round(place.z * kSteps) / kSteps};
+    return {Snap(place.x), Snap(place.y), Snap(place.z)};
+}
+
+Vector2 ProjectPicture(const Vector3 &place, const Vector3 &normal)
+{
+    const PictureAxes axes(normal);
+    return {Dot3(place, axes.mRight), Dot3(place, axes.mDown)};
+}
+
+/// One picture covers all of the face.
+static void FitPicture(WorldMesh::Face &face)
+{
+    Bounds box;
+    for (const WorldCorner &corner : face.mCorners)
+    {
+        box.IncludePoint({corner.mUv.x, corner.mUv.y, 0});
+    }
+    for (WorldCorner &corner : face.mCorners)
+    {
+        corner.mUv = {(corner.mUv.x - box.x.mMin) / (box.x.mMax - box.x.mMin),
+                      (corner.mUv.y - box.y.mMin) / (box.y.mMax - box.y.mMin)};
+        corner.mSecondUv = corner.mUv;
+    }
+}
+
+void WorldMesh::AddFace(const Face &face)
+{
+    Face snapped = face;
+    for (WorldCorner &corner : snapped.mCorners)
+    {
+        corner.mPlace = Snap(corner.mPlace);
+    }
+    mFaces.GrowAndAppend(snapped);
+}
+
+void WorldMesh::AddFace(const Vector3 (&places)[4], const WorldSurface &surface)
+{
+    const Vector3 normal = Normalised(Cross3(places[2] - places[0], places[3] - places[1]));
+    const f32 scale = surface.mTextureSize > 0 ? 1 / surface.mTextureSize : 1;
+    Face face = {.mSurface = surface};
+    for (u32 corner = 0; corner < 4; ++corner)
+    {
+        const Vector2 uv = ProjectPicture(places[corner], normal) * scale;
+        face.mCorners[corner] = {places[corner], normal, uv, uv, {1, 1, 1}, surface.mOpacity};
+    }
+    if (surface.mTextureSize <= 0)
+    {
+        FitPicture(face);
+    }
+    AddFace(face);
 }
 
 void WorldMesh::AddQuad(const Vector3 &corner, const Vector3 &side1, const Vector3 &side2, const WorldSurface &surface)
 {
-    const Vector3 first = Snap(corner);
-    mQuads.GrowAndAppend({first, Snap(corner + side1) - first, Snap(corner + side2) - first, surface});
+    AddFace({corner, corner + side1, corner + side1 + side2, corner + side2}, surface);
 }
 
 void WorldMesh::AddBox(const Vector3 &min, const Vector3 &max, const WorldSurface &surface)
@@ -100,82 +149,6 @@ void WorldMesh::AddBox(const Vector3 &min, const Vector3 &max, const WorldSurfac
     AddQuad(min + x, y, z, surface);
 }
 
-static Vector3 GetPlace(const WorldMesh::Quad &quad, f32 along1, f32 along2)
-{
-    return quad.mCorner + quad.mSide1 * along1 + quad.mSide2 * along2;
-}
-
-static Vector3 GetNormal(const WorldMesh::Quad &quad)
-{
-    return Normalised(Cross3(quad.mSide1, quad.mSide2));
-}
-
-// Light
-
-LightBaker::LightBaker(const WorldMesh &mesh, const WorldMeshLight &light) : mLight(light)
-{
-    std::vector<Bounds> boxes;
-    for (const WorldMesh::Quad &quad : mesh.GetQuads())
-    {
-        if (quad.mSurface.mIsSeen && quad.mSurface.mIsTouched)
-        {
-            Bounds box;
-            for (const Vector3 &corner :
-                 {quad.mCorner, GetPlace(quad, 1, 0), GetPlace(quad, 0, 1), GetPlace(quad, 1, 1)})
-            {
-                box.IncludePoint(corner);
-            }
-            mQuads.push_back(&quad);
-            boxes.push_back(box);
-        }
-    }
-    if (!BuildWorldTree(mTree, {boxes.data(), static_cast<u32>(boxes.size())}))
-    {
-        return; // nothing takes light away
-    }
-    constexpr f32 kGoldenAngle = 2.3999632f;
-    for (u32 ray = 0; ray < light.mRays; ++ray)
-    {
-        // Evenly over a disc, then up to the sphere: more of them where they count more.
-        const f32 share = (static_cast<f32>(ray) + 0.5f) / static_cast<f32>(light.mRays);
-        const f32 radius = std::sqrt(share);
-        const f32 angle = static_cast<f32>(ray) * kGoldenAngle;
-        mRays.push_back({radius * std::cos(angle), radius * std::sin(angle), std::sqrt(1 - share)});
-    }
-}
-
-static bool MeetsQuad(const WorldMesh::Quad &quad, const Vector3 &start, const Vector3 &ray, f32 reach)
-{
-    const Vector3 normal = Cross3(quad.mSide1, quad.mSide2);
-    const f32 distance = Dot3(quad.mCorner - start, normal) / Dot3(ray, normal);
-    const Vector3 place = start + ray * distance - quad.mCorner;
-    const f32 square = Dot3(normal, normal);
-    const f32 along1 = Dot3(Cross3(place, quad.mSide2), normal) / square;
-    const f32 along2 = Dot3(Cross3(quad.mSide1, place), normal) / square;
-    return distance >= 0 && distance <= reach && along1 >= 0 && along1 <= 1 && along2 >= 0 && along2 <= 1;
-}
-
-f32 LightBaker::GetOpenness(const Vector3 &place, const PictureAxes &axes) const
-{
-    u32 open = 0;
-    for (const Vector3 &ray : mRays)
-    {
-        const Vector3 way = axes.mRight * ray.x + axes.mDown * ray.y + axes.mNormal * ray.z;
-        f32 limit = mLight.mReach;
-        const auto test = [&](u32 quad)
-        { limit = limit >= 0 && MeetsQuad(*mQuads[quad], place, way, limit) ? -1 : limit; };
-        RayWalkWorldTree(mTree, RaySetup4(place, way), limit, test);
-        open += limit >= 0 ? 1 : 0;
-    }
-    return mRays.empty() ? 1 : static_cast<f32>(open) / static_cast<f32>(mRays.size());
-}
-
-Vector3 LightBaker::GetLight(const Vector3 &place, const PictureAxes &axes) const
-{
-    const f32 sky = 0.5f - 0.5f * axes.mNormal.y;
-    return (mLight.mSky * sky + mLight.mGround * (1 - sky)) * GetOpenness(place, axes);
-}
-
 // Tiles
 
 /// Where a side is cut, from 0 to 1: at the world's own grid where it runs along an axis, so that neighbours are cut at
@@ -184,7 +157,8 @@ static std::vector<f32> CutSide(f32 start, f32 length, f32 size)
 {
     std::vector<f32> cuts = {0};
     const f32 first = std::floor(std::min(start, start + length) / size) + 1;
-    for (u32 i = 0; i < kMostTiles; ++i)
+    const f32 last = std::max(start, start + length);
+    for (u32 i = 0; i < kMostTiles && (first + static_cast<f32>(i)) * size < last; ++i)
     {
         const f32 place = (first + static_cast<f32>(i)) * size;
         const f32 cut = (place - start) / length;
@@ -200,6 +174,10 @@ static std::vector<f32> CutSide(f32 start, f32 length, f32 size)
 
 static std::vector<f32> CutSide(const Vector3 &corner, const Vector3 &side, f32 size)
 {
+    if (size == kUncut)
+    {
+        return {0, 1};
+    }
     for (u32 axis = 0; axis < 3; ++axis)
     {
         if (std::fabs(side[axis]) == Length3(side))
@@ -208,7 +186,7 @@ static std::vector<f32> CutSide(const Vector3 &corner, const Vector3 &side, f32 
         }
     }
     const f32 length = Length3(side);
-    return CutSide(0, length, length / std::ceil(length / size));
+    return CutSide(0, length, length / std::ceil(length / size - 0.01f));
 }
 
 static InstanceGroup FindGroup(NameHash hash, Span<const MaterialRecord> materials)
@@ -228,40 +206,106 @@ static InstanceGroup FindGroup(NameHash hash, Span<const MaterialRecord> materia
     return InstanceGroup::Plain;
 }
 
-static Tile MakeTile(const WorldMesh::Quad &quad, const f32 (&cuts1)[2], const f32 (&cuts2)[2], const LightBaker &baker)
+static WorldCorner MixCorners(const WorldCorner &a, const WorldCorner &b, f32 t)
 {
-    static constexpr u32 kOrder[4][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-    const PictureAxes axes(GetNormal(quad));
-    const Vector3 middle = GetPlace(quad, (cuts1[0] + cuts1[1]) / 2, (cuts2[0] + cuts2[1]) / 2);
-    Tile tile = {.mQuad = &quad};
-    for (u32 corner = 0; corner < 4; ++corner)
-    {
-        const Vector3 place = Snap(GetPlace(quad, cuts1[kOrder[corner][0]], cuts2[kOrder[corner][1]]));
-        // A little away from the surface and from the tile's rim, where others begin.
-        const Vector3 above = place + Normalised(middle - place) * 0.02f + axes.mNormal * 0.005f;
-        tile.mCorners[corner] = place;
-        tile.mLight[corner] = baker.GetLight(above, axes);
-    }
-    for (u32 axis = 0; axis < 3; ++axis)
-    {
-        tile.mCell[axis] = static_cast<i32>(std::floor(middle[axis] / baker.mLight.mCellSize));
-    }
-    return tile;
+    return {LerpVector3(a.mPlace, b.mPlace, t),
+            a.mNormal == b.mNormal ? a.mNormal : Normalised(LerpVector3(a.mNormal, b.mNormal, t)),
+            LerpVector2(a.mUv, b.mUv, t),
+            LerpVector2(a.mSecondUv, b.mSecondUv, t),
+            LerpVector3(a.mTint, b.mTint, t),
+            BlendValue(a.mOpacity, b.mOpacity, t)};
 }
 
-static void AddTiles(std::vector<Tile> &tiles, const WorldMesh::Quad &quad, InstanceGroup group,
-                     const LightBaker &baker)
+static WorldCorner GetCornerWithin(const WorldMesh::Face &face, f32 along1, f32 along2)
 {
-    const std::vector<f32> cuts1 = CutSide(quad.mCorner, quad.mSide1, baker.mLight.mTileSize);
-    const std::vector<f32> cuts2 = CutSide(quad.mCorner, quad.mSide2, baker.mLight.mTileSize);
-    for (size_t i = 1; i < cuts1.size(); ++i)
+    const WorldCorner(&corners)[4] = face.mCorners;
+    WorldCorner corner =
+        MixCorners(MixCorners(corners[0], corners[1], along1), MixCorners(corners[3], corners[2], along1), along2);
+    corner.mPlace = Snap(corner.mPlace);
+    if (face.mSurface.mPaint)
     {
-        for (size_t j = 1; j < cuts2.size(); ++j)
+        face.mSurface.mPaint(corner);
+    }
+    return corner;
+}
+
+static Vector3 GetMiddle(const Tile &tile)
+{
+    return (tile.mCorners[0].mPlace + tile.mCorners[1].mPlace + tile.mCorners[2].mPlace + tile.mCorners[3].mPlace) / 4;
+}
+
+static void AddTiles(std::vector<Tile> &tiles, const WorldMesh::Face &face, InstanceGroup group,
+                     const WorldMeshLight &light)
+{
+    const f32 tileSize = face.mSurface.mTileSize > 0 ? face.mSurface.mTileSize : light.mTileSize;
+    const f32 cellSize = face.mSurface.mCellSize > 0 ? face.mSurface.mCellSize : light.mCellSize;
+    const Vector3 first = face.mCorners[0].mPlace;
+    const std::vector<f32> cuts1 = CutSide(first, face.mCorners[1].mPlace - first, tileSize);
+    const std::vector<f32> cuts2 = CutSide(first, face.mCorners[3].mPlace - first, tileSize);
+    std::vector<WorldCorner> corners;
+    for (const f32 cut1 : cuts1)
+    {
+        for (const f32 cut2 : cuts2)
         {
-            tiles.push_back(MakeTile(quad, {cuts1[i - 1], cuts1[i]}, {cuts2[j - 1], cuts2[j]}, baker));
-            tiles.back().mGroup = group;
+            corners.push_back(GetCornerWithin(face, cut1, cut2));
         }
     }
+    const size_t row = cuts2.size();
+    for (size_t i = 0; i + row < corners.size(); ++i)
+    {
+        if ((i + 1) % row != 0)
+        {
+            Tile tile = {
+                {corners[i], corners[i + row], corners[i + row + 1], corners[i + 1]}, {}, &face.mSurface, group};
+            for (u32 axis = 0; axis < 3; ++axis)
+            {
+                tile.mCell[axis] = static_cast<i32>(std::floor(GetMiddle(tile)[axis] / cellSize));
+            }
+            tiles.push_back(tile);
+        }
+    }
+}
+
+// Light
+
+/// Corners in one place that face the same way share a point, so that light goes on from face to face.
+static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
+{
+    std::vector<WorldLightPoint> points;
+    Numbering<std::array<Vector3, 2>> numbering;
+    for (Tile &tile : tiles)
+    {
+        for (u32 i = 0; i < 4; ++i)
+        {
+            const WorldCorner &corner = tile.mCorners[i];
+            tile.mPoints[i] = numbering.GetNumber({corner.mPlace, Snap(corner.mNormal / 64)});
+            if (tile.mPoints[i] == points.size())
+            {
+                points.push_back({corner.mPlace, corner.mNormal, {}, tile.mSurface->mHasOcclusion});
+            }
+            points[tile.mPoints[i]].mInwards += Normalised(GetMiddle(tile) - corner.mPlace);
+        }
+    }
+    return points;
+}
+
+static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const WorldMeshLight &light)
+{
+    std::vector<WorldLightPoint> points = MakeLightPoints(tiles);
+    std::vector<WorldLightTile> shading;
+    for (const Tile &tile : tiles)
+    {
+        const WorldSurface &surface = *tile.mSurface;
+        if (surface.mIsTouched || surface.mCastsShadow)
+        {
+            const u32(&corners)[4] = tile.mPoints;
+            shading.push_back(
+                {{corners[0], corners[1], corners[2], corners[3]}, surface.mBounce, surface.mIsDoubleSided});
+        }
+    }
+    BakeWorldLight(
+        {points.data(), static_cast<u32>(points.size())}, {shading.data(), static_cast<u32>(shading.size())}, light);
+    return points;
 }
 
 // Vertices and instances
@@ -285,47 +329,58 @@ static u32 PackColour(const Vector3 &colour, f32 alpha)
     return packed;
 }
 
-static Vector2 FindUv(const WorldMesh::Quad &quad, const PictureAxes &axes, const Vector3 &place)
+/// The ways in which u and v grow.
+static std::array<Vector3, 2> FindTangents(const Tile &tile)
 {
-    const f32 size = quad.mSurface.mTextureSize;
-    if (size > 0)
-    {
-        return {Dot3(place, axes.mRight) / size, Dot3(place, axes.mDown) / size};
-    }
-    Vector2 min = {1e30f, 1e30f};
-    Vector2 max = {-1e30f, -1e30f};
-    for (const Vector3 &corner : {quad.mCorner, GetPlace(quad, 1, 0), GetPlace(quad, 0, 1), GetPlace(quad, 1, 1)})
-    {
-        const Vector2 uv = {Dot3(corner, axes.mRight), Dot3(corner, axes.mDown)};
-        min = {std::min(min.x, uv.x), std::min(min.y, uv.y)};
-        max = {std::max(max.x, uv.x), std::max(max.y, uv.y)};
-    }
-    return {(Dot3(place, axes.mRight) - min.x) / (max.x - min.x), (Dot3(place, axes.mDown) - min.y) / (max.y - min.y)};
+    const WorldCorner(&corners)[4] = tile.mCorners;
+    const Vector3 way1 = corners[2].mPlace - corners[0].mPlace;
+    const Vector3 way2 = corners[3].mPlace - corners[1].mPlace;
+    const Vector2 uv1 = corners[2].mUv - corners[0].mUv;
+    const Vector2 uv2 = corners[3].mUv - corners[1].mUv;
+    const f32 side = uv1.x * uv2.y < uv2.x * uv1.y ? -1 : 1;
+    return {Normalised((way1 * uv2.y - way2 * uv1.y) * side), Normalised((way2 * uv1.x - way1 * uv2.x) * side)};
 }
 
-static void AddTile(Geometry &geometry, const Tile &tile)
+static WorldVertex MakeVertex(const Tile &tile, const WorldCorner &corner, const Vector3 &light)
+{
+    const auto [tangent, binormal] = FindTangents(tile);
+    WorldVertex vertex = {.mPosition = corner.mPlace,
+                          .mColour = PackColour(MultiplyColours(light, corner.mTint), corner.mOpacity),
+                          .mUv = {corner.mUv.x, corner.mUv.y, corner.mSecondUv.x, corner.mSecondUv.y}};
+    PackDirection(vertex.mNormal, corner.mNormal);
+    PackDirection(vertex.mTangent, Normalised(tangent - corner.mNormal * Dot3(tangent, corner.mNormal)));
+    PackDirection(vertex.mBinormal, binormal);
+    return vertex;
+}
+
+/// Into the last instance. They share the vertices that they have in common.
+static void AddTiles(Geometry &geometry, Span<const Tile> tiles, const std::vector<WorldLightPoint> &points)
 {
     WorldInstance &instance = geometry.mInstances.back();
-    const PictureAxes axes(GetNormal(*tile.mQuad));
-    const auto first = static_cast<u32>(geometry.mVertices.size()) - static_cast<u32>(instance.mBaseVertex);
-    for (u32 corner = 0; corner < 4; ++corner)
+    const size_t first = geometry.mVertices.size();
+    Numbering<std::array<Vector3, 3>> numbering;
+    for (const Tile &tile : tiles)
     {
-        WorldVertex vertex = {.mPosition = tile.mCorners[corner],
-                              .mColour = PackColour(tile.mLight[corner], tile.mQuad->mSurface.mOpacity)};
-        PackDirection(vertex.mNormal, axes.mNormal);
-        PackDirection(vertex.mTangent, axes.mRight);
-        PackDirection(vertex.mBinormal, axes.mDown);
-        const Vector2 uv = FindUv(*tile.mQuad, axes, vertex.mPosition);
-        vertex.mUv[0] = vertex.mUv[2] = uv.x;
-        vertex.mUv[1] = vertex.mUv[3] = uv.y;
-        geometry.mVertices.push_back(vertex);
-        instance.mBox.IncludePoint(vertex.mPosition);
+        size_t vertices[4];
+        for (u32 i = 0; i < 4; ++i)
+        {
+            const WorldCorner &corner = tile.mCorners[i];
+            const Vector3 picture = Snap({corner.mUv.x, corner.mUv.y, corner.mOpacity});
+            const Vector3 rest = {
+                Snap(corner.mSecondUv.x), Snap(corner.mSecondUv.y), static_cast<f32>(tile.mPoints[i])};
+            vertices[i] = first + numbering.GetNumber({picture, rest, Snap(corner.mTint / 16)});
+            if (vertices[i] == geometry.mVertices.size())
+            {
+                geometry.mVertices.push_back(MakeVertex(tile, corner, points[tile.mPoints[i]].mLight));
+                instance.mBox.IncludePoint(corner.mPlace);
+            }
+        }
+        for (const u32 corner : {0, 1, 2, 0, 2, 3})
+        {
+            geometry.mIndices.push_back(static_cast<u16>(vertices[corner] - static_cast<size_t>(instance.mBaseVertex)));
+        }
+        instance.mIndexCount += 6;
     }
-    for (const u32 corner : {0, 1, 2, 0, 2, 3})
-    {
-        geometry.mIndices.push_back(static_cast<u16>(first + corner));
-    }
-    instance.mIndexCount += 6;
 }
 
 /// Neighbours share their first vertex as long as indices reach, so that they can be drawn in one go.
@@ -336,11 +391,11 @@ static void AddInstance(Geometry &geometry, const Tile &tile, u32 vertices)
     const bool isInReach = count + vertices - base <= kMostVertices;
     geometry.mInstances.push_back({.mBaseVertex = static_cast<i32>(isInReach ? base : count),
                                    .mFirstIndex = static_cast<u32>(geometry.mIndices.size()),
-                                   .mMaterial = tile.mQuad->mSurface.mMaterial,
-                                   .mSecondMaterial = tile.mQuad->mSurface.mSecondMaterial});
+                                   .mMaterial = tile.mSurface->mMaterial,
+                                   .mSecondMaterial = tile.mSurface->mSecondMaterial});
 }
 
-static Geometry MakeGeometry(const std::vector<Tile> &tiles)
+static Geometry MakeGeometry(const std::vector<Tile> &tiles, const std::vector<WorldLightPoint> &points)
 {
     Geometry geometry;
     for (size_t first = 0; first < tiles.size();)
@@ -352,10 +407,8 @@ static Geometry MakeGeometry(const std::vector<Tile> &tiles)
             ++end;
         }
         AddInstance(geometry, tiles[first], static_cast<u32>(end - first) * 4);
-        for (; first < end; ++first)
-        {
-            AddTile(geometry, tiles[first]);
-        }
+        AddTiles(geometry, {&tiles[first], static_cast<u32>(end - first)}, points);
+        first = end;
     }
     return geometry;
 }
@@ -363,15 +416,13 @@ static Geometry MakeGeometry(const std::vector<Tile> &tiles)
 static bool WriteCollision(Stream &file, const WorldMesh &mesh)
 {
     std::vector<StaticTriangleSource> triangles;
-    for (const WorldMesh::Quad &quad : mesh.GetQuads())
+    for (const auto &[corners, surface] : mesh.GetFaces())
     {
-        if (quad.mSurface.mIsTouched)
+        const u16 flags = surface.mIsDoubleSided ? SurfaceDoubleSided : 0;
+        for (u32 i = 1; i < 3 && surface.mIsTouched; ++i)
         {
-            const u16 flags = quad.mSurface.mIsDoubleSided ? SurfaceDoubleSided : 0;
-            const Vector3 last = Snap(GetPlace(quad, 1, 1));
-            const Vector3 second = quad.mCorner + quad.mSide1;
-            triangles.push_back({{{quad.mCorner, second, last}}, quad.mSurface.mMaterial, flags});
-            triangles.push_back({{{quad.mCorner, last, quad.mCorner + quad.mSide2}}, quad.mSurface.mMaterial, flags});
+            triangles.push_back(
+                {{{corners[0].mPlace, corners[i].mPlace, corners[i + 1].mPlace}}, surface.mMaterial, flags});
         }
     }
     StaticWorld world;
@@ -386,18 +437,18 @@ static bool WriteCollision(Stream &file, const WorldMesh &mesh)
 bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialRecord> materials,
                     const WorldMeshLight &light)
 {
-    const LightBaker baker(mesh, light);
     std::vector<Tile> tiles;
-    for (const WorldMesh::Quad &quad : mesh.GetQuads())
+    for (const WorldMesh::Face &face : mesh.GetFaces())
     {
-        if (quad.mSurface.mIsSeen)
+        if (face.mSurface.mIsSeen)
         {
-            AddTiles(tiles, quad, FindGroup(quad.mSurface.mMaterial, materials), baker);
+            AddTiles(tiles, face, FindGroup(face.mSurface.mMaterial, materials), light);
         }
     }
     std::stable_sort(
         tiles.begin(), tiles.end(), [](const Tile &a, const Tile &b) { return a.GetInstance() < b.GetInstance(); });
-    const Geometry geometry = MakeGeometry(tiles);
+    const std::vector<WorldLightPoint> points = LightTiles(tiles, light);
+    const Geometry geometry = MakeGeometry(tiles, points);
     WriteWorldGeometry(file,
                        {{geometry.mVertices.data(), static_cast<u32>(geometry.mVertices.size())},
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},

@@ -1,7 +1,7 @@
 #pragma once
 
-// Makes a level's static world of quads and boxes, where data is made: what is seen and what is touched, with the light
-// from the sky baked into the vertices.
+// Makes a level's static world of faces and boxes, where data is made: what is seen and what is touched, with light
+// baked into the vertices (world_light.h).
 //
 //     WorldMesh mesh;
 //     mesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("concrete")}); // a floor: y points down
@@ -11,12 +11,22 @@
 // The materials are those that the level names, with their texture keys: they decide in which order all is drawn.
 
 #include "core/containers/dynamic_array.h"
-#include "core/maths/vector.h"
+#include "render/world/world_light.h"
 
 namespace Kovra
 {
 class Stream;
 struct MaterialRecord;
+
+struct WorldCorner
+{
+    Vector3 mPlace;
+    Vector3 mNormal;
+    Vector2 mUv;
+    Vector2 mSecondUv;
+    Vector3 mTint = {1, 1, 1}; // of the baked light
+    f32 mOpacity = 1;          // or the first material's share of two
+};
 
 struct WorldSurface
 {
@@ -27,6 +37,13 @@ struct WorldSurface
     bool mIsSeen = true;
     bool mIsTouched = true;
     bool mIsDoubleSided = false; // to rays
+    bool mCastsShadow = false;   // although it isn't touched
+    bool mHasOcclusion = true;   // without it the sky lights it as if it stood alone, which is quicker to bake
+    Vector3 mBounce;             // the share of light that it passes on to others
+    f32 mTileSize = 0;           // in place of the whole mesh's, see WorldMeshLight
+    f32 mCellSize = 0;
+    /// May change tint and opacity of each vertex: stains that are larger than a picture.
+    void (*mPaint)(WorldCorner &corner) = nullptr;
 };
 
 class WorldMesh
@@ -38,29 +55,26 @@ public:
     /// All six sides, seen from outside.
     void AddBox(const Vector3 &min, const Vector3 &max, const WorldSurface &surface);
 
-    struct Quad
+    /// A flat face with four corners, counter-clockwise. For a triangle the last two are the same.
+    void AddFace(const Vector3 (&places)[4], const WorldSurface &surface);
+
+    struct Face
     {
-        Vector3 mCorner;
-        Vector3 mSide1;
-        Vector3 mSide2;
+        WorldCorner mCorners[4];
         WorldSurface mSurface;
     };
-    const DynamicArray<Quad> &GetQuads() const { return mQuads; }
+
+    /// The same with normals and pictures of the caller's own, for what is round.
+    void AddFace(const Face &face);
+
+    const DynamicArray<Face> &GetFaces() const { return mFaces; }
 
 private:
-    DynamicArray<Quad> mQuads;
+    DynamicArray<Face> mFaces;
 };
 
-/// What falls on surfaces from all sides, darker in corners.
-struct WorldMeshLight
-{
-    Vector3 mSky = {0.42f, 0.48f, 0.58f};
-    Vector3 mGround = {0.2f, 0.18f, 0.16f};
-    f32 mReach = 4;     // metres within which other surfaces take light away
-    u32 mRays = 48;     // for each vertex; 0: corners are as bright as all else
-    f32 mTileSize = 2;  // metres between two vertices
-    f32 mCellSize = 16; // metres that an instance covers
-};
+/// Where a place lies in a picture that covers a metre and stands upright on a wall with this normal.
+Vector2 ProjectPicture(const Vector3 &place, const Vector3 &normal);
 
 /// The world to look at and the world to touch, in chunks of their own. False without memory, and when it is too large.
 [[nodiscard]] bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialRecord> materials,

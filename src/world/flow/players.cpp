@@ -5,6 +5,7 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -15,6 +16,7 @@
 namespace Kovra
 {
 static constexpr u16 kPlayerClass = 0x8002;
+static constexpr f32 kEyeHeight = 1.7f; // metres
 
 static PlayerObjectBase *sLocalPlayer;
 
@@ -89,6 +91,11 @@ void SpawnLocalPlayer()
     if (FindLocalCharacter() == kNoEntity)
     {
         SpawnPlayer(sLocalPlayer->GetId());
+    }
+    // Where nobody can make characters, he flies.
+    if (const StartPoint *point = gFlowHooks.mCreateCharacter ? nullptr : FindFirstStartPoint())
+    {
+        StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }
     // Teleporters move him.
     SetFadeEntity(0, FindLocalCharacter());

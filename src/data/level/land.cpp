@@ -1,0 +1,340 @@
+#include "data/level/land.h"
+
+#include "data/level/fort_plan.h"
+#include "data/level/shapes.h"
+#include "data/textures/noise.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+// Ground, mist and clouds are webs of rings round the fort, finer the nearer they are. The innermost ring of the ground
+// is a square that lies within the curtain wall.
+
+namespace Kovra
+{
+namespace
+{
+constexpr Vector3 kCentre = At(0, 2, 0);
+constexpr f32 kInnerRadius = 17.5f; // metres
+constexpr f32 kNearRadius = 85;     // of the land that players see from close by
+constexpr f32 kOuterRadius = 1700;
+constexpr f32 kTurf = -0.05f; // its height at the fort and at the start point
+constexpr f32 kValley = -46;  // the height of its floor
+constexpr f32 kMistTop = -19; // of the mist in the valley
+constexpr f32 kFarCell = 400; // metres that an instance covers there
+
+class Land
+{
+public:
+    Land(WorldMesh &mesh, const Vector3 &sunset) : mMesh(mesh), mSunset(sunset) {}
+
+    void AddGround();
+    void AddMist(f32 height, f32 opacity, f32 radius);
+    void AddClouds();
+    void AddTree(const FortTree &tree);
+    void AddWoods();
+    void AddTufts();
+
+private:
+    f32 GetHeight(f32 x, f32 z) const;
+    Vector3 GetPlace(f32 x, f32 z) const { return At(x, z, GetHeight(x, z)); }
+    Vector3 GetNormal(const Vector3 &place, f32 step) const;
+    WorldCorner MakeGroundCorner(const Vector3 &level) const;
+    void AddGroundFace(WorldMesh::Face &face);
+
+    WorldMesh &mMesh;
+    Vector3 mSunset;
+};
+}
+
+static f32 GetDistance(const Vector3 &place)
+{
+    return std::hypot(place.x - kCentre.x, place.z - kCentre.z);
+}
+
+/// makeCorner(level place) is called once for each knot, addFace(face) for each mesh between four of them.
+template <class MakeCorner, class AddFace>
+static void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace)
+{
+    const f32 step = 2 * kPi / static_cast<f32>(spokes);
+    std::vector<WorldCorner> inner;
+    for (f32 radius = from; radius < to; radius *= 1 + step * (radius < kNearRadius ? 1 : 2))
+    {
+        std::vector<WorldCorner> outer;
+        for (u32 spoke = 0; spoke < spokes; ++spoke)
+        {
+            const Vector3 out = GetLevelDirection(step * static_cast<f32>(spoke));
+            const f32 square = 1 / std::max(std::fabs(out.x), std::fabs(out.z));
+            outer.push_back(makeCorner(kCentre + out * (radius + kInnerRadius * (square - 1) * kInnerRadius / radius)));
+        }
+        for (u32 spoke = 0; spoke < inner.size(); ++spoke)
+        {
+            const u32 next = (spoke + 1) % spokes;
+            WorldMesh::Face face = {{inner[spoke], inner[next], outer[next], outer[spoke]}};
+            addFace(face);
+        }
+        inner = std::move(outer);
+    }
+}
+
+/// 1 on the path that leads to the bridge, 0 beside it.
+static f32 GetPath(f32 x, f32 z)
+{
+    const f32 middle = 7 * SmoothStep(-42, -50, z) - 9 * SmoothStep(-52, -80, z);
+    return z < -38 ? SmoothStep(3, 1, std::fabs(x - middle) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;
+}
+
+f32 Land::GetHeight(f32 x, f32 z) const
+{
+    // The fort and the start point stand on one ridge, which the ravine cuts in two.
+    const f32 fromFort = std::hypot(std::max(std::fabs(x) - 19, 0.0f), std::max(std::fabs(z - 2) - 19, 0.0f));
+    const f32 fromStart = std::hypot(std::max(std::fabs(x) - 9, 0.0f), std::max(std::fabs(z + 45) - 4, 0.0f));
+    const f32 fromRidge = std::hypot(std::max(std::fabs(x) - 20, 0.0f), std::max(std::fabs(z + 25) - 46, 0.0f));
+    const f32 wild = SmoothStep(0, 12, std::min(fromFort, fromStart));
+    f32 height = kTurf + kValley * SmoothStep(0, 95, fromRidge * (1 + 0.4f * LandNoise(x, z, 45, 2, 11)));
+    height += wild * (1.7f * LandNoise(x, z, 13, 3, 12) - 0.8f);
+
+    const Vector3 out = At(x, z, 0) - kCentre;
+    const f32 distance = Length3(out);
+    const f32 gap = SmoothStep(0.7f, 1, Dot3(Normalised(out), mSunset));
+    const f32 crests = 1 - std::fabs(LandNoise(x, z, 520, 5, 13));
+    height += SmoothStep(90, 260, distance) * 42 * (LandNoise(x, z, 150, 4, 14) + 0.3f);
+    height += SmoothStep(280, 1300, distance) * 290 * crests * crests * (1 - 0.85f * gap);
+
+    const f32 bend = 7 * SmoothStep(8, 50, std::fabs(x)) * LandNoise(x, 0, 35, 1, 15);
+    const f32 aside =
+        std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 5, 3, 16) * SmoothStep(2, 6, std::fabs(x));
+    const f32 ledges = 2.2f * LandNoise(x, z, 3.5f, 2, 17);
+    const f32 cut = SmoothStep(9.6f + 0.06f * std::fabs(x), 1.5f, aside) * SmoothStep(150, 70, std::fabs(x));
+    return BlendValue(height, std::min(height, -27.0f), cut) + ledges * 4 * cut * (1 - cut);
+}
+
+Vector3 Land::GetNormal(const Vector3 &place, f32 step) const
+{
+    const Vector3 east = GetPlace(place.x + step, place.z) - GetPlace(place.x - step, place.z);
+    const Vector3 north = GetPlace(place.x, place.z + step) - GetPlace(place.x, place.z - step);
+    return Normalised(Cross3(east, north));
+}
+
+WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
+{
+    const f32 distance = GetDistance(level);
+    const Vector3 place = GetPlace(level.x, level.z);
+    const Vector3 normal = GetNormal(place, 0.015f * distance);
+    const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
+    const f32 grass = SmoothStep(0.62f, 0.82f, -normal.y + 0.08f * patches);
+    return {place,
+            normal,
+            Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
+            {},
+            Vector3{1 + 0.25f * patches, 1 + 0.2f * patches, 1 + 0.1f * patches},
+            grass * (1 - GetPath(place.x, place.z))};
+}
+
+/// Grass, and through it the path or the rock.
+void Land::AddGroundFace(WorldMesh::Face &face)
+{
+    WorldCorner(&corners)[4] = face.mCorners;
+    bool isPath = false;
+    bool isAllGrass = true;
+    Vector3 normal;
+    for (const WorldCorner &corner : corners)
+    {
+        isPath |= GetPath(corner.mPlace.x, corner.mPlace.z) > 0;
+        isAllGrass &= corner.mOpacity == 1;
+        normal += corner.mNormal / 4;
+    }
+    const bool isFar = GetDistance(corners[0].mPlace) > kNearRadius;
+    const WorldSurface bare = GetSurface(isPath && normal.y < -0.8f ? Stuff::Earth : Stuff::Rock);
+    const Vector3 facing = normal.y < -0.8f                            ? kWorldUp
+                           : std::fabs(normal.x) > std::fabs(normal.z) ? Vector3{1, 0, 0}
+                                                                       : Vector3{0, 0, 1};
+    for (WorldCorner &corner : corners)
+    {
+        corner.mSecondUv = ProjectPicture(corner.mPlace, facing) * ((isFar ? 0.15f : 1) / bare.mTextureSize);
+    }
+    face.mSurface = GetSurface(Stuff::Grass);
+    face.mSurface.mSecondMaterial = isAllGrass ? 0 : bare.mMaterial;
+    face.mSurface.mHasOcclusion = !isFar;
+    face.mSurface.mTileSize = kUncut;
+    face.mSurface.mCellSize = isFar ? kFarCell : 0;
+    mMesh.AddFace(face);
+}
+
+void Land::AddGround()
+{
+    WeaveWeb(
+        192,
+        kInnerRadius,
+        kOuterRadius,
+        [&](const Vector3 &level) { return MakeGroundCorner(level); },
+        [&](WorldMesh::Face &face) { AddGroundFace(face); });
+}
+
+/// A level sheet that thins out towards the ground and towards its rim.
+void Land::AddMist(f32 height, f32 opacity, f32 radius)
+{
+    WorldSurface surface = GetSurface(Stuff::Mist);
+    surface.mCellSize = 2 * kOuterRadius;
+    const auto makeCorner = [&](const Vector3 &level) -> WorldCorner
+    {
+        const f32 distance = GetDistance(level);
+        const f32 depth = height - GetHeight(level.x, level.z);
+        const f32 size = surface.mTextureSize * std::sqrt(radius / 100);
+        return {level + kWorldUp * height,
+                kWorldUp,
+                Vector2{level.x + 9 * height, level.z} * (1 / size),
+                {},
+                {1.25f, 1.15f, 1.05f},
+                opacity * SmoothStep(0, 6 + 0.04f * distance, depth) * SmoothStep(radius, 0.5f * radius, distance)};
+    };
+    const auto addFace = [&](WorldMesh::Face &face)
+    {
+        face.mSurface = surface;
+        if (std::any_of(
+                face.mCorners, face.mCorners + 4, [](const WorldCorner &corner) { return corner.mOpacity > 0; }))
+        {
+            mMesh.AddFace(face);
+        }
+    };
+    WeaveWeb(96, kInnerRadius, radius, makeCorner, addFace);
+}
+
+/// They hang low, where the fog leaves them their colour, and are small to make up for it.
+void Land::AddClouds()
+{
+    constexpr f32 kHeight = 150;
+    constexpr f32 kRadius = 1100;
+    WorldSurface surface = GetSurface(Stuff::Clouds);
+    surface.mCellSize = 2 * kOuterRadius;
+    const auto makeCorner = [&](const Vector3 &level) -> WorldCorner
+    {
+        const f32 distance = GetDistance(level);
+        const f32 glow = SmoothStep(-500, 700, Dot3(level, mSunset));
+        return {level + kWorldUp * kHeight,
+                kWorldUp,
+                Vector2{level.x, level.z} * (1 / surface.mTextureSize),
+                {},
+                LerpVector3({1.1f, 0.8f, 0.7f}, {4.2f, 1.6f, 0.7f}, glow * glow),
+                0.8f * SmoothStep(kRadius * 0.8f, kRadius * 0.4f, distance) * SmoothStep(30, 200, distance)};
+    };
+    const auto addFace = [&](WorldMesh::Face &face)
+    {
+        face.mSurface = surface;
+        std::swap(face.mCorners[1], face.mCorners[3]); // seen from below
+        mMesh.AddFace(face);
+    };
+    WeaveWeb(48, 30, kRadius, makeCorner, addFace);
+}
+
+static WorldSurface GetFoliage(Stuff stuff, f32 cellSize)
+{
+    WorldSurface surface = GetSurface(stuff);
+    surface.mHasOcclusion = false;
+    surface.mCellSize = cellSize;
+    return surface;
+}
+
+void Land::AddTree(const FortTree &tree)
+{
+    constexpr i32 kBoughs = 110;
+    constexpr f32 kGoldenAngle = 2.3999632f;
+    const Vector3 foot = GetPlace(tree.x, tree.z);
+    const f32 girth = 0.02f * tree.mHeight;
+    const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
+    WorldSurface bark = GetSurface(Stuff::Timber);
+    bark.mTileSize = 3;
+    AddLathe(mMesh, foot, trunk, 7, bark);
+    const auto seed = static_cast<u32>(std::lround(tree.x * 100 + tree.z));
+    for (i32 bough = 0; bough < kBoughs; ++bough)
+    {
+        const f32 share = static_cast<f32>(bough) / kBoughs; // 0 at the top
+        const f32 length = tree.mHeight * (0.05f + 0.24f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
+        const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
+        const Vector3 way =
+            Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
+        const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
+        AddCard(mMesh,
+                foot + kWorldUp * (tree.mHeight * (0.96f - 0.76f * share)),
+                across * (0.42f * length),
+                way * length,
+                Normalised(out + kWorldUp),
+                GetFoliage(Stuff::Bough, 0),
+                1.1f - 0.4f * share);
+    }
+}
+
+void Land::AddWoods()
+{
+    constexpr i32 kTries = 6000;
+    for (i32 tree = 0; tree < kTries; ++tree)
+    {
+        const f32 share = Scatter(tree, 0, 20);
+        const Vector3 level =
+            kCentre + GetLevelDirection(2 * kPi * Scatter(tree, 1, 20)) * (48 + 520 * share * std::sqrt(share));
+        const Vector3 foot = GetPlace(level.x, level.z);
+        const bool isNearStart = Length3(level - kFortStart) < 34;
+        if (isNearStart || -foot.y < kMistTop - 6 || GetPath(foot.x, foot.z) > 0 || GetNormal(foot, 1).y > -0.7f ||
+            LandNoise(foot.x, foot.z, 60, 2, 21) < 0.5f * Scatter(tree, 2, 20) - 0.3f)
+        {
+            continue;
+        }
+        const f32 height = 8 + 8 * Scatter(tree, 3, 20);
+        const Vector3 towards = Normalised(kCentre - level);
+        for (const Vector3 &across : {towards, Cross3(kWorldDown, towards)})
+        {
+            AddCard(mMesh,
+                    foot + kWorldDown * 0.6f,
+                    across * (0.3f * height),
+                    kWorldUp * height,
+                    Normalised(kWorldUp + mSunset * 0.3f),
+                    GetFoliage(Stuff::Spruce, kFarCell / 2),
+                    0.7f + 0.5f * Scatter(tree, 4, 20));
+        }
+    }
+}
+
+void Land::AddTufts()
+{
+    constexpr i32 kTries = 2600;
+    for (i32 tuft = 0; tuft < kTries; ++tuft)
+    {
+        const f32 spread = tuft % 2 ? 22 : 56;
+        const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + 3, -16.5f - 36 * Scatter(tuft, 1, 30));
+        const bool isPaved = std::fabs(foot.x) < 3.2f && foot.z > -41.7f;
+        if (isPaved || GetPath(foot.x, foot.z) > 0.4f || GetNormal(foot, 0.5f).y > -0.8f ||
+            LandNoise(foot.x, foot.z, 2.5f, 2, 31) < -0.15f)
+        {
+            continue;
+        }
+        const f32 size = 0.25f + 0.35f * Scatter(tuft, 2, 30);
+        for (const f32 angle : {0.0f, kPi / 2})
+        {
+            AddCard(mMesh,
+                    foot + kWorldDown * 0.05f,
+                    GetLevelDirection(angle + static_cast<f32>(tuft)) * (0.8f * size),
+                    kWorldUp * size,
+                    kWorldUp,
+                    GetFoliage(Stuff::Tuft, 0));
+        }
+    }
+}
+
+void AddLand(WorldMesh &mesh, const Vector3 &sunset)
+{
+    Land land(mesh, sunset);
+    land.AddGround();
+    land.AddMist(kMistTop, 1, 900);
+    land.AddMist(-14, 0.6f, 130);
+    land.AddMist(-10, 0.45f, 90);
+    land.AddMist(-6.5f, 0.3f, 75);
+    land.AddClouds();
+    for (const FortTree &tree : GetFortTrees())
+    {
+        land.AddTree(tree);
+    }
+    land.AddWoods();
+    land.AddTufts();
+}
+}

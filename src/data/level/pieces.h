@@ -1,0 +1,12 @@
+#pragma once
+
+#include "data/level/fort_plan.h"
+
+namespace Kovra
+{
+/// All but what AddBlocks makes of it.
+void AddPiece(WorldMesh &mesh, const Piece &piece);
+
+/// What one sees of a lamp, without its light.
+void AddLamp(WorldMesh &mesh, const FortLamp &lamp);
+}

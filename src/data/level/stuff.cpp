@@ -1,0 +1,151 @@
+#include "data/level/stuff.h"
+
+#include "core/text/name_hash.h"
+#include "data/textures/noise.h"
+#include "data/textures/painters.h"
+#include "render/materials/material_file.h"
+#include "render/materials/material_shaders.h"
+
+#include <string>
+
+namespace Kovra
+{
+namespace
+{
+enum class Kind : u8
+{
+    Built,    // with a normal map for the lamps, and weathered
+    Solid,    // neither
+    CutOut,   // this and the following aren't touched
+    Glowing,  // opaque
+    Burning,  // adds its light
+    Drifting, // translucent
+};
+
+struct StuffRow
+{
+    const char *mName;
+    Kind mKind;
+    ComputedTexture mTexture;
+    Vector3 mColour; // on average, for light that bounces; of what glows: its light
+};
+
+// In the order of Stuff.
+constexpr StuffRow kStuff[] = {
+    {"masonry", Kind::Built, {PaintMasonry, 512, 3.4f}, {0.34f, 0.31f, 0.27f}},
+    {"dressed_stone", Kind::Built, {PaintDressedStone, 256, 1.7f}, {0.38f, 0.35f, 0.3f}},
+    {"flagstones", Kind::Built, {PaintFlagstones, 512, 3.4f}, {0.3f, 0.28f, 0.25f}},
+    {"cobbles", Kind::Built, {PaintCobbles, 512, 3}, {0.26f, 0.24f, 0.2f}},
+    {"plaster", Kind::Built, {PaintPlaster, 256, 3}, {0.58f, 0.52f, 0.42f}},
+    {"timber", Kind::Built, {PaintTimber, 256, 1.5f}, {0.2f, 0.14f, 0.09f}},
+    {"planks", Kind::Built, {PaintPlanks, 256, 2}, {0.26f, 0.18f, 0.12f}},
+    {"roof_tiles", Kind::Built, {PaintRoofTiles, 256, 2.8f}, {0.22f, 0.11f, 0.07f}},
+    {"iron", Kind::Solid, {PaintIron, 64, 0.6f}, {0.05f, 0.05f, 0.05f}},
+    {"banner", Kind::CutOut, {PaintBanner, 128, 0, true}},
+    {"lit_window", Kind::Glowing, {PaintLeadedGlass, 64, 0.7f}, {1.7f, 1.7f, 1.7f}},
+    {"lamp_glass", Kind::Glowing, {}, {5, 2.3f, 0.65f}},
+    {"water", Kind::Solid, {PaintIron, 64, 6}},
+    {"earth", Kind::Built, {PaintEarth, 256, 3}, {0.2f, 0.16f, 0.1f}},
+    {"grass", Kind::Solid, {PaintGrass, 512, 6}, {0.12f, 0.15f, 0.06f}},
+    {"rock", Kind::Solid, {PaintRock, 512, 11}, {0.22f, 0.22f, 0.2f}},
+    {"bough", Kind::CutOut, {PaintBough, 256, 0, true}},
+    {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}},
+    {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
+    {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
+    {"flame", Kind::Burning, {PaintFlame, 128, 0}, {2.6f, 2.6f, 2.6f}},
+    {"mist", Kind::Drifting, {PaintMist, 128, 70}},
+    {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
+};
+static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None));
+}
+
+/// Blotches that are larger than a picture and hide that it repeats, and damp that rises from the ground.
+static void Weather(WorldCorner &corner)
+{
+    constexpr Vector3 kDamp = {0.62f, 0.7f, 0.56f};
+    const Vector3 &place = corner.mPlace;
+    const f32 blotch = LandNoise(place.x + 0.7f * place.y, place.z - 0.6f * place.y, 3.5f, 2, 1);
+    const f32 streak = LandNoise(place.x, place.z, 1.1f, 1, 2);
+    const f32 wall = 1 - corner.mNormal.y * corner.mNormal.y;
+    const f32 damp = wall * SmoothStep(1.6f + 1.5f * streak, -0.3f, -place.y);
+    const Vector3 tint = LerpVector3({1, 1, 1}, kDamp, damp) * (1 + 0.22f * blotch + 0.14f * streak * wall);
+    corner.mTint = MultiplyColours(corner.mTint, tint);
+}
+
+static NameHash GetMaterialName(const StuffRow &row)
+{
+    return HashName((std::string("fort_") + row.mName).c_str());
+}
+
+WorldSurface GetSurface(Stuff stuff)
+{
+    const StuffRow &row = kStuff[static_cast<u32>(stuff)];
+    const bool isSolid = row.mKind <= Kind::Solid;
+    return {.mMaterial = GetMaterialName(row),
+            .mTextureSize = row.mTexture.mMetres,
+            .mIsTouched = isSolid,
+            .mHasOcclusion = row.mKind <= Kind::CutOut,
+            .mBounce = isSolid ? row.mColour : Vector3(),
+            .mTileSize = isSolid ? 0 : kUncut,
+            .mPaint = row.mKind == Kind::Built ? Weather : nullptr};
+}
+
+static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &material)
+{
+    const std::string colours = std::string("\\Fort\\") + row.mName + ".dds";
+    const std::string normals = std::string("\\Fort\\") + row.mName + "_normals.dds";
+    const auto use = [&](MaterialTexture slot, const std::string &name)
+    {
+        material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
+        material.mShaderKey |= GetMapBit(slot);
+    };
+
+    WriteComputedTexture(file, row.mTexture, colours.c_str(), row.mKind == Kind::Built ? normals.c_str() : nullptr);
+    use(MaterialTexture::Albedo, colours);
+    if (row.mKind == Kind::Built)
+    {
+        use(MaterialTexture::Normal, normals);
+    }
+    if (row.mKind == Kind::CutOut || row.mKind >= Kind::Burning)
+    {
+        use(MaterialTexture::Transparency, colours);
+    }
+}
+
+static MaterialRecord MakeMaterial(const StuffRow &row)
+{
+    MaterialRecord material;
+    material.mHash = GetMaterialName(row);
+    material.mPrelightStrength = kBrightestBakedLight;
+    material.mBlend = row.mKind == Kind::Burning    ? MaterialBlend::Additive
+                      : row.mKind == Kind::Drifting ? MaterialBlend::Alpha
+                                                    : MaterialBlend::Opaque;
+    if (row.mKind > Kind::CutOut)
+    {
+        material.mVisibility = MaterialVisibility::NoShadow;
+    }
+    if (row.mKind == Kind::Glowing || row.mKind == Kind::Burning)
+    {
+        material.mPrelightStrength = 0;
+        material.mGlowStrength = row.mColour.x;
+        material.mAlbedoModifier = row.mColour / row.mColour.x;
+    }
+    return material;
+}
+
+DynamicArray<MaterialRecord> WriteStuff(Stream &file)
+{
+    DynamicArray<MaterialRecord> materials;
+    for (const StuffRow &row : kStuff)
+    {
+        MaterialRecord material = MakeMaterial(row);
+        if (row.mTexture.mPaint)
+        {
+            WriteTextures(file, row, material);
+        }
+        materials.GrowAndAppend(material);
+    }
+    WritePlainMaterials(file, {materials.begin(), materials.GetCount()});
+    return materials;
+}
+}

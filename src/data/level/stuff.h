@@ -1,0 +1,45 @@
+#pragma once
+
+// What the level is made of: each kind of stuff is a material with its textures.
+
+#include "render/materials/material.h"
+#include "render/world/world_mesh.h"
+
+namespace Kovra
+{
+enum class Stuff : u8
+{
+    Masonry,
+    DressedStone,
+    Flagstones,
+    Cobbles,
+    Plaster,
+    Timber,
+    Planks,
+    RoofTiles,
+    Iron,
+    Banner,
+    LitWindow,
+    LampGlass,
+    Water,
+    Earth,
+    Grass,
+    Rock,
+    Bough,
+    Spruce,
+    Tuft,
+    Ivy,
+    Flame,
+    Mist,
+    Clouds,
+    None,
+};
+
+/// Vertices hold light from 0 to 1, which stands for 0 to this.
+inline constexpr f32 kBrightestBakedLight = 2;
+
+WorldSurface GetSurface(Stuff stuff);
+
+/// Writes the textures, the materials and their lookup rows. Returns the materials.
+DynamicArray<MaterialRecord> WriteStuff(Stream &file);
+}

@@ -1,0 +1,115 @@
+#include "data/textures/computed_texture.h"
+
+#include "core/maths/scalar.h"
+#include "core/threads/task_system.h"
+#include "resources/textures/dds.h"
+#include "resources/textures/texture_files.h"
+#include "resources/textures/texture_loading.h"
+
+#include <cmath>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+struct Canvas
+{
+    const ComputedTexture &mTexture;
+    std::vector<Texel> mTexels;
+};
+
+using Level = std::vector<Vector4>; // square
+}
+
+static void PaintRows(u32 first, u32 count, u32 side, void *data)
+{
+    Canvas &canvas = *static_cast<Canvas *>(data);
+    for (u32 i = first * side; i < (first + count) * side; ++i)
+    {
+        const Vector2 texel = {static_cast<f32>(i % side) + 0.5f, static_cast<f32>(i / side) + 0.5f};
+        canvas.mTexels[i] = canvas.mTexture.mPaint(texel * (1 / static_cast<f32>(side)));
+    }
+}
+
+static Vector3 GetNormal(const Canvas &canvas, u32 x, u32 y)
+{
+    const u32 side = canvas.mTexture.mSide;
+    const auto height = [&](u32 column, u32 row)
+    { return canvas.mTexels[(row & (side - 1)) * side + (column & (side - 1))].mHeight; };
+    const f32 step = 2 * canvas.mTexture.mMetres / static_cast<f32>(side);
+    return Normalised({height(x - 1, y) - height(x + 1, y), height(x, y - 1) - height(x, y + 1), step});
+}
+
+static Level Halve(const Level &level, u32 side)
+{
+    Level half;
+    for (u32 y = 0; y + 1 < side; y += 2)
+    {
+        for (u32 i = y * side; i < (y + 1) * side; i += 2)
+        {
+            half.push_back((level[i] + level[i + 1] + level[i + side] + level[i + side + 1]) * 0.25f);
+        }
+    }
+    return half;
+}
+
+static u8 ToByte(f32 value, bool isSrgb)
+{
+    value = ClampToUnit(value);
+    if (isSrgb)
+    {
+        value = value < 0.0031308f ? value * 12.92f : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
+    }
+    return static_cast<u8>(value * 255 + 0.5f);
+}
+
+static void WriteLevels(Stream &file, const char *name, Level level, const ComputedTexture &texture, bool isSrgb)
+{
+    constexpr f32 kAlphaGain = 0.12f; // for each level
+    std::vector<u8> pixels;
+    DdsImage image = {.mWidth = texture.mSide, .mHeight = texture.mSide, .mMips = 0};
+    for (u32 side = texture.mSide; side > 0; side /= 2, ++image.mMips)
+    {
+        const f32 gain = texture.mHasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
+        size_t next = pixels.size();
+        pixels.resize(next + 4 * level.size());
+        for (const Vector4 &texel : level)
+        {
+            pixels[next++] = ToByte(texel.z, isSrgb);
+            pixels[next++] = ToByte(texel.y, isSrgb);
+            pixels[next++] = ToByte(texel.x, isSrgb);
+            pixels[next++] = ToByte(texel.w * gain, false);
+        }
+        level = Halve(level, side);
+    }
+    image.mPixels = {pixels.data(), static_cast<u32>(pixels.size())};
+    WriteTextureResource(file, name, image, isSrgb ? u32(kTextureIsSrgb) : 0);
+}
+
+void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName)
+{
+    constexpr u32 kRowsInBatch = 8;
+    constexpr Vector3 kLight = {-0.2f, -0.6f, 1};
+    const u32 side = texture.mSide;
+    Canvas canvas = {texture, std::vector<Texel>(side * side)};
+    ParallelForJob job(side, kRowsInBatch, PaintRows, &canvas);
+    SubmitJob(&job);
+    WaitJob(&job);
+
+    Level colours(side * side);
+    Level normals(side * side);
+    for (u32 i = 0; i < side * side; ++i)
+    {
+        const Vector3 normal = GetNormal(canvas, i % side, i / side);
+        const Vector3 colour = canvas.mTexels[i].mColour * (0.2f + 0.8f * ClampValue(Dot3(normal, kLight), 0, 2));
+        colours[i] = {colour.x, colour.y, colour.z, canvas.mTexels[i].mAlpha};
+        normals[i] = Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f;
+    }
+    WriteLevels(file, name, std::move(colours), texture, true);
+    if (normalsName)
+    {
+        WriteLevels(file, normalsName, std::move(normals), texture, false);
+    }
+}
+}

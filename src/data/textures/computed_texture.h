@@ -1,0 +1,32 @@
+#pragma once
+
+// Makes textures of a function that says what a surface is like at each place.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class Stream;
+
+struct Texel
+{
+    Vector3 mColour; // linear
+    f32 mHeight = 0; // metres above the surface
+    f32 mAlpha = 1;
+};
+
+/// u and v run from 0 to 1, v downwards. Any thread.
+using TexelPainter = Texel (*)(const Vector2 &uv);
+
+struct ComputedTexture
+{
+    TexelPainter mPaint = nullptr;
+    u32 mSide = 256;        // texels, a power of two
+    f32 mMetres = 1;        // that it covers
+    bool mHasHoles = false; // alpha is tested: what is there mustn't thin out in the distance
+};
+
+/// With all mip levels. Baked light has no direction, so the colours also show the relief, as if lit from above.
+/// normalsName: null for no normal map.
+void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName);
+}

@@ -1,0 +1,314 @@
+#include "data/textures/painters.h"
+
+#include "data/textures/noise.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+/// A place in a wall of stones that lie in courses.
+struct BondStone
+{
+    Vector2 mWithin; // 0 to 1
+    f32 mRim;        // how far the next joint is, in parts of the picture
+    f32 mKind;       // 0 to 1, the same all over the stone
+    f32 mLean;       // -1 to 1, another such number
+};
+
+/// One of `count` stretches of uneven length that follow each other from 0 to 1.
+struct Stretch
+{
+    i32 mIndex;
+    f32 mWithin;
+    f32 mLength;
+};
+
+constexpr Vector3 kMoss = {0.085f, 0.11f, 0.04f};
+}
+
+static f32 Fraction(f32 value)
+{
+    return value - std::floor(value);
+}
+
+static Stretch FindStretch(f32 place, i32 count, f32 unevenness, u32 seed)
+{
+    const f32 along = Fraction(place) * static_cast<f32>(count);
+    const auto start = [&](i32 index)
+    { return static_cast<f32>(index) + unevenness * (Scatter((index + count) % count, 0, seed) - 0.5f); };
+    i32 index = static_cast<i32>(along);
+    index += along < start(index) ? -1 : along >= start(index + 1) ? 1 : 0;
+    const f32 length = start(index + 1) - start(index);
+    return {(index + count) % count, (along - start(index)) / length, length / static_cast<f32>(count)};
+}
+
+static BondStone FindBondStone(const Vector2 &uv, i32 stones, i32 courses, f32 unevenness, u32 seed)
+{
+    constexpr f32 kCornerRadius = 0.014f;
+    const Stretch course = FindStretch(uv.y, courses, 0.7f * unevenness, seed);
+    const f32 shift = (0.5f * static_cast<f32>(course.mIndex) + unevenness * Scatter(course.mIndex, 1, seed)) /
+                      static_cast<f32>(stones);
+    const Stretch stone = FindStretch(uv.x + shift, stones, unevenness, seed + 1 + static_cast<u32>(course.mIndex));
+    const f32 across = std::min(stone.mWithin, 1 - stone.mWithin) * stone.mLength;
+    const f32 down = std::min(course.mWithin, 1 - course.mWithin) * course.mLength;
+    const f32 corner = std::max(kCornerRadius - std::fabs(across - down), 0.0f);
+    return {{stone.mWithin, course.mWithin},
+            std::min(across, down) - corner * corner / (4 * kCornerRadius),
+            Scatter(stone.mIndex, course.mIndex, seed + 50),
+            2 * Scatter(stone.mIndex, course.mIndex, seed + 51) - 1};
+}
+
+static Vector2 Warp(const Vector2 &uv, i32 waves, f32 amount, u32 seed)
+{
+    return uv + Vector2{TilingNoise(uv, waves, waves, 2, seed), TilingNoise(uv, waves, waves, 2, seed + 1)} * amount;
+}
+
+/// From cool grey to warm ochre, lighter or darker.
+static Vector3 GetStoneColour(f32 kind, f32 lightness)
+{
+    return LerpVector3({0.27f, 0.27f, 0.265f}, {0.37f, 0.31f, 0.235f}, kind) * (1 + lightness);
+}
+
+Texel PaintMasonry(const Vector2 &uv)
+{
+    const BondStone stone = FindBondStone(Warp(uv, 12, 0.005f, 1), 6, 11, 0.8f, 3);
+    const f32 rough = TilingNoise(uv + Vector2{stone.mKind, stone.mLean}, 20, 28, 4, 4);
+    const f32 grain = TilingNoise(uv, 160, 160, 1, 5);
+    const f32 rim = stone.mRim + 0.0018f * rough;
+    const f32 face = SmoothStep(0.0012f, 0.004f, rim);
+    Vector3 colour = GetStoneColour(stone.mKind, 0.24f * stone.mLean + 0.2f * rough + 0.1f * grain);
+    colour = LerpVector3(Vector3{0.15f, 0.138f, 0.115f} * (1 + 0.4f * grain), colour, face);
+    colour *= 1 - 0.3f * SmoothStep(0, 0.7f, TilingNoise(uv, 14, 2, 3, 6)); // where rain runs down
+    const f32 moss = SmoothStep(0.25f, 0.8f, TilingNoise(uv, 5, 5, 4, 7) + 0.3f * (1 - face));
+    const f32 bulge = SmoothStep(0, 0.011f, rim) * (0.022f + 0.012f * stone.mLean * (stone.mWithin.x - 0.5f));
+    return {LerpVector3(colour, kMoss, 0.5f * moss), bulge + 0.007f * rough * face + 0.001f * grain};
+}
+
+Texel PaintDressedStone(const Vector2 &uv)
+{
+    const f32 rough = TilingNoise(uv, 10, 10, 5, 10);
+    const f32 pits = SmoothStep(0.5f, 0.8f, TilingNoise(uv, 48, 48, 2, 11));
+    const Vector3 colour =
+        GetStoneColour(0.55f + 0.6f * TilingNoise(uv, 3, 3, 2, 12), 0.1f + 0.22f * rough - 0.25f * pits);
+    const f32 lichen = SmoothStep(0.3f, 0.75f, TilingNoise(uv, 5, 5, 4, 13));
+    return {LerpVector3(colour, kMoss, 0.45f * lichen), 0.008f * rough - 0.003f * pits};
+}
+
+Texel PaintFlagstones(const Vector2 &uv)
+{
+    const BondStone stone = FindBondStone(Warp(uv, 8, 0.004f, 20), 4, 6, 0.7f, 22);
+    const f32 rough = TilingNoise(uv + Vector2{stone.mKind, stone.mLean}, 12, 12, 5, 23);
+    const f32 face = SmoothStep(0.001f, 0.004f, stone.mRim + 0.0015f * rough);
+    const Vector3 colour = GetStoneColour(0.8f * stone.mKind, -0.15f + 0.16f * stone.mLean + 0.2f * rough);
+    return {LerpVector3({0.075f, 0.072f, 0.05f}, colour, face),
+            0.01f * SmoothStep(0, 0.008f, stone.mRim) + 0.006f * rough};
+}
+
+Texel PaintCobbles(const Vector2 &uv)
+{
+    const NoiseCell cell = FindNoiseCell(Warp(uv, 16, 0.005f, 30), 13, 16, 32);
+    const f32 rough = TilingNoise(uv, 48, 48, 3, 33);
+    const f32 round = cell.mFromCentre.x * cell.mFromCentre.x + cell.mFromCentre.y * cell.mFromCentre.y;
+    const f32 rim = cell.mRim - 0.12f * round;
+    const Vector3 colour = GetStoneColour(Fraction(7 * cell.mKind), -0.4f + 0.45f * cell.mKind + 0.14f * rough);
+    const Vector3 joint =
+        LerpVector3({0.1f, 0.08f, 0.055f}, kMoss * 0.8f, SmoothStep(-0.1f, 0.4f, TilingNoise(uv, 4, 4, 2, 34)));
+    return {LerpVector3(joint * (1 + 0.4f * rough), colour, SmoothStep(0.005f, 0.06f, rim)),
+            0.02f * SmoothStep(0, 0.22f, rim) + 0.002f * rough};
+}
+
+Texel PaintPlaster(const Vector2 &uv)
+{
+    const f32 trowel = TilingNoise(uv, 10, 10, 5, 40);
+    const f32 stain =
+        SmoothStep(-0.2f, 0.9f, 0.6f * TilingNoise(uv, 12, 2, 3, 41) + 0.7f * TilingNoise(uv, 3, 3, 4, 42));
+    const f32 crack = SmoothStep(0.012f, 0, FindNoiseCell(Warp(uv, 12, 0.02f, 43), 3, 3, 45).mRim) *
+                      SmoothStep(0, 0.4f, TilingNoise(uv, 4, 4, 1, 46));
+    const Vector3 colour = LerpVector3({0.62f, 0.56f, 0.45f}, {0.36f, 0.3f, 0.21f}, stain);
+    return {colour * (1 + 0.07f * trowel - 0.4f * crack), 0.005f * trowel - 0.002f * crack};
+}
+
+Texel PaintTimber(const Vector2 &uv)
+{
+    const Vector2 bent = {uv.x + 0.012f * TilingNoise(uv, 5, 3, 2, 50), uv.y};
+    const f32 grain = TilingNoise(bent, 44, 2, 3, 51);
+    const f32 split = SmoothStep(0.5f, 0.7f, TilingNoise(bent, 64, 3, 1, 52));
+    const Vector3 colour =
+        LerpVector3({0.15f, 0.09f, 0.05f}, {0.16f, 0.125f, 0.09f}, 0.5f + 0.6f * TilingNoise(uv, 4, 2, 3, 53));
+    return {colour * (1 + 0.4f * grain - 0.4f * split), 0.002f * grain - 0.003f * split};
+}
+
+Texel PaintPlanks(const Vector2 &uv)
+{
+    const Stretch board = FindStretch(uv.x, 9, 0.35f, 60);
+    const f32 kind = Scatter(board.mIndex, 0, 61);
+    const f32 along = Fraction(uv.y + 5 * kind);
+    const f32 rim =
+        std::min(std::min(board.mWithin, 1 - board.mWithin) * board.mLength, 2 * std::min(along, 1 - along));
+    const f32 face = SmoothStep(0.001f, 0.006f, rim);
+    const Texel wood = PaintTimber({uv.x + kind, along});
+    return {wood.mColour * ((1.15f + 0.6f * kind) * (0.25f + 0.75f * face)), wood.mHeight + 0.006f * face};
+}
+
+Texel PaintRoofTiles(const Vector2 &uv)
+{
+    const BondStone tile = FindBondStone(Warp(uv, 5, 0.004f, 70), 12, 10, 0.12f, 72);
+    const f32 rough = TilingNoise(uv, 24, 24, 3, 73);
+    const f32 aside = 2 * tile.mWithin.x - 1;
+    const f32 end = 0.97f - 0.22f * aside * aside - 0.04f * tile.mLean; // its lower edge is round
+    const f32 face = SmoothStep(1, 0.86f, std::fabs(aside)) * SmoothStep(end, end - 0.07f, tile.mWithin.y);
+    Vector3 colour = LerpVector3({0.3f, 0.105f, 0.06f}, {0.2f, 0.115f, 0.085f}, tile.mKind);
+    colour = LerpVector3(colour, kMoss, 0.6f * SmoothStep(0.15f, 0.8f, TilingNoise(uv, 4, 4, 4, 74)));
+    const f32 shade = (0.5f + 0.5f * SmoothStep(0, 0.5f, tile.mWithin.y)) * (0.35f + 0.65f * face);
+    return {colour * (shade * (1.15f + 0.2f * tile.mLean + 0.2f * rough)),
+            0.014f * tile.mWithin.y * face + 0.002f * rough};
+}
+
+Texel PaintIron(const Vector2 &uv)
+{
+    const f32 rust = TilingNoise(uv, 6, 6, 3, 80);
+    return {LerpVector3({0.03f, 0.03f, 0.034f}, {0.075f, 0.04f, 0.025f}, SmoothStep(0, 0.7f, rust)), 0.001f * rust};
+}
+
+Texel PaintLeadedGlass(const Vector2 &uv)
+{
+    const Vector2 turned = {3 * uv.x + 2 * uv.y, 3 * uv.x - 2 * uv.y};
+    const f32 rim = 0.5f - std::max(std::fabs(Fraction(turned.x) - 0.5f), std::fabs(Fraction(turned.y) - 0.5f));
+    const Vector3 colour = LerpVector3({1, 0.42f, 0.1f}, {1, 0.56f, 0.19f}, 0.5f + TilingNoise(uv, 4, 4, 1, 85));
+    return {colour * (0.1f + 0.9f * SmoothStep(0.03f, 0.09f, rim))};
+}
+
+Texel PaintEarth(const Vector2 &uv)
+{
+    const f32 rough = TilingNoise(uv, 8, 8, 5, 90);
+    const NoiseCell cell = FindNoiseCell(uv, 36, 36, 91);
+    const f32 pebble = cell.mKind > 0.8f ? SmoothStep(0.12f, 0.26f, cell.mRim) : 0;
+    const Vector3 earth =
+        Vector3{0.19f, 0.145f, 0.095f} * (1 + 0.35f * rough + 0.2f * TilingNoise(uv, 100, 100, 1, 92));
+    return {LerpVector3(earth, GetStoneColour(Fraction(30 * cell.mKind), -0.2f), pebble), 0.014f * (rough + pebble)};
+}
+
+Texel PaintGrass(const Vector2 &uv)
+{
+    const f32 blades = TilingNoise(Warp(uv, 24, 0.012f, 100), 150, 60, 2, 102);
+    const f32 clumps = TilingNoise(uv, 18, 18, 3, 103);
+    const f32 dry = SmoothStep(-0.5f, 0.8f, TilingNoise(uv, 5, 5, 4, 104));
+    const Vector3 colour = LerpVector3({0.075f, 0.12f, 0.04f}, {0.17f, 0.165f, 0.065f}, dry);
+    return {colour * (1 + 0.55f * blades + 0.3f * clumps), 0.02f * clumps};
+}
+
+Texel PaintRock(const Vector2 &uv)
+{
+    const Vector2 warped = Warp(uv, 6, 0.025f, 110);
+    const NoiseCell slab = FindNoiseCell(warped, 4, 9, 112);
+    const NoiseCell chip = FindNoiseCell(warped, 13, 22, 113);
+    const f32 rough = TilingNoise(uv, 8, 20, 5, 114);
+    const f32 cleft = SmoothStep(0.05f, 0, slab.mRim) * SmoothStep(-0.4f, 0.4f, TilingNoise(uv, 7, 7, 1, 116));
+    const Vector3 colour =
+        GetStoneColour(0.6f * slab.mKind, -0.42f + 0.14f * slab.mKind + 0.1f * chip.mKind + 0.2f * rough);
+    const f32 moss = SmoothStep(0.15f, 0.7f, TilingNoise(uv, 5, 7, 4, 115));
+    return {LerpVector3(colour, kMoss, 0.7f * moss) * (1 - 0.5f * cleft),
+            0.4f * std::min(slab.mRim, 0.3f) + 0.1f * chip.mRim + 0.05f * rough};
+}
+
+Texel PaintMist(const Vector2 &uv)
+{
+    const f32 thickness = TilingNoise(Warp(uv, 3, 0.06f, 120), 3, 4, 4, 122);
+    return {Vector3{0.9f, 0.9f, 0.9f} * (1 + 0.1f * thickness), 0, 0.35f + 0.65f * SmoothStep(-0.7f, 0.6f, thickness)};
+}
+
+Texel PaintClouds(const Vector2 &uv)
+{
+    const f32 thickness = TilingNoise(Warp(uv, 6, 0.025f, 125), 6, 3, 6, 127);
+    return {
+        Vector3{1, 1, 1} * (1 - 0.55f * SmoothStep(0.15f, 0.9f, thickness)), 0, SmoothStep(-0.05f, 0.7f, thickness)};
+}
+
+/// A golden tower on red, with a swallow's tail.
+Texel PaintBanner(const Vector2 &uv)
+{
+    const f32 aside = std::fabs(uv.x - 0.5f);
+    const f32 hem = std::min(0.5f - aside, 2 * (0.84f + 0.3f * aside - uv.y));
+    const bool isCrown =
+        aside < 0.22f && uv.y > 0.24f && uv.y < 0.34f && (uv.y > 0.28f || aside < 0.045f || aside > 0.13f);
+    const bool isShaft =
+        aside < 0.16f && uv.y > 0.3f && uv.y < 0.6f && (aside > 0.055f || uv.y < 0.5f + 8 * aside * aside);
+    const bool isGolden = isCrown || isShaft || (hem > 0.05f && hem < 0.085f);
+    const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : Vector3{0.3f, 0.03f, 0.025f};
+    return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
+}
+
+Texel PaintFlame(const Vector2 &uv)
+{
+    const f32 aside = std::fabs(uv.x - 0.5f + 0.16f * (1 - uv.y) * TilingNoise(uv, 3, 4, 2, 140));
+    const f32 tongues = 0.35f * TilingNoise(uv, 9, 2, 2, 141);
+    const f32 heat =
+        (uv.y - 0.2f + tongues - 5.5f * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0, 0.2f, uv.y);
+    return {
+        LerpVector3({1, 0.16f, 0.02f}, {1, 0.55f, 0.14f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.5f, heat)};
+}
+
+static Vector3 GetNeedleColour(f32 lightness)
+{
+    return LerpVector3({0.022f, 0.048f, 0.03f}, {0.075f, 0.125f, 0.055f}, ClampToUnit(lightness));
+}
+
+Texel PaintBough(const Vector2 &uv)
+{
+    constexpr f32 kTwigs = 11;
+    const f32 aside = std::fabs(uv.x - 0.5f);
+    const f32 twig = (uv.y + 0.75f * aside) * kTwigs + (uv.x < 0.5f ? 0.4f : 0);
+    const f32 length = 0.7f + 0.3f * Scatter(static_cast<i32>(twig), uv.x < 0.5f, 150);
+    const f32 reach = 0.5f * length * SmoothStep(-0.12f, 0.6f, uv.y) * SmoothStep(1.15f, 0.7f, uv.y);
+    const f32 needles = TilingNoise(uv, 70, 70, 1, 151);
+    const f32 width = 0.46f * SmoothStep(reach, 0.45f * reach, aside) + 0.2f * needles;
+    const bool isThere = aside < reach && (std::fabs(Fraction(twig) - 0.5f) < width || aside < 0.015f);
+    return {GetNeedleColour(0.25f + 1.2f * aside + 0.5f * needles), 0, isThere ? 1.0f : 0};
+}
+
+Texel PaintSpruce(const Vector2 &uv)
+{
+    constexpr f32 kWhorls = 13;
+    const f32 aside = std::fabs(uv.x - 0.5f);
+    const f32 ragged = TilingNoise(uv, 28, 20, 3, 160);
+    const f32 whorl = (uv.y - 0.22f * aside) * kWhorls + 0.45f * ragged + (uv.x < 0.5f ? 0.35f : 0);
+    const f32 length = 0.8f + 0.2f * Scatter(static_cast<i32>(whorl), uv.x < 0.5f, 161);
+    const f32 reach = 0.54f * uv.y * length * (0.5f + 0.5f * Fraction(whorl)) * SmoothStep(0.95f, 0.88f, uv.y);
+    const bool isThere = aside < reach || aside < 0.018f * uv.y;
+    return {GetNeedleColour(0.55f * Fraction(whorl) + 0.3f * ragged), 0, isThere ? 1.0f : 0};
+}
+
+Texel PaintTuft(const Vector2 &uv)
+{
+    constexpr i32 kBlades = 26;
+    Texel texel = {{0.11f, 0.14f, 0.05f}, 0, 0};
+    for (i32 blade = 0; blade < kBlades; ++blade)
+    {
+        const f32 root = Scatter(blade, 0, 170) - 0.5f;
+        const f32 grown = (1 - uv.y) / (0.4f + 0.58f * Scatter(blade, 1, 170));
+        const f32 middle = 0.5f + 0.5f * root + (0.3f * root + 0.16f * (Scatter(blade, 2, 170) - 0.5f)) * grown * grown;
+        if (std::fabs(uv.x - middle) < 0.017f * (1 - grown * grown))
+        {
+            const Vector3 colour = LerpVector3({0.09f, 0.15f, 0.045f}, {0.26f, 0.23f, 0.09f}, Scatter(blade, 3, 170));
+            texel = {colour * (0.55f + 0.7f * grown), 0, 1};
+        }
+    }
+    return texel;
+}
+
+/// Dense at the foot, in strands further up.
+Texel PaintIvy(const Vector2 &uv)
+{
+    const NoiseCell leaf = FindNoiseCell(uv, 30, 34, 180);
+    const Vector2 centre = uv - Vector2{leaf.mFromCentre.x / 30, leaf.mFromCentre.y / 34};
+    const f32 aside = centre.x - 0.5f;
+    const f32 growth = (centre.y + 0.15f + 0.6f * TilingNoise(centre, 7, 3, 2, 181) - 4.5f * aside * aside) *
+                       SmoothStep(0.48f, 0.38f, std::fabs(aside)) * SmoothStep(0.02f, 0.15f, centre.y);
+    const Vector3 colour = LerpVector3({0.025f, 0.06f, 0.025f}, {0.1f, 0.16f, 0.05f}, Fraction(9 * leaf.mKind));
+    const bool isThere = growth > 0.15f + 0.4f * leaf.mKind && leaf.mRim > 0.13f - 0.2f * growth;
+    return {colour * (0.4f + 0.8f * SmoothStep(0, 0.2f, leaf.mRim) - 0.4f * leaf.mFromCentre.y), 0, isThere ? 1.0f : 0};
+}
+}

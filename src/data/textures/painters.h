@@ -1,0 +1,35 @@
+#pragma once
+
+// What surfaces look like. Those of the first two groups repeat without a seam.
+
+#include "data/textures/computed_texture.h"
+
+namespace Kovra
+{
+// Built.
+Texel PaintMasonry(const Vector2 &uv);
+Texel PaintDressedStone(const Vector2 &uv);
+Texel PaintFlagstones(const Vector2 &uv);
+Texel PaintCobbles(const Vector2 &uv);
+Texel PaintPlaster(const Vector2 &uv);
+Texel PaintTimber(const Vector2 &uv); ///< The grain runs along v.
+Texel PaintPlanks(const Vector2 &uv);
+Texel PaintRoofTiles(const Vector2 &uv);
+Texel PaintIron(const Vector2 &uv);
+Texel PaintLeadedGlass(const Vector2 &uv);
+
+// Grown.
+Texel PaintEarth(const Vector2 &uv);
+Texel PaintGrass(const Vector2 &uv);
+Texel PaintRock(const Vector2 &uv);
+Texel PaintMist(const Vector2 &uv);
+Texel PaintClouds(const Vector2 &uv);
+
+// Single things, cut out by alpha.
+Texel PaintBanner(const Vector2 &uv);
+Texel PaintFlame(const Vector2 &uv);
+Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
+Texel PaintSpruce(const Vector2 &uv);
+Texel PaintTuft(const Vector2 &uv);
+Texel PaintIvy(const Vector2 &uv);
+}

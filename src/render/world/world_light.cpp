@@ -1,0 +1,323 @@
+#include "render/world/world_light.h"
+
+#include "core/maths/scalar.h"
+#include "core/threads/task_system.h"
+#include "physics/collision/quad_ray.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+// Each point sends rays over its half of the sky once and keeps the tiles that they hit. Bounces then only add up the
+// light of those tiles. Solids may overlap: a point inside one sees the backs of tiles, and takes its light from its
+// neighbours outside, or its darkness would leak out between them.
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kNoTile = ~0u;
+constexpr u32 kPointsInBatch = 256;
+constexpr u32 kLampRays = 3;
+constexpr f32 kLampRadius = 0.2f;      // metres
+constexpr f32 kLampCore = 1.5f;        // metres at which a lamp's light has fallen to a half
+constexpr f32 kBrightestBounce = 0.6f; // few rays find a small bright spot, which would come out as speckles
+
+using Lights = std::vector<Vector3>; // for each point
+
+class LightBaker
+{
+public:
+    LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light);
+    void Bake();
+
+private:
+    struct Corners
+    {
+        Vector4 mPlaces[4];
+    };
+
+    void BuildTree();
+    u32 FindTile(const Vector3 &start, const Vector3 &way, f32 reach, bool &outIsBack) const;
+    bool IsOpen(const Vector3 &start, const Vector3 &way, f32 reach) const;
+    f32 LookAround(u32 index, const Vector3 &start);
+    Vector3 GetSunlight(const Vector3 &start, const Vector3 &normal) const;
+    Vector3 GetLamplight(const Vector3 &start, const Vector3 &normal) const;
+    void LightPoint(u32 index);
+    Lights Bounce(const Lights &lights) const;
+    void Smooth(Lights &lights, bool onlyBuried) const;
+
+    Span<WorldLightPoint> mPoints;
+    Span<const WorldLightTile> mTiles;
+    const WorldMeshLight &mLight;
+
+    WorldTree mTree;
+    std::vector<u32> mOrder;       // the tile of each item of the tree
+    std::vector<Corners> mCorners; // of each item
+    std::vector<Vector3> mRays;    // over a surface whose normal is z
+
+    // For each point.
+    Lights mSky;
+    Lights mDirect;
+    std::vector<u8> mIsBuried;
+    std::vector<u32> mSeenTiles; // one for each ray
+};
+}
+
+PictureAxes::PictureAxes(const Vector3 &normal)
+{
+    if (std::fabs(normal.y) < 0.99f)
+    {
+        mRight = Normalised(Cross3(kWorldDown, -normal));
+    }
+    mDown = Cross3(-normal, mRight);
+}
+
+/// Evenly over a disc, then up to the sphere: more of them where they count more.
+static Vector3 SpreadRay(u32 ray, u32 count)
+{
+    constexpr f32 kGoldenAngle = 2.3999632f;
+    const f32 share = (static_cast<f32>(ray) + 0.5f) / static_cast<f32>(count);
+    const f32 radius = std::sqrt(share);
+    const f32 angle = static_cast<f32>(ray) * kGoldenAngle;
+    return {radius * std::cos(angle), radius * std::sin(angle), std::sqrt(1 - share)};
+}
+
+LightBaker::LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
+    : mPoints(points), mTiles(tiles), mLight(light), mSky(points.mCount), mDirect(points.mCount),
+      mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
+{
+    for (u32 ray = 0; ray < light.mRays; ++ray)
+    {
+        mRays.push_back(SpreadRay(ray, light.mRays));
+    }
+    if (light.mRays + light.mSuns.mCount + light.mLamps.mCount != 0)
+    {
+        BuildTree();
+    }
+}
+
+void LightBaker::BuildTree()
+{
+    std::vector<Bounds> boxes(mTiles.mCount);
+    for (u32 tile = 0; tile < mTiles.mCount; ++tile)
+    {
+        for (const u32 point : mTiles[tile].mPoints)
+        {
+            boxes[tile].IncludePoint(mPoints[point].mPlace);
+        }
+    }
+    mOrder.resize(mTiles.mCount);
+    if (!BuildWorldTree(mTree, {boxes.data(), mTiles.mCount}, mOrder.data()))
+    {
+        return; // nothing takes light away
+    }
+    for (const u32 tile : mOrder)
+    {
+        Corners &corners = mCorners.emplace_back();
+        for (u32 corner = 0; corner < 4; ++corner)
+        {
+            const Vector3 &place = mPoints[mTiles[tile].mPoints[corner]].mPlace;
+            corners.mPlaces[corner] = {place.x, place.y, place.z, 0};
+        }
+    }
+}
+
+u32 LightBaker::FindTile(const Vector3 &start, const Vector3 &way, f32 reach, bool &outIsBack) const
+{
+    const auto hitTile = [&](const QuadRay &ray, u32 item, f32 limit, QuadRayHit &hit)
+    {
+        const Vector4(&places)[4] = mCorners[item].mPlaces;
+        const bool isHit = HitQuad(ray, places[0], places[1], places[2], places[3], limit, hit);
+        outIsBack = isHit ? !hit.mIsFront[hit.GetNearest()] : outIsBack;
+        return isHit;
+    };
+    const u32 triangle = FindNearestTriangle(mTree, start, way, reach, hitTile);
+    return triangle == RayHit::kNoTriangle ? kNoTile : mOrder[triangle / 2];
+}
+
+bool LightBaker::IsOpen(const Vector3 &start, const Vector3 &way, f32 reach) const
+{
+    bool isBack = false;
+    return FindTile(start, way, reach, isBack) == kNoTile;
+}
+
+/// Returns the share of the sky that is open.
+f32 LightBaker::LookAround(u32 index, const Vector3 &start)
+{
+    const Vector3 &normal = mPoints[index].mNormal;
+    const PictureAxes axes(normal);
+    u32 *seen = &mSeenTiles[size_t(index) * mLight.mRays];
+    u32 open = 0;
+    u32 backs = 0;
+    for (const Vector3 &ray : mRays)
+    {
+        bool isBack = false;
+        const u32 tile =
+            FindTile(start, axes.mRight * ray.x + axes.mDown * ray.y + normal * ray.z, mLight.mReach, isBack);
+        open += tile == kNoTile;
+        backs += isBack && !mTiles[tile].mIsThin;
+        *seen++ = isBack ? kNoTile : tile;
+    }
+    mIsBuried[index] = 3 * backs > mLight.mRays;
+    return static_cast<f32>(open) / static_cast<f32>(mLight.mRays);
+}
+
+Vector3 LightBaker::GetSunlight(const Vector3 &start, const Vector3 &normal) const
+{
+    constexpr f32 kFar = 1e5f;
+    Vector3 light;
+    for (const BakedSun &sun : mLight.mSuns)
+    {
+        const PictureAxes axes(sun.mDirection);
+        for (u32 ray = 0; ray < sun.mRays; ++ray)
+        {
+            const Vector3 aside = SpreadRay(ray, sun.mRays) * sun.mRadius;
+            const Vector3 way = Normalised(axes.mRight * aside.x + axes.mDown * aside.y - sun.mDirection);
+            if (Dot3(way, normal) > 0 && IsOpen(start, way, kFar))
+            {
+                light += sun.mColour * (Dot3(way, normal) / static_cast<f32>(sun.mRays));
+            }
+        }
+    }
+    return light;
+}
+
+Vector3 LightBaker::GetLamplight(const Vector3 &start, const Vector3 &normal) const
+{
+    Vector3 light;
+    for (const BakedLamp &lamp : mLight.mLamps)
+    {
+        Vector3 way = lamp.mPlace - start;
+        const f32 distance = NormaliseVector3(way);
+        if (distance >= lamp.mRange || Dot3(way, normal) <= 0)
+        {
+            continue;
+        }
+        const f32 far = distance / lamp.mRange;
+        const f32 near = distance / kLampCore;
+        const f32 strength = std::sqrt(Dot3(way, normal)) * (1 - far * far) / (1 + near * near);
+        const PictureAxes axes(way);
+        for (u32 ray = 0; ray < kLampRays; ++ray)
+        {
+            const Vector3 aside = SpreadRay(ray, kLampRays) * kLampRadius;
+            if (IsOpen(start, lamp.mPlace + axes.mRight * aside.x + axes.mDown * aside.y - start, 1))
+            {
+                light += lamp.mColour * (strength / kLampRays);
+            }
+        }
+    }
+    return light;
+}
+
+void LightBaker::LightPoint(u32 index)
+{
+    const WorldLightPoint &point = mPoints[index];
+    // A little away from the surface and from its rim, where others begin.
+    const Vector3 inwards = point.mInwards / std::max(Length3(point.mInwards), 1.0f);
+    const Vector3 start = point.mPlace + inwards * 0.02f + point.mNormal * 0.01f;
+    const f32 openness = point.mHasOcclusion && mLight.mRays != 0 ? LookAround(index, start) : 1;
+    mSky[index] = LerpVector3(mLight.mGround, mLight.mSky, 0.5f - 0.5f * point.mNormal.y) * openness;
+    if (!mIsBuried[index])
+    {
+        mDirect[index] = GetSunlight(start, point.mNormal) + GetLamplight(start, point.mNormal);
+    }
+}
+
+Lights LightBaker::Bounce(const Lights &lights) const
+{
+    Lights given(mTiles.mCount);
+    for (u32 tile = 0; tile < mTiles.mCount; ++tile)
+    {
+        Vector3 light;
+        for (const u32 point : mTiles[tile].mPoints)
+        {
+            light += lights[point] / 4;
+        }
+        light *= kBrightestBounce / std::max(Length3(light), kBrightestBounce);
+        given[tile] = MultiplyColours(light, mTiles[tile].mBounce) / static_cast<f32>(mLight.mRays);
+    }
+    Lights taken(mPoints.mCount);
+    const u32 *seen = mSeenTiles.data();
+    for (Vector3 &light : taken)
+    {
+        for (const u32 *end = seen + mLight.mRays; seen != end; ++seen)
+        {
+            light += *seen == kNoTile ? Vector3() : given[*seen];
+        }
+    }
+    return taken;
+}
+
+/// A point takes the mean of its tiles' corners, without the buried ones.
+void LightBaker::Smooth(Lights &lights, bool onlyBuried) const
+{
+    Lights sums(mPoints.mCount);
+    std::vector<f32> counts(mPoints.mCount);
+    for (const WorldLightTile &tile : mTiles)
+    {
+        Vector3 sum;
+        f32 count = 0;
+        for (const u32 point : tile.mPoints)
+        {
+            sum += mIsBuried[point] ? Vector3() : lights[point];
+            count += mIsBuried[point] ? 0 : 1;
+        }
+        for (const u32 point : tile.mPoints)
+        {
+            sums[point] += sum;
+            counts[point] += count;
+        }
+    }
+    for (u32 point = 0; point < mPoints.mCount; ++point)
+    {
+        if (counts[point] > 0 && (mIsBuried[point] || !onlyBuried))
+        {
+            lights[point] = sums[point] / counts[point];
+        }
+    }
+}
+
+void LightBaker::Bake()
+{
+    const auto lightPoints = [](u32 first, u32 count, u32, void *baker)
+    {
+        for (u32 index = first; index < first + count; ++index)
+        {
+            static_cast<LightBaker *>(baker)->LightPoint(index);
+        }
+    };
+    ParallelForJob job(mPoints.mCount, kPointsInBatch, lightPoints, this);
+    SubmitJob(&job);
+    WaitJob(&job);
+
+    for (u32 pass = 0; pass < mLight.mSmoothing; ++pass)
+    {
+        Smooth(mSky, false);
+    }
+    Lights lights(mPoints.mCount);
+    for (u32 bounce = 0; bounce <= mLight.mBounces; ++bounce)
+    {
+        if (bounce > 0)
+        {
+            lights = Bounce(lights);
+            Smooth(lights, false);
+            Smooth(lights, false);
+        }
+        for (u32 point = 0; point < mPoints.mCount; ++point)
+        {
+            lights[point] += mSky[point] + mDirect[point];
+        }
+        Smooth(lights, true);
+    }
+    for (u32 point = 0; point < mPoints.mCount; ++point)
+    {
+        mPoints[point].mLight = lights[point] + mLight.mLeast;
+    }
+}
+
+void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
+{
+    LightBaker(points, tiles, light).Bake();
+}
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+// Bakes light into the vertices of a level, where data is made: the sky's, darker in corners, that of suns and lamps
+// with their shadows, and what surfaces pass on to each other. WriteWorldMesh (world_mesh.h) calls it.
+//
+// It uses the task system's workers, if there are any. The result doesn't depend on their number.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+/// Also for a bright part of the sky.
+struct BakedSun
+{
+    Vector3 mColour;
+    Vector3 mDirection;  // the way its light travels
+    f32 mRadius = 0.05f; // radians: the larger, the softer its shadows
+    u32 mRays = 4;
+};
+
+struct BakedLamp
+{
+    Vector3 mPlace;
+    Vector3 mColour; // close to it
+    f32 mRange = 10; // metres
+};
+
+/// As a tile size: faces stay whole.
+inline constexpr f32 kUncut = 1e9f;
+
+struct WorldMeshLight
+{
+    Vector3 mSky = {0.42f, 0.48f, 0.58f};
+    Vector3 mGround = {0.2f, 0.18f, 0.16f};
+    Vector3 mLeast;     // what even the darkest corner has
+    f32 mReach = 4;     // metres within which other surfaces take light away
+    u32 mRays = 48;     // for each vertex; 0: corners are as bright as all else
+    u32 mSmoothing = 0; // how often the sky's light is mixed with that of the neighbours
+    u32 mBounces = 0;
+    f32 mTileSize = 2;  // metres between two vertices
+    f32 mCellSize = 16; // metres that an instance covers
+    Span<const BakedSun> mSuns;
+    Span<const BakedLamp> mLamps;
+};
+
+/// The axes of a surface's pictures, which stand upright on walls.
+struct PictureAxes
+{
+    explicit PictureAxes(const Vector3 &normal);
+
+    Vector3 mRight = {1, 0, 0};
+    Vector3 mDown;
+};
+
+constexpr Vector3 MultiplyColours(const Vector3 &a, const Vector3 &b)
+{
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+
+struct WorldLightPoint
+{
+    Vector3 mPlace;
+    Vector3 mNormal;
+    Vector3 mInwards; // away from the rim of its surface; zero in the middle of it
+    bool mHasOcclusion;
+    Vector3 mLight; // the result
+};
+
+/// What takes light away.
+struct WorldLightTile
+{
+    u32 mPoints[4];
+    Vector3 mBounce;
+    bool mIsThin; // else what sees its back is inside a solid
+};
+
+void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light);
+}

@@ -1,0 +1,155 @@
+#include "data/level/fort_plan.h"
+
+#include "data/level/shapes.h"
+#include "game/cameras/fly_camera.h"
+#include "physics/collision/static_world.h"
+#include "render/core/view_drivers.h"
+#include "resources/blueprints/damage_types.h"
+#include "resources/chunks/chunk_file.h"
+#include "tests/support/game_driver.h"
+
+#include <optional>
+#include <set>
+
+namespace Kovra
+{
+namespace
+{
+// A character, in metres.
+constexpr f32 kRadius = 0.35f;
+constexpr f32 kHeadroom = 2.1f;
+constexpr f32 kHighestStep = 0.22f;
+
+/// The built level's collision, without the rest of the program.
+class FortShape : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        StartStaticWorld();
+        ASSERT_TRUE(LoadChunkFile((GameDriver::GetBuiltDataFolder() + "/" + kFortFile).c_str()));
+    }
+
+    void TearDown() override { FreeStaticCollisionQuads(); }
+
+    static std::optional<RayHit> Cast(const Vector3 &start, const Vector3 &direction, f32 length)
+    {
+        RayHit hit(length);
+        const RayQuery query = {.mStart = start, .mDirection = direction, .mLength = length, .mHitsBackFaces = true};
+        return RayTestStaticQuads(query, hit) ? std::optional(hit) : std::nullopt;
+    }
+
+    /// Puts the foot on the floor, if that is within a step. Returns what is wrong, or null.
+    static const char *Step(Vector3 &foot)
+    {
+        const std::optional<RayHit> floor = Cast(foot + kWorldUp * kHighestStep, kWorldDown, 2 * kHighestStep);
+        if (!floor || Dot3(floor->mNormal, kWorldUp) < 0.8f)
+        {
+            return "no floor within a step";
+        }
+        foot.y += floor->mDistance - kHighestStep;
+        if (Cast(foot + kWorldUp * kHighestStep, kWorldUp, kHeadroom - kHighestStep))
+        {
+            return "no headroom";
+        }
+        for (const f32 height : {0.6f, 1.0f, 1.4f, 1.8f})
+        {
+            for (f32 angle = 0; angle < 2 * kPi; angle += kPi / 6)
+            {
+                if (Cast(foot + kWorldUp * height, GetLevelDirection(angle), kRadius))
+                {
+                    return "too narrow";
+                }
+            }
+        }
+        return nullptr;
+    }
+};
+}
+
+static std::string Describe(const Vector3 &place)
+{
+    return (testing::Message() << "x " << place.x << ", z " << place.z << ", height " << -place.y).GetString();
+}
+
+TEST_F(FortShape, EveryWayCanBeWalked)
+{
+    constexpr f32 kStride = 0.04f;
+    for (const FortWay &way : GetFortWays())
+    {
+        Vector3 foot = way.mPlaces[0];
+        const char *fault = nullptr;
+        for (const Vector3 &goal : way.mPlaces)
+        {
+            for (f32 left = 1; left > kStride && !fault;)
+            {
+                Vector3 ahead = {goal.x - foot.x, 0, goal.z - foot.z};
+                left = NormaliseVector3(ahead);
+                foot += ahead * std::min(left, kStride);
+                fault = Step(foot);
+            }
+            fault = !fault && std::fabs(foot.y - goal.y) > 0.1f ? "on another floor" : fault;
+        }
+        EXPECT_EQ(fault, nullptr) << way.mName << ": " << Describe(foot);
+    }
+}
+
+// A ray that meets the back of a face has come through a gap.
+TEST_F(FortShape, FromTheWaysOneSeesNoGapInFloorsOrWalls)
+{
+    RandomState random;
+    for (const FortWay &way : GetFortWays())
+    {
+        for (u32 ray = 0; ray < 20000; ++ray)
+        {
+            const Vector3 eye = way.mPlaces[ray % way.mPlaces.mCount] + kWorldUp * 1.7f;
+            const Vector3 direction = RandomUnitVector(random);
+            const std::optional<RayHit> hit = Cast(eye, direction, 3000);
+            ASSERT_TRUE(hit || direction.y < 0.1f) << "no ground, from " << Describe(eye);
+            ASSERT_TRUE(!hit || Dot3(GetStaticTriangle(hit->mTriangle).GetNormal(), direction) < 0.01f)
+                << Describe(eye + direction * hit->mDistance) << " from " << Describe(eye);
+        }
+    }
+}
+
+TEST_F(FortShape, BrokenWallsCoverWhoCrouchesButNotWhoStands)
+{
+    for (const Piece &piece : GetFortPieces())
+    {
+        const PlanBox &box = piece.mBox;
+        if (piece.mShape == Shape::Ruin && box.mSouth > -14) // in the courtyard
+        {
+            const Vector3 along = GetDirection(piece.mHeading);
+            const Vector3 across = Cross3(along, kWorldUp);
+            const Vector3 before = At((box.mWest + box.mEast) / 2, (box.mSouth + box.mNorth) / 2, 0) - along - across;
+            EXPECT_TRUE(Cast(before + kWorldUp * 0.95f, across, 2)) << Describe(before);
+            EXPECT_FALSE(Cast(before + kWorldUp * 1.45f, across, 2)) << Describe(before);
+        }
+    }
+}
+
+TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 180});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    game.TakeOutput();
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EXPECT_NE(GetDamageTypeBits(), 0u);
+    EXPECT_TRUE(gIsFlyCameraOn);
+    EXPECT_LT(Length3(GetCurrentView().mPosition - GetFortViews()[0].mEye), 0.01f);
+
+    for (const FortView &view : GetFortViews())
+    {
+        ApplyCamera({view.mEye, view.GetOrientation()});
+        game.Wait(0.4f, 0.2f);
+        const Picture picture = game.TakePicture(std::string("fort_") + view.mName);
+        std::set<u32> colours;
+        for (u32 pixel = 0; pixel < picture.mWidth * picture.mHeight; ++pixel)
+        {
+            colours.insert(picture.At(pixel % picture.mWidth, pixel / picture.mWidth));
+        }
+        EXPECT_GT(colours.size(), 2000u) << view.mName;
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
