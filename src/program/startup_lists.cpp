@@ -21,6 +21,7 @@
 #include "frontend/frontend.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
+#include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
@@ -192,6 +193,7 @@ constexpr Step kSubsystemSteps[] = {
     {"pointer cursor", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
+    {"chat display and kill feed", InitChatDisplay},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
