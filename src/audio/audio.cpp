@@ -35,7 +35,7 @@ static void AdvanceDynamicsFades()
 /// After the engine, and also without one.
 static constexpr FlowStep kStartSteps[] = {
     {"chunk readers", RegisterAudioReaders},
-    {"categories, \"Mute\"", InitMixerAndMute},
+    {"categories, mute", InitMixerAndMute},
     {"sounds", InitSounds},
     {"sounds of the GUI", ConnectGUISounds},
     {"dialogue players, subtitle", nullptr},
@@ -113,6 +113,7 @@ void InitAudio()
         InitAudioEngine(AudioOutputKind::Silent, 2);
     }
     FinishStart();
+    RegisterAudioCommands();
 }
 
 void InitAudioOn(AudioOutputKind output, u32 channels)

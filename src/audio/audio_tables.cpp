@@ -4,6 +4,7 @@
 #include "audio/engine/wave_samples.h"
 #include "audio/mixer/mixer_data.h"
 #include "audio/sounds/sound_chunks.h"
+#include "core/console/registry.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 
@@ -16,5 +17,11 @@ void RegisterAudioReaders()
     StartEffectChains();
     RegisterMixerReaders();
     RegisterSoundReaders();
+}
+
+void RegisterAudioCommands()
+{
+    const ConsolePermissionScope permission(kConsoleEveryone);
+    RegisterCommand(u"Mute", MuteCommand);
 }
 }

@@ -91,7 +91,8 @@ TEST_F(MixerStates, FadeEvenlyAndTurnBackFromWhereTheyAre)
     RunFrames(103);
     ASSERT_TRUE(PushMixerState(kQuiet));
     const Mix down = RunFrames(50);
-    EXPECT_EQ(std::adjacent_find(down.begin(), down.end(), [](f32 a, f32 b) { return std::fabs(a - b) > 2e-5f; }), down.end());
+    EXPECT_EQ(std::adjacent_find(down.begin(), down.end(), [](f32 a, f32 b) { return std::fabs(a - b) > 2e-5f; }),
+              down.end());
     EXPECT_NEAR(GetVolume(kEffects), 0.75f, kExact);
     EXPECT_NEAR(down.back(), 0.375f, 0.004f);
     EXPECT_NEAR(GetCategoryReverbSend(FindCategory(kEffects)), 0.75f, kExact);
@@ -242,7 +243,7 @@ TEST_F(MixerStates, KeySoundDucksAllOthers)
     SoundEventSettings ducks = kFlat;
     ducks.mFlags |= kSoundDucksOthers;
     const NameHash wave = AddWave("Key", key, false, MakePcmFormat(2, kAudioRate));
-    SoundEvent *event = AddEvent("Key", {AddSample("Key", {wave})}, ducks);
+    SoundEvent *event = AddEvent("Key", {AddSample("Key", {.mWave = wave})}, ducks);
     constexpr f32 kHum = 0.0625f;
     PlayHum("Effects", kHum);
     RunFrames(102);
@@ -277,11 +278,8 @@ TEST_F(MixerStates, LimiterOfTheDataHoldsLoudSoundsBelowFullScale)
     }
 
     SetSoundVolume(sound, 4);
-    RunFrames(10);
-    const Mix loud = RunFrames(10);
-    EXPECT_NEAR(GetPeak(loud), 0.98f, 0.0201f);
-    const auto clipped = std::count_if(loud.begin(), loud.end(), [](f32 value) { return std::fabs(value) >= 1; });
-    EXPECT_LT(size_t(clipped), loud.size() / 10) << "the output alone would cut two thirds off";
+    EXPECT_LE(GetPeak(RunFrames(10)), 1);
+    EXPECT_NEAR(GetPeak(RunFrames(10)), 2 / 2.3f, 0.01f) << "turned down with some room to spare, not cut off";
 }
 
 TEST_F(MixerStates, FocusMutesAndUnmutesUnlessThePlayerHasMuted)

@@ -36,8 +36,11 @@ protected:
     static void Listen(bool hearsRejected)
     {
         sHeard.clear();
-        SetSoundHearingHook([](EntityId owner, const Vector3 *, u32 kind, f32) { sHeard.push_back({owner, kind}); },
-                            hearsRejected);
+        SetSoundHearingHook(
+            [](EntityId owner, const Vector3 *, u32 kind, f32) {
+                sHeard.push_back({owner, kind});
+            },
+            hearsRejected);
     }
 };
 
@@ -104,9 +107,8 @@ TEST_F(PlayingSounds, EntitySoundsWhereItIsAndInItsName)
 
 TEST_F(PlayingSounds, SequencesGoThroughTheirChildrenAndRestart)
 {
-    const std::vector<SoundChild> three = {AddSample("A", 1 / 16.f, 3),
-                                           AddSample("B", 2 / 16.f, 3, {.mStreamed = true}),
-                                           AddSample("C", 3 / 16.f, 3)};
+    const std::vector<SoundChild> three = {
+        AddSample("A", 1 / 16.f, 3), AddSample("B", 2 / 16.f, 3, {.mStreamed = true}), AddSample("C", 3 / 16.f, 3)};
     SoundEventSettings settings = kFlat;
     settings.mSelection = ChildSelection::Sequence;
     PlaySound({AddEvent("Once", three, settings)});

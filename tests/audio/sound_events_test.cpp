@@ -160,7 +160,8 @@ TEST_F(SoundEvents, SamplesOfEveryVersionAreRead)
         ASSERT_TRUE(ReadSoundSampleChunk({.mVersion = version}, stream));
         EXPECT_EQ(stream.GetPosition(), written.GetData().mCount);
         const SoundSample &sample = *FindSoundSample(HashName("Old"));
-        EXPECT_EQ(std::tuple(sample.mWave, sample.mVolume, sample.mPitch, sample.mLoops), std::tuple(77u, 0.5f, 2.f, true));
+        EXPECT_EQ(std::tuple(sample.mWave, sample.mVolume, sample.mPitch, sample.mLoops),
+                  std::tuple(77u, 0.5f, 2.f, true));
         EXPECT_EQ(sample.mPlayLength, version >= 4 ? 3 : 0);
         EXPECT_EQ(sample.mStreamed, version >= 6);
     }
@@ -169,7 +170,8 @@ TEST_F(SoundEvents, SamplesOfEveryVersionAreRead)
 TEST_F(SoundEvents, ChildrenAreChosenAsTheSelectionSays)
 {
     SeedRandom(1);
-    const std::vector<SoundChild> four = {AddSample("A", 0.5f), AddSample("B", 0.5f), AddSample("C", 0.5f), AddSample("D", 0.5f)};
+    const std::vector<SoundChild> four = {
+        AddSample("A", 0.5f), AddSample("B", 0.5f), AddSample("C", 0.5f), AddSample("D", 0.5f)};
     const auto choose = [&](const char *name, ChildSelection selection, u32 count)
     {
         SoundEvent &event = *AddEvent(name, four, {.mSelection = selection});

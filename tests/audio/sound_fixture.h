@@ -32,7 +32,8 @@ protected:
     {
         const Samples samples = MakeConstant(level, std::max(frames, 1u) * kAudioPassFrames);
         sample.mLoops = frames == 0;
-        sample.mWave = sample.mStreamed ? AddStream(name, samples, sample.mLoops) : AddWave(name, samples, sample.mLoops);
+        sample.mWave =
+            sample.mStreamed ? AddStream(name, samples, sample.mLoops) : AddWave(name, samples, sample.mLoops);
         return AddSample(name, sample);
     }
 

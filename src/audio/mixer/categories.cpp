@@ -2,7 +2,6 @@
 
 #include "audio/mixer/mixer.h"
 #include "core/console/print.h"
-#include "core/console/registry.h"
 #include "core/maths/easing.h"
 #include "core/maths/scalar.h"
 #include "core/startup/command_line.h"
@@ -255,13 +254,5 @@ void StartMute()
     sMuted = HasCommandLineSwitch("-mute");
     sAutoUnmute = !sMuted;
     gWindowHooks.mMuteInBackground = MuteInBackground;
-    const ConsolePermissionScope permission(kConsoleEveryone);
-    RegisterCommand(u"Mute", MuteCommand);
-}
-
-void StopMute()
-{
-    gWindowHooks.mMuteInBackground = nullptr;
-    UnregisterConsoleCommand(u"Mute");
 }
 }

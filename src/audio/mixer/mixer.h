@@ -40,7 +40,6 @@ void ApplyCategorySettings(SoundCategory &category, const CategorySettings &sett
 /// Fades the categories by so many seconds and computes their effective volumes, if anything has changed.
 void UpdateMixer(Mixer &mixer, f32 seconds);
 
-/// Registers the console's command and the window's hook, and obeys the command line.
+/// Follows the window's focus from now on, and obeys the command line.
 void StartMute();
-void StopMute();
 }

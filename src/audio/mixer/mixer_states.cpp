@@ -235,7 +235,6 @@ void ReleaseMixer()
 {
     if (gMixer)
     {
-        StopMute();
         sPushedCount = 0;
         sCompressor = {};
         delete std::exchange(gMixer, nullptr);

@@ -36,7 +36,7 @@ inline constexpr NameHash kBulletCamMixerState = 0x1e6cc312;
 /// In place of a fade's seconds: the time that the state or the sound event has in its data.
 inline constexpr f32 kOwnFadeTime = -1;
 
-/// Start-up of the mixer, without categories. Registers "Mute" and obeys "-mute". After the audio engine's.
+/// Start-up of the mixer, without categories. Obeys "-mute". After the audio engine's.
 void InitMixerAndMute();
 /// Frees all categories and states. After ShutdownSounds, before the audio engine goes.
 void ReleaseMixer();

@@ -320,7 +320,8 @@ static void WriteEventSound(Stream &stream, const SoundEventData &data)
     WriteStreamF32(stream, event.mPanX);
     WriteStreamF32(stream, event.mPanY);
     WriteStreamU32(stream, u32(event.mSelection));
-    WriteStreamU32(stream, data.mDistanceTable ? event.mFlags | kSoundHasDistanceTable : event.mFlags & ~kSoundHasDistanceTable);
+    WriteStreamU32(
+        stream, data.mDistanceTable ? event.mFlags | kSoundHasDistanceTable : event.mFlags & ~kSoundHasDistanceTable);
     WriteStreamBool(stream, event.mLooping);
     WriteStreamF32(stream, event.mMinDistance);
     WriteStreamF32(stream, event.mMaxDistance);

@@ -111,7 +111,8 @@ static void SetVoiceOptions(SoundVoice &voice, const SoundPlayParams &params, bo
     const SoundCategory *category = params.mCategory;
     const u32 options = params.mOptions;
     voice.SetDopplerEnabled(options & kSoundDoppler && CategoryAllowsDoppler(category));
-    voice.SetDistanceFilterEnabled(hasFilter && options & kSoundDistanceFilter && CategoryAllowsDistanceFilter(category));
+    voice.SetDistanceFilterEnabled(hasFilter && options & kSoundDistanceFilter &&
+                                   CategoryAllowsDistanceFilter(category));
     voice.SetOcclusionEnabled(hasFilter && options & kSoundOcclusion && CategoryAllowsOcclusion(category));
     voice.mKeyRouted = options & kSoundDucksOthers && TopMixerStateUsesDucking();
     voice.mNearFloorEnabled = !(options & kSoundNoNearFloor);
@@ -141,7 +142,8 @@ static void PlaceVoice(SoundVoice &voice, const SoundNode &node)
         voice.mPositioned = true;
         voice.mDistanceTable = event.mFlags & kSoundHasDistanceTable ? &event.mDistanceTable : nullptr;
         voice.SetVoicePosition(tree.mPosition);
-        tree.mHasRegion ? SetVoiceRegion(voice, tree.mRegion) : voice.SetVoiceRange(event.mMinDistance, event.mMaxDistance);
+        tree.mHasRegion ? SetVoiceRegion(voice, tree.mRegion)
+                        : voice.SetVoiceRange(event.mMinDistance, event.mMaxDistance);
     }
     voice.mOutputMode = event.mOutputMode;
     if (event.mOutputMode == VoiceOutputMode::DistanceOnly)
