@@ -1,4 +1,3 @@
-#include "physics/collision/collision_mesh.h"
 #include "physics/collision/convex.h"
 #include "test_bodies.h"
 
@@ -137,18 +136,7 @@ TEST_F(Resting, EveryShapeRestsOnEveryKindOfGround)
     const Bounds table{{-1, 1}, {-1, 0}, {-1, 1}};
     Triangles triangles;
     AddBox(triangles, table);
-    CollisionMesh mesh;
-    for (const StaticTriangleSource &triangle : triangles)
-    {
-        const u16 first = u16(mesh.mVertices.GetCount());
-        mesh.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), CollisionMesh::Quad::kNoCorner}});
-        for (const Vector3 &corner : triangle.mCorners)
-        {
-            mesh.mVertices.GrowAndAppend({corner.x, corner.y, corner.z, 0});
-        }
-    }
-    mesh.mBounds = table;
-    ASSERT_TRUE(BuildCollisionMeshTree(mesh));
+    const CollisionMesh mesh = MakeBoxMesh(table);
     const EntityCollisionShape meshShape(mesh);
     LoadTestWorld(triangles);
 
