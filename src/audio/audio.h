@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-enum class AudioOutputKind : u8;
+enum class AudioOutputKind;
 
 /// What UpdateAudio steps beside listeners and voices.
 enum AudioUpdateFlags : u32
@@ -35,8 +35,8 @@ enum AudioUpdateFlags : u32
 /// their time.
 void InitAudio();
 
-/// The same on an output of the caller's choice.
-void InitAudio(AudioOutputKind output);
+/// The same on an output of the caller's choice. `channels`: of one without a card.
+void InitAudioOn(AudioOutputKind output, u32 channels = 2);
 
 bool IsAudioInitialised();
 

@@ -1,5 +1,6 @@
 #include "program/startup_lists.h"
 
+#include "audio/audio.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/console/run.h"
@@ -173,7 +174,7 @@ constexpr Step kSubsystemSteps[] = {
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
     {"behaviour trees", nullptr},
-    {"audio", nullptr},
+    {"audio", InitAudio},
     {"navigation", nullptr},
     {"AI", nullptr},
     {"particle effects and decals", nullptr},
@@ -235,7 +236,7 @@ constexpr Step kShutdownSteps[] = {
     {"engine entity classes", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and screen passes", nullptr},
-    {"audio", nullptr},
+    {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"texture tiles", nullptr},
     {"console", ShutdownConsole},

@@ -12,14 +12,11 @@
 // The key bus notes how loud it is, and the compressor of the ducked bus lowers all other sound by that in the same
 // pass. The master effects are the limiter. One environment bus fades in while the other fades out.
 
-#include "core/types.h"
+#include "platform/audio/audio_output.h"
 
 namespace Kovra
 {
-enum class AudioOutputKind : u8;
-struct AudioVoice;
-struct LimiterSettings;
-struct ReverbSettings;
+struct LimiterParameters;
 
 inline constexpr u32 kMostBusChannels = 6;
 
@@ -33,10 +30,10 @@ struct AudioEngine
     u32 mChannelCount = 0;          // of all other buses: 2 or 6. Channel n is speaker slot n.
 };
 
-/// False, and there is no engine, when the output can't be opened.
-bool InitAudioEngine(AudioOutputKind output);
+/// False, and there is no engine, when the output can't be opened. `channels`: of an output without a card.
+bool InitAudioEngine(AudioOutputKind output, u32 channels);
 
-/// Destroys all voices, waves and buses, and closes the output.
+/// Destroys all voices and buses, and closes the output.
 void ReleaseAudioEngine();
 
 /// Null while there is none.
@@ -49,10 +46,14 @@ void UpdateAudioEngine(bool isNewFrame);
 /// Cross-fades the environment to the effect chain of that name; 0 is none. Real time.
 void SwitchEnvironmentEffects(NameHash chainKey, f32 fadeSeconds);
 
+/// As before any mixer data: it lets twice the full level pass.
+void ResetLimiterSettings();
+/// Once a frame.
+void AdvanceLimiterFade(f32 gameSeconds);
 /// The limiter goes over to these settings, in game time. Also without an engine.
-void SetLimiterSettings(const LimiterSettings &settings, f32 seconds);
+void SetLimiterSettings(const LimiterParameters &settings, f32 seconds);
 /// As they are at this moment of the change.
-void GetLimiterSettings(LimiterSettings &outSettings);
+void GetLimiterSettings(LimiterParameters &outSettings);
 
 /// What both reverbs play from now on. They are silent until it is called.
 void SetEngineReverb(const ReverbSettings &settings, f32 volume);

@@ -18,20 +18,29 @@
 
 #include "audio/space/voice_gains.h"
 #include "core/containers/dynamic_array.h"
+#include "core/threads/flag.h"
+#include "platform/audio/audio_output.h"
 
 namespace Kovra
 {
+class VoiceStream;
 struct WaveFormat;
+struct WaveSample;
 
 /// One that was released names no voice, not even a later one.
 using VoiceHandle = i32;
 inline constexpr VoiceHandle kNoVoice = -1;
 
-class SoundVoice : public VoiceSpace
+class SoundVoice final : public VoiceSpace, private AudioSourceEvents
 {
 public:
-    /// On the mixer's thread, or on the one that destroys the voice. Must not wait.
+    /// On the sound thread, or on the one that destroys the voice. Must not wait, nor call a voice.
     using BufferEndHook = void (*)(void *context);
+
+    SoundVoice() = default;
+    ~SoundVoice();
+    SoundVoice(const SoundVoice &) = delete;
+    SoundVoice &operator=(const SoundVoice &) = delete;
 
     /// A stream that is still being opened starts as soon as it can, and counts as playing until then.
     void Play();
@@ -40,11 +49,17 @@ public:
     /// Also while paused or suspended.
     bool IsPlaying() const;
     /// A stream that is still being opened.
-    bool IsNotLive() const;
+    bool IsNotLive() const { return mIsOpening; }
+    /// Of a stream: the place in its wave that is being mixed. 0 for other voices, and until it is live.
+    f32 GetPositionSeconds() const;
 
     /// Holds it where it is, until Resume.
     void Suspend();
     void Resume();
+    bool IsSuspended() const { return mIsSuspended; }
+    /// Its time stands still.
+    bool IsPaused() const { return mIsPaused; }
+    bool IsHeld() const { return mIsPaused || mIsSuspended; }
 
     /// Linear.
     void SetVoiceVolume(f32 volume) { mVolume = volume; }
@@ -66,12 +81,95 @@ public:
     /// It ducks all other sound. Before Play.
     bool mKeyRouted = false;
 
+    /// Music only. The first pass with it begins a short fade-in, and ReleaseVoice fades out. To have only the latter,
+    /// enable and release under one AudioHold.
+    void EnableFadeEffect() { SetFadeEnabled(true); }
+    void DisableFadeEffect() { SetFadeEnabled(false); }
+
+    /// It is heard through these voices of CreateSubmixVoiceRecord alone, and its own place and sends don't count.
+    /// False, and nothing changes, when one of them is something else.
+    bool SetOutputVoices(Span<const VoiceHandle> outputs);
+    void ClearOutputVoices();
+
+    /// Queues another wave of the same format behind what a buffered voice plays.
+    bool SubmitSampleBuffer(NameHash sample);
+
+    /// For voices of CreateFormatVoice. The samples stay the caller's until the hook gets their context.
+    bool SubmitBuffer(const void *data, u32 bytes, void *context);
+    /// Before the first buffer.
+    void SetBufferEndHook(BufferEndHook hook) { mBufferEndHook = hook; }
+
+    /// 1 while a stream is being opened.
+    u32 GetInputChannels() const { return mChannels; }
+
 private:
+    friend class VoicePool;
+
+    /// What the mixer has been told. A voice at rest sends nothing.
+    struct SentValues
+    {
+        struct Sends
+        {
+            f32 mGains[kSpeakerSlotCount] = {-1};
+            f32 mEnvironment = 0;
+            f32 mReverb = 0;
+            bool operator==(const Sends &) const = default;
+        };
+        f32 mVolume = -1;
+        f32 mRatio = -1;
+        f32 mFilterFactor = -1;
+        Sends mSends;
+    };
+
+    bool CreateSource(const WaveFormat &format, AudioSourceEvents *events);
+    bool SubmitWave(WaveSample &wave);
+    void FinishOpening();
+    void SetFadeEnabled(bool enabled);
+    bool BeginFadeOut();
+    bool IsFadeOutDone() const;
+
+    bool ApplyRouting();
+    void ApplyRunning();
+    void Update(bool isNewFrame);
+    void UpdateRatio();
+    void UpdateFilter();
+    void UpdateSends();
+
+    void OnBufferStart(void *) override {}
+    void OnBufferEnd(void *context) override;
+
+    VoiceHandle mHandle = kNoVoice;
+    AudioVoice *mVoice = nullptr; // a source or a bus. Null while a stream is opened, and when that has failed.
+    u32 mChannels = 1;
+    NameHash mChainKey = 0;
+    bool mIsSubmix = false;
+    bool mUsesFilter = false;
+    bool mIsMusic = false;
+
+    // Where the samples come from.
+    WaveSample *mWave = nullptr;
+    DynamicArray<WaveSample *> mFurtherWaves;
+    VoiceStream *mStream = nullptr;
+    BufferEndHook mBufferEndHook = nullptr;
+
     f32 mVolume = 1;
     f32 mPitch = 1;
     f32 mEnvironmentSend = 0;
     f32 mReverbSend = 0;
     bool mFollowsTimeScale = true;
+    DynamicArray<VoiceHandle> mOutputs;
+    SentValues mSent;
+
+    // The source runs exactly while the voice is started and not held.
+    bool mIsOpening = false;
+    bool mIsStarted = false;
+    bool mIsPaused = false;
+    bool mIsSuspended = false;
+    bool mIsRunning = false;
+
+    bool mIsFadeEnabled = false;
+    bool mIsFadingOut = false; // it has no owner any more
+    Flag mFadeOutDone;         // set by the sound thread
 };
 
 // All give kNoVoice when they fail. `useFilter`: distance, walls and being behind may dull it. `music`: it can fade in
@@ -80,9 +178,27 @@ private:
 /// Of a wave in memory.
 [[nodiscard]] VoiceHandle CreateBufferedVoice(NameHash sample, bool useFilter, bool music, NameHash chainKey);
 
-/// Of a streamed source, which is opened meanwhile. One that can't be opened ends at once then.
+/// Of a streamed source, which is opened meanwhile. One that can't be opened ends at once then. Fails while 16
+/// others are being opened.
 [[nodiscard]] VoiceHandle CreateStreamedVoice(NameHash source, bool useFilter, bool music, f32 startSeconds,
                                               NameHash chainKey);
+
+/// Plays what the caller submits, in 16-bit PCM.
+[[nodiscard]] VoiceHandle CreateFormatVoice(const WaveFormat &format, bool useFilter, bool music, NameHash chainKey);
+
+/// Plays what other voices send to it, in mono and from its own place. It needs no Play.
+[[nodiscard]] VoiceHandle CreateSubmixVoiceRecord(bool useFilter, NameHash chainKey);
+
+/// A loudspeaker in the world, through which a film is heard.
+struct WorldSpeaker
+{
+    Vector3 mPosition;
+    f32 mMinDistance = 0;
+    f32 mMaxDistance = 0;
+};
+
+/// Makes a voice for each speaker and sends `voice` to them. The caller releases those, also after a failure.
+bool FanOutToSpeakers(VoiceHandle voice, Span<const WorldSpeaker> speakers, DynamicArray<VoiceHandle> &outSpeakers);
 
 /// Null for a handle that names none.
 SoundVoice *GetSoundVoice(VoiceHandle handle);
@@ -93,5 +209,9 @@ void ReleaseVoice(VoiceHandle handle);
 /// Destroys them all, and waits for what reads their streams.
 void ReleaseAllVoices();
 
+/// With those that fade out.
 u32 GetVoiceCount();
+
+/// For the engine's update.
+void UpdateVoices(bool isNewFrame);
 }

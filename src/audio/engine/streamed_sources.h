@@ -21,7 +21,10 @@ struct StreamedSource
 bool FindStreamedSource(NameHash name, StreamedSource &outSource);
 
 /// A later source of the same name replaces the earlier one. Any thread.
-bool AddStreamedSource(NameHash name, const StreamedSource &source);
+bool AddStreamedSource(const char *name, const StreamedSource &source);
+
+/// Says on the console why it can't be played, the first time only. Any thread.
+void ReportStreamedSource(NameHash name, const char *reason);
 
 void ClearStreamedSources();
 

@@ -38,17 +38,16 @@ WaveFormat MakePcmFormat(u32 channels, u32 sampleRate);
 /// A quarter of the size. One or two channels.
 WaveFormat MakeAdpcmFormat(u32 channels, u32 sampleRate, u32 blockAlign = 512);
 
-/// Where a file keeps its samples.
 struct RiffWave
 {
     WaveFormat mFormat;
-    u32 mDataStart = 0; // position in the stream
-    u32 mDataSize = 0;  // bytes; they are all there
+    u32 mDataSize = 0; // bytes; they are all there
 };
 
-/// Walks the file at the stream's position as far as its samples, where the stream stands then. False when it is no
-/// wave file, is damaged, or has a format that we don't know.
-[[nodiscard]] bool ReadRiffWave(Stream &stream, RiffWave &outWave);
+/// Walks the file at the stream's position. False when it is no wave file, is damaged, or has a format that we don't
+/// know. Without `outData` the stream then stands at the first sample. With it they are read into a heap block, which
+/// is the caller's, whatever the result; it must be null before.
+[[nodiscard]] bool ReadRiffWave(Stream &stream, RiffWave &outWave, void **outData);
 
 /// `samples`: frame after frame. They are encoded as the format says, PCM or ADPCM.
 void WriteRiffWave(Stream &stream, const WaveFormat &format, Span<const i16> samples);
@@ -56,9 +55,13 @@ void WriteRiffWave(Stream &stream, const WaveFormat &format, Span<const i16> sam
 /// Null when DecodeWave can do it, else the reason in words. XMA2 and xWMA files are read but not played.
 const char *FindWhyUnplayable(const WaveFormat &format);
 
-/// Of a playable format: the frames that so many bytes hold, counted from the start of a block.
+// Of playable formats. A block is what can be decoded by itself: for PCM one frame.
+u32 GetWaveBlockBytes(const WaveFormat &format);
+u32 GetWaveBlockFrames(const WaveFormat &format);
+
+/// In so many bytes from the start of a block.
 u32 CountWaveFrames(const WaveFormat &format, u32 bytes);
 
-/// Of a playable format: writes CountWaveFrames frames.
+/// Writes CountWaveFrames frames.
 void DecodeWave(const WaveFormat &format, Span<const u8> data, i16 *outSamples);
 }

@@ -4,7 +4,6 @@
 // their load set, or the last voice that plays them.
 
 #include "audio/engine/wave_format.h"
-#include "core/containers/dynamic_array.h"
 
 namespace Kovra
 {
@@ -12,14 +11,18 @@ struct Resource;
 
 struct WaveSample
 {
-    WaveFormat mFormat;         // of the file
-    DynamicArray<i16> mSamples; // decoded, frame after frame; none when the format can't be played
+    WaveSample() = default;
+    ~WaveSample();
+    WaveSample(const WaveSample &) = delete;
+    WaveSample &operator=(const WaveSample &) = delete;
+
+    /// It can be played. No wave is ever on its way: all come whole with their resource.
+    bool IsReady() const { return !mSamples.IsEmpty(); }
+
+    WaveFormat mFormat; // of the file
+    Span<i16> mSamples; // its own; decoded, frame after frame. None when the format can't be played.
     bool mLoops = false;
     u32 mUsers = 1; // the store and the voices. Main thread, once it is in the store.
-
-    /// It can be played.
-    bool IsReady() const { return !mSamples.IsEmpty(); }
-    f32 GetSeconds() const;
 };
 
 /// Null when there is none. Any thread may ask; only the main thread may use the wave.

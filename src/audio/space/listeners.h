@@ -11,6 +11,9 @@ namespace Kovra
 inline constexpr u32 kListenerCount = 1;
 inline constexpr u32 kNoListener = 0xFFFF;
 
+/// Of a listener or a voice, in one frame. A longer one is a jump and shifts no pitch.
+inline constexpr f32 kLongestHeardMove = 10;
+
 /// All follow the current view and have no entity.
 void ResetListeners();
 

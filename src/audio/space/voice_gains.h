@@ -22,7 +22,7 @@ enum class VoiceShape : u8
 /// As in data files.
 enum class VoiceOutputMode : u8
 {
-    Panned,       // only positioned voices are heard
+    Panned,       // heard only with a position or a fixed pan
     DistanceOnly, // on the front speakers, and with a rear level on the back ones
 };
 

@@ -8,7 +8,7 @@
 //
 // Sound is mixed in passes of 10 ms on the sound thread. Inside a voice the order is: resampling, filter, effects,
 // volume, matrices. The sound thread takes no lock and no memory. Changes reach it through a queue and hold from the
-// next pass on, in the order in which they were made; gains glide to their new values over that pass.
+// next pass on, in the order in which they were made; gains and filters glide to their new values over that pass.
 //
 // Any thread but the sound thread, unless a function says otherwise. A null voice is ignored or refused.
 

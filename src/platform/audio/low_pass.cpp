@@ -2,6 +2,8 @@
 //
 //     low += factor * band
 //     band += factor * (x - low - damping * band)
+//
+// The factor glides like a gain: a filter that opens at once would click.
 
 #include "platform/audio/low_pass.h"
 
@@ -21,7 +23,16 @@ struct LowPass4
         return low;
     }
 
+    /// Before every four frames.
+    void Glide()
+    {
+        mFactor += mFactorStep;
+        mBandKept = 1 - mFactor * (mFactor + mDamping);
+    }
+
     Float4 mFactor = {};
+    Float4 mFactorStep = {};
+    Float4 mDamping = {};
     Float4 mBandKept = {};
     Float4 mLow = {};
     Float4 mBand = {};
@@ -48,6 +59,7 @@ static inline void Transpose(Float4 &a, Float4 &b, Float4 &c, Float4 &d)
     Float4 c = lanes[2].Get4(frame);
     Float4 d = lanes[3].Get4(frame);
     Transpose(a, b, c, d);
+    filter.Glide();
     a = filter.Step(a);
     b = filter.Step(b);
     c = filter.Step(c);
@@ -73,7 +85,7 @@ static void FilterLanes(LowPass4 (&filters)[2], SampleBlock *lanes)
     filters[1] = back;
 }
 
-/// Calls visit(filter of the voice, channel, filters of the lane, place among those).
+/// Calls visit(voice, channel, filters of the lane, place among those).
 template <class Visitor>
 static void VisitLanes(Span<AudioVoice *const> voices, LowPass4 (&filters)[2], Visitor visit)
 {
@@ -82,23 +94,28 @@ static void VisitLanes(Span<AudioVoice *const> voices, LowPass4 (&filters)[2], V
     {
         for (u32 channel = 0; channel < voice->mFormat.mChannels; ++channel, ++lane)
         {
-            visit(voice->mFilter, channel, filters[lane / 4], lane % 4);
+            visit(*voice, channel, filters[lane / 4], lane % 4);
         }
     }
 }
 
-static void LoadLane(const LowPass &filter, u32 channel, LowPass4 &four, u32 place)
+static void LoadLane(const AudioVoice &voice, u32 channel, LowPass4 &four, u32 place)
 {
+    const LowPass &filter = voice.mFilter;
+    four.mFactor[place] = voice.mWasHeard ? filter.mHeardFactor : filter.mFactor;
+    four.mFactorStep[place] = (filter.mFactor - four.mFactor[place]) / (kAudioPassFrames / 4);
+    four.mDamping[place] = filter.mDamping;
+
     // A filter that has overflowed starts anew.
     const bool isSound = __builtin_isfinite(filter.mLow[channel] + filter.mBand[channel]);
-    four.mFactor[place] = filter.mFactor;
-    four.mBandKept[place] = 1 - filter.mFactor * (filter.mFactor + filter.mDamping);
     four.mLow[place] = isSound ? filter.mLow[channel] : 0;
     four.mBand[place] = isSound ? filter.mBand[channel] : 0;
 }
 
-static void StoreLane(LowPass &filter, u32 channel, const LowPass4 &four, u32 place)
+static void StoreLane(AudioVoice &voice, u32 channel, const LowPass4 &four, u32 place)
 {
+    LowPass &filter = voice.mFilter;
+    filter.mHeardFactor = filter.mFactor;
     filter.mLow[channel] = four.mLow[place];
     filter.mBand[channel] = four.mBand[place];
 }

@@ -19,6 +19,7 @@ struct AudioSend
 struct LowPass
 {
     f32 mFactor = 1;
+    f32 mHeardFactor = 1; // as the last pass ended
     f32 mDamping = 1;
     f32 mLow[kMostAudioChannels] = {}; // the two integrators of each channel
     f32 mBand[kMostAudioChannels] = {};

@@ -8,6 +8,7 @@
 #include "resources/files/data_stream.h"
 #include "resources/files/digest.h"
 #include "resources/files/file_content.h"
+#include "resources/files/uncounted_file.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -339,5 +340,34 @@ void CloseDataStream(Stream *stream, u8 *outDigest)
     {
         CloseDataFile(stream->GetFileHandle(), outDigest);
     }
+}
+
+struct UncountedFile::Content
+{
+    DataFile mFile{kNoDataFile, false};
+};
+
+Stream *UncountedFile::Open(const char *path)
+{
+    Close();
+    char packPath[kLongestPath];
+    mContent = ResolveDlcPath(path, packPath, sizeof(packPath)) ? new (std::nothrow) Content : nullptr;
+    if (!mContent || !mContent->mFile.mContent.Open(packPath))
+    {
+        Close();
+        return nullptr;
+    }
+    return &mContent->mFile.mStream;
+}
+
+bool UncountedFile::Seek(u32 position)
+{
+    return mContent && mContent->mFile.Seek(position);
+}
+
+void UncountedFile::Close()
+{
+    delete mContent;
+    mContent = nullptr;
 }
 }

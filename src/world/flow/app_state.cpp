@@ -1,5 +1,6 @@
 #include "world/flow/app_state.h"
 
+#include "audio/audio.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
@@ -72,11 +73,23 @@ static void UpdateGamePadFlag()
     sUsesGamePad = IsPadInUse();
 }
 
+/// Menus and loading screens have sounds too.
+static void UpdateAudioWithoutTasks()
+{
+    const bool tasksRun = sState == ApplicationState::FrontEnd
+                              ? IsLoaderIdle()
+                              : sState == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
+    if (sState != ApplicationState::Startup && !tasksRun)
+    {
+        UpdateAudio(kUpdateMixer | kUpdateSounds);
+    }
+}
+
 static constexpr FlowStep kFrameSteps[] = {
     {"state of the program", SwitchApplicationState},
     {"network game: state of the connection", nullptr},
     {"whether the player uses a pad", UpdateGamePadFlag},
-    {"audio, while no update tasks run", nullptr},
+    {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"network game: link", nullptr},
     {"checkpoints, profile", UpdateProfileSaves},
     {"what the state does", RunStateStep},

@@ -1,5 +1,6 @@
 #include "world/flow/core_commands.h"
 
+#include "audio/space/occlusion.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
@@ -110,7 +111,7 @@ static constexpr FlowStep kSteps[] = {
     {"pickups: BuildPickupTable", nullptr},
     {"camera shakes: who is a player", nullptr},
     {"weapons: tuning by material", nullptr},
-    {"audio: speed of parameters", nullptr},
+    {"audio: what walls keep back", StartGameOcclusion},
     {"\"Core.\" commands", RegisterCoreCommands},
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},

@@ -1,5 +1,6 @@
 #include "world/flow/flow_steps.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
@@ -316,7 +317,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
-    {"audio: UnloadLevelAudio", nullptr},
+    {"audio", UnloadLevelAudio},
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},

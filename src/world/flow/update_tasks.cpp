@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
@@ -92,7 +93,7 @@ static constexpr UpdateTask kTasks[] = {
     {"light tree", UpdateLightTree},
     {"shadows of the sun: UpdateShadowCascades", nullptr},
     {"object bounds tree", nullptr},
-    {"audio: UpdateAudio", nullptr},
+    {"audio", UpdateAllAudio},
     {"end of the frame's jobs", nullptr},
     {"world geometry: KickWorldInstanceCulling", KickWorldInstanceCulling},
     {"instanced meshes: KickInstanceCulling", nullptr},

@@ -1,0 +1,177 @@
+#include "audio/audio.h"
+
+#include "audio/effects/effect_chains.h"
+#include "audio/engine/audio_engine.h"
+#include "audio/engine/sound_voice.h"
+#include "audio/engine/streamed_sources.h"
+#include "audio/engine/wave_samples.h"
+#include "audio/space/listeners.h"
+#include "audio/space/occlusion.h"
+#include "core/console/print.h"
+#include "core/startup/command_line.h"
+#include "core/time/frame_timer.h"
+#include "world/flow/flow_steps.h"
+
+namespace Kovra
+{
+namespace
+{
+struct FlaggedStep
+{
+    u32 mFlag;
+    FlowStep mStep;
+};
+}
+
+static void AdvanceDynamicsFades()
+{
+    AdvanceLimiterFade(gFrameTimer.mScaledFrameTime);
+    // Not built yet: AdvanceCompressorFade.
+}
+
+/// After the engine, and also without one.
+static constexpr FlowStep kStartSteps[] = {
+    {"chunk readers", RegisterAudioReaders},
+    {"categories, \"Mute\": InitMixerAndMute", nullptr},
+    {"sounds: InitSounds", nullptr},
+    {"dialogue players, subtitle", nullptr},
+    {"music", nullptr},
+    {"reverb zones", nullptr},
+};
+
+/// Once a frame, before the engine's update.
+static constexpr FlowStep kFrameSteps[] = {
+    {"listener's move", TrackListenerForDoppler},
+    {"reverb blend, SetEngineReverb", nullptr},
+    {"limiter and compressor", AdvanceDynamicsFades},
+};
+
+/// At most once a frame, after it.
+static constexpr FlaggedStep kFlaggedSteps[] = {
+    {kUpdateMixer, {"mixer states: UpdateMixerStates", nullptr}},
+    {kUpdateSounds, {"sounds: UpdateSounds", nullptr}},
+    {kUpdateDialogue, {"dialogue: UpdateDialogue", nullptr}},
+    {kUpdatePhonons, {"phonons", nullptr}},
+    {kUpdateAmbientZones, {"ambient zones", nullptr}},
+    {kUpdateMusic, {"music", nullptr}},
+    {kUpdateReverbZones, {"reverb zones", nullptr}},
+};
+
+static constexpr FlowStep kUnloadSteps[] = {
+    {"mixer states: ResetMixerStates", nullptr},
+    {"dialogue: ResetDialogue", nullptr},
+    {"phonons", nullptr},
+    {"ambient zones: ClearAmbientZones", nullptr},
+    {"music: StopMusic", nullptr},
+    {"reverb zones: ClearReverbZones", nullptr},
+    {"sounds: StopAllSounds", nullptr},
+    {"voice chat: ReleaseVoiceStreams", nullptr},
+    {"voices", ReleaseAllVoices},
+};
+
+static constexpr FlowStep kShutdownSteps[] = {
+    {"reverb zones: DestroyReverbZoneSet", nullptr},
+    {"music: ReleaseMusic", nullptr},
+    {"ambient zones: ClearAmbientZones", nullptr},
+    {"phonons", nullptr},
+    {"dialogue: ResetDialogue", nullptr},
+    {"sounds: ShutdownSounds", nullptr},
+    {"categories: ReleaseMixer", nullptr},
+    {"engine", ReleaseAudioEngine},
+    {"waves", ClearWaveSamples},
+    {"effect chains", ClearEffectChains},
+    {"streamed sources", ClearStreamedSources},
+};
+
+static bool sIsInitialised;
+static u32 sUpdatedFrame;
+static u32 sDoneFlags; // in that frame
+
+static void FinishStart()
+{
+    ResetListeners();
+    ResetLimiterSettings();
+    RunFlowSteps(kStartSteps);
+    sUpdatedFrame = gFrameTimer.mFrameCounter - 1;
+    sIsInitialised = true;
+}
+
+void InitAudio()
+{
+    if (sIsInitialised)
+    {
+        return;
+    }
+    if (!HasCommandLineSwitch("-nosound") && !InitAudioEngine(AudioOutputKind::Card, 2))
+    {
+        // Spoken lines still take their time and show their subtitles, and levels wait for them.
+        ConsolePrint(u"No sound card: the game is silent");
+        InitAudioEngine(AudioOutputKind::Silent, 2);
+    }
+    FinishStart();
+}
+
+void InitAudioOn(AudioOutputKind output, u32 channels)
+{
+    if (!sIsInitialised)
+    {
+        InitAudioEngine(output, channels);
+        FinishStart();
+    }
+}
+
+bool IsAudioInitialised()
+{
+    return sIsInitialised;
+}
+
+void UpdateAudio(u32 flags)
+{
+    if (!sIsInitialised)
+    {
+        return;
+    }
+    const bool isNewFrame = sUpdatedFrame != gFrameTimer.mFrameCounter;
+    if (isNewFrame)
+    {
+        sUpdatedFrame = gFrameTimer.mFrameCounter;
+        sDoneFlags = 0;
+        RunFlowSteps(kFrameSteps);
+    }
+    BeginOcclusionFrame(flags & kUpdateOcclusion);
+    UpdateAudioEngine(isNewFrame);
+    EndOcclusionFrame();
+
+    for (const FlaggedStep &step : kFlaggedSteps)
+    {
+        if (flags & step.mFlag & ~sDoneFlags)
+        {
+            sDoneFlags |= step.mFlag;
+            RunFlowSteps({&step.mStep, 1});
+        }
+    }
+}
+
+void UpdateAllAudio()
+{
+    UpdateAudio(kUpdateAllAudio);
+}
+
+void UnloadLevelAudio()
+{
+    if (sIsInitialised)
+    {
+        RunFlowSteps(kUnloadSteps);
+        BeginOcclusionFrame(false); // no rays into a world that is being loaded
+    }
+}
+
+void ShutdownAudio()
+{
+    if (sIsInitialised)
+    {
+        RunFlowSteps(kShutdownSteps);
+        sIsInitialised = false;
+    }
+}
+}

@@ -1,0 +1,169 @@
+#include "audio/space/occlusion.h"
+
+#include "audio/space/listeners.h"
+#include "audio/space/voice_gains.h"
+#include "core/maths/scalar.h"
+#include "core/text/name_hash.h"
+#include "core/time/clock.h"
+#include "core/time/frame_timer.h"
+#include "physics/collision/ray_cast.h"
+#include "render/materials/material.h"
+#include "render/materials/material_table.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u32 kMostHits = 4; // of the world, and again of the things in it
+
+OcclusionRules gOcclusionRules;
+
+static bool sIsOcclusionFrame;
+static u16 sCycle;
+static bool sHasTested; // in this frame
+static u64 sTicksSpent;
+
+static f32 GetMaterialOcclusion(const RayHit &hit)
+{
+    constexpr NameHash kSurfaceCategory = 0xAC705D67;
+    constexpr NameHash kOcclusionAttribute = 0x5535BB6E;
+    const MaterialRecord *material = FindMaterial(hit.mSurface);
+    const NameHash surface = material && material->mPhysicalClass ? material->mPhysicalClass : HashName("default");
+    return GetBlueprintFloat(FindBlueprint(kSurfaceCategory, surface), kOcclusionAttribute, 0);
+}
+
+void StartGameOcclusion()
+{
+    gOcclusionRules.mOfSurface = GetMaterialOcclusion;
+    gOcclusionRules.mBudget = 1.0f / 3000;
+}
+
+void BeginOcclusionFrame(bool allowsRays)
+{
+    sIsOcclusionFrame = allowsRays;
+    sHasTested = false;
+    sTicksSpent = 0;
+}
+
+void EndOcclusionFrame()
+{
+    if (sIsOcclusionFrame && !sHasTested)
+    {
+        ++sCycle;
+    }
+}
+
+bool IsOcclusionFrame()
+{
+    return sIsOcclusionFrame;
+}
+
+static f32 GetTransmission(const RayHit &hit)
+{
+    return 1 - ClampToUnit(gOcclusionRules.mOfSurface(hit));
+}
+
+static f32 GetWorldTransmission(RayQuery query)
+{
+    constexpr f32 kSameSurface = 0.01f; // hits nearer to each other count once
+    f32 transmission = 1;
+    RayHit hit;
+    for (u32 count = 0; count < kMostHits && query.mLength > 0 && RayTestStaticWorld(query, hit); ++count)
+    {
+        transmission *= GetTransmission(hit);
+        query.mStart += query.mDirection * (hit.mDistance + kSameSurface);
+        query.mLength -= hit.mDistance + kSameSurface;
+    }
+    return transmission;
+}
+
+static f32 GetObjectTransmission(const RayQuery &query)
+{
+    f32 transmission = 1;
+    u32 count = 0;
+    RayWalkObjects(query.mStart,
+                   query.mDirection,
+                   query.mLength,
+                   [&](CollidableObject &object)
+                   {
+                       RayHit hit(query.mLength);
+                       if (count < kMostHits && object.GetRayEntity() != query.mIgnoredEntity &&
+                           object.RayTest(query, hit))
+                       {
+                           transmission *= GetTransmission(hit);
+                           ++count;
+                       }
+                   });
+    return transmission;
+}
+
+static f32 MeasureOcclusion(u32 listener, const Vector3 &position)
+{
+    constexpr f32 kClearance = 0.1f; // what a sound lies on isn't in its way
+    constexpr f32 kInSameRoom = 0.6f;
+    RayQuery query;
+    GetListenerTransform(&query.mStart, nullptr, listener);
+    query.mDirection = position - query.mStart;
+    query.mLength = NormaliseVector3(query.mDirection) - kClearance;
+    query.mIgnoredEntity = GetListenerEntity(listener);
+    if (!(query.mLength > 0) || !gOcclusionRules.mOfSurface)
+    {
+        return 0;
+    }
+    const f32 occlusion = 1 - GetWorldTransmission(query) * GetObjectTransmission(query);
+    const auto areInSameRoom = gOcclusionRules.mAreInSameRoom;
+    return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, position) ? occlusion * kInSameRoom
+                                                                                   : occlusion;
+}
+
+/// For the listener who hears it best.
+static f32 MeasureOcclusion(const Vector3 &position)
+{
+    constexpr f32 kNone = 2;
+    f32 least = kNone;
+    for (u32 listener = 0; listener < kListenerCount; ++listener)
+    {
+        if (IsListenerActive(listener))
+        {
+            least = std::min(least, MeasureOcclusion(listener, position));
+        }
+    }
+    return least == kNone ? 0 : least;
+}
+
+static bool CanTestOcclusion(const VoiceSpace &voice)
+{
+    if (!sIsOcclusionFrame || !voice.mOcclusionEnabled || !voice.mPositioned)
+    {
+        return false;
+    }
+    return !voice.mOcclusionInitialised ||
+           (voice.mOcclusionStamp != sCycle && f32(sTicksSpent) < gOcclusionRules.mBudget * kTicksPerSecond);
+}
+
+void TestVoiceOcclusion(VoiceSpace &voice)
+{
+    if (!CanTestOcclusion(voice))
+    {
+        return;
+    }
+    const u64 start = ReadPerformanceCounter();
+    voice.mOcclusionTarget = MeasureOcclusion(voice.mPosition);
+    voice.mOcclusionStamp = sCycle;
+    if (!voice.mOcclusionInitialised)
+    {
+        voice.mOcclusionCurrent = voice.mOcclusionTarget;
+        voice.mOcclusionInitialised = true;
+    }
+    sHasTested = true;
+    sTicksSpent += ReadPerformanceCounter() - start;
+}
+
+void BlendVoiceOcclusion(VoiceSpace &voice)
+{
+    const f32 step = gFrameTimer.mFrameTime;
+    voice.mOcclusionCurrent =
+        ClampValue(voice.mOcclusionTarget, voice.mOcclusionCurrent - step, voice.mOcclusionCurrent + step);
+}
+}
