@@ -10,6 +10,12 @@
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/draw2d/text_layout.h"
 #include "gui/draw2d/fonts.h"
+#include "gui/core/object_types.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "gui/gui.h"
+#include "core/time/frame_timer.h"
+#include "core/memory/aligned.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
@@ -18,6 +24,7 @@
 #include "resources/fonts/fonts.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 #include <ctime>
 #include <malloc.h>
@@ -30,6 +37,9 @@ void AddButtonPictures(DataSet &data);
 
 static constexpr u32 kPairs = 250;
 static constexpr u32 kFrames = 60;
+static constexpr const char16_t *kTexts[] = {
+    u"Ammunition 120 / 300", u"Hold the bridge until dawn", u"Sergeant", u"Press Start", u"12 June 1944"};
+static constexpr NameHash kTiles[] = {HashName("button_pad_a"), HashName("button_mouse"), HashName("button_pad_lb")};
 
 static f64 GetThreadTime()
 {
@@ -40,10 +50,6 @@ static f64 GetThreadTime()
 
 static void DrawScene()
 {
-    static constexpr const char16_t *kTexts[] = {
-        u"Ammunition 120 / 300", u"Hold the bridge until dawn", u"Sergeant", u"Press Start", u"12 June 1944"};
-    static constexpr NameHash kTiles[] = {
-        HashName("button_pad_a"), HashName("button_mouse"), HashName("button_pad_lb")};
     for (u32 i = 0; i < kPairs; ++i)
     {
         const f32 x = static_cast<f32>(i % 10) * 128;
@@ -88,6 +94,60 @@ static f64 MeasureFrame(void (*draw)())
     return time;
 }
 
+/// The same as a page of 250 widgets, whose texts come from a console command in every frame.
+static void OpenFullPage()
+{
+    RegisterIntCommand(u"Bench.Text", [](i32 index, bool, bool) { return ConsolePrintLine(kTexts[index % 5]); });
+    MenuPage &page = *CreateMenuPage("Full", {{}, {1280, 720}});
+    for (u32 i = 0; i < kPairs; ++i)
+    {
+        const Vector2 corner{static_cast<f32>(i % 10) * 128, static_cast<f32>(i / 10) * 28};
+        GUIObject *button = CreateGUIObject(GUIType::Button, {corner, corner + Vector2{128, 28}});
+        page.AddChild(button);
+        button->AssignUniqueId();
+        ImageElement *image = AsImage(CreateGUIObject(GUIType::Image, {{}, {24, 24}}));
+        image->mTile = kTiles[i % 3];
+        button->AddChild(image);
+        TextElement *text = CreateTextElement(*button, {{26, 0}, {400, 28}}, nullptr, "");
+        text->mSize = 0.6f;
+        text->mTextFlags |= kTextMiddle;
+        text->AddProperty(kStateHighlighted, GUIPropertyType::Colour)->SetVector4({1, 0, 0, 1});
+        SetBindingName(text->GetOrCreateCommands().mPopulate, "Bench.Text");
+        text->mCommands->mPopulateNumber = i;
+    }
+    OpenMenuPage(page.GetId());
+}
+
+static void StepPage()
+{
+    ++gFrameTimer.mFrameCounter;
+    UpdateGUI();
+    DrawOpenPages(false);
+}
+
+static void MeasureFullPage()
+{
+    InitialiseGUI();
+    OpenFullPage();
+    f64 best = 1e30;
+    for (u32 frame = 0; frame < kFrames; ++frame)
+    {
+        best = std::min(best, MeasureFrame(StepPage));
+    }
+    ReportBenchmark("page of 500 texts and images, updated, drawn", best, 0, 1e-3);
+
+    static u32 sQuadCount;
+    SetDraw2DObserver([](const DrawState2D &, const Vertex2D *, u32 count) { sQuadCount += count / kQuadVertices; });
+    FailAllocationAfter(0);
+    MeasureFrame(StepPage);
+    void *first = AllocHeap(16); // fails, unless the frame has had that failure
+    SetDraw2DObserver(nullptr);
+    std::printf(
+        "%-44s %u quads, %s\n", "  its steady frame", sQuadCount, first ? "allocates  MISSED" : "no allocation");
+    FreeHeap(first);
+    ShutdownGUI();
+}
+
 void Bench_draw2d()
 {
     mallopt(M_TRIM_THRESHOLD, 1 << 30); // of the software driver, which takes memory for each command
@@ -124,6 +184,7 @@ void Bench_draw2d()
     ReportBenchmark("250 texts and 250 pictures", scene, 0, 1e-3);
     ReportBenchmark("the same beside their vertices alone", scene, recorded, 2);
     sRecorded.clear();
+    MeasureFullPage();
 
     ReleaseFonts();
     StopRenderTextures();

@@ -83,7 +83,8 @@ enum GUIObjectFlags : u32
     kHidden = 0x200,      // also takes no input
     kOldStretch = 0x4000,
     kOldAlign = 0x8000,
-    kKeepPivot = 0x80000, // images: a changed size keeps the pivot in place
+    kNotInBounds = 0x10000, // of the list entry that it is a child of
+    kKeepPivot = 0x80000,   // images: a changed size keeps the pivot in place
     kRotateUnitSquare = 0x400000,
     kCornerColours = 0x2000000
 };
@@ -237,6 +238,16 @@ constexpr f32 GetRectHeight(const Rect &rect)
 constexpr Vector2 GetRectSize(const Rect &rect)
 {
     return {GetRectWidth(rect), GetRectHeight(rect)};
+}
+constexpr Rect GetMovedRect(const Rect &rect, const Vector2 &distance)
+{
+    return {rect.mMin + distance, rect.mMax + distance};
+}
+/// The smallest one around both.
+constexpr Rect GetRectAround(const Rect &a, const Rect &b)
+{
+    return {{a.mMin.x < b.mMin.x ? a.mMin.x : b.mMin.x, a.mMin.y < b.mMin.y ? a.mMin.y : b.mMin.y},
+            {a.mMax.x > b.mMax.x ? a.mMax.x : b.mMax.x, a.mMax.y > b.mMax.y ? a.mMax.y : b.mMax.y}};
 }
 /// The edges belong to it.
 constexpr bool RectContains(const Rect &rect, const Vector2 &point)

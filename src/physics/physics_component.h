@@ -12,6 +12,7 @@
 // Metres, seconds, kilograms; +y is down. Main thread, between the steps of the world.
 
 #include "core/maths/bounds.h"
+#include "core/maths/quaternion.h"
 #include "physics/body_id.h"
 #include "physics/collision/collision_shape.h"
 
@@ -22,11 +23,11 @@ struct PhysicsBody;
 /// Switches of a body that its owner sets. The world has more of its own.
 enum PhysicsBodyFlag : u32
 {
-    BodyHasSurfaceMask = 0x1,    // a frame-moved body passes through the surfaces of its mask
-    BodyTurnsWithGround = 0x100, // a frame-moved body settles on what it stands on
-    BodyDeflectsLanding = 0x800, // who lands on it is pushed aside
-    BodyKeepsPartners = 0x8000,  // see GetContactPartners
-    BodyKeepsSurfaces = 0x10000,
+    BodyHasSurfaceMask = 0x1,      // a frame-moved body passes through the surfaces of its mask
+    BodyTurnsWithGround = 0x100,   // a frame-moved body settles on what it stands on
+    BodyDeflectsLanding = 0x800,   // who lands on it is pushed aside
+    BodyKeepsPartners = 0x8000,    // see GetContactPartners
+    BodyKeepsSurfaces = 0x10000,   // see GetSurfacesHit
     BodyReportsContacts = 0x20000, // with other bodies, as collision events
     BodyReportsImpacts = 0x40000,  // on the static world
     BodyPassesOwnerMoved = 0x800000,
@@ -38,9 +39,9 @@ enum PhysicsBodyFlag : u32
 enum class BodyTurns : u32
 {
     All,
-    None,
+    None,    // it stays along the world's axes
     Upright, // about the vertical only
-    Slight,  // up to some 22 degrees from where it stood
+    Slight,  // up to some 22 degrees from the world's axes
 };
 
 struct ContactPartner
@@ -49,13 +50,26 @@ struct ContactPartner
     EntityId mEntity;
 };
 
+struct BodyPlace
+{
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+};
+
+/// What is saved and sent of a body. Velocities are per second, and zero unless it is free and awake.
+struct BodyStateRecord
+{
+    Vector3 mPosition;
+    Quaternion mOrientation;
+    Vector3 mLinearVelocity, mAngularVelocity;
+};
+
 class PhysicsComponent
 {
 public:
     i32 GetIndex() const { return mIndex; }
-    BodyKind GetKind() const { return mKind; }
-    /// kNoBody when there was none left.
-    BodyId GetBodyId() const { return mBodyId; }
+    BodyKind GetKind() const;
+    BodyId GetBodyId() const;
     PhysicsBody *GetBody() const { return mBody; }
 
     /// Stops the body.
@@ -69,6 +83,10 @@ public:
     /// Sets it there, whatever is in between.
     void SetPhysicsBodyPosition(const Vector3 &position);
     void SetPhysicsBodyOrientation(const Matrix3 &orientation);
+    /// Between the last two steps, as the frame's time has it. Frames make one or two steps in turn, and what is drawn
+    /// at the body's own place would stutter.
+    BodyPlace GetDrawnPlace() const;
+    BodyStateRecord FillBodyStateRecord() const;
 
     // Its motion: metres and radians per second.
     Vector3 GetPhysicsBodyVelocity() const;
@@ -108,6 +126,8 @@ public:
     u16 GetPhysicsBodyFilterWord() const;
     /// Whom it touched in the last frame. Only with BodyKeepsPartners.
     Span<const ContactPartner> GetContactPartners() const;
+    /// The materials of the static world that it touched then. Only with BodyKeepsSurfaces.
+    Span<const NameHash> GetSurfacesHit() const;
 
     // What it is made of.
     /// The shape belongs to the caller and is only read here; the same one again changes nothing.
@@ -121,6 +141,9 @@ public:
     f32 GetPhysicsBodyInverseMass(bool ofSolver) const;
     void SetGravityFactor(f32 factor);
     f32 GetGravityFactor() const;
+    /// Where it falls to. Zero: where all fall.
+    void SetOwnGravity(const Vector3 &direction);
+    Vector3 GetGravityDirection() const;
     void SetRestitution(f32 restitution); // 0 to 1: how much of its speed it keeps when it bounces
     f32 GetRestitution() const;
     void SetFriction(f32 friction); // from 0 on
@@ -136,19 +159,18 @@ public:
 
 private:
     friend PhysicsComponent *CreatePhysicsComponent(BodyKind kind);
-    friend void DestroyPhysicsBody(PhysicsComponent *component);
 
     i32 mIndex = -1;
-    BodyKind mKind = BodyKind::Fixed;
-    BodyId mBodyId = kNoBody;
     PhysicsBody *mBody = nullptr;
     const EntityCollisionShape *mShape = nullptr;
 };
 
-/// Null when there is no memory. The body stands at the origin and has no shape yet.
+/// Null for an unknown kind and without memory. The body stands at the origin and has no shape yet; a free one sleeps.
 [[nodiscard]] PhysicsComponent *CreatePhysicsComponent(BodyKind kind);
 /// With its body. Null is fine.
 void DestroyPhysicsBody(PhysicsComponent *component);
+/// For the reset of the world.
+void DestroyAllPhysicsComponents();
 /// Null when there is none.
 PhysicsComponent *FindPhysicsComponent(i32 index);
 

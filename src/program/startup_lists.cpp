@@ -17,10 +17,11 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "physics/physics.h"
 #include "frontend/frontend.h"
-#include "physics/collision/static_world.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
+#include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/gui.h"
@@ -187,12 +188,13 @@ constexpr Step kSubsystemSteps[] = {
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
-    {"physics world", StartStaticWorld},
+    {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
     {"pointer cursor", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
+    {"chat display and kill feed", InitChatDisplay},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
@@ -257,7 +259,7 @@ constexpr Step kShutdownSteps[] = {
     {"visibility", nullptr},
     {"screen pass records", nullptr},
     {"online service", nullptr},
-    {"physics world", FreeStaticCollisionQuads},
+    {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},

@@ -37,7 +37,7 @@ protected:
             }
             for (const ObjectType &type : GetObjectTypes())
             {
-                if (type.mCreate && type.mName && type.mType != GUIType::MenuPage)
+                if (type.mName && type.mType != GUIType::MenuPage)
                 {
                     GUIObject *object = CreateGUIObject(type.mType, {{500, 0}, {900, 500}});
                     FillCommonRecord(*object);

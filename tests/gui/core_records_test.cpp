@@ -82,10 +82,9 @@ TEST_F(GUIRecords, PagesAreWrittenTheSameAfterReading)
 
 TEST_F(GUIRecords, EveryTypeIsWrittenTheSameAfterReading)
 {
-    const TestTypes types(true);
     for (const ObjectType &type : GetObjectTypes())
     {
-        if (type.mCreate && type.mName && type.mType != GUIType::MenuPage)
+        if (type.mName && type.mType != GUIType::MenuPage)
         {
             MenuPage &page = AddPage(type.mName);
             GUIObject *object = CreateGUIObject(type.mType, {{1, 1}, {9, 9}});

@@ -108,26 +108,17 @@ public:
     bool mIsBackButton = false;
 };
 
-/// Puts the test's classes into the table of types while it lives, in place of the real ones or of missing ones.
+/// Puts the test's classes into the table of types while it lives, in place of the real ones.
 class TestTypes
 {
 public:
-    explicit TestTypes(bool onlyMissing = false)
+    TestTypes()
     {
-        if (onlyMissing && FindObjectType(GUIType::Text)->mCreate && FindObjectType(GUIType::Button)->mCreate)
-        {
-            return;
-        }
-        mIsIn = true;
         Replace(GUIType::Text, mText, []() -> GUIObject * { return new TestPicture; });
         Replace(GUIType::Button, mButton, []() -> GUIObject * { return new TestButton; });
     }
     ~TestTypes()
     {
-        if (!mIsIn)
-        {
-            return;
-        }
         Replace(GUIType::Text, mText, mText);
         Replace(GUIType::Button, mButton, mButton);
     }
@@ -146,7 +137,6 @@ private:
         }
     }
 
-    bool mIsIn = false;
     Create mText = nullptr;
     Create mButton = nullptr;
 };

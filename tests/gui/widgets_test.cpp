@@ -451,7 +451,7 @@ TEST_F(GUIWidgets, SteadyPageAllocatesNothing)
     MenuPage &page = AddPage("Page");
     for (const ObjectType &type : GetObjectTypes())
     {
-        if (type.mCreate && type.mName && type.mType != GUIType::MenuPage)
+        if (type.mName && type.mType != GUIType::MenuPage)
         {
             GUIObject *object = CreateGUIObject(type.mType, {{0, 0}, {200, 100}});
             object->AssignUniqueId();

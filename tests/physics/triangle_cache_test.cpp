@@ -121,7 +121,7 @@ TEST(TriangleCache, EdgesOfABoxRestOnEdgesOfTheWorld)
     const f32 root = std::sqrt(0.5f);
     const AxisRows turned{{{1, 0, 0, 0}, {0, root, root, 0}, {0, -root, root, 0}}};
     const OrientedBox box{{2, 1, 1}, {0, -std::sqrt(2.0f) + 0.05f, 0}, turned};
-    StaticContact contacts[8];
+    ContactPoint contacts[8];
     ASSERT_EQ(FindEdgeContacts(box, cache, contacts), 2u); // both edges of the ridge
     for (u32 i = 0; i < 2; ++i)
     {

@@ -20,21 +20,22 @@ protected:
         return SDL_CreateWindow("Test", 0, 0, width, height, SDL_WINDOW_VULKAN | SDL_WINDOW_BORDERLESS);
     }
 
-    /// Red, with a green quarter in the upper left corner. As a frame of the game: all of it under one target.
+    /// Red, with a quarter of dull green in the upper left corner: a shade, which a wrong conversion would change. As a
+    /// frame of the game: all of it under one target.
     static void DrawPicture()
     {
         Texture *picture = SwapChain::GetBackBuffer();
         const Ref<TextureView> target = GraphicsDevice::CreateView(picture, {.mUse = kBindTarget});
         const u32 width = picture->GetDesc().mWidth / 2;
         const u32 height = picture->GetDesc().mHeight / 2;
-        std::vector<u32> green(width * height, 0xFF00FF00);
+        std::vector<u32> green(width * height, 0xFF208040);
         gContext->ClearTarget(target, {1, 0, 0, 1});
         gContext->UpdateTexture(picture, {.mData = green.data(), .mRowPitch = width * 4}, 0, 0, width, height);
     }
 
     void ExpectPictureInWindow(u32 width, u32 height)
     {
-        EXPECT_TRUE(mDisplay.WaitForPixel(width / 4, height / 4, 0x00FF00)) << width << " x " << height;
+        EXPECT_TRUE(mDisplay.WaitForPixel(width / 4, height / 4, 0x408020)) << width << " x " << height;
         EXPECT_TRUE(mDisplay.WaitForPixel(width - 1, 0, 0xFF0000)) << width << " x " << height;
         EXPECT_TRUE(mDisplay.WaitForPixel(0, height - 1, 0xFF0000)) << width << " x " << height;
     }
@@ -45,7 +46,7 @@ protected:
         const u32 height = SwapChain::GetBackBuffer()->GetDesc().mHeight;
         Picture picture = {width, height, std::vector<u8>(width * height * 4)};
         ASSERT_TRUE(SwapChain::Capture(picture.mBytes.data(), width * height * 4));
-        EXPECT_EQ(picture.At(1, 1), 0x00FF00FFu);
+        EXPECT_EQ(picture.At(1, 1), 0x408020FFu);
         EXPECT_EQ(picture.At(width - 1, 0), 0xFF0000FFu);
     }
 

@@ -1,7 +1,7 @@
 #include "gui/core/gui_frame.h"
 #include "gui/core/gui_sounds.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "tests/gui/gui_samples.h"
+#include "tests/gui/every_widget.h"
 #include "tests/resources/reader_fixtures.h"
 
 namespace Kovra
@@ -19,7 +19,7 @@ static void WriteAnimation(ChunkFileWriter &file)
     WriteAnimationsChunk(file, named);
 }
 
-/// One object of each type that is built.
+/// One object of each type, and a list with templates and commands.
 static void WriteGUIFile(ChunkFileWriter &file)
 {
     const NameHash sounds[] = {1, 2, 3};
@@ -30,21 +30,18 @@ static void WriteGUIFile(ChunkFileWriter &file)
     FillCommonRecord(page);
     for (const ObjectType &type : GetObjectTypes())
     {
-        if (type.mType != GUIType::MenuPage && type.mCreate && type.mName)
+        if (type.mType != GUIType::MenuPage && type.mName)
         {
             page.AddChild(CreateGUIObject(type.mType, {{}, {10, 10}}));
         }
     }
+    AddSampleListBox(page, "List", {{}, {100, 100}});
     WritePageChunk(file, page);
 }
 
 ReaderFixture Fixture_GUIPages()
 {
-    return {[]
-            {
-                static const TestTypes kTypes(true);
-                RegisterGUIChunkReaders();
-            },
+    return {RegisterGUIChunkReaders,
             WriteGUIFile,
             []
             {

@@ -52,7 +52,8 @@ public:
     /// Starts the program. It stands before its first frame.
     explicit GameDriver(const GameOptions &options = {})
     {
-        setenv("LP_NUM_THREADS", "2", 0); // of the software driver
+        setenv("LP_NUM_THREADS", "2", 0);      // of the software driver
+        setenv("SDL_AUDIODRIVER", "dummy", 0); // nobody wants to hear a test
         SimulateWindow(true);
         ValidateRenderer(options.mValidate);
         SetUserFolder(UserFolder::Data, mUserFolder.GetPath().c_str());

@@ -3,7 +3,6 @@
 #include "audio/space/listeners.h"
 #include "audio/space/voice_gains.h"
 #include "core/maths/scalar.h"
-#include "core/text/name_hash.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
 #include "physics/collision/ray_cast.h"
@@ -26,11 +25,9 @@ static u64 sTicksSpent;
 
 static f32 GetMaterialOcclusion(const RayHit &hit)
 {
-    constexpr NameHash kSurfaceCategory = 0xAC705D67;
-    constexpr NameHash kOcclusionAttribute = 0x5535BB6E;
     const MaterialRecord *material = FindMaterial(hit.mSurface);
-    const NameHash surface = material && material->mPhysicalClass ? material->mPhysicalClass : HashName("default");
-    return GetBlueprintFloat(FindBlueprint(kSurfaceCategory, surface), kOcclusionAttribute, 0);
+    const NameHash surface = material && material->mPhysicalClass ? material->mPhysicalClass : kDefaultSurface;
+    return GetBlueprintFloat(FindBlueprint(kSurfaceCategory, surface), kSurfaceOcclusionAttribute, 0);
 }
 
 void StartGameOcclusion()

@@ -4,11 +4,17 @@
 // a cycle, and a cycle takes as many frames as the budget needs. A new voice is tested at once.
 
 #include "core/maths/vector.h"
+#include "core/text/name_hash.h"
 
 namespace Kovra
 {
 struct RayHit;
 struct VoiceSpace;
+
+// The blueprints of surfaces, which materials name as their physical class.
+inline constexpr NameHash kSurfaceCategory = 0xAC705D67;
+inline constexpr NameHash kSurfaceOcclusionAttribute = 0x5535BB6E; // float, 0 to 1
+inline constexpr NameHash kDefaultSurface = HashName("default");   // of materials that name none
 
 struct OcclusionRules
 {

@@ -55,6 +55,11 @@ void PageBuilder::ShowBackdrop()
     mPage.mChildPages.GrowAndAppend(HashName(kBackdropPage));
 }
 
+void PageBuilder::AllowGoingBack()
+{
+    mPage.mPageFlags |= kAllowBack | kCloseOnBack;
+}
+
 /// `key`: the name of a key, `sign`: that of the pad's button.
 static void AddHint(GUIObject &parent, f32 x, const char *key, const char *sign, const char *label)
 {

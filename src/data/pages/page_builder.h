@@ -5,7 +5,8 @@
 //     PageBuilder page("OptionsPage");
 //     page.ShowBackdrop();
 //     AddHeading(page.GetBody(), "Options.Heading");
-//     AddMenu(page.GetBody(), {{"Options.Display", nullptr, nullptr, "DisplayPage"}, {"Hint.Back", "Some.Command"}});
+//     AddMenu(page.GetBody(), {{.mKey = "Options.Display", .mPage = "DisplayPage"}, {"Options.Reset", "A.Command"}});
+//     page.AllowGoingBack();
 //     page.AddHints(true);
 //     page.Write(data, Names::kOptionsPagesFile);
 //
@@ -44,6 +45,8 @@ public:
     Group &GetFooter() { return mFooter; }
 
     void ShowBackdrop();
+    /// Escape and the pad's B lead back to the page whose button has opened this one.
+    void AllowGoingBack();
     /// The keys or the pad's buttons that select and go back.
     void AddHints(bool canGoBack);
 

@@ -1,5 +1,6 @@
 #include "gui/core/gui_frame.h"
 
+#include "core/input/devices.h"
 #include "core/input/menu_input.h"
 #include "core/input/text_entry.h"
 #include "core/threads/main_thread.h"
@@ -84,9 +85,23 @@ void EndTextEditOn(const MenuPage &page)
     }
 }
 
+/// A pad can't type, but it must get out of the field again.
+static TextEntryResult ReadPadInTextEdit()
+{
+    return !IsPadInUse()                     ? TextEntryResult::Going
+           : IsMenuActionActive(kMenuAccept) ? TextEntryResult::Confirmed
+           : IsMenuActionActive(kMenuCancel) ? TextEntryResult::Cancelled
+                                             : TextEntryResult::Going;
+}
+
 static void UpdateTextEdit()
 {
-    const TextEntryResult result = sEditedWidget != 0 ? UpdateTextEntry() : TextEntryResult::Going;
+    TextEntryResult result = sEditedWidget != 0 ? UpdateTextEntry() : TextEntryResult::Going;
+    // With input flags, this frame's press has opened the field.
+    if (result == TextEntryResult::Going && sEditedWidget != 0 && sInputFlags == 0)
+    {
+        result = ReadPadInTextEdit();
+    }
     if (result != TextEntryResult::Going)
     {
         EndTextEdit(result == TextEntryResult::Confirmed);

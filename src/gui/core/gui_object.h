@@ -205,6 +205,10 @@ public:
 protected:
     /// That their page opens or closes.
     void TellChildren(GUIEventKind kind);
+    /// For objects that a class owns besides its children, such as the rows of a list: this becomes their parent.
+    void AdoptObject(GUIObject &object) { object.mParent = this; }
+    /// Lays one child or adopted object out by its design rectangle.
+    void PlaceChild(GUIObject &child);
 
     Rect mRect{{}, {}};
     DynamicArray<GUIObject *> mChildren;

@@ -90,8 +90,8 @@ void CloneTree(const GUIObject &source, GUIObject &parent)
             continue;
         }
         copy->AssignUniqueId();
-        copy->CopyFrom(*child);
         CloneTree(*child, *copy);
+        copy->CopyFrom(*child); // last: it looks for the copies of the children that the source names
     }
 }
 

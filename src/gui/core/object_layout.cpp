@@ -138,6 +138,12 @@ void GUIObject::Layout(const Rect &rect)
     }
 }
 
+void GUIObject::PlaceChild(GUIObject &child)
+{
+    const MenuPage *page = GetRootPage();
+    LayoutChild(child, Scale(mRect, Inverse(GetScreenScale())), page ? page->GetDesignScale() : Vector2{1, 1}, {});
+}
+
 void GUIObject::FitToChildren()
 {
     const Vector2 oldCorner = mDesignRect.mMin;

@@ -53,10 +53,6 @@ GUIObject *ReadChildRecord(Stream &stream, GUIObject &parent)
     {
         stream.Fail("an object of an unknown type");
     }
-    else if (!type->mCreate)
-    {
-        stream.Fail("an object of a type that is not built yet");
-    }
     else if (version > type->mNewestVersion && !type->mReadsNewer)
     {
         stream.Fail("an object is newer than this program");

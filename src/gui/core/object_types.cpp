@@ -12,10 +12,16 @@
 #include "gui/widgets/anim_image.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/check_box.h"
+#include "gui/widgets/drop_down.h"
+#include "gui/widgets/grid.h"
 #include "gui/widgets/group.h"
+#include "gui/widgets/list_box.h"
+#include "gui/widgets/list_view.h"
 #include "gui/widgets/numeric.h"
 #include "gui/widgets/progress_bar.h"
 #include "gui/widgets/slider.h"
+#include "gui/widgets/text_box.h"
+#include "gui/widgets/text_list_box.h"
 
 namespace Kovra
 {
@@ -25,7 +31,12 @@ static GUIObject *Create()
     return new Object;
 }
 
-static constexpr GUIObject *(*kNotBuiltYet)() = nullptr;
+static GUIObject *CreateCarousel()
+{
+    ListBox *list = new ListBox;
+    list->mListFlags = ListBox::Carousel;
+    return list;
+}
 
 // A new class is one line here and one pair of files.
 static ObjectType sObjectTypes[] = {
@@ -40,18 +51,18 @@ static ObjectType sObjectTypes[] = {
     {GUIType::Button, "Button", 5, Create<Button>},
     {GUIType::CheckBox, "CheckBox", 2, Create<CheckBox>},
     {GUIType::Slider, "Slider", 3, Create<Slider>},
-    {GUIType::TextBox, "TextBox", 6, kNotBuiltYet},
-    {GUIType::TextListBox, "TextListBox", 10, kNotBuiltYet},
+    {GUIType::TextBox, "TextBox", 6, Create<TextBox>},
+    {GUIType::TextListBox, "TextListBox", 10, Create<TextListBox>},
     {GUIType::Group, "Group", 2, Create<Group>},
     {GUIType::AnimImage, "AnimImage", 0, Create<AnimImage>},
     {GUIType::ProgressBar, "ProgressBar", 2, Create<ProgressBar>},
     {GUIType::Numeric, "Numeric", 4, Create<Numeric>},
-    {GUIType::ListBox, "ListBox", 19, kNotBuiltYet, true},
-    {GUIType::ListBoxEntry, "ListBoxEntry", 2, kNotBuiltYet, true},
-    {GUIType::CarouselListBox, nullptr, 19, kNotBuiltYet, true}, // a ListBox with the flag for it
-    {GUIType::DropDown, "DropDown", 1, kNotBuiltYet},
-    {GUIType::Grid, "Grid", 1, kNotBuiltYet},
-    {GUIType::ListView, "ListView", 2, kNotBuiltYet, true},
+    {GUIType::ListBox, "ListBox", 19, Create<ListBox>, true},
+    {GUIType::ListBoxEntry, "ListBoxEntry", 2, Create<ListBoxEntry>, true},
+    {GUIType::CarouselListBox, nullptr, 19, CreateCarousel, true},
+    {GUIType::DropDown, "DropDown", 1, Create<DropDown>},
+    {GUIType::Grid, "Grid", 1, Create<Grid>},
+    {GUIType::ListView, "ListView", 2, Create<ListView>, true},
 };
 
 static u32 sWidgetCount;
@@ -104,7 +115,7 @@ static void SetDefaultName(GUIObject &object, const char *typeName)
 GUIObject *CreateGUIObject(GUIType type, const Rect &designRect)
 {
     const ObjectType *row = FindObjectType(type);
-    if (!row || !row->mName || !row->mCreate)
+    if (!row || !row->mName)
     {
         return nullptr;
     }

@@ -10,9 +10,9 @@ class GUIObject;
 struct ObjectType
 {
     GUIType mType;
-    const char *mName;        // in default names; null: only files make it
-    u32 mNewestVersion;       // of its records, and what is written
-    GUIObject *(*mCreate)();  // null: not built yet
+    const char *mName;  // in default names; null: only files make it
+    u32 mNewestVersion; // of its records, and what is written
+    GUIObject *(*mCreate)();
     bool mReadsNewer = false; // records of any version
 };
 

@@ -40,11 +40,12 @@ u32 MenuPage::ProcessInput(const GUIInput &input)
     }
     HoverPointer(input);
     u32 used = 0;
-    if (mPageFlags & kHandleBack && input.mFlags & kInputBack)
+    GUIWidget *widget = GetFocusedWidget();
+    if (mPageFlags & kHandleBack && input.mFlags & kInputBack && !(widget && widget->KeepsBack()))
     {
         used = PressBack(input);
     }
-    else if (GUIWidget *widget = GetFocusedWidget())
+    else if (widget)
     {
         used = widget->ProcessInput(input);
     }

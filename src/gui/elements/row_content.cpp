@@ -1,5 +1,6 @@
 #include "gui/elements/row_content.h"
 
+#include "core/streams/primitives.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/text/parse.h"
@@ -28,6 +29,65 @@ const GUICommandBinding *RowCommands::Find(u32 childId) const
         }
     }
     return nullptr;
+}
+
+void RowCommands::SetCommand(u32 childId, const char *name)
+{
+    for (Entry &entry : mEntries)
+    {
+        if (entry.mChildId == childId)
+        {
+            return SetBindingName(entry.mCommand, name);
+        }
+    }
+    Entry entry{childId};
+    SetBindingName(entry.mCommand, name);
+    mEntries.GrowAndAppend(std::move(entry));
+}
+
+void RowCommands::ChangeChildId(u32 oldId, u32 newId)
+{
+    for (Entry &entry : mEntries)
+    {
+        entry.mChildId = oldId != 0 && entry.mChildId == oldId ? newId : entry.mChildId;
+    }
+}
+
+void RowCommands::AddCopies(const RowCommands &source, const GUIObject &sourceParent, const GUIObject &parent)
+{
+    for (const Entry &entry : source.mEntries)
+    {
+        Entry copy{FindCopiedChildId(parent, sourceParent, entry.mChildId)};
+        if (copy.mChildId != 0)
+        {
+            CopyBinding(copy.mCommand, entry.mCommand);
+            mEntries.GrowAndAppend(std::move(copy));
+        }
+    }
+}
+
+void RowCommands::ReadEntries(Stream &stream, u32 count)
+{
+    for (; count > 0 && !stream.HasFailed(); --count)
+    {
+        Entry entry{ReadStreamU32(stream)};
+        ReadCommandBinding(stream, entry.mCommand);
+        if (!mEntries.GrowAndAppend(std::move(entry)))
+        {
+            stream.Fail("no memory for the commands of a list");
+        }
+    }
+}
+
+void RowCommands::WriteEntries(Stream &stream, u32 count) const
+{
+    const Entry empty;
+    for (u32 i = 0; i < count; ++i)
+    {
+        const Entry &entry = i < mEntries.GetCount() ? mEntries[i] : empty;
+        WriteStreamU32(stream, entry.mChildId);
+        WriteCommandBinding(stream, entry.mCommand);
+    }
 }
 
 static void NoteChange()
@@ -121,6 +181,23 @@ static void SetTextIfChanged(TextElement &element, const char16_t *text)
         element.ClearTextElementText();
     }
     NoteChange();
+}
+
+bool ApplyTextSourceToTarget(const TextSource &source)
+{
+    TextElement *text = AsText(GetPopulateTarget());
+    if (!text)
+    {
+        return false;
+    }
+    if (source.mHasText)
+    {
+        SetTextIfChanged(*text, source.mText);
+    }
+    text->mColour = source.mHasColour ? source.mColour : text->mColour;
+    text->mSize = source.mHasSize ? source.mSize : text->mSize;
+    text->mOffset = source.mHasOffset ? source.mOffset : text->mOffset;
+    return true;
 }
 
 /// True when the command succeeds.

@@ -21,6 +21,15 @@ struct RowCommands
 
     /// Null when there is none.
     const GUICommandBinding *Find(u32 childId) const;
+    void SetCommand(u32 childId, const char *name);
+    void ChangeChildId(u32 oldId, u32 newId);
+    /// For a copy of the object whose children the commands are for.
+    void AddCopies(const RowCommands &source, const GUIObject &sourceParent, const GUIObject &parent);
+
+    // The count is stored by the owner. Empty entries fill up to it.
+    void ReadEntries(Stream &stream, u32 count);
+    void WriteEntries(Stream &stream, u32 count) const;
+    static constexpr u32 kLeastEntrySize = 8; // bytes
 
     DynamicArray<Entry> mEntries;
 };
@@ -59,6 +68,21 @@ struct ImageSource
 bool ApplyImageSourceToTarget(const ImageSource &source);
 /// The same, but only while a row is filled.
 bool ApplyImageSourceToRow(const ImageSource &source);
+
+struct TextSource
+{
+    const char16_t *mText = nullptr; // null: that of the element's key shows again
+    bool mHasText = true;
+    Vector4 mColour;
+    bool mHasColour = false;
+    f32 mSize = 1;
+    bool mHasSize = false;
+    Vector2 mOffset;
+    bool mHasOffset = false;
+};
+
+/// For commands that say more about a text than what they could print. False when what they fill is no text.
+bool ApplyTextSourceToTarget(const TextSource &source);
 
 /// For commands that show who plays with whom: one of two portraits that look at each other.
 bool ApplyPlayerPicture(EntityId player, bool isLocal);

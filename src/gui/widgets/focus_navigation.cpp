@@ -114,7 +114,7 @@ static GUIWidget *ChooseWidget(const GUIObject &container)
         GUIWidget *widget = AsWidget(child);
         GUIWidget *inner = widget && widget->GetGUIObjectType() == GUIType::Group ? ChooseWidget(*widget) : nullptr;
         widget = inner ? inner : widget;
-        const bool isCandidate = widget && widget->CanTakeFocus() && !widget->GetOwnChildren().IsEmpty();
+        const bool isCandidate = widget && widget->CanTakeFocus() && widget->GetChildCount() > 0;
         if (isCandidate && IsBetterChoice(*widget, choice))
         {
             choice = widget;

@@ -23,6 +23,7 @@ void Group::CopyFrom(const GUIObject &source)
 {
     GUIWidget::CopyFrom(source);
     mFocusable = false;
+    mIsTemplate = source.GetGUIObjectType() == GUIType::Group && static_cast<const Group &>(source).mIsTemplate;
 }
 
 void Group::Read(Stream &stream, u32 version)

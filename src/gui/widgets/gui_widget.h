@@ -74,6 +74,8 @@ public:
     bool CanTakeFocus() const;
     /// Its page may press it for "back": it has the flag for it and acts on kInputAccept.
     virtual bool IsBackButton() const { return false; }
+    /// While it has the focus, "back" is for the widget and not for its page.
+    virtual bool KeepsBack() const { return false; }
 
     /// The widget that gets the focus in a direction; those that can't take it are passed over. 0 for none.
     u32 FindNeighbour(Direction direction) const;

@@ -50,11 +50,12 @@ enum class BodyShapeKind : u32
 /// The shape of a body, by the body's own axes.
 struct CollisionShape
 {
+    CollisionShape() = default;
     explicit CollisionShape(const EntityCollisionShape &source);
 
     Vector3 mHalfExtents;
     Vector3 mCentre; // of mass, from where the body's owner stands
-    const CollisionMesh *mMesh;
+    const CollisionMesh *mMesh = nullptr;
 };
 
 /// A capsule is a line with a radius.

@@ -53,7 +53,7 @@ bool AddContactToManifolds(DynamicArray<ContactManifold> &manifolds, const Vecto
 
 /// The edge of the world passes between the box's edge and its middle.
 static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], const Vector3 &outwards,
-                            const CachedEdge &worldEdge, StaticContact &out)
+                            const CachedEdge &worldEdge, ContactPoint &out)
 {
     const Vector3 along = worldEdge.mEnds[1] - worldEdge.mEnds[0];
     bool isFront;
@@ -73,7 +73,7 @@ static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], co
     return out.mDepth > 0;
 }
 
-u32 FindEdgeContacts(const OrientedBox &box, const TriangleCache &cache, Span<StaticContact> contacts)
+u32 FindEdgeContacts(const OrientedBox &box, const TriangleCache &cache, Span<ContactPoint> contacts)
 {
     u32 count = 0;
     const Bounds bounds = GetOrientedBoxBounds(box);

@@ -28,7 +28,7 @@ struct ContactManifold
 bool AddContactToManifolds(DynamicArray<ContactManifold> &manifolds, const Vector3 &bodyPosition, const Vector3 &point,
                            const Vector3 &normal, f32 depth);
 
-struct StaticContact
+struct ContactPoint
 {
     Vector3 mPoint;  // of the body
     Vector3 mNormal; // towards the body, of unit length
@@ -37,5 +37,5 @@ struct StaticContact
 
 /// Where edges of a box cross outer edges of the static world, which no triangle or corner shows. Returns their number;
 /// what finds no more room is left out.
-u32 FindEdgeContacts(const OrientedBox &box, const TriangleCache &cache, Span<StaticContact> contacts);
+u32 FindEdgeContacts(const OrientedBox &box, const TriangleCache &cache, Span<ContactPoint> contacts);
 }

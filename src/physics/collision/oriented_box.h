@@ -26,6 +26,14 @@ inline OrientedBox MakeUniformOrientedBox(f32 halfSize)
 /// The box around it along the world's axes.
 Bounds GetOrientedBoxBounds(const OrientedBox &box);
 
+/// By a margin on all sides.
+constexpr Bounds GrowBounds(const Bounds &b, f32 margin)
+{
+    return {{b.x.mMin - margin, b.x.mMax + margin},
+            {b.y.mMin - margin, b.y.mMax + margin},
+            {b.z.mMin - margin, b.z.mMax + margin}};
+}
+
 /// Boxes that touch intersect.
 bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b);
 

@@ -140,18 +140,23 @@ void CloseWindowSurface()
     }
 }
 
-/// The window shows the picture's bytes as they are, so its format must not convert them.
+/// The window is to show the picture's bytes as they are. The copy decodes them from sRGB, so its format must encode
+/// them again. A plain one is the last resort: the picture is too dark in it.
 static VkSurfaceFormatKHR ChooseFormat()
 {
     u32 count = 0;
     vkGetPhysicalDeviceSurfaceFormatsKHR(gVulkan.mAdapter, sSurface, &count, nullptr);
     List<VkSurfaceFormatKHR> formats;
     vkGetPhysicalDeviceSurfaceFormatsKHR(gVulkan.mAdapter, sSurface, &count, formats.AddSpace(count));
-    for (const VkSurfaceFormatKHR &format : formats)
+    for (const VkFormat wanted :
+         {VK_FORMAT_B8G8R8A8_SRGB, VK_FORMAT_R8G8B8A8_SRGB, VK_FORMAT_B8G8R8A8_UNORM, VK_FORMAT_R8G8B8A8_UNORM})
     {
-        if (format.format == VK_FORMAT_B8G8R8A8_UNORM || format.format == VK_FORMAT_R8G8B8A8_UNORM)
+        for (const VkSurfaceFormatKHR &format : formats)
         {
-            return format;
+            if (format.format == wanted)
+            {
+                return format;
+            }
         }
     }
     return {VK_FORMAT_UNDEFINED, VK_COLOR_SPACE_SRGB_NONLINEAR_KHR};

@@ -5,6 +5,7 @@
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "gui/draw2d/chat_display.h"
 #include "frontend/frontend.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
@@ -94,7 +95,8 @@ static constexpr FlowStep kFrameSteps[] = {
     {"checkpoints, profile", UpdateProfileSaves},
     {"what the state does", RunStateStep},
     {"clocks", UpdateFrameTimer},
-    {"network game: session, chat", nullptr},
+    {"network game: session", nullptr},
+    {"chat lines and kill feed grow old", ExpireChatLines},
 };
 
 bool RunFrame()

@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
+#include "physics/physics.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/materials/material_remaps.h"
@@ -322,7 +323,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"HUD", nullptr},
-    {"physics world", nullptr},
+    {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
     {"dynamic lights", ResetLights},
@@ -339,7 +340,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"numbers of entities", ResetEntityNumbers},
     {"physics constraints", nullptr},
     {"particle effects, animation", nullptr},
-    {"physics world", nullptr},
+    {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"world geometry", nullptr},
     {"HUD", nullptr},

@@ -9,6 +9,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/teleport_fade.h"
+#include "physics/physics.h"
 #include "gui/gui.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
@@ -73,7 +74,7 @@ static constexpr UpdateTask kTasks[] = {
     {"typed nodes, vision cones", nullptr},
     {"physics world", nullptr},
     {"AI: UpdateAiSystem", nullptr},
-    {"physics steps: PhysicsFrameTask", nullptr},
+    {"physics steps", PhysicsFrameTask},
     {"screen fade, effects, surroundings", RunWorkerTask},
     {"particle effects of the level", nullptr, Where::Level},
     {"appearance of characters", nullptr},

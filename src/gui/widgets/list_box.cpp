@@ -1,0 +1,284 @@
+#include "gui/widgets/list_box.h"
+
+#include "gui/core/events.h"
+#include "gui/core/gui_sounds.h"
+#include "gui/core/menu_page.h"
+#include "gui/core/reply_text.h"
+#include "gui/widgets/value_widget.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+ListBox::ListBox() : ListWidget(GUIType::ListBox)
+{
+    mSelection = 0;
+    AddTemplate();
+}
+
+ListBox::~ListBox()
+{
+    DeleteTemplates();
+}
+
+void ListBox::SetName(const char *name)
+{
+    ListWidget::SetName(name);
+    char templateName[256];
+    FormatString(templateName, sizeof(templateName), "%s_DefaultEntry", GetName());
+    GetTemplate(0).SetName(templateName);
+}
+
+void ListBox::SetDesignRect(const Rect &rect)
+{
+    ListWidget::SetDesignRect(rect);
+    if (GetRectSize(GetTemplate(0).mDesignRect) == Vector2{})
+    {
+        GetTemplate(0).SetDesignRect({{}, GetRectSize(rect)});
+    }
+    mIsLayoutDirty = true;
+}
+
+Rect ListBox::GetScreenRect()
+{
+    Rect bounds = mFilledCount > 0 ? mItems[0]->GetScreenRect() : mRect;
+    for (u32 i = 1; i < mFilledCount; ++i)
+    {
+        bounds = GetRectAround(bounds, mItems[i]->GetScreenRect());
+    }
+    return bounds;
+}
+
+/// False when the command is missing or fails.
+static bool AskForNumber(const GUICommandBinding &command, u32 index, u32 &outNumber)
+{
+    if (command.mKey == 0)
+    {
+        return false;
+    }
+    char argument[16];
+    FormatString(argument, sizeof(argument), "%u", index);
+    ParseDecimalReply(nullptr);
+    if (!RunGUICommand(command, argument, ParseDecimalReply))
+    {
+        return false;
+    }
+    outNumber = GetDecimalReply();
+    return true;
+}
+
+u32 ListBox::AskTemplate(u32 index)
+{
+    u32 number = 0;
+    AskForNumber(mTemplateCommand, index, number);
+    if (static_cast<i32>(index) == mSelection)
+    {
+        mSelectedBaseTemplate = number;
+        AskForNumber(mSelectedTemplateCommand, index, number);
+    }
+    return number < mTemplates.GetCount() ? number : 0;
+}
+
+ListBoxEntry *ListBox::MakeEntry(u32 templateIndex) const
+{
+    ListBoxEntry *entry = static_cast<ListBoxEntry *>(CloneObject(nullptr, GetTemplate(templateIndex)));
+    entry->mTemplateIndex = templateIndex;
+    return entry;
+}
+
+void ListBox::MakeItems()
+{
+    // Of the first template, until they are filled: the page's commands have not run yet.
+    for (u32 i = 0; i < mEntryCapacity; ++i)
+    {
+        if (!AddItem(MakeEntry(0)))
+        {
+            return;
+        }
+    }
+}
+
+/// Makes the entry anew when it is to have another template. True then.
+bool ListBox::MatchTemplate(u32 index)
+{
+    const u32 wanted = AskTemplate(index);
+    if (wanted == GetEntry(index).mTemplateIndex)
+    {
+        return false;
+    }
+    DeleteAfterUpdate(std::exchange(mItems[index], MakeEntry(wanted)));
+    AdoptObject(*mItems[index]);
+    mItems[index]->Initialise(true);
+    SendGUIEventTo(mItems[index], GetId(), GUIEventKind::Open);
+    mIsLayoutDirty = true;
+    return true;
+}
+
+bool ListBox::WantsRefresh()
+{
+    bool isRemade = false;
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        isRemade |= MatchTemplate(i);
+    }
+    mSelectionGrowth = isRemade && mIsPopulated ? 0 : mSelectionGrowth;
+    CommandAnswer answer;
+    RunForAnswer(mRefreshCommand, nullptr, answer);
+    const bool isAskedFor = answer.mText[0] == '1' || (mListFlags & RefreshesAlways && answer.mText[0] != '0');
+    return isAskedFor || isRemade || !mIsPopulated;
+}
+
+void ListBox::RefreshEntries()
+{
+    const u32 before = mFilledCount;
+    const bool isAlone = ShowsSingleEntry();
+    u32 count = 0;
+    for (; count < mItems.GetCount(); ++count)
+    {
+        if (count >= before)
+        {
+            MatchTemplate(count);
+        }
+        ListBoxEntry &entry = GetEntry(count);
+        const ListBoxEntry &model = GetTemplate(entry.mTemplateIndex);
+        ListRow row{entry, model, count, mContentCommands, mVisibilityCommands, isAlone, mRevealFirstRow};
+        if (!FillListRow(row))
+        {
+            break;
+        }
+        mIsLayoutDirty |= row.mHasChanged;
+    }
+    mFilledCount = count;
+    mScroll.mRingLength = IsRing() ? f32(count) : 0;
+    if (mPreviousSelection > GetLastIndex())
+    {
+        mPreviousSelection = kNoSelection;
+        mSelectionGrowth = 1;
+    }
+    if (count > 0 && mSelection > GetLastIndex())
+    {
+        ChangeSelection(GetLastIndex());
+    }
+    if (count != before || !mIsPopulated)
+    {
+        mIsLayoutDirty = true;
+        ScrollToEntry(mScroll.GetTarget());
+        KeepSelectionVisible();
+    }
+    if (!std::exchange(mIsPopulated, true))
+    {
+        mScroll.JumpTo(mScroll.GetTarget());
+    }
+}
+
+void ListBox::ChangeSelection(i32 index)
+{
+    if (index != mSelection)
+    {
+        mPreviousSelection = std::exchange(mSelection, index);
+        mIsLayoutDirty = true;
+    }
+}
+
+void ListBox::SetListBoxSelection(i32 index)
+{
+    ChangeSelection(std::max(index, kNoSelection));
+    KeepSelectionVisible();
+}
+
+void ListBox::WriteSelection() const
+{
+    if (mWriteSelection && mSelectionTarget.ResolveVariable() && mSelectionTarget.GetBoundInt() != mSelection)
+    {
+        mSelectionTarget.WriteBoundInt(mSelection);
+    }
+}
+
+void ListBox::UpdateEntryStates()
+{
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        const bool isLit = static_cast<i32>(i) == mSelection && GetState() == kStateHighlighted;
+        GetEntry(i).ChangeWidgetState(isLit ? kStateHighlighted : kStateDefault);
+    }
+}
+
+void ListBox::UpdateControls(f32 seconds)
+{
+    const f32 position = IsCarousel() && mSelection >= 0
+                             ? GetPartOfRange(f32(mSelection), 0, f32(std::max(GetLastIndex(), 0)))
+                             : GetPartOfRange(GetEntryStart(GetScroll()), 0, GetEntryStart(MaxScrollStart()));
+    const bool hasSelection = mSelection >= 0 && mFilledCount > 0;
+    const bool isEndless = IsRing() || ScrollsOneEntry();
+    mControls.UpdateScrollControls(seconds,
+                                   hasSelection && (isEndless || mSelection > 0),
+                                   hasSelection && (isEndless || mSelection < GetLastIndex()),
+                                   position);
+}
+
+void ListBox::Update(f32 seconds)
+{
+    constexpr f32 kGrowthSpeed = 3;
+    GUIWidget::Update(seconds);
+    const MenuPage *page = GetRootPage();
+    if (IsHidden() || (page && page->IsTransitionClosing()))
+    {
+        return;
+    }
+    EnsureItems();
+    if (WantsRefresh())
+    {
+        RefreshEntries();
+    }
+    UpdateScroll(seconds);
+    WriteSelection();
+    UpdateEntryStates();
+    UpdateItems(seconds);
+    mIsLayoutDirty |= mSelectionGrowth < 1;
+    mSelectionGrowth = std::min(mSelectionGrowth + kGrowthSpeed * seconds, 1.0f);
+    UpdateControls(seconds);
+    if (mIsLayoutDirty)
+    {
+        PlaceItems();
+    }
+}
+
+void ListBox::Draw(u32 stateMask)
+{
+    if (IsFullyHidden())
+    {
+        return;
+    }
+    mControls.DrawListChildren(stateMask, false);
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        GetEntry(i).Draw(stateMask | (GetEntry(i).GetState() & kStateHighlighted));
+    }
+}
+
+bool ListBox::OnShow(const GUIEvent &event)
+{
+    mIsPopulated = false;
+    mFlingSpeed = 0;
+    mControls.ReleaseScrollbar();
+    // Limited and scrolled to once the entries are filled.
+    if (mListFlags & SelectsNone)
+    {
+        ChangeSelection(kNoSelection);
+    }
+    else if (mSelectionSource.IsBound() || mListFlags & SelectsFirst)
+    {
+        ChangeSelection(std::max(mSelectionSource.GetBoundInt(), kNoSelection));
+    }
+    return ListWidget::OnShow(event);
+}
+
+bool ListBox::OnInput(const GUIEvent &event)
+{
+    if (event.mValue == kInputAccept && !(mFlags & kReportOnChange))
+    {
+        PlayGUISound(GUISound::Accept);
+    }
+    return ListWidget::OnInput(event);
+}
+}

@@ -1,0 +1,203 @@
+#include "gui/widgets/list_view.h"
+
+#include "gui/core/events.h"
+#include "gui/core/object_records.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+ListView::ListView() : ListWidget(GUIType::ListView)
+{
+    mRepeat.mInterval = 0.5f;
+}
+
+void ListView::MakeItems()
+{
+    if (!mChildren.IsEmpty())
+    {
+        AddNumberedCopies(*mChildren[0], mItemCount);
+        mSelection = mItems.IsEmpty() ? kNoSelection : 0;
+    }
+}
+
+/// Column and row.
+Vector2 ListView::GetCellOf(u32 index) const
+{
+    return {f32(index % mLayout.GetColumns()), f32(index / mLayout.GetColumns())};
+}
+
+void ListView::PlaceItems()
+{
+    const Vector2 size = mLayout.GetWindowSize();
+    for (u32 i = 0; i < mItems.GetCount(); ++i)
+    {
+        GUIObject &item = *mItems[i];
+        if (!mLayout.IsArranged())
+        {
+            PlaceChild(item);
+            continue;
+        }
+        const Vector2 cell = GetCellOf(i) - mWindow;
+        const bool isInSight = cell.x > -1 && cell.x < size.x && cell.y > -1 && cell.y < size.y;
+        item.AnimateVisibility(!isInSight || item.IsHidden(), true);
+        if (isInSight)
+        {
+            PlaceItemInView(item, ToRectCoordinates({{}, size}, Rect{cell, cell + Vector2{1, 1}}));
+        }
+    }
+}
+
+void ListView::SelectItem(i32 index)
+{
+    mSelection = index;
+    const Vector2 cell = GetCellOf(static_cast<u32>(std::max(index, 0)));
+    const Vector2 least = cell + Vector2{1, 1} - mLayout.GetWindowSize();
+    const Vector2 end{std::clamp(mMoveEnd.x, least.x, cell.x), std::clamp(mMoveEnd.y, least.y, cell.y)};
+    if (!(end == mMoveEnd))
+    {
+        mMoveStart = mWindow;
+        mMoveEnd = end;
+        mMovePart = 0;
+    }
+}
+
+void ListView::Update(f32 seconds)
+{
+    constexpr f32 kMoveSeconds = 0.5f;
+    EnsureItems();
+    GUIWidget::Update(seconds);
+    if (IsHidden())
+    {
+        return;
+    }
+    UpdateItems(seconds);
+    for (u32 i = 0; i < mItems.GetCount(); ++i)
+    {
+        if (GUIWidget *widget = AsWidget(mItems[i]))
+        {
+            const bool isLit = static_cast<i32>(i) == mSelection && HasFocusState();
+            widget->ChangeWidgetState(isLit ? kStateHighlighted : kStateDefault);
+        }
+    }
+    mMovePart = std::min(mMovePart + seconds / kMoveSeconds, 1.0f);
+    mWindow = mMovePart < 1 ? LerpVector2(mMoveStart, mMoveEnd, mMovePart) : mMoveEnd;
+    PlaceItems();
+}
+
+void ListView::Draw(u32 stateMask)
+{
+    GUIWidget::Draw(stateMask);
+    for (u32 i = 0; !IsFullyHidden() && i < mItems.GetCount(); ++i)
+    {
+        const bool isLit = static_cast<i32>(i) == mSelection && HasFocusState();
+        mItems[i]->Draw(stateMask | (isLit ? kStateHighlighted : kStateDefault));
+    }
+}
+
+/// kNoSelection at an edge.
+i32 ListView::FindNextItem(u32 step) const
+{
+    const i32 columns = static_cast<i32>(mLayout.GetColumns());
+    const i32 column = mSelection % columns + (step == kInputRight) - (step == kInputLeft);
+    const i32 row = mSelection / columns + (step == kInputDown) - (step == kInputUp);
+    const i32 index = row * columns + column;
+    return column >= 0 && column < columns && GetItem(index) ? index : kNoSelection;
+}
+
+/// False when the step leaves the list.
+bool ListView::StepSelection(const GUIInput &input, u32 step)
+{
+    const i32 index = FindNextItem(step);
+    if (index == kNoSelection)
+    {
+        return RefuseStep(input, step);
+    }
+    SelectItem(index);
+    return true;
+}
+
+void ListView::TurnWheel(i32 notches)
+{
+    constexpr f32 kRowsANotch = 0.1f;
+    const f32 last = std::max(f32(mItems.GetCount()) - f32(mLayout.mVisibleRows), 0.0f);
+    mMoveEnd.y = std::clamp(mMoveEnd.y + kRowsANotch * f32(notches), 0.0f, last);
+}
+
+u32 ListView::ProcessInput(const GUIInput &input)
+{
+    if (!mLayout.IsArranged() || GetState() == kStateDisabled)
+    {
+        return GUIWidget::ProcessInput(input);
+    }
+    if (const u32 step = ReadStep(input.mFlags); step != 0 && StepSelection(input, step))
+    {
+        return input.mFlags;
+    }
+    if (const i32 notches = ReadWheelStep(); notches != 0 && mLayout.mType == ListViewLayout::Type::Rows)
+    {
+        TurnWheel(notches);
+    }
+    const i32 item = input.mPointerActive ? FindItemAt(input.mPointer) : kNoSelection;
+    mSelection = item != kNoSelection ? item : mSelection;
+    if (item != kNoSelection && input.mFlags & kInputClick)
+    {
+        SendGUIEventTo(this, GetId(), GUIEventKind::Input, kInputAccept, GUIType::ListView);
+        return kInputClick;
+    }
+    return GUIWidget::ProcessInput(input);
+}
+
+void ListView::CopyFrom(const GUIObject &source)
+{
+    ListWidget::CopyFrom(source);
+    if (source.GetGUIObjectType() == GUIType::ListView)
+    {
+        mItemCount = static_cast<const ListView &>(source).mItemCount;
+        mLayout = static_cast<const ListView &>(source).mLayout;
+    }
+}
+
+void ListView::Read(Stream &stream, u32 version)
+{
+    GUIWidget::Read(stream, version);
+    if (version < 2)
+    {
+        return;
+    }
+    ReadChildObjects(stream, *this);
+    mItemCount = ReadItemCount(stream);
+    mLayout.mType = static_cast<ListViewLayout::Type>(ReadStreamU32(stream));
+    if (mLayout.mType > ListViewLayout::Type::Table)
+    {
+        return stream.Fail("a list view of an unknown layout");
+    }
+    if (mLayout.IsArranged())
+    {
+        mLayout.mVisibleRows = std::max(ReadItemCount(stream), 1u);
+    }
+    if (mLayout.mType == ListViewLayout::Type::Table)
+    {
+        mLayout.mVisibleColumns = std::max(ReadItemCount(stream), 1u);
+        mLayout.mColumns = std::max(ReadItemCount(stream), 1u);
+    }
+}
+
+void ListView::Write(Stream &stream) const
+{
+    GUIWidget::Write(stream);
+    WriteChildObjects(stream, *this);
+    WriteStreamU32(stream, mItemCount);
+    WriteStreamU32(stream, static_cast<u32>(mLayout.mType));
+    if (mLayout.IsArranged())
+    {
+        WriteStreamU32(stream, mLayout.mVisibleRows);
+    }
+    if (mLayout.mType == ListViewLayout::Type::Table)
+    {
+        WriteStreamU32(stream, mLayout.mVisibleColumns);
+        WriteStreamU32(stream, mLayout.mColumns);
+    }
+}
+}

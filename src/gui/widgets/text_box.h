@@ -1,0 +1,79 @@
+#pragma once
+
+#include "gui/widgets/gui_widget.h"
+
+namespace Kovra
+{
+class TextElement;
+
+/// A line that the player types, for a string variable. Without a length it only shows the text of its display, which
+/// up and down scroll.
+class TextBox final : public GUIWidget
+{
+public:
+    static constexpr u32 kMostLength = 65535; // records that want more are refused
+
+    TextBox() : GUIWidget(GUIType::TextBox) {}
+    ~TextBox() override;
+
+    void Draw(u32 stateMask) override;
+    u32 ProcessInput(const GUIInput &input) override;
+    bool ContainsPoint(const Vector2 &point) const override;
+    GUIObject *FindChildAt(const Vector2 &point) override;
+    void EndEdit(bool accepted) override;
+    bool OnShow(const GUIEvent &event) override;
+    bool OnHide(const GUIEvent &event) override;
+    bool OnRollOn(const GUIEvent &event) override;
+    bool OnRollOff(const GUIEvent &event) override;
+    bool OnEnableChanged(const GUIEvent &event) override { return ApplyEnableChange(event); }
+    void Read(Stream &stream, u32 version) override;
+    void Write(Stream &stream) const override;
+    void CopyFrom(const GUIObject &source) override;
+    void CopyPart(const GUIObject &source, Part part) override;
+
+    /// Accepts what is being typed into another box first.
+    void BeginTextBoxEdit();
+    bool IsEdited() const;
+
+    /// For so many characters, 0 for a box that can't be edited. The text is empty then. False when there is no memory.
+    bool ResizeTextBuffer(u32 length);
+    u32 GetMaxLength() const { return mText.IsEmpty() ? 0 : mText.GetCount() - 1; }
+    const char16_t *GetText() const { return mText.IsEmpty() ? u"" : mText.GetData(); }
+
+    /// A text element among the children. It is drawn in every state; the text of its key is the placeholder.
+    void SetDisplay(u32 id);
+
+    struct Options
+    {
+        bool mIsPassword = false;
+        bool mShowEmpty = false; // instead of the placeholder
+        bool mClosePageOnEnd = false;
+        bool mNoEditOnFocus = true;
+        bool mShowCaret = false;
+        bool mReplaceOnFirstKey = true;
+        bool mClearOnCancel = false;
+        bool mClearOnAccept = false;
+        bool mReeditOnCancel = false;
+    };
+
+    Options mOptions;
+    GUIVariableRef mVariable;
+    GUICommandBinding mCancelCommand;
+    GUICommandBinding mAcceptCommand;
+
+private:
+    TextElement *FindDisplay() const;
+    void LoadTextFromVariable();
+    void ShowText(TextElement &display) const;
+    void ShowPassword(TextElement &display) const;
+    u32 ScrollText(TextElement &display, u32 inputFlags) const;
+    void AbandonEdit();
+
+    DynamicArray<char16_t> mText; // all of it is the buffer
+    u32 mCaret = 0;
+    u32 mDisplayId = 0;
+};
+
+/// Whether the text of the last edit stood in double quotes, which its variable has lost.
+bool WasEditedTextQuoted();
+}

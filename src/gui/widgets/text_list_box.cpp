@@ -1,0 +1,319 @@
+#include "gui/widgets/text_list_box.h"
+
+#include "core/streams/maths_io.h"
+#include "core/text/name_hash.h"
+#include "gui/core/object_records.h"
+#include "gui/core/object_types.h"
+#include "gui/draw2d/text_layout.h"
+#include "gui/elements/text_element.h"
+#include "gui/widgets/value_widget.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+void TextListBox::MakeItems()
+{
+    const Rect place{{}, {GetRectWidth(mDesignRect), GetRectHeight(mDesignRect) / f32(mVisibleRows)}};
+    for (u32 i = 0; i < mRowCapacity && AddItem(CreateGUIObject(GUIType::Text, place)); ++i)
+    {
+        TextElement &row = *AsText(mItems[i]);
+        row.mFontName = HashName(mFontName.GetText());
+        row.mTextFlags = mRowTextFlags & ~u32(kTextBottom | kTextMiddle);
+        row.mColour = mColour;
+        row.mTickerSpeed = mRowTickerSpeed;
+        row.mSize = mTextScale;
+        row.mClipToParent = true;
+    }
+}
+
+/// In rows: how far down a list begins that doesn't fill its place.
+f32 TextListBox::GetBlockOffset() const
+{
+    const f32 spare = std::max(f32(mVisibleRows) - f32(mFilledCount), 0.0f);
+    return mRowTextFlags & kTextMiddle ? spare / 2 : mRowTextFlags & kTextBottom ? spare : 0;
+}
+
+void TextListBox::PlaceItems()
+{
+    const f32 visible = f32(mVisibleRows);
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        const f32 top = f32(i) - mScroll.GetPosition() + GetBlockOffset();
+        const bool isInSight = top > -1 && top < visible;
+        mItems[i]->SetFlag(kFullyHidden, !isInSight);
+        if (isInSight)
+        {
+            PlaceItemInView(*mItems[i], {{0, top / visible}, {1, (top + 1) / visible}});
+        }
+    }
+}
+
+bool TextListBox::AddRow(const char16_t *text)
+{
+    TextListBox &list = static_cast<TextListBox &>(*GetPopulateTarget());
+    if (list.mFilledCount < list.mItems.GetCount())
+    {
+        AsText(list.mItems[list.mFilledCount++])->SetTextElementText(text);
+    }
+    return true;
+}
+
+void TextListBox::Refill()
+{
+    EnsureItems();
+    mFilledCount = 0;
+    const PopulateTargetScope scope(this);
+    for (u32 i = 0; i < mItems.GetCount() && mFilledCount < mItems.GetCount(); ++i)
+    {
+        char argument[16];
+        FormatString(argument, sizeof(argument), "%u", i);
+        RunGUICommand(mPopulateCommand, argument, AddRow);
+    }
+    mSelection = std::min(std::max(mSelection, 0), static_cast<i32>(mFilledCount) - 1);
+}
+
+f32 TextListBox::GetLastScroll() const
+{
+    return std::max(f32(mFilledCount) - f32(mVisibleRows), 0.0f);
+}
+
+void TextListBox::ScrollBy(f32 rows)
+{
+    mScroll.ScrollTo(std::clamp(mScroll.GetTarget() + rows, 0.0f, GetLastScroll()));
+}
+
+void TextListBox::SelectItem(i32 index)
+{
+    SetSelection(index);
+    mScroll.JumpTo(f32(index) < f32(mVisibleRows) ? 0 : std::min(f32(index), GetLastScroll()));
+}
+
+void TextListBox::SetSelection(i32 index)
+{
+    mSelection = index;
+    if (index != kNoSelection && index != mVariable.GetBoundInt())
+    {
+        mVariable.WriteBoundInt(index);
+    }
+}
+
+void TextListBox::Update(f32 seconds)
+{
+    GUIWidget::Update(seconds);
+    if (IsHidden())
+    {
+        return;
+    }
+    Refill();
+    if (std::exchange(mScrollsToSelection, false))
+    {
+        SelectItem(mSelection);
+    }
+    if (mScroll.GetTarget() > GetLastScroll())
+    {
+        mScroll.JumpTo(GetLastScroll());
+    }
+    mScroll.StepScroll(GetState() == kStateDisabled ? 0 : seconds);
+    PlaceItems();
+    mPulseTime = GetState() == kStateHighlighted ? mPulseTime + seconds : 0;
+
+    const bool hasScrollbar = mControls.mScrollbarId != 0;
+    const f32 place = hasScrollbar ? mScroll.GetPosition() : f32(mSelection);
+    const f32 last = hasScrollbar ? GetLastScroll() : f32(mFilledCount) - 1;
+    mControls.UpdateScrollControls(seconds, place > 0, place < last, GetPartOfRange(place, 0, last));
+}
+
+/// From 1 down to a half and up again, in two seconds.
+static f32 GetPulseAlpha(f32 seconds)
+{
+    return 0.5f + 0.5f * std::fabs(std::fmod(seconds, 2.0f) - 1);
+}
+
+void TextListBox::Draw(u32 stateMask)
+{
+    if (IsFullyHidden())
+    {
+        return;
+    }
+    mControls.DrawListChildren(stateMask, true);
+    for (u32 i = 0; i < mFilledCount; ++i)
+    {
+        GUIObject &row = *mItems[i];
+        row.mColour = mColour;
+        if (static_cast<i32>(i) == mSelection && GetState() == kStateHighlighted)
+        {
+            row.mColour = mControls.mHighlightColour;
+            row.mColour.w = GetPulseAlpha(mPulseTime);
+        }
+        row.Draw(stateMask);
+    }
+}
+
+/// False when the step leaves the list.
+bool TextListBox::StepSelection(const GUIInput &input, u32 step)
+{
+    const bool isDown = step == kInputDown;
+    const i32 index = mSelection + (isDown ? 1 : -1);
+    if (index < 0 || index >= static_cast<i32>(mFilledCount))
+    {
+        return RefuseStep(input, step);
+    }
+    SetSelection(index);
+    mControls.FlashArrow(isDown);
+    AnnounceStep();
+    const f32 first = mScroll.GetTarget();
+    ScrollBy(std::clamp(first, f32(index + 1) - f32(mVisibleRows), f32(index)) - first);
+    return true;
+}
+
+u32 TextListBox::UsePointer(const GUIInput &input)
+{
+    using Control = ScrollControls::Control;
+    const Control control = mControls.ClickControl(input);
+    if (f32 position = 0; mControls.DragScrollbar(input, position))
+    {
+        mScroll.ScrollTo(std::round(GetLastScroll() * position));
+        return input.mFlags;
+    }
+    const i32 rows = control == Control::UpArrow ? -1 : control == Control::DownArrow ? 1 : ReadWheelStep();
+    if (rows != 0)
+    {
+        mControls.FlashArrow(rows > 0);
+        ScrollBy(f32(rows));
+        return input.mFlags & kInputClick;
+    }
+    // All of a row's width counts, however short its text is.
+    const f32 place = ToRectCoordinates(mRect, input.mPointer).y * f32(mVisibleRows) + GetScroll() - GetBlockOffset();
+    if (!input.mPointerActive || !RectContains(mRect, input.mPointer) || !(place >= 0 && place < f32(mFilledCount)))
+    {
+        return 0;
+    }
+    SetSelection(static_cast<i32>(place));
+    if (input.mFlags & kInputClick)
+    {
+        RunBindings(kInputAccept);
+    }
+    return input.mFlags & kInputClick;
+}
+
+u32 TextListBox::ProcessInput(const GUIInput &input)
+{
+    if (GetState() == kStateDisabled)
+    {
+        return NavigateFocus(input.mFlags);
+    }
+    const u32 step = ReadStep(input.mFlags) & (kInputUp | kInputDown);
+    if (step != 0 && StepSelection(input, step))
+    {
+        return input.mFlags;
+    }
+    const u32 used = UsePointer(input);
+    return used != 0 ? used : GUIWidget::ProcessInput(input);
+}
+
+bool TextListBox::OnShow(const GUIEvent &event)
+{
+    mControls.ReleaseScrollbar();
+    if (mVariable.IsBound())
+    {
+        mSelection = mVariable.GetBoundInt();
+        mScrollsToSelection = true;
+    }
+    return ListWidget::OnShow(event);
+}
+
+bool TextListBox::OnValueReport(const GUIEvent &event)
+{
+    ListWidget::OnValueReport(event);
+    mSelection = mFilledCount == 0 && !mScrollsToSelection ? kNoSelection : mSelection;
+    return true;
+}
+
+void TextListBox::CopyFrom(const GUIObject &source)
+{
+    ListWidget::CopyFrom(source);
+    if (source.GetGUIObjectType() == GUIType::TextListBox)
+    {
+        const TextListBox &list = static_cast<const TextListBox &>(source);
+        mRowCapacity = list.mRowCapacity;
+        mVisibleRows = list.mVisibleRows;
+        mFontName.AssignText(list.mFontName.GetText());
+        mTextScale = list.mTextScale;
+        mRowTickerSpeed = list.mRowTickerSpeed;
+        mRowTextFlags = list.mRowTextFlags;
+        CopyBinding(mPopulateCommand, list.mPopulateCommand);
+        mVariable.CopyVariableRef(list.mVariable);
+        mControls.CopyControls(list.mControls);
+    }
+}
+
+void TextListBox::ReadControls(Stream &stream, u32 version)
+{
+    if (version >= 4)
+    {
+        mControls.mUpArrowId = ReadStreamU32(stream);
+        mControls.mDownArrowId = ReadStreamU32(stream);
+        mControls.mHighlightColour = ReadVector4(stream);
+        mControls.mFlashDuration = ReadStreamF32(stream);
+    }
+    if (version >= 5)
+    {
+        mRepeat.mFirstDelay = ReadStreamF32(stream);
+        mRepeat.mInterval = ReadStreamF32(stream);
+    }
+}
+
+void TextListBox::Read(Stream &stream, u32 version)
+{
+    GUIWidget::Read(stream, version);
+    ReadChildObjects(stream, *this);
+    if (version < 10)
+    {
+        SetDesignRect({mDesignRect.mMin, mDesignRect.mMin + ReadVector2(stream)});
+    }
+    mRowCapacity = ReadItemCount(stream);
+    mVisibleRows = std::max(ReadItemCount(stream), 1u);
+    ReadStreamString(stream, mFontName);
+    mTextScale = version >= 7 ? ReadStreamF32(stream) : mTextScale;
+    mRowTextFlags = version >= 1 ? ReadStreamU32(stream) : mRowTextFlags;
+    if (version >= 2)
+    {
+        ReadGUIInputBindingTable(stream, mInputBindings);
+    }
+    if (version >= 3)
+    {
+        ReadCommandBinding(stream, mPopulateCommand);
+    }
+    ReadControls(stream, version);
+    mRowTickerSpeed = version >= 6 ? ReadStreamF32(stream) : mRowTickerSpeed;
+    if (version >= 8)
+    {
+        mVariable.ReadVariableBinding(stream);
+    }
+    mControls.mScrollbarId = version >= 9 ? ReadStreamU32(stream) : 0;
+}
+
+void TextListBox::Write(Stream &stream) const
+{
+    GUIWidget::Write(stream);
+    WriteChildObjects(stream, *this);
+    WriteStreamU32(stream, mRowCapacity);
+    WriteStreamU32(stream, mVisibleRows);
+    WriteStreamString(stream, mFontName.GetText());
+    WriteStreamF32(stream, mTextScale);
+    WriteStreamU32(stream, mRowTextFlags);
+    WriteGUIInputBindingTable(stream, mInputBindings);
+    WriteCommandBinding(stream, mPopulateCommand);
+    WriteStreamU32(stream, mControls.mUpArrowId);
+    WriteStreamU32(stream, mControls.mDownArrowId);
+    WriteVector4(stream, mControls.mHighlightColour);
+    WriteStreamF32(stream, mControls.mFlashDuration);
+    WriteStreamF32(stream, mRepeat.mFirstDelay);
+    WriteStreamF32(stream, mRepeat.mInterval);
+    WriteStreamF32(stream, mRowTickerSpeed);
+    mVariable.WriteVariableBinding(stream);
+    WriteStreamU32(stream, mControls.mScrollbarId);
+}
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+// The contacts of an island as rows of its solver: at each point one impulse along the normal, which only pushes, and
+// two across it for friction.
+//
+// A row needs the velocities that the row before it has left, so a single one keeps the processor waiting most of the
+// time. But rows of different bodies don't care about each other. The contacts of two bodies form a group; four groups
+// that share no moving body form a batch, and are solved at once, one in each lane of a Float4. A group goes into the
+// first batch with room behind those of its bodies' earlier groups. So each body meets its rows in the order in which
+// they were added, and the result is that of solving them one by one.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/float4.h"
+#include "physics/collision/contact_manifold.h"
+#include "physics/solver_body.h"
+
+namespace Kovra
+{
+/// Of the two things that touch, taken together.
+struct ContactMaterial
+{
+    f32 mRestitution;
+    f32 mFriction;
+};
+
+/// A vector in each lane.
+struct WideVector
+{
+    Float4 x, y, z;
+};
+
+/// What an impulse along one direction at a contact does.
+struct ContactAxis
+{
+    WideVector mDirection;
+    WideVector mLeverA, mLeverB;       // arm x direction
+    WideVector mResponseA, mResponseB; // the spin that an impulse of 1 gives
+    Float4 mMass;                      // the impulse that changes the velocity by 1; 0 in an empty lane
+    Float4 mTarget;                    // the velocity of A as seen from B that is wanted
+    Float4 mImpulse;                   // so far
+};
+
+struct ContactRow
+{
+    ContactAxis mNormal;
+    ContactAxis mTangents[2];
+    Float4 mDeepBias; // the shift that the position pass is to make; 0 for shallow contacts
+    Float4 mPositionImpulse;
+};
+
+class ContactSolver
+{
+public:
+    /// Keeps the memory.
+    void Clear();
+
+    /// a, b: places among the solver bodies, of which the first is the static world. Normals point towards a.
+    void AddContactRows(u32 a, u32 b, Span<const ContactPoint> contacts, const ContactMaterial &material);
+
+    /// After the last rows are added. The bodies must stay where they are from here on.
+    void PrepareContactRows(Span<SolverBody> bodies);
+
+    /// One iteration.
+    void SolveVelocities();
+    void SolvePositions();
+
+private:
+    static constexpr u32 kLanes = 4;
+    static constexpr u32 kMostPoints = 4; // of a group
+
+    struct Group
+    {
+        u32 mA = 0, mB = 0;
+        u32 mFirstContact = 0, mContactCount = 0;
+        ContactMaterial mMaterial{};
+    };
+
+    struct Batch
+    {
+        SolverBody *mA[kLanes], *mB[kLanes];
+        Float4 mInverseMassA, mInverseMassB;
+        Float4 mFriction;
+        u32 mFirstRow, mRowCount;
+    };
+
+    struct BatchPlan
+    {
+        Group mGroups[kLanes];
+        u32 mCount = 0;
+    };
+
+    bool PlanBatches(Span<const SolverBody> bodies);
+    void PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies);
+
+    DynamicArray<ContactPoint> mContacts;
+    DynamicArray<Group> mGroups;
+    DynamicArray<u32> mFirstFreeBatches; // for each body: behind the last one that moves it
+    DynamicArray<BatchPlan> mPlans;
+    DynamicArray<Batch> mBatches;
+    DynamicArray<u32> mDeepBatches;
+    DynamicArray<ContactRow> mRows;
+};
+}

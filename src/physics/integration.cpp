@@ -1,0 +1,124 @@
+#include "physics/integration.h"
+
+#include "physics/collision/quad_ray.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+Vector3 GetStepGravity(const PhysicsBody &body)
+{
+    const f32 strength = body.Has(BodyHasGravity) ? kStepGravity * body.mGravityFactor : 0;
+    return gPhysicsWorld.mDilation * strength * body.GetGravityDirection();
+}
+
+/// The ride lasts for one step. The contact with the carrier renews it.
+static void RideCarrier(PhysicsBody &body)
+{
+    const BodyTracker *tracker = gPhysicsWorld.mIsFirstSubStep ? FindCarrierTracker(body) : nullptr;
+    if (tracker)
+    {
+        body.mPosition = tracker->CarryPoint(body.mPosition);
+        body.mRotation = tracker->CarryRows(body.mRotation);
+    }
+    body.mCarrier = kNoBody;
+}
+
+static f32 GetRetention(f32 ofWholeStep)
+{
+    const f32 dilation = gPhysicsWorld.mDilation;
+    return dilation == 1 ? ofWholeStep : std::pow(ofWholeStep, dilation);
+}
+
+static f32 SweepBoxAgainstCache(const OrientedBox &box, const Vector3 &motion, TriangleCache &cache)
+{
+    f32 fraction = 1;
+    for (CachedTriangle &triangle : cache.mTriangles)
+    {
+        BoxTouch touch{fraction, {}};
+        if (SweepBoxAgainstTriangle(box, motion, triangle, TriangleSides::Front, triangle.mAxisHint, touch) &&
+            touch.mFraction > 0)
+        {
+            fraction = touch.mFraction;
+        }
+    }
+    return fraction;
+}
+
+/// The part of its motion after which a fast body has run into the static world, just deep enough for a contact. What
+/// it is that deep in already doesn't stop it: the solver has dealt with that.
+static f32 GetFreeFraction(PhysicsBody &body, const Vector3 &motion)
+{
+    constexpr f32 kDeepest = 0.01f;
+    const f32 depth = std::min(kDeepest, body.GetThickness() / 2);
+    body.mPosition += motion;
+    ComputeBodyBounds(body);
+    RefreshBodyTriangles(body);
+    body.mPosition = body.mPreviousPosition;
+
+    OrientedBox shape = body.GetBox();
+    if (body.mShapeKind != BodyShapeKind::Sphere && body.mShapeKind != BodyShapeKind::Capsule)
+    {
+        shape.mHalfExtents -= {depth, depth, depth};
+        return SweepBoxAgainstCache(shape, motion, body.mTriangleCache);
+    }
+    SphereSet spheres = SphereSetFromShape(body.mShapeKind, shape);
+    spheres.mRadius -= depth;
+    const f32 length = Length3(motion);
+    TriangleTouch touch;
+    u32 touches = 0;
+    const f32 free =
+        SweepSpheresAgainstCache(spheres, motion / length, length, body.mTriangleCache, {&touch, 1}, touches);
+    return touches && free > 0 ? std::min((free + kSweepSkin) / length, 1.0f) : 1;
+}
+
+void KeepCentreOutOfWorld(PhysicsBody &body, const Vector3 &from)
+{
+    ComputeBodyBounds(body);
+    if (!body.mMeetsStaticWorld)
+    {
+        return;
+    }
+    constexpr f32 kClearance = 0.0005f;
+    const Vector3 motion = body.mPosition - from;
+    f32 fraction = 1;
+    for (const CachedTriangle &triangle : RefreshBodyTriangles(body).mTriangles)
+    {
+        const Vector3(&corners)[3] = triangle.mCorners;
+        const f32 before = Dot3(from - corners[0], triangle.mNormal);
+        const f32 approach = -Dot3(motion, triangle.mNormal);
+        bool isFront;
+        if (before >= 0 && before < approach &&
+            TriangleRayTest(from, motion, corners[0], corners[1], corners[2], isFront) <= 1)
+        {
+            fraction = std::min(fraction, std::max(before - kClearance, 0.0f) / approach);
+        }
+    }
+    if (fraction < 1)
+    {
+        body.mPosition = from + fraction * motion;
+        ComputeBodyBounds(body);
+    }
+}
+
+void IntegrateBody(PhysicsBody &body)
+{
+    RideCarrier(body);
+    body.mPreviousPosition = body.mPosition;
+    body.mPreviousRotation = body.mRotation;
+    body.mLinearVelocity = GetRetention(body.mLinearRetention) * body.mLinearVelocity + GetStepGravity(body);
+    body.mAngularVelocity *= GetRetention(body.mAngularRetention);
+
+    Vector3 motion = gPhysicsWorld.mDilation * body.mLinearVelocity;
+    if (body.mMeetsStaticWorld && Length3(motion) > body.GetThickness())
+    {
+        const f32 fraction = GetFreeFraction(body, motion);
+        body.mFlags |= fraction < 1 ? BodyTouched : 0u;
+        motion *= fraction;
+    }
+    DisplaceBody(body, motion, gPhysicsWorld.mDilation * body.mAngularVelocity);
+    KeepCentreOutOfWorld(body, body.mPreviousPosition);
+}
+}

@@ -1,0 +1,197 @@
+#include "physics/island_solver.h"
+
+#include "core/threads/lock.h"
+#include "physics/contact_solver.h"
+#include "physics/integration.h"
+#include "physics/narrow_phase.h"
+#include "physics/physics_body.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kIterations = 20;
+constexpr u32 kWorldSolverBody = 0;
+
+/// What a thread solves an island in.
+struct IslandBuffer
+{
+    DynamicArray<SolverBody> mBodies; // the static world, the island's members, then their partners from outside
+    ContactSolver mContacts;
+};
+}
+
+static ReentrantLock sArenaLock;
+static DynamicArray<IslandBuffer> sFreeBuffers;
+
+static IslandBuffer TakeIslandSlot()
+{
+    const ScopedLock lock(sArenaLock);
+    if (sFreeBuffers.IsEmpty())
+    {
+        return IslandBuffer();
+    }
+    IslandBuffer buffer = std::move(sFreeBuffers[sFreeBuffers.GetCount() - 1]);
+    sFreeBuffers.TruncateArray(sFreeBuffers.GetCount() - 1);
+    return buffer;
+}
+
+static void GiveIslandSlot(IslandBuffer &&buffer)
+{
+    buffer.mBodies.TruncateArray(0);
+    buffer.mContacts.Clear();
+    const ScopedLock lock(sArenaLock);
+    sFreeBuffers.GrowAndAppend(std::move(buffer));
+}
+
+void FreeIslandArena()
+{
+    sFreeBuffers.ClearBuffer();
+}
+
+/// A sleeper that nothing has woken holds as firmly as the world.
+static bool IsSolved(const PhysicsBody &body)
+{
+    return body.IsMovable() && body.TakesPart() && !body.Has(BodyAsleep);
+}
+
+static SolverBody MakeSolverBody(const PhysicsBody &body)
+{
+    SolverBody solverBody;
+    solverBody.mPosition = body.mPosition;
+    // What rides on a carrier is moved along already, and would be moved twice.
+    if (body.mKind == BodyKind::Free || (body.mKind != BodyKind::Fixed && !body.mIsCarrier))
+    {
+        solverBody.mVelocity.mLinear = body.mLinearVelocity;
+        solverBody.mVelocity.mAngular = body.mAngularVelocity;
+    }
+    if (IsSolved(body))
+    {
+        solverBody.mInverseMass = body.mInverseMass;
+        solverBody.mInverseInertia = body.mInverseInertia;
+        solverBody.mGravity = body.mKind == BodyKind::Free ? GetStepGravity(body) : Vector3();
+    }
+    return solverBody;
+}
+
+/// Members have their places from the start. Fixed and owner-moved bodies get one each time.
+static u32 FindSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
+{
+    if (body.IsMovable())
+    {
+        return body.mSolverIndex;
+    }
+    return buffer.mBodies.GrowAndAppend(MakeSolverBody(body)) ? buffer.mBodies.GetCount() - 1 : kWorldSolverBody;
+}
+
+/// True when it may have woken a body.
+static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &found)
+{
+    const PhysicsBody &a = *pair.mA, &b = *pair.mB;
+    const bool hadSleeper = a.Has(BodyAsleep) || (b.IsMovable() && b.Has(BodyAsleep));
+    pair.mIsTested = true;
+    if (!FindPairContacts(pair, found))
+    {
+        return false;
+    }
+    const ContactMaterial material{a.mRestitution * b.mRestitution, __builtin_sqrtf(a.mFriction * b.mFriction)};
+    buffer.mContacts.AddContactRows(a.mSolverIndex, FindSolverBody(buffer, b), found.GetContacts(), material);
+    return hadSleeper;
+}
+
+static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
+{
+    for (const BodyPair &pair : island.mPairs)
+    {
+        CatchFastPair(pair);
+    }
+    ContactList found;
+    // A body that is woken has contacts with other sleepers, whose pairs may have been passed over.
+    for (bool mayHaveWoken = true; std::exchange(mayHaveWoken, false);)
+    {
+        for (BodyPair &pair : island.mPairs)
+        {
+            if (!pair.mIsTested && IsPairAwake(*pair.mA, *pair.mB))
+            {
+                mayHaveWoken |= AddPairContacts(buffer, pair, found);
+            }
+        }
+    }
+    // The static world comes last in each round, and so has the last word.
+    for (PhysicsBody *body : island.mBodies)
+    {
+        if (body->mKind == BodyKind::Free && IsSolved(*body) && FindStaticContacts(*body, found))
+        {
+            const ContactMaterial material{body->mRestitution, body->mFriction};
+            buffer.mContacts.AddContactRows(body->mSolverIndex, kWorldSolverBody, found.GetContacts(), material);
+        }
+    }
+}
+
+static void IterateIsland(IslandBuffer &buffer)
+{
+    buffer.mContacts.PrepareContactRows({buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
+    for (u32 iteration = 0; iteration < kIterations; ++iteration)
+    {
+        // Not built yet: the rows of joints are solved here, before the contacts.
+        buffer.mContacts.SolveVelocities();
+        buffer.mContacts.SolvePositions();
+    }
+}
+
+static void WriteBackSolverBody(const SolverBody &solved, PhysicsBody &body)
+{
+    body.mLinearVelocity = solved.mVelocity.mLinear;
+    body.mAngularVelocity = solved.mVelocity.mAngular;
+    const SolverMotion &correction = solved.mCorrection;
+    if (correction.mLinear == Vector3() && correction.mAngular == Vector3())
+    {
+        return;
+    }
+    if (body.mKind == BodyKind::FrameMoved)
+    {
+        body.mSeparation = correction.mLinear;
+        return;
+    }
+    DisplaceBody(body, correction.mLinear, correction.mAngular);
+    KeepCentreOutOfWorld(body, solved.mPosition);
+}
+
+static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &island)
+{
+    buffer.mBodies.AppendToArray({});
+    for (PhysicsBody *body : island.mBodies)
+    {
+        body->mSolverIndex = buffer.mBodies.GetCount();
+        buffer.mBodies.AppendToArray({});
+    }
+    AddContacts(buffer, island);
+    for (const PhysicsBody *body : island.mBodies)
+    {
+        buffer.mBodies[body->mSolverIndex] = MakeSolverBody(*body); // only now is it known who is awake, and where
+    }
+    // Not built yet: a row for each of island.mJoints, between the solver bodies that FindSolverBody gives.
+    IterateIsland(buffer);
+    for (PhysicsBody *body : island.mBodies)
+    {
+        if (const SolverBody &solved = buffer.mBodies[body->mSolverIndex]; solved.mInverseMass > 0)
+        {
+            WriteBackSolverBody(solved, *body);
+        }
+        if (body->mKind == BodyKind::Free && body->TakesPart())
+        {
+            UpdateBodySleep(*body);
+        }
+    }
+}
+
+void SolveIsland(const SimulationIsland &island)
+{
+    IslandBuffer buffer = TakeIslandSlot();
+    if (buffer.mBodies.ReserveArray(island.mBodies.mCount + 1))
+    {
+        SolveIslandBuffer(buffer, island);
+    }
+    GiveIslandSlot(std::move(buffer));
+}
+}

@@ -1,0 +1,265 @@
+#include "physics/narrow_phase.h"
+
+#include "physics/collision/collision_mesh.h"
+#include "physics/collision/convex.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static bool IsAwake(const PhysicsBody &body)
+{
+    return body.mKind != BodyKind::Fixed && !body.Has(BodyAsleep);
+}
+
+bool IsPairAwake(const PhysicsBody &a, const PhysicsBody &b)
+{
+    return IsAwake(a) || IsAwake(b);
+}
+
+static PlacedShape GetPlacedShape(const PhysicsBody &body)
+{
+    return {body.mShapeKind, body.GetBox()};
+}
+
+/// Of two meshes the one that stands is the mesh, and the other counts as its box. Null without any.
+static const PhysicsBody *FindMeshBody(const BodyPair &pair)
+{
+    return pair.mB->GetMesh() ? pair.mB : pair.mA->GetMesh() ? pair.mA : nullptr;
+}
+
+/// Calls visit(triangle) for those of a mesh body that may meet a box. Both are in the world.
+template <class Visit>
+static void VisitMeshTriangles(const PhysicsBody &body, const Bounds &box, Visit &&visit)
+{
+    const CollisionMesh &mesh = *body.GetMesh();
+    const Vector3 origin = body.GetShapeOrigin();
+    const Matrix3 worldAxes = MatrixFromAxes(
+        ToLocal(body.mRotation, {1, 0, 0}), ToLocal(body.mRotation, {0, 1, 0}), ToLocal(body.mRotation, {0, 0, 1}));
+    const OrientedBox local = MakeOrientedBox(box, TransposeMatrix3ToRows(worldAxes), ToLocal(body.mRotation, -origin));
+    const auto visitQuad = [&](u32 quad)
+    {
+        const u16(&corners)[4] = mesh.mQuads[quad].mCorners;
+        const auto getCorner = [&](u32 i) { return origin + ToWorld(body.mRotation, mesh.mVertices[corners[i]]); };
+        const Vector3 first = getCorner(0), third = getCorner(2);
+        visit(StaticTriangle{{first, getCorner(1), third}});
+        if (corners[3] != CollisionMesh::Quad::kNoCorner)
+        {
+            visit(StaticTriangle{{third, getCorner(3), first}});
+        }
+    };
+    BoxWalkWorldTree(mesh.mTree, GetOrientedBoxBounds(local), visitQuad);
+}
+
+/// The others have been where they are since before the step.
+static Vector3 GetStepMotion(const PhysicsBody &body)
+{
+    return body.mKind == BodyKind::Free ? body.mPosition - body.mPreviousPosition : Vector3();
+}
+
+/// On its way to where it is.
+static SupportProxy ProxyFromBody(const PhysicsBody &body, const Vector3 &motion)
+{
+    return ProxyFromShape(
+        body.mShapeKind, body.mShape.mHalfExtents, body.mRotation, body.mPosition - motion, body.mPosition);
+}
+
+/// The part of a motion, as seen from the other body, after which the two overlap just enough for a contact. Those that
+/// touch from the start have one already.
+static f32 FindMeeting(const PhysicsBody &body, const PhysicsBody &other, const Vector3 &motion)
+{
+    const SupportProxy moving = ProxyFromBody(body, motion);
+    f32 fraction = 1;
+    const auto sweep = [&](const SupportProxy &still)
+    {
+        constexpr f32 kDepth = 0.001f;
+        SweepContact touch;
+        if (SweepProxies(moving, still, touch) && touch.mFraction > 0 && Dot3(touch.mNormal, motion) < -kDepth)
+        {
+            fraction = std::min(fraction, touch.mFraction - kDepth / Dot3(touch.mNormal, motion));
+        }
+    };
+    const auto sweepTriangle = [&](const StaticTriangle &triangle)
+    {
+        if (Dot3(triangle.GetNormal(), motion) < 0)
+        {
+            sweep(ProxyFromTriangle(triangle));
+        }
+    };
+    if (other.GetMesh())
+    {
+        VisitMeshTriangles(other, GrowBounds(body.mBounds, Length3(GetStepMotion(other))), sweepTriangle);
+    }
+    else
+    {
+        sweep(ProxyFromBody(other, {}));
+    }
+    return fraction;
+}
+
+void CatchFastPair(const BodyPair &pair)
+{
+    constexpr f32 kFast = 0.9f; // of the thinner one
+    PhysicsBody &a = *pair.mA, &b = *pair.mB;
+    const Vector3 motion = GetStepMotion(a) - GetStepMotion(b);
+    const f32 slow = kFast * std::min(a.GetThickness(), b.GetThickness());
+    if (Dot3(motion, motion) <= slow * slow)
+    {
+        return;
+    }
+    const f32 fraction = FindMeshBody(pair) == &a ? FindMeeting(b, a, -motion) : FindMeeting(a, b, motion);
+    for (PhysicsBody *body : {&a, &b})
+    {
+        if (fraction < 1 && body->mKind == BodyKind::Free)
+        {
+            body->mPosition = body->mPreviousPosition + fraction * GetStepMotion(*body);
+            ComputeBodyBounds(*body);
+        }
+    }
+}
+
+static void CollideBodyWithMeshBody(const PhysicsBody &body, const PhysicsBody &meshBody, ContactList &contacts)
+{
+    const PlacedShape shape = GetPlacedShape(body);
+    const auto collide = [&](const StaticTriangle &triangle) { FindTriangleContacts(shape, triangle, contacts); };
+    VisitMeshTriangles(meshBody, body.mBounds, collide);
+}
+
+/// Its velocity doesn't move a frame-moved body, so it gets its share of the way out of a mesh.
+static void SeparateFrameMovedBody(PhysicsBody &body, const PhysicsBody &other, const Vector3 &normal, f32 depth)
+{
+    constexpr f32 kClear = 0.001f;
+    if (body.mKind == BodyKind::FrameMoved && body.mInverseMass > 0 && depth > 0)
+    {
+        const f32 share = body.mInverseMass / (body.mInverseMass + other.GetInverseMass());
+        body.mSeparation = std::min((depth + kClear) * share, body.GetThickness() / 2) * normal;
+    }
+}
+
+void ApplyContactEffects(PhysicsBody &body, const PhysicsBody &other, const Vector3 &normal)
+{
+    if (body.Has(BodyAsleep) && IsAwake(other) && !other.Has(BodyStill))
+    {
+        WakePhysicsBody(body);
+    }
+    if (IsUnsettledBody(other))
+    {
+        body.mFlags |= BodyKeptAwake;
+    }
+    RecordContactPartner(body, other);
+    if (!body.IsMovable() || Dot3(normal, body.GetGravityDirection()) >= kGroundCosine)
+    {
+        return;
+    }
+    body.mFlags |= BodyLanded | BodyStoppedOnGround;
+    if (Dot3(body.mFrameVelocity, normal) < 0)
+    {
+        body.mFrameVelocity = {};
+    }
+    if (other.mIsCarrier && !body.mIsCarrier)
+    {
+        body.mCarrier = other.mId;
+    }
+}
+
+static bool ReportsContacts(const PhysicsBody &body)
+{
+    return body.Has(BodyReportsContacts) && body.mKind != BodyKind::Fixed;
+}
+
+static void NoteTouch(BodyPair &pair, const Vector3 &normal, Span<const ContactPoint> contacts)
+{
+    PhysicsBody &a = *pair.mA, &b = *pair.mB;
+    pair.mNormal = normal;
+    pair.mIsShared = !b.IsMovable();
+    ApplyContactEffects(a, b, normal);
+    if (!pair.mIsShared)
+    {
+        ApplyContactEffects(b, a, -normal);
+    }
+    pair.mIsReported = ReportsContacts(a) || ReportsContacts(b);
+    if (pair.mIsReported)
+    {
+        pair.mVelocity = a.mLinearVelocity - b.mLinearVelocity;
+        for (const ContactPoint &contact : contacts)
+        {
+            pair.mPoint += contact.mPoint / f32(contacts.mCount);
+        }
+    }
+}
+
+bool FindPairContacts(BodyPair &pair, ContactList &outContacts)
+{
+    PhysicsBody &a = *pair.mA, &b = *pair.mB;
+    const PhysicsBody *meshBody = FindMeshBody(pair);
+    outContacts.mCount = 0;
+    if (!meshBody)
+    {
+        FindShapeContacts(GetPlacedShape(a), GetPlacedShape(b), outContacts);
+    }
+    else if (meshBody == &b)
+    {
+        CollideBodyWithMeshBody(a, b, outContacts);
+    }
+    else
+    {
+        CollideBodyWithMeshBody(b, a, outContacts);
+        outContacts.TurnNormals(0);
+    }
+    if (outContacts.mCount == 0)
+    {
+        return false;
+    }
+    const ContactPoint &deepest = outContacts.GetDeepest();
+    if (meshBody)
+    {
+        SeparateFrameMovedBody(a, b, deepest.mNormal, deepest.mDepth);
+        SeparateFrameMovedBody(b, a, -deepest.mNormal, deepest.mDepth);
+    }
+    NoteTouch(pair, deepest.mNormal, outContacts.GetContacts());
+    return true;
+}
+
+/// The material of the triangle that a contact is with.
+static NameHash FindSurface(const TriangleCache &cache, const ContactPoint &contact)
+{
+    constexpr f32 kNear = 0.01f;
+    Bounds around;
+    around.IncludePoint(contact.mPoint);
+    around = GrowBounds(around, contact.mDepth + kNear);
+    NameHash surface = 0;
+    f32 best = -2;
+    for (const CachedTriangle &triangle : cache.mTriangles)
+    {
+        if (const f32 facing = Dot3(triangle.mNormal, contact.mNormal);
+            facing > best && TriangleOverlapsBox(triangle, around))
+        {
+            best = facing;
+            surface = GetStaticWorld().mQuads[triangle.mTriangle / 2].mSurface;
+        }
+    }
+    return surface;
+}
+
+bool FindStaticContacts(PhysicsBody &body, ContactList &outContacts)
+{
+    outContacts.mCount = 0;
+    if (!body.mMeetsStaticWorld)
+    {
+        return false;
+    }
+    const TriangleCache &cache = RefreshBodyTriangles(body);
+    FindWorldContacts(GetPlacedShape(body), cache, outContacts);
+    for (const ContactPoint &contact : outContacts.GetContacts())
+    {
+        MarkContactFlags(body, contact.mNormal);
+        if (body.Has(BodyReportsImpacts | BodyKeepsSurfaces))
+        {
+            const Vector3 velocity = body.mLinearVelocity / kPhysicsStep;
+            RecordStaticImpact(body, {contact.mPoint, velocity, contact.mNormal, FindSurface(cache, contact)});
+        }
+    }
+    return outContacts.mCount > 0;
+}
+}

@@ -1,0 +1,355 @@
+// A frame of the physics world:
+//
+//   once       frame-moved bodies make the whole frame's move                  job, by islands
+//   each step  force volumes
+//              free bodies move on their own (integration.h)                   job, by bodies
+//              pairs of bodies whose bounds meet are found                     job, by bodies
+//              pairs and joints join bodies into islands (islands.h)
+//              contacts are found and solved, still bodies fall asleep         job, by islands
+//              what the islands share is changed, and events are queued
+//
+// Jobs write only to what their items own, and their results are read in the order of the items. That is why the
+// number of workers makes no difference.
+
+#include "physics/physics.h"
+
+#include "core/threads/task_system.h"
+#include "core/time/frame_timer.h"
+#include "physics/collision/clearance.h"
+#include "physics/collision/pair_table.h"
+#include "physics/collision_events.h"
+#include "physics/force_volumes.h"
+#include "physics/integration.h"
+#include "physics/island_solver.h"
+#include "physics/islands.h"
+#include "physics/narrow_phase.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kMostSubSteps = 7;
+constexpr u32 kBodiesPerBatch = 64;
+
+struct NearBodies
+{
+    PhysicsBody *mActive, *mOther;
+};
+
+/// Memory that is kept from step to step.
+struct StepMemory
+{
+    BroadphaseGrid mActiveGrid;
+    DynamicArray<DynamicArray<NearBodies>> mNearBodies; // of each batch of bodies
+    IslandSet mIslands;
+};
+}
+
+static StepMemory sStep;
+static PairTable<u32> sReportedPairs; // with the frame of their last event
+
+/// Calls work(i) for all numbers below the count. A single batch isn't worth waking anybody.
+template <class Work>
+static void RunJob(u32 count, u32 batchSize, Work work)
+{
+    const auto runBatch = [](u32 start, u32 length, u32, void *userData)
+    {
+        for (u32 i = start; i < start + length; ++i)
+        {
+            (*static_cast<Work *>(userData))(i);
+        }
+    };
+    if (count <= batchSize)
+    {
+        runBatch(0, count, count, &work);
+        return;
+    }
+    ParallelForJob job(count, batchSize, runBatch, &work);
+    SubmitJob(&job);
+    WaitJob(&job);
+}
+
+static bool MeetsOtherActiveBodies(const PhysicsBody &body)
+{
+    return body.TakesPart() && !body.Has(BodyPassesOthers);
+}
+
+static bool IsAwakeFreeBody(const PhysicsBody &body)
+{
+    return body.mKind == BodyKind::Free && body.TakesPart() && !body.Has(BodyAsleep);
+}
+
+static void BeginFrame()
+{
+    ++gPhysicsWorld.mFrameCount;
+    for (const Span<PhysicsBody *const> &bodies : {GetActiveBodies(), GetOwnerMovedBodies()})
+    {
+        for (PhysicsBody *body : bodies)
+        {
+            ShiftFrameContactFlags(*body);
+        }
+    }
+    RefreshPassiveGrids();
+    UpdateBodyTrackers();
+    // Not built yet: the frame-move job. It fills sStep.mActiveGrid for SetActiveBodySnapshot, joins the bodies that
+    // can reach each other in sStep.mIslands, and runs MoveBodyForFrame on them with RunJob.
+}
+
+static void IntegrateBodies()
+{
+    const Span<PhysicsBody *const> bodies = GetActiveBodies();
+    const auto integrate = [bodies](u32 index)
+    {
+        PhysicsBody &body = *bodies[index];
+        body.mFlags &= ~BodyKeptAwake;
+        if (IsAwakeFreeBody(body))
+        {
+            IntegrateBody(body);
+        }
+    };
+    RunJob(bodies.mCount, kBodiesPerBatch, integrate);
+}
+
+static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs)
+{
+    const Bounds box = GrowBounds(body.mBounds, kContactMargin);
+    const auto add = [&](PhysicsBody *other)
+    {
+        if (MayBodiesCollide(body, *other))
+        {
+            outPairs.GrowAndAppend({&body, other});
+        }
+    };
+    GetStaticGrid().QueryGrid(box, add);
+    if (!body.Has(BodyPassesOwnerMoved))
+    {
+        GetSecondListGrid().QueryGrid(box, add);
+    }
+    if (MeetsOtherActiveBodies(body))
+    {
+        sStep.mActiveGrid.QueryGrid(box, add, body.mListIndex + 1);
+    }
+}
+
+static void FindPairs()
+{
+    const Span<PhysicsBody *const> bodies = GetActiveBodies();
+    sStep.mActiveGrid.ResetGrid();
+    for (PhysicsBody *body : bodies)
+    {
+        if (MeetsOtherActiveBodies(*body))
+        {
+            sStep.mActiveGrid.GridInsert(body, body->mBounds, body->mListIndex);
+        }
+    }
+    const u32 batches = (bodies.mCount + kBodiesPerBatch - 1) / kBodiesPerBatch;
+    sStep.mNearBodies.TruncateArray(batches);
+    while (sStep.mNearBodies.GetCount() < batches && sStep.mNearBodies.GrowAndAppend(DynamicArray<NearBodies>()))
+    {
+    }
+    const auto search = [bodies](u32 batch)
+    {
+        // A local list: those of neighbouring batches share a cache line.
+        DynamicArray<NearBodies> pairs = std::move(sStep.mNearBodies[batch]);
+        pairs.TruncateArray(0);
+        for (u32 i = batch * kBodiesPerBatch; i < std::min((batch + 1) * kBodiesPerBatch, bodies.mCount); ++i)
+        {
+            if (bodies[i]->TakesPart())
+            {
+                FindNearBodies(*bodies[i], pairs);
+            }
+        }
+        sStep.mNearBodies[batch] = std::move(pairs);
+    };
+    RunJob(sStep.mNearBodies.GetCount(), 1, search);
+}
+
+static void BuildIslands()
+{
+    IslandSet &islands = sStep.mIslands;
+    islands.Begin();
+    for (const PhysicsBody *body : GetActiveBodies())
+    {
+        if (IsAwakeFreeBody(*body))
+        {
+            islands.AddBodyToIsland(*body);
+        }
+    }
+    for (const DynamicArray<NearBodies> &batch : sStep.mNearBodies)
+    {
+        for (const NearBodies &pair : batch)
+        {
+            islands.LinkPairToIsland(*pair.mActive, *pair.mOther);
+            if (IsPairAwake(*pair.mActive, *pair.mOther))
+            {
+                islands.AddBodyToIsland(*pair.mActive);
+            }
+        }
+    }
+    // Not built yet: UpdateJointsForSubStep, which files joints with LinkJointToIsland. Nor are ragdolls.
+    islands.Finish();
+}
+
+static void ReportPairCollision(const BodyPair &pair)
+{
+    const PhysicsBody &a = *pair.mA, &b = *pair.mB;
+    const u32 frame = gPhysicsWorld.mFrameCount;
+    bool isNew;
+    u32 *lastReport = sReportedPairs.FindOrAddPair(a.mId, b.mId, frame, isNew);
+    if (lastReport && std::exchange(*lastReport, frame) != frame)
+    {
+        QueueCollisionEvent(
+            {pair.mPoint, pair.mVelocity / kPhysicsStep, pair.mNormal, a.mOwner, a.mId, b.mOwner, b.mId});
+    }
+}
+
+static void SolveIslands()
+{
+    const IslandSet &islands = sStep.mIslands;
+    RunJob(islands.GetCount(), 1, [&islands](u32 index) { SolveIsland(islands.GetIsland(index)); });
+    for (const BodyPair &pair : islands.GetPairs())
+    {
+        if (pair.mIsShared)
+        {
+            ApplyContactEffects(*pair.mB, *pair.mA, -pair.mNormal);
+        }
+        if (pair.mIsReported)
+        {
+            ReportPairCollision(pair);
+        }
+    }
+}
+
+static void EndFrame()
+{
+    sReportedPairs.RemoveStalePairs(gPhysicsWorld.mFrameCount);
+    for (const PhysicsBody *body : GetActiveBodies())
+    {
+        if (body->Has(BodyHasImpact))
+        {
+            const StaticImpact &hit = body->mImpact;
+            QueueCollisionEvent(
+                {hit.mPoint, hit.mVelocity, hit.mNormal, body->mOwner, body->mId, kNoEntity, kNoBody, hit.mSurface});
+        }
+    }
+}
+
+/// Takes whole steps out of the time that has come together. What is beyond the most that a frame makes is lost.
+static u32 TakeSubSteps(f32 seconds)
+{
+    constexpr f32 kRounding = 1e-4f; // a frame as long as a step makes one
+    const f32 steps = (gPhysicsWorld.mAccumulator + seconds) / kPhysicsStep;
+    const f32 whole = __builtin_floorf(steps + kRounding);
+    gPhysicsWorld.mAccumulator = std::max(steps - whole, 0.0f) * kPhysicsStep;
+    return u32(std::min(whole, f32(kMostSubSteps)));
+}
+
+void StepPhysicsWorld(f32 seconds, f32 dilation)
+{
+    constexpr f32 kLeast = 1e-5f;
+    ResetEventList();
+    const u32 steps = seconds >= kLeast && dilation >= kLeast ? TakeSubSteps(seconds) : 0;
+    if (steps == 0)
+    {
+        return;
+    }
+    gPhysicsWorld.mDilation = dilation;
+    gPhysicsWorld.mSubSteps = steps;
+    BeginFrame();
+    for (u32 step = 0; step < steps; ++step)
+    {
+        gPhysicsWorld.mIsFirstSubStep = step == 0;
+        ApplyForceVolumes();
+        IntegrateBodies();
+        FindPairs();
+        BuildIslands();
+        SolveIslands();
+    }
+    EndFrame();
+}
+
+void PhysicsFrameTask()
+{
+    const f32 dilation = gFrameTimer.mPaused ? 0 : std::min(gFrameTimer.mTimeScale, 1.0f);
+    StepPhysicsWorld(dilation > 0 ? gFrameTimer.mScaledFrameTime / dilation : 0, dilation);
+}
+
+static void MoveBodiesInBox(const OrientedBox &box, const Vector3 &stepMotion)
+{
+    const Vector3 motion = gPhysicsWorld.mDilation * stepMotion;
+    DynamicArray<PhysicsBody *> bodies;
+    QueryBodiesInBox(bodies, GetOrientedBoxBounds(box), SweepFreeBodies | SweepFrameMovedBodies);
+    for (PhysicsBody *body : bodies)
+    {
+        if (!IntersectOrientedBoxes(box, body->GetBox()))
+        {
+            continue;
+        }
+        if (body->mKind == BodyKind::FrameMoved)
+        {
+            body->mConveyedMotion += motion;
+            continue;
+        }
+        WakePhysicsBody(*body);
+        KeepCentreOutOfWorld(*body, std::exchange(body->mPosition, body->mPosition + motion));
+    }
+}
+
+void InitPhysicsWorld()
+{
+    StartStaticWorld();
+    SetBodyBoxTest(TestOrientedBoxAgainstGrids);
+    SetBodyMover(MoveBodiesInBox);
+}
+
+void ResetPhysicsWorld()
+{
+    DestroyAllForceVolumes();
+    DestroyAllPhysicsComponents();
+    ResetEventList();
+    sReportedPairs.FreeAllPairs();
+    FreeIslandArena();
+    sStep = StepMemory();
+    gPhysicsWorld = {};
+}
+
+void ResetGrids()
+{
+    ResetEventList();
+    sStep.mActiveGrid.ResetGrid();
+    MarkPassiveGridsDirty();
+}
+
+void ShutdownPhysicsWorld()
+{
+    ResetPhysicsWorld();
+    FreeStaticCollisionQuads();
+    SetBodyBoxTest(nullptr);
+    SetBodyMover(nullptr);
+}
+
+u64 HashPhysicsState()
+{
+    u64 hash = 0xcbf29ce484222325u;
+    const auto add = [&hash](const Vector3 &v)
+    {
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            hash = (hash ^ std::bit_cast<u32>(v[axis])) * 0x100000001b3u;
+        }
+    };
+    for (const PhysicsBody *body : GetActiveBodies())
+    {
+        add(body->mPosition);
+        add(body->mRotation.mAxes[0]);
+        add(body->mRotation.mAxes[1]);
+        add(body->mLinearVelocity);
+        add(body->mAngularVelocity);
+    }
+    return hash;
+}
+}

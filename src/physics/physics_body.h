@@ -1,0 +1,199 @@
+#pragma once
+
+// A rigid body as the physics world sees it. Private to this folder: others go through physics_component.h.
+//
+// Velocities are per step of the world, not per second. During a job a body belongs to the thread that has it or its
+// island; fixed and owner-moved bodies belong to no island, and jobs only read them.
+
+#include "physics/collision/oriented_box.h"
+#include "physics/collision/triangle_cache.h"
+#include "physics/physics_component.h"
+
+namespace Kovra
+{
+/// The world's own flags, beside those of PhysicsBodyFlag.
+enum BodyStateFlag : u32
+{
+    BodyAsleep = 0x2,
+    BodyDisabled = 0x4,
+    BodyKeptAwake = 0x8, // it touches a body that hasn't come to rest
+    BodyStill = 0x10,    // in the last step
+    BodyHasImpact = 0x80000,
+    BodyLandedBefore = 0x2000000, // in the frame before
+    // These four tell of one frame.
+    BodyLanded = 0x4000000,
+    BodyTouched = 0x8000000,
+    BodyTouchedBody = 0x10000000,
+    BodyStoppedOnGround = 0x20000000,
+    BodyHasOwnGravity = 0x80000000,
+};
+
+/// A normal whose dot product with the way down is less is that of ground: 45 degrees.
+inline constexpr f32 kGroundCosine = -0.70710677f;
+
+/// How a carrier has moved in the last frame.
+struct BodyTracker
+{
+    Vector3 CarryPoint(const Vector3 &point) const;
+    AxisRows CarryRows(const AxisRows &rows) const;
+
+    AxisRows mPreviousRotation, mRotation;
+    Vector3 mPreviousPosition, mPosition;
+};
+
+/// Where a body first hit the static world in a frame.
+struct StaticImpact
+{
+    Vector3 mPoint;
+    Vector3 mVelocity; // metres per second
+    Vector3 mNormal;
+    NameHash mSurface = 0;
+};
+
+struct PhysicsBody
+{
+    /// One of them at least.
+    bool Has(u32 flags) const { return mFlags & flags; }
+    bool TakesPart() const { return mHasShape && !Has(BodyDisabled); }
+    /// Free or frame-moved: others can push it.
+    bool IsMovable() const { return mKind == BodyKind::Free || mKind == BodyKind::FrameMoved; }
+    /// As the solver sees it.
+    f32 GetInverseMass() const { return IsMovable() ? mInverseMass : 0; }
+    Vector3 GetGravityDirection() const { return Has(BodyHasOwnGravity) ? mOwnGravity : kWorldDown; }
+    /// Where its owner stands.
+    Vector3 GetShapeOrigin() const { return mPosition - ToWorld(mRotation, mShape.mCentre); }
+    OrientedBox GetBox() const { return {mShape.mHalfExtents, mPosition, mRotation}; }
+    /// Null unless it collides as a mesh.
+    const CollisionMesh *GetMesh() const { return mShapeKind == BodyShapeKind::Mesh ? mShape.mMesh : nullptr; }
+    /// From its centre to the nearest side.
+    f32 GetThickness() const;
+
+    // What the search for pairs reads stands first, close together.
+    Bounds mBounds; // around its shape here and at its previous position
+    BodyId mId = kNoBody;
+    BodyKind mKind = BodyKind::Fixed;
+    u32 mFlags = BodyAsleep | u32(BodyHasGravity); // PhysicsBodyFlag, BodyStateFlag
+    u32 mCategory = ~0u;
+    u32 mMask = ~0u;
+    BodyId mNeverCollides = kNoBody;
+    u32 mListIndex = 0;
+    u32 mSolverIndex = 0; // a movable body's place among the solver bodies of its island
+    bool mHasShape = false;
+    bool mMayHoldSleepers = false; // it has touched another body since it was put here
+    bool mMeetsStaticWorld = true;
+    bool mSettlesFast = false; // frame-moved bodies that turn with the ground
+
+    AxisRows mRotation;
+    AxisRows mPreviousRotation;
+    AxisRows mInverseInertia{{{}, {}, {}}}; // by the world's axes; ToWorld applies it
+    Vector3 mPosition;                      // of its centre of mass
+    Vector3 mPreviousPosition;              // before the step; of a frame-moved body before the frame
+    Vector3 mLinearVelocity;                // metres per step
+    Vector3 mAngularVelocity;               // radians per step
+    Vector3 mOwnGravity = kWorldDown;
+    Vector3 mLocalInverseInertia;
+
+    // Frame-moved bodies. The world doesn't shift them itself, for they would end in walls: their next move takes the
+    // last two along and clears them.
+    Vector3 mFrameVelocity;  // metres per second
+    Vector3 mConveyedMotion; // by force volumes, metres
+    Vector3 mSeparation;     // out of other bodies, metres
+
+    f32 mInverseMass = 1;
+    f32 mGravityFactor = 1;
+    f32 mRestitution = 0.5f;
+    f32 mFriction = 1;
+    f32 mLinearRetention = 0.999f; // what a step leaves of the velocity
+    f32 mAngularRetention = 0.99f;
+    f32 mStillTime = 0; // seconds
+    BodyTurns mTurns = BodyTurns::All;
+
+    BodyShapeKind mShapeKind = BodyShapeKind::Box;
+    CollisionShape mShape;
+    u16 mSurfaceFlags = 0; // what it is to those that hit it
+    u16 mSurfaceMask = 0;  // see BodyHasSurfaceMask
+    EntityId mOwner = kNoEntity;
+
+    BodyId mCarrier = kNoBody; // what it rests on, if that carries
+    TriangleCache mTriangleCache;
+
+    // Of the last frame.
+    DynamicArray<ContactPartner> mPartners;
+    DynamicArray<NameHash> mSurfacesHit;
+    StaticImpact mImpact; // with BodyHasImpact
+
+    // Apart from the flags, because riders read these while another thread moves the body.
+    bool mIsCarrier = false;
+    BodyTracker mTracker;
+};
+
+/// By their filters.
+inline bool MayBodiesCollide(const PhysicsBody &a, const PhysicsBody &b)
+{
+    return a.mCategory & b.mMask && b.mCategory & a.mMask && a.mNeverCollides != b.mId && b.mNeverCollides != a.mId;
+}
+
+// From outside of a step, on the main thread.
+
+/// Its shape's origin stays where it is. Null takes the shape away.
+void SetBodyShape(PhysicsBody &body, const EntityCollisionShape *shape);
+/// origin: of its shape.
+void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin);
+
+enum class TurnAbout : u8
+{
+    Centre,
+    ShapeOrigin,
+};
+void SetBodyRotation(PhysicsBody &body, const AxisRows &rotation, TurnAbout pivot);
+void SetBodyDisabled(PhysicsBody &body, bool isDisabled);
+
+// On the thread that has the body.
+
+/// After a change of its mass, shape or kind.
+void ComputeInverseInertia(PhysicsBody &body);
+/// After it has turned.
+void UpdateWorldInertia(PhysicsBody &body);
+void ComputeBodyBounds(PhysicsBody &body);
+/// What the world's triangles near the body's bounds are.
+const TriangleCache &RefreshBodyTriangles(PhysicsBody &body);
+
+void OrthonormaliseRows(AxisRows &rows);
+/// turn: its direction is the axis, its length the angle.
+void TurnRows(AxisRows &rows, const Vector3 &turn);
+/// Takes back what mTurns doesn't allow.
+void ApplyOrientationLocks(PhysicsBody &body);
+/// Shifts and turns it, with its locks and its inertia. The bounds stay.
+void DisplaceBody(PhysicsBody &body, const Vector3 &translation, const Vector3 &turn);
+
+/// The axis of its largest half extent, as long as that. Zero unless it is a box.
+Vector3 GetLongestAxis(const PhysicsBody &body);
+
+/// arm: from its centre.
+inline Vector3 BodyPointVelocity(const PhysicsBody &body, const Vector3 &arm)
+{
+    return body.mLinearVelocity + Cross3(body.mAngularVelocity, arm);
+}
+/// impulse: kilogram metres per step.
+void ApplyImpulseAtArm(PhysicsBody &body, const Vector3 &arm, const Vector3 &impulse);
+void ApplyVelocityChangeAtPoint(PhysicsBody &body, const Vector3 &arm, const Vector3 &change);
+void StopBody(PhysicsBody &body);
+
+void WakePhysicsBody(PhysicsBody &body);
+/// After each step of a free body.
+void UpdateBodySleep(PhysicsBody &body);
+/// What touches such a body doesn't fall asleep.
+bool IsUnsettledBody(const PhysicsBody &body);
+
+/// Null when it has no carrier, or that is gone.
+const BodyTracker *FindCarrierTracker(const PhysicsBody &body);
+
+/// Forgets what it met in the last frame. The world does so for all bodies before a frame's first move.
+void ShiftFrameContactFlags(PhysicsBody &body);
+void ForgetBodyContacts(PhysicsBody &body);
+/// It has touched something. normal: towards the body.
+void MarkContactFlags(PhysicsBody &body, const Vector3 &normal);
+void RecordContactPartner(PhysicsBody &body, const PhysicsBody &other);
+/// Keeps the impact and its surface if the body asks for that. The world queues the event after the frame's steps.
+void RecordStaticImpact(PhysicsBody &body, const StaticImpact &impact);
+}

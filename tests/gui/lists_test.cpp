@@ -1,0 +1,550 @@
+#include "core/input/text_entry.h"
+#include "gui/core/virtual_screen.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/gui/every_widget.h"
+#include "tests/gui/quad_fixture.h"
+
+#include <memory>
+#include <random>
+#include <set>
+
+namespace Kovra
+{
+class GUILists : public QuadFixture
+{
+protected:
+    using Bytes = std::vector<u8>;
+
+    void SetUp() override
+    {
+        QuadFixture::SetUp();
+        RegisterSampleNames();
+        MenuPage page;
+        FillEveryWidgetPage(page);
+        sFile = Write(page);
+        Load();
+    }
+
+    static Bytes Write(const MenuPage &page)
+    {
+        ChunkFileWriter file;
+        WritePageChunk(file, page);
+        const Span<const u8> bytes = file.Finish();
+        return Bytes(bytes.begin(), bytes.end());
+    }
+
+    static void Load()
+    {
+        MemoryStream stream(sFile.data(), static_cast<u32>(sFile.size()));
+        ReadChunks(stream, "every.gui");
+        ASSERT_TRUE(FindMenuPage(HashName("Every")));
+    }
+
+    static MenuPage &GetPage() { return *FindMenuPage(HashName("Every")); }
+
+    template <class Object>
+    static Object &Get(const char *name)
+    {
+        return static_cast<Object &>(*FindGUIObject(HashName(name)));
+    }
+
+    static void OpenAt(const char *focus)
+    {
+        ASSERT_TRUE(OpenMenuPageByHash(HashName("Every"), HashName(focus), true, false));
+        Step(kOpening);
+    }
+
+    static std::string GetFocus() { return GetPage().GetFocusedWidget()->GetName(); }
+
+    /// The letters that it draws. Areas without a texture read as nothing.
+    static std::string ReadText(GUIObject &object)
+    {
+        std::vector<Quad> quads = DrawObject(object);
+        std::erase_if(quads, [](const Quad &quad) { return GetRectWidth(quad.mTexture) > 0.02f; });
+        std::string text = ReadLetters(quads);
+        std::erase(text, ' ');
+        return text;
+    }
+
+    static void Point(f32 x, f32 y)
+    {
+        PlacePointer(x, y);
+        Step();
+    }
+
+    static void Click(f32 x, f32 y)
+    {
+        Point(x, y);
+        FeedMouseButton(0, true);
+        Step(2);
+        FeedMouseButton(0, false);
+        Step(3);
+    }
+
+    static void Wheel(i32 notches)
+    {
+        FeedMouseWheel(notches);
+        Step(4);
+    }
+
+    /// Return and Escape are characters as well.
+    static void Type(const char *text)
+    {
+        FeedText(text);
+        Step();
+    }
+
+    static void PressAll(std::initializer_list<u32> keys)
+    {
+        for (const u32 key : keys)
+        {
+            Press(key);
+        }
+    }
+
+    /// Through all widgets. `press` takes keys of the keyboard.
+    template <class Function>
+    static void WalkThroughPage(Function &&press)
+    {
+        const auto pressAll = [&press](std::initializer_list<u32> keys) { std::ranges::for_each(keys, press); };
+        OpenAt("Name");
+        press(kKeyReturn);
+        EXPECT_EQ(Get<TextBox>("Name").GetState(), kStateEditing);
+        Type("Marie");
+        pressAll({kKeyReturn, kKeyDown, kKeyReturn, kKeyDown, kKeyRight, kKeyDown});
+        EXPECT_EQ(GetFocus(), "Lives");
+        pressAll({kKeyReturn, kKeyRight, kKeyReturn, kKeyDown});
+        EXPECT_EQ(GetFocus(), "Quality");
+        pressAll({kKeyReturn, kKeyDown, kKeyDown, kKeyReturn, kKeyDown, kKeyReturn});
+        pressAll({kKeyRight, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyReturn});
+        pressAll({kKeyRight, kKeyDown, kKeyDown, kKeyReturn});
+        pressAll({kKeyRight, kKeyDown, kKeyRight, kKeyReturn, kKeyRight, kKeyRight});
+        EXPECT_EQ(GetFocus(), "View");
+        pressAll({kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyDown, kKeyLeft});
+        EXPECT_EQ(Get<ListView>("View").GetSelection(), 7);
+        EXPECT_EQ(Get<ListBox>("Carousel").GetSelection(), 7);
+        ExpectEndValues();
+    }
+
+    static void ExpectEndValues()
+    {
+        EXPECT_EQ(std::u16string(gSample.mName), u"Marie");
+        EXPECT_TRUE(gSample.mHints);
+        EXPECT_NEAR(gSample.mVolume, 0.75f, 0.01f);
+        EXPECT_NEAR(Get<ProgressBar>("Bar").GetProgress(), gSample.mVolume, 0.01f);
+        EXPECT_EQ(gSample.mLives, 4);
+        EXPECT_EQ(gSample.mQuality, 3);
+        EXPECT_EQ(gSample.mScore, 5);
+        EXPECT_EQ(gSample.mPlayer, 2);
+        EXPECT_EQ(gSample.mPicked, "b1 t5 e2 c4 ");
+        EXPECT_EQ(ReadText(Get<DropDown>("Quality")), "Item3");
+        EXPECT_EQ(ReadText(Get<TextBox>("Name")), "Marie");
+    }
+
+    static inline Bytes sFile;
+};
+
+static void CollectTypes(GUIObject &object, std::set<GUIType> &types)
+{
+    types.insert(object.GetGUIObjectType());
+    for (u32 i = 0; i < object.GetChildCount(); ++i)
+    {
+        CollectTypes(*object.GetChild(i), types);
+    }
+}
+
+TEST_F(GUILists, PageOfEveryTypeIsWrittenTheSameAfterReading)
+{
+    EXPECT_EQ(Write(GetPage()), sFile);
+    OpenAt("Name");
+    std::set<GUIType> types;
+    CollectTypes(GetPage(), types);
+    for (const ObjectType &type : GetObjectTypes())
+    {
+        EXPECT_TRUE(!type.mName || types.contains(type.mType)) << type.mName;
+    }
+}
+
+TEST_F(GUILists, KeyboardWorksEveryWidget)
+{
+    WalkThroughPage(Press);
+}
+
+TEST_F(GUILists, PadWorksEveryWidget)
+{
+    const i32 pad = PlugInPad();
+    Step();
+    WalkThroughPage(
+        [pad](u32 key)
+        {
+            const u32 button = key == kKeyReturn ? kPadA
+                               : key == kKeyDown ? kPadDown
+                               : key == kKeyLeft ? kPadLeft
+                                                 : kPadRight;
+            FeedPadValue(pad, button, 1);
+            Step(2);
+            FeedPadValue(pad, button, 0);
+            Step();
+        });
+    PullOutPad(pad);
+}
+
+TEST_F(GUILists, MouseWorksEveryWidget)
+{
+    OpenAt("Done");
+    Click(300, 100);
+    Type("Marie");
+    Click(300, 150); // accepts the name as well
+    Click(330, 200);
+    Click(370, 250);
+    Click(300, 300);
+    Click(300, 322 + 3 * 40 + 18);
+    Click(300, 350);
+    Click(770, 232); // the arrow
+    Wheel(-1);
+    Click(700, 80 + 3 * 40 + 20);
+    Click(700, 280 + 2 * 40 + 18);
+    Click(1000, 160);
+    Point(1000, 280 + 54 + 20);
+    EXPECT_EQ(Get<ListView>("View").GetSelection(), 1);
+    ExpectEndValues();
+}
+
+TEST_F(GUILists, CopiesFindTheirOwnChildren)
+{
+    MenuPage &copy = AddPage("Copy");
+    CloneTree(GetPage(), copy);
+    const auto readPage = [](MenuPage &page)
+    {
+        OpenMenuPage(page.GetId());
+        Step(kOpening);
+        return ReadText(page);
+    };
+    const std::string text = readPage(GetPage());
+    EXPECT_NE(text.find("Karl"), std::string::npos);
+    EXPECT_EQ(readPage(copy), text);
+}
+
+TEST_F(GUILists, HeldKeyRepeatsAndStopsAtTheEnd)
+{
+    ListBox &list = Get<ListBox>("Players");
+    list.mNeighbours[GUIWidget::Down] = HashName("View");
+    OpenAt("Players");
+    FeedKey(kKeyDown, true);
+    Step(5);
+    EXPECT_EQ(gSample.mPlayer, 1);
+    Step(4);
+    EXPECT_EQ(gSample.mPlayer, 3);
+    Step(30);
+    EXPECT_EQ(GetFocus(), "Players");
+    EXPECT_EQ(ReadText(list), "Item4Item5Item6Item7");
+
+    // The press that leaves doesn't move the next list as well.
+    FeedKey(kKeyDown, false);
+    Step();
+    FeedKey(kKeyDown, true);
+    Step(10);
+    EXPECT_EQ(GetFocus(), "View");
+    EXPECT_EQ(Get<ListView>("View").GetSelection(), 0);
+}
+
+TEST_F(GUILists, SelectionComesFromItsVariableAndFollowsAShrinkingList)
+{
+    gSample.mScore = gSample.mPlayer = 6;
+    OpenAt("Name");
+    TextListBox &scores = Get<TextListBox>("Scores");
+    ListBox &players = Get<ListBox>("Players");
+    EXPECT_EQ(scores.GetSelection(), 6);
+    EXPECT_EQ(ReadText(scores), "Item4Item5Item6Item7");
+    EXPECT_EQ(players.GetScroll(), 3);
+
+    gSample.mItemCount = 3;
+    Step(5);
+    for (ListWidget *list : std::initializer_list<ListWidget *>{&scores, &players})
+    {
+        EXPECT_EQ(list->GetSelection(), 2);
+        EXPECT_EQ(ReadText(*list), "Item0Item1Item2");
+        for (const u32 index : {1u, 3u}) // the second isn't there
+        {
+            SendGUIEvent(
+                {GUIEventKind::ValueReport, ListWidget::Select, list->GetGUIObjectType(), list->GetId(), 0, index});
+            EXPECT_EQ(list->GetSelection(), 1);
+        }
+    }
+    gSample.mItemCount = 0;
+    Step();
+    EXPECT_EQ(scores.GetSelection(), ListWidget::kNoSelection);
+    EXPECT_EQ(ReadText(players) + ReadText(Get<Grid>("Grid")), "");
+}
+
+TEST_F(GUILists, ScrollbarsAreDragged)
+{
+    OpenAt("Name");
+    for (const auto &[name, top, bottom] : {std::tuple{"Scores", 110.0f, 260.0f}, {"Players", 310.0f, 470.0f}})
+    {
+        Point(770, top);
+        FeedMouseButton(0, true);
+        Step();
+        Point(900, bottom);
+        Step(3);
+        FeedMouseButton(0, false);
+        Step();
+        EXPECT_EQ(ReadText(Get<GUIObject>(name)), "Item4Item5Item6Item7") << name;
+        EXPECT_EQ(Get<PathElement>((std::string(name) + " track").c_str()).GetPathPosition(), 1);
+    }
+    EXPECT_EQ(gSample.mPicked, "");
+}
+
+TEST_F(GUILists, ListBoxFillsOnlyWhenAsked)
+{
+    ListBox &list = Get<ListBox>("Players");
+    list.mListFlags = 0;
+    SetCommand(list.mRefreshCommand, "Sample.Echo", "0");
+    OpenAt("Players");
+    gSample.mItemCount = 2;
+    Step();
+    EXPECT_EQ(list.GetFilledCount(), 8u);
+    SetCommand(list.mRefreshCommand, "Sample.Echo", "1");
+    Step();
+    EXPECT_EQ(list.GetFilledCount(), 2u);
+}
+
+TEST_F(GUILists, SelectedEntryTakesItsOwnTemplateAndGrows)
+{
+    RegisterIntCommand(u"Test.One", [](i32, bool, bool) { return ConsolePrint(u"1"); });
+    RegisterIntCommand(u"Test.Five", [](i32, bool, bool) { return ConsolePrint(u"5"); });
+    ListBox &list = Get<ListBox>("Players");
+    ListBoxEntry &large = *list.AddTemplate();
+    large.SetDesignRect({{}, {320, 76}});
+    list.mContentCommands.SetCommand(AddLabel(large, large.mDesignRect).GetId(), "Sample.Item");
+    SetCommand(list.mTemplateCommand, "Test.Five"); // there is no such template
+    SetCommand(list.mSelectedTemplateCommand, "Test.One");
+    OpenAt("Players");
+    const auto getTop = [&list](i32 index) { return list.GetItem(index)->GetRect().mMin.y - 280; };
+    EXPECT_NEAR(getTop(1), 80, 0.01f);
+    Press(kKeyDown);
+    EXPECT_GT(getTop(1), 41);
+    EXPECT_LT(getTop(1), 79);
+    Step(3);
+    EXPECT_NEAR(getTop(1), 40, 0.01f);
+    EXPECT_NEAR(getTop(2), 120, 0.01f);
+}
+
+TEST_F(GUILists, ButtonInAnEntryTakesItsOwnClicks)
+{
+    Button &button = Add<Button>(Get<ListBox>("Players").GetTemplate(0), "Kick", {{280, 0}, {320, 36}});
+    button.mButtonFlags = 0;
+    BindAccept(button.mInputBindings, "Sample.PickButton", "9");
+    OpenAt("Players");
+    Click(740, 330);
+    EXPECT_EQ(gSample.mPlayer, 1);
+    Click(600, 370);
+    EXPECT_EQ(gSample.mPicked, "b9 e2 ");
+}
+
+TEST_F(GUILists, RecordsAreMendedOrRefused)
+{
+    const auto readAgain = [](const GUIObject &object, GUIType type)
+    {
+        MemoryStream written;
+        WriteStreamU32(written, FindObjectType(type)->mNewestVersion);
+        WriteStreamU32(written, static_cast<u32>(type));
+        object.Write(written);
+        MemoryStream stream(written.GetData());
+        return std::unique_ptr<GUIObject>(ReadChildRecord(stream, GetPage()));
+    };
+    ListBox &list = Get<ListBox>("Players");
+    EXPECT_EQ(AsListBox(readAgain(list, GUIType::CarouselListBox).get())->mListFlags,
+              list.mListFlags | ListBox::Carousel);
+    list.mEntryCapacity = ~0u;
+    EXPECT_FALSE(readAgain(list, GUIType::ListBox));
+
+    Grid &grid = Get<Grid>("Grid");
+    grid.mColumns = 0;
+    EXPECT_EQ(static_cast<Grid &>(*readAgain(grid, GUIType::Grid)).mColumns, 1u);
+    grid.mColumns = grid.mRows = 1000;
+    EXPECT_FALSE(readAgain(grid, GUIType::Grid));
+
+    ListView &view = Get<ListView>("View");
+    view.mLayout.mType = static_cast<ListViewLayout::Type>(4);
+    EXPECT_FALSE(readAgain(view, GUIType::ListView));
+}
+
+TEST_F(GUILists, CarouselGoesRoundTheShortWay)
+{
+    ListBox &list = Get<ListBox>("Carousel");
+    OpenAt("Carousel");
+    EXPECT_NEAR(list.GetItem(0)->GetRect().mMin.x, 840 - 75, 0.01f);
+    EXPECT_NEAR(list.GetItem(7)->GetRect().mMin.x, 840 - 75 - 154, 0.01f);
+    FeedKey(kKeyLeft, true);
+    Step();
+    EXPECT_NEAR(list.GetScroll(), 7.3f, 0.01f);
+    Step();
+    EXPECT_NEAR(list.GetItem(7)->GetRect().mMin.x, 840 - 75, 0.01f);
+}
+
+TEST_F(GUILists, BackClosesTheDropDownAndNotItsPage)
+{
+    DropDown &box = Get<DropDown>("Quality");
+    OpenAt("Quality");
+    for (const bool isLive : {false, true})
+    {
+        box.mLiveUpdate = isLive;
+        EXPECT_FALSE(box.ContainsPoint({100, 400}));
+        PressAll({kKeyReturn, kKeyDown});
+        EXPECT_TRUE(box.ContainsPoint({100, 400}));
+        EXPECT_EQ(gSample.mQuality, isLive ? 2 : 1);
+        Press(kKeyEscape);
+        EXPECT_FALSE(box.IsOpen());
+        EXPECT_EQ(gSample.mQuality, 1);
+        EXPECT_EQ(GetPage().GetState(), kPageOpen);
+    }
+    gSample.mQuality = 6;
+    Step();
+    EXPECT_EQ(ReadText(box), "Item6");
+}
+
+TEST_F(GUILists, GridStepsOverEmptyPlaces)
+{
+    Grid &grid = Get<Grid>("Grid");
+    grid.mCellLimit = 5;
+    grid.mRememberCell = true;
+    std::ranges::fill(grid.mNeighbours, 0);
+    OpenAt("Grid");
+    std::string cells;
+    for (const u32 key : {kKeyLeft, kKeyDown, kKeyLeft, kKeyUp, kKeyRight})
+    {
+        Press(key);
+        cells += std::to_string(grid.GetSelection());
+    }
+    EXPECT_EQ(cells, "22143");
+    Point(300, 350);
+    EXPECT_EQ(grid.GetSelection(), ListWidget::kNoSelection);
+    GetPage().ChangeFocus(grid.GetId());
+    EXPECT_EQ(grid.GetSelection(), 3);
+    EXPECT_STREQ(grid.GetItem(4)->GetName(), "Group 5");
+}
+
+TEST_F(GUILists, GridScrollsToItsFocus)
+{
+    Grid &grid = Get<Grid>("Grid");
+    grid.SetDesignRect({{820, 80}, {1140, 242}}); // 100 too narrow
+    OpenAt("Grid");
+    PressAll({kKeyRight, kKeyRight});
+    Step(40);
+    EXPECT_NEAR(grid.GetItem(2)->GetRect().mMax.x, 1140, 0.02f);
+    grid.mScrollable = false;
+    Step(40);
+    EXPECT_NEAR(grid.GetItem(0)->GetRect().mMin.x, 820, 0.02f);
+}
+
+TEST_F(GUILists, ListViewMovesItsWindowInHalfASecond)
+{
+    ListView &view = Get<ListView>("View");
+    view.mItemCount = 7;
+    view.mLayout = {ListViewLayout::Type::Table, 2, 2, 3};
+    std::ranges::fill(view.mNeighbours, 0);
+    OpenAt("View");
+    PressAll({kKeyDown, kKeyRight, kKeyDown}); // nothing is below the fifth
+    EXPECT_EQ(view.GetSelection(), 4);
+    EXPECT_EQ(ReadText(view), "Item0Item1Item3Item4");
+    Press(kKeyRight);
+    EXPECT_NEAR(view.GetWindow().x, 0.4f, 0.01f);
+    Step(4);
+    EXPECT_EQ(ReadText(view), "Item1Item2Item4Item5");
+}
+
+TEST_F(GUILists, TextBoxKeepsToItsVariableAndItsOptions)
+{
+    TextBox &box = Get<TextBox>("Name");
+    box.mOptions.mIsPassword = box.mOptions.mReeditOnCancel = box.mOptions.mClearOnCancel = true;
+    SetCommand(box.mCancelCommand, "Test.Log", "cancelled");
+    SetCommand(box.mAcceptCommand, "Test.Log", "accepted");
+    OpenAt("Name");
+    EXPECT_EQ(box.GetMaxLength(), 8u);
+    EXPECT_EQ(ReadText(box), "********");
+    Press(kKeyReturn);
+    Type("abc");
+    EXPECT_EQ(ReadText(box), "***");
+    Press(kKeyEscape);
+    EXPECT_TRUE(box.IsEdited());
+    Type("\"long\"");
+    CloseMenuPage(GetPage().GetId());
+    Step(kOpening);
+    EXPECT_EQ(TakeLog(), "cancelled accepted ");
+    EXPECT_EQ(std::u16string(gSample.mName), u"long");
+    EXPECT_TRUE(WasEditedTextQuoted());
+
+    // The buffer goes with a page that is read again.
+    OpenAt("Name");
+    Press(kKeyReturn);
+    Load();
+    Step();
+    EXPECT_FALSE(IsTextEntryActive());
+}
+
+TEST_F(GUILists, TextBoxWithoutLengthScrollsItsText)
+{
+    Get<TextBox>("Name").ResizeTextBuffer(0);
+    TextElement &text = Get<TextElement>("Name label");
+    text.mSize = 1;
+    text.SetTextElementText(u"1\n2\n3\n4");
+    Get<TextBox>("Name").mNeighbours[GUIWidget::Down] = 0;
+    OpenAt("Name");
+    Press(kKeyReturn);
+    EXPECT_EQ(GetEditedWidget(), 0u);
+    for (const auto &[key, offset] : {std::pair{kKeyDown, -40.0f}, {kKeyUp, 0.0f}})
+    {
+        FeedKey(key, true);
+        Step(20);
+        FeedKey(key, false);
+        EXPECT_EQ(text.mOffset.y, offset);
+    }
+}
+
+TEST_F(GUILists, SteadyFrameAllocatesNothing)
+{
+    OpenAt("Players");
+    FailAllocationAfter(0);
+    ++gFrameTimer.mFrameCounter;
+    UpdateGUI();
+    DrawOpenPages(false);
+    EXPECT_FALSE(AllocHeap(16)); // the first one since then
+}
+
+/// Also on pages whose numbers are nonsense, as far as they are read at all.
+TEST_F(GUILists, AnyInputOnAnyContent)
+{
+    constexpr u32 kKeys[] = {kKeyReturn, kKeyUp, kKeyDown, kKeyLeft, kKeyRight, kKeyEscape};
+    std::minstd_rand random;
+    const Bytes whole = sFile;
+    u32 openFrames = 0;
+    for (u32 round = 0; round < 150; ++round)
+    {
+        sFile = whole;
+        for (u32 i = 0; round % 2 && i < 6; ++i)
+        {
+            sFile[64 + random() % (sFile.size() - 64)] = static_cast<u8>(random());
+        }
+        MemoryStream stream(sFile.data(), static_cast<u32>(sFile.size()));
+        ReadChunks(stream, "every.gui");
+        for (u32 frame = 0; frame < 100; ++frame)
+        {
+            OpenMenuPage(HashName("Every"));
+            FeedKey(kKeys[random() % 6], random() % 2);
+            FeedMouseButton(0, random() % 4 == 0);
+            if (random() % 6 == 0)
+            {
+                PlacePointer(static_cast<f32>(random() % 1280), static_cast<f32>(random() % 600));
+                FeedMouseWheel(static_cast<i32>(random() % 3) - 1);
+                gSample.mItemCount = static_cast<i32>(random() % 15);
+            }
+            Step();
+            openFrames += GetFocusedPage() != nullptr;
+        }
+    }
+    EXPECT_GT(openFrames, 5000u);
+    EXPECT_FALSE(gSample.mPicked.empty());
+}
+}

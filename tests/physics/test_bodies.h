@@ -1,0 +1,56 @@
+#pragma once
+
+// A physics world for tests, and bodies in it.
+
+#include "physics/physics.h"
+#include "physics/physics_world.h"
+#include "test_world.h"
+
+#include <deque>
+
+namespace Kovra
+{
+class BodiesTest : public testing::Test
+{
+protected:
+    BodiesTest() { InitPhysicsWorld(); }
+    ~BodiesTest() override { ShutdownPhysicsWorld(); }
+
+    /// 80 metres square at height 0.
+    static void LoadFloor()
+    {
+        Triangles triangles;
+        AddFloor(triangles, {-40, 0, -40}, 40, 2);
+        LoadTestWorld(triangles);
+    }
+
+    PhysicsComponent *AddBody(BodyKind kind, const EntityCollisionShape *shape, BodyShapeKind shapeKind,
+                              const Vector3 &position)
+    {
+        PhysicsComponent *body = CreatePhysicsComponent(kind);
+        body->SetPhysicsComponentShapeFromBox(shape);
+        body->SetPhysicsBodyShapeKind(shapeKind);
+        body->SetPhysicsBodyPosition(position);
+        body->WakeComponentBody();
+        return body;
+    }
+
+    /// Awake, with its centre at the position.
+    PhysicsComponent *AddBody(BodyKind kind, const Vector3 &position, const Vector3 &half = {0.25f, 0.25f, 0.25f},
+                              BodyShapeKind shapeKind = BodyShapeKind::Box)
+    {
+        const Bounds bounds{{-half.x, half.x}, {-half.y, half.y}, {-half.z, half.z}};
+        return AddBody(kind, &mShapes.emplace_back(bounds), shapeKind, position);
+    }
+
+    static void Step(u32 steps)
+    {
+        for (u32 i = 0; i < steps; ++i)
+        {
+            StepPhysicsWorld(kPhysicsStep);
+        }
+    }
+
+    std::deque<EntityCollisionShape> mShapes;
+};
+}
