@@ -21,6 +21,7 @@ enum class Stuff : u8
     Banner,
     LitWindow,
     LampGlass,
+    Embers,
     Water,
     Earth,
     Grass,

@@ -17,6 +17,7 @@ Texel PaintPlanks(const Vector2 &uv);
 Texel PaintRoofTiles(const Vector2 &uv);
 Texel PaintIron(const Vector2 &uv);
 Texel PaintLeadedGlass(const Vector2 &uv);
+Texel PaintEmbers(const Vector2 &uv);
 
 // Grown.
 Texel PaintEarth(const Vector2 &uv);
