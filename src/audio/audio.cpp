@@ -42,6 +42,7 @@ static constexpr FlowStep kStartSteps[] = {
 /// Once a frame, before the engine's update.
 static constexpr FlowStep kFrameSteps[] = {
     {"listener's move", TrackListenerForDoppler},
+    {"waves that have been loaded", UpdateWaveLoads},
     {"reverb blend, SetEngineReverb", nullptr},
     {"limiter and compressor", AdvanceDynamicsFades},
 };
