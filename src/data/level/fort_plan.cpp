@@ -269,7 +269,7 @@ static constexpr FortView kViews[] = {
     {"wall_walk", At(-15.9f, -10, 6.7f), At(4, 10, 6)},
     {"tower_stairs", At(12.6f, 14.6f, 6.7f), At(17, 19, 8.5f)},
     {"tower", At(10.9f, 15.6f, 19), At(-14, 1, 11.5f)},
-    {"above", At(44, -52, 24), At(0, -4, 3)},
+    {"above", At(33, -39, 17), At(0, -5, 4)},
 };
 
 static constexpr Vector3 kToTheHall[] = {kFortStart,

@@ -781,7 +781,9 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
         {0.3f, -1.25f}, {0.06f, -1.1f}, {0.05f, -0.55f}, {0.28f, -0.45f}, {0.38f, -0.25f}, {0, -0.35f}};
     constexpr LatheRing kEmbers[] = {{0.33f, -0.28f}, {0, -0.2f}};
     AddLathe(mesh, flame, kStand, 10, GetSurface(Stuff::Iron));
-    AddLathe(mesh, flame, kEmbers, 10, GetSurface(Stuff::Embers));
+    WorldSurface embers = GetSurface(Stuff::Embers);
+    embers.mPaint = [](WorldCorner &corner) { corner.mUv = ProjectPicture(corner.mPlace, kWorldUp); };
+    AddLathe(mesh, flame, kEmbers, 10, embers);
     for (const f32 angle : {0.3f, 0.3f + kPi / 3, 0.3f + 2 * kPi / 3})
     {
         AddCard(mesh,

@@ -5,6 +5,7 @@
 #include "data/textures/painters.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
+#include "render/materials/texture_animation.h"
 
 #include <cmath>
 #include <string>
@@ -33,6 +34,9 @@ struct StuffRow
     f32 mGloss = 0;  // 0 to 1, in the light of lamps
 };
 
+constexpr char kBurning[] = "fort_burning";
+constexpr char kDrifting[] = "fort_drifting";
+
 // In the order of Stuff.
 constexpr StuffRow kStuff[] = {
     {"masonry", Kind::Built, {PaintMasonry, 512, 3.4f}, {0.34f, 0.31f, 0.27f}},
@@ -56,7 +60,7 @@ constexpr StuffRow kStuff[] = {
     {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}},
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
-    {"flame", Kind::Burning, {PaintFlame, 128, 0}, {0.6f, 0.6f, 0.6f}},
+    {"flame", Kind::Burning, {PaintFlames, 256, 0}, {0.6f, 0.6f, 0.6f}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
@@ -76,6 +80,11 @@ static void Weather(WorldCorner &corner)
     corner.mTint = MultiplyColours(corner.mTint, tint);
 }
 
+static void ShowOneFlame(WorldCorner &corner)
+{
+    corner.mUv = corner.mUv * (1.0f / kFlamesInRow);
+}
+
 static NameHash GetMaterialName(const StuffRow &row)
 {
     return HashName((std::string("fort_") + row.mName).c_str());
@@ -91,7 +100,9 @@ WorldSurface GetSurface(Stuff stuff)
             .mHasOcclusion = row.mKind <= Kind::CutOut,
             .mBounce = isSolid ? row.mColour : Vector3(),
             .mTileSize = isSolid ? 0 : kUncut,
-            .mPaint = row.mKind == Kind::Built ? Weather : nullptr};
+            .mPaint = row.mKind == Kind::Built     ? Weather
+                      : row.mKind == Kind::Burning ? ShowOneFlame
+                                                   : nullptr};
 }
 
 static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &material)
@@ -124,6 +135,10 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     material.mBlend = row.mKind == Kind::Burning    ? MaterialBlend::Additive
                       : row.mKind == Kind::Drifting ? MaterialBlend::Alpha
                                                     : MaterialBlend::Opaque;
+    if (row.mKind >= Kind::Burning)
+    {
+        material.mTextureAnimation = HashName(row.mKind == Kind::Burning ? kBurning : kDrifting);
+    }
     if (row.mKind > Kind::CutOut)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
@@ -135,6 +150,26 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
         material.mAlbedoModifier = row.mColour / row.mColour.x;
     }
     return material;
+}
+
+static void WriteAnimations(Stream &file)
+{
+    constexpr f32 kFlameLoop = 0.7f; // seconds
+    constexpr f32 kDriftLoop = 400;
+    constexpr u32 kFlames = kFlamesInRow * kFlamesInRow;
+    TextureAnimationKey flames[kFlames];
+    for (u32 flame = 0; flame < kFlames; ++flame)
+    {
+        const Vector2 cell = {static_cast<f32>(flame % kFlamesInRow), static_cast<f32>(flame / kFlamesInRow)};
+        flames[flame] = {cell * (1.0f / kFlamesInRow), static_cast<f32>(flame) / kFlames};
+    }
+    const TextureAnimationTrack burning = {kFlameLoop, TextureAnimationTrack::Loops, flames};
+    WriteTextureAnimationChunk(file, kBurning, {&burning, 1});
+
+    constexpr TextureAnimationKey kDrift[] = {{{0, 0}, 0}, {{-1, 0}, 1}};
+    const TextureAnimationTrack drifting = {
+        kDriftLoop, TextureAnimationTrack::Loops | TextureAnimationTrack::Interpolates, kDrift};
+    WriteTextureAnimationChunk(file, kDrifting, {&drifting, 1});
 }
 
 static LookupRow MakeLookupRow(f32 gloss)
@@ -161,6 +196,7 @@ DynamicArray<MaterialRecord> WriteStuff(Stream &file)
         materials.GrowAndAppend(material);
         rows.push_back(MakeLookupRow(row.mGloss));
     }
+    WriteAnimations(file);
     WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});
     WriteMaterialLookupRows(file, {rows.data(), materials.GetCount()});
     return materials;

@@ -186,7 +186,7 @@ Texel PaintLeadedGlass(const Vector2 &uv)
 
 Texel PaintEmbers(const Vector2 &uv)
 {
-    const NoiseCell coal = FindNoiseCell(uv, 16, 6, 88);
+    const NoiseCell coal = FindNoiseCell(uv, 11, 11, 88);
     return {LerpVector3({1, 0.3f, 0.04f}, {0.05f + 0.3f * coal.mKind, 0.02f, 0.01f}, SmoothStep(0, 0.2f, coal.mRim))};
 }
 
@@ -253,14 +253,18 @@ Texel PaintBanner(const Vector2 &uv)
     return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
 }
 
-Texel PaintFlame(const Vector2 &uv)
+Texel PaintFlames(const Vector2 &atlas)
 {
-    const f32 aside = std::fabs(uv.x - 0.5f + 0.16f * (1 - uv.y) * TilingNoise(uv, 3, 4, 2, 140));
-    const f32 tongues = 0.35f * TilingNoise(uv, 9, 2, 2, 141);
+    const Vector2 scaled = atlas * kFlamesInRow;
+    const Vector2 uv = {Fraction(scaled.x), Fraction(scaled.y)};
+    const f32 time = (std::floor(scaled.y) + std::floor(scaled.x) / kFlamesInRow) / kFlamesInRow;
+    const Vector2 rising = {uv.x, uv.y + time};
+    const f32 aside = std::fabs(uv.x - 0.5f + 0.2f * (1 - uv.y) * TilingNoise(rising, 3, 4, 2, 140));
+    const f32 tongues = 0.45f * TilingNoise(rising, 9, 3, 2, 141);
     const f32 heat =
-        (uv.y - 0.2f + tongues - 5.5f * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0, 0.2f, uv.y);
+        (uv.y - 0.25f + tongues - 6 * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0.03f, 0.25f, uv.y);
     return {
-        LerpVector3({1, 0.16f, 0.02f}, {1, 0.55f, 0.14f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.5f, heat)};
+        LerpVector3({1, 0.16f, 0.02f}, {1, 0.5f, 0.12f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.45f, heat)};
 }
 
 static Vector3 GetNeedleColour(f32 lightness)
