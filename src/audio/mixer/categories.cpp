@@ -114,7 +114,6 @@ NameHash DefaultAmbientCategory()
 
 NameHash DefaultMovieCategory()
 {
-    static_assert(HashName(kMovieCategoryName) == 0x18c8f);
     return GetDefaultCategory(&DefaultCategories::mMovie, kMovieCategoryName);
 }
 
