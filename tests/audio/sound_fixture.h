@@ -13,19 +13,12 @@ namespace Kovra
 /// Sound events of constant waves, so that the level of the output tells what plays.
 class SoundFixture : public AudioFixture
 {
-protected:
+public:
     static constexpr f32 kExact = 1e-4f;
 
     /// As loud on both speakers as its wave.
     static constexpr SoundEventSettings kFlat = {.mOutputMode = VoiceOutputMode::DistanceOnly};
     static constexpr SoundEventSettings kFlatLoop = {.mLooping = true, .mOutputMode = VoiceOutputMode::DistanceOnly};
-
-    void TearDown() override
-    {
-        AudioFixture::TearDown();
-        EXPECT_EQ(GetSoundNodeCount(), 0u);
-        SetSoundHearingHook(nullptr, false);
-    }
 
     /// A wave and a sample of one name. For 0 frames of the game it loops.
     static SoundChild AddSample(const char *name, f32 level, u32 frames = 0, SoundSampleSettings sample = {})
@@ -73,6 +66,14 @@ protected:
     {
         const std::string name = std::string("Hum of ") + category;
         return Play(AddEvent(name.c_str(), {AddSample(name.c_str(), level)}, settings, category));
+    }
+
+protected:
+    void TearDown() override
+    {
+        AudioFixture::TearDown();
+        EXPECT_EQ(GetSoundNodeCount(), 0u);
+        SetSoundHearingHook(nullptr, false);
     }
 
     /// Takes three frames.
