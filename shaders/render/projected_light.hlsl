@@ -55,7 +55,9 @@ float4 ProjectorPixel(float4 position : SV_Position) : SV_Target
     LitPixel pixel = ReadLitPixel(position.xy, g_xCameraTanHalfFOV, g_xTwoOverScreenDims);
     float4 projected = mul(float4(pixel.viewPosition, 1), g_xProjectorMatrix);
     float2 uv = projected.xy / max(projected.w, 1e-6);
-    float3 colour = all(uv == saturate(uv)) ? ProjectedColour(pixel.position) : 0;
+
+    // With a little room: the volume's own edge is straighter than one from the G-buffer's depth.
+    float3 colour = all(abs(uv - 0.5) < 0.503) ? ProjectedColour(pixel.position) : 0;
 
     // The largest mip: neighbours on the screen may be far apart in the picture, which would show as seams.
     if (g_bUseTexture)

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <vector>
+#include <zlib.h>
 
 namespace Kovra
 {
@@ -51,47 +52,25 @@ inline void WritePicture(const Picture &picture, const char *folder, const char 
         number(file, static_cast<u32>(data.size()));
         std::vector<u8> body(type, type + 4);
         body.insert(body.end(), data.begin(), data.end());
-        u32 crc = ~0u;
-        for (const u8 byte : body)
-        {
-            crc ^= byte;
-            for (u32 bit = 0; bit < 8; ++bit)
-            {
-                crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320u : 0);
-            }
-        }
         file.insert(file.end(), body.begin(), body.end());
-        number(file, ~crc);
+        number(file, static_cast<u32>(crc32(0, body.data(), static_cast<u32>(body.size()))));
     };
     std::vector<u8> header;
     number(header, picture.mWidth);
     number(header, picture.mHeight);
     header.insert(header.end(), {8, 6, 0, 0, 0});
     chunk("IHDR", header);
-    // Each row is a stored block: a byte for no filter, then the pixels.
-    std::vector<u8> pixels = {0x78, 0x01};
-    u32 a = 1;
-    u32 b = 0;
+    std::vector<u8> rows;
     for (u32 y = 0; y < picture.mHeight; ++y)
     {
-        const u32 length = picture.mWidth * 4 + 1;
-        pixels.insert(pixels.end(),
-                      {static_cast<u8>(y + 1 == picture.mHeight),
-                       static_cast<u8>(length),
-                       static_cast<u8>(length >> 8),
-                       static_cast<u8>(~length),
-                       static_cast<u8>(~length >> 8),
-                       0});
         const u8 *row = &picture.mBytes[y * picture.mWidth * 4];
-        pixels.insert(pixels.end(), row, row + length - 1);
-        b = (b + a) % 65521;
-        for (u32 i = 0; i < length - 1; ++i)
-        {
-            a = (a + row[i]) % 65521;
-            b = (b + a) % 65521;
-        }
+        rows.push_back(0); // no filter
+        rows.insert(rows.end(), row, row + picture.mWidth * 4);
     }
-    number(pixels, b << 16 | a);
+    uLongf size = compressBound(rows.size());
+    std::vector<u8> pixels(size);
+    compress(pixels.data(), &size, rows.data(), rows.size());
+    pixels.resize(size);
     chunk("IDAT", pixels);
     chunk("IEND", {});
     char path[512];

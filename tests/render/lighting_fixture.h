@@ -144,9 +144,13 @@ protected:
                 RayHit hit;
                 if (RayTestStaticQuads({.mStart = view.mPosition, .mDirection = way}, hit))
                 {
-                    const Vector3 expected = expect(view.mPosition + way * hit.mDistance, hit.mNormal);
-                    counts.mLit += Length3(expected) > 0.05f;
-                    counts.mWrong += !(Length3(pixels[y * kPictureWidth + x] - expected) < 0.03f);
+                    // The G-buffer's depth is a little off, which shows where a light has a hard edge.
+                    const auto expectAt = [&](f32 part)
+                    { return expect(view.mPosition + way * (hit.mDistance * part), hit.mNormal); };
+                    const auto isShown = [&](f32 part)
+                    { return Length3(pixels[y * kPictureWidth + x] - expectAt(part)) < 0.03f; };
+                    counts.mLit += Length3(expectAt(1)) > 0.05f;
+                    counts.mWrong += !isShown(1) && !isShown(0.999f) && !isShown(1.001f);
                 }
             }
         }

@@ -33,11 +33,13 @@ protected:
     static constexpr i32 kPictureWidth = 320;
     static constexpr i32 kPictureHeight = 180;
 
+    virtual bool WantsValidation() const { return kValidation; }
+
     void SetUp() override
     {
         InitConsole();
         ResizeWindowToClient(kPictureWidth, kPictureHeight);
-        StartRenderer();
+        StartRenderer(WantsValidation());
         StartResourceChunks();
         ASSERT_TRUE(StartTextureTable());
         InitMaterials();

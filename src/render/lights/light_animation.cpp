@@ -10,6 +10,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace Kovra
 {
@@ -44,10 +45,12 @@ void StartLightBlend(LightAnimation &animation, const BlendLightPayload &blend)
                      blend.mFlags & BlendLightPayload::Radius ? blend.mRadius : now.mRadius};
     animation.mBlendFlags = blend.mFlags;
     animation.mBlendStart = gFrameTimer.mScaledTime;
+    animation.mIsHeld = false;
     animation.mBlendDuration = blend.mDuration;
     animation.mFlags |= LightAnimation::Blending;
 }
 
+/// 0 to 1.
 static f32 GetPhase(const LightAnimation &animation, const LightDefinition &light)
 {
     if (!(light.mFlags & LightDefinition::Cyclic))
@@ -83,7 +86,10 @@ static bool AdvanceBlend(LightAnimation &animation)
 
 bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light)
 {
-    animation.mPhase = GetPhase(animation, light);
+    if (std::exchange(animation.mIsHeld, false))
+    {
+        animation.mBlendStart += gFrameTimer.mScaledTime - gFrameTimer.mScaledFrameTime;
+    }
     if (animation.mFlags & LightAnimation::Ramping)
     {
         AdvanceRamp(animation, light);
@@ -110,8 +116,9 @@ static bool AdvanceBlink(LightAnimation &animation, const LightDefinition::Blink
 
 void AnimateLightColour(LightAnimation &animation, const LightDefinition &light)
 {
+    const f32 phase = GetPhase(animation, light);
     Vector3 colour = animation.mCurrent.mColour * animation.mCurrent.mIntensity;
-    const Vector4 curve = EvaluateSampledCurve(light.mColourTrack, animation.mPhase);
+    const Vector4 curve = EvaluateSampledCurve(light.mColourTrack, phase);
     if (light.mFlags & LightDefinition::ColourCurve)
     {
         colour = {colour.x * curve.x, colour.y * curve.y, colour.z * curve.z};
@@ -122,7 +129,7 @@ void AnimateLightColour(LightAnimation &animation, const LightDefinition &light)
     }
     if (light.mFlags & LightDefinition::Flickers)
     {
-        const f32 depth = EvaluateSampledCurve(light.mFlickerCurve, animation.mPhase) * GetGameTimeScale();
+        const f32 depth = EvaluateSampledCurve(light.mFlickerCurve, phase) * GetGameTimeScale();
         colour *= RandomFloatInRange(ClampToUnit(1 - depth), 1);
     }
     const bool isOff = (light.mFlags & LightDefinition::Blinks) && !AdvanceBlink(animation, light.mBlink);
@@ -134,8 +141,9 @@ void ReadLightAnimationBlock(LightAnimation &animation, Stream &stream, u32 vers
     animation.mFlags = ReadStreamU32(stream);
     SkipStreamBytes(stream, version < 16 ? 64 : 0);
     animation.mRampDirection = ReadStreamF32(stream);
-    animation.mRamp = animation.mPhase = ReadStreamF32(stream);
-    animation.mBlendStart = gFrameTimer.mScaledTime + ReadStreamF32(stream);
+    animation.mRamp = ReadStreamF32(stream);
+    animation.mBlendStart = ReadStreamF32(stream);
+    animation.mIsHeld = true;
     animation.mBlendDuration = ReadStreamF32(stream);
     animation.mBlendFlags = ReadStreamU32(stream);
     for (LightValues *values : {&animation.mFrom, &animation.mTo, &animation.mCurrent})
@@ -149,7 +157,7 @@ void WriteLightAnimationBlock(const LightAnimation &animation, Stream &stream)
     WriteStreamU32(stream, animation.mFlags);
     WriteStreamF32(stream, animation.mRampDirection);
     WriteStreamF32(stream, animation.mRamp);
-    WriteStreamF32(stream, animation.mBlendStart - gFrameTimer.mScaledTime);
+    WriteStreamF32(stream, animation.mBlendStart - (animation.mIsHeld ? 0 : gFrameTimer.mScaledTime));
     WriteStreamF32(stream, animation.mBlendDuration);
     WriteStreamU32(stream, animation.mBlendFlags);
     for (const LightValues *values : {&animation.mFrom, &animation.mTo, &animation.mCurrent})

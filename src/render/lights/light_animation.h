@@ -44,7 +44,7 @@ struct LightAnimation
     LightValues mCurrent;
 
     // Not stored.
-    f32 mPhase = 0; // 0 to 1
+    bool mIsHeld = false; // read and not yet advanced: mBlendStart counts from the first frame, however late that is
     f32 mNextBlink = 0;
     Vector3 mColour = {1, 1, 1}; // what is shown: with intensity, curves, flicker and blinking
     f32 mScale = 1;              // of the radius or the field of view
@@ -58,7 +58,7 @@ void SwitchLightOn(LightAnimation &animation);
 void SwitchLightOff(LightAnimation &animation);
 void StartLightBlend(LightAnimation &animation, const BlendLightPayload &blend);
 
-/// One frame of phase and blend. False when a blend has ended that asked for the light to be disabled then.
+/// One frame of ramp and blend. False when a blend has ended that asked for the light to be disabled then.
 bool AdvanceLightFade(LightAnimation &animation, const LightDefinition &light);
 /// Works out mColour and mScale.
 void AnimateLightColour(LightAnimation &animation, const LightDefinition &light);

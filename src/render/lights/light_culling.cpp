@@ -166,6 +166,7 @@ void LightCullingPass()
     LightingSwitches &switches = gLightingSwitches;
     switches.mShadowFadeEnd = std::fmin(switches.mShadowFadeEnd, switches.mShadowFadeStart - kLeastShadowFadeLength);
     FreeVisibleLights();
+    UpdateLightTree(); // for frames that are drawn without an update
     const LightTree *tree = GetLightTree();
     // With room for all, a turn of the camera takes no memory.
     if (!tree || !sVisible.mPointLights.ReserveArray(tree->mLights.GetCapacity()) ||
