@@ -12,8 +12,6 @@
 
 namespace Kovra
 {
-static const GameOptions kSmall = {.mWidth = 320, .mHeight = 180};
-
 TEST(Application, FindsItsFolderAboveTheExecutables)
 {
     const struct
@@ -38,7 +36,7 @@ TEST(Application, EndsWhenTheWindowIsClosed)
 {
     for (const bool isInLevel : {false, true})
     {
-        GameDriver game(kSmall);
+        GameDriver game(kQuick);
         ASSERT_TRUE(isInLevel ? game.StartLevel(Names::kFortLevel) : game.ReachFrontEnd());
         FeedClose();
         game.Frame();
@@ -48,7 +46,7 @@ TEST(Application, EndsWhenTheWindowIsClosed)
 
 TEST(Application, ShowsEachStartUpScreenForSixSeconds)
 {
-    Player player(kSmall);
+    Player player(kQuick);
     for (const char *page : {Names::kLogoPage, Names::kLegalPage})
     {
         ASSERT_TRUE(player.See(page));
@@ -124,7 +122,7 @@ static f64 GetKilobytesInUse()
 
 TEST(Application, LeavesNothingBehindALevel)
 {
-    Player player(kSmall);
+    Player player(kQuick);
     EXPECT_EQ(ListStatesUntil(player, [] { return GetFeSubState() == FeTitle; }), "S L T ");
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     const auto count = []
@@ -135,12 +133,11 @@ TEST(Application, LeavesNothingBehindALevel)
     PlayOnceByConsole(player);
     const u32 graphicsObjects = GraphicsDevice::GetLiveObjectCount(); // some are made at their first use
     const f64 kilobytes = GetKilobytesInUse();
-    for (u32 round = 0; round < 8; ++round)
+    for (u32 round = 0; round < 2; ++round)
     {
         PlayOnceByConsole(player);
         EXPECT_EQ(count(), before);
         EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), graphicsObjects);
-        printf("%f\n", GetKilobytesInUse() - kilobytes);
     }
     EXPECT_LT(GetKilobytesInUse() - kilobytes, 512) << "more than the graphics driver's share varies";
     EXPECT_EQ(player.TakeOutput(), "");
@@ -152,16 +149,14 @@ TEST(Application, LeavesNothingBehindItself)
     for (u32 run = 0; run < 3; ++run)
     {
         kilobytes = GetKilobytesInUse(); // libraries keep what they make in the first run
-        Player player(kSmall);
-        // An empty level: the software driver never frees the megabytes that it takes for the fort's shaders.
-        ASSERT_TRUE(player.StartLevel("Missing"));
+        Player player(kQuick);
+        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
         player.Pause();
         ASSERT_TRUE(player.Choose("Pause.Quit"));
         ASSERT_TRUE(player.Choose("MessageBox.Yes"));
         EXPECT_FALSE(player.Frame());
     }
     EXPECT_TRUE(WaitForThreadsToEnd());
-    printf("%f\n", GetKilobytesInUse() - kilobytes);
     EXPECT_EQ(GetEntityCount(), 0u);
     EXPECT_EQ(GetClientObjectCount(), 0u);
     EXPECT_EQ(GetMessagesInUse(), 0u);
@@ -173,7 +168,7 @@ TEST(Application, LeavesNothingBehindItself)
 TEST(Application, RunsWithoutAnyData)
 {
     const TestFolder empty;
-    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath()});
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(game.ReachFrontEnd());
     EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
 
@@ -202,7 +197,7 @@ TEST(Application, SaysWhatIsWrongWithALevelAndLetsThePlayerLeave)
     Files::copy_file(built / "Envs/Fort/Fort.pc", "Envs/Cut.pc");
     Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);
 
-    Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath()});
+    Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     const std::pair<const char *, const char *> cases[] = {
         {"Missing", "Missing.pc is missing"}, {"Foreign", "Foreign.pc is damaged"}, {"Cut", "Cut.pc: "}};

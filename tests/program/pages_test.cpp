@@ -88,7 +88,7 @@ static void CheckNames(GUIObject &object)
 
 TEST(Pages, NameOnlyWhatExists)
 {
-    GameDriver game({.mWidth = 320, .mHeight = 180});
+    GameDriver game(kQuick);
     ASSERT_TRUE(game.ReachFrontEnd());
     LoadAllPages();
     EXPECT_GE(GetMenuPages().mCount, 10u);
@@ -101,7 +101,7 @@ TEST(Pages, NameOnlyWhatExists)
 
 TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
 {
-    Player player({.mWidth = 320, .mHeight = 180});
+    Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     PageBuilder pause(Names::kPausePage);
     AddMenu(pause.GetBody(), {{"Pause.Resume"}, {.mKey = "Pause.Restart", .mPage = "Other"}});
@@ -215,7 +215,10 @@ TEST(Pages, FitEveryScreenInEveryLanguage)
         {"", u"Yes"}, {"french", u"Oui"}, {"italian", u"Sì"}, {"german", u"Ja"}, {"spanish", u"Sí"}};
     for (const auto &[language, yes] : languages)
     {
-        GameDriver game({.mWidth = 320, .mHeight = 180, .mArguments = language.empty() ? "" : "-language=" + language});
+        GameDriver game({.mWidth = 320,
+                         .mHeight = 180,
+                         .mArguments = language.empty() ? "" : "-language=" + language,
+                         .mDrawsWorld = false});
         ASSERT_TRUE(game.ReachFrontEnd());
         const char16_t *answer = FindText(HashName(Names::kMenuTexts), HashName("Answer.Yes"));
         EXPECT_TRUE(answer && answer == yes) << language;

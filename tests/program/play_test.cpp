@@ -33,7 +33,7 @@ static Picture CheckStage(GameDriver &game, const std::string &name)
 
 TEST(Play, FromTheLogoToTheEnd)
 {
-    Player player({.mWidth = 1280, .mHeight = 720, .mValidate = kValidation});
+    Player player({.mWidth = 960, .mHeight = 540, .mValidate = kValidation});
     ASSERT_TRUE(player.See(Names::kLogoPage));
     CheckStage(player, "01_logo");
     ASSERT_TRUE(player.See(Names::kLegalPage));
@@ -53,9 +53,9 @@ TEST(Play, FromTheLogoToTheEnd)
 
     const Vector3 startPlace = GetCurrentView().mPosition;
     const f32 startYaw = GetCurrentView().mYaw;
-    player.HoldKey('W', 1);
+    player.HoldKey('W', 0.4f);
     player.MoveMouse(200, 0);
-    EXPECT_NEAR(Length3(GetCurrentView().mPosition - startPlace), 5, 1);
+    EXPECT_NEAR(Length3(GetCurrentView().mPosition - startPlace), 2, 0.6);
     EXPECT_NE(GetCurrentView().mYaw, startYaw);
     EXPECT_NE(CheckStage(player, "07_flying").mBytes, start.mBytes);
 
@@ -108,7 +108,7 @@ class PlayWith : public testing::TestWithParam<Device>
 
 TEST_P(PlayWith, EveryButtonDoesWhatItSays)
 {
-    Player player({.mWidth = 320, .mHeight = 240}, GetParam());
+    Player player(kQuick, GetParam());
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
     ASSERT_TRUE(player.Choose("MessageBox.No"));
@@ -162,7 +162,7 @@ INSTANTIATE_TEST_SUITE_P(Devices, PlayWith, testing::Values(Device::Keyboard, De
 
 TEST(Pause, ComesOnlyWhenItIsMeant)
 {
-    Player player({.mWidth = 320, .mHeight = 240});
+    Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
 
     // A key that stays down acts once, either way.

@@ -8,6 +8,9 @@
 
 namespace Kovra
 {
+/// For tests that don't look at the level.
+inline const GameOptions kQuick = {.mWidth = 320, .mHeight = 240, .mDrawsWorld = false};
+
 enum class Device
 {
     Keyboard,
