@@ -1,4 +1,4 @@
-#include "physics/collision/collision_mesh.h"
+#include "core/maths/random.h"
 #include "physics/collision/convex.h"
 #include "test_bodies.h"
 
@@ -137,18 +137,7 @@ TEST_F(Resting, EveryShapeRestsOnEveryKindOfGround)
     const Bounds table{{-1, 1}, {-1, 0}, {-1, 1}};
     Triangles triangles;
     AddBox(triangles, table);
-    CollisionMesh mesh;
-    for (const StaticTriangleSource &triangle : triangles)
-    {
-        const u16 first = u16(mesh.mVertices.GetCount());
-        mesh.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), CollisionMesh::Quad::kNoCorner}});
-        for (const Vector3 &corner : triangle.mCorners)
-        {
-            mesh.mVertices.GrowAndAppend({corner.x, corner.y, corner.z, 0});
-        }
-    }
-    mesh.mBounds = table;
-    ASSERT_TRUE(BuildCollisionMeshTree(mesh));
+    const CollisionMesh mesh = MakeBoxMesh(table);
     const EntityCollisionShape meshShape(mesh);
     LoadTestWorld(triangles);
 
@@ -189,6 +178,55 @@ TEST_F(Resting, EveryShapeRestsOnEveryKindOfGround)
             }
         }
     }
+}
+
+TEST_F(Resting, LongBodiesLieOnTopOfAGentleRidge)
+{
+    Triangles triangles;
+    AddRectangle(triangles, {{-10, 0.4f, -10}, {0, 0, -10}, {0, 0, 10}, {-10, 0.4f, 10}});
+    AddRectangle(triangles, {{0, 0, -10}, {10, 0.4f, -10}, {10, 0.4f, 10}, {0, 0, 10}});
+    LoadTestWorld(triangles);
+    const PhysicsComponent *plank = AddBody(BodyKind::Free, {0, -0.21f, 0}, {2, 0.2f, 0.3f});
+    const PhysicsComponent *log = AddBody(BodyKind::Free, {0, -0.21f, 3}, {2, 0.2f, 0.2f}, BodyShapeKind::Capsule);
+    Step(180);
+    EXPECT_NEAR(plank->GetPhysicsBodyPosition().y, -0.2f, 0.005f);
+    EXPECT_NEAR(log->GetPhysicsBodyPosition().y, -0.2f, 0.005f);
+}
+
+TEST_F(Resting, NothingLeavesAClosedRoomHoweverItIsThrownOrCrushed)
+{
+    Triangles walls;
+    AddBox(walls, {{-3, 3}, {-3, 3}, {-3, 3}});
+    for (StaticTriangleSource &triangle : walls)
+    {
+        std::swap(triangle.mCorners[0], triangle.mCorners[1]); // touched from inside
+    }
+    LoadTestWorld(walls);
+    RandomState random{5, 6};
+    const auto any = [&random](f32 least, f32 most) { return RandomFloatInRange(random, least, most); };
+    const auto anyVector = [&any](f32 least, f32 most) {
+        return Vector3{any(least, most), any(least, most), any(least, most)};
+    };
+    std::vector<PhysicsComponent *> bodies;
+    for (u32 i = 0; i < 150; ++i)
+    {
+        bodies.push_back(
+            AddBody(BodyKind::Free, anyVector(-2, 2), anyVector(0.004f, i % 2 ? 0.6f : 0.03f), BodyShapeKind(i % 3)));
+        bodies.back()->SetPhysicsBodyInverseMass(i % 5 ? 1 : 0.001f);
+    }
+    for (u32 step = 0; step < 900; ++step)
+    {
+        bodies[step % bodies.size()]->SetPhysicsComponentVelocities(anyVector(-100, 100), anyVector(-30, 30));
+        Step(1);
+        for (const PhysicsComponent *body : bodies)
+        {
+            const Vector3 place = body->GetPhysicsBodyCentre();
+            ASSERT_LE(std::max({std::fabs(place.x), std::fabs(place.y), std::fabs(place.z)}), 3)
+                << step << " " << body->GetIndex();
+        }
+    }
+    Step(1800);
+    EXPECT_LT(GetEnergy(), -2); // all lie on the floor
 }
 
 TEST_F(Resting, FrictionHoldsOnSlopeOrLetsSlide)

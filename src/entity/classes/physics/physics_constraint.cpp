@@ -87,11 +87,7 @@ void PhysicsConstraint::Read(Stream &stream)
             words[i] = ReadStreamU32(stream);
         }
     }
-    if (stream.GetBytesLeft() == 0)
-    {
-        RemoveJoint(mJoint); // it had broken
-        return;
-    }
+    // A record that ends here is of a constraint without a joint, and is refused like any other short one.
     AssignJointId(mJoint, mKind);
     Joint unkept{.mKind = mKind};
     ReadJoint(stream, IsJointReady() ? *FindJointRecord() : unkept);
