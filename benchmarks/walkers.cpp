@@ -19,7 +19,9 @@ static std::vector<StaticTriangleSource> MakeYard(u32 cells)
     {
         for (u32 z = 0; z < cells; ++z)
         {
-            const auto at = [](u32 i, u32 k, f32 y) { return Vector3{f32(i) / 2, y + GetHeight(i, k) / 100, f32(k) / 2}; };
+            const auto at = [](u32 i, u32 k, f32 y) {
+                return Vector3{f32(i) / 2, y + GetHeight(i, k) / 100, f32(k) / 2};
+            };
             const f32 y = getStair(x), next = getStair(x + 1);
             AddQuad(triangles, {at(x, z, y), at(x + 1, z, y), at(x + 1, z + 1, y), at(x, z + 1, y)});
             if (next != y)

@@ -151,14 +151,16 @@ static Obstacle FindFirstTouch(const SweepQuery &query)
     }
     PlacedShape shape{query.mShapeKind, query.mShape};
     shape.mBox.mCentre += query.mStart;
-    const ShapeSweep sweep(shape, direction, query.mFlags & SweepFrontFaces ? TriangleSides::Front : TriangleSides::Both);
+    const ShapeSweep sweep(
+        shape, direction, query.mFlags & SweepFrontFaces ? TriangleSides::Front : TriangleSides::Both);
 
     // The grids refuse very large boxes, and a long slanting way has a box that is mostly empty: piece by piece.
     constexpr f32 kPiece = 64, kFurthest = 10000;
     DynamicArray<PhysicsBody *> bodies;
     for (f32 done = 0; done < std::min(hit.mDistance, kFurthest); done += kPiece)
     {
-        const Bounds box = ShapeSweep(shape, direction, TriangleSides::Both).GetBounds(std::min(hit.mDistance - done, kPiece));
+        const Bounds box =
+            ShapeSweep(shape, direction, TriangleSides::Both).GetBounds(std::min(hit.mDistance - done, kPiece));
         QueryBodiesInBox(bodies, box, query.mFlags);
         for (PhysicsBody *body : bodies)
         {
@@ -246,12 +248,13 @@ bool TestOrientedBoxSweep(const Bounds &bounds, const Vector3 &position, const M
 {
     constexpr f32 kStep = 0.01f;
     constexpr u16 kObjectExcuses = 0x400 | 0x4000;
-    const SweepResult result = SweepPhysicsWorld({.mStart = position,
-                                                  .mDelta = kStep * orientation.GetForward(),
-                                                  .mShape = MakeOrientedBox(bounds, TransposeMatrix3ToRows(orientation)),
-                                                  .mFlags = u16(flags | SweepStops),
-                                                  .mExcludeMask = u16(kProbeExcludeMask | excuses),
-                                                  .mIgnoredBodies = {ignoredBody, kNoBody}});
+    const SweepResult result =
+        SweepPhysicsWorld({.mStart = position,
+                           .mDelta = kStep * orientation.GetForward(),
+                           .mShape = MakeOrientedBox(bounds, TransposeMatrix3ToRows(orientation)),
+                           .mFlags = u16(flags | SweepStops),
+                           .mExcludeMask = u16(kProbeExcludeMask | excuses),
+                           .mIgnoredBodies = {ignoredBody, kNoBody}});
     return !result.HitSomething() ||
            (result.mBody != kNoBody && FindProbedObject(result.mBody).mExcusedBy & excuses & kObjectExcuses);
 }

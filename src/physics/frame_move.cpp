@@ -99,7 +99,8 @@ Obstacle FrameMove::Advance(Vector3 &motion)
 Vector3 FrameMove::GetTouchPoint(const Vector3 &normal) const
 {
     const Vector3 &centre = mBody.mPosition;
-    const SupportProxy proxy = ProxyFromShape(mBody.mShapeKind, mBody.mShape.mHalfExtents, mBody.mRotation, centre, centre);
+    const SupportProxy proxy =
+        ProxyFromShape(mBody.mShapeKind, mBody.mShape.mHalfExtents, mBody.mRotation, centre, centre);
     return GetSupportPoint(proxy, normal) - kSweepSkin * normal;
 }
 
@@ -502,7 +503,8 @@ u32 FrameMoveJob::Begin(BroadphaseGrid &grid, IslandSet &islands)
     return std::min(islands.GetCount(), mItems.GetCount());
 }
 
-/// Of the frame-moved bodies only those of the body's own island may be looked at. The filters are all it takes to tell.
+/// Of the frame-moved bodies only those of the body's own island may be looked at. The filters are all it takes to
+/// tell.
 static void FindObstacles(const PhysicsBody &body, const Bounds &reach, DynamicArray<PhysicsBody *> &outBodies)
 {
     const u16 kinds = SweepFixedBodies | (body.Has(BodyPassesOwnerMoved) ? 0 : SweepOwnerMovedBodies) |

@@ -64,10 +64,12 @@ static bool PrepareJointMass(JointRow &row)
 {
     // Scaled to about 1, or the determinant of very heavy bodies would be too small a number.
     const f32 scale = 1 / (row.mA.mInverseMass + row.mB.mInverseMass);
-    const auto respond = [&](const Vector3 &axis) { return scale * (GetResponse(row.mA, axis) + GetResponse(row.mB, axis)); };
+    const auto respond = [&](const Vector3 &axis)
+    { return scale * (GetResponse(row.mA, axis) + GetResponse(row.mB, axis)); };
     const Vector3 x = respond({1, 0, 0}), y = respond({0, 1, 0}), z = respond({0, 0, 1});
     const f32 factor = scale / Dot3(x, Cross3(y, z));
-    row.mMass = TransposeMatrix3ToRows(MatrixFromAxes(factor * Cross3(y, z), factor * Cross3(z, x), factor * Cross3(x, y)));
+    row.mMass =
+        TransposeMatrix3ToRows(MatrixFromAxes(factor * Cross3(y, z), factor * Cross3(z, x), factor * Cross3(x, y)));
     return factor > 0 && std::isfinite(factor);
 }
 
@@ -90,7 +92,8 @@ static void AddSwingLimit(JointRow &row, const Vector3 &axis, f32 excess, f32 bi
     }
 }
 
-static void AddSwingLimits(JointRow &row, const Joint &joint, const PlacedSide &a, const Vector3 &reference, f32 biasFactor)
+static void AddSwingLimits(JointRow &row, const Joint &joint, const PlacedSide &a, const Vector3 &reference,
+                           f32 biasFactor)
 {
     // How the reference's main axis lies in the body's frame.
     const Vector3 lean{Dot3(reference, a.mAxes[0]), Dot3(reference, a.mAxes[1]), Dot3(reference, a.mAxes[2])};

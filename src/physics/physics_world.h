@@ -23,7 +23,7 @@ struct PhysicsWorld
     u32 mFrameCount = 0;  // of frames with steps
     bool mIsFirstSubStep = false;
     bool mSettlesByProbing = true; // else by contacts: see settling.h
-    bool mAllowsSleep = true; // benchmarks keep their bodies awake
+    bool mAllowsSleep = true;      // benchmarks keep their bodies awake
 };
 
 extern PhysicsWorld gPhysicsWorld;

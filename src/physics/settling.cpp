@@ -145,7 +145,8 @@ static void SettleByContacts(PhysicsBody &body, const Surroundings &surroundings
 
     Vector3 &spin = body.mAngularVelocity;
     spin -= Dot3(spin, down) * down;
-    TurnRows(body.mRotation, std::max(size * size, 2.0f) * std::max(Length3(spin) - kLeastSpin, 0.0f) * Normalised(spin));
+    TurnRows(body.mRotation,
+             std::max(size * size, 2.0f) * std::max(Length3(spin) - kLeastSpin, 0.0f) * Normalised(spin));
     spin *= kRetention;
 }
 

@@ -104,7 +104,8 @@ TEST_F(FortShape, ACapsuleWalksEveryWayThereAndBackWithoutLosingTimeOrGround)
         for (const FortWay &way : GetFortWays())
         {
             std::vector<Vector3> goals(way.mPlaces.begin(), way.mPlaces.end());
-            goals.insert(goals.end(), std::reverse_iterator(way.mPlaces.end()), std::reverse_iterator(way.mPlaces.begin()));
+            goals.insert(
+                goals.end(), std::reverse_iterator(way.mPlaces.end()), std::reverse_iterator(way.mPlaces.begin()));
             PhysicsComponent *walker = AddWalker(goals[0]);
             u32 framesInAir = 0;
             for (const Vector3 &goal : goals)

@@ -15,7 +15,8 @@ TEST_F(PhysicsConstraintTest, OneFromALevelHoldsItsObjectUntilItIsDestroyed)
     const EntityCollisionShape shape(Bounds{{-0.2f, 0.2f}, {-0.2f, 0.2f}, {-0.2f, 0.2f}});
     for (const u16 classId : {OneBodyConstraint::kClass, TwoBodyConstraint::kClass})
     {
-        PhysicsComponent *lamp = CreatePhysicsComponent(BodyKind::Free), *beam = CreatePhysicsComponent(BodyKind::Fixed);
+        PhysicsComponent *lamp = CreatePhysicsComponent(BodyKind::Free),
+                         *beam = CreatePhysicsComponent(BodyKind::Fixed);
         lamp->SetPhysicsComponentShapeFromBox(&shape);
         beam->SetPhysicsComponentShapeFromBox(&shape);
         lamp->SetPhysicsBodyPosition({0, 1, 0});

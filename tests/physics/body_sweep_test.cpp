@@ -77,7 +77,8 @@ TEST_F(BodySweepTest, MeetsTheNearestOfWhatItAsksFor)
     }
     for (u32 i = 0; i < 4; ++i)
     {
-        const SweepResult result = SweepPhysicsWorld(MakeBallQuery({}, {2000, 0, 0}, SweepStops | SweepWorld | flags[i]));
+        const SweepResult result =
+            SweepPhysicsWorld(MakeBallQuery({}, {2000, 0, 0}, SweepStops | SweepWorld | flags[i]));
         EXPECT_EQ(result.mBody, bodies[i]->GetBodyId());
         EXPECT_NEAR(result.mEnd.x, 200 * f32(i) + 9.995f, 0.001f);
         EXPECT_EQ(result.mNormal, (Vector3{-1, 0, 0}));
@@ -116,10 +117,13 @@ TEST_F(BodySweepTest, ProbesPassWhatIsExcused)
     EXPECT_EQ(ProbeDistance({}, 5, kWorldDown, 0x2000), kNothingHit);
 
     PhysicsComponent *fence = AddBody(BodyKind::Fixed, {0, 0, 2});
-    SetProbedObjectLookup([](EntityId owner)
-                          { return owner == 7 ? ProbedObject{ProbedObject::Kind::WorldObject, 0x400} : ProbedObject(); });
-    const auto isClear = [](f32 z, u16 excuses, BodyId ignored = kNoBody)
-    { return TestOrientedBoxSweep({{-0.1f, 0.1f}, {-0.1f, 0.1f}, {0, 1}}, {0, 0, z}, {}, excuses, ignored); };
+    SetProbedObjectLookup(
+        [](EntityId owner) {
+            return owner == 7 ? ProbedObject{ProbedObject::Kind::WorldObject, 0x400} : ProbedObject();
+        });
+    const auto isClear = [](f32 z, u16 excuses, BodyId ignored = kNoBody) {
+        return TestOrientedBoxSweep({{-0.1f, 0.1f}, {-0.1f, 0.1f}, {0, 1}}, {0, 0, z}, {}, excuses, ignored);
+    };
     EXPECT_EQ(ProbeDistance({}, 5, {0, 0, 1}, 0), kNothingHit);
     EXPECT_FALSE(isClear(1, 0x400));
     fence->SetPhysicsBodyOwner(7);

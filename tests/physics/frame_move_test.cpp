@@ -91,13 +91,13 @@ TEST_F(FrameMoveTest, CrossesTheCourseAlikeAtAnyFrameRate)
         Vector3 mVelocity;
         f32 mSeconds;
         Vector3 mEnd;
-    } legs[] = {{{3, 0, 0.3f}, 2, {6, 0, 0.6f}},                // over the seams
-                {{2, 0, 0}, 1.5f, {9, -1.24f, 0.6f}},           // up the ramp
-                {{3, 0, 0}, 1, {12, -kLanding, 0.6f}},          // and the stairs
-                {{-3, 0, 0}, 2.5f, {4.5f, 0, 0.6f}},            // all the way down
-                {{6, 0, 0}, 1.5f, {13.5f, -kLanding, 0.6f}},    // and up at a run
-                {{2, 0, 2}, 2, {17.5f, -kLanding, 1.645f}},     // along the wall
-                {{3, 0, 1}, 2, {20.645f, -kLanding, 1.645f}},   // into the corner
+    } legs[] = {{{3, 0, 0.3f}, 2, {6, 0, 0.6f}},                     // over the seams
+                {{2, 0, 0}, 1.5f, {9, -1.24f, 0.6f}},                // up the ramp
+                {{3, 0, 0}, 1, {12, -kLanding, 0.6f}},               // and the stairs
+                {{-3, 0, 0}, 2.5f, {4.5f, 0, 0.6f}},                 // all the way down
+                {{6, 0, 0}, 1.5f, {13.5f, -kLanding, 0.6f}},         // and up at a run
+                {{2, 0, 2}, 2, {17.5f, -kLanding, 1.645f}},          // along the wall
+                {{3, 0, 1}, 2, {20.645f, -kLanding, 1.645f}},        // into the corner
                 {{-1, 0, -2.5f}, 2, {18.645f, -kLanding, -3.355f}}}; // out of it, onto the lift
     std::vector<Vector3> ends;
     for (const u32 rate : kFrameRates)
@@ -167,10 +167,26 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
         std::function<void(Triangles &)> mAdd;
         f32 mFurthest; // where it is stopped, or 0
     } cases[] = {
-        {"kerb", [](Triangles &t) { AddBox(t, {{2, 9}, {-0.25f, 0}, {-9, 9}}); }, 0},
-        {"ledge", [](Triangles &t) { AddBox(t, {{2, 9}, {-0.32f, 0}, {-9, 9}}); }, 1.66f},
-        {"rail", [](Triangles &t) { AddBox(t, {{2, 2.05f}, {-0.65f, -0.6f}, {-9, 9}}); }, 1.65f},
-        {"lintel", [](Triangles &t) { AddBox(t, {{2, 9}, {-3, -1.7f}, {-9, 9}}); }, 1.76f},
+        {"kerb",
+         [](Triangles &t) {
+             AddBox(t, {{2, 9}, {-0.25f, 0}, {-9, 9}});
+         },
+         0},
+        {"ledge",
+         [](Triangles &t) {
+             AddBox(t, {{2, 9}, {-0.32f, 0}, {-9, 9}});
+         },
+         1.66f},
+        {"rail",
+         [](Triangles &t) {
+             AddBox(t, {{2, 2.05f}, {-0.65f, -0.6f}, {-9, 9}});
+         },
+         1.65f},
+        {"lintel",
+         [](Triangles &t) {
+             AddBox(t, {{2, 9}, {-3, -1.7f}, {-9, 9}});
+         },
+         1.76f},
         {"hill", [](Triangles &t) { AddRamp(t, 2, 12, 9); }, 0},
         {"cliff", [](Triangles &t) { AddRamp(t, 2, 12, 12); }, 1.84f},
     };

@@ -54,7 +54,7 @@ TEST_F(JointTest, AChainSwingsHoldsSleepsAndFallsWhereALinkGoes)
 {
     std::vector<JointId> joints = AddChain(10);
     f32 widest = 0, highest = 0;
-    for (u32 step = 0; step < 90 * 40; ++step)
+    for (u32 step = 0; step < 90 * 120; ++step)
     {
         Step(1);
         f32 height = 0;
