@@ -5,6 +5,9 @@
 #include "audio/engine/sound_voice.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
+#include "audio/mixer/mixer_states.h"
+#include "audio/sounds/menu_sounds.h"
+#include "audio/sounds/play_sound.h"
 #include "audio/space/listeners.h"
 #include "audio/space/occlusion.h"
 #include "core/console/print.h"
@@ -26,14 +29,15 @@ struct FlaggedStep
 static void AdvanceDynamicsFades()
 {
     AdvanceLimiterFade(gFrameTimer.mScaledFrameTime);
-    // Not built yet: AdvanceCompressorFade.
+    AdvanceCompressorFade(gFrameTimer.mScaledFrameTime);
 }
 
 /// After the engine, and also without one.
 static constexpr FlowStep kStartSteps[] = {
     {"chunk readers", RegisterAudioReaders},
-    {"categories, \"Mute\": InitMixerAndMute", nullptr},
-    {"sounds: InitSounds", nullptr},
+    {"categories, mute", InitMixerAndMute},
+    {"sounds", InitSounds},
+    {"sounds of the GUI", ConnectGUISounds},
     {"dialogue players, subtitle", nullptr},
     {"music", nullptr},
     {"reverb zones", nullptr},
@@ -42,14 +46,15 @@ static constexpr FlowStep kStartSteps[] = {
 /// Once a frame, before the engine's update.
 static constexpr FlowStep kFrameSteps[] = {
     {"listener's move", TrackListenerForDoppler},
+    {"waves that have been loaded", UpdateWaveLoads},
     {"reverb blend, SetEngineReverb", nullptr},
     {"limiter and compressor", AdvanceDynamicsFades},
 };
 
 /// At most once a frame, after it.
 static constexpr FlaggedStep kFlaggedSteps[] = {
-    {kUpdateMixer, {"mixer states: UpdateMixerStates", nullptr}},
-    {kUpdateSounds, {"sounds: UpdateSounds", nullptr}},
+    {kUpdateMixer, {"mixer states", UpdateMixerStates}},
+    {kUpdateSounds, {"sounds", UpdateSounds}},
     {kUpdateDialogue, {"dialogue: UpdateDialogue", nullptr}},
     {kUpdatePhonons, {"phonons", nullptr}},
     {kUpdateAmbientZones, {"ambient zones", nullptr}},
@@ -58,13 +63,13 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
 };
 
 static constexpr FlowStep kUnloadSteps[] = {
-    {"mixer states: ResetMixerStates", nullptr},
+    {"mixer states", ResetMixerStates},
     {"dialogue: ResetDialogue", nullptr},
     {"phonons", nullptr},
     {"ambient zones: ClearAmbientZones", nullptr},
     {"music: StopMusic", nullptr},
     {"reverb zones: ClearReverbZones", nullptr},
-    {"sounds: StopAllSounds", nullptr},
+    {"sounds", StopAllSounds},
     {"voice chat: ReleaseVoiceStreams", nullptr},
     {"voices", ReleaseAllVoices},
 };
@@ -75,8 +80,8 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"ambient zones: ClearAmbientZones", nullptr},
     {"phonons", nullptr},
     {"dialogue: ResetDialogue", nullptr},
-    {"sounds: ShutdownSounds", nullptr},
-    {"categories: ReleaseMixer", nullptr},
+    {"sounds", ShutdownSounds},
+    {"categories", ReleaseMixer},
     {"engine", ReleaseAudioEngine},
     {"waves", ClearWaveSamples},
     {"effect chains", ClearEffectChains},
@@ -109,6 +114,7 @@ void InitAudio()
         InitAudioEngine(AudioOutputKind::Silent, 2);
     }
     FinishStart();
+    RegisterAudioCommands();
 }
 
 void InitAudioOn(AudioOutputKind output, u32 channels)

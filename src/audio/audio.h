@@ -55,4 +55,7 @@ void ShutdownAudio();
 
 /// Part of InitAudio: enters the chunk readers. Tools that only read files call nothing else.
 void RegisterAudioReaders();
+
+/// Part of InitAudio, but not of InitAudioOn, which needs no console.
+void RegisterAudioCommands();
 }

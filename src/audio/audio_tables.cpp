@@ -2,6 +2,9 @@
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/streamed_sources.h"
 #include "audio/engine/wave_samples.h"
+#include "audio/mixer/mixer_data.h"
+#include "audio/sounds/sound_chunks.h"
+#include "core/console/registry.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
 
@@ -12,6 +15,13 @@ void RegisterAudioReaders()
     SetResourceReader(ResourceKind::Sound, 0, ReadWaveResource);
     SetChunkReader(ChunkCode("ASTS"), ReadStreamedSourcesChunk);
     StartEffectChains();
-    // Not built yet: RegisterMixerReaders, RegisterSoundReaders.
+    RegisterMixerReaders();
+    RegisterSoundReaders();
+}
+
+void RegisterAudioCommands()
+{
+    const ConsolePermissionScope permission(kConsoleEveryone);
+    RegisterCommand(u"Mute", MuteCommand);
 }
 }

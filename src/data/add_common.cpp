@@ -1,16 +1,35 @@
 #include "data/data_set.h"
 
 #include "core/text/name_hash.h"
+#include "data/name_for_hash.h"
+#include "render/core/view.h"
+#include "render/screen/tone_mapping.h"
+#include "resources/data_names.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 namespace Kovra
 {
+/// For dusk: the eye gets used to little light, but dark places still look dark and the sunset bright.
+static void AddViewTuning(DataSet &data)
+{
+    const ViewTuningBlock tuning = {.mKeyValue = 0.095f,
+                                    .mAdaptationRate = 1.2f,
+                                    .mMinLuminance = 0.065f,
+                                    .mMaxLuminance = 0.1f,
+                                    .mWhitePoint = 2.5f,
+                                    .mBlackLevel = 0.004f};
+    DynamicArray<BlueprintAttributeData> attributes;
+    DescribeViewTuning(tuning, attributes);
+    data.AddBlueprint(NameForHash("", kViewTuningCategory).mText,
+                      {kViewTuningBlueprint, 0, {attributes.begin(), attributes.GetCount()}});
+}
+
 /// What every level needs.
 void AddCommon(DataSet &data)
 {
-    ChunkFileWriter &file = data.File("Misc\\Common.asr");
+    ChunkFileWriter &file = data.File(Names::kCommonFile);
     MaterialRecord plain;
     plain.mHash = kDefaultMaterial;
     plain.mAlbedoModifier = {0.5f, 0.5f, 0.5f};
@@ -20,5 +39,6 @@ void AddCommon(DataSet &data)
     WriteMaterialShaders(file, kShaders);
 
     data.AddBlueprint("damagetype", {HashName("Base")});
+    AddViewTuning(data);
 }
 }

@@ -4,10 +4,13 @@
 
 namespace Kovra
 {
-/// The part of an overlap that a step removes.
+/// Metres. So much overlap is left alone: it keeps a contact from step to step.
+static constexpr f32 kAllowedDepth = 0.003f;
+/// The part of what is beyond it that a step removes. The bodies are shifted for that. Speed that parted them would
+/// stay when they are apart, and make a stack sway.
 static constexpr f32 kBiasFactor = 0.4f;
-/// Metres per step. To remove an overlap by more speed than this would throw the bodies; they are shifted instead.
-static constexpr f32 kLargestBias = 0.02f;
+/// Metres per step. Slower things don't bounce, or they would never lie still.
+static constexpr f32 kSlowestBounce = 0.01f;
 
 static WideVector operator+(const WideVector &a, const WideVector &b)
 {
@@ -143,16 +146,13 @@ void ContactSolver::Clear()
     mRows.TruncateArray(0);
 }
 
-void ContactSolver::AddContactRows(u32 a, u32 b, Span<const ContactPoint> contacts, const ContactMaterial &material)
+void ContactSolver::AddContactRow(u32 a, u32 b, const SolverContact &contact, const ContactMaterial &material)
 {
-    for (u32 first = 0; first < contacts.mCount; first += kMostPoints)
+    const Group *last = mGroups.IsEmpty() ? nullptr : mGroups.end() - 1;
+    const bool goesOn = last && last->mA == a && last->mB == b && last->mContactCount < kMostPoints;
+    if (goesOn || mGroups.GrowAndAppend({a, b, mContacts.GetCount(), 0, material}))
     {
-        Group group{a, b, mContacts.GetCount(), 0, material};
-        for (u32 i = first; i < std::min(first + kMostPoints, contacts.mCount); ++i)
-        {
-            group.mContactCount += mContacts.GrowAndAppend(contacts[i]);
-        }
-        mGroups.GrowAndAppend(group);
+        mGroups[mGroups.GetCount() - 1].mContactCount += mContacts.GrowAndAppend(contact);
     }
 }
 
@@ -205,7 +205,6 @@ static void PrepareAxis(ContactAxis &axis, const WideVector &direction, const Wi
     const Float4 yield =
         a.mInverseMass + b.mInverseMass + Dot3(axis.mLeverA, axis.mResponseA) + Dot3(axis.mLeverB, axis.mResponseB);
     axis.mMass = (isUsed & (yield > 0)) ? 1 / yield : Float4{};
-    axis.mImpulse = Float4{};
 }
 
 /// Along the sliding, so that one axis does most of the friction. Any direction across the normal when nothing slides.
@@ -221,7 +220,7 @@ static WideVector GetTangent(const WideVector &normal, const WideVector &sliding
 }
 
 [[gnu::flatten]] static void PrepareContactRow(ContactRow &row, const WideBody &a, const WideBody &b,
-                                               const ContactPoint *(&contacts)[4], Mask4 isUsed, Float4 restitution)
+                                               const SolverContact *(&contacts)[4], Mask4 isUsed, Float4 restitution)
 {
     const WideVector point = Gather([&](u32 lane) { return contacts[lane]->mPoint; });
     const WideVector normal = Gather([&](u32 lane) { return contacts[lane]->mNormal; });
@@ -232,26 +231,29 @@ static WideVector GetTangent(const WideVector &normal, const WideVector &sliding
     const Float4 parting = Dot3(velocity, normal);
 
     const Float4 zero{};
-    const Float4 bounce = Max4(-parting * restitution, zero);
-    Float4 bias = kBiasFactor * depth; // negative across a gap, which may close
-    bias = bounce > bias ? Min4(bias, zero) : bias;
-    const Mask4 isDeep = bias >= kLargestBias;
+    // Gravity comes between the solver and the next move. The rows meet it ahead, or bodies would sink into the ground
+    // and creep down slopes. A gap may close.
+    const WideVector againstGravity = b.mGravity - a.mGravity;
+    const Float4 holding = Min4(depth, Max4(Dot3(againstGravity, normal), zero));
+    const Float4 bounce = parting < -kSlowestBounce ? -parting * restitution : zero;
     PrepareAxis(row.mNormal, normal, a, b, point, isUsed);
-    row.mNormal.mTarget = bounce + (isDeep ? zero : bias);
-    row.mDeepBias = isDeep ? bias : zero;
+    row.mNormal.mTarget = bounce > 0 ? Max4(bounce, holding) : holding;
+    row.mDeepBias = kBiasFactor * Max4(depth - kAllowedDepth, zero);
     row.mPositionImpulse = zero;
 
     const WideVector tangent = GetTangent(normal, velocity - parting * normal);
     PrepareAxis(row.mTangents[0], tangent, a, b, point, isUsed);
     PrepareAxis(row.mTangents[1], Cross3(tangent, normal), a, b, point, isUsed);
+    const WideVector impulse = Gather([&](u32 lane) { return contacts[lane]->mImpulse; });
+    row.mNormal.mImpulse = Max4(Dot3(impulse, normal), zero);
     for (ContactAxis &axis : row.mTangents)
     {
-        // Gravity comes between the solver and the next move. Friction meets it ahead, or all would creep down slopes.
-        axis.mTarget = Dot3(b.mGravity - a.mGravity, axis.mDirection);
+        axis.mImpulse = Dot3(impulse, axis.mDirection);
+        axis.mTarget = Dot3(againstGravity, axis.mDirection);
     }
 }
 
-void ContactSolver::PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies)
+bool ContactSolver::PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies)
 {
     const Group(&groups)[kLanes] = plan.mGroups;
     Batch batch{};
@@ -271,8 +273,8 @@ void ContactSolver::PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies)
     bool isDeep = false;
     for (u32 i = 0; i < batch.mRowCount; ++i)
     {
-        static constexpr ContactPoint kNone{{}, kWorldUp, 0};
-        const ContactPoint *contacts[kLanes];
+        static constexpr SolverContact kNone{{{}, kWorldUp, 0}, {}};
+        const SolverContact *contacts[kLanes];
         Mask4 isUsed{};
         for (u32 lane = 0; lane < kLanes; ++lane)
         {
@@ -284,24 +286,10 @@ void ContactSolver::PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies)
         isDeep |= GetMaskBits(row.mDeepBias > 0) != 0;
         if (!mRows.GrowAndAppend(row))
         {
-            return;
+            return false;
         }
     }
-    if (mBatches.GrowAndAppend(batch) && isDeep)
-    {
-        mDeepBatches.GrowAndAppend(mBatches.GetCount() - 1);
-    }
-}
-
-void ContactSolver::PrepareContactRows(Span<SolverBody> bodies)
-{
-    if (PlanBatches(bodies))
-    {
-        for (const BatchPlan &plan : mPlans)
-        {
-            PrepareBatch(plan, bodies);
-        }
-    }
+    return mBatches.GrowAndAppend(batch) && (!isDeep || mDeepBatches.GrowAndAppend(mBatches.GetCount() - 1));
 }
 
 namespace
@@ -318,8 +306,12 @@ struct WidePair
     /// Applies what the sum has changed by.
     void SetImpulse(const ContactAxis &axis, Float4 &sum, Float4 newSum)
     {
-        const Float4 change = newSum - sum;
+        ApplyImpulse(axis, newSum - sum);
         sum = newSum;
+    }
+
+    void ApplyImpulse(const ContactAxis &axis, Float4 change)
+    {
         mA.mLinear = mA.mLinear + change * mInverseMassA * axis.mDirection;
         mB.mLinear = mB.mLinear - change * mInverseMassB * axis.mDirection;
         mA.mAngular = mA.mAngular + change * axis.mResponseA;
@@ -331,54 +323,106 @@ struct WidePair
 };
 }
 
-static void SolveContactRow(ContactRow &row, WidePair &pair, Float4 friction)
+static void SolveContactRows(Span<ContactRow> rows, WidePair &pair, Float4 friction)
 {
     const auto getWanted = [&pair](const ContactAxis &axis)
     { return axis.mImpulse + (axis.mTarget - pair.GetVelocity(axis)) * axis.mMass; };
-    pair.SetImpulse(row.mNormal, row.mNormal.mImpulse, Max4(getWanted(row.mNormal), Float4{}));
-    const Float4 limit = friction * row.mNormal.mImpulse;
-    for (ContactAxis &axis : row.mTangents)
+    // All normals first. After just one of them a box seems to tip, and friction would answer that.
+    for (ContactRow &row : rows)
     {
-        pair.SetImpulse(axis, axis.mImpulse, Min4(Max4(getWanted(axis), -limit), limit));
+        pair.SetImpulse(row.mNormal, row.mNormal.mImpulse, Max4(getWanted(row.mNormal), Float4{}));
+    }
+    for (ContactRow &row : rows)
+    {
+        const Float4 limit = friction * row.mNormal.mImpulse;
+        for (ContactAxis &axis : row.mTangents)
+        {
+            pair.SetImpulse(axis, axis.mImpulse, Min4(Max4(getWanted(axis), -limit), limit));
+        }
     }
 }
 
-static void SolveContactPosition(ContactRow &row, WidePair &pair)
+static void SolveContactPositions(Span<ContactRow> rows, WidePair &pair, Float4)
 {
-    const ContactAxis &axis = row.mNormal;
-    const Float4 wanted = row.mPositionImpulse + (row.mDeepBias - pair.GetVelocity(axis)) * axis.mMass;
-    pair.SetImpulse(axis, row.mPositionImpulse, row.mDeepBias > 0 ? Max4(wanted, Float4{}) : Float4{});
-}
-
-/// solve(row, pair) for the rows of a batch.
-template <class Batch, class Solve>
-static void SolveBatch(const Batch &batch, ContactRow *rows, MotionOfBody motion, Solve &&solve)
-{
-    WidePair pair{LoadMotion(batch.mA, motion), LoadMotion(batch.mB, motion), batch.mInverseMassA, batch.mInverseMassB};
-    for (ContactRow &row : Span<ContactRow>(rows + batch.mFirstRow, batch.mRowCount))
+    for (ContactRow &row : rows)
     {
-        solve(row, pair);
+        const ContactAxis &axis = row.mNormal;
+        const Float4 wanted = row.mPositionImpulse + (row.mDeepBias - pair.GetVelocity(axis)) * axis.mMass;
+        pair.SetImpulse(axis, row.mPositionImpulse, row.mDeepBias > 0 ? Max4(wanted, Float4{}) : Float4{});
     }
-    StoreMotion(batch.mA, motion, pair.mA);
-    StoreMotion(batch.mB, motion, pair.mB);
 }
 
-// Flattened, so that the velocities stay in registers from row to row.
-[[gnu::flatten]] void ContactSolver::SolveVelocities()
+static void ApplyFirstImpulses(Span<ContactRow> rows, WidePair &pair, Float4)
+{
+    for (const ContactRow &row : rows)
+    {
+        pair.ApplyImpulse(row.mNormal, row.mNormal.mImpulse);
+        pair.ApplyImpulse(row.mTangents[0], row.mTangents[0].mImpulse);
+        pair.ApplyImpulse(row.mTangents[1], row.mTangents[1].mImpulse);
+    }
+}
+
+/// Flattened, so that the motions stay in registers from row to row.
+template <auto Solve, SolverMotion SolverBody::*kMotion>
+[[gnu::flatten]] void ContactSolver::SolveBatch(const Batch &batch)
+{
+    WidePair pair{
+        LoadMotion(batch.mA, kMotion), LoadMotion(batch.mB, kMotion), batch.mInverseMassA, batch.mInverseMassB};
+    Solve({&mRows[batch.mFirstRow], batch.mRowCount}, pair, batch.mFriction);
+    StoreMotion(batch.mA, kMotion, pair.mA);
+    StoreMotion(batch.mB, kMotion, pair.mB);
+}
+
+void ContactSolver::PrepareContactRows(Span<SolverBody> bodies)
+{
+    // Without memory the step goes on with the batches that there are.
+    bool hasMemory = PlanBatches(bodies);
+    for (const BatchPlan &plan : mPlans)
+    {
+        hasMemory = hasMemory && PrepareBatch(plan, bodies);
+    }
+    for (const Batch &batch : mBatches)
+    {
+        SolveBatch<ApplyFirstImpulses, &SolverBody::mVelocity>(batch);
+    }
+}
+
+void ContactSolver::SolveVelocities()
 {
     for (const Batch &batch : mBatches)
     {
-        const auto solve = [&batch](ContactRow &row, WidePair &pair) { SolveContactRow(row, pair, batch.mFriction); };
-        SolveBatch(batch, mRows.GetData(), &SolverBody::mVelocity, solve);
+        SolveBatch<SolveContactRows, &SolverBody::mVelocity>(batch);
     }
 }
 
-[[gnu::flatten]] void ContactSolver::SolvePositions()
+void ContactSolver::SolvePositions()
 {
     for (const u32 index : mDeepBatches)
     {
-        const auto solve = [](ContactRow &row, WidePair &pair) { SolveContactPosition(row, pair); };
-        SolveBatch(mBatches[index], mRows.GetData(), &SolverBody::mCorrection, solve);
+        SolveBatch<SolveContactPositions, &SolverBody::mCorrection>(mBatches[index]);
     }
+}
+
+Span<const SolverContact> ContactSolver::FinishContacts()
+{
+    for (u32 index = 0; index < mBatches.GetCount(); ++index)
+    {
+        const Batch &batch = mBatches[index];
+        for (u32 i = 0; i < batch.mRowCount; ++i)
+        {
+            const ContactRow &row = mRows[batch.mFirstRow + i];
+            const auto getImpulse = [](const ContactAxis &axis) { return axis.mImpulse * axis.mDirection; };
+            const WideVector sum =
+                getImpulse(row.mNormal) + getImpulse(row.mTangents[0]) + getImpulse(row.mTangents[1]);
+            for (u32 lane = 0; lane < kLanes; ++lane)
+            {
+                if (const Group &group = mPlans[index].mGroups[lane]; i < group.mContactCount)
+                {
+                    mContacts[group.mFirstContact + i].mImpulse = {sum.x[lane], sum.y[lane], sum.z[lane]};
+                }
+            }
+        }
+    }
+    return {mContacts.GetData(), mContacts.GetCount()};
 }
 }

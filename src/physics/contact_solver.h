@@ -11,16 +11,27 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/maths/float4.h"
+#include "physics/body_id.h"
 #include "physics/collision/contact_manifold.h"
 #include "physics/solver_body.h"
 
 namespace Kovra
 {
+struct PhysicsBody;
+
 /// Of the two things that touch, taken together.
 struct ContactMaterial
 {
     f32 mRestitution;
     f32 mFriction;
+};
+
+struct SolverContact : ContactPoint
+{
+    Vector3 mImpulse; // on A: what the solver begins with, and in the end what it has found
+    // For the caller: A and B.
+    PhysicsBody *mBody = nullptr;
+    BodyId mOther = kNoBody;
 };
 
 /// A vector in each lane.
@@ -54,15 +65,20 @@ public:
     /// Keeps the memory.
     void Clear();
 
-    /// a, b: places among the solver bodies, of which the first is the static world. Normals point towards a.
-    void AddContactRows(u32 a, u32 b, Span<const ContactPoint> contacts, const ContactMaterial &material);
+    /// a, b: places among the solver bodies, of which the first is the static world. The normal points towards a. The
+    /// contacts of two bodies should follow each other.
+    void AddContactRow(u32 a, u32 b, const SolverContact &contact, const ContactMaterial &material);
 
-    /// After the last rows are added. The bodies must stay where they are from here on.
+    /// After the last rows are added; applies the impulses that they begin with. The bodies must stay where they are
+    /// from here on.
     void PrepareContactRows(Span<SolverBody> bodies);
 
     /// One iteration.
     void SolveVelocities();
     void SolvePositions();
+
+    /// After the last iteration: all contacts with their impulses, in the order in which they were added.
+    Span<const SolverContact> FinishContacts();
 
 private:
     static constexpr u32 kLanes = 4;
@@ -90,13 +106,15 @@ private:
     };
 
     bool PlanBatches(Span<const SolverBody> bodies);
-    void PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies);
+    bool PrepareBatch(const BatchPlan &plan, Span<SolverBody> bodies);
+    template <auto Solve, SolverMotion SolverBody::*kMotion>
+    void SolveBatch(const Batch &batch);
 
-    DynamicArray<ContactPoint> mContacts;
+    DynamicArray<SolverContact> mContacts;
     DynamicArray<Group> mGroups;
     DynamicArray<u32> mFirstFreeBatches; // for each body: behind the last one that moves it
     DynamicArray<BatchPlan> mPlans;
-    DynamicArray<Batch> mBatches;
+    DynamicArray<Batch> mBatches; // one for each plan
     DynamicArray<u32> mDeepBatches;
     DynamicArray<ContactRow> mRows;
 };

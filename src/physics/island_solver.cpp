@@ -84,6 +84,35 @@ static u32 FindSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
     return buffer.mBodies.GrowAndAppend(MakeSolverBody(body)) ? buffer.mBodies.GetCount() - 1 : kWorldSolverBody;
 }
 
+/// other: null for the static world.
+static void AddContactRows(IslandBuffer &buffer, PhysicsBody &body, const PhysicsBody *other,
+                           Span<const ContactPoint> contacts)
+{
+    const ContactMaterial material = other ? ContactMaterial{body.mRestitution * other->mRestitution,
+                                                             __builtin_sqrtf(body.mFriction * other->mFriction)}
+                                           : ContactMaterial{body.mRestitution, body.mFriction};
+    const u32 otherIndex = other ? FindSolverBody(buffer, *other) : kWorldSolverBody;
+    const BodyId otherId = other ? other->mId : kNoBody;
+    for (const ContactPoint &contact : contacts)
+    {
+        const Vector3 impulse = body.mContactMemory.Recall(otherId, contact.mPoint - body.mPosition);
+        buffer.mContacts.AddContactRow(body.mSolverIndex, otherIndex, {contact, impulse, &body, otherId}, material);
+    }
+}
+
+static void RememberContacts(IslandBuffer &buffer, const SimulationIsland &island)
+{
+    for (PhysicsBody *body : island.mBodies)
+    {
+        body->mContactMemory.Forget();
+    }
+    for (const SolverContact &contact : buffer.mContacts.FinishContacts())
+    {
+        contact.mBody->mContactMemory.Remember(
+            contact.mOther, contact.mPoint - contact.mBody->mPosition, contact.mImpulse);
+    }
+}
+
 /// True when it may have woken a body.
 static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &found)
 {
@@ -94,8 +123,7 @@ static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &f
     {
         return false;
     }
-    const ContactMaterial material{a.mRestitution * b.mRestitution, __builtin_sqrtf(a.mFriction * b.mFriction)};
-    buffer.mContacts.AddContactRows(a.mSolverIndex, FindSolverBody(buffer, b), found.GetContacts(), material);
+    AddContactRows(buffer, *pair.mA, &b, found.GetContacts());
     return hadSleeper;
 }
 
@@ -122,8 +150,7 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
     {
         if (body->mKind == BodyKind::Free && IsSolved(*body) && FindStaticContacts(*body, found))
         {
-            const ContactMaterial material{body->mRestitution, body->mFriction};
-            buffer.mContacts.AddContactRows(body->mSolverIndex, kWorldSolverBody, found.GetContacts(), material);
+            AddContactRows(buffer, *body, nullptr, found.GetContacts());
         }
     }
 }
@@ -172,6 +199,7 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
     }
     // Not built yet: a row for each of island.mJoints, between the solver bodies that FindSolverBody gives.
     IterateIsland(buffer);
+    RememberContacts(buffer, island);
     for (PhysicsBody *body : island.mBodies)
     {
         if (const SolverBody &solved = buffer.mBodies[body->mSolverIndex]; solved.mInverseMass > 0)

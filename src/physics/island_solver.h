@@ -2,7 +2,7 @@
 
 // The second half of a step: the bodies of an island get velocities with which they neither sink into each other nor
 // slide where friction holds them. Each contact and joint in turn applies the impulse that it needs, which upsets the
-// others a little, and after some rounds all agree. Nothing is carried over from step to step.
+// others a little, and after some rounds all agree.
 
 namespace Kovra
 {

@@ -336,6 +336,7 @@ void ForgetBodyContacts(PhysicsBody &body)
 {
     ClearFrameLists(body);
     EmptyTriangleCache(body.mTriangleCache);
+    body.mContactMemory.Forget();
     body.mSeparation = {};
 }
 

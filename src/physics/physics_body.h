@@ -7,6 +7,7 @@
 
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/triangle_cache.h"
+#include "physics/contact_memory.h"
 #include "physics/physics_component.h"
 
 namespace Kovra
@@ -116,6 +117,7 @@ struct PhysicsBody
 
     BodyId mCarrier = kNoBody; // what it rests on, if that carries
     TriangleCache mTriangleCache;
+    ContactMemory mContactMemory;
 
     // Of the last frame.
     DynamicArray<ContactPartner> mPartners;

@@ -19,7 +19,7 @@ struct alignas(16) SolverMotion
 struct SolverBody
 {
     SolverMotion mVelocity;   // per step
-    SolverMotion mCorrection; // a shift and a turn out of deep overlaps, which give it no speed
+    SolverMotion mCorrection; // a shift and a turn out of overlaps, which give it no speed
     AxisRows mInverseInertia{{{}, {}, {}}};
     Vector3 mPosition;
     f32 mInverseMass = 0; // 0: nothing moves it, and its inertia is zero too

@@ -158,7 +158,6 @@ constexpr Step kLoaderSteps[] = {
     {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
-    {"GUI sounds wait for the common load set", nullptr},
     {"model objects in the object types", nullptr},
     {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},

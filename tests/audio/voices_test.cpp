@@ -1,6 +1,7 @@
 #include "audio/effects/effect_chains.h"
 #include "audio/engine/audio_engine.h"
 #include "audio/music/fade_curve.h"
+#include "core/startup/command_line.h"
 #include "physics/collision/volume_shapes.h"
 #include "render/core/view.h"
 #include "tests/audio/audio_fixture.h"
@@ -371,9 +372,12 @@ TEST_F(Voices, OldHandlesNameNoVoiceAndWavesOutliveTheirStore)
 
 TEST_F(Voices, NothingPlaysWithoutAnEngine)
 {
+    ShutdownAudio();
+    ASSERT_TRUE(SplitCommandLine("Gravecall -nosound", nullptr));
+    InitAudio();
+    FreeCommandLine();
     const NameHash wave = AddWave("beep", MakeConstant(0.5f, 100), false);
     AddStream("beep", MakeConstant(0.5f, 100), false);
-    ReleaseAudioEngine();
     EXPECT_EQ(CreateBufferedVoice(wave, false, false, 0), kNoVoice);
     EXPECT_EQ(CreateStreamedVoice(wave, false, false, 0, 0), kNoVoice);
     EXPECT_EQ(CreateSubmixVoiceRecord(false, 0), kNoVoice);

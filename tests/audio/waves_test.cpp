@@ -1,6 +1,7 @@
 #include "core/console/lines.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
+#include "core/time/clock.h"
 #include "resources/loading/load_sets.h"
 #include "tests/audio/audio_fixture.h"
 
@@ -175,6 +176,45 @@ TEST_F(Waves, FirstWaveOfANameStaysUntilItsLastLoadSetGoes)
     EXPECT_EQ(FindWaveSample(HashName("shared"))->mSamples.mCount, 5u);
     UnloadLoadSet("Second");
     EXPECT_EQ(FindWaveSample(HashName("shared")), nullptr);
+}
+
+TEST_F(Waves, WaveOfAFileIsInMemoryWhileItIsReferencedOrPlayed)
+{
+    StreamedSource file;
+    const NameHash name = AddStream("line", MakeConstant(0.5f, 100), true);
+    ASSERT_TRUE(FindStreamedSource(name, file));
+    WaveSample &wave = *AddWaveOfFile(name, file);
+    const auto finishLoading = [&]
+    {
+        while (wave.mIsLoading.IsSet())
+        {
+            SleepMicroseconds(100);
+        }
+        RunFrames();
+    };
+    EXPECT_EQ(CreateBufferedVoice(name, false, false, 0), kNoVoice);
+
+    EXPECT_TRUE(wave.AddLoadReference() && wave.AddLoadReference());
+    finishLoading();
+    const VoiceHandle voice = CreateBufferedVoice(name, false, false, 0);
+    GetSoundVoice(voice)->Play();
+    EXPECT_EQ(wave.ReleaseLoadReference(), 1u);
+    EXPECT_EQ(wave.ReleaseLoadReference(), 0u);
+    EXPECT_FALSE(wave.IsReady());
+    EXPECT_EQ(HearLevels()[0], 0.5f);
+    ReleaseVoice(voice);
+    EXPECT_TRUE(wave.mSamples.IsEmpty());
+
+    EXPECT_TRUE(wave.AddLoadReference());
+    wave.ReleaseLoadReference();
+    finishLoading();
+    EXPECT_TRUE(wave.mSamples.IsEmpty());
+    EXPECT_TRUE(wave.AddLoadReference()) << "audio shuts down in the middle of this load";
+
+    WaveSample &resident = *FindWaveSample(AddWave("click", MakeConstant(0.5f, 100), false));
+    EXPECT_FALSE(resident.AddLoadReference());
+    EXPECT_EQ(resident.ReleaseLoadReference(), 0u);
+    EXPECT_TRUE(resident.IsReady());
 }
 
 TEST_F(Waves, ListsOfStreamsOfAllVersionsSayWhereTheWaveIs)

@@ -6,6 +6,7 @@
 #include "render/core/view_drivers.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/chunks/chunk_file.h"
+#include "resources/data_names.h"
 #include "tests/support/game_driver.h"
 
 #include <optional>
@@ -128,12 +129,31 @@ TEST_F(FortShape, BrokenWallsCoverWhoCrouchesButNotWhoStands)
     }
 }
 
-TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
+// Also those that no way through the game opens. Texts can only be read in the program's language.
+TEST(BuiltData, EveryFilePassesStrictReading)
 {
     GameDriver game({.mWidth = 320, .mHeight = 180});
     ASSERT_TRUE(game.ReachFrontEnd());
-    game.TakeOutput();
-    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    u32 files = 0;
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(GameDriver::GetBuiltDataFolder()))
+    {
+        const std::filesystem::path &path = entry.path();
+        const bool isInOtherLanguage =
+            path.string().find("/Text/") != std::string::npos && !path.stem().string().ends_with("_en");
+        if ((path.extension() == ".asr" || path.extension() == ".gui") && !isInOtherLanguage)
+        {
+            ++files;
+            EXPECT_TRUE(LoadChunkFile(path.c_str())) << path;
+            EXPECT_EQ(game.TakeOutput(), "") << path;
+        }
+    }
+    EXPECT_GT(files, 5u);
+}
+
+TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 180});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EXPECT_NE(GetDamageTypeBits(), 0u);
     EXPECT_TRUE(gIsFlyCameraOn);
     EXPECT_LT(Length3(GetCurrentView().mPosition - GetFortViews()[0].mEye), 0.01f);
@@ -141,7 +161,7 @@ TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
     for (const FortView &view : GetFortViews())
     {
         ApplyCamera({view.mEye, view.GetOrientation()});
-        game.Wait(0.4f, 0.2f);
+        game.Frame();
         const Picture picture = game.TakePicture(std::string("fort_") + view.mName);
         std::set<u32> colours;
         for (u32 pixel = 0; pixel < picture.mWidth * picture.mHeight; ++pixel)

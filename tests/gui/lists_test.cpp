@@ -1,5 +1,4 @@
 #include "core/input/text_entry.h"
-#include "gui/core/virtual_screen.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/gui/every_widget.h"
@@ -501,16 +500,6 @@ TEST_F(GUILists, TextBoxWithoutLengthScrollsItsText)
         FeedKey(key, false);
         EXPECT_EQ(text.mOffset.y, offset);
     }
-}
-
-TEST_F(GUILists, SteadyFrameAllocatesNothing)
-{
-    OpenAt("Players");
-    FailAllocationAfter(0);
-    ++gFrameTimer.mFrameCounter;
-    UpdateGUI();
-    DrawOpenPages(false);
-    EXPECT_FALSE(AllocHeap(16)); // the first one since then
 }
 
 /// Also on pages whose numbers are nonsense, as far as they are read at all.

@@ -1,3 +1,5 @@
+#include "tests/gui/every_widget.h"
+#include "tests/gui/quad_fixture.h"
 #include "tests/gui/text_fixture.h"
 #include "tests/support/count_allocations.h"
 
@@ -7,6 +9,7 @@ namespace Kovra
 namespace
 {
 using SteadyText = TextTest;
+using SteadyPage = QuadFixture;
 }
 
 static void DrawMuchText()
@@ -36,6 +39,21 @@ TEST_F(SteadyText, AllocatesNothing)
     }
     const AllocationCounter counter;
     DrawMuchText();
+    EXPECT_EQ(counter.GetCount(), 0u);
+}
+
+TEST_F(SteadyPage, OfEveryWidgetAllocatesNothing)
+{
+    RegisterSampleNames();
+    MenuPage *page = new MenuPage;
+    FillEveryWidgetPage(*page);
+    ASSERT_TRUE(RegisterMenuPage(page));
+    OpenMenuPageByHash(page->GetId(), HashName("Players"), true, false);
+    Step(kOpening);
+    const AllocationCounter counter;
+    ++gFrameTimer.mFrameCounter;
+    UpdateGUI();
+    DrawOpenPages(false);
     EXPECT_EQ(counter.GetCount(), 0u);
 }
 }

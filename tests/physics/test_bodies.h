@@ -2,6 +2,7 @@
 
 // A physics world for tests, and bodies in it.
 
+#include "physics/collision/collision_mesh.h"
 #include "physics/physics.h"
 #include "physics/physics_world.h"
 #include "test_world.h"
@@ -10,6 +11,25 @@
 
 namespace Kovra
 {
+inline CollisionMesh MakeBoxMesh(const Bounds &box)
+{
+    Triangles triangles;
+    AddBox(triangles, box);
+    CollisionMesh mesh;
+    for (const StaticTriangleSource &triangle : triangles)
+    {
+        const u16 first = u16(mesh.mVertices.GetCount());
+        mesh.mQuads.GrowAndAppend({{first, u16(first + 1), u16(first + 2), CollisionMesh::Quad::kNoCorner}});
+        for (const Vector3 &corner : triangle.mCorners)
+        {
+            mesh.mVertices.GrowAndAppend({corner.x, corner.y, corner.z, 0});
+        }
+    }
+    mesh.mBounds = box;
+    EXPECT_TRUE(BuildCollisionMeshTree(mesh));
+    return mesh;
+}
+
 class BodiesTest : public testing::Test
 {
 protected:

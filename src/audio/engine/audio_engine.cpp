@@ -145,7 +145,8 @@ static void UpdateBuses()
     GetLimiterSettings(limiter);
     SetEffectData(sGraph.mMasterFxBus, limiter);
 
-    CompressorParameters compressor = {.mThreshold = 1, .mRatioAmount = 0}; // not built yet: GetCompressorSettings
+    CompressorParameters compressor;
+    GetCompressorSettings(compressor);
     compressor.mKeyBuffer = sGraph.mKeyBuffer;
     SetEffectData(sGraph.mDuckedBus, compressor);
 }

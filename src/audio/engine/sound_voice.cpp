@@ -65,8 +65,8 @@ bool SoundVoice::SubmitWave(WaveSample &wave)
 bool SoundVoice::SubmitSampleBuffer(NameHash sample)
 {
     WaveSample *wave = FindWaveSample(sample);
-    return wave && mWave && wave->mFormat.mChannels == mChannels && mFurtherWaves.GrowArray() && SubmitWave(*wave) &&
-           mFurtherWaves.AppendToArray(wave);
+    return wave && wave->IsReady() && mWave && wave->mFormat.mChannels == mChannels && mFurtherWaves.GrowArray() &&
+           SubmitWave(*wave) && mFurtherWaves.AppendToArray(wave);
 }
 
 bool SoundVoice::SubmitBuffer(const void *data, u32 bytes, void *context)

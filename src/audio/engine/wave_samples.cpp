@@ -1,6 +1,10 @@
 #include "audio/engine/wave_samples.h"
 
+#include "audio/engine/streamed_sources.h"
 #include "core/console/print.h"
+#include "core/containers/dynamic_array.h"
+#include "core/threads/worker_queue.h"
+#include "resources/files/uncounted_file.h"
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
@@ -18,16 +22,43 @@ constexpr u32 kLoopFlag = 1;
 /// The store as one of a wave's users.
 struct StoredWave
 {
-    ~StoredWave() { RemoveWaveUser(mWave); }
+    ~StoredWave()
+    {
+        if (mWave)
+        {
+            mWave->mIsStored = false;
+        }
+        RemoveWaveUser(mWave);
+    }
+
     WaveSample *mWave;
 };
 }
 
 static LoadSetStore<StoredWave> sWaves;
 
+// Of waves with a source file. The queue is made for the first load.
+static WorkerQueue *sLoadQueue;
+static DynamicArray<WaveSample *> sLoadingWaves; // counts as a user of each
+
 WaveSample::~WaveSample()
 {
     FreeHeap(mSamples.mData);
+    delete mSourceFile;
+}
+
+bool WaveSample::IsReady() const
+{
+    return (!mSourceFile || (mLoadReferences > 0 && !mIsLoading.IsSet())) && !mSamples.IsEmpty();
+}
+
+/// When nobody but the store has a wave that can be loaded again.
+static void FreeUnwantedSamples(WaveSample &wave)
+{
+    if (wave.mSourceFile && wave.mLoadReferences == 0 && wave.mUsers == 1 && wave.mIsStored && !wave.mIsLoading.IsSet())
+    {
+        FreeHeap(std::exchange(wave.mSamples, {}).mData);
+    }
 }
 
 WaveSample *FindWaveSample(NameHash name)
@@ -47,10 +78,20 @@ void RemoveWaveUser(WaveSample *wave)
     {
         delete wave;
     }
+    else if (wave)
+    {
+        FreeUnwantedSamples(*wave);
+    }
 }
 
 void ClearWaveSamples()
 {
+    delete std::exchange(sLoadQueue, nullptr);
+    for (WaveSample *wave : sLoadingWaves)
+    {
+        RemoveWaveUser(wave);
+    }
+    sLoadingWaves.ClearBuffer();
     sWaves.ClearStore();
 }
 
@@ -117,6 +158,76 @@ bool ReadWaveResource(const Resource &resource, Stream &stream)
     }
     SkipStreamBytes(stream, stream.GetReadableBytes());
     return true;
+}
+
+WaveSample *AddWaveOfFile(NameHash name, const StreamedSource &file)
+{
+    StoredWave *stored = new (std::nothrow) StoredWave{new (std::nothrow) WaveSample};
+    if (!stored || !stored->mWave || !(stored->mWave->mSourceFile = new (std::nothrow) StreamedSource(file)))
+    {
+        delete stored;
+        return nullptr;
+    }
+    stored->mWave->mLoops = file.mLoops;
+    stored = sWaves.InsertStoreEntry(name, stored);
+    return stored ? stored->mWave : nullptr;
+}
+
+/// On the queue's thread. A wave that can't be read never gets ready.
+static void LoadWaveResource(void *object, u64)
+{
+    WaveSample &wave = *static_cast<WaveSample *>(object);
+    UncountedFile file;
+    Stream *stream = file.Open(wave.mSourceFile->mPath);
+    if (stream && file.Seek(wave.mSourceFile->mOffset))
+    {
+        ReadWave(wave, wave.mSourceFile->mPath, *stream);
+    }
+    wave.mIsLoading.Set(false);
+}
+
+static bool QueueWaveLoad(WaveSample &wave)
+{
+    constexpr u32 kMostQueued = 8;
+    if (!sLoadQueue)
+    {
+        sLoadQueue = new (std::nothrow) WorkerQueue(kMostQueued, 1, StackClass::Default, "Dynamic audio buffers");
+    }
+    wave.mIsLoading.Set(true);
+    if (!sLoadQueue || !sLoadingWaves.GrowArray() || !sLoadQueue->TryPostWorkerJob(LoadWaveResource, &wave, 0))
+    {
+        wave.mIsLoading.Set(false);
+        return false;
+    }
+    AddWaveUser(wave);
+    return sLoadingWaves.AppendToArray(&wave);
+}
+
+bool WaveSample::AddLoadReference()
+{
+    const bool isTaken =
+        mSourceFile && (mLoadReferences > 0 || mIsLoading.IsSet() || !mSamples.IsEmpty() || QueueWaveLoad(*this));
+    mLoadReferences += isTaken;
+    return isTaken;
+}
+
+u32 WaveSample::ReleaseLoadReference()
+{
+    mLoadReferences -= mLoadReferences > 0;
+    FreeUnwantedSamples(*this);
+    return mLoadReferences;
+}
+
+void UpdateWaveLoads()
+{
+    for (u32 index = sLoadingWaves.GetCount(); index-- > 0;)
+    {
+        if (!sLoadingWaves[index]->mIsLoading.IsSet())
+        {
+            RemoveWaveUser(sLoadingWaves[index]);
+            sLoadingWaves.RemoveArrayElements(index);
+        }
+    }
 }
 
 void WriteWaveResource(Stream &stream, const char *name, const WaveFormat &format, Span<const i16> samples, bool loops)

@@ -71,7 +71,7 @@ struct SoundCategory
     f32 mSoloFade = 1; // 0: fully soloed
     f32 mMuteFade = 1; // 0: fully muted
 
-    f32 mTreeVolume = 1; // without master volume, solo and the global mute; what children build on
+    f32 mTreeVolume = 1; // without the master volume and the global mute: what its children build on
 };
 
 /// For records that name a category which may not be loaded yet when they are read.

@@ -36,13 +36,12 @@ inline constexpr NameHash kBulletCamMixerState = 0x1e6cc312;
 /// In place of a fade's seconds: the time that the state or the sound event has in its data.
 inline constexpr f32 kOwnFadeTime = -1;
 
-/// Start-up of the mixer, without categories. Registers "Mute" and obeys "-mute". After the audio engine's.
+/// Start-up of the mixer, without categories. Obeys "-mute". After the audio engine's.
 void InitMixerAndMute();
 /// Frees all categories and states. After ShutdownSounds, before the audio engine goes.
 void ReleaseMixer();
 
-/// Once a frame: lets timed states run out, fades the categories and computes their effective volumes. Further calls in
-/// the same frame take changes over, but no time passes.
+/// Once a frame: lets timed states run out, fades the categories and computes their effective volumes.
 void UpdateMixerStates();
 
 /// Above all states that have no higher priority; a timed state takes the place of another timed one. False when there
@@ -50,6 +49,9 @@ void UpdateMixerStates();
 bool PushMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 /// False when it isn't on the stack, and for a timed state before its time.
 bool PopMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
+
+/// Whether it leaves the stack by itself.
+bool IsMixerStateTimed(NameHash state);
 
 bool IsMixerStateActive(NameHash state);
 /// Pushes or pops as needed: may be called in every frame.

@@ -100,7 +100,7 @@ void PlayPhononInstance(SoundHandle handle, const PhononSound &phonon);
 
 /// After InitMixerAndMute. Until then nothing plays.
 void InitSounds();
-/// After UpdateMixerStates. Further calls in the same frame take changes over, but no time passes.
+/// Once a frame, after UpdateMixerStates.
 void UpdateSounds();
 /// Stops all, and empties the stores of events and samples. Before ReleaseMixer.
 void ShutdownSounds();

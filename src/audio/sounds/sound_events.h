@@ -181,9 +181,9 @@ void RemoveSoundUser(SoundItem *item);
 void FillSoundPlayParams(const SoundEvent &event, SoundPlayParams &params);
 
 /// By the event's selection; of a Sequence the first. Null when it has none.
-const SoundItem *ChooseSoundEventChild(SoundEvent &event);
+SoundItem *ChooseSoundEventChild(SoundEvent &event);
 /// Null beyond the last.
-const SoundItem *GetSoundEventChild(const SoundEvent &event, u32 index);
+SoundItem *GetSoundEventChild(const SoundEvent &event, u32 index);
 
 bool RollSoundEventChance(const SoundEvent &event);
 

@@ -37,4 +37,10 @@ constexpr f32 EaseFactor(f32 elapsed, f32 duration, Easing easing)
 {
     return EvaluateEasing(duration > 0 ? elapsed / duration : 1, easing);
 }
+
+/// Exactly the target once that is within the step, which isn't negative.
+constexpr f32 MoveTowards(f32 value, f32 target, f32 step)
+{
+    return value + step < target ? value + step : value - step > target ? value - step : target;
+}
 }

@@ -12,6 +12,17 @@ static Value ReadFloats(Stream &stream)
     return value;
 }
 
+f32 ReadStreamFiniteF32(Stream &stream)
+{
+    const f32 value = ReadStreamF32(stream);
+    if (!__builtin_isfinite(value))
+    {
+        stream.Fail("a number isn't finite");
+        return 0;
+    }
+    return value;
+}
+
 Vector2 ReadVector2(Stream &stream)
 {
     return ReadFloats<Vector2>(stream);

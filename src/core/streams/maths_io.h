@@ -9,6 +9,9 @@ namespace Kovra
 {
 class Stream;
 
+/// Infinity and "not a number" fail the stream: for values that would spoil all that is computed from them.
+f32 ReadStreamFiniteF32(Stream &stream);
+
 Vector2 ReadVector2(Stream &stream);
 Vector3 ReadVector3(Stream &stream);
 Vector4 ReadVector4(Stream &stream);

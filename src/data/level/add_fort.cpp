@@ -4,6 +4,7 @@
 #include "data/level/land.h"
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
+#include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "render/sky/sky_presets.h"
@@ -12,7 +13,8 @@
 #include <cmath>
 #include <vector>
 
-// The sun's light and most of the lamps' is baked, because only then do they cast shadows.
+// The sun's light and most of the lamps' is baked, because only baked light casts shadows. Each lamp also has a light
+// entity, which brings out the relief around it and shines on what moves. Its range is short: it goes through walls.
 
 namespace Kovra
 {
@@ -21,15 +23,19 @@ namespace
 constexpr f32 kSunHeading = -1.8f; // radians: a little south of west
 constexpr f32 kSunHeight = 0.075f;
 
-constexpr Vector3 kSkyLight = {0.2f, 0.27f, 0.44f};
-constexpr Vector3 kGroundLight = {0.07f, 0.085f, 0.12f};
-constexpr Vector3 kSunlight = {1.5f, 0.66f, 0.26f};
-constexpr Vector3 kAfterglow = {0.3f, 0.19f, 0.15f}; // of the sky around the sun
-constexpr Vector3 kLanternLight = {1.9f, 0.95f, 0.33f};
-constexpr Vector3 kFireLight = {2.4f, 1, 0.28f};
-constexpr f32 kLampRange = 13; // metres
+constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
+constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
+constexpr Vector3 kSunlight = {1.7f, 0.74f, 0.27f};
+constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
+constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
+constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
+constexpr f32 kBakedLampStrength = 1.35f;
+constexpr f32 kBakedLampRange = 12; // metres
+constexpr f32 kLampStrength = 1.7f;
+constexpr f32 kLampRange = 5;
 
 constexpr EntityId kStartPointId = 2000;
+constexpr EntityId kFirstLampId = 2100;
 }
 
 /// The way that light travels from so high above the sunset.
@@ -41,17 +47,46 @@ static Vector3 GetSunDirection(f32 height)
 static void WriteSky(Stream &file)
 {
     const SkySettings sky = {.mIsOn = true,
-                             .mColour = {0.03f, 0.06f, 0.17f},
-                             .mHazes = {{.mColour = {0.1f, 0.16f, 0.32f}, .mPower = 2.5f, .mIsOn = true},
-                                        {.mColour = {0.24f, 0.26f, 0.38f}, .mPower = 9, .mIsOn = true}},
-                             .mSuns = {{{1.25f, 0.5f, 0.2f}, GetSunDirection(-0.12f), 11, true},
-                                       {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 5000, true}}};
+                             .mColour = {0.018f, 0.04f, 0.12f},
+                             .mHazes = {{.mColour = {0.06f, 0.12f, 0.26f}, .mPower = 2.5f, .mIsOn = true},
+                                        {.mColour = {0.16f, 0.2f, 0.32f}, .mPower = 9, .mIsOn = true}},
+                             .mSuns = {{{1.5f, 0.56f, 0.17f}, GetSunDirection(-0.2f), 14, true},
+                                       {{9, 4.5f, 1.6f}, GetSunDirection(kSunHeight), 9000, true}}};
     WriteSkyChunk(file, sky);
     FogSettings fog = MakeHazeFog(sky, 10, 1500);
-    fog.mMaxDensity = 0.9f;
-    fog.mCurveShape = {0.3f, 0.55f};
+    fog.mMaxDensity = 0.72f;
+    fog.mCurveShape = {0.3f, 0.42f};
     BuildFogCurve(fog);
     WriteFogChunk(file, fog);
+}
+
+static Vector3 GetColour(const FortLamp &lamp)
+{
+    return lamp.mKind == LampKind::Brazier ? kFireColour : kLanternColour;
+}
+
+static void WriteLamps(Stream &file)
+{
+    constexpr f32 kFlicker = 0.12f;
+    EntityId id = kFirstLampId;
+    for (const FortLamp &lamp : GetFortLamps())
+    {
+        LightDefinition light;
+        light.mPosition = lamp.mPlace;
+        light.mColour = GetColour(lamp);
+        light.mIntensity = kLampStrength;
+        light.mShape.mRadius = kLampRange;
+        light.mFalloffPower = 1.5f;
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            light.mFlags |= LightDefinition::Flickers;
+            InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
+            ResampleCurve(light.mFlickerCurve);
+        }
+        DynamicLight entity(id++);
+        entity.SetDefinition(light);
+        WriteEntityChunk(entity, 0, file);
+    }
 }
 
 static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
@@ -68,8 +103,7 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     for (const FortLamp &lamp : GetFortLamps())
     {
         AddLamp(mesh, lamp);
-        lamps.push_back(
-            {lamp.mPlace, (lamp.mKind == LampKind::Brazier ? kFireLight : kLanternLight) * kScale, kLampRange});
+        lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
     }
     const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
                              {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
@@ -78,7 +112,7 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
                           materials,
                           {.mSky = kSkyLight * kScale,
                            .mGround = kGroundLight * kScale,
-                           .mLeast = kSkyLight * (0.07f * kScale),
+                           .mLeast = kSkyLight * (0.12f * kScale),
                            .mReach = 20,
                            .mRays = 24,
                            .mSmoothing = 1,
@@ -106,6 +140,7 @@ void AddFort(DataSet &data)
         file.Fail("the fort is too large");
     }
     WriteSky(file);
+    WriteLamps(file);
     WriteStartPoint(file);
 }
 }

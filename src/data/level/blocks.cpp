@@ -14,6 +14,7 @@ namespace Kovra
 namespace
 {
 constexpr f32 kJustBeside = 0.004f; // metres
+constexpr f32 kFoundationDepth = 1; // what reaches deeper stands in the ground, and needs no underside
 
 struct Volume
 {
@@ -89,6 +90,10 @@ static void AddRectangle(WorldMesh &mesh, const Volumes &volumes, const Piece &p
     const Volume *outer = FindVolume(volumes, middle + outwards * kJustBeside);
     if (!inner || inner->mPiece != &piece || (outer && outer > inner) ||
         inner->IsSolid() == (outer && outer->IsSolid()))
+    {
+        return;
+    }
+    if (!outer && outwards == kWorldDown && middle.y > kFoundationDepth)
     {
         return;
     }

@@ -20,10 +20,10 @@ using enum Heading;
 // West, east, south, north, bottom, top.
 static constexpr Piece kPieces[] = {
     // The curtain wall, its parapet, and the courtyard within.
-    {Block, Masonry, {-18, 18, -16, 20, -4, 6}},
+    {Block, Masonry, {-18, 18, -16, 20, -1.5f, 6}},
     {Hollow, None, {-17.5f, 17.5f, -15.5f, 19.5f, 5, 6}},
     {Hollow, None, {-15.6f, 15.6f, -13.6f, 17.6f, 0, 5}},
-    {Block, Cobbles, {-15.6f, 15.6f, -13.6f, 17.6f, -4, 0}},
+    {Block, Cobbles, {-15.6f, 15.6f, -13.6f, 17.6f, -1.5f, 0}},
     {Battlements, Masonry, {-16.4f, -6.4f, -16, -15.5f, 6, 6.9f}, South},
     {Battlements, Masonry, {6.4f, 16.4f, -16, -15.5f, 6, 6.9f}, South},
     {Battlements, Masonry, {-18, -17.5f, -14.4f, 18.4f, 6, 6.9f}, West},
@@ -35,7 +35,7 @@ static constexpr Piece kPieces[] = {
     {Beam, DressedStone, {-17, 11, 20, 20.12f, 4.75f, 5}},
     {Turret, Masonry, {-21.6f, -16.4f, -19.6f, -14.4f, -9, 8.4f}},
     {Turret, Masonry, {16.4f, 21.6f, -19.6f, -14.4f, -9, 8.4f}},
-    {Turret, Masonry, {-21.6f, -16.4f, 18.4f, 23.6f, -6, 9.4f}},
+    {Turret, Masonry, {-21.6f, -16.4f, 18.4f, 23.6f, -3, 9.4f}},
 
     // The gate, with a guard room over the wall walk.
     {Block, Cobbles, {-3, 3, -21.5f, -16, -0.4f, 0}},
@@ -67,6 +67,12 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {1.8f, 2.4f, -40.5f, -38.5f, 0, 0.85f}, South},
     {Ruin, DressedStone, {-3, -2.4f, -21.5f, -19, 0, 1.1f}, South},
     {Ruin, DressedStone, {2.4f, 3, -21.5f, -19, 0, 1.1f}, South},
+
+    // What is left of an outwork, where players start.
+    {Block, Masonry, {9, 14.6f, -43, -37.4f, -16, 0}},
+    {Ruin, DressedStone, {12.6f, 14.6f, -38, -37.4f, 0, 0.85f}, West},
+    {Ruin, DressedStone, {14, 14.6f, -42.5f, -38, 0, 1.1f}, South},
+    {Ruin, DressedStone, {9, 9.6f, -42.5f, -40.4f, 0, 0.85f}, North},
 
     // The courtyard.
     {Well, Masonry, {kFortWell.x - 1.1f, kFortWell.x + 1.1f, kFortWell.z - 1.1f, kFortWell.z + 1.1f, 0, 3.3f}},
@@ -173,7 +179,7 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
     // The tower, entered from the wall walk.
-    {Block, Masonry, {11, 19, 13, 21, -5, 16.4f}},
+    {Block, Masonry, {11, 19, 13, 21, -1.5f, 16.4f}},
     {Block, Masonry, {10.6f, 19.4f, 12.6f, 21.4f, 16.4f, 18.05f}},
     {Hollow, None, {11.1f, 18.9f, 13.1f, 20.9f, 17, 18.05f}},
     {Hollow, None, {12, 18, 14, 20, 5, 17}},
@@ -189,17 +195,17 @@ static constexpr Piece kPieces[] = {
     {Window, Timber, {11, 12, 16.6f, 17.4f, 13.4f, 14.9f}, West},
     {Window, Timber, {18, 19, 16.6f, 17.4f, 9.4f, 10.9f}, East},
     {Window, Timber, {14.6f, 15.4f, 20, 21, 7.6f, 9.1f}, North},
-    {Stairs, Timber, {13.5f, 16.5f, 18.5f, 20, 5, 7}, East},
+    {Flight, Timber, {13.5f, 16.5f, 18.5f, 20, 5, 7}, East},
     {Block, Planks, {16.5f, 18, 18.5f, 20, 6.8f, 7}},
-    {Stairs, Timber, {16.5f, 18, 15.5f, 18.5f, 7, 9}, South},
+    {Flight, Timber, {16.5f, 18, 15.5f, 18.5f, 7, 9}, South},
     {Block, Planks, {16.5f, 18, 14, 15.5f, 8.8f, 9}},
-    {Stairs, Timber, {13.5f, 16.5f, 14, 15.5f, 9, 11}, West},
+    {Flight, Timber, {13.5f, 16.5f, 14, 15.5f, 9, 11}, West},
     {Block, Planks, {12, 13.5f, 14, 15.5f, 10.8f, 11}},
-    {Stairs, Timber, {12, 13.5f, 15.5f, 18.5f, 11, 13}, North},
+    {Flight, Timber, {12, 13.5f, 15.5f, 18.5f, 11, 13}, North},
     {Block, Planks, {12, 13.5f, 18.5f, 20, 12.8f, 13}},
-    {Stairs, Timber, {13.5f, 16.5f, 18.5f, 20, 13, 15}, East},
+    {Flight, Timber, {13.5f, 16.5f, 18.5f, 20, 13, 15}, East},
     {Block, Planks, {16.5f, 18, 18.5f, 20, 14.8f, 15}},
-    {Stairs, Timber, {16.5f, 18, 15.5f, 18.5f, 15, 17}, South},
+    {Flight, Timber, {16.5f, 18, 15.5f, 18.5f, 15, 17}, South},
     {Block, Planks, {12, 18, 14, 20, 16.8f, 17}},
     {Hollow, None, {16.5f, 18, 15.5f, 20, 16.8f, 17}},
     {Hollow, None, {14.5f, 16.5f, 18.5f, 20, 16.8f, 17}},
@@ -219,14 +225,15 @@ static constexpr Piece kPieces[] = {
 };
 
 static constexpr FortLamp kLamps[] = {
-    {LampKind::OnPost, At(-1.45f, -40.6f, 2.5f), East, 2.5f},
+    {LampKind::OnPost, At(-1.2f, -40.6f, 2.5f), East, 2.5f},
+    {LampKind::Brazier, At(12.1f, -37.9f, 1.25f)},
     {LampKind::Brazier, At(-1.85f, -20.3f, 1.25f)},
     {LampKind::Brazier, At(1.85f, -20.3f, 1.25f)},
     {LampKind::Hanging, At(0, -14.4f, 3.3f), North, 0.8f},
     {LampKind::Hanging, At(0, -14.6f, 7.6f), North, 2},
     {LampKind::OnWall, At(-3.6f, -13.1f, 2.7f), North},
     {LampKind::Hanging, At(11.2f, -11.6f, 2.4f), North, 0.95f},
-    {LampKind::OnPost, At(0.2f, -1.2f, 2.5f), West, 2.5f},
+    {LampKind::OnPost, At(0.5f, -3.6f, 2.5f), East, 2.5f},
     {LampKind::OnWall, At(-7.1f, 5.5f, 2.5f), South},
     {LampKind::OnWall, At(-2.9f, 5.5f, 2.5f), South},
     {LampKind::OnWall, At(-13.3f, -7.4f, 2.7f), East},
@@ -251,22 +258,28 @@ static constexpr FortTree kTrees[] = {
 };
 
 static constexpr FortView kViews[] = {
-    {"start", kFortStart + At(0, 0, 1.7f), At(-1, -16, 5)},
+    {"start", kFortStart + At(0, 0, 1.7f), At(-3, -18, 4)},
     {"bridge", At(0.3f, -31, 1.7f), At(0, -16, 4)},
-    {"ravine", At(24, -37, 3), At(-6, -25, -2)},
-    {"courtyard", At(6.5f, -9, 1.7f), At(-3, 6, 3)},
+    {"ravine", At(21, -34.5f, 2.5f), At(-6, -22, 1.5f)},
+    {"courtyard", At(-2.5f, -10.5f, 1.7f), At(2, 6, 4)},
     {"gate", At(-3, 3.5f, 1.7f), At(3, -14, 3)},
     {"hall", At(-0.4f, 7.4f, 1.7f), At(-9, 13, 2.6f)},
     {"gallery", At(-11, 14.2f, 5.1f), At(-2, 8.5f, 2.4f)},
     {"cellar", At(-10.3f, 13.6f, -1.6f), At(-2, 11, -2)},
-    {"wall_walk", At(-16.4f, -13, 6.7f), At(4, 10, 6)},
+    {"wall_walk", At(-15.9f, -10, 6.7f), At(4, 10, 6)},
     {"tower_stairs", At(12.6f, 14.6f, 6.7f), At(17, 19, 8.5f)},
-    {"tower", At(11.7f, 13.9f, 18.8f), At(-14, -8, 9)},
-    {"above", At(44, -52, 24), At(0, -4, 3)},
+    {"tower", At(10.9f, 15.6f, 19), At(-14, 1, 11.5f)},
+    {"above", At(33, -39, 17), At(0, -5, 4)},
 };
 
-static constexpr Vector3 kToTheHall[] = {
-    kFortStart, At(0, -43, 0), At(0, -9, 0), At(-1.5f, -4, 0), At(-1.5f, 3, 0), At(-5, 3, 0), At(-5, 8, 0)};
+static constexpr Vector3 kToTheHall[] = {kFortStart,
+                                         At(11, -44, 0),
+                                         At(0, -44, 0),
+                                         At(0, -9, 0),
+                                         At(-1.5f, -4, 0),
+                                         At(-1.5f, 3, 0),
+                                         At(-5, 3, 0),
+                                         At(-5, 8, 0)};
 static constexpr Vector3 kToTheGallery[] = {At(-5, 8, 0),
                                             At(0, 7.2f, 0),
                                             At(1.6f, 7.2f, 0),

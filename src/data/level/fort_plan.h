@@ -44,7 +44,8 @@ enum class Shape : u8
     Arch,   // a hollow with a round top, as deep as its wall; one walks through it along its heading
     Window, // a hollow with a frame, lit to who looks at it from outside; heading: outwards
 
-    Stairs,      // heading: upwards. Of timber they are open, else solid
+    Stairs,      // heading: upwards. Of timber they are open, with a rail on the left; else solid
+    Flight,      // the same with the rail on the right
     Battlements, // the merlons on a parapet; heading: outwards
     Corbels,     // a row of them; heading: outwards
     Quoins,      // corner stones at the four upright edges
@@ -117,7 +118,9 @@ struct FortView
 Span<const FortView> GetFortViews();
 
 /// On the ground. Players look along the first view.
-inline constexpr Vector3 kFortStart = At(5.5f, -44, 0);
+inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
+
+// Where there is something to hear, besides the lamps.
 inline constexpr Vector3 kFortWell = At(3, -3, 0);
 inline constexpr Vector3 kFortTowerTop = At(14.5f, 16.5f, 17);
 inline constexpr Vector3 kFortRavine = At(0, -30, -8);

@@ -53,18 +53,26 @@ static f32 GetDistance(const Vector3 &place)
     return std::hypot(place.x - kCentre.x, place.z - kCentre.z);
 }
 
+/// As a share of the distance between spokes. The cliffs of the ravine need the most rings.
+static f32 GetRingSpacing(f32 radius)
+{
+    return radius > kNearRadius ? 1.8f : radius > 21 && radius < 44 ? 0.55f : 1;
+}
+
 /// makeCorner(level place) is called once for each knot, addFace(face) for each mesh between four of them.
 template <class MakeCorner, class AddFace>
 static void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner, const AddFace &addFace)
 {
+    constexpr f32 kSouthwards = 0.45f; // spokes crowd where the ravine is
     const f32 step = 2 * kPi / static_cast<f32>(spokes);
     std::vector<WorldCorner> inner;
-    for (f32 radius = from; radius < to; radius *= 1 + step * (radius < kNearRadius ? 1 : 2))
+    for (f32 radius = from; radius < to; radius *= 1 + step * GetRingSpacing(radius))
     {
         std::vector<WorldCorner> outer;
         for (u32 spoke = 0; spoke < spokes; ++spoke)
         {
-            const Vector3 out = GetLevelDirection(step * static_cast<f32>(spoke));
+            const f32 angle = step * static_cast<f32>(spoke);
+            const Vector3 out = GetLevelDirection(angle + kSouthwards * std::sin(angle));
             const f32 square = 1 / std::max(std::fabs(out.x), std::fabs(out.z));
             outer.push_back(makeCorner(kCentre + out * (radius + kInnerRadius * (square - 1) * kInnerRadius / radius)));
         }
@@ -81,15 +89,15 @@ static void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner,
 /// 1 on the path that leads to the bridge, 0 beside it.
 static f32 GetPath(f32 x, f32 z)
 {
-    const f32 middle = 7 * SmoothStep(-42, -50, z) - 9 * SmoothStep(-52, -80, z);
-    return z < -38 ? SmoothStep(3, 1, std::fabs(x - middle) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;
+    const f32 middle = 11 * SmoothStep(-42, -50, z) - 13 * SmoothStep(-52, -80, z);
+    return z < -38 ? SmoothStep(3.6f, 1.2f, std::fabs(x - middle) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;
 }
 
 f32 Land::GetHeight(f32 x, f32 z) const
 {
     // The fort and the start point stand on one ridge, which the ravine cuts in two.
     const f32 fromFort = std::hypot(std::max(std::fabs(x) - 19, 0.0f), std::max(std::fabs(z - 2) - 19, 0.0f));
-    const f32 fromStart = std::hypot(std::max(std::fabs(x) - 9, 0.0f), std::max(std::fabs(z + 45) - 4, 0.0f));
+    const f32 fromStart = std::hypot(std::max(std::fabs(x - 6) - 11, 0.0f), std::max(std::fabs(z + 45) - 4, 0.0f));
     const f32 fromRidge = std::hypot(std::max(std::fabs(x) - 20, 0.0f), std::max(std::fabs(z + 25) - 46, 0.0f));
     const f32 wild = SmoothStep(0, 12, std::min(fromFort, fromStart));
     f32 height = kTurf + kValley * SmoothStep(0, 95, fromRidge * (1 + 0.4f * LandNoise(x, z, 45, 2, 11)));
@@ -104,10 +112,12 @@ f32 Land::GetHeight(f32 x, f32 z) const
 
     const f32 bend = 7 * SmoothStep(8, 50, std::fabs(x)) * LandNoise(x, 0, 35, 1, 15);
     const f32 aside =
-        std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 5, 3, 16) * SmoothStep(2, 6, std::fabs(x));
-    const f32 ledges = 2.2f * LandNoise(x, z, 3.5f, 2, 17);
+        std::fabs(z - kFortRavine.z + bend) + 1.5f * LandNoise(x, z, 7, 2, 16) * SmoothStep(2, 6, std::fabs(x));
+
     const f32 cut = SmoothStep(9.6f + 0.06f * std::fabs(x), 1.5f, aside) * SmoothStep(150, 70, std::fabs(x));
-    return BlendValue(height, std::min(height, -27.0f), cut) + ledges * 4 * cut * (1 - cut);
+    height = BlendValue(height, std::min(height, -27.0f), cut);
+    const f32 ledges = 0.95f * std::sin(height + 0.12f * x + 3.5f * LandNoise(x, z, 9, 2, 17));
+    return height + ledges * SmoothStep(0.02f, 0.15f, cut);
 }
 
 Vector3 Land::GetNormal(const Vector3 &place, f32 step) const
@@ -121,14 +131,14 @@ WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
 {
     const f32 distance = GetDistance(level);
     const Vector3 place = GetPlace(level.x, level.z);
-    const Vector3 normal = GetNormal(place, 0.015f * distance);
+    const Vector3 normal = GetNormal(place, 0.011f * distance * GetRingSpacing(distance));
     const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
     const f32 grass = SmoothStep(0.62f, 0.82f, -normal.y + 0.08f * patches);
     return {place,
             normal,
             Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
             {},
-            Vector3{1 + 0.25f * patches, 1 + 0.2f * patches, 1 + 0.1f * patches},
+            Vector3{1 + 0.45f * patches, 1 + 0.3f * patches, 1 + 0.15f * patches},
             grass * (1 - GetPath(place.x, place.z))};
 }
 
@@ -186,7 +196,7 @@ void Land::AddMist(f32 height, f32 opacity, f32 radius)
                 kWorldUp,
                 Vector2{level.x + 9 * height, level.z} * (1 / size),
                 {},
-                {1.25f, 1.15f, 1.05f},
+                LerpVector3({1.45f, 1.3f, 1.1f}, {4.2f, 1.7f, 0.55f}, SmoothStep(0, 400, Dot3(level, mSunset))),
                 opacity * SmoothStep(0, 6 + 0.04f * distance, depth) * SmoothStep(radius, 0.5f * radius, distance)};
     };
     const auto addFace = [&](WorldMesh::Face &face)
@@ -198,7 +208,7 @@ void Land::AddMist(f32 height, f32 opacity, f32 radius)
             mMesh.AddFace(face);
         }
     };
-    WeaveWeb(96, kInnerRadius, radius, makeCorner, addFace);
+    WeaveWeb(72, kInnerRadius, radius, makeCorner, addFace);
 }
 
 /// They hang low, where the fog leaves them their colour, and are small to make up for it.
@@ -216,7 +226,7 @@ void Land::AddClouds()
                 kWorldUp,
                 Vector2{level.x, level.z} * (1 / surface.mTextureSize),
                 {},
-                LerpVector3({1.1f, 0.8f, 0.7f}, {4.2f, 1.6f, 0.7f}, glow * glow),
+                LerpVector3({1.2f, 0.85f, 0.7f}, {6.5f, 2, 0.62f}, glow * glow),
                 0.8f * SmoothStep(kRadius * 0.8f, kRadius * 0.4f, distance) * SmoothStep(30, 200, distance)};
     };
     const auto addFace = [&](WorldMesh::Face &face)
@@ -250,13 +260,13 @@ void Land::AddTree(const FortTree &tree)
     for (i32 bough = 0; bough < kBoughs; ++bough)
     {
         const f32 share = static_cast<f32>(bough) / kBoughs; // 0 at the top
-        const f32 length = tree.mHeight * (0.05f + 0.24f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
+        const f32 length = tree.mHeight * (0.03f + 0.26f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
         const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
         const Vector3 way =
             Normalised(out + kWorldDown * (0.9f * std::sqrt(share) - 0.5f + 0.3f * Scatter(bough, 1, seed)));
         const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
         AddCard(mMesh,
-                foot + kWorldUp * (tree.mHeight * (0.96f - 0.76f * share)),
+                foot + kWorldUp * (tree.mHeight * (0.97f - 0.8f * share)),
                 across * (0.42f * length),
                 way * length,
                 Normalised(out + kWorldUp),
@@ -295,28 +305,63 @@ void Land::AddWoods()
     }
 }
 
+static void AddTuft(WorldMesh &mesh, const Vector3 &foot, i32 number)
+{
+    const f32 size = 0.25f + 0.35f * Scatter(number, 2, 30);
+    for (const f32 angle : {0.0f, kPi / 2})
+    {
+        const Vector3 across = GetLevelDirection(angle + static_cast<f32>(number));
+        AddCard(mesh,
+                foot + kWorldDown * 0.03f,
+                across * (0.9f * size),
+                kWorldUp * size,
+                kWorldUp,
+                GetFoliage(Stuff::Tuft, 0));
+    }
+}
+
+static bool IsBuiltOn(const Vector3 &place)
+{
+    const auto covers = [&](const Piece &piece)
+    {
+        const PlanBox &box = piece.mBox;
+        return piece.mShape == Shape::Block && place.x > box.mWest && place.x < box.mEast && place.z > box.mSouth &&
+               place.z < box.mNorth;
+    };
+    return std::any_of(GetFortPieces().begin(), GetFortPieces().end(), covers);
+}
+
+/// Along the feet of broken walls.
+static void AddWeeds(WorldMesh &mesh)
+{
+    constexpr i32 kTufts = 14; // for each
+    i32 tuft = 0;
+    for (const Piece &piece : GetFortPieces())
+    {
+        const PlanBox &box = piece.mBox;
+        for (const i32 end = tuft + kTufts; piece.mShape == Shape::Ruin && tuft < end; ++tuft)
+        {
+            const f32 margin = box.mSouth > -kInnerRadius ? 0.25f : 0; // those outside stand at an edge
+            AddTuft(mesh,
+                    At(BlendValue(box.mWest - margin, box.mEast + margin, Scatter(tuft, 0, 32)),
+                       BlendValue(box.mSouth - margin, box.mNorth + margin, Scatter(tuft, 1, 32)),
+                       box.mBottom),
+                    tuft);
+        }
+    }
+}
+
 void Land::AddTufts()
 {
     constexpr i32 kTries = 2600;
     for (i32 tuft = 0; tuft < kTries; ++tuft)
     {
-        const f32 spread = tuft % 2 ? 22 : 56;
-        const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + 3, -16.5f - 36 * Scatter(tuft, 1, 30));
-        const bool isPaved = std::fabs(foot.x) < 3.2f && foot.z > -41.7f;
-        if (isPaved || GetPath(foot.x, foot.z) > 0.4f || GetNormal(foot, 0.5f).y > -0.8f ||
-            LandNoise(foot.x, foot.z, 2.5f, 2, 31) < -0.15f)
+        const f32 spread = tuft % 2 ? 30 : 60;
+        const Vector3 foot = GetPlace(spread * (Scatter(tuft, 0, 30) - 0.5f) + 7, -16.5f - 36 * Scatter(tuft, 1, 30));
+        if (!IsBuiltOn(foot) && GetPath(foot.x, foot.z) < 0.4f && GetNormal(foot, 0.7f).y < -0.93f &&
+            LandNoise(foot.x, foot.z, 2.5f, 2, 31) > -0.15f)
         {
-            continue;
-        }
-        const f32 size = 0.25f + 0.35f * Scatter(tuft, 2, 30);
-        for (const f32 angle : {0.0f, kPi / 2})
-        {
-            AddCard(mMesh,
-                    foot + kWorldDown * 0.05f,
-                    GetLevelDirection(angle + static_cast<f32>(tuft)) * (0.8f * size),
-                    kWorldUp * size,
-                    kWorldUp,
-                    GetFoliage(Stuff::Tuft, 0));
+            AddTuft(mMesh, foot, tuft);
         }
     }
 }
@@ -325,10 +370,10 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset)
 {
     Land land(mesh, sunset);
     land.AddGround();
-    land.AddMist(kMistTop, 1, 900);
-    land.AddMist(-14, 0.6f, 130);
-    land.AddMist(-10, 0.45f, 90);
-    land.AddMist(-6.5f, 0.3f, 75);
+    land.AddMist(kMistTop, 1, 620);
+    land.AddMist(-13, 0.65f, 130);
+    land.AddMist(-9, 0.5f, 90);
+    land.AddMist(-5.5f, 0.3f, 75);
     land.AddClouds();
     for (const FortTree &tree : GetFortTrees())
     {
@@ -336,5 +381,6 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset)
     }
     land.AddWoods();
     land.AddTufts();
+    AddWeeds(mesh);
 }
 }

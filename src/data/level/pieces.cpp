@@ -78,12 +78,18 @@ void Site::AddBox(const Vector2 &right, const Vector2 &ahead, const Vector2 &up,
              surface);
 }
 
+static WorldSurface GetUncut(Stuff stuff)
+{
+    WorldSurface surface = GetSurface(stuff);
+    surface.mTileSize = kUncut;
+    return surface;
+}
+
 /// Too small to catch on, or to cast a shadow that vertices could show.
 static WorldSurface GetTrim(Stuff stuff)
 {
-    WorldSurface surface = GetSurface(stuff);
+    WorldSurface surface = GetUncut(stuff);
     surface.mIsTouched = false;
-    surface.mTileSize = kUncut;
     return surface;
 }
 
@@ -213,11 +219,13 @@ static void AddTurret(const Site &site)
     const LatheRing eaves[] = {{r + 0.25f, top}, {r + 0.8f, top - 0.2f}, {r + 0.8f, top - 0.1f}};
     const LatheRing roof[] = {
         {r + 0.8f, top - 0.1f}, {0.85f * r, top + 0.45f * r}, {0.42f * r, top + 1.22f * r}, {0.05f, tip}};
-    AddLathe(site.mMesh, site.mFoot, shaft, kSides, site.mSurface);
-    AddLathe(site.mMesh, site.mFoot, collar, kSides, GetSurface(Stuff::DressedStone));
-    AddLathe(site.mMesh, site.mFoot, head, kSides, site.mSurface);
-    AddLathe(site.mMesh, site.mFoot, eaves, kSides, GetSurface(Stuff::Timber));
-    AddLathe(site.mMesh, site.mFoot, roof, kSides, GetSurface(Stuff::RoofTiles));
+    WorldSurface wall = site.mSurface;
+    wall.mTileSize = 1.05f; // a side is one tile wide
+    AddLathe(site.mMesh, site.mFoot, shaft, kSides, wall);
+    AddLathe(site.mMesh, site.mFoot, collar, kSides, GetUncut(Stuff::DressedStone));
+    AddLathe(site.mMesh, site.mFoot, head, kSides, wall);
+    AddLathe(site.mMesh, site.mFoot, eaves, kSides, GetUncut(Stuff::Timber));
+    AddLathe(site.mMesh, site.mFoot, roof, kSides, GetUncut(Stuff::RoofTiles));
     AddFinial(site.mMesh, site.At(0, 0, tip));
     for (i32 slit = 0; slit < 5; ++slit)
     {
@@ -232,9 +240,25 @@ static void AddTurret(const Site &site)
     }
 }
 
+/// Its corners are knocked in a little, each in its own way.
+static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, const Vector2 &up, i32 number)
+{
+    const auto knock = [&](i32 which) { return 0.035f * site.Scatter(number, 40 + which); };
+    AddPrism(site.mMesh,
+             {site.At(-half, ahead.x + knock(0), up.x - 0.01f),
+              site.At(-half, ahead.y - knock(1), up.x - 0.01f),
+              site.At(-half, ahead.y - knock(2), up.y - knock(3)),
+              site.At(-half, ahead.x + knock(4), up.y - knock(5))},
+             site.mRight * (2 * half - knock(6)),
+             site.mSurface);
+}
+
 /// Stone by stone, each course shorter than the one below it.
 static void AddRuin(const Site &site)
 {
+    WorldSurface mortar = GetUncut(Stuff::Earth);
+    mortar.mHasOcclusion = false; // its corners lie within stones
+
     const Parts courses(0, site.mHeight, 0.27f);
     f32 end = site.mHalfLength;
     for (i32 course = 0; course < courses.mCount; ++course)
@@ -246,18 +270,18 @@ static void AddRuin(const Site &site)
             const f32 half = site.mHalfWidth - 0.05f * site.Scatter(stone, course + 10);
             if (course + 1 < courses.mCount || site.Scatter(stone, 20) < 0.7f)
             {
-                site.AddBox(
-                    {-half, half}, {from, to - 0.02f}, {courses[course], courses[course + 1] - 0.012f}, site.mSurface);
+                AddRoughStone(
+                    site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone);
             }
             from = to;
         }
-        const f32 core = site.mHalfWidth - 0.07f; // closes the joints
+        const f32 core = site.mHalfWidth - 0.1f; // closes the joints
         if (course + 1 < courses.mCount)
         {
             site.AddBox({-core, core},
                         {0.05f - site.mHalfLength, from - 0.1f},
-                        {courses[course] - 0.02f, courses[course + 1] - 0.02f},
-                        GetSurface(Stuff::Earth));
+                        {courses[course] - 0.04f, courses[course + 1] - 0.04f},
+                        mortar);
         }
         end = from - site.mHalfLength * (0.1f + 0.25f * site.Scatter(course, 30));
     }
@@ -278,7 +302,8 @@ static void AddRailing(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, 
     AddTimber(mesh, from + kWorldUp * (height / 2), to + kWorldUp * (height / 2), 0.06f);
 }
 
-static void AddStairs(const Site &site)
+/// railSide: -1 left, 1 right.
+static void AddStairs(const Site &site, f32 railSide)
 {
     constexpr f32 kNose = 0.03f; // that a tread stands out
     const f32 half = site.mHalfWidth;
@@ -343,10 +368,8 @@ static void AddStairs(const Site &site)
                 0.28f,
                 site.mSurface);
     }
-    AddRailing(site.mMesh,
-               site.At(0.04f - half, 0.1f - length, 0.1f),
-               site.At(0.04f - half, length - 0.1f, site.mHeight),
-               kRailHeight);
+    const f32 rail = railSide * (half - 0.04f);
+    AddRailing(site.mMesh, site.At(rail, 0.1f - length, 0.1f), site.At(rail, length - 0.1f, site.mHeight), kRailHeight);
 }
 
 static void AddWindow(const Site &site)
@@ -695,7 +718,9 @@ void AddPiece(WorldMesh &mesh, const Piece &piece)
     case Shape::Window:
         return AddWindow(site);
     case Shape::Stairs:
-        return AddStairs(site);
+        return AddStairs(site, -1);
+    case Shape::Flight:
+        return AddStairs(site, 1);
     case Shape::Battlements:
         return AddBattlements(site);
     case Shape::Corbels:
@@ -756,7 +781,9 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
         {0.3f, -1.25f}, {0.06f, -1.1f}, {0.05f, -0.55f}, {0.28f, -0.45f}, {0.38f, -0.25f}, {0, -0.35f}};
     constexpr LatheRing kEmbers[] = {{0.33f, -0.28f}, {0, -0.2f}};
     AddLathe(mesh, flame, kStand, 10, GetSurface(Stuff::Iron));
-    AddLathe(mesh, flame, kEmbers, 10, GetSurface(Stuff::LitWindow));
+    WorldSurface embers = GetSurface(Stuff::Embers);
+    embers.mPaint = [](WorldCorner &corner) { corner.mUv = ProjectPicture(corner.mPlace, kWorldUp); };
+    AddLathe(mesh, flame, kEmbers, 10, embers);
     for (const f32 angle : {0.3f, 0.3f + kPi / 3, 0.3f + 2 * kPi / 3})
     {
         AddCard(mesh,

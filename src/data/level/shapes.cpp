@@ -36,11 +36,14 @@ void AddFacing(WorldMesh &mesh, const Vector3 (&places)[4], const Vector3 &outwa
 static void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth, const Vector3 &grain,
                      const WorldSurface &surface)
 {
+    constexpr f32 kTileSize = 1.5f; // little of the light's detail shows on something so narrow
     const Vector3 centre = (outline[0] + outline[1] + outline[2] + outline[3]) / 4 + depth / 2;
     const f32 kind = Scatter(static_cast<i32>(50 * (centre.x + 9 * centre.y)), static_cast<i32>(50 * centre.z));
     const auto add = [&](const Vector3(&places)[4], bool isSide)
     {
         WorldMesh::Face face = MakeFace(places, (places[0] + places[2]) / 2 - centre, surface);
+        face.mSurface.mTileSize =
+            Length3(places[2] - places[0]) < kTileSize ? kUncut : std::max(surface.mTileSize, kTileSize);
         for (WorldCorner &corner : face.mCorners)
         {
             const Vector2 uv =
@@ -73,18 +76,17 @@ void AddPrism(WorldMesh &mesh, const Vector3 (&outline)[4], const Vector3 &depth
 void AddBeam(WorldMesh &mesh, const Vector3 &from, const Vector3 &to, f32 width, f32 height,
              const WorldSurface &surface)
 {
-    constexpr f32 kTileSize = 1.3f; // little of the light's detail shows on something so narrow
+
     const Vector3 along = Normalised(to - from);
     const PictureAxes axes(along);
     const Vector3 right = axes.mRight * (width / 2);
     const Vector3 down = axes.mDown * (height / 2);
-    WorldSurface coarse = surface;
-    coarse.mTileSize = kTileSize;
+
     AddPrism(mesh,
              {from - right - down, from + right - down, from + right + down, from - right + down},
              to - from,
              along,
-             coarse);
+             surface);
 }
 
 void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings, u32 sides, const WorldSurface &surface)

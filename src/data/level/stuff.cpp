@@ -5,8 +5,11 @@
 #include "data/textures/painters.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_shaders.h"
+#include "render/materials/texture_animation.h"
 
+#include <cmath>
 #include <string>
+#include <vector>
 
 namespace Kovra
 {
@@ -28,31 +31,36 @@ struct StuffRow
     Kind mKind;
     ComputedTexture mTexture;
     Vector3 mColour; // on average, for light that bounces; of what glows: its light
+    f32 mGloss = 0;  // 0 to 1, in the light of lamps
 };
+
+constexpr char kBurning[] = "fort_burning";
+constexpr char kDrifting[] = "fort_drifting";
 
 // In the order of Stuff.
 constexpr StuffRow kStuff[] = {
     {"masonry", Kind::Built, {PaintMasonry, 512, 3.4f}, {0.34f, 0.31f, 0.27f}},
     {"dressed_stone", Kind::Built, {PaintDressedStone, 256, 1.7f}, {0.38f, 0.35f, 0.3f}},
-    {"flagstones", Kind::Built, {PaintFlagstones, 512, 3.4f}, {0.3f, 0.28f, 0.25f}},
-    {"cobbles", Kind::Built, {PaintCobbles, 512, 3}, {0.26f, 0.24f, 0.2f}},
+    {"flagstones", Kind::Built, {PaintFlagstones, 512, 3.4f}, {0.3f, 0.28f, 0.25f}, 0.12f},
+    {"cobbles", Kind::Built, {PaintCobbles, 512, 3}, {0.26f, 0.24f, 0.2f}, 0.2f},
     {"plaster", Kind::Built, {PaintPlaster, 256, 3}, {0.58f, 0.52f, 0.42f}},
     {"timber", Kind::Built, {PaintTimber, 256, 1.5f}, {0.2f, 0.14f, 0.09f}},
-    {"planks", Kind::Built, {PaintPlanks, 256, 2}, {0.26f, 0.18f, 0.12f}},
+    {"planks", Kind::Built, {PaintPlanks, 256, 2}, {0.26f, 0.18f, 0.12f}, 0.06f},
     {"roof_tiles", Kind::Built, {PaintRoofTiles, 256, 2.8f}, {0.22f, 0.11f, 0.07f}},
-    {"iron", Kind::Solid, {PaintIron, 64, 0.6f}, {0.05f, 0.05f, 0.05f}},
+    {"iron", Kind::Solid, {PaintIron, 64, 0.6f}, {0.05f, 0.05f, 0.05f}, 0.25f},
     {"banner", Kind::CutOut, {PaintBanner, 128, 0, true}},
-    {"lit_window", Kind::Glowing, {PaintLeadedGlass, 64, 0.7f}, {1.7f, 1.7f, 1.7f}},
-    {"lamp_glass", Kind::Glowing, {}, {5, 2.3f, 0.65f}},
-    {"water", Kind::Solid, {PaintIron, 64, 6}},
+    {"lit_window", Kind::Glowing, {PaintLeadedGlass, 64, 0.7f}, {1.1f, 1.1f, 1.1f}},
+    {"lamp_glass", Kind::Glowing, {}, {3.2f, 1.3f, 0.36f}},
+    {"embers", Kind::Glowing, {PaintEmbers, 128, 1}, {1.6f, 1.6f, 1.6f}},
+    {"water", Kind::Solid, {PaintIron, 64, 6}, {}, 1},
     {"earth", Kind::Built, {PaintEarth, 256, 3}, {0.2f, 0.16f, 0.1f}},
-    {"grass", Kind::Solid, {PaintGrass, 512, 6}, {0.12f, 0.15f, 0.06f}},
-    {"rock", Kind::Solid, {PaintRock, 512, 11}, {0.22f, 0.22f, 0.2f}},
+    {"grass", Kind::Solid, {PaintGrass, 512, 4}, {0.12f, 0.15f, 0.06f}},
+    {"rock", Kind::Solid, {PaintRock, 512, 9}, {0.22f, 0.22f, 0.2f}},
     {"bough", Kind::CutOut, {PaintBough, 256, 0, true}},
     {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}},
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
-    {"flame", Kind::Burning, {PaintFlame, 128, 0}, {2.6f, 2.6f, 2.6f}},
+    {"flame", Kind::Burning, {PaintFlames, 256, 0}, {0.6f, 0.6f, 0.6f}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
@@ -62,14 +70,19 @@ static_assert(sizeof(kStuff) / sizeof(kStuff[0]) == static_cast<u32>(Stuff::None
 /// Blotches that are larger than a picture and hide that it repeats, and damp that rises from the ground.
 static void Weather(WorldCorner &corner)
 {
-    constexpr Vector3 kDamp = {0.62f, 0.7f, 0.56f};
+    constexpr Vector3 kDamp = {0.62f, 0.66f, 0.6f};
     const Vector3 &place = corner.mPlace;
     const f32 blotch = LandNoise(place.x + 0.7f * place.y, place.z - 0.6f * place.y, 3.5f, 2, 1);
     const f32 streak = LandNoise(place.x, place.z, 1.1f, 1, 2);
     const f32 wall = 1 - corner.mNormal.y * corner.mNormal.y;
-    const f32 damp = wall * SmoothStep(1.6f + 1.5f * streak, -0.3f, -place.y);
+    const f32 damp = wall * SmoothStep(1.6f + 1.5f * streak, -0.3f, std::fabs(place.y));
     const Vector3 tint = LerpVector3({1, 1, 1}, kDamp, damp) * (1 + 0.22f * blotch + 0.14f * streak * wall);
     corner.mTint = MultiplyColours(corner.mTint, tint);
+}
+
+static void ShowOneFlame(WorldCorner &corner)
+{
+    corner.mUv = corner.mUv * (1.0f / kFlamesInRow);
 }
 
 static NameHash GetMaterialName(const StuffRow &row)
@@ -87,7 +100,9 @@ WorldSurface GetSurface(Stuff stuff)
             .mHasOcclusion = row.mKind <= Kind::CutOut,
             .mBounce = isSolid ? row.mColour : Vector3(),
             .mTileSize = isSolid ? 0 : kUncut,
-            .mPaint = row.mKind == Kind::Built ? Weather : nullptr};
+            .mPaint = row.mKind == Kind::Built     ? Weather
+                      : row.mKind == Kind::Burning ? ShowOneFlame
+                                                   : nullptr};
 }
 
 static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &material)
@@ -120,6 +135,10 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     material.mBlend = row.mKind == Kind::Burning    ? MaterialBlend::Additive
                       : row.mKind == Kind::Drifting ? MaterialBlend::Alpha
                                                     : MaterialBlend::Opaque;
+    if (row.mKind >= Kind::Burning)
+    {
+        material.mTextureAnimation = HashName(row.mKind == Kind::Burning ? kBurning : kDrifting);
+    }
     if (row.mKind > Kind::CutOut)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
@@ -133,9 +152,40 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     return material;
 }
 
+static void WriteAnimations(Stream &file)
+{
+    constexpr f32 kFlameLoop = 0.7f; // seconds
+    constexpr f32 kDriftLoop = 400;
+    constexpr u32 kFlames = kFlamesInRow * kFlamesInRow;
+    TextureAnimationKey flames[kFlames];
+    for (u32 flame = 0; flame < kFlames; ++flame)
+    {
+        const Vector2 cell = {static_cast<f32>(flame % kFlamesInRow), static_cast<f32>(flame / kFlamesInRow)};
+        flames[flame] = {cell * (1.0f / kFlamesInRow), static_cast<f32>(flame) / kFlames};
+    }
+    const TextureAnimationTrack burning = {kFlameLoop, TextureAnimationTrack::Loops, flames};
+    WriteTextureAnimationChunk(file, kBurning, {&burning, 1});
+
+    constexpr TextureAnimationKey kDrift[] = {{{0, 0}, 0}, {{-1, 0}, 1}};
+    const TextureAnimationTrack drifting = {
+        kDriftLoop, TextureAnimationTrack::Loops | TextureAnimationTrack::Interpolates, kDrift};
+    WriteTextureAnimationChunk(file, kDrifting, {&drifting, 1});
+}
+
+static LookupRow MakeLookupRow(f32 gloss)
+{
+    LookupRow row;
+    for (u32 texel = 0; texel < kLookupRowTexels; ++texel)
+    {
+        row.mTexels[texel][3] += gloss * SmoothStep(0.68f, 1, static_cast<f32>(texel) / kLookupRowTexels);
+    }
+    return row;
+}
+
 DynamicArray<MaterialRecord> WriteStuff(Stream &file)
 {
     DynamicArray<MaterialRecord> materials;
+    std::vector<LookupRow> rows;
     for (const StuffRow &row : kStuff)
     {
         MaterialRecord material = MakeMaterial(row);
@@ -144,8 +194,11 @@ DynamicArray<MaterialRecord> WriteStuff(Stream &file)
             WriteTextures(file, row, material);
         }
         materials.GrowAndAppend(material);
+        rows.push_back(MakeLookupRow(row.mGloss));
     }
-    WritePlainMaterials(file, {materials.begin(), materials.GetCount()});
+    WriteAnimations(file);
+    WriteMaterialChunk(file, {materials.begin(), materials.GetCount()});
+    WriteMaterialLookupRows(file, {rows.data(), materials.GetCount()});
     return materials;
 }
 }

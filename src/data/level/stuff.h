@@ -21,6 +21,7 @@ enum class Stuff : u8
     Banner,
     LitWindow,
     LampGlass,
+    Embers,
     Water,
     Earth,
     Grass,
@@ -40,6 +41,6 @@ inline constexpr f32 kBrightestBakedLight = 2;
 
 WorldSurface GetSurface(Stuff stuff);
 
-/// Writes the textures, the materials and their lookup rows. Returns the materials.
+/// Writes the textures and their animations, the materials and their lookup rows. Returns the materials.
 DynamicArray<MaterialRecord> WriteStuff(Stream &file);
 }

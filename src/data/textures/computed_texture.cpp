@@ -34,6 +34,10 @@ static void PaintRows(u32 first, u32 count, u32 side, void *data)
 
 static Vector3 GetNormal(const Canvas &canvas, u32 x, u32 y)
 {
+    if (canvas.mTexture.mMetres == 0)
+    {
+        return {0, 0, 1};
+    }
     const u32 side = canvas.mTexture.mSide;
     const auto height = [&](u32 column, u32 row)
     { return canvas.mTexels[(row & (side - 1)) * side + (column & (side - 1))].mHeight; };

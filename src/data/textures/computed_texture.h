@@ -22,7 +22,7 @@ struct ComputedTexture
 {
     TexelPainter mPaint = nullptr;
     u32 mSide = 256;        // texels, a power of two
-    f32 mMetres = 1;        // that it covers
+    f32 mMetres = 1;        // that it covers; 0: a picture of one thing, without relief
     bool mHasHoles = false; // alpha is tested: what is there mustn't thin out in the distance
 };
 

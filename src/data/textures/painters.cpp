@@ -89,22 +89,25 @@ Texel PaintMasonry(const Vector2 &uv)
 
 Texel PaintDressedStone(const Vector2 &uv)
 {
-    const f32 rough = TilingNoise(uv, 10, 10, 5, 10);
-    const f32 pits = SmoothStep(0.5f, 0.8f, TilingNoise(uv, 48, 48, 2, 11));
-    const Vector3 colour =
-        GetStoneColour(0.55f + 0.6f * TilingNoise(uv, 3, 3, 2, 12), 0.1f + 0.22f * rough - 0.25f * pits);
-    const f32 lichen = SmoothStep(0.3f, 0.75f, TilingNoise(uv, 5, 5, 4, 13));
-    return {LerpVector3(colour, kMoss, 0.45f * lichen), 0.008f * rough - 0.003f * pits};
+    const f32 rough = TilingNoise(uv, 14, 14, 5, 10);
+    const f32 pits = SmoothStep(0.4f, 0.75f, TilingNoise(uv, 56, 56, 2, 11));
+    const f32 chips = FindNoiseCell(Warp(uv, 16, 0.015f, 14), 11, 13, 16).mRim;
+    const Vector3 colour = GetStoneColour(0.55f + 0.6f * TilingNoise(uv, 3, 3, 2, 12), 0.28f * rough - 0.25f * pits);
+    const f32 lichen = SmoothStep(0.2f, 0.65f, TilingNoise(uv, 6, 6, 5, 13));
+    return {LerpVector3(colour, kMoss, 0.55f * lichen), 0.012f * rough - 0.003f * pits - 0.02f * chips};
 }
 
 Texel PaintFlagstones(const Vector2 &uv)
 {
     const BondStone stone = FindBondStone(Warp(uv, 8, 0.004f, 20), 4, 6, 0.7f, 22);
     const f32 rough = TilingNoise(uv + Vector2{stone.mKind, stone.mLean}, 12, 12, 5, 23);
+    const f32 grain = TilingNoise(uv, 90, 90, 2, 24);
+    const f32 flakes = SmoothStep(0, 0.1f, rough) + SmoothStep(0.3f, 0.38f, rough);
     const f32 face = SmoothStep(0.001f, 0.004f, stone.mRim + 0.0015f * rough);
-    const Vector3 colour = GetStoneColour(0.8f * stone.mKind, -0.15f + 0.16f * stone.mLean + 0.2f * rough);
+    const Vector3 colour =
+        GetStoneColour(0.8f * stone.mKind, -0.17f + 0.16f * stone.mLean + 0.22f * rough + 0.1f * grain);
     return {LerpVector3({0.075f, 0.072f, 0.05f}, colour, face),
-            0.01f * SmoothStep(0, 0.008f, stone.mRim) + 0.006f * rough};
+            0.01f * SmoothStep(0, 0.008f, stone.mRim) + 0.006f * rough + 0.0015f * flakes};
 }
 
 Texel PaintCobbles(const Vector2 &uv)
@@ -160,7 +163,7 @@ Texel PaintRoofTiles(const Vector2 &uv)
     const f32 aside = 2 * tile.mWithin.x - 1;
     const f32 end = 0.97f - 0.22f * aside * aside - 0.04f * tile.mLean; // its lower edge is round
     const f32 face = SmoothStep(1, 0.86f, std::fabs(aside)) * SmoothStep(end, end - 0.07f, tile.mWithin.y);
-    Vector3 colour = LerpVector3({0.3f, 0.105f, 0.06f}, {0.2f, 0.115f, 0.085f}, tile.mKind);
+    Vector3 colour = LerpVector3({0.27f, 0.11f, 0.065f}, {0.16f, 0.11f, 0.09f}, tile.mKind);
     colour = LerpVector3(colour, kMoss, 0.6f * SmoothStep(0.15f, 0.8f, TilingNoise(uv, 4, 4, 4, 74)));
     const f32 shade = (0.5f + 0.5f * SmoothStep(0, 0.5f, tile.mWithin.y)) * (0.35f + 0.65f * face);
     return {colour * (shade * (1.15f + 0.2f * tile.mLean + 0.2f * rough)),
@@ -181,6 +184,12 @@ Texel PaintLeadedGlass(const Vector2 &uv)
     return {colour * (0.1f + 0.9f * SmoothStep(0.03f, 0.09f, rim))};
 }
 
+Texel PaintEmbers(const Vector2 &uv)
+{
+    const NoiseCell coal = FindNoiseCell(uv, 11, 11, 88);
+    return {LerpVector3({1, 0.3f, 0.04f}, {0.05f + 0.3f * coal.mKind, 0.02f, 0.01f}, SmoothStep(0, 0.2f, coal.mRim))};
+}
+
 Texel PaintEarth(const Vector2 &uv)
 {
     const f32 rough = TilingNoise(uv, 8, 8, 5, 90);
@@ -195,23 +204,26 @@ Texel PaintGrass(const Vector2 &uv)
 {
     const f32 blades = TilingNoise(Warp(uv, 24, 0.012f, 100), 150, 60, 2, 102);
     const f32 clumps = TilingNoise(uv, 18, 18, 3, 103);
-    const f32 dry = SmoothStep(-0.5f, 0.8f, TilingNoise(uv, 5, 5, 4, 104));
+    const f32 dry = SmoothStep(-0.9f, 1.1f, TilingNoise(uv, 13, 13, 3, 104));
     const Vector3 colour = LerpVector3({0.075f, 0.12f, 0.04f}, {0.17f, 0.165f, 0.065f}, dry);
     return {colour * (1 + 0.55f * blades + 0.3f * clumps), 0.02f * clumps};
 }
 
 Texel PaintRock(const Vector2 &uv)
 {
-    const Vector2 warped = Warp(uv, 6, 0.025f, 110);
-    const NoiseCell slab = FindNoiseCell(warped, 4, 9, 112);
-    const NoiseCell chip = FindNoiseCell(warped, 13, 22, 113);
-    const f32 rough = TilingNoise(uv, 8, 20, 5, 114);
-    const f32 cleft = SmoothStep(0.05f, 0, slab.mRim) * SmoothStep(-0.4f, 0.4f, TilingNoise(uv, 7, 7, 1, 116));
-    const Vector3 colour =
-        GetStoneColour(0.6f * slab.mKind, -0.42f + 0.14f * slab.mKind + 0.1f * chip.mKind + 0.2f * rough);
-    const f32 moss = SmoothStep(0.15f, 0.7f, TilingNoise(uv, 5, 7, 4, 115));
-    return {LerpVector3(colour, kMoss, 0.7f * moss) * (1 - 0.5f * cleft),
-            0.4f * std::min(slab.mRim, 0.3f) + 0.1f * chip.mRim + 0.05f * rough};
+    // Facets in two sizes, each tilted in its own way.
+    const Vector2 warped = Warp(uv, 9, 0.012f, 110);
+    const NoiseCell slab = FindNoiseCell(warped, 5, 11, 112);
+    const NoiseCell chip = FindNoiseCell(warped, 17, 30, 113);
+    const auto getFacet = [](const NoiseCell &cell)
+    { return cell.mFromCentre.x * (Fraction(9 * cell.mKind) - 0.5f) + cell.mFromCentre.y * (cell.mKind - 0.3f); };
+    const f32 rough = TilingNoise(uv, 12, 36, 4, 114);
+    const f32 cleft = SmoothStep(0.06f, 0, slab.mRim) * SmoothStep(-0.1f, 0.5f, TilingNoise(uv, 9, 9, 2, 116));
+    const Vector3 colour = GetStoneColour(0.5f * slab.mKind - 0.2f, -0.42f + 0.12f * chip.mKind + 0.22f * rough);
+    const f32 moss = SmoothStep(0.15f, 0.6f, TilingNoise(uv, 6, 10, 5, 115));
+    return {LerpVector3(colour, kMoss, 0.75f * moss) * (1 - 0.45f * cleft),
+            0.55f * getFacet(slab) * SmoothStep(0, 0.12f, slab.mRim) +
+                0.14f * getFacet(chip) * SmoothStep(0, 0.15f, chip.mRim) + 0.05f * rough};
 }
 
 Texel PaintMist(const Vector2 &uv)
@@ -237,23 +249,27 @@ Texel PaintBanner(const Vector2 &uv)
     const bool isShaft =
         aside < 0.16f && uv.y > 0.3f && uv.y < 0.6f && (aside > 0.055f || uv.y < 0.5f + 8 * aside * aside);
     const bool isGolden = isCrown || isShaft || (hem > 0.05f && hem < 0.085f);
-    const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : Vector3{0.3f, 0.03f, 0.025f};
+    const Vector3 colour = isGolden ? Vector3{0.62f, 0.42f, 0.12f} : Vector3{0.22f, 0.022f, 0.02f};
     return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
 }
 
-Texel PaintFlame(const Vector2 &uv)
+Texel PaintFlames(const Vector2 &atlas)
 {
-    const f32 aside = std::fabs(uv.x - 0.5f + 0.16f * (1 - uv.y) * TilingNoise(uv, 3, 4, 2, 140));
-    const f32 tongues = 0.35f * TilingNoise(uv, 9, 2, 2, 141);
+    const Vector2 scaled = atlas * kFlamesInRow;
+    const Vector2 uv = {Fraction(scaled.x), Fraction(scaled.y)};
+    const f32 time = (std::floor(scaled.y) + std::floor(scaled.x) / kFlamesInRow) / kFlamesInRow;
+    const Vector2 rising = {uv.x, uv.y + time};
+    const f32 aside = std::fabs(uv.x - 0.5f + 0.2f * (1 - uv.y) * TilingNoise(rising, 3, 4, 2, 140));
+    const f32 tongues = 0.45f * TilingNoise(rising, 9, 3, 2, 141);
     const f32 heat =
-        (uv.y - 0.2f + tongues - 5.5f * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0, 0.2f, uv.y);
+        (uv.y - 0.25f + tongues - 6 * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0.03f, 0.25f, uv.y);
     return {
-        LerpVector3({1, 0.16f, 0.02f}, {1, 0.55f, 0.14f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.5f, heat)};
+        LerpVector3({1, 0.16f, 0.02f}, {1, 0.5f, 0.12f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.45f, heat)};
 }
 
 static Vector3 GetNeedleColour(f32 lightness)
 {
-    return LerpVector3({0.022f, 0.048f, 0.03f}, {0.075f, 0.125f, 0.055f}, ClampToUnit(lightness));
+    return LerpVector3({0.014f, 0.032f, 0.02f}, {0.042f, 0.068f, 0.036f}, ClampToUnit(lightness));
 }
 
 Texel PaintBough(const Vector2 &uv)
@@ -283,16 +299,16 @@ Texel PaintSpruce(const Vector2 &uv)
 
 Texel PaintTuft(const Vector2 &uv)
 {
-    constexpr i32 kBlades = 26;
+    constexpr i32 kBlades = 36;
     Texel texel = {{0.11f, 0.14f, 0.05f}, 0, 0};
     for (i32 blade = 0; blade < kBlades; ++blade)
     {
         const f32 root = Scatter(blade, 0, 170) - 0.5f;
         const f32 grown = (1 - uv.y) / (0.4f + 0.58f * Scatter(blade, 1, 170));
         const f32 middle = 0.5f + 0.5f * root + (0.3f * root + 0.16f * (Scatter(blade, 2, 170) - 0.5f)) * grown * grown;
-        if (std::fabs(uv.x - middle) < 0.017f * (1 - grown * grown))
+        if (std::fabs(uv.x - middle) < 0.012f * (1 - grown * grown))
         {
-            const Vector3 colour = LerpVector3({0.09f, 0.15f, 0.045f}, {0.26f, 0.23f, 0.09f}, Scatter(blade, 3, 170));
+            const Vector3 colour = LerpVector3({0.08f, 0.14f, 0.04f}, {0.24f, 0.22f, 0.08f}, Scatter(blade, 3, 170));
             texel = {colour * (0.55f + 0.7f * grown), 0, 1};
         }
     }
@@ -302,13 +318,14 @@ Texel PaintTuft(const Vector2 &uv)
 /// Dense at the foot, in strands further up.
 Texel PaintIvy(const Vector2 &uv)
 {
-    const NoiseCell leaf = FindNoiseCell(uv, 30, 34, 180);
-    const Vector2 centre = uv - Vector2{leaf.mFromCentre.x / 30, leaf.mFromCentre.y / 34};
+    constexpr i32 kLeaves = 44; // from side to side
+    const NoiseCell leaf = FindNoiseCell(uv, kLeaves, kLeaves, 180);
+    const Vector2 centre = uv - leaf.mFromCentre * (1.0f / kLeaves);
     const f32 aside = centre.x - 0.5f;
-    const f32 growth = (centre.y + 0.15f + 0.6f * TilingNoise(centre, 7, 3, 2, 181) - 4.5f * aside * aside) *
-                       SmoothStep(0.48f, 0.38f, std::fabs(aside)) * SmoothStep(0.02f, 0.15f, centre.y);
-    const Vector3 colour = LerpVector3({0.025f, 0.06f, 0.025f}, {0.1f, 0.16f, 0.05f}, Fraction(9 * leaf.mKind));
-    const bool isThere = growth > 0.15f + 0.4f * leaf.mKind && leaf.mRim > 0.13f - 0.2f * growth;
+    const f32 growth = (0.38f + 0.15f * centre.y + 0.9f * TilingNoise(centre, 11, 3, 2, 181) - 1.2f * aside * aside) *
+                       SmoothStep(0.49f, 0.38f, std::fabs(aside)) * SmoothStep(0.02f, 0.2f, centre.y);
+    const Vector3 colour = LerpVector3({0.025f, 0.05f, 0.022f}, {0.11f, 0.13f, 0.04f}, Fraction(9 * leaf.mKind));
+    const bool isThere = growth > 0.15f + 0.45f * leaf.mKind && leaf.mRim > 0.14f - 0.2f * growth;
     return {colour * (0.4f + 0.8f * SmoothStep(0, 0.2f, leaf.mRim) - 0.4f * leaf.mFromCentre.y), 0, isThere ? 1.0f : 0};
 }
 }

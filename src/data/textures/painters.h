@@ -17,6 +17,7 @@ Texel PaintPlanks(const Vector2 &uv);
 Texel PaintRoofTiles(const Vector2 &uv);
 Texel PaintIron(const Vector2 &uv);
 Texel PaintLeadedGlass(const Vector2 &uv);
+Texel PaintEmbers(const Vector2 &uv);
 
 // Grown.
 Texel PaintEarth(const Vector2 &uv);
@@ -27,9 +28,13 @@ Texel PaintClouds(const Vector2 &uv);
 
 // Single things, cut out by alpha.
 Texel PaintBanner(const Vector2 &uv);
-Texel PaintFlame(const Vector2 &uv);
+
 Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
 Texel PaintSpruce(const Vector2 &uv);
 Texel PaintTuft(const Vector2 &uv);
 Texel PaintIvy(const Vector2 &uv);
+
+/// The pictures of a loop, row by row.
+Texel PaintFlames(const Vector2 &atlas);
+inline constexpr u32 kFlamesInRow = 4;
 }

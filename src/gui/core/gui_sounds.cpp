@@ -33,9 +33,17 @@ static void Release(PlayingSound &slot)
     slot = {};
 }
 
+void ForgetGUISound(i32 sound)
+{
+    if (sound != -1 && gGUISoundHooks.mForget)
+    {
+        gGUISoundHooks.mForget(sound);
+    }
+}
+
 void PlayGUISound(GUISound sound)
 {
-    Play(sSoundTable[static_cast<u32>(sound)]);
+    ForgetGUISound(Play(sSoundTable[static_cast<u32>(sound)]));
 }
 
 void PlayGUISoundEvent(NameHash event, const void *owner)

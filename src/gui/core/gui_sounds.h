@@ -10,6 +10,9 @@ struct ChunkHeader;
 /// Of "GUIAudio.asr".
 void PlayGUISound(GUISound sound);
 
+/// Gives up a handle of GUISoundHooks::mPlay, and lets the sound end by itself. -1 is fine.
+void ForgetGUISound(i32 sound);
+
 // Its table: a sound event for each GUISound.
 void ClearGUISoundTable();
 bool ReadGUISoundTable(const ChunkHeader &header, Stream &stream);
@@ -26,10 +29,11 @@ void ReleaseFinishedGUISounds();
 /// What the GUI wants from the sound engine, which sets it when it starts. Missing ones play nothing.
 struct GUISoundHooks
 {
-    /// A handle, or -1.
+    /// A handle, or -1. It must come back through mRelease or mForget.
     i32 (*mPlay)(NameHash event) = nullptr;
     bool (*mIsPlaying)(i32 sound) = nullptr;
     void (*mRelease)(i32 sound) = nullptr;               // stops it, if it plays
+    void (*mForget)(i32 sound) = nullptr;                // it plays on to its end
     void (*mSetVolume)(i32 sound, f32 volume) = nullptr; // 0 to 1
     void (*mQueueMusicCue)(u32 cue) = nullptr;
     void (*mStopMusic)() = nullptr;

@@ -43,7 +43,7 @@ void Grid::FitToCells()
     }
 }
 
-void Grid::MakeItems()
+void Grid::BuildGridCells()
 {
     Group *model = FindTemplate();
     if (!model)
@@ -186,7 +186,7 @@ void Grid::Update(f32 seconds)
     const GUIObject *focused = GetItem(mSelection);
     if (HasFocusState() && (!focused || focused->IsFullyHidden()))
     {
-        SelectItem(FindCell({0, 0}));
+        FocusGridCell(FindCell({0, 0}));
     }
     UpdateScroll(seconds);
 }
@@ -209,7 +209,7 @@ void Grid::Draw(u32 stateMask)
     }
 }
 
-void Grid::SelectItem(i32 index)
+void Grid::FocusGridCell(i32 index)
 {
     if (index == mSelection)
     {
@@ -244,7 +244,7 @@ bool Grid::StepFrom(Position position, u32 direction, bool mayLeave)
         place = (place + count) % count;
         cell = FindCell(position);
     }
-    SelectItem(cell);
+    FocusGridCell(cell);
     return true;
 }
 
@@ -253,7 +253,7 @@ void Grid::ResumeGridFocus(u32 direction)
     Position start{std::max(mResumePosition.mColumn, 0), std::max(mResumePosition.mRow, 0)};
     if (direction == 0)
     {
-        SelectItem(FindCell(start));
+        FocusGridCell(FindCell(start));
     }
     else
     {
@@ -266,7 +266,7 @@ void Grid::ResumeGridFocus(u32 direction)
     }
     if (mSelection == kNoSelection)
     {
-        SelectItem(FindCell({0, 0}));
+        FocusGridCell(FindCell({0, 0}));
     }
 }
 
@@ -306,7 +306,7 @@ u32 Grid::ProcessInput(const GUIInput &input)
     u32 used = input.mFlags & kInputButtons;
     if (const i32 cell = input.mPointerActive ? FindItemAt(input.mPointer) : kNoSelection; cell != kNoSelection)
     {
-        SelectItem(cell);
+        FocusGridCell(cell);
         used |= input.mFlags & kInputClick;
     }
     if (used != 0)
@@ -350,7 +350,7 @@ bool Grid::OnRollOff(const GUIEvent &event)
     }
     if (!mRememberCell || !mKeepCellHighlighted)
     {
-        SelectItem(kNoSelection);
+        FocusGridCell(kNoSelection);
     }
     return EnterRollOffState();
 }

@@ -26,7 +26,7 @@ public:
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;
-    void SelectItem(i32 index) override;
+    void SelectItem(i32 index) override { FocusGridCell(index); }
 
     /// Gives it the size of its table, as reading does.
     void FitToCells();
@@ -41,7 +41,7 @@ public:
     u32 mTrackIds[2] = {}; // path elements among the children that scroll along x and y
 
 protected:
-    void MakeItems() override;
+    void MakeItems() override { BuildGridCells(); }
     void PlaceItems() override;
 
 private:
@@ -51,6 +51,8 @@ private:
         i32 mRow = -1;
     };
 
+    void BuildGridCells();
+    void FocusGridCell(i32 index);
     Group *FindTemplate() const;
     PathElement *FindTrack(u32 axis) const;
     i32 FindCell(Position position) const;

@@ -81,7 +81,12 @@ void Slider::PlaySliderSound()
     {
         gGUISoundHooks.mSetVolume(sound, mPosition);
     }
-    mHeldSound = mSliderFlags & HoldsSound ? sound : -1;
+    if (mSliderFlags & HoldsSound)
+    {
+        mHeldSound = sound;
+        return;
+    }
+    ForgetGUISound(sound);
 }
 
 void Slider::StopSliderSound()

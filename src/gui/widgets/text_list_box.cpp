@@ -87,7 +87,12 @@ void TextListBox::ScrollBy(f32 rows)
 void TextListBox::SelectItem(i32 index)
 {
     SetSelection(index);
-    mScroll.JumpTo(f32(index) < f32(mVisibleRows) ? 0 : std::min(f32(index), GetLastScroll()));
+    ScrollToSelection();
+}
+
+void TextListBox::ScrollToSelection()
+{
+    mScroll.JumpTo(f32(mSelection) < f32(mVisibleRows) ? 0 : std::min(f32(mSelection), GetLastScroll()));
 }
 
 void TextListBox::SetSelection(i32 index)
@@ -109,7 +114,7 @@ void TextListBox::Update(f32 seconds)
     Refill();
     if (std::exchange(mScrollsToSelection, false))
     {
-        SelectItem(mSelection);
+        ScrollToSelection();
     }
     if (mScroll.GetTarget() > GetLastScroll())
     {

@@ -47,6 +47,7 @@ private:
     f32 GetLastScroll() const;
     f32 GetBlockOffset() const;
     void ScrollBy(f32 rows);
+    void ScrollToSelection();
     void SetSelection(i32 index);
     bool StepSelection(const GUIInput &input, u32 step);
     u32 UsePointer(const GUIInput &input);

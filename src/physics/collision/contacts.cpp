@@ -72,7 +72,7 @@ static bool IsShallower(const ContactPoint &a, const ContactPoint &b)
 
 void ContactList::AddContact(const ContactPoint &contact)
 {
-    constexpr f32 kSamePlace = 0.002f, kSameNormal = 0.999f;
+    constexpr f32 kSamePlace = 0.005f, kSameNormal = 0.999f;
     const auto isSame = [&contact](const ContactPoint &other)
     {
         return GetSquare(other.mPoint - contact.mPoint) < kSamePlace * kSamePlace &&
@@ -200,8 +200,8 @@ static void AddPolygonContacts(const Polygon &polygon, const Vector3 &normal, f3
     }
 }
 
-/// Where a polygon reaches through a side of a box. Normals point out of the box.
-static void AddFaceContacts(const OrientedBox &box, Face face, Polygon polygon, ContactList &contacts)
+/// What lies over or under a side of a box.
+static Polygon ClipToFace(const OrientedBox &box, Face face, Polygon polygon)
 {
     for (u32 i = 1; i < 3; ++i)
     {
@@ -211,8 +211,15 @@ static void AddFaceContacts(const OrientedBox &box, Face face, Polygon polygon, 
         polygon.Clip(side, box.mHalfExtents[axis] + middle);
         polygon.Clip(-side, box.mHalfExtents[axis] - middle);
     }
+    return polygon;
+}
+
+/// Where a polygon reaches through a side of a box. Normals point out of the box.
+static void AddFaceContacts(const OrientedBox &box, Face face, const Polygon &polygon, ContactList &contacts)
+{
     const Vector3 normal = face.mSign * box.mAxes.mAxes[face.mAxis];
-    AddPolygonContacts(polygon, normal, Dot3(normal, box.mCentre) + box.mHalfExtents[face.mAxis], contacts);
+    AddPolygonContacts(
+        ClipToFace(box, face, polygon), normal, Dot3(normal, box.mCentre) + box.mHalfExtents[face.mAxis], contacts);
 }
 
 /// By separating axes: the one on which the boxes overlap least tells what touches, a side or two edges.
@@ -457,7 +464,8 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
         {capsule.mEnds, capsule.mEndCount}, capsule.mRadius, capsule.GetPoint(0.5f), corners, normal, contacts);
     for (u32 i = 0; i < 3; ++i)
     {
-        if (!(outerEdges >> i & 1))
+        const bool isOuter = outerEdges >> i & 1;
+        if (!isOuter && capsule.mEndCount == 1)
         {
             continue;
         }
@@ -465,11 +473,17 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
         const SegmentMeeting meeting = ClosestPointsOfSegments(capsule.mEnds, edge);
         const Vector3 centre = capsule.GetPoint(meeting.mOnA), onEdge = LerpVector3(edge[0], edge[1], meeting.mOnB);
         const Vector3 away = centre - onEdge;
-        // Over the triangle its inside is nearer than its edge. The neighbour tests the same for itself.
+        const f32 distance = Length3(away), height = Dot3(away, normal);
+        if (distance >= capsule.mRadius || height <= 0)
+        {
+            continue;
+        }
+        // Over the triangle its inside is nearer than an outer edge; the neighbour tests the same for itself. Other
+        // edges count only as a ridge that the capsule lies across: its ends would catch on them.
+        constexpr f32 kUpright = 0.001f, kLying = 0.99f;
         const Vector3 inwards = Normalised(Cross3(normal, edge[1] - edge[0]));
-        constexpr f32 kUpright = 0.001f;
-        if (Dot3(away, normal) > 0 && Dot3(away, inwards) < kUpright &&
-            GetSquare(away) < capsule.mRadius * capsule.mRadius)
+        const bool isAcross = std::min(meeting.mOnA, meeting.mOnB) > 0 && std::max(meeting.mOnA, meeting.mOnB) < 1;
+        if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLying * distance)
         {
             AddSphereContact(centre, capsule.mRadius, onEdge, 0, contacts);
         }
@@ -546,25 +560,77 @@ void FindTriangleContacts(const PlacedShape &shape, const StaticTriangle &triang
     }
 }
 
-/// Three ways to touch: a corner of the box in a triangle, a corner of the world in the box, and crossing edges.
-static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
+/// The triangle's plane cuts the box, and no side of the box has all of it outside.
+static bool MayTouch(const OrientedBox &box, const CachedTriangle &triangle)
+{
+    const AxisShadow shadow = ProjectBox(box, triangle.mNormal);
+    if (std::fabs(shadow.mMiddle - Dot3(triangle.mCorners[0], triangle.mNormal)) >= shadow.mHalf)
+    {
+        return false;
+    }
+    bool isNear = true;
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        const Vector3 direction = box.mAxes.mAxes[axis];
+        const AxisShadow other = ProjectTriangle(triangle.mCorners, direction);
+        isNear &= std::fabs(other.mMiddle - Dot3(box.mCentre, direction)) <= other.mHalf + box.mHalfExtents[axis];
+    }
+    return isNear;
+}
+
+/// Edges that bend only a little aren't outer ones. Still a hill of them reaches into a side that lies on it.
+static void AddRidgeContacts(const OrientedBox &box, const CachedTriangle &triangle, ContactList &contacts)
+{
+    constexpr f32 kLying = 0.99f;
+    const Vector3(&corners)[3] = triangle.mCorners;
+    const Vector3 local = ToLocal(box.mAxes, -triangle.mNormal);
+    const Face face = GetFaceTowards(local);
+    if (std::fabs(local[face.mAxis]) < kLying || Dot3(box.mCentre - corners[0], triangle.mNormal) < 0)
+    {
+        return;
+    }
+    const Polygon inside = ClipToFace(box, face, {3, {corners[0], corners[1], corners[2]}});
+    const Vector3 normal = -face.mSign * box.mAxes.mAxes[face.mAxis];
+    for (u32 i = 0; i < inside.mCount; ++i)
+    {
+        const f32 depth = box.mHalfExtents[face.mAxis] + Dot3(inside.mCorners[i] - box.mCentre, normal);
+        if (depth > 0)
+        {
+            contacts.AddContact({inside.mCorners[i], normal, depth});
+        }
+    }
+}
+
+/// The box's corners in triangles, and where those aren't all one plane, the triangles in the box's side. False when no
+/// triangle is near.
+static bool AddSurfaceContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
 {
     Vector3 tips[kBoxCorners];
     for (u32 i = 0; i < kBoxCorners; ++i)
     {
         tips[i] = box.mCentre + ToWorld(box.mAxes, GetBoxCorner(box.mHalfExtents, i));
     }
-    bool cutsPlane = false;
+    const CachedTriangle *first = nullptr;
     for (const CachedTriangle &triangle : cache.mTriangles)
     {
-        const AxisShadow shadow = ProjectBox(box, triangle.mNormal);
-        if (std::fabs(shadow.mMiddle - Dot3(triangle.mCorners[0], triangle.mNormal)) < shadow.mHalf)
+        if (!MayTouch(box, triangle))
         {
-            cutsPlane = true;
-            AddTipContacts(Span<Vector3>(tips), 0, box.mCentre, triangle.mCorners, triangle.mNormal, contacts);
+            continue;
         }
+        AddTipContacts(Span<Vector3>(tips), 0, box.mCentre, triangle.mCorners, triangle.mNormal, contacts);
+        constexpr f32 kSamePlane = 0.999999f;
+        if (first && Dot3(first->mNormal, triangle.mNormal) < kSamePlane)
+        {
+            AddRidgeContacts(box, triangle, contacts); // what the first plane has of a ridge, this one has too
+        }
+        first = first ? first : &triangle;
     }
-    if (!cutsPlane)
+    return first != nullptr;
+}
+
+static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
+{
+    if (!AddSurfaceContacts(box, cache, contacts))
     {
         return;
     }

@@ -10,8 +10,11 @@
 
 namespace Kovra
 {
+template <class T>
+class DynamicArray;
 class Texture;
 class TextureView;
+struct BlueprintAttributeData;
 struct ViewTuningBlock;
 
 // Start-up and shut-down, between the renderer's.
@@ -39,4 +42,9 @@ MeteringWindow GetMeteringWindow(const ViewTuningBlock &tuning, f32 displayAspec
 
 /// When the data of start-up has been read: fills gViewTuning (render/core/view_drivers.h).
 void LoadViewTuning();
+
+// Where data is made: the blueprint that it reads, and its attributes for a tuning.
+inline constexpr NameHash kViewTuningCategory = 0xe3810363;
+inline constexpr NameHash kViewTuningBlueprint = 0x8a2c618b;
+void DescribeViewTuning(const ViewTuningBlock &tuning, DynamicArray<BlueprintAttributeData> &outAttributes);
 }

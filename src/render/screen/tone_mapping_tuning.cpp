@@ -1,12 +1,11 @@
 #include "render/screen/tone_mapping.h"
 
 #include "render/core/view_drivers.h"
+#include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-static constexpr NameHash kCategory = 0xe3810363;
-static constexpr NameHash kBlueprint = 0x8a2c618b;
 
 namespace
 {
@@ -45,10 +44,28 @@ static constexpr BoolAttribute kBools[] = {
 };
 static constexpr NameHash kBloomPasses = 0xf9ff1c69;
 
+void DescribeViewTuning(const ViewTuningBlock &tuning, DynamicArray<BlueprintAttributeData> &outAttributes)
+{
+    const auto add = [&](NameHash name, BlueprintAttributeData attribute)
+    {
+        attribute.mName = name;
+        outAttributes.GrowAndAppend(attribute);
+    };
+    for (const FloatAttribute &attribute : kFloats)
+    {
+        add(attribute.mName, BlueprintAttributeData::Float("", tuning.*attribute.mValue));
+    }
+    for (const BoolAttribute &attribute : kBools)
+    {
+        add(attribute.mName, BlueprintAttributeData::Bool("", tuning.*attribute.mValue));
+    }
+    add(kBloomPasses, BlueprintAttributeData::Integer("", static_cast<i32>(tuning.mBloomPasses)));
+}
+
 void LoadViewTuning()
 {
     gViewTuning = {};
-    const Blueprint *blueprint = FindBlueprint(kCategory, kBlueprint);
+    const Blueprint *blueprint = FindBlueprint(kViewTuningCategory, kViewTuningBlueprint);
     for (const FloatAttribute &attribute : kFloats)
     {
         f32 &value = gViewTuning.*attribute.mValue;

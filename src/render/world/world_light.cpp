@@ -214,9 +214,16 @@ void LightBaker::LightPoint(u32 index)
 {
     const WorldLightPoint &point = mPoints[index];
     // A little away from the surface and from its rim, where others begin.
-    const Vector3 inwards = point.mInwards / std::max(Length3(point.mInwards), 1.0f);
-    const Vector3 start = point.mPlace + inwards * 0.02f + point.mNormal * 0.01f;
-    const f32 openness = point.mHasOcclusion && mLight.mRays != 0 ? LookAround(index, start) : 1;
+    const Vector3 above = point.mPlace + point.mNormal * 0.01f;
+    const Vector3 inwards = point.mInwards - point.mNormal * Dot3(point.mInwards, point.mNormal);
+    Vector3 start = above + Normalised(inwards) * 0.02f;
+    f32 openness = point.mHasOcclusion && mLight.mRays != 0 ? LookAround(index, start) : 1;
+    if (mIsBuried[index] && Length3(inwards) > 0.02f)
+    {
+        // A rail whose ends are stuck in posts has no neighbour outside.
+        start = above + inwards * 0.6f;
+        openness = LookAround(index, start);
+    }
     mSky[index] = LerpVector3(mLight.mGround, mLight.mSky, 0.5f - 0.5f * point.mNormal.y) * openness;
     if (!mIsBuried[index])
     {

@@ -61,7 +61,7 @@ struct WorldLightPoint
 {
     Vector3 mPlace;
     Vector3 mNormal;
-    Vector3 mInwards; // away from the rim of its surface; zero in the middle of it
+    Vector3 mInwards; // to the middle of its tiles: away from the rim of its surface
     bool mHasOcclusion;
     Vector3 mLight; // the result
 };

@@ -272,6 +272,7 @@ static void AddTiles(std::vector<Tile> &tiles, const WorldMesh::Face &face, Inst
 static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
 {
     std::vector<WorldLightPoint> points;
+    std::vector<f32> tileCounts;
     Numbering<std::array<Vector3, 2>> numbering;
     for (Tile &tile : tiles)
     {
@@ -282,8 +283,10 @@ static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
             if (tile.mPoints[i] == points.size())
             {
                 points.push_back({corner.mPlace, corner.mNormal, {}, tile.mSurface->mHasOcclusion});
+                tileCounts.push_back(0);
             }
-            points[tile.mPoints[i]].mInwards += Normalised(GetMiddle(tile) - corner.mPlace);
+            Vector3 &inwards = points[tile.mPoints[i]].mInwards;
+            inwards = LerpVector3(inwards, GetMiddle(tile) - corner.mPlace, 1 / ++tileCounts[tile.mPoints[i]]);
         }
     }
     return points;

@@ -42,7 +42,7 @@ struct WorldSurface
     Vector3 mBounce;             // the share of light that it passes on to others
     f32 mTileSize = 0;           // in place of the whole mesh's, see WorldMeshLight
     f32 mCellSize = 0;
-    /// May change tint and opacity of each vertex: stains that are larger than a picture.
+    /// May change all of a vertex but its place: for stains that are larger than a picture.
     void (*mPaint)(WorldCorner &corner) = nullptr;
 };
 

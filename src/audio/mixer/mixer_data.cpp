@@ -1,0 +1,287 @@
+#include "audio/mixer/mixer_data.h"
+
+#include "audio/engine/audio_engine.h"
+#include "audio/mixer/mixer.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "entity/messages/system_messages.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/state_chunks.h"
+
+#include <strings.h>
+
+namespace Kovra
+{
+namespace
+{
+enum MixerVersion : u32
+{
+    kWithTimeScale = 1,
+    kWithStateTimes = 2,
+    kWithReverbSend = 3,
+    kWithDoppler = 4,
+    kWithSpareSetting = 5, // this one alone
+    kWithEnvironmentChain = 6,
+    kWithEnvironmentSend = 7,
+    kWithSpareStateWord = 8, // this one alone
+    kWithLimiter = 9,
+    kWithDucking = 10,
+    kWithDuckingSwitch = 11,
+    kWithDefaultCategories = 12,
+    kWithSendLevels = 13,
+    kWithMovieCategory = 14,
+    kMixerVersion = 14,
+};
+}
+
+static constexpr u32 kNameSize = 128;
+static constexpr u32 kLeastSettingsSize = 15;
+static constexpr f32 kFirstFadeSeconds = 1; // to the limiter and the compressor of the data
+
+static f32 ReadSendLevel(Stream &stream, u32 version)
+{
+    return version >= kWithSendLevels ? ReadStreamFiniteF32(stream) : f32(ReadStreamBool(stream));
+}
+
+static CategorySettings ReadCategorySettings(Stream &stream, u32 version)
+{
+    CategorySettings settings;
+    settings.mVolume = ReadStreamFiniteF32(stream);
+    settings.mCarriedA = ReadStreamF32(stream);
+    settings.mCarriedB = ReadStreamF32(stream);
+    settings.mCarriedFlag = ReadStreamBool(stream);
+    settings.mMute = ReadStreamBool(stream);
+    settings.mSolo = ReadStreamBool(stream);
+    if (version >= kWithTimeScale)
+    {
+        settings.mIgnoresTimeScale = ReadStreamBool(stream);
+    }
+    if (version >= kWithReverbSend)
+    {
+        settings.mReverbSend = ReadSendLevel(stream, version);
+        settings.mDistanceFilterAllowed = ReadStreamBool(stream);
+    }
+    if (version >= kWithDoppler)
+    {
+        settings.mDopplerAllowed = ReadStreamBool(stream);
+        settings.mOcclusionAllowed = ReadStreamBool(stream);
+    }
+    SkipStreamBytes(stream, version == kWithSpareSetting ? 4 : 0);
+    if (version >= kWithEnvironmentSend)
+    {
+        settings.mEnvironmentSend = ReadSendLevel(stream, version);
+    }
+    return settings;
+}
+
+static void WriteCategorySettings(Stream &stream, const CategorySettings &settings)
+{
+    WriteStreamF32(stream, settings.mVolume);
+    WriteStreamF32(stream, settings.mCarriedA);
+    WriteStreamF32(stream, settings.mCarriedB);
+    WriteStreamBool(stream, settings.mCarriedFlag);
+    WriteStreamBool(stream, settings.mMute);
+    WriteStreamBool(stream, settings.mSolo);
+    WriteStreamBool(stream, settings.mIgnoresTimeScale);
+    WriteStreamF32(stream, settings.mReverbSend);
+    WriteStreamBool(stream, settings.mDistanceFilterAllowed);
+    WriteStreamBool(stream, settings.mDopplerAllowed);
+    WriteStreamBool(stream, settings.mOcclusionAllowed);
+    WriteStreamF32(stream, settings.mEnvironmentSend);
+}
+
+/// The count of the records that follow, for which the array has room then.
+template <class Record>
+static u32 ReadCountAndReserve(Stream &stream, u32 leastSize, DynamicArray<Record> &array)
+{
+    const u32 count = ReadStreamCount(stream, leastSize);
+    if (!array.ReserveArray(count))
+    {
+        stream.Fail("no memory for the mixer");
+        return 0;
+    }
+    return count;
+}
+
+static void ReadCategories(Mixer &mixer, Stream &stream, u32 version)
+{
+    const u32 count = ReadCountAndReserve(stream, 8 + kLeastSettingsSize, mixer.mCategories);
+    for (u32 i = 0; i < count; ++i)
+    {
+        char name[kNameSize];
+        ReadStreamString(stream, name, sizeof(name));
+        SoundCategory category;
+        category.mNameHash = HashName(name);
+        category.mCodeOnly = strncasecmp(name, kCodeOnlyPrefix, sizeof(kCodeOnlyPrefix) - 1) == 0;
+
+        // Only earlier ones are found, so no category hangs below itself.
+        ReadStreamString(stream, name, sizeof(name));
+        SoundCategory **parent = mixer.mCategoriesByName.FindHashEntry(HashName(name));
+        category.mParent = parent ? *parent : nullptr;
+
+        ApplyCategorySettings(category, ReadCategorySettings(stream, version), 0);
+        mixer.mCategories.AppendToArray(category);
+        mixer.mCategoriesByName.InsertHashEntry(category.mNameHash, &mixer.mCategories[i]);
+    }
+}
+
+static MixerState ReadState(Stream &stream, u32 version)
+{
+    MixerState state;
+    char name[kNameSize];
+    ReadStreamString(stream, name, sizeof(name));
+    state.mNameHash = HashName(name);
+    SkipStreamBytes(stream, 4);
+
+    const u32 count = ReadCountAndReserve(stream, 8 + kLeastSettingsSize, state.mChanges);
+    for (u32 i = 0; i < count; ++i)
+    {
+        ReadStreamString(stream, nullptr, 0);
+        state.mChanges.AppendToArray({ReadStreamU32(stream), ReadCategorySettings(stream, version)});
+    }
+    if (version >= kWithStateTimes)
+    {
+        state.mPriority = ReadStreamU8(stream);
+        state.mFadeIn = ReadStreamFiniteF32(stream);
+        state.mFadeOut = ReadStreamFiniteF32(stream);
+        state.mDuration = ReadStreamFiniteF32(stream);
+    }
+    if (version >= kWithEnvironmentChain)
+    {
+        state.mEnvironmentChain = ReadStreamU32(stream);
+    }
+    SkipStreamBytes(stream, version == kWithSpareStateWord ? 4 : 0);
+    if (version >= kWithDuckingSwitch)
+    {
+        state.mUseDataDucking = ReadStreamBool(stream);
+    }
+    return state;
+}
+
+static void WriteState(Stream &stream, const MixerStateData &state)
+{
+    WriteStreamString(stream, state.mName);
+    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, state.mChanges.mCount);
+    for (const CategoryChange &change : state.mChanges)
+    {
+        WriteStreamString(stream, "");
+        WriteStreamU32(stream, change.mCategory);
+        WriteCategorySettings(stream, change.mSettings);
+    }
+    WriteStreamU8(stream, state.mSettings.mPriority);
+    WriteStreamF32(stream, state.mSettings.mFadeIn);
+    WriteStreamF32(stream, state.mSettings.mFadeOut);
+    WriteStreamF32(stream, state.mSettings.mDuration);
+    WriteStreamU32(stream, state.mSettings.mEnvironmentChain);
+    WriteStreamBool(stream, state.mSettings.mUseDataDucking);
+}
+
+template <class Parameters>
+static Parameters ReadParameters(Stream &stream)
+{
+    EffectParameters block = Parameters();
+    block.Read(stream);
+    return block.Get<Parameters>();
+}
+
+static void ReadMixer(Mixer &mixer, LimiterParameters &outLimiter, Stream &stream, u32 version)
+{
+    mixer.mMasterVolume = ReadStreamFiniteF32(stream);
+    if (version >= kWithLimiter)
+    {
+        outLimiter = ReadParameters<LimiterParameters>(stream);
+    }
+    if (version >= kWithDucking)
+    {
+        mixer.mDucking = ReadParameters<CompressorParameters>(stream);
+    }
+    ReadCategories(mixer, stream, version);
+    const u32 count = ReadCountAndReserve(stream, 12, mixer.mStates);
+    for (u32 i = 0; i < count; ++i)
+    {
+        mixer.mStates.AppendToArray(ReadState(stream, version));
+    }
+    if (version >= kWithDefaultCategories)
+    {
+        mixer.mDefaults = {ReadStreamU32(stream), ReadStreamU32(stream), ReadStreamU32(stream)};
+    }
+    if (version >= kWithMovieCategory)
+    {
+        mixer.mDefaults.mMovie = ReadStreamU32(stream);
+    }
+}
+
+bool ReadMixerChunk(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion > kMixerVersion || !gMixer || !gMixer->mCategories.IsEmpty())
+    {
+        return false;
+    }
+    // A damaged chunk leaves the mixer as it is.
+    Mixer *mixer = new Mixer;
+    LimiterParameters limiter;
+    ReadMixer(*mixer, limiter, stream, header.mVersion);
+    if (stream.HasFailed())
+    {
+        delete mixer;
+        return false;
+    }
+    ResetMixerStates(); // the stack points to the states that go
+    delete std::exchange(gMixer, mixer);
+
+    if (header.mVersion >= kWithLimiter)
+    {
+        SetLimiterSettings(limiter, kFirstFadeSeconds);
+    }
+    SetCompressorSettings(mixer->mDucking, kFirstFadeSeconds);
+    ApplyMixerState(kDefaultMixerState, 0);
+    UpdateMixer(*mixer, 0); // for sounds that start before the next update,
+    MarkMixerDirty();       // which tells those that are playing
+    return true;
+}
+
+void WriteMixerChunk(Stream &stream, const MixerData &data)
+{
+    BeginChunk(stream, ChunkCode("SDMX"), kMixerVersion, 0);
+    WriteStreamF32(stream, data.mMasterVolume);
+    EffectParameters(data.mLimiter).Write(stream);
+    EffectParameters(data.mDucking).Write(stream);
+    WriteStreamU32(stream, data.mCategories.mCount);
+    for (const CategoryData &category : data.mCategories)
+    {
+        WriteStreamString(stream, category.mName);
+        WriteStreamString(stream, category.mParent);
+        WriteCategorySettings(stream, category.mSettings);
+    }
+    WriteStreamU32(stream, data.mStates.mCount);
+    for (const MixerStateData &state : data.mStates)
+    {
+        WriteState(stream, state);
+    }
+    WriteStreamU32(stream, data.mDefaults.mCutscene);
+    WriteStreamU32(stream, data.mDefaults.mMusic);
+    WriteStreamU32(stream, data.mDefaults.mAmbient);
+    WriteStreamU32(stream, data.mDefaults.mMovie);
+    EndChunk(stream);
+}
+
+template <bool (*kChangeStack)(NameHash, f32)>
+static bool HandlePresetMessage(const EntityMessage &message)
+{
+    if (const auto *preset = message.GetPayload<MixerPresetPayload>())
+    {
+        kChangeStack(preset->mPreset, preset->mFadeTime);
+    }
+    return true;
+}
+
+void RegisterMixerReaders()
+{
+    SetChunkReader(ChunkCode("SDMX"), ReadMixerChunk);
+    SetStateChunkReader(ChunkCode("SMXG"), RestoreMixerStates);
+    SetStateChunkWriter(ChunkCode("SMXG"), SaveMixerStates);
+    SetEngineMessageHandler(MessageId::QueueMixerPreset, HandlePresetMessage<PushMixerState>);
+    SetEngineMessageHandler(MessageId::UnqueueMixerPreset, HandlePresetMessage<PopMixerState>);
+}
+}

@@ -1,0 +1,299 @@
+#include "audio/mixer/mixer_states.h"
+
+#include "audio/engine/audio_engine.h"
+#include "audio/mixer/mixer.h"
+#include "core/maths/easing.h"
+#include "core/maths/scalar.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "resources/chunks/chunk_file.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+struct StackEntry
+{
+    const MixerState *mState;
+    f32 mEndTime; // game time; 0: until it is popped
+};
+
+struct CompressorFade
+{
+    CompressorParameters mStart = kNeutralCompressor;
+    CompressorParameters mTarget = kNeutralCompressor;
+    f32 mDuration = 0;
+    f32 mElapsed = 0;
+};
+}
+
+static_assert(kDefaultMixerState == 0x5c13d641);
+
+static constexpr u32 kMostPushedStates = 9;
+
+// What stands above the default state, the top last.
+static StackEntry sStack[kMostPushedStates];
+static u32 sPushedCount;
+
+static CompressorFade sCompressor;
+
+static const MixerState *FindMixerState(NameHash name)
+{
+    if (gMixer)
+    {
+        for (const MixerState &state : gMixer->mStates)
+        {
+            if (state.mNameHash == name)
+            {
+                return &state;
+            }
+        }
+    }
+    return nullptr;
+}
+
+/// Null when nothing is pushed and the data has no default state.
+static const MixerState *GetTopState()
+{
+    return sPushedCount > 0 ? sStack[sPushedCount - 1].mState : FindMixerState(kDefaultMixerState);
+}
+
+static void ApplyChanges(const MixerState &state, f32 fadeSeconds)
+{
+    for (const CategoryChange &change : state.mChanges)
+    {
+        SoundCategory *category = FindCategory(change.mCategory);
+        if (category && !category->mCodeOnly)
+        {
+            ApplyCategorySettings(*category, change.mSettings, fadeSeconds);
+        }
+    }
+}
+
+bool ApplyMixerState(NameHash name, f32 fadeSeconds)
+{
+    const MixerState *state = FindMixerState(name);
+    if (state)
+    {
+        ApplyChanges(*state, fadeSeconds);
+    }
+    return state != nullptr;
+}
+
+/// Those of the state on top.
+static void ApplyMixerEffects(f32 fadeSeconds)
+{
+    if (const MixerState *state = GetTopState())
+    {
+        SetCompressorSettings(state->mUseDataDucking ? gMixer->mDucking : kNeutralCompressor, fadeSeconds);
+        SwitchEnvironmentEffects(state->mEnvironmentChain, fadeSeconds);
+    }
+}
+
+static void ApplyWholeStack(f32 fadeSeconds)
+{
+    ApplyMixerState(kDefaultMixerState, fadeSeconds);
+    for (u32 i = 0; i < sPushedCount; ++i)
+    {
+        ApplyChanges(*sStack[i].mState, fadeSeconds);
+    }
+    ApplyMixerEffects(fadeSeconds);
+}
+
+/// Makes room for the state, or finds the entry that it replaces. Null when the stack is full.
+static StackEntry *TakePlaceInStack(const MixerState &state)
+{
+    const bool isFull = sPushedCount == kMostPushedStates;
+    u32 place = 0;
+    for (; place < sPushedCount; ++place)
+    {
+        const MixerState &present = *sStack[place].mState;
+        if (present.mPriority > state.mPriority && !isFull)
+        {
+            break;
+        }
+        if (present.mDuration != 0 && state.mDuration != 0)
+        {
+            return &sStack[place];
+        }
+    }
+    if (isFull)
+    {
+        return nullptr;
+    }
+    std::copy_backward(sStack + place, sStack + sPushedCount, sStack + sPushedCount + 1);
+    ++sPushedCount;
+    return &sStack[place];
+}
+
+bool PushMixerState(NameHash name, f32 fadeSeconds)
+{
+    const MixerState *state = name != kDefaultMixerState ? FindMixerState(name) : nullptr;
+    const MixerState *oldTop = GetTopState();
+    StackEntry *entry = state ? TakePlaceInStack(*state) : nullptr;
+    if (!entry)
+    {
+        return false;
+    }
+    const f32 stay = std::max(state->mFadeIn, 0.0f) + state->mDuration;
+    *entry = {state, state->mDuration > 0 ? gFrameTimer.mScaledTime + stay : 0};
+    if (GetTopState() != oldTop)
+    {
+        const f32 fade = fadeSeconds >= 0 ? fadeSeconds : state->mFadeIn;
+        ApplyChanges(*state, fade);
+        ApplyMixerEffects(fade);
+    }
+    return true;
+}
+
+static void RemoveFromStack(u32 place, f32 fadeSeconds)
+{
+    const MixerState *oldTop = GetTopState();
+    for (--sPushedCount; place < sPushedCount; ++place)
+    {
+        sStack[place] = sStack[place + 1];
+    }
+    if (GetTopState() != oldTop)
+    {
+        ApplyWholeStack(fadeSeconds >= 0 ? fadeSeconds : oldTop->mFadeOut);
+    }
+}
+
+bool PopMixerState(NameHash name, f32 fadeSeconds)
+{
+    for (u32 i = 0; i < sPushedCount; ++i)
+    {
+        if (sStack[i].mState->mNameHash == name && sStack[i].mEndTime <= gFrameTimer.mScaledTime)
+        {
+            RemoveFromStack(i, fadeSeconds);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool IsMixerStateTimed(NameHash name)
+{
+    const MixerState *state = FindMixerState(name);
+    return state && state->mDuration > 0;
+}
+
+bool IsMixerStateActive(NameHash name)
+{
+    return std::any_of(
+        sStack, sStack + sPushedCount, [name](const StackEntry &entry) { return entry.mState->mNameHash == name; });
+}
+
+void SetMixerStateActive(bool active, NameHash name)
+{
+    if (active != IsMixerStateActive(name))
+    {
+        active ? PushMixerState(name) : PopMixerState(name);
+    }
+}
+
+void ResetMixerStates()
+{
+    sPushedCount = 0;
+    ApplyWholeStack(0);
+}
+
+bool TopMixerStateUsesDucking()
+{
+    const MixerState *state = GetTopState();
+    return state && state->mUseDataDucking;
+}
+
+void UpdateMixerStates()
+{
+    if (!gMixer)
+    {
+        return;
+    }
+    for (u32 i = sPushedCount; i-- > 0;)
+    {
+        if (sStack[i].mEndTime > 0 && sStack[i].mEndTime < gFrameTimer.mScaledTime)
+        {
+            RemoveFromStack(i, kOwnFadeTime);
+        }
+    }
+    UpdateMixer(*gMixer, gFrameTimer.mFrameTime);
+}
+
+void InitMixerAndMute()
+{
+    if (!gMixer)
+    {
+        gMixer = new Mixer;
+        StartMute();
+    }
+}
+
+void ReleaseMixer()
+{
+    if (gMixer)
+    {
+        sPushedCount = 0;
+        sCompressor = {};
+        delete std::exchange(gMixer, nullptr);
+    }
+}
+
+void SetCompressorSettings(const CompressorParameters &settings, f32 seconds)
+{
+    CompressorParameters heard;
+    GetCompressorSettings(heard);
+    sCompressor = {heard, settings, seconds};
+}
+
+void GetCompressorSettings(CompressorParameters &outSettings)
+{
+    const CompressorParameters &start = sCompressor.mStart;
+    const CompressorParameters &target = sCompressor.mTarget;
+    const f32 t = EaseFactor(sCompressor.mElapsed, sCompressor.mDuration, Easing::Linear);
+    outSettings = {
+        .mMode = t < 0.5f ? start.mMode : target.mMode,
+        .mThreshold = BlendValue(start.mThreshold, target.mThreshold, t),
+        .mRatioAmount = BlendValue(start.mRatioAmount, target.mRatioAmount, t),
+        .mAttackMs = BlendValue(start.mAttackMs, target.mAttackMs, t),
+        .mReleaseMs = BlendValue(start.mReleaseMs, target.mReleaseMs, t),
+        .mKeyGain = BlendValue(start.mKeyGain, target.mKeyGain, t),
+    };
+}
+
+void AdvanceCompressorFade(f32 gameSeconds)
+{
+    sCompressor.mElapsed = std::min(sCompressor.mElapsed + gameSeconds, sCompressor.mDuration);
+}
+
+void SaveMixerStates(Stream &stream)
+{
+    BeginChunk(stream, ChunkCode("SMXG"), 0, 0);
+    WriteStreamU32(stream, kDefaultMixerState);
+    for (u32 i = 0; i < kMostPushedStates; ++i)
+    {
+        WriteStreamU32(stream, i < sPushedCount ? sStack[i].mState->mNameHash : 0);
+    }
+    EndChunk(stream);
+}
+
+bool RestoreMixerStates(const ChunkHeader &header, Stream &stream)
+{
+    NameHash names[1 + kMostPushedStates];
+    if (header.mVersion > 0 || !ReadStreamBytes(stream, sizeof(names), names))
+    {
+        return false;
+    }
+    ResetMixerStates();
+    for (const NameHash name : names)
+    {
+        if (name != 0)
+        {
+            PushMixerState(name);
+        }
+    }
+    return true;
+}
+}

@@ -1,0 +1,33 @@
+#include "gui/core/gui_sounds.h"
+#include "tests/audio/sound_fixture.h"
+#include "tests/support/game_driver.h"
+
+namespace Kovra
+{
+TEST(SoundsInTheGame, PlayInMenusObeyTheConsoleAndEndWithTheLevel)
+{
+    GameDriver game;
+    ASSERT_TRUE(game.ReachFrontEnd());
+    const SoundChild sample = SoundFixture::AddSample("test hum", 0.5f);
+    SoundEvent *hum = SoundFixture::AddEvent("test hum", {sample}, SoundFixture::kFlatLoop);
+    PlayGUISoundEvent(hum->mNameHash, &game);
+    game.Wait(0.5f);
+    EXPECT_EQ(GetPlayingCount(hum->GetLimitKey()), 1u);
+    StopGUISoundsOf(&game);
+    game.Wait(0.5f);
+    EXPECT_EQ(GetPlayingCount(hum->GetLimitKey()), 0u);
+
+    EXPECT_TRUE(game.Run("Mute"));
+    EXPECT_EQ(GetCategoryVolume(nullptr), 0);
+    EXPECT_TRUE(game.Run("Mute"));
+    EXPECT_EQ(game.TakeOutput(), "Mute on\nMute off\n");
+
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    const SoundHandle sound = SoundFixture::PlayHum("test level", 0.5f);
+    game.Wait(0.3f);
+    EXPECT_TRUE(IsSoundPlaying(sound));
+    ReturnToFrontEnd();
+    ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::FrontEnd; }));
+    EXPECT_FALSE(IsSoundPlaying(sound));
+}
+}
