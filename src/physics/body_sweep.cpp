@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace Kovra
 {
@@ -42,8 +43,11 @@ public:
     bool MayReach(const CachedTriangle &triangle, f32 distance) const
     {
         // The fourth number is what follows in the record, and doesn't count.
-        const Float4 a = Load4(&triangle.mCorners[0].x), b = Load4(&triangle.mCorners[1].x),
-                     c = Load4(&triangle.mCorners[2].x);
+        Float4 a, b, c;
+        const char *corners = reinterpret_cast<const char *>(&triangle);
+        std::memcpy(&a, corners, sizeof(a));
+        std::memcpy(&b, corners + sizeof(Vector3), sizeof(b));
+        std::memcpy(&c, corners + 2 * sizeof(Vector3), sizeof(c));
         const Float4 min = Min4(Min4(a, b), c), max = Max4(Max4(a, b), c);
         const Float4 gap = Max4(Max4(min - mCore.mMax, mCore.mMin - max), Float4{}), square = gap * gap;
         const bool isOnWay = (GetMaskBits((min <= mWay.mMax) & (mWay.mMin <= max)) & 7) == 7;
