@@ -58,12 +58,11 @@ static void StartSavedState()
 static void WriteSavedState(ChunkFileWriter &file)
 {
     constexpr u32 kMagicSize = 8, kEndSize = 16;
-    CreateEntityOfClass(0x8030, 5);
     EventLinkSet set;
     AddAllLinks(set);
     FireLinkSet(set, 5);
     GrowableBufferStream state;
-    if (WriteState(state))
+    if (CreateEntityOfClass(0x8030, 5) && WriteState(state))
     {
         file.Write(state.GetWrittenSize() - kMagicSize - kEndSize, state.GetData().mData + kMagicSize);
     }
