@@ -1,9 +1,8 @@
 // Links come with a level; those that are on their way are kept in saved states, beside everything else.
 
 #include "audio/mixer/mixer_data.h"
-#include "entity/core/base_entity.h"
-#include "entity/core/entity_class.h"
-#include "entity/core/entity_lists.h"
+#include "core/console/run.h"
+#include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -52,17 +51,20 @@ static void StartSavedState()
 {
     StartLinks();
     RegisterMixerReaders();
+    InitConsole();
     StartCheckpoints();
+    ShutdownConsole();
 }
 
 static void WriteSavedState(ChunkFileWriter &file)
 {
     constexpr u32 kMagicSize = 8, kEndSize = 16;
+    new TimeTrigger(5); // the world owns it
     EventLinkSet set;
     AddAllLinks(set);
     FireLinkSet(set, 5);
     GrowableBufferStream state;
-    if (CreateEntityOfClass(0x8030, 5) && WriteState(state))
+    if (WriteState(state))
     {
         file.Write(state.GetWrittenSize() - kMagicSize - kEndSize, state.GetData().mData + kMagicSize);
     }
