@@ -87,7 +87,8 @@ void RefreshGuiPageLayout()
     SetVirtualScreen(size.x, size.y);
     for (MenuPage *page : GetMenuPages())
     {
-        if (IsMenuPageOpen(page->GetId()))
+        // A page that opened along with its parent has a record, but isn't listed as open.
+        if (IsMenuPageOpen(page->GetId()) || FindOpenPageRecord(*page))
         {
             FitPageToScreen(*page);
         }
