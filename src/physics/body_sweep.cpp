@@ -1,9 +1,11 @@
 #include "physics/body_sweep.h"
 
+#include "core/maths/float4.h"
 #include "physics/physics_world.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace Kovra
 {
@@ -27,30 +29,60 @@ bool SweepAgainstBody(const ShapeSweep &sweep, const PhysicsBody &body, SweepHit
 
 // For frame-moved bodies.
 
-static bool MayMeet(const StaticTriangle &triangle, const Bounds &box)
+namespace
 {
-    const Vector3(&corners)[3] = triangle.mCorners;
-    const auto meets = [&corners](f32 Vector3::*axis, const Bounds::Range &range)
+/// Tells by their boxes which triangles a shape can't reach. Most of a move's time would go into those.
+class TriangleCull
+{
+public:
+    TriangleCull(const ShapeSweep &sweep, const Bounds &way)
+        : mWay(way), mCore(GrowBounds(sweep.GetBounds(0), -sweep.GetRadius())), mRadius(sweep.GetRadius())
     {
-        const f32 a = corners[0].*axis, b = corners[1].*axis, c = corners[2].*axis;
-        return std::min(std::min(a, b), c) <= range.mMax && std::max(std::max(a, b), c) >= range.mMin;
+    }
+
+    bool MayReach(const CachedTriangle &triangle, f32 distance) const
+    {
+        // The fourth number is what follows in the record, and doesn't count.
+        Float4 a, b, c;
+        const char *corners = reinterpret_cast<const char *>(&triangle);
+        std::memcpy(&a, corners, sizeof(a));
+        std::memcpy(&b, corners + sizeof(Vector3), sizeof(b));
+        std::memcpy(&c, corners + 2 * sizeof(Vector3), sizeof(c));
+        const Float4 min = Min4(Min4(a, b), c), max = Max4(Max4(a, b), c);
+        const Float4 gap = Max4(Max4(min - mCore.mMax, mCore.mMin - max), Float4{}), square = gap * gap;
+        const bool isOnWay = (GetMaskBits((min <= mWay.mMax) & (mWay.mMin <= max)) & 7) == 7;
+        return isOnWay & (square[0] + square[1] + square[2] <= (mRadius + distance) * (mRadius + distance));
+    }
+
+private:
+    struct Box
+    {
+        explicit Box(const Bounds &b) : mMin{b.x.mMin, b.y.mMin, b.z.mMin, 0}, mMax{b.x.mMax, b.y.mMax, b.z.mMax, 0} {}
+
+        Float4 mMin, mMax;
     };
-    return meets(&Vector3::y, box.y) && meets(&Vector3::x, box.x) && meets(&Vector3::z, box.z);
+
+    Box mWay, mCore;
+    f32 mRadius;
+};
 }
 
+/// Those that the sweep may touch within the distance, which visit(triangle) may lower.
 template <class Visit>
-void Surroundings::VisitTriangles(const Bounds &box, Visit &&visit) const
+void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, Visit &&visit) const
 {
     if (!mBody.mMeetsStaticWorld)
     {
         return;
     }
     constexpr f32 kMargin = 0.6f; // holds a step down, and lasts a walker for some frames
-    RefreshTriangleCache(mBody.mTriangleCache, box, kMargin);
+    const Bounds way = sweep.GetBounds(distance);
+    RefreshTriangleCache(mBody.mTriangleCache, way, kMargin);
+    const TriangleCull cull(sweep, way);
     const u16 passes = mBody.Has(BodyHasSurfaceMask) ? mBody.mSurfaceMask : 0;
     for (const CachedTriangle &triangle : mBody.mTriangleCache.mTriangles)
     {
-        if (MayMeet(triangle, box) && !(passes && GetStaticQuadFlags(triangle.mTriangle / 2) & passes))
+        if (cull.MayReach(triangle, distance) && !(passes && GetStaticQuadFlags(triangle.mTriangle / 2) & passes))
         {
             visit(triangle);
         }
@@ -83,18 +115,18 @@ Obstacle Surroundings::SweepShapeThroughWorld(const PlacedShape &shape, const Ve
             hit.mTriangle = triangle.mTriangle;
         }
     };
-    VisitTriangles(box, touch);
+    VisitTriangles(sweep, hit.mDistance, touch);
     for (PhysicsBody *other : mOthers)
     {
-        if (other->mBounds.Overlaps(box) && other->mId != mPassed &&
-            SweepAgainstBody(other->mKind == BodyKind::Free
-                                 ? ShapeSweep(ShrinkForPush(shape), direction, TriangleSides::Front)
-                                 : sweep,
-                             *other,
-                             hit))
+        if (!other->mBounds.Overlaps(box) || other->mId == mPassed)
         {
-            hit.mBody = other;
+            continue;
         }
+        const bool isTouched =
+            other->mKind == BodyKind::Free
+                ? SweepAgainstBody(ShapeSweep(ShrinkForPush(shape), direction, TriangleSides::Front), *other, hit)
+                : SweepAgainstBody(sweep, *other, hit);
+        hit.mBody = isTouched ? other : hit.mBody;
     }
     return hit;
 }
@@ -109,7 +141,8 @@ Surroundings Surroundings::Without(BodyId body) const
 void Surroundings::FindStaticOverlaps(ContactList &contacts) const
 {
     const PlacedShape shape = GetPlacedShape(mBody);
-    VisitTriangles(GetShapeBounds(shape),
+    VisitTriangles(ShapeSweep(shape, {}, TriangleSides::Front),
+                   0,
                    [&](const CachedTriangle &triangle) { FindTriangleContacts(shape, triangle, contacts); });
 }
 

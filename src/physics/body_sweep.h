@@ -46,7 +46,7 @@ public:
 
 private:
     template <class Visit>
-    void VisitTriangles(const Bounds &box, Visit &&visit) const;
+    void VisitTriangles(const ShapeSweep &sweep, const f32 &distance, Visit &&visit) const;
 
     PhysicsBody &mBody;
     Span<PhysicsBody *const> mOthers;

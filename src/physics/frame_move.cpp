@@ -224,11 +224,16 @@ Vector3 FrameMove::FindWayOutOf(const PhysicsBody &other) const
 void FrameMove::LeaveOverlaps()
 {
     const Bounds box = GetShapeBounds(GetPlacedShape(mBody));
-    for (const PhysicsBody *other : mSurroundings.GetOthers())
+    for (PhysicsBody *other : mSurroundings.GetOthers())
     {
-        if (other->mKind != BodyKind::Free && other->mBounds.Overlaps(box))
+        if (other->mKind == BodyKind::Free || !other->mBounds.Overlaps(box))
         {
-            Shove(FindWayOutOf(*other));
+            continue;
+        }
+        if (const Vector3 way = FindWayOutOf(*other); !(way == Vector3()))
+        {
+            NoteTouch({{0, Normalised(way)}, other});
+            Shove(way);
         }
     }
     constexpr u32 kRounds = 4;

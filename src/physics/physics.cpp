@@ -120,7 +120,8 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
     const Bounds box = GrowBounds(body.mBounds, kContactMargin);
     const auto add = [&](PhysicsBody *other)
     {
-        if (MayBodiesCollide(body, *other))
+        // A frame-moved body has settled with all others in its own move. The solver is for those that it pushes.
+        if ((body.mKind == BodyKind::Free || other->mKind == BodyKind::Free) && MayBodiesCollide(body, *other))
         {
             outPairs.GrowAndAppend({&body, other});
         }

@@ -6,36 +6,43 @@
 
 namespace Kovra
 {
-/// The spheres at the two ends of a capsule, or the one of a sphere.
+/// The spheres at the two ends of a capsule. Those of a sphere are one.
 static SphereSet GetEndSpheres(const PlacedShape &shape)
 {
-    SphereSet spheres = SphereSetFromShape(shape.mKind, shape.mBox);
-    spheres.mCentres[1] = spheres.mCentres[spheres.mCount - 1];
-    spheres.mCount = std::min(spheres.mCount, 2u);
-    return spheres;
+    const OrientedBox &box = shape.mBox;
+    if (shape.mKind == BodyShapeKind::Sphere)
+    {
+        return {1, std::max({box.mHalfExtents.x, box.mHalfExtents.y, box.mHalfExtents.z}), {box.mCentre, box.mCentre}};
+    }
+    const CapsuleSize size = GetCapsuleSize(box.mHalfExtents);
+    const Vector3 arm = size.mHalfLength * box.mAxes.mAxes[size.mAxis];
+    return {2, size.mRadius, {box.mCentre + arm, box.mCentre - arm}};
+}
+
+static Bounds GetSphereBounds(const SphereSet &ends)
+{
+    const Vector3 &a = ends.mCentres[0], &b = ends.mCentres[1];
+    const auto getRange = [&ends](f32 u, f32 v) -> Bounds::Range {
+        return {std::min(u, v) - ends.mRadius, std::max(u, v) + ends.mRadius};
+    };
+    return {getRange(a.x, b.x), getRange(a.y, b.y), getRange(a.z, b.z)};
 }
 
 Bounds GetShapeBounds(const PlacedShape &shape)
 {
-    if (!shape.IsRound())
-    {
-        return GetOrientedBoxBounds(shape.mBox);
-    }
-    const SphereSet ends = GetEndSpheres(shape);
-    Bounds bounds;
-    bounds.IncludePoint(ends.mCentres[0]);
-    bounds.IncludePoint(ends.mCentres[1]);
-    return GrowBounds(bounds, ends.mRadius);
+    return shape.IsRound() ? GetSphereBounds(GetEndSpheres(shape)) : GetOrientedBoxBounds(shape.mBox);
 }
 
 ShapeSweep::ShapeSweep(const PlacedShape &shape, const Vector3 &direction, TriangleSides sides)
-    : mShape(shape), mEnds(shape.IsRound() ? GetEndSpheres(shape) : SphereSet()), mDirection(direction), mSides(sides)
+    : mShape(shape), mEnds(shape.IsRound() ? GetEndSpheres(shape) : SphereSet()),
+      mBounds(shape.IsRound() ? GetSphereBounds(mEnds) : GetOrientedBoxBounds(shape.mBox)), mDirection(direction),
+      mSides(sides)
 {
 }
 
 Bounds ShapeSweep::GetBounds(f32 distance) const
 {
-    Bounds bounds = GetShapeBounds(mShape);
+    Bounds bounds = mBounds;
     for (u32 axis = 0; axis < 3; ++axis)
     {
         (mDirection[axis] < 0 ? bounds[axis].mMin : bounds[axis].mMax) += distance * mDirection[axis];

@@ -21,6 +21,9 @@ public:
     /// Around all that it passes on a way of this length.
     Bounds GetBounds(f32 distance) const;
 
+    /// All of the shape is within this distance of a smaller box: the radius of a round one, else 0.
+    f32 GetRadius() const { return mEnds.mRadius; }
+
     /// Round shapes touch only the front.
     bool TouchTriangle(const CachedTriangle &triangle, SweepHit &hit) const;
     /// A triangle whose edges and corners are all outer ones.
@@ -34,6 +37,7 @@ private:
 
     PlacedShape mShape;
     SphereSet mEnds; // of a round shape
+    Bounds mBounds;  // at the start
     Vector3 mDirection;
     TriangleSides mSides;
 };
