@@ -3,6 +3,7 @@
 #include "tests/support/game_driver.h"
 
 #include "core/input/devices.h"
+#include "core/text/name_hash.h"
 #include "core/window/main_window.h"
 #include "gui/core/open_pages.h"
 #include "gui/core/page_registry.h"
