@@ -251,10 +251,6 @@ void TextureStreamingFrameUpdate(Span<const StreamingView> views)
     WaitForTextureStreaming();
     {
         const ScopedLock lock(sTextureLock);
-        if (sTextureCount == 0)
-        {
-            return;
-        }
         for (StreamedTexture &texture : GetTextures())
         {
             if (texture.mTexture == kNoTexture)
