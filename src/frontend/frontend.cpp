@@ -3,11 +3,13 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/name_hash.h"
+#include "frontend/screens/display_options.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "world/flow/benchmark.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_settings.h"
 
@@ -57,6 +59,7 @@ static void EnterFeMainMenu()
         SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
     }
     CloseMenuPage(kTitlePage);
+    ShowBenchmarkResult();
 }
 
 static void SwitchFeSubState()
@@ -139,6 +142,8 @@ void StartFrontEnd()
     sFrontEnd = {};
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
+    RegisterBenchmarkCommands();
+    RegisterDisplayOptionCommands();
     StartPauseMenu();
 }
 

@@ -237,6 +237,6 @@ TextureView *GetSceneCopyView()
 void CopySceneToBackBuffer()
 {
     CopyWithGamma(
-        GetOutput().mView, sTargets.mBackBuffer, sSize.mWindowWidth, sSize.mWindowHeight, gRenderOptions.mOutputGamma);
+        GetOutput().mView, sTargets.mBackBuffer, sSize.mWindowWidth, sSize.mWindowHeight, gGraphicsOptions.mOutputGamma);
 }
 }
