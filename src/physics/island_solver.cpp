@@ -3,6 +3,8 @@
 #include "core/threads/lock.h"
 #include "physics/contact_solver.h"
 #include "physics/integration.h"
+#include "physics/islands.h"
+#include "physics/joint_solver.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_body.h"
 
@@ -18,6 +20,7 @@ struct IslandBuffer
 {
     DynamicArray<SolverBody> mBodies; // the static world, the island's members, then their partners from outside
     ContactSolver mContacts;
+    JointSolver mJoints;
 };
 }
 
@@ -40,6 +43,7 @@ static void GiveIslandSlot(IslandBuffer &&buffer)
 {
     buffer.mBodies.TruncateArray(0);
     buffer.mContacts.Clear();
+    buffer.mJoints.Clear();
     const ScopedLock lock(sArenaLock);
     sFreeBuffers.GrowAndAppend(std::move(buffer));
 }
@@ -160,7 +164,7 @@ static void IterateIsland(IslandBuffer &buffer)
     buffer.mContacts.PrepareContactRows({buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
     for (u32 iteration = 0; iteration < kIterations; ++iteration)
     {
-        // Not built yet: the rows of joints are solved here, before the contacts.
+        buffer.mJoints.SolveVelocities(buffer.mBodies.GetData());
         buffer.mContacts.SolveVelocities();
         buffer.mContacts.SolvePositions();
     }
@@ -197,7 +201,11 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
     {
         buffer.mBodies[body->mSolverIndex] = MakeSolverBody(*body); // only now is it known who is awake, and where
     }
-    // Not built yet: a row for each of island.mJoints, between the solver bodies that FindSolverBody gives.
+    for (const IslandJoint &joint : island.mJoints)
+    {
+        const u32 a = FindSolverBody(buffer, *joint.mA);
+        buffer.mJoints.AddJointRow(joint, a, joint.mB ? FindSolverBody(buffer, *joint.mB) : kWorldSolverBody);
+    }
     IterateIsland(buffer);
     RememberContacts(buffer, island);
     for (PhysicsBody *body : island.mBodies)

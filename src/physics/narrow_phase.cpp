@@ -1,6 +1,6 @@
 #include "physics/narrow_phase.h"
 
-#include "physics/collision/collision_mesh.h"
+#include "physics/body_shape.h"
 #include "physics/collision/convex.h"
 #include "physics/physics_world.h"
 
@@ -18,38 +18,10 @@ bool IsPairAwake(const PhysicsBody &a, const PhysicsBody &b)
     return IsAwake(a) || IsAwake(b);
 }
 
-static PlacedShape GetPlacedShape(const PhysicsBody &body)
-{
-    return {body.mShapeKind, body.GetBox()};
-}
-
 /// Of two meshes the one that stands is the mesh, and the other counts as its box. Null without any.
 static const PhysicsBody *FindMeshBody(const BodyPair &pair)
 {
     return pair.mB->GetMesh() ? pair.mB : pair.mA->GetMesh() ? pair.mA : nullptr;
-}
-
-/// Calls visit(triangle) for those of a mesh body that may meet a box. Both are in the world.
-template <class Visit>
-static void VisitMeshTriangles(const PhysicsBody &body, const Bounds &box, Visit &&visit)
-{
-    const CollisionMesh &mesh = *body.GetMesh();
-    const Vector3 origin = body.GetShapeOrigin();
-    const Matrix3 worldAxes = MatrixFromAxes(
-        ToLocal(body.mRotation, {1, 0, 0}), ToLocal(body.mRotation, {0, 1, 0}), ToLocal(body.mRotation, {0, 0, 1}));
-    const OrientedBox local = MakeOrientedBox(box, TransposeMatrix3ToRows(worldAxes), ToLocal(body.mRotation, -origin));
-    const auto visitQuad = [&](u32 quad)
-    {
-        const u16(&corners)[4] = mesh.mQuads[quad].mCorners;
-        const auto getCorner = [&](u32 i) { return origin + ToWorld(body.mRotation, mesh.mVertices[corners[i]]); };
-        const Vector3 first = getCorner(0), third = getCorner(2);
-        visit(StaticTriangle{{first, getCorner(1), third}});
-        if (corners[3] != CollisionMesh::Quad::kNoCorner)
-        {
-            visit(StaticTriangle{{third, getCorner(3), first}});
-        }
-    };
-    BoxWalkWorldTree(mesh.mTree, GetOrientedBoxBounds(local), visitQuad);
 }
 
 /// The others have been where they are since before the step.

@@ -1,6 +1,6 @@
 // A frame of the physics world:
 //
-//   once       frame-moved bodies make the whole frame's move                  job, by islands
+//   once       frame-moved bodies make the whole frame's move (frame_move.h)   job, by islands
 //   each step  force volumes
 //              free bodies move on their own (integration.h)                   job, by bodies
 //              pairs of bodies whose bounds meet are found                     job, by bodies
@@ -19,9 +19,11 @@
 #include "physics/collision/pair_table.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
+#include "physics/frame_move.h"
 #include "physics/integration.h"
 #include "physics/island_solver.h"
 #include "physics/islands.h"
+#include "physics/joints.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_world.h"
 
@@ -46,6 +48,7 @@ struct StepMemory
     BroadphaseGrid mActiveGrid;
     DynamicArray<DynamicArray<NearBodies>> mNearBodies; // of each batch of bodies
     IslandSet mIslands;
+    FrameMoveJob mFrameMoves;
 };
 }
 
@@ -95,8 +98,6 @@ static void BeginFrame()
     }
     RefreshPassiveGrids();
     UpdateBodyTrackers();
-    // Not built yet: the frame-move job. It fills sStep.mActiveGrid for SetActiveBodySnapshot, joins the bodies that
-    // can reach each other in sStep.mIslands, and runs MoveBodyForFrame on them with RunJob.
 }
 
 static void IntegrateBodies()
@@ -119,7 +120,8 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
     const Bounds box = GrowBounds(body.mBounds, kContactMargin);
     const auto add = [&](PhysicsBody *other)
     {
-        if (MayBodiesCollide(body, *other))
+        // A frame-moved body has settled with all others in its own move. The solver is for those that it pushes.
+        if ((body.mKind == BodyKind::Free || other->mKind == BodyKind::Free) && MayBodiesCollide(body, *other))
         {
             outPairs.GrowAndAppend({&body, other});
         }
@@ -190,7 +192,8 @@ static void BuildIslands()
             }
         }
     }
-    // Not built yet: UpdateJointsForSubStep, which files joints with LinkJointToIsland. Nor are ragdolls.
+    UpdateJointsForSubStep(islands);
+    // Not built yet: ragdolls.
     islands.Finish();
 }
 
@@ -207,11 +210,10 @@ static void ReportPairCollision(const BodyPair &pair)
     }
 }
 
-static void SolveIslands()
+/// After a job: what its threads had to leave undone.
+static void FinishPairs(Span<const BodyPair> pairs)
 {
-    const IslandSet &islands = sStep.mIslands;
-    RunJob(islands.GetCount(), 1, [&islands](u32 index) { SolveIsland(islands.GetIsland(index)); });
-    for (const BodyPair &pair : islands.GetPairs())
+    for (const BodyPair &pair : pairs)
     {
         if (pair.mIsShared)
         {
@@ -222,6 +224,26 @@ static void SolveIslands()
             ReportPairCollision(pair);
         }
     }
+}
+
+static void MoveFrameBodies()
+{
+    FrameMoveJob &job = sStep.mFrameMoves;
+    const u32 count = job.Begin(sStep.mActiveGrid, sStep.mIslands);
+    SetActiveBodySnapshot(&sStep.mActiveGrid);
+    RunJob(count, 1, [&job](u32 index) { job.FrameMoveJobItem(sStep.mIslands.GetIsland(index), index); });
+    SetActiveBodySnapshot(nullptr);
+    for (u32 index = 0; index < count; ++index)
+    {
+        FinishPairs(job.GetTouches(index));
+    }
+}
+
+static void SolveIslands()
+{
+    const IslandSet &islands = sStep.mIslands;
+    RunJob(islands.GetCount(), 1, [&islands](u32 index) { SolveIsland(islands.GetIsland(index)); });
+    FinishPairs(islands.GetPairs());
 }
 
 static void EndFrame()
@@ -260,6 +282,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
     gPhysicsWorld.mDilation = dilation;
     gPhysicsWorld.mSubSteps = steps;
     BeginFrame();
+    MoveFrameBodies();
     for (u32 step = 0; step < steps; ++step)
     {
         gPhysicsWorld.mIsFirstSubStep = step == 0;
@@ -309,6 +332,7 @@ void InitPhysicsWorld()
 void ResetPhysicsWorld()
 {
     DestroyAllForceVolumes();
+    ClearJointTables();
     DestroyAllPhysicsComponents();
     ResetEventList();
     sReportedPairs.FreeAllPairs();

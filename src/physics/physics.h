@@ -20,7 +20,7 @@ void PhysicsFrameTask();
 /// second of it; slow motion has as many steps as ever, and each moves less.
 void StepPhysicsWorld(f32 seconds, f32 dilation = 1);
 
-/// Between levels, when the owners of bodies are gone: destroys all bodies, components and force volumes.
+/// Between levels, when the owners of bodies are gone: destroys all bodies, components, joints and force volumes.
 void ResetPhysicsWorld();
 
 /// When a level begins anew and some bodies stay: the grids are built again from those.

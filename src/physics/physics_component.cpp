@@ -54,6 +54,12 @@ EntityId FindBodyOwner(BodyId id)
     return body ? body->mOwner : kNoEntity;
 }
 
+BodyId FindOwnedBody(EntityId owner)
+{
+    const PhysicsBody *body = FindBodyOfOwner(owner);
+    return body ? body->mId : kNoBody;
+}
+
 BodyKind PhysicsComponent::GetKind() const
 {
     return mBody->mKind;

@@ -176,4 +176,6 @@ PhysicsComponent *FindPhysicsComponent(i32 index);
 
 /// Of the entity that owns a body, or kNoEntity.
 EntityId FindBodyOwner(BodyId body);
+/// The other way round, and slow. kNoBody when it has none.
+BodyId FindOwnedBody(EntityId owner);
 }

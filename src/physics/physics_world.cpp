@@ -104,6 +104,13 @@ PhysicsBody *FindPhysicsBodyById(BodyId id)
                                                                                           : nullptr;
 }
 
+PhysicsBody *FindBodyOfOwner(EntityId owner)
+{
+    const auto isOwned = [owner](const BodySlot &slot) { return slot.mBody && slot.mBody->mOwner == owner; };
+    const BodySlot *found = std::find_if(sSlots.begin(), sSlots.end(), isOwned);
+    return owner != kNoEntity && found != sSlots.end() ? found->mBody : nullptr;
+}
+
 static void FreeBody(PhysicsBody *body)
 {
     body->~PhysicsBody();

@@ -22,7 +22,8 @@ struct PhysicsWorld
     u32 mSubSteps = 1;    // of the last frame that had any
     u32 mFrameCount = 0;  // of frames with steps
     bool mIsFirstSubStep = false;
-    bool mAllowsSleep = true; // benchmarks keep their bodies awake
+    bool mSettlesByProbing = true; // else by contacts: see settling.h
+    bool mAllowsSleep = true;      // benchmarks keep their bodies awake
 };
 
 extern PhysicsWorld gPhysicsWorld;
@@ -45,6 +46,8 @@ void DestroyBodyById(BodyId id);
 void DestroyAllBodies();
 /// Null for kNoBody and for a body that is gone.
 PhysicsBody *FindPhysicsBodyById(BodyId id);
+/// One of an entity's, or null. Looks through all bodies.
+PhysicsBody *FindBodyOfOwner(EntityId owner);
 u32 GetBodyCount();
 
 /// Stops the body. False, and nothing changes, when there is no memory.

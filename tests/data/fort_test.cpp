@@ -3,9 +3,11 @@
 #include "data/level/shapes.h"
 #include "game/cameras/fly_camera.h"
 #include "physics/collision/static_world.h"
+#include "physics/physics.h"
 #include "render/core/view_drivers.h"
 #include "resources/blueprints/damage_types.h"
 #include "resources/chunks/chunk_file.h"
+#include "tests/physics/test_walker.h"
 #include "resources/data_names.h"
 #include "tests/support/game_driver.h"
 
@@ -92,6 +94,39 @@ TEST_F(FortShape, EveryWayCanBeWalked)
             fault = !fault && std::fabs(foot.y - goal.y) > 0.1f ? "on another floor" : fault;
         }
         EXPECT_EQ(fault, nullptr) << way.mName << ": " << Describe(foot);
+    }
+}
+
+TEST_F(FortShape, ACapsuleWalksEveryWayThereAndBackWithoutLosingTimeOrGround)
+{
+    for (const auto &[speed, frameTime] : {std::pair{1.5f, 1.0f / 144}, {6.0f, 1.0f / 30}})
+    {
+        for (const FortWay &way : GetFortWays())
+        {
+            std::vector<Vector3> goals(way.mPlaces.begin(), way.mPlaces.end());
+            goals.insert(
+                goals.end(), std::reverse_iterator(way.mPlaces.end()), std::reverse_iterator(way.mPlaces.begin()));
+            PhysicsComponent *walker = AddWalker(goals[0]);
+            u32 framesInAir = 0;
+            for (const Vector3 &goal : goals)
+            {
+                const auto getWay = [&]
+                {
+                    const Vector3 feet = walker->GetPhysicsBodyPosition();
+                    return Vector3{goal.x - feet.x, 0, goal.z - feet.z};
+                };
+                for (f32 time = Length3(getWay()) / speed + 0.1f; time > 0; time -= frameTime)
+                {
+                    Steer(*walker, std::min(speed, 30 * Length3(getWay())) * Normalised(getWay()));
+                    StepPhysicsWorld(frameTime);
+                    framesInAir += &goal != goals.data() && !walker->HasLanded();
+                }
+                ASSERT_LT(Length3(walker->GetPhysicsBodyPosition() - goal), 0.1f)
+                    << way.mName << " at " << speed << ": " << Describe(walker->GetPhysicsBodyPosition());
+            }
+            EXPECT_EQ(framesInAir, 0u) << way.mName << " at " << speed;
+            ResetPhysicsWorld();
+        }
     }
 }
 

@@ -4,7 +4,9 @@
 #include "physics/collision/clearance.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
+#include "physics/joints.h"
 #include "test_bodies.h"
+#include "test_walker.h"
 
 #include <algorithm>
 #include <cmath>
@@ -357,6 +359,20 @@ protected:
         return body;
     }
 
+    /// To the world, or to another body that is brought near.
+    void Join(JointId &id, PhysicsComponent &body, PhysicsComponent &other)
+    {
+        AssignJointId(id, AnyBelow(3) ? JointKind::TwoBody : JointKind::OneBody);
+        Joint &joint = *FindJoint(id);
+        joint.mOptions = AnyBelow(64);
+        joint.mStrength = Any(0, 100);
+        joint.mFirstSwingLimit = Any(0, 2), joint.mSecondSwingLimit = Any(0, 2), joint.mTwistLimit = Any(0, 2);
+        const Vector3 place = body.GetPhysicsBodyPosition() + AnyVector(0.5f);
+        other.SetPhysicsBodyPosition(place + AnyVector(0.5f));
+        const AxisRows axes = TransposeMatrix3ToRows(MatrixFromEulerAngles(AnyVector(kPi)));
+        AttachJointAtTransform(joint, place, axes, body.GetBodyId(), other.GetBodyId());
+    }
+
     void Change(PhysicsComponent *&body)
     {
         switch (AnyBelow(7))
@@ -391,6 +407,9 @@ protected:
         std::vector<PhysicsComponent *> bodies(kBodies);
         std::generate(bodies.begin(), bodies.end(), [this] { return AddAnyBody(); });
         new ConveyorForceVolume({1, 0, 0}, {{10, 1, 3}, {}, {}});
+        std::vector<PhysicsComponent *> walkers(100);
+        std::generate(walkers.begin(), walkers.end(), [this] { return AddWalker(AnyPlace()); });
+        std::vector<JointId> joints(200, kNoJoint);
         u64 hash = 0;
         for (f32 time = 0, frame = 0; time < seconds; time += frame)
         {
@@ -398,12 +417,20 @@ protected:
             {
                 Change(bodies[AnyBelow(kBodies)]);
             }
+            PhysicsComponent &first = *bodies[AnyBelow(kBodies)], &second = *bodies[AnyBelow(kBodies)];
+            Join(joints[AnyBelow(u32(joints.size()))], first, second);
+            for (u32 i = 0; i < walkers.size(); ++i)
+            {
+                const f32 heading = time + f32(i);
+                Steer(*walkers[i], {3 * std::sin(heading), 0, 3 * std::cos(heading)});
+            }
             StepPhysicsWorld(frame = Any(0.005f, 0.05f));
             for (const CollisionEvent &event : GetCollisionEvents())
             {
                 hash = hash * 31 + u32(event.mFirstBody) + u32(event.mSecondBody);
             }
         }
+        bodies.insert(bodies.end(), walkers.begin(), walkers.end());
         for (const PhysicsComponent *body : bodies)
         {
             const BodyStateRecord state = body->FillBodyStateRecord();
@@ -415,6 +442,7 @@ protected:
         const i32 index = bodies[0]->GetIndex();
         ResetPhysicsWorld();
         EXPECT_EQ(GetBodyCount(), 0u);
+        EXPECT_EQ(GetJointCount(), 0u);
         EXPECT_EQ(FindPhysicsComponent(index), nullptr);
         EXPECT_TRUE(GetCollisionEvents().IsEmpty());
         ShutdownTaskSystem();

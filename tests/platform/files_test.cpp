@@ -115,8 +115,9 @@ TEST(Files, AFileIsWholeWheneverItsWriterIsKilled)
     ASSERT_TRUE(WriteText("Settings.ini", MakeVersion(0)));
     u32 changes = 0;
     std::string before;
-    for (u32 round = 0; round < 150; ++round)
+    for (u32 round = 0; round < 150 || changes <= 10; ++round)
     {
+        ASSERT_LT(round, 1000u) << "the writers hardly wrote";
         const pid_t writer = fork();
         if (writer == 0)
         {
@@ -125,7 +126,7 @@ TEST(Files, AFileIsWholeWheneverItsWriterIsKilled)
                 WriteText("Settings.ini", MakeVersion(version));
             }
         }
-        usleep(round * 7919 % 6000);
+        usleep(round * 7919 % 6000 * (1 + round / 50)); // longer and longer, for a busy machine
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);
 
@@ -134,7 +135,6 @@ TEST(Files, AFileIsWholeWheneverItsWriterIsKilled)
         changes += text != before;
         before = text;
     }
-    EXPECT_GT(changes, 10u) << "the writers hardly wrote";
     EXPECT_TRUE(WriteText("Settings.ini", "after all that"));
     FolderListing listing;
     ASSERT_TRUE(listing.ReadFolder("."));

@@ -6,17 +6,6 @@
 #include <cstring>
 #include <thread>
 
-// The software driver keeps memory that the leak checker would report, and has races of its own.
-extern "C" __attribute__((weak)) const char *__asan_default_options()
-{
-    return "detect_leaks=0";
-}
-
-extern "C" __attribute__((weak)) const char *__tsan_default_suppressions()
-{
-    return "race:libvulkan_lvp\n";
-}
-
 namespace Kovra
 {
 namespace

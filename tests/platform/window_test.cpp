@@ -17,12 +17,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// The library keeps some memory for the rest of the process once a window was open.
-extern "C" const char *__lsan_default_suppressions()
-{
-    return "leak:libdbus-1";
-}
-
 namespace Kovra
 {
 namespace

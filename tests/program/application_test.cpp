@@ -1,8 +1,14 @@
 #include "program/application.h"
 
-#include "tests/support/game_driver.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+#include "tests/program/player.h"
 
-#include <gtest/gtest.h>
+#include <fstream>
+
+#include <malloc.h>
 
 namespace Kovra
 {
@@ -30,11 +36,180 @@ TEST(Application, EndsWhenTheWindowIsClosed)
 {
     for (const bool isInLevel : {false, true})
     {
-        GameDriver game;
-        ASSERT_TRUE(isInLevel ? game.StartLevel("Fort/Fort") : game.ReachFrontEnd());
+        GameDriver game(kQuick);
+        ASSERT_TRUE(isInLevel ? game.StartLevel(Names::kFortLevel) : game.ReachFrontEnd());
         FeedClose();
         game.Frame();
         EXPECT_FALSE(game.Frame());
+    }
+}
+
+TEST(Application, ShowsEachStartUpScreenForSixSeconds)
+{
+    Player player(kQuick);
+    for (const char *page : {Names::kLogoPage, Names::kLegalPage})
+    {
+        ASSERT_TRUE(player.See(page));
+        const auto isGone = [page] { return GetCurrentMenuPageName() != HashName(page); };
+        f32 waited = 0; // a slow machine's loading isn't counted
+        const f32 start = gFrameTimer.mUnscaledTime;
+        while (!isGone() && waited < 10)
+        {
+            waited += IsLoading() ? 0 : 0.1f;
+            player.Frame(0.1f);
+        }
+        EXPECT_GT(gFrameTimer.mUnscaledTime - start, 5.5f) << page;
+        EXPECT_LT(waited, 7) << page;
+    }
+    EXPECT_TRUE(player.See(Names::kTitlePage));
+}
+
+/// Plays until the condition holds. Returns the states on the way: the front end's by a letter, a level's by number.
+template <class Condition>
+static std::string ListStatesUntil(GameDriver &game, Condition &&condition)
+{
+    std::string states;
+    std::string last;
+    const auto note = [&]
+    {
+        const std::string state = GetApplicationState() == ApplicationState::InLevel
+                                      ? std::to_string(static_cast<i32>(GetLevelState()))
+                                      : std::string(1, "SL?TM"[GetFeSubState()]);
+        states += state == last ? "" : state + ' ';
+        last = state;
+        return condition();
+    };
+    EXPECT_TRUE(game.WaitUntil(note, 0.2f)) << states;
+    return states;
+}
+
+static void PlayOnceByConsole(GameDriver &game)
+{
+    ASSERT_TRUE(game.Run("Core.StartGame Fort/Fort"));
+    EXPECT_EQ(ListStatesUntil(game, [] { return GetLevelState() == LevelState::Play; }), "M 0 1 3 4 6 7 8 ");
+    game.Wait(0.5f);
+    ASSERT_TRUE(game.Run("Core.Quit"));
+    EXPECT_EQ(ListStatesUntil(game, [] { return GetFeSubState() == FeMainMenu; }), "8 S L M ");
+    game.Wait(0.5f);
+}
+
+static i64 CountThreads()
+{
+    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
+}
+
+/// A thread that has said goodbye may take a moment to go.
+static bool WaitForThreadsToEnd()
+{
+#ifdef __SANITIZE_THREAD__
+    constexpr i64 kStaying = 2; // it has one of its own
+#else
+    constexpr i64 kStaying = 1;
+#endif
+    for (u32 nap = 0; nap < 2000 && CountThreads() > kStaying; ++nap)
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return CountThreads() <= kStaying;
+}
+
+/// 0 under a sanitizer, which has a heap of its own.
+static f64 GetKilobytesInUse()
+{
+    const struct mallinfo2 heap = mallinfo2();
+    return static_cast<f64>(heap.uordblks + heap.hblkhd) / 1024;
+}
+
+TEST(Application, LeavesNothingBehindALevel)
+{
+    Player player(kQuick);
+    EXPECT_EQ(ListStatesUntil(player, [] { return GetFeSubState() == FeTitle; }), "S L T ");
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    const auto count = []
+    { return std::tuple(GetEntityCount(), GetMessagesInUse(), GetMenuPages().mCount, CountThreads()); };
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    const auto before = count();
+    PlayOnceByConsole(player);
+    PlayOnceByConsole(player);
+    const u32 graphicsObjects = GraphicsDevice::GetLiveObjectCount(); // some are made at their first use
+    const f64 kilobytes = GetKilobytesInUse();
+    for (u32 round = 0; round < 2; ++round)
+    {
+        PlayOnceByConsole(player);
+        EXPECT_EQ(count(), before);
+        EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), graphicsObjects);
+    }
+    EXPECT_LT(GetKilobytesInUse() - kilobytes, 512) << "more than the graphics driver's share varies";
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(Application, LeavesNothingBehindItself)
+{
+    f64 kilobytes = 0;
+    for (u32 run = 0; run < 3; ++run)
+    {
+        kilobytes = GetKilobytesInUse(); // libraries keep what they make in the first run
+        Player player(kQuick);
+        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+        player.Pause();
+        ASSERT_TRUE(player.Choose("Pause.Quit"));
+        ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+        EXPECT_FALSE(player.Frame());
+    }
+    EXPECT_TRUE(WaitForThreadsToEnd());
+    EXPECT_EQ(GetEntityCount(), 0u);
+    EXPECT_EQ(GetClientObjectCount(), 0u);
+    EXPECT_EQ(GetMessagesInUse(), 0u);
+    EXPECT_EQ(GetMenuPages().mCount, 0u);
+    EXPECT_EQ(GetConsoleCommands().mCount, 0u);
+    EXPECT_LT(GetKilobytesInUse() - kilobytes, 256) << "more than the graphics driver keeps";
+}
+
+TEST(Application, RunsWithoutAnyData)
+{
+    const TestFolder empty;
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = empty.GetPath(), .mDrawsWorld = false});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
+
+    // There is no page to wait for, neither of the pause nor of a question.
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.PressKey(kKeyEscape);
+    EXPECT_EQ(GetGameTimeScale(), 1);
+    ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
+    EXPECT_FALSE(game.Frame());
+}
+
+TEST(Application, SaysWhatIsWrongWithALevelAndLetsThePlayerLeave)
+{
+    namespace Files = std::filesystem;
+    const TestFolder folder;
+    const Files::path built = GameDriver::GetBuiltDataFolder();
+    for (const Files::directory_entry &entry : Files::directory_iterator(built))
+    {
+        if (entry.path().filename() != "Envs")
+        {
+            Files::create_symlink(entry, entry.path().filename());
+        }
+    }
+    Files::create_directory("Envs");
+    std::ofstream("Envs/Foreign.pc") << "This is no level.";
+    Files::copy_file(built / "Envs/Fort/Fort.pc", "Envs/Cut.pc");
+    Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);
+
+    Player player({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    const std::pair<const char *, const char *> cases[] = {
+        {"Missing", "Missing.pc is missing"}, {"Foreign", "Foreign.pc is damaged"}, {"Cut", "Cut.pc: "}};
+    for (const auto &[level, complaint] : cases)
+    {
+        ASSERT_TRUE(player.StartLevel(level));
+        const std::string output = player.TakeOutput();
+        EXPECT_NE(output.find(complaint), std::string::npos) << output;
+        player.Pause();
+        ASSERT_TRUE(player.Choose("Pause.Leave"));
+        ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+        ASSERT_TRUE(player.See(Names::kMainMenuPage));
     }
 }
 }

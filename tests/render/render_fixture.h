@@ -12,17 +12,6 @@
 #include "render/screen/scene_copy.h"
 #include "tests/platform/graphics_fixture.h"
 
-// The software driver keeps memory that the leak checker would report, and has races of its own.
-extern "C" __attribute__((weak)) const char *__asan_default_options()
-{
-    return "detect_leaks=0";
-}
-
-extern "C" __attribute__((weak)) const char *__tsan_default_suppressions()
-{
-    return "race:libvulkan_lvp\n";
-}
-
 namespace Kovra
 {
 /// What the player sees.

@@ -13,7 +13,7 @@
 #include "resources/textures/texture_loading.h"
 #include "resources/textures/texture_views.h"
 #include "resources/textures/textures.h"
-#include "tests/resources/textures_fixture.h"
+#include "tests/platform/graphics_fixture.h"
 #include "tests/support/test_folder.h"
 
 #include <fstream>
@@ -154,14 +154,14 @@ struct Wanted
 std::vector<Wanted> sWanted;
 
 /// Three levels' textures: 4 pixels wide as they come with the level, 64 in the streaming file.
-class Streaming : public TextureTest
+class Streaming : public GraphicsTest
 {
 protected:
     static constexpr u32 kBytes = 64 * 64 * 4;
 
     void SetUp() override
     {
-        TextureTest::SetUp();
+        GraphicsTest::SetUp();
         SetWorkerCount(1);
         InitTaskSystem();
         ASSERT_TRUE(StartTextureTable());
@@ -183,7 +183,7 @@ protected:
         StopTextureTable();
         ShutdownTaskSystem();
         SetWorkerCount(-1);
-        TextureTest::TearDown();
+        GraphicsTest::TearDown();
     }
 
     /// A level with its streaming file.

@@ -12,7 +12,7 @@
 #include "resources/textures/texture_views.h"
 #include "resources/textures/textures.h"
 #include "resources/textures/tiles.h"
-#include "tests/resources/textures_fixture.h"
+#include "tests/platform/graphics_fixture.h"
 #include "tests/resources/reader_fixtures.h"
 
 #include <cstring>
@@ -292,12 +292,12 @@ TEST(Dds, EveryFormatComesBackAsItWasWritten)
 namespace
 {
 /// With a device.
-class TexturePictures : public TextureTest
+class TexturePictures : public GraphicsTest
 {
 protected:
     void SetUp() override
     {
-        TextureTest::SetUp();
+        GraphicsTest::SetUp();
         InitLoadSets();
         ASSERT_TRUE(StartTextureTable());
     }
@@ -307,7 +307,7 @@ protected:
         SetTextureDetail(2);
         UnloadAllLoadSets();
         StopTextureTable();
-        TextureTest::TearDown();
+        GraphicsTest::TearDown();
     }
 
     static void Load(const char *name, const DdsImage &image, u32 options = 0, u32 flags = 0)

@@ -41,6 +41,7 @@ struct GameOptions
     std::string mArguments;  // further options of the command line
     std::string mDataFolder; // empty: the built data
     bool mValidate = false;  // the graphics driver checks all calls
+    bool mDrawsWorld = true; // without it only menus and console are seen, and frames are quick
 };
 
 class GameDriver
@@ -64,6 +65,10 @@ public:
         const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
         mIsStarted = mIsRunning = StartApplication(line.c_str(), data.c_str());
         EXPECT_TRUE(mIsStarted) << data;
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, options.mDrawsWorld);
+        }
         const std::string output = TakeOutput();
         sOutput = output.substr(0, output.rfind("Corvane: Velmoran v")); // the version is the last line of a start
     }

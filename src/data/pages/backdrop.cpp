@@ -5,7 +5,7 @@
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/pages/look.h"
-#include "data/pages/noise.h"
+#include "data/textures/noise.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -23,6 +23,14 @@ static constexpr f32 kFortBase = 480;
 static Vector4 Mix(const Vector4 &a, const Vector4 &b, f32 t)
 {
     return a * (1 - t) + b * t;
+}
+
+/// About 0 to 1, with bumps that are 1 wide.
+static f32 GetCloudNoise(f32 x, f32 y, u32 octaves)
+{
+    constexpr i32 kWaves = 128;
+    constexpr u32 kSeed = 3;
+    return 0.5f + 0.35f * TilingNoise(Vector2{x, y} * (1.0f / kWaves), kWaves, kWaves, octaves, kSeed);
 }
 
 namespace
@@ -158,7 +166,7 @@ static f32 GetSunlight(f32 x, f32 y, f32 width, f32 height)
 
 static Vector4 GetSkyColour(f32 x, f32 y)
 {
-    Vector4 colour = Mix(MakePaint(0x070B1E), MakePaint(0x222C54), Ease(-200, 520, y));
+    Vector4 colour = Mix(MakePaint(0x070B1E), MakePaint(0x222C54), SmoothStep(-200, 520, y));
     colour = Mix(colour, MakePaint(0x7A5478), 0.8f * GetSunlight(x, y, 620, 300));
     colour = Mix(colour, MakePaint(0xE8824E), GetSunlight(x, y, 480, 165));
     return Mix(colour, MakePaint(0xFFD48C), GetSunlight(x, y, 300, 95));
@@ -170,10 +178,10 @@ static Vector4 GetCloudColour(f32 x, f32 y)
     const f32 distance = 900 / (640 - y);
     const f32 u = (x - 640) * distance / 620 + 20;
     const f32 density = GetCloudNoise(u, distance * 4.2f + x / 900, 5);
-    const f32 lit = ClampToUnit(GetSunlight(x, y, 620, 330) * (1.7f - 1.6f * Ease(0.5f, 0.72f, density)));
+    const f32 lit = ClampToUnit(GetSunlight(x, y, 620, 330) * (1.7f - 1.6f * SmoothStep(0.5f, 0.72f, density)));
     Vector4 colour = Mix(MakePaint(0x1A1F3E), MakePaint(0xF29A68), lit * lit);
-    colour.w =
-        0.8f * Ease(0.5f, 0.72f, density) * Ease(-60, 200, y) * Ease(470, 400, y) * (0.3f + 0.7f * Ease(300, 800, x));
+    colour.w = 0.8f * SmoothStep(0.5f, 0.72f, density) * SmoothStep(-60, 200, y) * SmoothStep(470, 400, y) *
+               (0.3f + 0.7f * SmoothStep(300, 800, x));
     return colour;
 }
 
@@ -185,15 +193,15 @@ static void PaintSky(Canvas &canvas, RandomState &random)
         const Vector2 place = {RandomFloatInRange(random, kWhole.mMin.x, kWhole.mMax.x),
                                RandomFloatInRange(random, kWhole.mMin.y, 260)};
         const f32 size = std::pow(RandomUnitFloat(random), 3.0f);
-        canvas.Glow(place, 1.5f + 1.3f * size, MakePaint(0xE4EAFF, (0.3f + 0.7f * size) * Ease(260, 0, place.y)));
+        canvas.Glow(place, 1.5f + 1.3f * size, MakePaint(0xE4EAFF, (0.3f + 0.7f * size) * SmoothStep(260, 0, place.y)));
     }
     constexpr Vector2 kMoon = {760, 112};
     canvas.Glow(kMoon, 90, MakePaint(0xB8C4F0, 0.12f));
     canvas.Cover({kMoon - Vector2{20, 20}, kMoon + Vector2{20, 20}},
                  [&](f32 x, f32 y)
                  {
-                     const f32 disc = Ease(17.5f, 16.5f, std::hypot(x - kMoon.x, y - kMoon.y));
-                     const f32 lit = Ease(16, 18, std::hypot(x - kMoon.x + 4.5f, y - kMoon.y + 4.5f));
+                     const f32 disc = SmoothStep(17.5f, 16.5f, std::hypot(x - kMoon.x, y - kMoon.y));
+                     const f32 lit = SmoothStep(16, 18, std::hypot(x - kMoon.x + 4.5f, y - kMoon.y + 4.5f));
                      return MakePaint(0xFBF1DC, disc * (0.03f + 0.95f * lit));
                  });
     canvas.Cover({{kWhole.mMin.x, -60}, {kWhole.mMax.x, 470}}, GetCloudColour);
@@ -214,12 +222,14 @@ static void PaintRanges(Canvas &canvas)
     for (const auto &range : kRanges)
     {
         canvas.FillBelow(
-            [&](f32 x) { return range.mFoot - range.mHeight * GetCloudNoise(x / range.mWidth + 40, range.mFoot, 6); },
+            [&](f32 x)
+            { return range.mFoot - range.mHeight * GetCloudNoise(x / range.mWidth + 40, range.mFoot / 10, 6); },
             [&](f32 x, f32 y, f32 depth)
             {
                 const f32 light = GetSunlight(x, y, 520, 400);
                 const Vector4 rock = Mix(MakePaint(range.mColour), MakePaint(range.mLitColour), light);
-                return Mix(rock, Mix(MakePaint(0x232C50), MakePaint(0x7A6484), light), 0.6f * Ease(0, 110, depth));
+                return Mix(
+                    rock, Mix(MakePaint(0x232C50), MakePaint(0x7A6484), light), 0.6f * SmoothStep(0, 110, depth));
             });
     }
 }
@@ -229,8 +239,8 @@ static auto MakeStone(f32 shade)
 {
     return [shade](f32 x, f32 y)
     {
-        const f32 row = std::floor(y / 5);
-        const f32 block = GetCloudNoise(std::floor(x / 9 + row * 0.5f) * 3, row * 3, 1);
+        const i32 row = static_cast<i32>(y / 5);
+        const f32 block = Scatter(static_cast<i32>(x / 9 + (row % 2 ? 0.5f : 0)), row);
         const Vector4 stone = Mix(MakePaint(0x111225), MakePaint(0x2A2340), shade);
         return Mix(stone, MakePaint(0x3A3450), 0.13f * block);
     };
@@ -252,10 +262,11 @@ static void PaintWall(Canvas &canvas, f32 left, f32 right, f32 top, f32 shade)
     canvas.Fill({{left + 4, top + 8}, {right - 4, top + 8}, {right, kFortBase + 30}, {left, kFortBase + 30}}, stone);
 }
 
-static void PaintRoof(Canvas &canvas, f32 left, f32 right, f32 eaves, f32 top, f32 hip, f32 shade)
+/// A house or a tower. `hip`: how far the ridge stands back from the eaves at both sides.
+static void PaintHouse(Canvas &canvas, f32 left, f32 right, f32 eaves, f32 top, f32 hip, f32 shade)
 {
     const auto stone = MakeStone(shade);
-    canvas.FillBox(left + 4, eaves - 1, right - 4, kFortBase, stone);
+    canvas.FillBox(left + 5, eaves - 1, right - 5, kFortBase + 30, stone);
     canvas.Fill({{left, eaves}, {left + hip - 0.2f, top}, {right - hip + 0.2f, top}, {right, eaves}}, stone);
 }
 
@@ -273,33 +284,31 @@ static void PaintWindow(Canvas &canvas, const Vector2 &middle, f32 width, f32 he
                  {right - width * 0.2f, top + width * 0.22f},
                  {right, top + width * 0.6f},
                  {right, bottom}},
-                [&](f32, f32 y) { return Mix(MakePaint(0xE58838), MakePaint(0xFFDC96), Ease(top, bottom, y)); });
+                [&](f32, f32 y) { return Mix(MakePaint(0xE58838), MakePaint(0xFFDC96), SmoothStep(top, bottom, y)); });
 }
 
 static void PaintFort(Canvas &canvas)
 {
-    // The tower with its banner, the hall, and a turret.
+    // The keep with its banner, and the hall.
     const auto stone = MakeStone(0.6f);
-    canvas.FillBox(1046.3f, 176, 1047.8f, 232, stone);
-    canvas.Fill({{1047, 178}, {1063, 180}, {1063, 190}, {1047, 191}}, stone);
-    canvas.Fill({{1062, 180}, {1086, 188}, {1062, 190}}, stone);
-    PaintWall(canvas, 1013, 1081, 232, 0.6f);
-    PaintRoof(canvas, 900, 1030, 366, 326, 26, 0.75f);
+    canvas.FillBox(1046.3f, 150, 1047.8f, 200, stone);
+    canvas.Fill({{1047, 152}, {1063, 154}, {1063, 164}, {1047, 165}}, stone);
+    canvas.Fill({{1062, 154}, {1086, 162}, {1062, 164}}, stone);
+    PaintHouse(canvas, 1008, 1086, 240, 192, 39, 0.6f);
+    PaintHouse(canvas, 900, 1030, 366, 326, 26, 0.75f);
     canvas.FillBox(944, 312, 953, 330, MakeStone(0.75f));
-    PaintRoof(canvas, 1084, 1128, 342, 290, 22, 0.75f);
-    for (const Vector2 &window :
-         {Vector2{936, 383}, {958, 383}, {980, 383}, {1106, 362}, {1036, 322}, Look::kFortLamps[2]})
+    for (const Vector2 &window : {Vector2{936, 383}, {958, 383}, {980, 383}, {1036, 322}, Look::kFortLamps[2]})
     {
         PaintWindow(canvas, window, 6, 14);
     }
 
     // The ring wall, its corner towers and the gate.
     PaintWall(canvas, 770, 1190, 414, 0.3f);
-    PaintWall(canvas, 742, 790, 384, 0.1f);
-    PaintWall(canvas, 1160, 1214, 374, 0.1f);
+    PaintHouse(canvas, 738, 794, 388, 336, 28, 0.1f);
+    PaintHouse(canvas, 1156, 1218, 380, 322, 31, 0.1f);
     PaintWall(canvas, 836, 900, 396, 0.15f);
-    PaintWall(canvas, 812, 850, 368, 0);
-    PaintWall(canvas, 886, 924, 368, 0);
+    PaintHouse(canvas, 808, 854, 372, 318, 23, 0);
+    PaintHouse(canvas, 882, 928, 372, 318, 23, 0);
     for (const Vector2 &slit : {Vector2{766, 412}, {831, 398}, {1187, 404}})
     {
         PaintWindow(canvas, slit, 3, 11);
@@ -336,13 +345,13 @@ static void PaintFir(Canvas &canvas, f32 x, f32 foot, f32 height, const Vector4 
 
 static f32 GetHillLine(f32 x)
 {
-    const f32 fall = 190 * Ease(770, 400, x) + 34 * Ease(745, 690, x) + 170 * Ease(1190, 1640, x);
-    return kFortBase - 2 + fall + (GetCloudNoise(x / 46, 3, 5) - 0.5f) * (5 + 34 * Ease(0, 60, fall));
+    const f32 fall = 190 * SmoothStep(770, 400, x) + 34 * SmoothStep(745, 690, x) + 170 * SmoothStep(1190, 1640, x);
+    return kFortBase - 2 + fall + (GetCloudNoise(x / 46, 3, 5) - 0.5f) * (5 + 34 * SmoothStep(0, 60, fall));
 }
 
 static f32 GetNearLine(f32 x)
 {
-    return 610 + 90 * Ease(-200, 700, x) - 50 * Ease(900, 1500, x) + 30 * GetCloudNoise(x / 150, 9, 6);
+    return 610 + 90 * SmoothStep(-200, 700, x) - 50 * SmoothStep(900, 1500, x) + 30 * GetCloudNoise(x / 150, 9, 6);
 }
 
 static void PaintLand(Canvas &canvas, RandomState &random)
@@ -351,16 +360,16 @@ static void PaintLand(Canvas &canvas, RandomState &random)
     canvas.FillBelow(GetHillLine,
                      [&](f32 x, f32 y, f32 depth)
                      {
-                         const f32 crags = GetCloudNoise(x / 34 + y / 70, y / 22, 4) * Ease(0, 30, depth);
-                         const Vector4 rock = Mix(hill, MakePaint(0x23233E), 0.55f * Ease(0.45f, 0.8f, crags));
-                         return Mix(rock, MakePaint(0x2B3054), 0.75f * Ease(520, 720, y));
+                         const f32 crags = GetCloudNoise(x / 34 + y / 70, y / 22, 4) * SmoothStep(0, 30, depth);
+                         const Vector4 rock = Mix(hill, MakePaint(0x23233E), 0.55f * SmoothStep(0.45f, 0.8f, crags));
+                         return Mix(rock, MakePaint(0x2B3054), 0.75f * SmoothStep(520, 720, y));
                      });
     canvas.Glow({868, 482}, 36, MakePaint(0xF08A3C, 0.22f));
     for (u32 tree = 0; tree < 46; ++tree)
     {
         const f32 x = tree % 3 == 0 ? RandomFloatInRange(random, 560, 712) : RandomFloatInRange(random, 1236, 1600);
         const f32 foot = GetHillLine(x) + 3;
-        const Vector4 colour = Mix(hill, MakePaint(0x2B3054), 0.75f * Ease(520, 720, foot));
+        const Vector4 colour = Mix(hill, MakePaint(0x2B3054), 0.75f * SmoothStep(520, 720, foot));
         PaintFir(canvas, x, foot, RandomFloatInRange(random, 20, 46), colour, random);
     }
 
@@ -369,7 +378,7 @@ static void PaintLand(Canvas &canvas, RandomState &random)
     for (u32 tree = 0; tree < 30; ++tree)
     {
         const f32 x = tree % 3 == 0 ? RandomFloatInRange(random, -320, -20) : RandomFloatInRange(random, 1090, 1600);
-        const f32 size = 0.45f + 0.55f * Ease(450, 800, std::fabs(x - 640));
+        const f32 size = 0.45f + 0.55f * SmoothStep(450, 800, std::fabs(x - 640));
         PaintFir(canvas, x, GetNearLine(x) + 6, size * RandomFloatInRange(random, 90, 220), near, random);
     }
 }
@@ -377,8 +386,8 @@ static void PaintLand(Canvas &canvas, RandomState &random)
 static void Finish(Canvas &canvas, RandomState &random)
 {
     // Shade behind the texts, and black at the far ends for screens that are wider still.
-    canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0x080B1C, 0.5f * Ease(760, 200, x)); });
-    canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0, Ease(850, 960, std::fabs(x - 640))); });
+    canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0x080B1C, 0.5f * SmoothStep(760, 200, x)); });
+    canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0, SmoothStep(850, 960, std::fabs(x - 640))); });
     // A little grain hides the steps in the sky's colours.
     canvas.Cover(kWhole, [&random](f32, f32) { return MakePaint(0xFFFFFF, 0.006f * RandomUnitFloat(random)); });
 }

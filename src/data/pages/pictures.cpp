@@ -3,7 +3,7 @@
 #include "core/maths/scalar.h"
 #include "data/data_set.h"
 #include "data/pages/look.h"
-#include "data/pages/noise.h"
+#include "data/textures/noise.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -41,12 +41,12 @@ static void WriteDrawing(Stream &file, const char *name, u32 size, const char *s
 static f32 GetGlow(f32 u, f32 v)
 {
     const f32 nearness = ClampToUnit(1 - 2 * std::hypot(u - 0.5f, v - 0.5f));
-    return nearness * nearness * Ease(0, 0.3f, nearness);
+    return nearness * nearness * SmoothStep(0, 0.3f, nearness);
 }
 
 static f32 GetLine(f32 u, f32 v)
 {
-    return Ease(0.2f, 0.06f, std::fabs(v - 0.5f)) * Ease(0.5f, 0.05f, std::fabs(u - 0.5f));
+    return SmoothStep(0.2f, 0.06f, std::fabs(v - 0.5f)) * SmoothStep(0.5f, 0.05f, std::fabs(u - 0.5f));
 }
 
 /// A rim with round corners around a faint face, 75 x 30.
@@ -55,19 +55,18 @@ static f32 GetKey(f32 u, f32 v)
     const f32 x = std::fmax(std::fabs(u - 0.5f) * 75 - 31, 0.0f);
     const f32 y = std::fmax(std::fabs(v - 0.5f) * 30 - 8.5f, 0.0f);
     const f32 outside = std::hypot(x, y) - 5;
-    return Ease(0.9f, 0.4f, std::fabs(outside)) + (outside < 0 ? 0.14f : 0);
+    return SmoothStep(0.9f, 0.4f, std::fabs(outside)) + (outside < 0 ? 0.14f : 0);
 }
 
 static f32 GetMist(f32 u, f32 v)
 {
-    const auto wisps = [v](f32 along) { return GetCloudNoise(along * 9, v * 4, 4); };
-    return Ease(0.3f, 0.8f, BlendValue(wisps(u + 1), wisps(u), u)) * Ease(0.5f, 0.05f, std::fabs(v - 0.5f));
+    return SmoothStep(-0.55f, 0.85f, TilingNoise({u, v}, 9, 4, 4, 1)) * SmoothStep(0.5f, 0.05f, std::fabs(v - 0.5f));
 }
 
 /// The panel shows it at an eighth of its brightness.
 static Vector4 GetConsoleColour(f32 u, f32 v)
 {
-    const f32 light = 0.55f + 0.35f * v + 0.2f * GetCloudNoise(u * 8, v * 10, 4);
+    const f32 light = 0.62f + 0.3f * v + 0.07f * TilingNoise({u, v}, 8, 10, 4, 2);
     return v > 0.992f ? Look::kAccent : Vector4{0.42f * light, 0.55f * light, light, 1};
 }
 

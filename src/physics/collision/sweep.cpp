@@ -114,6 +114,18 @@ bool SphereSweep::TouchTriangle(const CachedTriangle &triangle, SphereTouch &tou
     return isTouched;
 }
 
+bool SweepSpheresAgainstTriangle(const SphereSet &spheres, const Vector3 &direction, const CachedTriangle &triangle,
+                                 SweepHit &hit)
+{
+    SphereTouch touch{hit.mDistance, {}, -1};
+    if (!SphereSweep{spheres, direction}.TouchTriangle(triangle, touch))
+    {
+        return false;
+    }
+    hit = {touch.mDistance, touch.mNormal};
+    return true;
+}
+
 static bool HasCorner(const CachedTriangle &triangle, u32 vertex)
 {
     return triangle.mVertices[0] == vertex || triangle.mVertices[1] == vertex || triangle.mVertices[2] == vertex;

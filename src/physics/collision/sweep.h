@@ -12,6 +12,7 @@
 
 namespace Kovra
 {
+struct CachedTriangle;
 struct TriangleCache;
 
 /// What moves keep between them and what they touched, metres.
@@ -54,15 +55,41 @@ struct SweepResult
     u16 mSurfaceFlags = 0;
 };
 
-/// Main thread, or from the jobs of the physics world.
+/// Main thread. The result tells of the first touch, also when the shape has slid on from there.
 SweepResult SweepPhysicsWorld(const SweepQuery &query);
 
-/// How far a point can go along a unit direction before it touches something: kNothingHit when nothing stops it, or
-/// only what `excuses` lets it pass. Those are flags of static surfaces; 0x400, 0x4000 and 0x2000 also excuse objects
-/// that say so. startOffset: how far along the direction the probe begins; it counts as gone.
+// Probes: what moves ask about their surroundings. Main thread.
+
+inline constexpr u16 kProbeExcludeMask = 0x904; // probes pass through these surfaces
 inline constexpr f32 kNothingHit = 999;
+
+/// How far a point can go along a unit direction before it touches the static world, or a fixed or owner-moved body:
+/// kNothingHit when nothing stops it, or what `excuses` lets it pass. Those are flags of static surfaces, and of
+/// ProbedObject. startOffset: how far along the direction the probe begins; it counts as gone.
 f32 ProbeDistance(const Vector3 &start, f32 length, const Vector3 &direction, u16 excuses, BodyId ignoredBody = kNoBody,
-                  f32 startOffset = 0, Vector3 *outNormal = nullptr);
+                  f32 startOffset = 0, Vector3 *outNormal = nullptr, bool excusesPhysicalObjects = false);
+
+/// True when a box is clear: it can move a centimetre forward, or is stopped by an object that `excuses` lets it pass.
+/// Static surfaces with those flags don't count either. bounds: as seen from the position. flags: SweepFlag.
+bool TestOrientedBoxSweep(const Bounds &bounds, const Vector3 &position, const Matrix3 &orientation, u16 excuses,
+                          BodyId ignoredBody = kNoBody, u16 flags = SweepWorld | SweepBodies);
+
+/// What the owner of a body is to probes.
+struct ProbedObject
+{
+    enum class Kind : u8
+    {
+        None, // ProbeDistance passes its body
+        WorldObject,
+        PhysicalObject,
+    };
+
+    Kind mKind = Kind::None;
+    u16 mExcusedBy = 0; // of 0x400, 0x2000 and 0x4000
+};
+
+/// Entered by the subsystem that has the objects. Without one no owner is an object.
+void SetProbedObjectLookup(ProbedObject (*lookup)(EntityId owner));
 
 /// Where the first touch of a step is, and with what.
 struct SweepHit
@@ -90,6 +117,10 @@ struct SphereSet
 };
 
 SphereSet SphereSetFromShape(BodyShapeKind kind, const OrientedBox &shape);
+
+/// direction: of unit length. False when nothing is touched before hit.mDistance; else sets that and the normal.
+bool SweepSpheresAgainstTriangle(const SphereSet &spheres, const Vector3 &direction, const CachedTriangle &triangle,
+                                 SweepHit &hit);
 
 struct TriangleTouch
 {

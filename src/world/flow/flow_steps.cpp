@@ -16,6 +16,7 @@
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/collision/static_world.h"
+#include "physics/joints.h"
 #include "physics/physics.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
@@ -342,7 +343,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"entities", TearDownWorld},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntityNumbers},
-    {"physics constraints", nullptr},
+    {"physics constraints", ClearJointTables},
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},

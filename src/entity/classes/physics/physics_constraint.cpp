@@ -1,0 +1,116 @@
+#include "entity/classes/physics/physics_constraint.h"
+
+#include "core/streams/primitives.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "physics/physics_component.h"
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 1;
+
+static constinit ClassInstanceTable<PhysicsConstraint> sConstraints{32};
+
+const ClassInstanceTable<PhysicsConstraint> &GetPhysicsConstraints()
+{
+    return sConstraints;
+}
+
+PhysicsConstraint::PhysicsConstraint(u16 classId, EntityId id, JointKind kind) : BaseEntity(classId, id), mKind(kind)
+{
+    SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
+    AssignJointId(mJoint, kind);
+    sConstraints.AddClassInstance(*this);
+}
+
+PhysicsConstraint::~PhysicsConstraint()
+{
+    sConstraints.RemoveClassInstance(*this);
+    RemoveJoint(mJoint);
+}
+
+bool PhysicsConstraint::HasBodies() const
+{
+    return mObjects[0] != kNoEntity && mObjects[GetBodyCount() - 1] != kNoEntity;
+}
+
+bool PhysicsConstraint::UsesBody(EntityId object) const
+{
+    return mObjects[0] == object || mObjects[GetBodyCount() - 1] == object;
+}
+
+void PhysicsConstraint::BuildJoint()
+{
+    if (Joint *joint = FindJointRecord(); joint && HasBodies())
+    {
+        AttachJoint(*joint, FindOwnedBody(mObjects[0]), FindOwnedBody(mObjects[1]));
+    }
+}
+
+void PhysicsConstraint::AttachJointAtTransform(const Vector3 &position, const AxisRows &axes)
+{
+    if (Joint *joint = FindJointRecord())
+    {
+        Kovra::AttachJointAtTransform(*joint, position, axes, FindOwnedBody(mObjects[0]), FindOwnedBody(mObjects[1]));
+    }
+}
+
+void PhysicsConstraint::ReapplyState()
+{
+    BaseEntity::ReapplyState();
+    BuildJoint();
+}
+
+bool PhysicsConstraint::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::Destroy)
+    {
+        return false;
+    }
+    RemoveJoint(mJoint);
+    MarkForDestroy();
+    return true;
+}
+
+void PhysicsConstraint::Read(Stream &stream)
+{
+    if (ReadStreamU32(stream) > kVersion)
+    {
+        stream.Fail("unknown version of a constraint");
+        return;
+    }
+    for (u32 *words : {mObjects, mMembers})
+    {
+        for (u32 i = 0; i < GetBodyCount(); ++i)
+        {
+            words[i] = ReadStreamU32(stream);
+        }
+    }
+    // A record that ends here is of a constraint without a joint, and is refused like any other short one.
+    AssignJointId(mJoint, mKind);
+    Joint unkept{.mKind = mKind};
+    ReadJoint(stream, IsJointReady() ? *FindJointRecord() : unkept);
+}
+
+void PhysicsConstraint::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    for (const u32 *words : {mObjects, mMembers})
+    {
+        for (u32 i = 0; i < GetBodyCount(); ++i)
+        {
+            WriteStreamU32(stream, words[i]);
+        }
+    }
+    if (const Joint *joint = FindJointRecord())
+    {
+        WriteJoint(stream, *joint);
+    }
+}
+
+extern const EntityClass KovraEntityClass_OneBodyPhysicsConstraint = {
+    OneBodyConstraint::kClass, "KovraEntityClass_OneBodyPhysicsConstraint", CreateEntity<OneBodyConstraint>};
+extern const EntityClass KovraEntityClass_TwoBodyPhysicsConstraint = {
+    TwoBodyConstraint::kClass, "KovraEntityClass_TwoBodyPhysicsConstraint", CreateEntity<TwoBodyConstraint>};
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
+#include "physics/joints.h"
+
+namespace Kovra
+{
+/// A placed joint between the bodies of objects. The physics world has the joint and its settings; this keeps its id.
+class PhysicsConstraint : public BaseEntity
+{
+public:
+    ~PhysicsConstraint() override;
+
+    void ReapplyState() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    /// Null when it has broken or was destroyed.
+    Joint *FindJointRecord() const { return FindJoint(mJoint); }
+    bool IsJointReady() const { return FindJointRecord() != nullptr; }
+    bool HasBodies() const;
+    bool UsesBody(EntityId object) const;
+
+    /// Attaches the joint to the bodies that its objects have now, with the anchors that it has.
+    void BuildJoint();
+    /// The same with new anchors, at a place in the world.
+    void AttachJointAtTransform(const Vector3 &position, const AxisRows &axes);
+
+    /// A one-body constraint has only the first of each.
+    EntityId mObjects[2] = {kNoEntity, kNoEntity};
+    u32 mMembers[2] = {}; // which part of an object that has several bodies. Not built yet: such objects
+
+protected:
+    PhysicsConstraint(u16 classId, EntityId id, JointKind kind);
+
+private:
+    u32 GetBodyCount() const { return mKind == JointKind::TwoBody ? 2 : 1; }
+
+    JointKind mKind;
+    JointId mJoint = kNoJoint;
+};
+
+/// Of both classes.
+const ClassInstanceTable<PhysicsConstraint> &GetPhysicsConstraints();
+
+/// Holds an object to the world.
+class OneBodyConstraint : public PhysicsConstraint
+{
+public:
+    static constexpr u16 kClass = 94;
+
+    explicit OneBodyConstraint(EntityId id) : PhysicsConstraint(kClass, id, JointKind::OneBody) {}
+};
+
+/// Holds two objects together.
+class TwoBodyConstraint : public PhysicsConstraint
+{
+public:
+    static constexpr u16 kClass = 95;
+
+    explicit TwoBodyConstraint(EntityId id) : PhysicsConstraint(kClass, id, JointKind::TwoBody) {}
+};
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+// Characters and vehicles go where their owners want, as far as the world lets them. Once a frame, before its steps.
+//
+// Bodies that can reach each other in this frame form an island, and one thread moves them one after the other. All
+// other kinds of bodies stand still meanwhile, and are only read.
+
+#include "core/maths/bounds.h"
+#include "physics/islands.h"
+
+namespace Kovra
+{
+class BroadphaseGrid;
+
+class FrameMoveJob
+{
+public:
+    /// Fills the grid with all active bodies, for SetActiveBodySnapshot, and finds the islands. Returns their number.
+    u32 Begin(BroadphaseGrid &grid, IslandSet &islands);
+
+    /// Any thread.
+    void FrameMoveJobItem(const SimulationIsland &island, u32 index);
+
+    /// After the job: the bodies that those of an island have run into, and which don't know yet.
+    Span<const BodyPair> GetTouches(u32 index) const;
+
+private:
+    struct Item
+    {
+        DynamicArray<PhysicsBody *> mNear;
+        DynamicArray<BodyPair> mTouches;
+    };
+
+    DynamicArray<Bounds> mReaches; // for each active body
+    DynamicArray<Item> mItems;
+};
+}

@@ -1,0 +1,265 @@
+#include "physics/joints.h"
+
+#include "core/containers/hash_table.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "physics/islands.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static HashTable<Joint> sJoints(256);
+static JointId sNextId = 0;
+
+/// What hung in the joint must fall.
+static void WakeJointBodies(const Joint &joint)
+{
+    for (const JointSide &side : joint.mSides)
+    {
+        if (PhysicsBody *body = FindPhysicsBodyById(side.mBody))
+        {
+            WakePhysicsBody(*body);
+        }
+    }
+}
+
+void AssignJointId(JointId &id, JointKind kind)
+{
+    RemoveJoint(id);
+    id = sJoints.InsertHashEntry(u32(sNextId), {.mKind = kind}) ? sNextId++ : kNoJoint;
+}
+
+Joint *FindJoint(JointId id)
+{
+    return sJoints.FindHashEntry(u32(id));
+}
+
+bool RemoveJoint(JointId &id)
+{
+    if (const Joint *joint = FindJoint(id))
+    {
+        WakeJointBodies(*joint);
+    }
+    return sJoints.RemoveHashEntry(u32(std::exchange(id, kNoJoint)));
+}
+
+void ClearJointTables()
+{
+    sJoints.DestroyHashTable();
+    sNextId = 0;
+}
+
+u32 GetJointCount()
+{
+    return sJoints.GetCount();
+}
+
+static JointSide GetBodyLocalFrame(const Vector3 &position, const AxisRows &axes, BodyId id)
+{
+    const PhysicsBody *body = FindPhysicsBodyById(id);
+    if (!body)
+    {
+        return {axes, position, id};
+    }
+    const auto getAxis = [&](u32 i) { return ToLocal(body->mRotation, axes.mAxes[i]); };
+    return {TransposeMatrix3ToRows(MatrixFromAxes(getAxis(0), getAxis(1), getAxis(2))),
+            ToLocal(body->mRotation, position - body->mPosition),
+            id};
+}
+
+void AttachJointAtTransform(Joint &joint, const Vector3 &position, const AxisRows &axes, BodyId first, BodyId second)
+{
+    WakeJointBodies(joint);
+    second = joint.mKind == JointKind::TwoBody ? second : kNoBody;
+    joint.mSides[0] = GetBodyLocalFrame(position, axes, first);
+    joint.mSides[1] = GetBodyLocalFrame(position, axes, second);
+    joint.mLacksBodyFrame = false;
+    AttachJoint(joint, first, second);
+}
+
+void AttachJoint(Joint &joint, BodyId first, BodyId second)
+{
+    WakeJointBodies(joint);
+    const bool hasTwo = joint.mKind == JointKind::TwoBody;
+    joint.mSides[0].mBody = first;
+    joint.mSides[1].mBody = hasTwo ? second : kNoBody;
+    joint.mIsActive = FindPhysicsBodyById(first) && (!hasTwo || (second != first && FindPhysicsBodyById(second)));
+    if (joint.mIsActive && std::exchange(joint.mLacksBodyFrame, false))
+    {
+        joint.mSides[0] = GetBodyLocalFrame(joint.mSides[1].mAnchor, joint.mSides[1].mFrame, first);
+    }
+    WakeJointBodies(joint);
+}
+
+// In each step.
+
+static Vector3 GetAnchorVelocity(const PhysicsBody *body, const JointSide &side)
+{
+    return body ? BodyPointVelocity(*body, ToWorld(body->mRotation, side.mAnchor)) : Vector3();
+}
+
+static void CheckJointBreak(Joint &joint, const PhysicsBody &a, const PhysicsBody *b)
+{
+    if (!(joint.mOptions & JointBreaks))
+    {
+        return;
+    }
+    const Vector3 velocity = GetAnchorVelocity(b, joint.mSides[1]) - GetAnchorVelocity(&a, joint.mSides[0]);
+    const bool isStrained = Length3(velocity) > joint.mBreakSpeed * kPhysicsStep;
+    if (joint.mOptions & JointWearsOut)
+    {
+        joint.mStrength = std::max(joint.mStrength - (isStrained ? joint.mBreakSpeed : 0), 0.0f);
+    }
+    joint.mIsBroken = joint.mOptions & JointWearsOut ? joint.mStrength == 0 : isStrained;
+}
+
+static bool MayPull(const PhysicsBody &body)
+{
+    return body.mKind != BodyKind::Fixed && !body.Has(BodyAsleep) &&
+           !(body.mKind == BodyKind::FrameMoved && body.Has(BodyStill));
+}
+
+static void UpdateJoint(Joint &joint, IslandSet &islands)
+{
+    PhysicsBody *a = FindPhysicsBodyById(joint.mSides[0].mBody), *b = FindPhysicsBodyById(joint.mSides[1].mBody);
+    if (!a || (!b && joint.mKind == JointKind::TwoBody))
+    {
+        return AttachJoint(joint, kNoBody, kNoBody);
+    }
+    if (!a->TakesPart() || (b && !b->TakesPart()) || !(MayPull(*a) || (b && MayPull(*b))))
+    {
+        return;
+    }
+    islands.LinkJointToIsland({a, b, &joint});
+    if (b && a->mKind == BodyKind::Free && b->mKind == BodyKind::Free)
+    {
+        // They must fall asleep in the same step, or each would wake the other for ever.
+        a->mStillTime = b->mStillTime = std::min(a->mStillTime, b->mStillTime);
+    }
+    CheckJointBreak(joint, *a, b);
+}
+
+void UpdateJointsForSubStep(IslandSet &islands)
+{
+    for (auto &entry : sJoints)
+    {
+        if (entry.mValue.mIsBroken)
+        {
+            JointId id = JointId(entry.mKey);
+            RemoveJoint(id);
+        }
+        else if (entry.mValue.mIsActive)
+        {
+            UpdateJoint(entry.mValue, islands);
+        }
+    }
+}
+
+// The stored form: a head of ten words, a version, then each side behind a word that is 0 when the side follows. The
+// target of a one-body joint has no such word, and its anchor comes first.
+
+static constexpr f32 Joint::*kHeadValues[] = {&Joint::mBreakSpeed, // stands there twice, and the second counts
+                                              &Joint::mStrength,
+                                              &Joint::mBreakSpeed,
+                                              &Joint::mReserved,
+                                              &Joint::mSlack,
+                                              &Joint::mFirstSwingLimit,
+                                              &Joint::mSecondSwingLimit,
+                                              &Joint::mTwistLimit};
+
+static f32 ReadNumber(Stream &stream)
+{
+    const f32 value = ReadStreamF32(stream);
+    if (!std::isfinite(value))
+    {
+        stream.Fail("a number of a joint isn't finite");
+        return 0;
+    }
+    return value;
+}
+
+static Vector3 ReadNumbers(Stream &stream)
+{
+    return {ReadNumber(stream), ReadNumber(stream), ReadNumber(stream)};
+}
+
+static AxisRows ReadFrame(Stream &stream)
+{
+    const Vector3 axes[] = {ReadNumbers(stream), ReadNumbers(stream), ReadNumbers(stream)};
+    return TransposeMatrix3ToRows(MatrixFromAxes(axes[0], axes[1], axes[2]));
+}
+
+static void WriteFrame(Stream &stream, const AxisRows &frame)
+{
+    for (const Vector4 &axis : frame.mAxes)
+    {
+        WriteStreamVector3(stream, axis);
+    }
+}
+
+/// False when the side is left out.
+static bool ReadSide(Stream &stream, JointSide &side)
+{
+    if (ReadStreamU32(stream) != 0)
+    {
+        return false;
+    }
+    side.mFrame = ReadFrame(stream);
+    side.mAnchor = ReadNumbers(stream);
+    return true;
+}
+
+static void WriteSide(Stream &stream, const JointSide &side, bool isLeftOut)
+{
+    WriteStreamU32(stream, isLeftOut);
+    if (!isLeftOut)
+    {
+        WriteFrame(stream, side.mFrame);
+        WriteStreamVector3(stream, side.mAnchor);
+    }
+}
+
+void ReadJoint(Stream &stream, Joint &joint)
+{
+    ReadStreamU32(stream); // the version of the head: there is only one
+    for (f32 Joint::*value : kHeadValues)
+    {
+        joint.*value = ReadNumber(stream);
+    }
+    joint.mOptions = ReadStreamU32(stream);
+    if (ReadStreamU32(stream) != 0)
+    {
+        return;
+    }
+    const bool hasFirstSide = ReadSide(stream, joint.mSides[0]);
+    if (joint.mKind == JointKind::TwoBody)
+    {
+        ReadSide(stream, joint.mSides[1]);
+        return;
+    }
+    joint.mLacksBodyFrame = !hasFirstSide;
+    joint.mSides[1].mAnchor = ReadNumbers(stream);
+    joint.mSides[1].mFrame = ReadFrame(stream);
+}
+
+void WriteJoint(Stream &stream, const Joint &joint)
+{
+    WriteStreamU32(stream, 0);
+    for (f32 Joint::*value : kHeadValues)
+    {
+        WriteStreamF32(stream, joint.*value);
+    }
+    WriteStreamU32(stream, joint.mOptions);
+    WriteStreamU32(stream, 0);
+    WriteSide(stream, joint.mSides[0], joint.mLacksBodyFrame);
+    if (joint.mKind == JointKind::TwoBody)
+    {
+        return WriteSide(stream, joint.mSides[1], false);
+    }
+    WriteStreamVector3(stream, joint.mSides[1].mAnchor);
+    WriteFrame(stream, joint.mSides[1].mFrame);
+}
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+// Joints hold a point of a body to one of the world, or to one of another body, and may limit how far it swings and
+// twists. The physics world keeps them; their owners keep ids:
+//
+//     AssignJointId(mJoint, JointKind::TwoBody);
+//     if (Joint *joint = FindJoint(mJoint))
+//     {
+//         joint->mOptions = JointLimitsTwist; ...
+//         AttachJointAtTransform(*joint, hinge, axes, door, frame);
+//     }
+//     ...
+//     RemoveJoint(mJoint);
+//
+// A joint that breaks goes by itself. One that loses a body lets go of the other, and can be attached again. Joined
+// bodies still collide, unless SetPhysicsBodyLink says otherwise. Main thread, between the steps of the world.
+
+#include "core/maths/matrix.h"
+#include "physics/body_id.h"
+
+namespace Kovra
+{
+class IslandSet;
+class Stream;
+
+using JointId = i32;
+inline constexpr JointId kNoJoint = -1;
+
+enum class JointKind : u8
+{
+    OneBody,
+    TwoBody,
+};
+
+/// As in data files.
+enum JointOption : u32
+{
+    JointBreaks = 0x1,
+    JointLimitsFirstSwing = 0x2,  // of the main axis towards the frame's second axis
+    JointLimitsSecondSwing = 0x4, // and towards its first
+    JointLimitsTwist = 0x8,       // about the main axis
+    JointSwingsInCone = 0x10,     // both swings together, unless one limit is twice the other or more
+    JointWearsOut = 0x20,         // it breaks when its strength is used up
+};
+
+/// By the axes of the body and from its centre; without a body by the world's.
+struct JointSide
+{
+    AxisRows mFrame; // the third is the main axis
+    Vector3 mAnchor;
+    BodyId mBody = kNoBody;
+};
+
+struct Joint
+{
+    f32 mStrength = 0;    // each step beyond the break speed takes that speed off it
+    f32 mBreakSpeed = 20; // between the anchors, metres per second
+    f32 mReserved = 0;    // only stored
+    f32 mSlack = 0.001f;  // metres that the anchors may be apart
+    f32 mFirstSwingLimit = kPi, mSecondSwingLimit = kPi, mTwistLimit = kPi;
+    u32 mOptions = 0; // JointOption
+
+    JointKind mKind = JointKind::OneBody;
+    bool mIsActive = false;
+    bool mIsBroken = false;
+    bool mLacksBodyFrame = false; // it was stored without its first side, which follows from the second
+    JointSide mSides[2];          // the second of a one-body joint is its target in the world
+};
+
+/// Replaces the joint of the id, if there is one, by a new one with the defaults. kNoJoint without memory.
+void AssignJointId(JointId &id, JointKind kind);
+/// Null when there is none, or no longer. Valid until it is removed or the world steps.
+Joint *FindJoint(JointId id);
+/// The id becomes kNoJoint. False when it had none.
+bool RemoveJoint(JointId &id);
+/// Between levels. Ids begin anew.
+void ClearJointTables();
+u32 GetJointCount();
+
+/// Joins the bodies as they stand, at a place in the world. The joint is active if they exist.
+void AttachJointAtTransform(Joint &joint, const Vector3 &position, const AxisRows &axes, BodyId first,
+                            BodyId second = kNoBody);
+/// The same with the anchors and frames that it has, as after reading.
+void AttachJoint(Joint &joint, BodyId first, BodyId second = kNoBody);
+
+/// By the joint's kind, without its bodies and its state. Numbers that aren't finite fail the stream.
+void ReadJoint(Stream &stream, Joint &joint);
+void WriteJoint(Stream &stream, const Joint &joint);
+
+/// For the physics world: removes broken joints, files those whose bodies are awake, and tests whether they break.
+void UpdateJointsForSubStep(IslandSet &islands);
+}

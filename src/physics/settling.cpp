@@ -1,0 +1,177 @@
+#include "physics/settling.h"
+
+#include "core/maths/scalar.h"
+#include "physics/body_sweep.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+/// Of the frame, with slow motion taken into account.
+static f32 GetFrameSteps()
+{
+    return f32(GetSubStepCount()) * gPhysicsWorld.mDilation;
+}
+
+// By probing.
+
+static constexpr f32 kProbeLift = 0.01f;
+static constexpr f32 kProbeLength = 0.025f;
+
+/// How far the probe can sink from a little above its place. kProbeLength when it is in the air.
+static Obstacle ProbeRoomBelow(PlacedShape probe, const Vector3 &down, const Surroundings &surroundings)
+{
+    probe.mBox.mCentre -= kProbeLift * down;
+    const auto walls = probe.IsRound() ? Surroundings::Walls::Count : Surroundings::Walls::Pass;
+    Obstacle hit = surroundings.SweepShapeThroughWorld(probe, down, kProbeLength, walls);
+    hit.mDistance = hit.HitSomething() ? std::max(hit.mDistance - kSweepSkin, 0.0f) : kProbeLength;
+    return hit;
+}
+
+/// angles, pivot: by the probe's own axes.
+static PlacedShape TurnRowsByAngles(PlacedShape probe, const Vector3 &angles, const Vector3 &pivot)
+{
+    OrientedBox &box = probe.mBox;
+    box.mCentre += ToWorld(box.mAxes, pivot);
+    TurnRows(box.mAxes, ToWorld(box.mAxes, angles));
+    box.mCentre -= ToWorld(box.mAxes, pivot);
+    return probe;
+}
+
+/// Keeps the turn, or the opposite one, if it gives more room.
+static bool TryTurn(PlacedShape &probe, f32 &room, const Vector3 &angles, const Vector3 &pivot, const Vector3 &down,
+                    const Surroundings &surroundings)
+{
+    const PlacedShape turned[] = {TurnRowsByAngles(probe, angles, pivot), TurnRowsByAngles(probe, -angles, pivot)};
+    bool isKept = false;
+    for (const PlacedShape &candidate : turned)
+    {
+        constexpr f32 kRounding = 1e-4f; // a sphere has the same room however it is turned
+        if (const f32 newRoom = ProbeRoomBelow(candidate, down, surroundings).mDistance; newRoom > room + kRounding)
+        {
+            probe = candidate;
+            room = newRoom;
+            isKept = true;
+        }
+    }
+    return isKept;
+}
+
+static void SettleByProbing(PhysicsBody &body, const Surroundings &surroundings)
+{
+    constexpr f32 kTurnPerStep = 0.005f, kFast = 10, kTouching = 0.015f, kShortest = 0.01f;
+    const Vector3 down = body.GetGravityDirection();
+    PlacedShape probe = GetPlacedShape(body);
+    const f32 halfLength = std::max(probe.mBox.mHalfExtents.z - kSweepSkin, kShortest);
+    probe.mBox.mHalfExtents.z = probe.IsRound() ? probe.mBox.mHalfExtents.z : halfLength;
+
+    const Obstacle ground = ProbeRoomBelow(probe, down, surroundings);
+    if (f32 room = ground.mDistance; room < kProbeLength)
+    {
+        if (body.mMeetsStaticWorld && room > 0 && room < kTouching)
+        {
+            MarkContactFlags(body, ground.mNormal);
+        }
+        const f32 angle = GetFrameSteps() * kTurnPerStep * (body.mSettlesFast ? kFast : 1);
+        const bool hasPitched = TryTurn(probe, room, {angle, 0, 0}, {0, 0, halfLength / 2}, down, surroundings);
+        const bool hasRolled = TryTurn(probe, room, {0, 0, angle}, {}, down, surroundings);
+        body.mSettlesFast &= hasPitched || hasRolled;
+        body.mPosition = probe.mBox.mCentre;
+        body.mRotation = probe.mBox.mAxes;
+    }
+    TurnRows(body.mRotation, GetFrameSteps() * std::exchange(body.mAngularVelocity, {}));
+}
+
+// By contacts.
+
+/// A vehicle pivots low, between its front wheels.
+static Vector3 GetImpulsePivot(const PhysicsBody &body)
+{
+    const Vector3 &half = body.mShape.mHalfExtents;
+    return body.mKind == BodyKind::FrameMoved ? body.mPosition + ToWorld(body.mRotation, {0, half.y, 0.75f * half.z})
+                                              : body.mPosition;
+}
+
+void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts, Bounce bounce)
+{
+    if (body.mKind == BodyKind::FrameMoved && !body.Has(BodyTurnsWithGround))
+    {
+        return;
+    }
+    constexpr u32 kMostPoints = 50, kPasses = 10;
+    constexpr f32 kSlowestBounce = 0.01f, kAtRest = 1e-4f; // per step
+    struct Row
+    {
+        Vector3 mArm, mNormal;
+        f32 mMass, mTarget;
+    } rows[kMostPoints];
+    const u32 count = std::min(contacts.mCount, kMostPoints);
+    for (u32 i = 0; i < count; ++i)
+    {
+        const Vector3 arm = contacts[i].mPoint - GetImpulsePivot(body), &normal = contacts[i].mNormal;
+        const Vector3 lever = Cross3(arm, normal);
+        const f32 yield = body.GetInverseMass() + Dot3(lever, ToWorld(body.mInverseInertia, lever));
+        const f32 parting = Dot3(BodyPointVelocity(body, arm), normal);
+        const f32 restitution = bounce == Bounce::Yes && parting <= -kSlowestBounce ? body.mRestitution : 0;
+        rows[i] = {arm, normal, yield > 0 ? 1 / yield : 0, parting < 0 ? -parting * restitution : parting};
+    }
+    for (u32 pass = 0; pass < (count == 1 ? 1 : kPasses); ++pass)
+    {
+        for (const Row &row : Span<Row>(rows, count))
+        {
+            const f32 lack = row.mTarget - Dot3(BodyPointVelocity(body, row.mArm), row.mNormal);
+            ApplyImpulseAtArm(body, row.mArm, lack * row.mMass * row.mNormal);
+        }
+    }
+    for (Vector3 *velocity : {&body.mAngularVelocity, &body.mLinearVelocity})
+    {
+        *velocity = Length3(*velocity) < kAtRest ? Vector3() : *velocity;
+    }
+}
+
+static void SettleByContacts(PhysicsBody &body, const Surroundings &surroundings)
+{
+    constexpr f32 kPressSpeed = 0.005f, kPressDepth = 0.026f, kLift = 0.001f, kLeastSpin = 0.0005f, kRetention = 0.8f;
+    const Vector3 down = body.GetGravityDirection(), position = body.mPosition;
+    const f32 size = std::max(body.mShape.mHalfExtents.x, body.mShape.mHalfExtents.z);
+    body.mLinearVelocity = kPressSpeed * down;
+    body.mPosition += kPressDepth * size * down;
+    ContactList contacts;
+    surroundings.FindStaticOverlaps(contacts);
+    ResolveStaticContacts(body, contacts.GetContacts(), Bounce::No);
+    body.mPosition = position - kLift * gPhysicsWorld.mDilation * down;
+
+    Vector3 &spin = body.mAngularVelocity;
+    spin -= Dot3(spin, down) * down;
+    TurnRows(body.mRotation,
+             std::max(size * size, 2.0f) * std::max(Length3(spin) - kLeastSpin, 0.0f) * Normalised(spin));
+    spin *= kRetention;
+}
+
+/// What has no locks of its own still doesn't tip over.
+static void TurnBackTowardsUpright(PhysicsBody &body)
+{
+    constexpr f32 kMostLean = 50 * kPi / 180, kTurnPerStep = 0.006f;
+    const Vector3 down = body.mRotation.mAxes[1];
+    const f32 excess = std::acos(ClampValue(Dot3(down, GetGravityAxis()), -1, 1)) - kMostLean;
+    if (excess > 0)
+    {
+        const Vector3 axis = Normalised(Cross3(down, GetGravityAxis()));
+        TurnRows(body.mRotation, std::min(excess, kTurnPerStep * GetFrameSteps()) * axis);
+    }
+}
+
+void SettleBodyOrientation(PhysicsBody &body, const Surroundings &surroundings)
+{
+    UpdateWorldInertia(body); // its carrier may have turned it
+    (gPhysicsWorld.mSettlesByProbing ? SettleByProbing : SettleByContacts)(body, surroundings);
+    if (body.mTurns == BodyTurns::All)
+    {
+        TurnBackTowardsUpright(body);
+    }
+    ApplyOrientationLocks(body);
+    UpdateWorldInertia(body);
+}
+}

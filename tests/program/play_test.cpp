@@ -1,0 +1,199 @@
+// The whole game as a new player goes through it. It leaves its pictures in build/pictures/.
+
+#include "core/console/panel.h"
+#include "core/time/frame_timer.h"
+#include "frontend/screens/pause_menu.h"
+#include "gui/core/message_box.h"
+#include "render/core/view.h"
+#include "tests/program/player.h"
+
+#include <set>
+
+namespace Kovra
+{
+static constexpr char kPlay[] = "MainMenuPage.Play";
+static constexpr char kYes[] = "MessageBox.Yes";
+
+/// Something is to be seen, and nothing was printed on the way.
+static Picture CheckStage(GameDriver &game, const std::string &name)
+{
+    const Picture picture = game.TakePicture(name);
+    std::set<u32> colours;
+    for (u32 y = 0; y < picture.mHeight; y += 2)
+    {
+        for (u32 x = 0; x < picture.mWidth; x += 2)
+        {
+            colours.insert(picture.At(x, y) & 0xF8F8F800);
+        }
+    }
+    EXPECT_GT(colours.size(), 20u) << name << " is empty";
+    EXPECT_EQ(game.TakeOutput(), "") << "before " << name;
+    return picture;
+}
+
+TEST(Play, FromTheLogoToTheEnd)
+{
+    Player player({.mWidth = 960, .mHeight = 540, .mValidate = kValidation});
+    ASSERT_TRUE(player.See(Names::kLogoPage));
+    CheckStage(player, "01_logo");
+    ASSERT_TRUE(player.See(Names::kLegalPage));
+    CheckStage(player, "02_legal");
+    ASSERT_TRUE(player.See(Names::kTitlePage));
+    CheckStage(player, "03_title");
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    CheckStage(player, "04_main_menu");
+
+    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.WaitUntil([] { return IsMenuPageOpen(HashName(Names::kLevelLoadingPage)); }));
+    player.Wait(0.3f);
+    CheckStage(player, "05_loading");
+    ASSERT_TRUE(player.ReachPlay());
+    const Picture start = CheckStage(player, "06_level");
+
+    const Vector3 startPlace = GetCurrentView().mPosition;
+    const f32 startYaw = GetCurrentView().mYaw;
+    player.HoldKey('W', 0.4f);
+    player.MoveMouse(200, 0);
+    EXPECT_NEAR(Length3(GetCurrentView().mPosition - startPlace), 2, 0.6);
+    EXPECT_NE(GetCurrentView().mYaw, startYaw);
+    EXPECT_NE(CheckStage(player, "07_flying").mBytes, start.mBytes);
+
+    player.PressKey(kKeyBackQuote);
+    player.Wait(0.6f, 0.2f);
+    player.Type("Load.Progress");
+    player.PressKey(kKeyReturn);
+    EXPECT_NE(player.TakeOutput().find("1.0"), std::string::npos);
+    CheckStage(player, "08_console");
+    player.PressKey(kKeyBackQuote);
+    player.Wait(0.6f, 0.2f);
+    EXPECT_FALSE(IsConsoleOpen());
+
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    CheckStage(player, "09_pause");
+    ASSERT_TRUE(player.Choose("Pause.Leave"));
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    CheckStage(player, "10_question");
+    ASSERT_TRUE(player.Choose(kYes));
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    CheckStage(player, "11_main_menu_again");
+
+    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.ReachPlay());
+    CheckStage(player, "12_level_again");
+    EXPECT_EQ(GetCurrentView().mPosition, startPlace);
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Quit"));
+    ASSERT_TRUE(player.Choose(kYes));
+    EXPECT_FALSE(player.Frame());
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+static bool IsTimePassing(GameDriver &game)
+{
+    const f32 before = gFrameTimer.mScaledTime;
+    game.Frame();
+    return gFrameTimer.mScaledTime > before;
+}
+
+static bool IsPlayingAgain(GameDriver &game)
+{
+    return game.ReachPlay() && game.WaitUntil([] { return GetOpenPageRecords().IsEmpty(); }) && IsTimePassing(game);
+}
+
+class PlayWith : public testing::TestWithParam<Device>
+{
+};
+
+TEST_P(PlayWith, EveryButtonDoesWhatItSays)
+{
+    Player player(kQuick, GetParam());
+    ASSERT_TRUE(player.Choose("TitlePage.Start"));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
+    ASSERT_TRUE(player.Choose("MessageBox.No"));
+    ASSERT_TRUE(player.Choose(kPlay));
+    ASSERT_TRUE(player.ReachPlay());
+
+    player.Pause();
+    EXPECT_FALSE(IsTimePassing(player));
+    ASSERT_TRUE(player.Choose("Pause.Resume"));
+    EXPECT_TRUE(IsPlayingAgain(player));
+
+    // Going back answers a question with no, and then ends the pause.
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Leave"));
+    ASSERT_TRUE(player.See(Names::kMessageBoxPage));
+    player.GoBack();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    EXPECT_EQ(Player::GetFocus(), "Pause.Leave");
+    EXPECT_FALSE(IsTimePassing(player));
+    player.GoBack();
+    EXPECT_TRUE(IsPlayingAgain(player));
+
+    // What pauses also resumes.
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.Pause();
+    EXPECT_TRUE(IsPlayingAgain(player));
+
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Restart"));
+    ASSERT_TRUE(player.Choose(kYes));
+    EXPECT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }));
+    EXPECT_TRUE(IsPlayingAgain(player));
+
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Leave"));
+    ASSERT_TRUE(player.Choose(kYes));
+    ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
+    EXPECT_TRUE(IsTimePassing(player));
+    ASSERT_TRUE(player.Choose(kYes));
+    EXPECT_FALSE(player.Frame());
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+static std::string NameDevice(const testing::TestParamInfo<Device> &test)
+{
+    return test.param == Device::Keyboard ? "Keyboard" : test.param == Device::Mouse ? "Mouse" : "Pad";
+}
+
+INSTANTIATE_TEST_SUITE_P(Devices, PlayWith, testing::Values(Device::Keyboard, Device::Mouse, Device::Pad), NameDevice);
+
+TEST(Pause, ComesOnlyWhenItIsMeant)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+
+    // A key that stays down acts once, either way.
+    player.HoldKey(kKeyEscape, 2);
+    EXPECT_TRUE(IsPauseMenuShown(true));
+    player.HoldKey(kKeyEscape, 2);
+    EXPECT_FALSE(IsPauseMenuShown());
+    EXPECT_FALSE(IsGamePaused());
+
+    // Keys that go to the console reach neither the game nor the page.
+    player.PressKey(kKeyBackQuote);
+    player.PressKey(kKeyEscape);
+    EXPECT_FALSE(IsGamePaused());
+    CloseConsole(true);
+
+    FeedMinimised(true);
+    player.Wait(0.3f);
+    FeedMinimised(false);
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    player.PressKey(kKeyBackQuote);
+    player.PressKey(kKeyReturn);
+    player.Wait(0.5f);
+    EXPECT_TRUE(IsGamePaused());
+    CloseConsole(true);
+
+    // Questions don't pile up, and don't outlive the level.
+    ASSERT_TRUE(player.Run("Core.OnRestartPressed") && player.Run("Core.OnQuitPressed"));
+    ASSERT_TRUE(player.Choose("MessageBox.No"));
+    EXPECT_FALSE(GetFirstMessageBox());
+    ASSERT_TRUE(player.Run("Core.OnRestartPressed") && player.Run("Core.Quit") && player.ReachFrontEnd());
+    EXPECT_FALSE(GetFirstMessageBox());
+    EXPECT_TRUE(IsTimePassing(player));
+}
+}

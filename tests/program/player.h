@@ -1,0 +1,82 @@
+#pragma once
+
+#include "core/text/name_hash.h"
+#include "gui/gui.h"
+#include "gui/widgets/gui_widget.h"
+#include "resources/data_names.h"
+#include "tests/support/game_driver.h"
+
+namespace Kovra
+{
+/// For tests that don't look at the level.
+inline const GameOptions kQuick = {.mWidth = 320, .mHeight = 240, .mDrawsWorld = false};
+
+enum class Device
+{
+    Keyboard,
+    Mouse,
+    Pad,
+};
+
+/// Finds his way through the menus with one device. Widgets go by their names, "Pause.Resume".
+class Player : public GameDriver
+{
+public:
+    explicit Player(const GameOptions &options = {}, Device device = Device::Keyboard)
+        : GameDriver(options), mDevice(device)
+    {
+    }
+
+    /// The page has the focus and has faded in.
+    [[nodiscard]] bool See(const char *page)
+    {
+        return WaitUntil(
+            [page] { return GetCurrentMenuPageName() == HashName(page) && GetFocusedPage()->GetState() == kPageOpen; },
+            0.2f);
+    }
+
+    static std::string GetFocus()
+    {
+        const GUIWidget *widget = GetFocusedPage() ? GetFocusedPage()->GetFocusedWidget() : nullptr;
+        return widget ? widget->GetName() : "";
+    }
+
+    /// Waits for the widget's page, moves the focus to it, and presses it.
+    [[nodiscard]] bool Choose(const std::string &widget)
+    {
+        if (!See(widget.substr(0, widget.find('.')).c_str()) || !Focus(widget))
+        {
+            return false;
+        }
+        mDevice == Device::Mouse ? Click() : Press(kKeyReturn, kPadA);
+        return true;
+    }
+
+    void GoBack() { Press(kKeyEscape, kPadB); }
+    void Pause() { Press(kKeyEscape, kPadStart); }
+
+private:
+    void Press(u32 key, u32 padButton) { mDevice == Device::Pad ? PressPad(padButton) : PressKey(key); }
+
+    bool Focus(const std::string &name)
+    {
+        const GUIWidget *widget = FindGUIWidget(HashName(name.c_str()));
+        if (widget && mDevice == Device::Mouse)
+        {
+            const Vector2 middle = (widget->GetRect().mMin + widget->GetRect().mMax) * 0.5f;
+            PointAt(middle.x, middle.y);
+        }
+        for (u32 step = 0; step < 16 && mDevice != Device::Mouse && GetFocus() != name; ++step)
+        {
+            Press(kKeyDown, kPadDown);
+            if (GetFocus() != name)
+            {
+                Press(kKeyLeft, kPadLeft);
+            }
+        }
+        return GetFocus() == name;
+    }
+
+    Device mDevice;
+};
+}
