@@ -1,6 +1,5 @@
 #include "render/core/renderer.h"
 
-#include "core/console/registry.h"
 #include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/window/main_window.h"
@@ -94,7 +93,7 @@ static bool StartPicture()
 void InitRenderer()
 {
     RegisterRenderFeatures();
-    RegisterCommand(u"Render.GrabScreenshot", GrabScreenshotCommand);
+    RegisterScreenshotCommand();
     RegisterGraphicsOptionVariables();
     if (!GraphicsDevice::Start(sValidate || HasCommandLineSwitch("-validate")))
     {

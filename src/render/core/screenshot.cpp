@@ -1,6 +1,7 @@
 #include "render/core/screenshot.h"
 
 #include "core/console/print.h"
+#include "core/console/registry.h"
 #include "core/containers/dynamic_array.h"
 #include "core/streams/memory_stream.h"
 #include "core/time/calendar.h"
@@ -46,7 +47,7 @@ static bool WriteShownPicture(Stream &file)
            WritePngFile(file, pixels.GetData(), desc.mWidth, desc.mHeight);
 }
 
-bool GrabScreenshotCommand(bool showHelp)
+static bool GrabScreenshotCommand(bool showHelp)
 {
     if (showHelp)
     {
@@ -61,5 +62,11 @@ bool GrabScreenshotCommand(bool showHelp)
         return false;
     }
     return ConsolePrint(u"Writing a screenshot into '\\sshots\\' folder");
+}
+
+void RegisterScreenshotCommand()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterCommand(u"Render.GrabScreenshot", GrabScreenshotCommand);
 }
 }

@@ -10,6 +10,7 @@
 #include "core/time/frame_timer.h"
 #include "gui/core/message_box.h"
 #include "resources/data_names.h"
+#include "resources/files/data_file.h"
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/game_settings.h"
@@ -55,9 +56,15 @@ private:
 };
 }
 
+/// Without its level it would time empty frames.
+static bool IsBenchmarkAvailable()
+{
+    return FileExists(Names::kBenchmarkFile);
+}
+
 bool StartBenchmark()
 {
-    if (GetApplicationState() != ApplicationState::FrontEnd)
+    if (GetApplicationState() != ApplicationState::FrontEnd || !IsBenchmarkAvailable())
     {
         return false;
     }
@@ -139,6 +146,6 @@ void RegisterBenchmarkCommands()
     sBenchmark = {};
     RegisterCommand(u"FrontEnd.SinglePlayer.Benchmark.Run", [](bool showHelp) { return showHelp || StartBenchmark(); });
     RegisterCommand(u"FrontEnd.SinglePlayer.Benchmark.IsAvailable",
-                    [](bool showHelp) { return showHelp || ConsolePrintLine(u"1"); });
+                    [](bool showHelp) { return showHelp || ConsolePrint(u"%d", IsBenchmarkAvailable()); });
 }
 }

@@ -24,7 +24,7 @@ struct BenchmarkResult
 /// Start-up: "FrontEnd.SinglePlayer.Benchmark.".
 void RegisterBenchmarkCommands();
 
-/// False anywhere but in the front end.
+/// False anywhere but in the front end, and when the data lacks its level.
 bool StartBenchmark();
 
 // Steps of the flow. Without a benchmark they do nothing.
