@@ -184,7 +184,6 @@ constexpr Step kSubsystemSteps[] = {
     {"containers", nullptr},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
-    {"entity message kinds", nullptr},
     {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
