@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/input/devices.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/display_options.h"
 #include "frontend/screens/pause_menu.h"
@@ -144,6 +145,7 @@ void StartFrontEnd()
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterBenchmarkCommands();
     RegisterDisplayOptionCommands();
+    RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
 }
 
