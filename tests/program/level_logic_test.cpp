@@ -4,6 +4,7 @@
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/nodes/node.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_class.h"
@@ -21,7 +22,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kTimer = 2000, kCounter = 2001, kGate = 2002, kJudge = 2003, kVisitor = 2004, kSeconds = 2005,
-                   kVerdict = 2006;
+                   kVerdict = 2006, kStart = 2007;
 constexpr Vector3 kInside = {1, 0, 48}, kOutside = {0, 0, 0};
 constexpr i32 kOpeningTime = 8; // seconds
 constexpr i32 kUndecided = 0, kTooEarly = 1, kWelcome = 2;
@@ -92,6 +93,7 @@ static void WriteLevel(const std::string &path)
     WriteEntity(file, gate, AskJudge);
     WriteEntity(file, new Node(kVisitor));
 
+    WriteEntity(file, new StartPoint(kStart));
     WriteJudge(file);
     WriteVariable(file, kSeconds, "Level.Seconds", kCounter);
     WriteVariable(file, kVerdict, "Level.Verdict", kNoEntity);
@@ -114,18 +116,11 @@ static void MoveVisitor(const Vector3 &position)
 TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
 {
     const TestFolder folder;
-    for (const auto &entry : std::filesystem::directory_iterator(GameDriver::GetBuiltDataFolder()))
-    {
-        if (entry.path().filename() != "Envs")
-        {
-            std::filesystem::create_symlink(entry.path(), entry.path().filename());
-        }
-    }
+    GameDriver::LinkDataWithoutLevels();
     GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = folder.GetPath(), .mDrawsWorld = false});
     ASSERT_TRUE(game.ReachFrontEnd());
     WriteLevel(folder.GetPath() + "/Envs/Gate.pc");
     ASSERT_TRUE(game.StartLevel("Gate"));
-    game.TakeOutput();
 
     const i32 seconds = ReadVariable(u"Level.Seconds");
     game.Wait(2);
@@ -147,7 +142,7 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kWelcome);
     game.Wait(3);
 
-    RequestLevelRestart(true);
+    ASSERT_TRUE(RestartFromCheckpoint(true));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
     ASSERT_TRUE(game.WaitUntil([] { return ReadVariable(u"Level.Seconds") == kOpeningTime; }));
     EXPECT_EQ(ReadVariable(u"Level.Verdict"), kUndecided);
