@@ -12,13 +12,12 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
-#include "entity/classes/logic/logic_hooks.h"
-#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/physics.h"
 #include "frontend/frontend.h"
+#include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/chat_display.h"
@@ -84,9 +83,8 @@ void InstallQuitHook()
 void StartEntities()
 {
     InitEntityClasses();
-    StartLogicEntities();
+    StartEventLinks();
     InitVariableSets();
-    InitFlowGraphProperties();
     ResetEntityIdState();
 }
 
