@@ -65,6 +65,7 @@ void (*sQuitHook)();
 void StartConsole()
 {
     InitConsole();
+    const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
 }
 
@@ -139,6 +140,7 @@ void RegisterRatingNoticeVariable()
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
+    {"remote console: RegisterRconCommands", nullptr},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
     {"file handles", InitDataFiles},

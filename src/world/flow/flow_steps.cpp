@@ -310,6 +310,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
+    {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
