@@ -66,10 +66,9 @@ float4 LightFromPoint(float2 place, bool hasCube)
     float3 toLight = (g_xLightPos - pixel.position) / distance;
     float3 colour =
         g_xLightColour * DistanceFalloff(distance * g_fRcpLightRadius, g_fLightFalloffScale, g_fLightFalloffPower);
-    if (g_bUseLimitAngles)
-    {
-        colour *= ConeFalloff(dot(toLight, g_xLightDir), g_fLightAngleOuter, g_fRcpLightAngleRange);
-    }
+    // No branch on a constant: the software driver would compile the shader again for each lamp, and keep every copy.
+    float cone = ConeFalloff(dot(toLight, g_xLightDir), g_fLightAngleOuter, g_fRcpLightAngleRange);
+    colour *= g_bUseLimitAngles ? cone : 1;
     if (hasCube)
     {
         colour *= ReadCubes(toLight, distance);

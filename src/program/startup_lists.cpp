@@ -182,7 +182,6 @@ constexpr Step kSubsystemSteps[] = {
     {"containers", nullptr},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
-    {"entity message kinds", nullptr},
     {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},

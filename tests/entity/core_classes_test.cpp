@@ -86,14 +86,28 @@ static Bytes ReadAndWrite(u16 classId, const Bytes &record, u32 size)
     return result;
 }
 
+/// On its own, as on a machine that isn't the host.
+static bool MakesClientHalf(u16 classId, const Bytes &record, u32 size)
+{
+    constexpr EntityId kId = 5000;
+    const Bytes exact(record.begin(), record.begin() + size);
+    InstantiateLevelEntity(RecordHasNoEntity, kId, classId, {exact.data(), size});
+    const bool isMade = FindClientObject(kId) != nullptr;
+    TearDownWorld();
+    return isMade;
+}
+
 static void CheckRecord(const EntityClass &entityClass, const Bytes &record)
 {
     const u32 size = static_cast<u32>(record.size());
     EXPECT_EQ(ReadAndWrite(entityClass.mId, record, size), record) << entityClass.mName;
+    EXPECT_EQ(MakesClientHalf(entityClass.mId, record, size), entityClass.mCreateWithData != nullptr)
+        << entityClass.mName;
     for (u32 cut = 0; cut < size; ++cut)
     {
         ASSERT_TRUE(ReadAndWrite(entityClass.mId, record, cut).empty())
             << entityClass.mName << " takes " << cut << " of " << size << " bytes for whole";
+        ASSERT_FALSE(MakesClientHalf(entityClass.mId, record, cut)) << entityClass.mName << " cut at " << cut;
     }
 }
 

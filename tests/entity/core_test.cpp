@@ -1,6 +1,11 @@
 #include "tests/entity/entity_fixture.h"
 
+#include "core/streams/memory_stream.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
 #include "entity/values/typed_value.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
 
 #include <string>
 
@@ -190,6 +195,89 @@ TEST_F(EntityCore, ClientHalfFollowsItsEntity)
     Send(id, MessageId::Destroy);
     UpdateEntities();
     EXPECT_EQ(GetClientObjectCount() + GetEntityCount(), 0u);
+}
+
+static void LoadLinkSets(Span<const EventLinkSet> sets)
+{
+    StartEventLinks();
+    ChunkFileWriter writer;
+    WriteLinkSetsChunk(writer, sets);
+    MemoryStream stream(writer.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "links"));
+}
+
+TEST_F(EntityCore, ClientHalfFollowsAnEntityThatItsOwnLinksSwitchBack)
+{
+    constexpr EntityId kId = 5000;
+    const struct
+    {
+        u16 mEvent;
+        MessageId mAnswer;
+        bool mStays;
+    } cases[] = {{EventActivated, MessageId::Deactivate, false},
+                 {EventActivated, MessageId::Destroy, false},
+                 {EventDeactivated, MessageId::Activate, true}};
+    ASSERT_TRUE(RegisterEntityClass(kMirroredClass));
+    for (const auto &test : cases)
+    {
+        EventLinkSet set;
+        set.AddLink(test.mAnswer, kId);
+        LoadLinkSets({&set, 1});
+        BaseEntity &entity = *CreateEntityOfClass(0x8030, kId);
+        entity.SetEntityEnabled(test.mStays);
+        ReplicateLiveEntities(GetLocalMachineId());
+        const EventLinkRef link = {test.mEvent, 0};
+        entity.SetEventLinks({&link, 1});
+
+        entity.SetEntityEnabled(!test.mStays);
+        UpdateEntities();
+        EXPECT_EQ(GetClientObjectCount(), test.mStays ? 1u : 0u) << int(test.mAnswer);
+        TearDownWorld();
+    }
+    ClearEventLinks();
+}
+
+TEST_F(EntityCore, EntitiesDestroyedByMessagesLeaveNoTrace)
+{
+    constexpr EntityId kFirst = 5000;
+    constexpr u32 kCount = 40;
+    ASSERT_TRUE(RegisterEntityClass(kMirroredClass));
+    EventLinkSet set;
+    for (EntityId id = kFirst; id < kFirst + kCount; ++id)
+    {
+        set.AddLink(MessageId::Destroy, id);
+        set.AddLink(MessageId::Activate, id, 0.1f); // comes too late
+        CreateEntityOfClass(0x8030, id)->ReapplyState();
+    }
+    LoadLinkSets({&set, 1});
+    ReplicateLiveEntities(GetLocalMachineId());
+    ASSERT_EQ(GetClientObjectCount(), kCount);
+
+    u32 walked = 0;
+    for (PlacedClientObject *client : WalkShownObjects())
+    {
+        ++walked;
+        client->JoinClientUpdateList();
+        FireLinkSetByIndex(0, client->GetId());
+        FlushDestroyQueue();
+    }
+    EXPECT_EQ(walked, 1u);
+    gFrameTimer.mScaledFrameTime = 0.2f;
+    UpdateEntities();
+    gFrameTimer = {};
+
+    const EntityLists &lists = GetEntityLists();
+    for (const EntityList *list : {&lists.mEntities,
+                                   &lists.mUpdatedEntities,
+                                   &lists.mClientObjects,
+                                   &lists.mUpdatedClientObjects,
+                                   &lists.mPlacedObjects,
+                                   &lists.mShownObjects})
+    {
+        EXPECT_EQ(list->GetCount(), 0u);
+    }
+    EXPECT_EQ(GetSyncTableCount() + GetDelayedLinkCount() + GetMessagesInUse(), 0u);
+    ClearEventLinks();
 }
 
 TEST_F(EntityCore, ClientObjectIsShownWithoutReasonToHide)

@@ -2,6 +2,7 @@
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/system_messages.h"
 #include "entity/values/variable_set.h"
 #include "tests/entity/entity_fixture.h"
 #include "tests/entity/flow_graph_records.h"
@@ -122,7 +123,8 @@ protected:
     void TearDown() override
     {
         gFlowGraphHooks = {};
-        gMessageHooks = {};
+        SetEngineMessageHandler(MessageId::StartGameLine, nullptr);
+        SetEngineMessageHandler(MessageId::StopGameLine, nullptr);
         EntityTest::TearDown();
     }
 
@@ -461,7 +463,7 @@ static void HearLines()
         outKey = 77;
         return line == kLine;
     };
-    gMessageHooks.mEngineSystem = [](const EntityMessage &message)
+    const auto hear = [](const EntityMessage &message)
     {
         EXPECT_EQ(message.mSecondId, kBlock);
         if (message.mId == MessageId::StartGameLine)
@@ -471,6 +473,8 @@ static void HearLines()
         sStoppedLines += message.mId == MessageId::StopGameLine;
         return true;
     };
+    SetEngineMessageHandler(MessageId::StartGameLine, hear);
+    SetEngineMessageHandler(MessageId::StopGameLine, hear);
 }
 
 static void SendResult(u32 result)

@@ -1,6 +1,7 @@
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "entity/messages/system_messages.h"
 #include "render/core/options.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_remaps.h"
@@ -261,7 +262,8 @@ TEST_F(Materials, MoveTheirTexturesByTheClock)
     ASSERT_TRUE(SetTextureAnimationState(HashName("water"), 200, 0));
     AdvanceTextureAnimationClocks();
     EXPECT_NEAR(GetTextureAnimationOffset(HashName("water")).y, 0.5f, 1e-5f);
-    SetTextureAnimationState(HashName("water"), 200, 1);
+    TextureAnimationPayload change = {HashName("water"), 200, 1};
+    HandleEngineSystemMessage({.mId = MessageId::SetTextureAnimation, .mPayloadSize = 8, .mPayload = &change});
     EXPECT_EQ(GetTextureAnimationOffset(HashName("water")).y, 0);
 }
 

@@ -142,6 +142,13 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     message->mSecondId = GetLocalPlayerObject()->GetId();
     PostEntityMessage(message);
     EXPECT_EQ(sSpawned, "1000 at 2002 1000 at 2002 ");
+
+    // A level's link can do this.
+    message = CreateEntityMessage(MessageId::Destroy);
+    message->mAddress = ToAllPlayers;
+    PostEntityMessage(message);
+    Frame();
+    EXPECT_EQ(GetLocalPlayerObject(), nullptr);
 }
 
 TEST_F(PlayersTest, RulesGoToTheirOwners)

@@ -6,6 +6,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -13,8 +14,6 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstRunTimeId = 10'000'000; // below: level data
-constexpr u16 kActivatedEvent = 0;
-constexpr u16 kDeactivatedEvent = 1;
 constexpr u32 kRecordVersion = 6;
 
 EntityId sNextEntityId = kFirstRunTimeId;
@@ -88,10 +87,13 @@ void BaseEntity::Deactivate()
     mWasSynced = RemoveFromSyncTable(*this);
 }
 
+// The links of these two events may switch the entity back or destroy it. Its client halves have then been told the
+// later state already.
+
 void BaseEntity::OnActivated()
 {
-    FireEvent(kActivatedEvent);
-    if (!MirrorsStateToClient())
+    FireEvent(EventActivated);
+    if (!MirrorsStateToClient() || !IsEntityLive(*this))
     {
         return;
     }
@@ -107,8 +109,8 @@ void BaseEntity::OnActivated()
 
 void BaseEntity::OnDeactivated()
 {
-    FireEvent(kDeactivatedEvent);
-    if (MirrorsStateToClient())
+    FireEvent(EventDeactivated);
+    if (MirrorsStateToClient() && !IsActive())
     {
         SendToClientObjects(*this, HasClientClass() ? MessageId::Destroy : MessageId::Deactivate);
     }
@@ -116,10 +118,7 @@ void BaseEntity::OnDeactivated()
 
 void BaseEntity::FireEvent(u16 event)
 {
-    if (gEntityHooks.mFireEvent)
-    {
-        gEntityHooks.mFireEvent(*this, event);
-    }
+    FireEntityEvent(*this, event);
 }
 
 bool BaseEntity::HasClientClass() const

@@ -194,10 +194,6 @@ void PlacedClientObject::LeaveShownList()
     }
     GetEntityLists().mShownObjects.Leave(*this);
     gShownObjectsChanged = true;
-    if (gEntityHooks.mForgetVisible)
-    {
-        gEntityHooks.mForgetVisible(*this);
-    }
 }
 
 static constinit ClassInstanceTable<PlayerObjectBase> sPlayerObjects{4};

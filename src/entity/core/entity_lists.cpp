@@ -4,6 +4,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/event_links.h"
 
 namespace Kovra
 {
@@ -276,10 +277,7 @@ static void UpdateObjects(EntityList &list)
 
 void UpdateEntities()
 {
-    if (gEntityHooks.mUpdateDelayedLinks)
-    {
-        gEntityHooks.mUpdateDelayedLinks();
-    }
+    UpdateDelayedLinks();
     if (RunsEntities())
     {
         UpdateObjects(sLists.mUpdatedEntities);
@@ -289,10 +287,6 @@ void UpdateEntities()
     if (IsNetworkGame() && gEntityHooks.mAgeDestroyedIds)
     {
         gEntityHooks.mAgeDestroyedIds();
-    }
-    if (gEntityHooks.mEndFrame)
-    {
-        gEntityHooks.mEndFrame();
     }
 }
 

@@ -55,15 +55,8 @@ extern bool gShownObjectsChanged;
 /// What other subsystems do for entities. Each owner enters its function at start-up; null: not built yet.
 struct EntityHooks
 {
-    /// Fires the event's links, then those of the parents.
-    void (*mFireEvent)(BaseEntity &entity, u16 event);
-    void (*mUpdateDelayedLinks)();
     /// MessageId::PropertyRequest: calls the stored object with what the entity says.
     void (*mAnswerPropertyRequest)(BaseEntity &entity, Span<const u8> object);
-    /// For the renderer: what was marked in this frame is gone.
-    void (*mEndFrame)();
-    /// For the renderer: takes a hidden or deleted object out of visibility results.
-    void (*mForgetVisible)(PlacedClientObject &object);
 
     // Network game. Times are those of the game clock.
     void (*mClientCreated)(EntityId id);

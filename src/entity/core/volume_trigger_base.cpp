@@ -93,7 +93,7 @@ bool VolumeTriggerBase::ShouldUntrigger()
 
 void VolumeTriggerBase::OnActivate()
 {
-    if (mTriggerFlags & HasClient)
+    if ((mTriggerFlags & HasClient) && IsActive()) // its links may have switched it back
     {
         SendToClientObjects(*this, MessageId::Activate);
     }
@@ -102,7 +102,7 @@ void VolumeTriggerBase::OnActivate()
 
 void VolumeTriggerBase::OnDeactivate()
 {
-    if (mTriggerFlags & HasClient)
+    if ((mTriggerFlags & HasClient) && !IsActive())
     {
         SendToClientObjects(*this, MessageId::Deactivate);
     }

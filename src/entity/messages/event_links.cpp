@@ -467,8 +467,6 @@ bool ReadSavedMessages(const ChunkHeader &header, Stream &stream)
 
 void StartEventLinks()
 {
-    gEntityHooks.mFireEvent = FireEntityEvent;
-    gEntityHooks.mUpdateDelayedLinks = UpdateDelayedLinks;
     SetChunkReader(ChunkCode("SMSG"), ReadLinkSetsChunk);
     SetStateChunkReader(ChunkCode("SMGM"), ReadSavedMessages);
 }

@@ -9,6 +9,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
+#include "entity/messages/system_messages.h"
 
 namespace Kovra
 {
@@ -96,8 +97,9 @@ static bool DeliverToClientObjectById(const EntityMessage &message)
                    });
 }
 
-static void DeliverToPlayerObject(const EntityMessage &message)
+static void DeliverToPlayerObject(EntityMessage &message)
 {
+    message.mAddress = message.mSecondId;
     if (PlayerObjectBase *player = GetPlayerObjects().FindClassInstance(message.mSecondId))
     {
         DeliverToObject(*player, message);
@@ -112,30 +114,6 @@ static void DeliverToPlayerObjects(const EntityMessage &message, EntityId except
         {
             return;
         }
-    }
-}
-
-static void CallGameSystem(const EntityMessage &message)
-{
-    if (gMessageHooks.mGameSystem)
-    {
-        gMessageHooks.mGameSystem(message);
-    }
-    else if (const EntityMessageHandler handler = GetHostMessageHandler())
-    {
-        handler(message);
-    }
-}
-
-static void CallEngineSystem(const EntityMessage &message)
-{
-    if (gMessageHooks.mEngineSystem)
-    {
-        gMessageHooks.mEngineSystem(message);
-    }
-    else if (const EntityMessageHandler handler = GetClientMessageHandler())
-    {
-        handler(message);
     }
 }
 
@@ -176,7 +154,7 @@ static void RouteToMachines(EntityMessage &message, bool here, EntityId exceptFo
     }
     if (here && KeepsClientObjects() && !HoldsPlayer(GetMachine(0), exceptForPlayer))
     {
-        CallEngineSystem(message);
+        HandleEngineSystemMessage(message);
     }
 }
 
@@ -206,7 +184,7 @@ static void RouteToMachineOfPlayer(EntityMessage &message)
     const i32 slot = FindMachineOfPlayer(message.mSecondId);
     if (slot == 0)
     {
-        CallEngineSystem(message);
+        HandleEngineSystemMessage(message);
     }
     else if (slot != kNoMachine)
     {
@@ -242,10 +220,10 @@ static void RouteByAddress(EntityMessage &message)
     switch (message.mAddress)
     {
     case ToGameSystem:
-        IsHost() ? CallGameSystem(message) : SendToHost(message);
+        IsHost() ? static_cast<void>(HandleGameSystemMessage(message)) : SendToHost(message);
         return;
     case ToEngineSystem:
-        CallEngineSystem(message);
+        HandleEngineSystemMessage(message);
         return;
     case ToClientObjects:
         if (KeepsClientObjects())
@@ -270,7 +248,7 @@ static void RouteByAddress(EntityMessage &message)
         return;
     case ToGameAndAllMachines:
         message.mAddress = ToGameSystem;
-        CallGameSystem(message);
+        HandleGameSystemMessage(message);
         RouteToMachines(message, true, kNoEntity);
         return;
     case ToAllMachines:

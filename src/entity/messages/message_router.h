@@ -54,10 +54,6 @@ private:
 /// A result of true means: handled.
 struct MessageHooks
 {
-    // Services of the program; what they don't know goes to the handlers of the game (machine_table.h).
-    bool (*mGameSystem)(const EntityMessage &message);
-    bool (*mEngineSystem)(const EntityMessage &message);
-
     /// Sees every message to an entity before the entity does.
     bool (*mWorldMessage)(const EntityMessage &message);
 

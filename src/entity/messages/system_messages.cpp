@@ -151,10 +151,4 @@ bool HandleGameSystemMessage(const EntityMessage &message)
 {
     return HandleSystemMessage(sGameRows, GetHostMessageHandler(), message);
 }
-
-void StartSystemMessages()
-{
-    gMessageHooks.mGameSystem = HandleGameSystemMessage;
-    gMessageHooks.mEngineSystem = HandleEngineSystemMessage;
-}
 }

@@ -17,6 +17,4 @@ bool SetGameMessageHandler(MessageId id, EntityMessageHandler handler);
 // True: handled.
 bool HandleEngineSystemMessage(const EntityMessage &message);
 bool HandleGameSystemMessage(const EntityMessage &message);
-
-void StartSystemMessages();
 }

@@ -1,5 +1,6 @@
 #include "render/materials/materials.h"
 
+#include "entity/messages/system_messages.h"
 #include "physics/collision/surface.h"
 #include "render/materials/material_file.h"
 #include "render/materials/material_remaps.h"
@@ -18,6 +19,15 @@ static const i32 *FindMaterialTextures(NameHash material, bool useRemap)
     return found ? found->mTextures : nullptr;
 }
 
+static bool HandleMeshStateMessage(const EntityMessage &message)
+{
+    if (const auto *state = message.GetPayload<TextureAnimationPayload>())
+    {
+        SetTextureAnimationState(state->mAnimation, state->mSpeed, state->mSequence);
+    }
+    return true;
+}
+
 void InitMaterials()
 {
     ClearMaterials(true);
@@ -28,6 +38,7 @@ void InitMaterials()
     SetResourceReader(ResourceKind::World, 14, ReadMaterialShaders);
     SetSurfaceFlagsLookup(GetMaterialFlags);
     SetMaterialTextureFinder(FindMaterialTextures);
+    SetEngineMessageHandler(MessageId::SetTextureAnimation, HandleMeshStateMessage);
 }
 
 void ShutdownMaterials()

@@ -153,7 +153,7 @@ void ResetTextureAnimationClocks()
     ChangeClocks([](AnimationClock &clock) { clock = {}; });
 }
 
-bool SetTextureAnimationState(NameHash id, u32 speedPercent, u32 track)
+bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track)
 {
     TextureAnimation *animation = sAnimations.FindStoreEntry(id);
     if (!animation)

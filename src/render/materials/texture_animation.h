@@ -92,5 +92,5 @@ void ClearTextureAnimations();
 /// All of them back to their start.
 void ResetTextureAnimationClocks();
 /// Another track starts at its beginning. False when there is no such animation.
-bool SetTextureAnimationState(NameHash id, u32 speedPercent, u32 track);
+bool SetTextureAnimationState(NameHash id, i32 speedPercent, u32 track);
 }

@@ -20,6 +20,17 @@ static constexpr f32 kEyeHeight = 1.7f; // metres
 
 static PlayerObjectBase *sLocalPlayer;
 
+namespace
+{
+/// Like any object, it can also be destroyed by a message.
+class LocalPlayer : public PlayerObjectBase
+{
+public:
+    LocalPlayer() : PlayerObjectBase(kPlayerClass, kNoEntity, true) {}
+    ~LocalPlayer() override { sLocalPlayer = nullptr; }
+};
+}
+
 void CreateLocalPlayerObject()
 {
     DestroyLocalPlayerObject();
@@ -27,7 +38,7 @@ void CreateLocalPlayerObject()
     if (gGameSettings.mLocalPlayerCount != 0)
     {
         ResetLocalIdCounter();
-        sLocalPlayer = new (std::nothrow) PlayerObjectBase(kPlayerClass, kNoEntity, true);
+        sLocalPlayer = new (std::nothrow) LocalPlayer;
         SetSubtitlesShown(true);
     }
 }
@@ -35,7 +46,6 @@ void CreateLocalPlayerObject()
 void DestroyLocalPlayerObject()
 {
     delete sLocalPlayer;
-    sLocalPlayer = nullptr;
     SetSubtitlesShown(false);
 }
 

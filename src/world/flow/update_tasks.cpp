@@ -67,6 +67,8 @@ static constexpr UpdateTask kTasks[] = {
     {"ragdolls: impulses, budget", nullptr, Where::Level},
     {"number of spawned objects", CapSpawnedObjects, Where::Level},
     {"entities", UpdateEntities},
+    {"model states of animated client objects", nullptr},
+    {"poses of characters and vehicles: StaggeredPoseRefresh", nullptr, Where::Level},
     {"tuning values", nullptr, Where::Level},
     {"spawned objects", SpawnRequestedObjects, Where::Level},
     {"moves: RunMoveManagerUpdates", nullptr},

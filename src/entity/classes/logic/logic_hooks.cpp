@@ -2,7 +2,6 @@
 
 #include "entity/classes/logic/flow_graph_nodes.h"
 #include "entity/messages/event_links.h"
-#include "entity/messages/system_messages.h"
 
 namespace Kovra
 {
@@ -11,7 +10,6 @@ LogicHooks gLogicHooks;
 void StartLogicEntities()
 {
     StartEventLinks();
-    StartSystemMessages();
     gFlowGraphHooks.mFireLinkSet = [](u16 linkSet, EntityId sender) { FireLinkSetByIndex(linkSet, sender); };
 }
 }
