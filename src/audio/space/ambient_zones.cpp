@@ -65,7 +65,7 @@ void ClearAmbientZones()
     {
         delete zone.mShapes;
     }
-    sSet = {};
+    sSet = AmbientZoneSet();
 }
 
 // Regions

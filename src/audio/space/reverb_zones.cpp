@@ -83,7 +83,7 @@ void UpdateReverbZones()
 
 void ClearReverbZones()
 {
-    sSet = {};
+    sSet = ReverbZoneSet();
 }
 
 static void ReadZone(ReverbZoneSet &set, Stream &stream)
@@ -98,7 +98,8 @@ static void ReadZone(ReverbZoneSet &set, Stream &stream)
         zone.mIsDefault = ReadStreamU32(stream) & kDefaultZoneFlag;
         for (u32 i = 0; i < count; ++i)
         {
-            hasMemory &= set.mBoxes.GrowAndAppend({{ReadBounds(stream), ReadQuaternion(stream)}, set.mZones.GetCount()});
+            hasMemory &=
+                set.mBoxes.GrowAndAppend({{ReadBounds(stream), ReadQuaternion(stream)}, set.mZones.GetCount()});
         }
         ReadStreamString(stream, nullptr, 0); // its name in the editor
     }

@@ -53,7 +53,9 @@ static bool IsBranchSound(const ZoneTree &tree, u32 index, u32 depth, u32 &visit
 
 void ZoneTree::Read(Stream &stream, u32 leafCount)
 {
-    *this = {leafCount, ReadBounds(stream)};
+    mLeafCount = leafCount;
+    mBounds = ReadBounds(stream);
+    mNodes.TruncateArray(0);
     const u32 count = CheckStreamCount(stream, leafCount ? leafCount - 1 : 0, kNodeSize);
     const bool isFilledUp = stream.GetReadableBytes() / (kNodeSize + 1) >= count;
     if (!mNodes.ReserveArray(count))
@@ -75,7 +77,7 @@ void ZoneTree::Read(Stream &stream, u32 leafCount)
     }
     if (stream.HasFailed())
     {
-        *this = {};
+        *this = ZoneTree();
     }
 }
 
@@ -84,8 +86,8 @@ static u8 CountSteps(const Bounds &bounds, u32 side, const Bounds &child)
 {
     const Bounds::Range &range = child[side % 3];
     u8 steps = u8(kSteps);
-    while (steps > 0 && (side < 3 ? GetMovedSide(bounds, side, steps) > range.mMin
-                                  : GetMovedSide(bounds, side, steps) < range.mMax))
+    while (steps > 0 &&
+           (side < 3 ? GetMovedSide(bounds, side, steps) > range.mMin : GetMovedSide(bounds, side, steps) < range.mMax))
     {
         --steps;
     }

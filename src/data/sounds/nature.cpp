@@ -41,7 +41,8 @@ Signal MakeWind(const Wind &wind, u32 seed, u32 side)
     for (const f32 overtone : {1.0f, 1.62f})
     {
         const f32 hertz = wind.mWhistleHertz * overtone;
-        MixInto(whistle, Filtered(noise(2), Pass::Band, gusts(0.7f * hertz, 1.25f * hertz), 28), 1 / (overtone * overtone));
+        MixInto(
+            whistle, Filtered(noise(2), Pass::Band, gusts(0.7f * hertz, 1.25f * hertz), 28), 1 / (overtone * overtone));
     }
     MixInto(sound, WithLevel(Multiplied(whistle, gusts(0.1f, 1)), wind.mWhistle));
 

@@ -29,8 +29,8 @@ void AddSurfaces(DataSet &data)
 {
     for (const Surface &surface : {kStone, kWood, kMetal})
     {
-        const BlueprintAttributeData occlusion = BlueprintAttributeData::Float(
-            NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion);
+        const BlueprintAttributeData occlusion =
+            BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion);
         data.AddBlueprint(NameForHash("", kSurfaceCategory).mText, {surface.mName, 0, {&occlusion, 1}});
     }
 }

@@ -40,8 +40,9 @@ Signal MakeSwell(f32 seconds, f32 hertz, u32 seed, f32 least, f32 most)
     const i32 waves = std::max(i32(std::lround(2 * hertz * seconds)), 2);
     Signal swell = MakeSilence(seconds);
     const u32 count = u32(swell.size());
-    const auto valueAt = [&](u32 index)
-    { return BlendValue(least, most, SmoothStep(-1, 1, TilingNoise({f32(index) / f32(count), 0}, waves, 1, 3, seed))); };
+    const auto valueAt = [&](u32 index) {
+        return BlendValue(least, most, SmoothStep(-1, 1, TilingNoise({f32(index) / f32(count), 0}, waves, 1, 3, seed)));
+    };
     for (u32 first = 0; first < count; first += kStride)
     {
         const u32 end = std::min(first + kStride, count);
