@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/input/devices.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
@@ -139,6 +140,7 @@ void StartFrontEnd()
     sFrontEnd = {};
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
+    RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
 }
 

@@ -75,7 +75,7 @@ void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, 
     {
         return;
     }
-    constexpr f32 kMargin = 0.6f; // holds a step down, and lasts a walker for some frames
+    constexpr f32 kMargin = 0.3f; // holds a step down, and lasts a walker for some frames
     const Bounds way = sweep.GetBounds(distance);
     RefreshTriangleCache(mBody.mTriangleCache, way, kMargin);
     const TriangleCull cull(sweep, way);

@@ -226,7 +226,7 @@ void FrameMove::LeaveOverlaps()
     const Bounds box = GetShapeBounds(GetPlacedShape(mBody));
     for (PhysicsBody *other : mSurroundings.GetOthers())
     {
-        if (other->mKind == BodyKind::Free || !other->mBounds.Overlaps(box))
+        if (other->mKind == BodyKind::Free || !GetShapeBounds(GetPlacedShape(*other)).Overlaps(box))
         {
             continue;
         }

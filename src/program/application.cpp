@@ -17,7 +17,9 @@
 
 namespace Kovra
 {
-static constexpr u32 kPathSize = 260;
+// For the crash report.
+static constexpr char kVersion[] = "1.00";
+static constexpr u32 kBuildId = 1277;
 
 /// False when there is no separator behind the first character.
 static bool RemoveLastComponent(char *path)
@@ -44,8 +46,8 @@ void FindWorkingFolder(const char *executablePath, char *folder, u32 size)
 
 static bool SetWorkingFolder()
 {
-    char path[kPathSize];
-    char folder[kPathSize];
+    char path[kLongestPath];
+    char folder[kLongestPath];
     if (!GetExecutablePath(path, sizeof(path)))
     {
         return false;
@@ -58,6 +60,7 @@ static bool InitialisePlatform(const char *dataFolder)
 {
     if (dataFolder ? !SetCurrentFolder(dataFolder) : !SetWorkingFolder())
     {
+        std::fputs("The folder of the game's data can't be entered\n", stderr);
         return false;
     }
     ReadStartupOptions();
@@ -110,7 +113,7 @@ static void ReportCrashes()
     char path[kLongestPath];
     if (BuildSettingsPath("Corvane Velmoran 2/Crash.txt", path, sizeof(path)))
     {
-        InstallCrashReport(path, "1.00", 1277);
+        InstallCrashReport(path, kVersion, kBuildId);
     }
 }
 

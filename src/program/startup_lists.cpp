@@ -130,6 +130,13 @@ void StartLoader()
     InitAsyncLoader(false);
 }
 
+void RegisterRatingNoticeVariable()
+{
+    static bool sShowsNotices; // for pages and scripts to read
+    sShowsNotices = false;
+    RegisterBoolVariable(u"Dravik2.DisplayESRBNotices", &sShowsNotices);
+}
+
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
@@ -161,7 +168,7 @@ constexpr Step kLoaderSteps[] = {
     {"model objects in the object types", nullptr},
     {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},
-    {"rating notice variable", nullptr},
+    {"rating notice variable", RegisterRatingNoticeVariable},
 };
 
 constexpr Step kSubsystemSteps[] = {
@@ -169,7 +176,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", RegisterFlyCameraCommands},
-    {"GUI", StartGUI},
+    {"GUI, 2D overlay and pointer cursor", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"object bounds tree and renderer shaders", nullptr},
@@ -189,7 +196,6 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
     {"shadow maps", nullptr},
-    {"pointer cursor", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
     {"chat display and kill feed", InitChatDisplay},
@@ -209,11 +215,10 @@ constexpr Step kShutdownSteps[] = {
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
     {"lobby, leaderboards, network link", nullptr},
-    {"pointer cursors", nullptr},
     {"ambient occlusion", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
-    {"GUI", StopGUI},
+    {"pointer cursors, 2D overlay and GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
     {"cutscenes", nullptr},

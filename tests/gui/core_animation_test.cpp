@@ -91,6 +91,21 @@ TEST_F(GUIAnimations, TracksRepeatOrStayAtTheirEnd)
     EXPECT_TRUE(std::isnan(GetValueAt(ref, 1)));
 }
 
+TEST_F(GUIAnimations, LastFrameIsTheSameAtAnySpeed)
+{
+    GUIAnimation &animation = AddAnimation("Track", GUIPropertyType::Alpha, {{0, 0}, {1, 100}});
+    GUIEventAction action;
+    action.mEvent = kEventShown;
+    action.mActions = kActionToLastFrame;
+    Append(animation.mEvents.mEntries, std::move(action));
+    TestPicture picture;
+    GUIAnimationRef &ref = Play(picture, "Track", 4);
+    picture.FireEvent(kEventShown, false);
+    TrackValue value;
+    ASSERT_TRUE(EvaluateTrack(ref, 1, value));
+    EXPECT_EQ(value.Interpolate().x, 100);
+}
+
 TEST_F(GUIAnimations, VariablesDriveTracks)
 {
     static f32 health = 25;

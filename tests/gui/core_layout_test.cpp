@@ -37,9 +37,9 @@ TEST_F(GUILayout, ChildrenFollowTheirAnchorsAndScales)
     {
         TestButton parent;
         parent.SetDesignRect({{0, 0}, {100, 100}});
-        parent.mAnchorX = test.mAnchor;
-        parent.mAnchorY = test.mAnchor;
         TestPicture &child = Add<TestPicture>(parent, "child", {{10, 20}, {30, 60}});
+        child.mAnchorX = test.mAnchor;
+        child.mAnchorY = test.mAnchor;
         child.mFlags = test.mFlags;
         parent.Layout({{0, 0}, {200, 300}});
         ExpectRect(child, test.mExpected);
@@ -63,7 +63,10 @@ TEST_F(GUILayout, PagesFitTheScreen)
     page.SetDesignRect({{0, 0}, {640, 360}});
     page.mDesignSize = {1280, 720};
     TestPicture &child = Add<TestPicture>(page, "child", {{100, 50}, {200, 100}});
-    EXPECT_TRUE(OpenMenuPage(page.GetId()));
+    // Open only as the child of another.
+    page.mChildPageOnly = true;
+    Append(AddPage("Parent").mChildPages, page.GetId());
+    EXPECT_TRUE(OpenMenuPage(HashName("Parent")));
     for (const auto &test : kCases)
     {
         page.mPageFlags = test.mPageFlags;

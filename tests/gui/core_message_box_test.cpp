@@ -84,6 +84,16 @@ TEST_F(MessageBoxes, AreAnsweredOneAfterTheOther)
     EXPECT_EQ(GetCurrentMenuPageName(), HashName("Menu"));
 }
 
+TEST_F(MessageBoxes, OwnedBoxIsDeletedThoughItIsStillWanted)
+{
+    TestBox &box = *new TestBox("box", 1);
+    box.mIsWanted = true;
+    ShowMessageBox(box, true);
+    CloseAllMessageBoxes();
+    Step();
+    EXPECT_EQ(TakeBoxLog(), "box.queued box.removed ~box ");
+}
+
 TEST_F(MessageBoxes, FlagsDecideWhatThePageShows)
 {
     const struct

@@ -1,4 +1,6 @@
 #include "core/input/text_entry.h"
+#include "gui/widgets/numeric.h"
+#include "gui/widgets/slider.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/loading/load_sets.h"
@@ -97,6 +99,66 @@ TEST_F(MenuPages, PageThatReturnsWhileItClosesStaysOpen)
     Step();
     EXPECT_EQ(TakeLog(), "");
     EXPECT_FALSE(IsMenuPageOpen(main.GetId()));
+
+    // The last word holds.
+    OpenMenuPage(main.GetId());
+    Step(kOpening);
+    CloseMenuPage(main.GetId());
+    OpenMenuPage(main.GetId());
+    EXPECT_TRUE(CloseMenuPage(main.GetId()));
+    Step(kOpening);
+    EXPECT_EQ(TakeLog(), "+Main -Main ");
+    EXPECT_FALSE(IsMenuPageOpen(main.GetId()));
+
+    // Its own back command brings it back.
+    SetCommand(main.mBackCommand, "GUIMenu.OpenPage", "Main");
+    OpenMenuPage(main.GetId());
+    Step(kOpening);
+    Press(kKeyEscape);
+    Step(kOpening);
+    EXPECT_EQ(TakeLog(), "+Main -Main +Main ");
+    EXPECT_EQ(GetFocusedPage(), &main);
+}
+
+TEST_F(MenuPages, ClosedPagesLetGoOfTheFocusWhileNothingIsDrawn)
+{
+    OpenMenuPage(HashName("Main"));
+    Step(kOpening);
+    CloseMenuPage(HashName("Main"));
+    for (u32 i = 0; i < 3; ++i)
+    {
+        ++gFrameTimer.mFrameCounter;
+        UpdateGUI();
+    }
+    EXPECT_FALSE(GetFocusedPage());
+}
+
+TEST_F(MenuPages, BackEndsAnEditBeforeItLeavesThePage)
+{
+    for (const bool isDirect : {false, true})
+    {
+        for (const bool isSlider : {false, true})
+        {
+            MenuPage &page = AddPage("Values");
+            const Rect place{{0, 0}, {100, 20}};
+            if (isSlider)
+            {
+                Add<Slider>(page, "Value", place).mSliderFlags = isDirect ? u32(Slider::Direct) : 0;
+            }
+            else
+            {
+                Add<Numeric>(page, "Value", place).mNumericFlags = isDirect ? u32(Numeric::Direct) : 0;
+            }
+            OpenMenuPageByHash(page.GetId(), HashName("Value"), true, false);
+            Step(kOpening);
+            Press(kKeyReturn);
+            ASSERT_EQ(page.GetFocusedWidget()->GetState(), kStateEditing);
+            Press(kKeyEscape);
+            EXPECT_EQ(IsMenuPageOpen(page.GetId()), !isDirect) << isSlider;
+            Press(kKeyEscape);
+            EXPECT_FALSE(IsMenuPageOpen(page.GetId()));
+        }
+    }
 }
 
 TEST_F(MenuPages, TransitionsTakeAsLongAsTheirAnimations)
@@ -194,7 +256,15 @@ TEST_F(MenuPages, CommandsMayRemoveTheirOwnPage)
                         ResetGUIState();
                         return true;
                     });
-    for (const char *command : {"Test.Replace", "Test.Reset"})
+    RegisterTextCommand(u"Test.Load",
+                        [](const char *name, bool, bool)
+                        {
+                            ReleaseMenuPage(HashName(name));
+                            ++gFrameTimer.mFrameCounter;
+                            UpdateGUI(); // for a loading page
+                            return true;
+                        });
+    for (const char *command : {"Test.Replace", "Test.Load", "Test.Reset"})
     {
         MenuPage &page = AddPage("Fragile");
         TestButton &button = AddButton(page, "Self-destruct", {{0, 0}, {100, 100}});
@@ -203,6 +273,7 @@ TEST_F(MenuPages, CommandsMayRemoveTheirOwnPage)
         OpenMenuPage(page.GetId());
         Step(kOpening);
         TakeLog();
+        SetCommand(page.mUpdateCommand, "Test.Log", "updated too late");
         Press(kKeyReturn);
         EXPECT_EQ(TakeLog(), "gone ");
         EXPECT_FALSE(GetFocusedPage());

@@ -165,6 +165,22 @@ TEST_F(GUIRecords, DamagedPageIsLeftOutWhole)
     ASSERT_TRUE(GetConsoleLine(GetConsoleLineCount() - 1, line));
     EXPECT_EQ(std::u16string(line.mText),
               u"test.gui: page 'Bad' is left out, in 'Inner': an object of an unknown type");
+
+    // The version of the chunk, then that of the page.
+    const Bytes whole = WriteFile([](Stream &stream) { WritePageChunk(stream, AddPage("New")); });
+    ResetGUIState();
+    for (const u32 offset : {16u, 24u})
+    {
+        file = whole;
+        file[offset] = 99;
+        const u32 lines = GetConsoleLineCount();
+        ReadFile(file);
+        EXPECT_FALSE(FindMenuPage(HashName("New")));
+        ASSERT_EQ(GetConsoleLineCount(), lines + 1);
+        ASSERT_TRUE(GetConsoleLine(lines, line));
+        EXPECT_EQ(std::u16string(line.mText),
+                  u"test.gui: page 'New' is left out, in 'New': the page is newer than this program");
+    }
 }
 
 namespace

@@ -209,6 +209,35 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
     }
 }
 
+TEST_F(FrameMoveTest, StepsOntoAndOverBodiesOfAnyShape)
+{
+    LoadFloor();
+    const CollisionMesh mesh = MakeBoxMesh({{-1, 1}, {-0.2f, 0}, {-1, 1}});
+    AddBody(BodyKind::Fixed, &mShapes.emplace_back(mesh), BodyShapeKind::Mesh, {2, 0, 0});
+    AddBody(BodyKind::OwnerMoved, {4, -0.2f, 0}, {1, 0.2f, 1});
+    AddBody(BodyKind::Fixed, {6, 1.55f, 0}, {2, 2, 2}, BodyShapeKind::Sphere);
+    PhysicsComponent *walker = AddWalker({0, -0.005f, 0});
+    for (const Vector3 &wanted : {Vector3{2, -0.2f, 0}, {4, -0.4f, 0}, {6, -0.45f, 0}, {8, 0, 0}})
+    {
+        Walk(*walker, {2, 0, 0}, 1);
+        EXPECT_LT(Length3(walker->GetPhysicsBodyPosition() - wanted), 0.01f) << wanted.x;
+    }
+}
+
+TEST_F(FrameMoveTest, WithoutGravitySlidesInAnyDirectionAndIsSlowedBySlowMotion)
+{
+    LoadFloorWith([](Triangles &triangles) { AddBox(triangles, {{2, 3}, {-9, 0}, {-9, 9}}); });
+    PhysicsComponent *flier = AddWalker({0, -1, 0});
+    flier->SetPhysicsBodyFlag(BodyHasGravity, false);
+    flier->SetFrameVelocity({4, -2, 1});
+    for (u32 frame = 0; frame < 120; ++frame)
+    {
+        StepPhysicsWorld(1.0f / 60, 0.5f);
+    }
+    EXPECT_LT(Length3(flier->GetPhysicsBodyPosition() - Vector3{1.645f, -3, 1}), 0.01f);
+    EXPECT_LT(Length3(flier->GetPhysicsBodyVelocity() - Vector3{0, -2, 1}), 0.01f);
+}
+
 TEST_F(FrameMoveTest, SlidesDownACliffThoughItPushesUp)
 {
     LoadFloorWith([](Triangles &triangles) { AddRamp(triangles, 2, 7, 9); });

@@ -7,6 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "core/window/frame_keys.h"
 #include "core/window/main_window.h"
+#include "platform/system/process.h"
 #include "platform/window/pads.h"
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
@@ -38,6 +39,7 @@ static bool sPadInUse = false;
 static bool sWantCapture = true;
 static bool sIsCaptured = false;
 static bool sMenuPointerMode = false;
+static bool sSharesMouse = false;
 static bool sPointerFree = false;
 static bool sCursorShown = true;
 static bool sWasActive = false;
@@ -51,7 +53,7 @@ void InitInputDevices()
     }
     sDevices[kKeyboardMouse].mCount = kKeyboardMouseValueCount;
     sDevices[kKeyboardMouse].mIsConnected = true;
-    sWantCapture = MayCaptureMouse();
+    sWantCapture = !IsDebuggerAttached(); // a program that stands at a breakpoint would keep the mouse
     sPointerFree = !sWantCapture;
     InitActionMaps();
 }
@@ -70,6 +72,7 @@ void ShutdownInputDevices()
     sPadInUse = false;
     sIsCaptured = false;
     sMenuPointerMode = false;
+    sSharesMouse = false;
     sCursorShown = true;
     sWasActive = false;
 }
@@ -221,14 +224,28 @@ static void PlaceCursorOverPointer()
     }
 }
 
+void ShareMouseWithDesktop(bool share)
+{
+    sSharesMouse = share;
+}
+
+static bool IsMouseShared()
+{
+    return sSharesMouse && !IsFullScreen();
+}
+
 /// The mouse belongs to the game while it is played, and to the desktop otherwise.
 static void UpdateCapture(Window &window)
 {
-    const bool capture = sWantCapture && !sMenuPointerMode && IsMainWindowActive();
+    const bool capture = sWantCapture && !sMenuPointerMode && !IsMouseShared() && IsMainWindowActive();
     if (capture != sIsCaptured)
     {
         sIsCaptured = capture;
         window.CaptureMouse(capture);
+        if (IsMouseShared() && IsMainWindowActive())
+        {
+            PlaceCursorOverPointer();
+        }
     }
 }
 
@@ -278,6 +295,19 @@ bool IsPointerAvailable()
     return sWantCapture || (window && window->GetCursor(x, y));
 }
 
+static void PlacePointerUnderCursor(const Window &window)
+{
+    i32 x = 0;
+    i32 y = 0;
+    i32 width = 0;
+    i32 height = 0;
+    window.GetCursor(x, y);
+    GetRenderSize(width, height);
+    const WindowStatus status = window.GetStatus();
+    SetPointerPosition(static_cast<f32>(x) * static_cast<f32>(width) / static_cast<f32>(status.mWidth),
+                       static_cast<f32>(y) * static_cast<f32>(height) / static_cast<f32>(status.mHeight));
+}
+
 /// The cursor leads, except where the program or the movement of the mouse has moved the pointer.
 static void FollowCursor(const Window &window, const MouseInput &mouse)
 {
@@ -287,27 +317,27 @@ static void FollowCursor(const Window &window, const MouseInput &mouse)
         PlaceCursorOverPointer();
         GetPointer().mIsPlaced = false;
     }
+    else if (IsMouseShared())
+    {
+        // A cursor that merely lies over the window must not take the focus from the keys.
+        if (mouse.mMoveX != 0 || mouse.mMoveY != 0 || mouse.mButtons != 0)
+        {
+            PlacePointerUnderCursor(window);
+        }
+    }
     else if (pointer.mIsRelative)
     {
         MovePointerBy(static_cast<f32>(mouse.mMoveX), static_cast<f32>(mouse.mMoveY));
     }
     else
     {
-        i32 x = 0;
-        i32 y = 0;
-        i32 width = 0;
-        i32 height = 0;
-        window.GetCursor(x, y);
-        GetRenderSize(width, height);
-        const WindowStatus status = window.GetStatus();
-        SetPointerPosition(static_cast<f32>(x) * static_cast<f32>(width) / static_cast<f32>(status.mWidth),
-                           static_cast<f32>(y) * static_cast<f32>(height) / static_cast<f32>(status.mHeight));
+        PlacePointerUnderCursor(window);
     }
 }
 
 static void UpdatePointer(Window &window, const MouseInput &mouse)
 {
-    if (sMenuPointerMode || (!sWantCapture && !sPointerFree))
+    if (sMenuPointerMode || IsMouseShared() || (!sWantCapture && !sPointerFree))
     {
         FollowCursor(window, mouse);
         return;

@@ -37,7 +37,6 @@ static MenuPage &SetUpPage(MenuPage &page, const char *name)
     page.SetObjectId(page.GetNameHash());
     page.SetDesignRect(kPagePlace);
     page.mPageFlags = kBackStop | kHandleBack | kFillScreen;
-    page.mAnchorY = GUIObject::Anchor::Scaled; // body and footer keep their size and move by their pivots
     Animate(page, Look::kPageFade);
     return page;
 }
@@ -46,6 +45,8 @@ PageBuilder::PageBuilder(const char *name)
     : mBody(AddObject<Group>(SetUpPage(mPage, name), kPagePlace, "Body")),
       mFooter(AddObject<Group>(mPage, kPagePlace, "Footer"))
 {
+    // On a higher screen both keep their size and move by their pivots.
+    mBody.mAnchorY = mFooter.mAnchorY = GUIObject::Anchor::Scaled;
     mBody.mPivot = {0, 0.5f};
     mFooter.mPivot = {0, 1};
 }

@@ -4,8 +4,8 @@
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
-#include "gui/core/events.h"
 #include "gui/core/object_records.h"
+#include "gui/gui_types.h"
 
 namespace Kovra
 {
@@ -78,34 +78,6 @@ void SetLegacyAnimationMode(bool on)
     sLegacyMode = on;
 }
 
-/// Old animations play in the states of their mask. Entries that say something else about those events stay.
-static void AddLegacyActions(GUIAnimation &animation)
-{
-    const auto setActions = [&](u32 event, u32 actions, bool replace)
-    {
-        for (GUIEventAction &entry : animation.mEvents.mEntries)
-        {
-            if (entry.mEvent == event)
-            {
-                entry.mActions = replace ? actions : entry.mActions | actions;
-                return;
-            }
-        }
-    };
-    for (const u32 state : {0x002u, 0x001u, 0x004u, 0x008u, 0x010u, 0x020u, 0x400u, 0x2000u})
-    {
-        if (animation.mStateMask & state)
-        {
-            setActions(EnterEventOf(state), kActionPlay, true);
-            setActions(ExitEventOf(state), kActionPause, true);
-        }
-    }
-    for (const u32 event : {kEventShown, kEventFadeOutEnd, kEventInitialise})
-    {
-        setActions(event, kActionToFirstFrame, false);
-    }
-}
-
 static void ReadKeys(Stream &stream, GUIAnimation &animation)
 {
     const u32 valueSize = animation.GetValueSize();
@@ -160,8 +132,7 @@ bool ReadGUIAnimation(Stream &stream, GUIAnimation &animation)
         ReadEventActionTable(stream, animation.mEvents);
         return ReadStreamBool(stream);
     }
-    AddLegacyActions(animation);
-    return true;
+    return true; // it has no events, and plays in the states of its mask
 }
 
 void WriteGUIAnimation(Stream &stream, const GUIAnimation &animation)
@@ -302,7 +273,7 @@ void TriggerAnimationRef(GUIAnimationRef &ref, u32 event)
     }
     if (actions & kActionToLastFrame)
     {
-        ref.mTime = GetAnimationRefDuration(ref);
+        ref.mTime = ref.mAnimation->mLength;
         ref.mLastFrame = gFrameTimer.mFrameCounter;
     }
     if (actions & kActionPlay)

@@ -83,7 +83,7 @@ struct GUIAnimationRef
     GUIConditionList mConditions; // starts over when they begin to hold
     DynamicString mName;
     const GUIAnimation *mAnimation = nullptr;
-    f32 mTime = 0; // seconds
+    f32 mTime = 0; // seconds of the animation, whatever the speed
     f32 mSpeed = 1;
     u32 mLastFrame = ~0u; // in which it went on
     f32 mDelay = 0;

@@ -16,6 +16,7 @@ namespace Kovra
 {
 GUIHooks gGUIHooks;
 
+static u32 sUpdateDepth; // a command may load something, and the loading page is updated meanwhile
 static u32 sInputFlags;
 static bool sIsInputArmed;
 static u32 sEditedWidget;
@@ -130,6 +131,7 @@ void DeleteReleasedGUIObjects()
 void UpdateGUI()
 {
     CheckMainThread();
+    ++sUpdateDepth;
     if (sWantsOutputTexture && !sHasOutputTexture)
     {
         sHasOutputTexture = gGUIHooks.mCreateOutputTexture && gGUIHooks.mCreateOutputTexture();
@@ -143,7 +145,10 @@ void UpdateGUI()
     UpdateTextEdit();
     sIsInputArmed = true;
     PublishPageState(GetFocusedPage(), IsAnyPageWaiting());
-    DeleteReleasedGUIObjects();
+    if (--sUpdateDepth == 0)
+    {
+        DeleteReleasedGUIObjects();
+    }
 }
 
 void ResetGUIState()

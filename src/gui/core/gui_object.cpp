@@ -295,7 +295,7 @@ void GUIObject::RefreshVisibility()
             if (actions != 0)
             {
                 TriggerAnimationRef(ref, kEventHidden);
-                actions &kActionPlayInReverse ? RewindAnimationRef(ref) : SetAnimationRefToEnd(ref);
+                (actions & kActionPlayInReverse) ? RewindAnimationRef(ref) : SetAnimationRefToEnd(ref);
             }
         }
     }

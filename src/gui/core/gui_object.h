@@ -38,7 +38,7 @@ public:
         TextStyle
     };
 
-    /// What moves the pivot of a child when the object isn't as large as designed, along one axis.
+    /// What moves an object's pivot when its parent isn't as large as designed, along one axis.
     enum class Anchor : u32
     {
         Near,
@@ -134,7 +134,7 @@ public:
     bool IsHidden() const { return mFlags & kHidden; }
     bool IsFullyHidden() const { return mFlags & kFullyHidden; }
     /// Without the animation.
-    virtual void SetHidden(bool hidden) { SetFlag(kHidden, hidden); }
+    void SetHidden(bool hidden) { SetFlag(kHidden, hidden); }
     void AnimateVisibility(bool hide, bool immediate = false);
     /// Asks conditions and command. True when the visibility has changed.
     bool UpdateVisibility(bool animate);
@@ -190,9 +190,9 @@ public:
     Vector4 mColour{1, 1, 1, 1}; // red, green, blue, alpha
     u32 mBlendMode = 1;
     Rect mDesignRect{{}, {}};
-    Anchor mAnchorX = Anchor::Near; // of the children
+    Anchor mAnchorX = Anchor::Near;
     Anchor mAnchorY = Anchor::Near;
-    Vector2 mPivot; // the point that the parent's anchors move, as a part of the design rectangle
+    Vector2 mPivot; // the point that the anchors move, as a part of the design rectangle
     u8 mAlignFlags = 0;
     GUIConditionList mVisibilityConditions;
     DynamicArray<GUIProperty> mProperties;

@@ -87,6 +87,10 @@ void MenuPage::Update(f32 seconds)
     if (mState != kPageFaded)
     {
         GUIObject::Update(seconds);
+    }
+    // A command of its objects may have ended the page.
+    if (mState != kPageFaded && mState != kPageClosed)
+    {
         RunGUICommand(mUpdateCommand, nullptr);
     }
     StepTransition(seconds);
@@ -142,14 +146,28 @@ void MenuPage::RunDeinitCommand()
     }
 }
 
+void MenuPage::OnForgotten()
+{
+    mState = kPageClosed;
+    mBackwards = false;
+    RunDeinitCommand();
+}
+
 void MenuPage::EndClosing()
 {
     mStateTimer = 0;
     RunDeinitCommand();
+    if (mChildPageOnly)
+    {
+        return; // keeps its state until the page that it belongs to lets go of it
+    }
+    if (mState == kPageClosingBack)
+    {
+        RunGUICommand(mBackCommand, nullptr);
+    }
     const OpenPageRecord *record = FindOpenPageRecord(*this);
-    const bool hasReturned = record && !record->mClosing; // opened again by the command
-    // A child page keeps its state until the page that it belongs to lets go of it.
-    if (!mChildPageOnly && !hasReturned)
+    const bool hasReturned = record && !record->mClosing; // opened again by a command
+    if (!hasReturned)
     {
         SetMenuPageListedOpen(*this, false);
         mState = kPageClosed;

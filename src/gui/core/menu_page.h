@@ -48,6 +48,8 @@ public:
     void CloseAsChild(const MenuPage &parent, bool immediately);
     /// Without an animation.
     void CloseImmediately();
+    /// It has left the open pages, with or without a transition.
+    void OnForgotten();
     /// Once for each opening.
     void RunDeinitCommand();
     /// From the units of its objects' design rectangles to those that it was designed for.

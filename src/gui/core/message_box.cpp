@@ -8,6 +8,8 @@
 #include "gui/gui.h"
 #include "resources/text/text_tables.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static DynamicArray<MessageBox *> sQueue;    // the first is shown
@@ -23,6 +25,11 @@ static void Remove(DynamicArray<MessageBox *> &boxes, const MessageBox &box)
             boxes.RemoveArrayElements(i - 1);
         }
     }
+}
+
+static bool Contains(const DynamicArray<MessageBox *> &boxes, const MessageBox &box)
+{
+    return std::find(boxes.begin(), boxes.end(), &box) != boxes.end();
 }
 
 static void Insert(DynamicArray<MessageBox *> &boxes, u32 index, MessageBox &box)
@@ -76,14 +83,7 @@ MessageBox *GetFirstMessageBox()
 
 bool IsMessageBoxQueued(const MessageBox &box)
 {
-    for (const MessageBox *queued : sQueue)
-    {
-        if (queued == &box)
-        {
-            return true;
-        }
-    }
-    return false;
+    return Contains(sQueue, box);
 }
 
 void ShowMessageBox(MessageBox &box, bool isOwned)
@@ -194,7 +194,7 @@ void ShowNamedMessageBox(const char *name)
     const NameHash hash = HashName(name);
     for (u32 i = 0; hash != 0 && i < sBoxes.GetCount(); ++i)
     {
-        if (sBoxes[i]->mNameHash == hash)
+        if (sBoxes[i]->mNameHash == hash && !Contains(sFinished, *sBoxes[i]))
         {
             return ShowMessageBox(*sBoxes[i]);
         }
@@ -206,22 +206,21 @@ static void ShowWantedMessageBoxes()
     for (u32 i = 0; i < sBoxes.GetCount(); ++i)
     {
         MessageBox &box = *sBoxes[i];
-        if (!IsMessageBoxQueued(box) && box.IsWanted())
+        if (!IsMessageBoxQueued(box) && !Contains(sFinished, box) && box.IsWanted())
         {
             ShowMessageBox(box);
         }
     }
 }
 
-/// What the boxes run may end any of them, but none is deleted meanwhile.
+/// What the boxes run may end any of them, and queue others.
 static void PollMessageBoxes()
 {
-    DynamicArray<MessageBox *> boxes;
-    if (!boxes.CopyArray(sQueue))
-    {
-        return;
-    }
-    for (MessageBox *box : boxes)
+    constexpr u32 kMostPolled = 64; // those further back wait their turn
+    MessageBox *boxes[kMostPolled];
+    const u32 count = std::min(sQueue.GetCount(), kMostPolled);
+    std::copy_n(sQueue.GetData(), count, boxes);
+    for (MessageBox *box : Span<MessageBox *>{boxes, count})
     {
         const MessageBox::Result result = IsMessageBoxQueued(*box) ? box->Poll() : MessageBox::Result::Keep;
         ApplyResult(*box, result);

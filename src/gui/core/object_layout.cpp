@@ -112,8 +112,8 @@ void GUIObject::LayoutChild(GUIObject &child, const Rect &rect, const Vector2 &p
     const Rect place = Scale(child.mDesignRect, pageScale);
     const Vector2 pivot = place.mMin + Scale(GetRectSize(place), child.mPivot);
     const Vector2 factor = child.GetAxisScale(scale);
-    const Vector2 anchored{AnchorPivot(mAnchorX, pivot.x, size.x - designed.x, scale.x, scale.y),
-                           AnchorPivot(mAnchorY, pivot.y, size.y - designed.y, scale.y, scale.x)};
+    const Vector2 anchored{AnchorPivot(child.mAnchorX, pivot.x, size.x - designed.x, scale.x, scale.y),
+                           AnchorPivot(child.mAnchorY, pivot.y, size.y - designed.y, scale.y, scale.x)};
     const Vector2 origin = rect.mMin + anchored + offset;
     child.Layout({origin + Scale(place.mMin - pivot, factor), origin + Scale(place.mMax - pivot, factor)});
 }

@@ -188,10 +188,6 @@ void SetMenuPageListedOpen(MenuPage &page, bool open)
         }
         return UpdateFocusedPage();
     }
-    if (page.GetState() == kPageClosingBack)
-    {
-        RunGUICommand(page.mBackCommand, nullptr);
-    }
     OpenPageRecord *record = FindOpenPageRecord(page);
     if (record && record->mOpenCount > 0)
     {
@@ -269,7 +265,7 @@ bool CloseMenuPage(u32 id, bool immediately)
     {
         return record != nullptr;
     }
-    if (page->mPageFlags & kEventDriven || page->IsTransitionClosing() || !record->mOpen)
+    if (page->mPageFlags & kEventDriven || !record->mOpen)
     {
         return false;
     }
@@ -277,6 +273,10 @@ bool CloseMenuPage(u32 id, bool immediately)
     {
         ForgetOpenPage(*page); // nobody has seen it yet
         return true;
+    }
+    if (page->IsTransitionClosing())
+    {
+        return false;
     }
     MarkMenuPageClosing(*page, *page, immediately);
     if (immediately)
@@ -418,7 +418,7 @@ void ForgetOpenPage(MenuPage &page)
     }
     RemoveOpenPageRecord(static_cast<u32>(record - sRecords));
     UpdateFocusedPage();
-    page.RunDeinitCommand();
+    page.OnForgotten();
 }
 
 void PurgeClosedPageRecords()

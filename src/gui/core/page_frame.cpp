@@ -13,6 +13,7 @@ static constexpr i32 kHighestHUDPriority = 70;
 
 static GUIInput sInput;
 static Vector2 sLastPointer[2]; // on the screen, on the menu surface
+static bool sWereDrawn;         // since the last update
 static bool sHUDPagesShown = true;
 static i32 sMinimumPriority = INT_MIN;
 
@@ -73,7 +74,10 @@ static void UpdateOpenPage(OpenPageRecord &record, f32 seconds)
     {
         GiveInput(page);
     }
-    page.Update(seconds);
+    if (FindOpenPageRecord(page)) // the input may have removed it
+    {
+        page.Update(seconds);
+    }
 }
 
 /// Calls the function for the pages that are open now, from the topmost or from the lowest on, as far as they are still
@@ -98,6 +102,12 @@ static void VisitOpenPages(bool fromTop, Function &&function)
 
 void UpdateOpenPages(u32 inputFlags)
 {
+    // Drawing removes the pages that have closed. They must not keep the focus while nothing is drawn.
+    if (!sWereDrawn)
+    {
+        PurgeClosedPageRecords();
+    }
+    sWereDrawn = false;
     BeginFrameInput(inputFlags);
     VisitOpenPages(true,
                    [](OpenPageRecord &record)
@@ -113,7 +123,7 @@ void UpdateOpenPages(u32 inputFlags)
     VisitOpenPages(true,
                    [](OpenPageRecord &record)
                    {
-                       if (!record.mShown)
+                       if (!record.mShown && record.mOpenCount > 0)
                        {
                            SendGUIEventTo(record.mPage, 0, GUIEventKind::Open);
                        }
@@ -173,6 +183,7 @@ bool DrawOpenPages(bool intoTexture)
                    });
     if (!intoTexture)
     {
+        sWereDrawn = true;
         PurgeClosedPageRecords();
     }
     return wantsBars;

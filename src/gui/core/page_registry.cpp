@@ -231,20 +231,23 @@ static void PrepareWidgets(GUIObject &parent)
     }
 }
 
+static void ReadPage(const ChunkHeader &header, Stream &stream, MenuPage &page)
+{
+    const u32 version = ReadStreamU32(stream);
+    const bool isPage = ReadStreamU32(stream) == static_cast<u32>(GUIType::MenuPage);
+    if (isPage && header.mVersion == 0 && version <= FindObjectType(GUIType::MenuPage)->mNewestVersion)
+    {
+        return page.Read(stream, version);
+    }
+    page.GUIObject::Read(stream, version); // for its name
+    stream.Fail(isPage ? "the page is newer than this program" : "not a page");
+}
+
 bool ReadPageChunk(const ChunkHeader &header, Stream &stream)
 {
     CheckMainThread();
-    if (header.mVersion > 0)
-    {
-        return false;
-    }
-    const u32 version = ReadRecordVersion(stream, FindObjectType(GUIType::MenuPage)->mNewestVersion);
-    if (ReadStreamU32(stream) != static_cast<u32>(GUIType::MenuPage))
-    {
-        stream.Fail("not a page");
-    }
     MenuPage *page = new MenuPage;
-    page->Read(stream, version);
+    ReadPage(header, stream, *page);
     if (stream.mChunk.mState == Stream::ChunkState::InBody && stream.GetPosition() > stream.mChunk.mEnd)
     {
         stream.Fail("the page goes on behind its end");

@@ -1,7 +1,6 @@
 #include "gui/core/virtual_screen.h"
 
 #include "gui/core/open_pages.h"
-#include "gui/core/page_registry.h"
 #include "render/draw2d/batch2d.h"
 
 namespace Kovra
@@ -85,12 +84,9 @@ void RefreshGuiPageLayout()
 {
     const Vector2 size = GetScreenSize();
     SetVirtualScreen(size.x, size.y);
-    for (MenuPage *page : GetMenuPages())
+    for (const OpenPageRecord &record : GetOpenPageRecords())
     {
-        if (IsMenuPageOpen(page->GetId()))
-        {
-            FitPageToScreen(*page);
-        }
+        FitPageToScreen(*record.mPage);
     }
 }
 }

@@ -120,12 +120,6 @@ bool GUIWidget::GetClipRect(Rect &outRect) const
     return true;
 }
 
-void GUIWidget::SetHidden(bool hidden)
-{
-    GUIObject::SetHidden(hidden);
-    mVisible = !hidden;
-}
-
 bool GUIWidget::HandleGUIEvent(const GUIEvent &event)
 {
     const bool isEnabled = mState != kStateDisabled;

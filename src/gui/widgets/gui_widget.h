@@ -37,7 +37,6 @@ public:
     u32 ProcessInput(const GUIInput &input) override;
     GUIObject *FindChildAt(const Vector2 &point) override;
     bool GetClipRect(Rect &outRect) const override;
-    void SetHidden(bool hidden) override;
     bool HandleGUIEvent(const GUIEvent &event) override;
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;
@@ -69,7 +68,7 @@ public:
     void ChangeWidgetState(WidgetState state);
 
     /// May take the focus, as far as it goes by the widget itself.
-    bool IsSelectable() const { return mFocusableWhenHidden || (mVisible && mFocusable); }
+    bool IsSelectable() const { return mFocusableWhenHidden || (!IsHidden() && mFocusable); }
     /// Also goes by the widgets above it.
     bool CanTakeFocus() const;
     /// Its page may press it for "back": it has the flag for it and acts on kInputAccept.
@@ -101,7 +100,6 @@ private:
     u32 MoveFocus(Direction direction, u32 flag);
     void PassFocusOn();
 
-    bool mVisible = true;
     bool mRolledOn = false;
     bool mShownOnce = false;
     WidgetState mState = kStateDefault;

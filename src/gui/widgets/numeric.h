@@ -23,6 +23,7 @@ public:
     void Draw(u32 stateMask) override;
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
+    bool KeepsBack() const override { return GetState() == kStateEditing && !(mNumericFlags & Direct); }
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;
     void CopyFrom(const GUIObject &source) override;

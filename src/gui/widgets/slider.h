@@ -23,6 +23,7 @@ public:
 
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
+    bool KeepsBack() const override { return GetState() == kStateEditing && !(mSliderFlags & Direct); }
     bool OnHide(const GUIEvent &event) override;
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;

@@ -124,9 +124,13 @@ bool ShapeSweep::TouchTriangle(const CachedTriangle &triangle, SweepHit &hit) co
     }
     bool isTouched = SweepSpheresAgainstTriangle(mEnds, mDirection, triangle, hit);
     // A rail or the edge of a table fits between the ends.
+    const Vector3 shaft = mEnds.mCentres[1] - mEnds.mCentres[0];
+    const auto getPlace = [&](u32 corner) { return Dot3(triangle.mCorners[corner % 3] - mEnds.mCentres[0], shaft); };
+    const f32 shift = hit.mDistance * Dot3(mDirection, shaft);
     for (u32 i = 0; i < 3 && mEnds.mCount == 2; ++i)
     {
-        if (triangle.mOutline >> i & 1)
+        if (triangle.mOutline >> i & 1 && std::max(getPlace(i), getPlace(i + 1)) >= std::min(shift, 0.0f) &&
+            std::min(getPlace(i), getPlace(i + 1)) <= std::max(shift, 0.0f) + Dot3(shaft, shaft))
         {
             isTouched |= TouchWithShaft(triangle.mCorners[i], triangle.mCorners[(i + 1) % 3], mEnds.mRadius, hit);
         }
@@ -177,6 +181,11 @@ bool ShapeSweep::TouchShape(const PlacedShape &other, SweepHit &hit) const
     if (!(hit.mDistance > 0) || !GetBounds(hit.mDistance).Overlaps(GetShapeBounds(other)))
     {
         return false;
+    }
+    // Between round ones the sweep itself finds an overlap that it leads deeper into.
+    if (mShape.IsRound() && other.IsRound() && mSides == TriangleSides::Front)
+    {
+        return TouchRoundShape(other, hit);
     }
     ContactList overlaps;
     FindShapeContacts(mShape, other, overlaps);

@@ -58,6 +58,26 @@ static bool IsInside(const CachedTriangle &triangle, const Vector3 &point)
     return true;
 }
 
+/// The edges that a sphere may touch first on its way, bit i for the one from corner i. None when it stays beside the
+/// triangle. reachSquared: of the circle that it cuts out of the triangle's plane, at most.
+static u32 FindEdgesInReach(const CachedTriangle &triangle, const Vector3 &centre, const Vector3 &motion,
+                            f32 reachSquared)
+{
+    u32 edges = 0;
+    bool staysBeside = false;
+    for (u32 i = 0; i < 3; ++i)
+    {
+        const Vector3 &from = triangle.mCorners[i],
+                      outwards = Cross3(triangle.mCorners[(i + 1) % 3] - from, triangle.mNormal);
+        const f32 start = Dot3(centre - from, outwards), end = start + Dot3(motion, outwards);
+        const f32 nearest = std::max(std::min(start, end), 0.0f);
+        staysBeside |= nearest * nearest > reachSquared * Dot3(outwards, outwards);
+        constexpr f32 kRounding = 1e-4f; // IsInside may have just denied what this would grant
+        edges |= u32(std::max(start, end) > -kRounding) << i;
+    }
+    return staysBeside ? 0 : edges;
+}
+
 /// Before touch.mDistance. A sphere that overlaps the triangle touches it at 0 when it moves further in.
 static bool SweepSphereAgainstTriangle(const Vector3 &centre, f32 radius, const Vector3 &direction,
                                        const CachedTriangle &triangle, SphereTouch &touch)
@@ -79,9 +99,17 @@ static bool SweepSphereAgainstTriangle(const Vector3 &centre, f32 radius, const 
         return true;
     }
 
+    const f32 lowest = std::max(height + speed * touch.mDistance, 0.0f);
+    const u32 edges =
+        height > 0 ? FindEdgesInReach(triangle, centre, touch.mDistance * direction, radius * radius - lowest * lowest)
+                   : 7;
     bool isTouched = false;
     for (u32 i = 0; i < 3; ++i)
     {
+        if (!(edges >> i & 1))
+        {
+            continue;
+        }
         const bool isOuterEdge = triangle.mOutline >> i & 1;
         const Vector3 &from = triangle.mCorners[i], &to = triangle.mCorners[(i + 1) % 3];
         const Vector3 motion = touch.mDistance * direction;

@@ -55,6 +55,10 @@ void StartDesktop()
     }
     SDL_ResetHint(SDL_HINT_VIDEODRIVER);
     sSimulated = !HasDisplay();
+    if (sSimulated && !sWantSimulated)
+    {
+        std::fputs("There is no display: the game runs unseen. Ctrl+C ends it.\n", stderr);
+    }
 
     if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) != 0)
     {
@@ -107,23 +111,6 @@ bool ReadClipboardText(char *buffer, u32 size)
     }
     SDL_free(text);
     return true;
-}
-
-bool MayCaptureMouse()
-{
-    static constexpr char kTracer[] = "TracerPid:"; // 0 without a debugger
-    std::FILE *status = std::fopen("/proc/self/status", "r");
-    char line[256];
-    bool isTraced = false;
-    while (status && std::fgets(line, sizeof(line), status))
-    {
-        isTraced |= std::strncmp(line, kTracer, sizeof(kTracer) - 1) == 0 && std::strpbrk(line, "123456789");
-    }
-    if (status)
-    {
-        std::fclose(status);
-    }
-    return !isTraced;
 }
 
 void ShowMessageBox(const char *title, const char *text)

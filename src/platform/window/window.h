@@ -114,9 +114,6 @@ void CloseWindow();
 /// Copies at most size - 1 bytes of UTF-8, cut at a whole character. False when there is no text.
 bool ReadClipboardText(char *buffer, u32 size);
 
-/// False under a debugger: a program that stands at a breakpoint would keep the mouse.
-bool MayCaptureMouse();
-
 /// Waits for the user to press OK. The text always goes to standard error too.
 void ShowMessageBox(const char *title, const char *text);
 }

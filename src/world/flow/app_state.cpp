@@ -1,10 +1,12 @@
 #include "world/flow/app_state.h"
 
 #include "audio/audio.h"
+#include "core/console/panel.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
 #include "frontend/frontend.h"
 #include "world/flow/async_loader.h"
@@ -74,6 +76,12 @@ static void UpdateGamePadFlag()
     sUsesGamePad = IsPadInUse();
 }
 
+static void ShareMouseOutsidePlay()
+{
+    const bool isPlayed = sState == ApplicationState::InLevel && GetLevelState() == LevelState::Play;
+    ShareMouseWithDesktop(!isPlayed || GetFocusedPage() || IsConsoleOpen());
+}
+
 /// Menus and loading screens have sounds too.
 static void UpdateAudioWithoutTasks()
 {
@@ -90,6 +98,7 @@ static constexpr FlowStep kFrameSteps[] = {
     {"state of the program", SwitchApplicationState},
     {"network game: state of the connection", nullptr},
     {"whether the player uses a pad", UpdateGamePadFlag},
+    {"who has the mouse", ShareMouseOutsidePlay},
     {"audio, while no update tasks run", UpdateAudioWithoutTasks},
     {"network game: link", nullptr},
     {"checkpoints, profile", UpdateProfileSaves},
