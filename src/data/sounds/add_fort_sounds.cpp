@@ -25,16 +25,16 @@ struct WindRow
     Wind mWind;
 };
 
-constexpr WindRow kBreeze = {"Fort.Breeze", {23, -32, 170, 520, -11, -22, 480}};
-constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -25, 190, 640, -12, -9, 370}};
-constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -21, 260, 1000, -11, -6, 690}};
+constexpr WindRow kBreeze = {"Fort.Breeze", {23, -33, 170, 520, -18, -22, 480}};
+constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -25, 190, 640, -19, -9, 370}};
+constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -21, 260, 1000, -14, -6, 690}};
 constexpr WindRow kDraught = {"Fort.Draught", {13, -40, 90, 210, -99, -14, 310}};
 constexpr WindRow kCellarAir = {"Fort.CellarAir", {7, -47, 80, 120}};
 
 // Room, its high tones; decay and that of high tones; reflections and their delay; tail.
 constexpr NamedReverbPreset kOpenAir = {"Fort.OpenAir", {-1000, -700, 0, 1.2f, 0.5f, -1100, 0.06f, -1400}};
 constexpr NamedReverbPreset kHall = {"Fort.Hall", {-800, -400, 0, 1.7f, 0.6f, -400, 0.02f, -100}};
-constexpr NamedReverbPreset kCellar = {"Fort.Cellar", {-600, -200, 0, 2.6f, 0.75f, -100, 0.008f, 200}};
+constexpr NamedReverbPreset kCellar = {"Fort.Cellar", {-900, -200, 0, 2.6f, 0.75f, -100, 0.008f, 200}};
 constexpr NamedReverbPreset kStairwell = {"Fort.Stairwell", {-700, -300, 0, 2.1f, 0.7f, -200, 0.012f, 0}};
 
 struct Room
@@ -207,8 +207,7 @@ static void WriteEvents(Stream &file)
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 
     // No occlusion: a ray to its middle says nothing of all its length.
-    const SoundEventSettings brook = {
-        .mFlags = kSoundEnvironment, .mLooping = true, .mVolume = {0.8f, 0.8f}, .mFadeInTime = 0.5f};
+    const SoundEventSettings brook = {.mFlags = kSoundEnvironment, .mLooping = true, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
 }
 

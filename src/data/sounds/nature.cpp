@@ -58,7 +58,7 @@ static Signal MakeCrackles(f32 seconds, Dice &dice)
     for (f32 left = seconds * kClustersInSecond; left > 0; --left)
     {
         f32 time = dice.Roll(0, seconds);
-        const f32 strength = 0.08f + std::pow(dice.Roll(0, 1), 4.0f);
+        const f32 strength = 0.2f + std::pow(dice.Roll(0, 1), 3.0f);
         for (f32 cracks = dice.RollOctaves(0.5f, 5); cracks > 0; --cracks)
         {
             const f32 length = dice.RollOctaves(0.004f, 0.03f);
@@ -74,11 +74,11 @@ static Signal MakeCrackles(f32 seconds, Dice &dice)
 Signal MakeFire(f32 seconds, u32 seed)
 {
     Dice dice = {seed};
-    Signal sound = WithPeak(MakeCrackles(seconds, dice), -6);
+    Signal sound = WithPeak(MakeCrackles(seconds, dice), -3);
 
     const Signal flames = Filtered(MakeNoise(seconds, seed), Pass::Low, MakeSwell(seconds, 3, seed, 110, 380));
     const Signal flutter = MakeSwell(seconds, 5, seed + 1, 0.35f, 1);
-    MixInto(sound, WithLevel(Filtered(Multiplied(flames, flutter), Pass::High, kLowestHertz), -29));
+    MixInto(sound, WithLevel(Filtered(Multiplied(flames, flutter), Pass::High, 2 * kLowestHertz), -33));
 
     const Signal sizzle = Filtered(MakeNoise(seconds, seed + 1), Pass::Band, 4200);
     MixInto(sound, WithLevel(Multiplied(sizzle, MakeSwell(seconds, 9, seed + 2, 0.05f, 1)), -47));
@@ -104,7 +104,7 @@ Signal MakeBrook(f32 seconds, u32 seed)
         const f32 gain = dice.RollOctaves(0.05f, 1) / std::sqrt(hertz);
         MixInto(bubbles, MakeBubble(hertz, rise), gain, dice.Roll(0, seconds));
     }
-    Signal sound = WithLevel(bubbles, -25);
+    Signal sound = WithLevel(bubbles, -23);
     const Signal rush = Filtered(MakeNoise(seconds, seed), Pass::Band, MakeSwell(seconds, 2, seed, 900, 1700), 0.5f);
     MixInto(sound, WithLevel(Filtered(rush, Pass::Low, 5000), -28));
     return sound;
@@ -127,6 +127,6 @@ Signal MakeDrip(u32 seed, bool isInShaft)
         MixInto(sound, drop, DecibelsToGain(-3.5f * f32(echo)), kEchoDelay * f32(echo));
         drop = Filtered(drop, Pass::Low, 2600);
     }
-    return WithPeak(sound, -12);
+    return WithPeak(sound, isInShaft ? -7 : -12);
 }
 }
