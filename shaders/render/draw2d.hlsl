@@ -73,7 +73,6 @@ float SmoothStep(float from, float to, float value)
     return t * t * (3 - 2 * t);
 }
 
-// Without branches: the software driver compiles a shader that branches on constants anew whenever it is bound.
 [shader("pixel")]
 float4 DistanceFieldPixel(Vertex2D input) : SV_Target
 {

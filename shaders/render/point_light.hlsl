@@ -66,7 +66,6 @@ float4 LightFromPoint(float2 place, bool hasCube)
     float3 toLight = (g_xLightPos - pixel.position) / distance;
     float3 colour =
         g_xLightColour * DistanceFalloff(distance * g_fRcpLightRadius, g_fLightFalloffScale, g_fLightFalloffPower);
-    // No branch on a constant: the software driver would compile the shader again for each lamp, and keep every copy.
     float cone = ConeFalloff(dot(toLight, g_xLightDir), g_fLightAngleOuter, g_fRcpLightAngleRange);
     colour *= g_bUseLimitAngles ? cone : 1;
     if (hasCube)

@@ -11,6 +11,7 @@
 #include "resources/data_names.h"
 #include "tests/support/game_driver.h"
 
+#include <malloc.h>
 #include <optional>
 #include <set>
 
@@ -208,5 +209,28 @@ TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
         EXPECT_GT(colours.size(), 2000u) << view.mName;
     }
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+// The heap of the whole process, with the graphics driver's: see platform/graphics/constant_branches.h.
+TEST(Fort, MemoryStaysLevelWhileItIsDrawn)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 90});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const auto lookAround = [&]
+    {
+        for (const FortView &view : GetFortViews())
+        {
+            ApplyCamera({view.mEye, view.GetOrientation()});
+            game.Frame();
+        }
+        CaptureScreen(); // waits for the frames
+        const struct mallinfo2 heap = mallinfo2();
+        return heap.uordblks + heap.hblkhd;
+    };
+    lookAround();
+    const size_t before = lookAround();
+    lookAround();
+    constexpr size_t kNoise = 4 << 20;
+    EXPECT_LT(lookAround(), before + kNoise);
 }
 }

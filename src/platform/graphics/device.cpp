@@ -203,7 +203,9 @@ struct Features
     VkPhysicalDeviceVulkan13Features m13 = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES};
     VkPhysicalDeviceVulkan12Features m12 = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_2_FEATURES,
                                             .pNext = &m13};
-    VkPhysicalDeviceFeatures2 mBase = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, .pNext = &m12};
+    VkPhysicalDeviceVulkan11Features m11 = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_1_FEATURES,
+                                            .pNext = &m12};
+    VkPhysicalDeviceFeatures2 mBase = {.sType = VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, .pNext = &m11};
 };
 
 struct NeededFeature
@@ -222,6 +224,7 @@ const NeededFeature kNeededFeatures[] = {
     KOVRA_FEATURE(mBase.features.fillModeNonSolid, "wireframe drawing"),
     KOVRA_FEATURE(mBase.features.samplerAnisotropy, "anisotropic filtering"),
     KOVRA_FEATURE(mBase.features.textureCompressionBC, "BC texture compression"),
+    KOVRA_FEATURE(m11.multiview, "multiview"),
     KOVRA_FEATURE(m12.timelineSemaphore, "timeline semaphores"),
     KOVRA_FEATURE(m12.uniformBufferStandardLayout, "standard layout of uniform buffers"),
     KOVRA_FEATURE(m13.dynamicRendering, "dynamic rendering"),
@@ -319,6 +322,7 @@ static bool ChooseAdapter(Features &outWanted)
             if (sProperties.deviceType == type && CheckFeatures(outWanted) && CheckLimits() && ChooseQueue())
             {
                 vkGetPhysicalDeviceMemoryProperties(adapter, &gVulkan.mMemory);
+                gVulkan.mIsSoftware = type == VK_PHYSICAL_DEVICE_TYPE_CPU;
                 return true;
             }
         }

@@ -40,6 +40,7 @@ struct VulkanDevice
     VkPhysicalDeviceMemoryProperties mMemory = {};
     VkPhysicalDeviceLimits mLimits = {};
     bool mCanPresent = false; // the driver has swap chains
+    bool mIsSoftware = false; // the processor draws
 
     ReentrantLock mQueueLock;
     Timeline mFrames;

@@ -1,5 +1,6 @@
 #include "platform/graphics/pipelines.h"
 
+#include "platform/graphics/constant_branches.h"
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
 #include "platform/graphics/objects.h"
@@ -104,10 +105,21 @@ static const ShaderVariable *FindVariable(const ShaderVariable *variables, u32 c
     return nullptr;
 }
 
-static VkPipelineShaderStageCreateInfo MakeStage(VkShaderStageFlagBits stage, const u32 *words, u32 count)
+static void CopyCode(const VulkanShader &shader, List<u32> &outWords)
 {
-    const VkShaderModuleCreateInfo info = {
-        .sType = VK_STRUCTURE_TYPE_SHADER_MODULE_CREATE_INFO, .codeSize = count * sizeof(u32), .pCode = words};
+    outWords.Clear();
+    std::memcpy(outWords.AddSpace(shader.GetSpirvCount()), shader.GetSpirv(), shader.GetSpirvCount() * sizeof(u32));
+}
+
+static VkPipelineShaderStageCreateInfo MakeStage(VkShaderStageFlagBits stage, List<u32> &words)
+{
+    if (gVulkan.mIsSoftware)
+    {
+        HideConstantBranches(words, stage == VK_SHADER_STAGE_FRAGMENT_BIT);
+    }
+    const VkShaderModuleCreateInfo info = {.sType = VK_STRUCTURE_TYPE_SHADER_MODULE_CREATE_INFO,
+                                           .codeSize = words.GetCount() * sizeof(u32),
+                                           .pCode = words.begin()};
     VkShaderModule module = VK_NULL_HANDLE;
     vkCreateShaderModule(gVulkan.mDevice, &info, nullptr, &module);
     return {.sType = VK_STRUCTURE_TYPE_PIPELINE_SHADER_STAGE_CREATE_INFO,
@@ -119,13 +131,14 @@ static VkPipelineShaderStageCreateInfo MakeStage(VkShaderStageFlagBits stage, co
 /// Stages are linked by the names of their semantics: the pixel shader's inputs get the locations of the outputs.
 bool PipelineParts::SetShaders(const VulkanShader &vertex, const VulkanShader *pixel)
 {
-    mStages[mStageCount++] = MakeStage(VK_SHADER_STAGE_VERTEX_BIT, vertex.GetSpirv(), vertex.GetSpirvCount());
+    List<u32> words;
+    CopyCode(vertex, words);
+    mStages[mStageCount++] = MakeStage(VK_SHADER_STAGE_VERTEX_BIT, words);
     if (!pixel)
     {
         return true;
     }
-    List<u32> words;
-    std::memcpy(words.AddSpace(pixel->GetSpirvCount()), pixel->GetSpirv(), pixel->GetSpirvCount() * sizeof(u32));
+    CopyCode(*pixel, words);
     for (u32 i = 0; i < pixel->GetInputCount(); ++i)
     {
         const ShaderVariable &input = pixel->GetInputs()[i];
@@ -138,7 +151,7 @@ bool PipelineParts::SetShaders(const VulkanShader &vertex, const VulkanShader *p
         }
         words[input.mLocationWord] = output->mLocation;
     }
-    mStages[mStageCount++] = MakeStage(VK_SHADER_STAGE_FRAGMENT_BIT, words.begin(), words.GetCount());
+    mStages[mStageCount++] = MakeStage(VK_SHADER_STAGE_FRAGMENT_BIT, words);
     return true;
 }
 
