@@ -27,6 +27,7 @@
 #include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "render/core/display_settings.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
 #include "render/core/passes.h"
@@ -148,6 +149,7 @@ constexpr Step kCoreSteps[] = {
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", InitRenderer},
+    {"display settings", StartDisplaySettings},
     {"sky and fog", StartSkyAndFog},
     {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
@@ -208,6 +210,7 @@ constexpr Step kSubsystemSteps[] = {
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
+    {"stored display settings", LoadDisplaySettings},
 };
 
 constexpr Step kShutdownSteps[] = {
@@ -259,6 +262,7 @@ constexpr Step kShutdownSteps[] = {
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"renderer objects", nullptr},
+    {"display settings", StopDisplaySettings},
     {"screen pass objects", ReleaseRendererResources},
     {"point registry", nullptr},
     {"visibility", nullptr},
