@@ -5,7 +5,9 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/screen/world_shaders.h"
+#include "render/sky/sky.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -49,29 +51,61 @@ f32 FogAmountAt(f32 distance)
     return fog.mUseCurve ? EvaluateCurve(fog.mCurve, part) : part * fog.mMaxDensity;
 }
 
+/// How much the suns shine through the fog: fully where it has the colour of the horizon, so that the ground ends in
+/// the sky without an edge. Fog of another colour, as in a cellar, keeps it everywhere.
+static f32 GetGlowInFog(const SkySettings &sky)
+{
+    constexpr f32 kStrictness = 4;
+    const Vector3 horizon = GetSkyHorizonColour(sky);
+    const Vector3 difference = gCurrentFog.mColour - horizon;
+    return ClampToUnit(1 - kStrictness * Length3(difference) / std::max(Length3(horizon), 0.01f));
+}
+
+/// The glow around a sun lies in the haze between us and the distance. A sun as narrow as a disc stands behind it.
+static void AddSunGlows(FogConstants &constants, const SkySettings &sky)
+{
+    constexpr f32 kNarrowestGlow = 100; // power; at twice as much nothing is left
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const SkySun &sun = sky.mSuns[i];
+        const Vector3 way = Normalised(sun.mDirection);
+        const f32 share = sun.mIsOn ? GetGlowInFog(sky) * ClampToUnit(2 - sun.mPower / kNarrowestGlow) : 0;
+        constants.mGlowDirections[i] = {way.x, way.y, way.z, sun.mPower};
+        constants.mGlowColours[i] = {sun.mColour.x, sun.mColour.y, sun.mColour.z, share};
+    }
+}
+
+void FogConstantsPass()
+{
+    FogConstants constants = {
+        .mColour = gCurrentFog.mColour,
+        .mNear = gCurrentFog.mRange.mStart,
+        .mInverseDepth = gCurrentFog.mRange.mInverseLength,
+        .mEnabled = IsFogActive() && IsRenderFeatureOn(RenderFeature::Fog),
+    };
+    if (GetSkySettings().mIsOn && IsRenderFeatureOn(RenderFeature::Skybox))
+    {
+        AddSunGlows(constants, GetSkySettings());
+    }
+    gContext->Update(GetFogShaderSet().mConstants, &constants, sizeof(constants));
+}
+
 void BuildFogTable()
 {
     constexpr u32 kSize = 128;
     const RenderLockScope lock;
     const FogShaderSet &shaders = GetFogShaderSet();
-    if (!gContext || !shaders.mConstants || !shaders.mTable)
+    if (!gContext || !shaders.mTable)
     {
         return;
     }
     const ScaledRange &range = gCurrentFog.mRange;
-    const FogConstants constants = {
-        .mColour = gCurrentFog.mColour,
-        .mNear = range.mStart,
-        .mInverseDepth = range.mInverseLength,
-        .mEnabled = IsFogActive() && IsRenderFeatureOn(RenderFeature::Fog),
-    };
     u16 table[kSize];
     for (u32 i = 0; i < kSize; ++i)
     {
         const f32 distance = range.mStart + static_cast<f32>(i) / kSize * (range.mEnd - range.mStart);
         table[i] = static_cast<u16>(std::lround(ClampToUnit(FogAmountAt(distance)) * 65535));
     }
-    gContext->Update(shaders.mConstants, &constants, sizeof(constants));
     gContext->UpdateTexture(shaders.mTable, {.mData = table, .mRowPitch = sizeof(table)});
 }
 
@@ -209,7 +243,6 @@ void DrawFogIfActive()
     BindSceneForFog();
     BindFullScreenTriangle();
     gContext->SetDepth(kOutsideSky, kSkyStencil);
-    gContext->SetConstants(ShaderStage::Pixel, 3, GetSkyShaderSet().mConstants);
     gContext->SetShader(ShaderStage::Pixel, GetFogShaderSet().mPixel);
     SetBlendMode(BlendMode::Alpha);
     gContext->Draw(3);
