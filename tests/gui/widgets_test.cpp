@@ -457,6 +457,10 @@ TEST_F(GUIWidgets, SteadyPageAllocatesNothing)
             object->AssignUniqueId();
             Append(object->mVisibilityConditions.mConditions, MakeCondition("Test.Gamma", nullptr, "0.7"));
             page.AddChild(object);
+            if (type.mType == GUIType::AnimImage)
+            {
+                continue; // takes images only
+            }
             TextElement &text = Add<TextElement>(*object, "Text", {{0, 0}, {100, 50}});
             text.mTextFlags = 0;
             text.SetTextRevealEnabled(true);

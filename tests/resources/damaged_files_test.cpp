@@ -2,7 +2,9 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/chunks/chunk_types.h"
+#include "resources/stores/resource_chunks.h"
 #include "tests/resources/reader_fixtures.h"
+#include "tests/support/game_driver.h"
 
 #include <gtest/gtest.h>
 
@@ -11,6 +13,7 @@
 #include <cstdio>
 #include <cstring>
 #include <random>
+#include <set>
 #include <string>
 #include <unistd.h>
 #include <vector>
@@ -56,18 +59,122 @@ const NamedFixture kFixtures[] = {
 
 using Bytes = std::vector<u8>;
 
+Bytes StartAndWrite(const ReaderFixture &fixture)
+{
+    fixture.mStart();
+    ChunkFileWriter writer;
+    fixture.mWrite(writer);
+    EXPECT_FALSE(writer.HasFailed()) << writer.GetFailure();
+    const Span<const u8> file = writer.Finish();
+    return {file.begin(), file.end()};
+}
+
+struct Chunk
+{
+    u32 mOffset;
+    ChunkHeader mHeader;
+};
+
+std::vector<Chunk> ListChunks(const Bytes &file)
+{
+    std::vector<Chunk> chunks;
+    MemoryStream stream(file.data(), static_cast<u32>(file.size()));
+    EXPECT_TRUE(CheckStreamHeader(stream));
+    for (ChunkHeader header; ReadChunkType(stream, header); SkipToChunkEnd(stream))
+    {
+        EXPECT_TRUE(ReadChunkHeader(stream, header, header.mType == ChunkCode("RSCF") ? 28 : 16));
+        chunks.push_back({stream.mChunk.mStart, header});
+    }
+    return chunks;
+}
+
+// Readers go by names such as "BLUE", "saved ENTI" and "RSCF of kind 0, type 11".
+
+std::string NameReader(u32 type, bool isSavedState = false)
+{
+    return (isSavedState ? "saved " : "") + std::string(reinterpret_cast<const char *>(&type), 4);
+}
+
+std::string NameReader(ResourceKind kind, u32 type)
+{
+    return "RSCF of kind " + std::to_string(static_cast<u32>(kind)) +
+           (kind == ResourceKind::World ? ", type " + std::to_string(type) : "");
+}
+
+std::set<std::string> ListNeededReaders(const Bytes &file, bool isSavedState)
+{
+    std::set<std::string> names;
+    for (const auto &[offset, header] : ListChunks(file))
+    {
+        names.insert(NameReader(header.mType, isSavedState));
+        if (header.mType == ChunkCode("RSCF"))
+        {
+            names.insert(NameReader(static_cast<ResourceKind>(header.mMore[0]), header.mMore[1]));
+        }
+    }
+    return names;
+}
+
+std::set<std::string> ListEnteredReaders()
+{
+    std::set<std::string> names;
+    for (const bool isSavedState : {false, true})
+    {
+        for (const ChunkType &row : isSavedState ? GetStateChunkTypes() : GetChunkTypes())
+        {
+            if (row.mReader)
+            {
+                names.insert(NameReader(row.mType, isSavedState));
+            }
+        }
+    }
+    for (const ResourceType &row : GetResourceTypes())
+    {
+        if (row.mReader)
+        {
+            names.insert(NameReader(row.mKind, row.mType));
+        }
+    }
+    return names;
+}
+
+/// Prints those of the running program that no fixture feeds, and ends the process with their number.
+[[noreturn]] void CountReadersWithoutFixture()
+{
+    std::set<std::string> readers;
+    {
+        const TestFolder noData;
+        const GameDriver game({.mWidth = 320, .mHeight = 180, .mDataFolder = noData.GetPath()});
+        readers = ListEnteredReaders();
+    }
+    if (!readers.contains("BLUE"))
+    {
+        std::fputs("the program didn't start\n", stderr);
+        _exit(1);
+    }
+    for (const NamedFixture &named : kFixtures)
+    {
+        const ReaderFixture fixture = named.mGet();
+        for (const std::string &name : ListNeededReaders(StartAndWrite(fixture), fixture.mIsSavedState))
+        {
+            readers.erase(name);
+        }
+    }
+    for (const std::string &name : readers)
+    {
+        std::fprintf(stderr, "%s stands in no file of reader_fixtures.inc\n", name.c_str());
+    }
+    _exit(static_cast<i32>(readers.size()));
+}
+
 class DamagedFiles : public testing::TestWithParam<NamedFixture>
 {
 protected:
     void SetUp() override
     {
         mFixture = GetParam().mGet();
-        mFixture.mStart();
-        ChunkFileWriter writer;
-        mFixture.mWrite(writer);
-        ASSERT_FALSE(writer.HasFailed()) << writer.GetFailure();
-        const Span<const u8> file = writer.Finish();
-        mFile.assign(file.begin(), file.end());
+        mFile = StartAndWrite(mFixture);
+        ASSERT_FALSE(HasFailure());
         SayWhereItEnds();
     }
 
@@ -87,7 +194,16 @@ protected:
         sLargestAllocation = 0;
         alarm(20);
         MemoryStream stream(file.data(), static_cast<u32>(file.size()));
-        ReadChunks(stream, "damaged");
+        if (!mFixture.mIsSavedState)
+        {
+            ReadChunks(stream, "damaged");
+        }
+        else if (CheckStreamHeader(stream))
+        {
+            while (DispatchStateChunk(stream))
+            {
+            }
+        }
         alarm(0);
         EXPECT_LT(sLargestAllocation, kHugeAllocation) << sCase;
         if (mFixture.mClear)
@@ -133,36 +249,39 @@ char DamagedFiles::sCase[256];
 /// Without this the other two would be happy with a reader that refuses everything.
 TEST_P(DamagedFiles, WholeFileIsReadWithoutFault)
 {
-    MemoryStream chunks(mFile.data() + 8, static_cast<u32>(mFile.size() - 8));
-    ChunkHeader header;
-    while (ReadChunkType(chunks, header))
+    const std::set<std::string> readers = ListEnteredReaders();
+    for (const std::string &name : ListNeededReaders(mFile, mFixture.mIsSavedState))
     {
-        bool hasReader = false;
-        for (const ChunkType &row : GetChunkTypes())
-        {
-            hasReader |= row.mType == header.mType && row.mReader;
-        }
-        EXPECT_TRUE(hasReader) << std::string(reinterpret_cast<const char *>(&header.mType), 4);
-        ASSERT_TRUE(ReadChunkHeader(chunks, header, 16));
-        ASSERT_TRUE(SkipToChunkEnd(chunks));
+        EXPECT_TRUE(readers.contains(name)) << name;
     }
 
     SetChunkFaultObserver(
         [](const ChunkFault &fault)
         {
-            ADD_FAILURE() << std::string(reinterpret_cast<const char *>(&fault.mType), 4) << " at " << fault.mOffset
-                          << ": " << fault.mReason << ", " << fault.mUnread << " bytes unread";
+            ADD_FAILURE() << NameReader(fault.mType) << " at " << fault.mOffset << ": " << fault.mReason << ", "
+                          << fault.mUnread << " bytes unread";
         });
     Load(mFile, "whole");
 }
 
-TEST_P(DamagedFiles, CutAnywhere)
+TEST_P(DamagedFiles, CutAnywhereNamesFileAndChunk)
 {
-    const size_t step = std::max<size_t>(1, mFile.size() / 500);
-    for (size_t size = 0; size < mFile.size(); size += step)
+    static ChunkFault sLast;
+    SetChunkFaultObserver([](const ChunkFault &fault) { sLast = fault; });
+    for (const auto &[offset, header] : ListChunks(mFile))
     {
-        Load(Bytes(mFile.begin(), mFile.begin() + static_cast<std::ptrdiff_t>(size)),
-             "cut at byte " + std::to_string(size));
+        for (u32 size = offset; size < offset + header.mSize; ++size)
+        {
+            const std::string what = "cut at byte " + std::to_string(size);
+            sLast = {};
+            Load(Bytes(mFile.begin(), mFile.begin() + size), what);
+            if (size >= offset + 4) // without a type the list just ends
+            {
+                ASSERT_EQ(sLast.mType, header.mType) << what;
+                ASSERT_EQ(sLast.mOffset, offset) << what;
+                ASSERT_STREQ(sLast.mFile, mFixture.mIsSavedState ? "" : "damaged") << what;
+            }
+        }
     }
 }
 
@@ -180,6 +299,13 @@ TEST_P(DamagedFiles, WrongBytesAnywhere)
         }
         Load(file, "seed " + std::to_string(seed));
     }
+}
+
+// In a process of its own: other tests enter readers too, and take them out.
+TEST(ReaderFixtures, FeedEveryReaderOfTheProgram)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    EXPECT_EXIT(CountReadersWithoutFixture(), testing::ExitedWithCode(0), "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Readers, DamagedFiles, testing::ValuesIn(kFixtures),

@@ -280,6 +280,28 @@ void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool in
     WriteStreamF32(stream, curve.mRangeEnd);
 }
 
+void FinishCurveKeys(FloatCurve &curve)
+{
+    const u32 count = curve.mKeys.GetCount();
+    for (u32 i = 1; count >= 4 && i + 1 < count; ++i)
+    {
+        ClampToBounds(curve, curve.mKeys[i].mValue);
+    }
+    ExtrapolateSplineEnds(curve);
+    ResampleCurve(curve);
+}
+
+void SetCurveClamp(FloatCurve &curve, u32 flags, f32 lowerBound, f32 upperBound)
+{
+    if (!curve.mKeys.IsEmpty())
+    {
+        curve.mClampFlags = flags;
+        curve.mLowerBound = lowerBound;
+        curve.mUpperBound = upperBound;
+        FinishCurveKeys(curve);
+    }
+}
+
 #define KOVRA_CURVE(Value)                                                                                             \
     template Value EvaluateCurve(const Curve<Value> &, f32);                                                           \
     template Value IntegrateCurve(const Curve<Value> &, f32);                                                          \

@@ -65,6 +65,12 @@ void ExtrapolateSplineEnds(Curve<Value> &curve);
 template <class Value>
 void ResampleCurve(Curve<Value> &curve);
 
+/// After a change of the keys: holds the inner ones to the bounds, moves the outer ones and fills the samples.
+void FinishCurveKeys(FloatCurve &curve);
+
+/// flags: of FloatCurve::Clamp. Does nothing for a curve without keys.
+void SetCurveClamp(FloatCurve &curve, u32 flags, f32 lowerBound, f32 upperBound);
+
 /// A straight line from `first` at `start` to `last` at `end`, with `count` samples.
 template <class Value>
 void InitCurveFromPoints(Curve<Value> &curve, u32 count, const Value &first, const Value &last, f32 start, f32 end);

@@ -64,8 +64,10 @@ static void ReadLine(CameraSlots &slots, char *line)
 void LoadCameraSlots(CameraSlots &slots, const char *path)
 {
     const i32 file = FileExists(path) ? OpenDataFile(path) : kNoDataFile;
-    while (file != kNoDataFile && GetDataFilePosition(file) < GetDataFileSize(file))
+    // Up to where nothing more can be read, which may be before the end of a damaged file.
+    for (u32 before = ~0u; file != kNoDataFile && GetDataFilePosition(file) != before;)
     {
+        before = GetDataFilePosition(file);
         char line[kLongestLine];
         ReadDataFileLine(file, line, sizeof(line));
         ReadLine(slots, line);

@@ -4,6 +4,7 @@
 #include "render/materials/material_table.h"
 #include "render/world/world_culling.h"
 #include "resources/stores/resource_chunks.h"
+#include "resources/textures/streaming.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,6 +58,7 @@ void ClassifyWorldInstances()
 void UnloadWorldGeometry()
 {
     WaitForWorldCulling();
+    WaitForTextureStreaming();
     sSet = WorldInstanceSet();
 }
 
@@ -235,8 +237,31 @@ void WriteWorldGeometry(Stream &stream, const WorldGeometryDesc &geometry)
     EndResource(stream, body);
 }
 
+/// On a task worker, while the main thread draws.
+static void RequestWorldStreaming(const StreamingView &view)
+{
+    const auto request = [&view](u32 index)
+    {
+        const WorldInstance &instance = sSet.mInstances[index];
+        if (const u32 priority = GetStreamingPriority(view, instance.mBox))
+        {
+            RequestMaterialStreaming(instance.mMaterial, priority, true);
+            if (instance.mSecondMaterial != 0)
+            {
+                RequestMaterialStreaming(instance.mSecondMaterial, priority, true);
+            }
+        }
+    };
+    const Vector3 &eye = view.mPosition;
+    const f32 range = GetStreamingRange(view);
+    const Bounds near = {
+        {eye.x - range, eye.x + range}, {eye.y - range, eye.y + range}, {eye.z - range, eye.z + range}};
+    BoxWalkWorldTree(sSet.mTree, near, request);
+}
+
 void StartWorldGeometry()
 {
+    SetStreamingSource(StreamingSource::World, RequestWorldStreaming);
     CreateWorldCullingJob();
     SetResourceReader(ResourceKind::World, kResourceType, ReadWorldInstances);
 }

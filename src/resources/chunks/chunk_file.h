@@ -87,7 +87,7 @@ struct ChunkLoaderHooks
 void SetChunkLoaderHooks(const ChunkLoaderHooks &hooks);
 
 /// Strict reading: sees every chunk that was refused, read past its end or left half read, has no row, or doesn't fit
-/// into its file. Tests and the data builder use it; the program itself runs without.
+/// into its file. The loader prints them on the console.
 struct ChunkFault
 {
     const char *mFile;

@@ -11,15 +11,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kAnyType = ~0u;
+constexpr u32 kAnyType = ResourceType::kAnyType;
 constexpr u32 kSizeWord = 6; // of the header: the body's size
-
-struct ResourceType
-{
-    ResourceKind mKind;
-    u32 mType;
-    ResourceReader mReader = nullptr; // null: skipped
-};
 }
 
 /// Loads another file at once. In files that differ by language, its extension is the current one's.
@@ -53,6 +46,11 @@ static ResourceType sTypes[] = {
     {ResourceKind::Sound, kAnyType},
     {ResourceKind::File, kAnyType, LoadNamedFile},
 };
+
+Span<const ResourceType> GetResourceTypes()
+{
+    return sTypes;
+}
 
 static ResourceType *FindResourceType(ResourceKind kind, u32 type)
 {

@@ -33,6 +33,16 @@ struct Resource
 /// The stream stands at the body. Otherwise as a ChunkReader; on the loader thread.
 using ResourceReader = bool (*)(const Resource &resource, Stream &stream);
 
+struct ResourceType
+{
+    static constexpr u32 kAnyType = ~0u;
+
+    ResourceKind mKind;
+    u32 mType;
+    ResourceReader mReader = nullptr; // null: skipped
+};
+Span<const ResourceType> GetResourceTypes();
+
 /// Start-up only. Kinds other than World have one reader for all types. Null takes the reader out again. False when
 /// there is no such row, or when it has another reader.
 bool SetResourceReader(ResourceKind kind, u32 type, ResourceReader reader);

@@ -44,9 +44,12 @@ void TextTable::Read(Stream &stream, u32 count, u32 size)
         {
             return;
         }
-        text[length > 0 ? length - 1 : 0] = 0;
+        if (length > 0)
+        {
+            text[length - 1] = 0;
+        }
         u32 &bucket = mBuckets[key & (mBuckets.GetCount() - 1)];
-        mEntries.AppendToArray({key, bucket, text});
+        mEntries.AppendToArray({key, bucket, length > 0 ? text : u""});
         bucket = i;
         text += length;
         left -= length;

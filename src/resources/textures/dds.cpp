@@ -1,6 +1,7 @@
 #include "resources/textures/dds.h"
 
 #include "core/streams/primitives.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/textures/texture_formats.h"
 
 #include <algorithm>
@@ -10,11 +11,6 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 Code(const char (&text)[5])
-{
-    return u32(u8(text[0])) | u32(u8(text[1])) << 8 | u32(u8(text[2])) << 16 | u32(u8(text[3])) << 24;
-}
-
 enum PixelFlags : u32
 {
     kHasAlpha = 0x1, // beside one of the others
@@ -104,11 +100,11 @@ static constexpr FormatRow kFormats[] = {
     {WithMasks(kLuminance, 16, 0xFFFF, 0, 0, 0), PixelFormat::R16Unorm},
     {WithMasks(kLuminance, 16, 0xFF, 0, 0, 0xFF00), PixelFormat::RG8Unorm},
     {WithMasks(kAlphaOnly, 8, 0, 0, 0, 0), PixelFormat::A8Unorm},
-    {WithCode(Code("DXT1")), PixelFormat::BC1},
-    {WithCode(Code("DXT3")), PixelFormat::BC2},
-    {WithCode(Code("DXT5")), PixelFormat::BC3},
-    {WithCode(Code("RGBG")), kPairsRGBG},
-    {WithCode(Code("GRGB")), kPairsGRGB},
+    {WithCode(ChunkCode("DXT1")), PixelFormat::BC1},
+    {WithCode(ChunkCode("DXT3")), PixelFormat::BC2},
+    {WithCode(ChunkCode("DXT5")), PixelFormat::BC3},
+    {WithCode(ChunkCode("RGBG")), kPairsRGBG},
+    {WithCode(ChunkCode("GRGB")), kPairsGRGB},
     {WithCode(36), PixelFormat::RGBA16Unorm},
     {WithCode(110), PixelFormat::RGBA16Snorm},
     {WithCode(111), PixelFormat::R16Float},
@@ -155,7 +151,7 @@ static DdsPixelFormat GetStoredFormat(PixelFormat format, u32 pictures)
             return stored;
         }
     }
-    return WithCode(Code("DX10"));
+    return WithCode(ChunkCode("DX10"));
 }
 
 /// With all mip levels.
@@ -194,12 +190,12 @@ static bool TakeRecord(Span<const u8> &bytes, Record &outRecord)
 bool ReadDds(Span<const u8> bytes, DdsImage &outImage)
 {
     DdsHeader header;
-    if (!TakeRecord(bytes, header) || header.mMagic != Code("DDS "))
+    if (!TakeRecord(bytes, header) || header.mMagic != ChunkCode("DDS "))
     {
         return false;
     }
     DdsExtension extension;
-    if (GetWhatCounts(header.mFormat) != WithCode(Code("DX10")))
+    if (GetWhatCounts(header.mFormat) != WithCode(ChunkCode("DX10")))
     {
         extension = {.mFormat = static_cast<u32>(DdsPixelFormatToDxgi(header.mFormat)),
                      .mDimension = header.mFlags & DdsHeader::kVolume ? 0 : DdsExtension::kPlane,
@@ -232,7 +228,7 @@ void WriteDds(Stream &stream, const DdsImage &image)
         return;
     }
     const u32 pictures = image.mIsCube ? image.mLayers / 6 : image.mLayers;
-    const DdsHeader header = {.mMagic = Code("DDS "),
+    const DdsHeader header = {.mMagic = ChunkCode("DDS "),
                               .mSize = sizeof(DdsHeader) - 4,
                               .mFlags = kUsualFlags,
                               .mHeight = image.mHeight,
@@ -242,7 +238,7 @@ void WriteDds(Stream &stream, const DdsImage &image)
                               .mCaps = kTextureCaps,
                               .mCaps2 = image.mIsCube ? kWholeCube : 0};
     WriteStreamBytes(stream, sizeof(header), &header);
-    if (header.mFormat.mFourCC == Code("DX10"))
+    if (header.mFormat.mFourCC == ChunkCode("DX10"))
     {
         const DdsExtension extension = {.mFormat = static_cast<u32>(image.mFormat),
                                         .mDimension = DdsExtension::kPlane,

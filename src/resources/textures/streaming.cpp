@@ -164,7 +164,8 @@ static void LoadStreamedTexture(StreamedTexture &texture)
 {
     {
         const ScopedLock lock(sTextureLock);
-        if (texture.mState != State::Absent)
+        // Its index may have been released since it was chosen.
+        if (texture.mState != State::Absent || texture.mTexture == kNoTexture)
         {
             return;
         }
@@ -397,6 +398,7 @@ void ResetTextureStreaming()
         texture = {};
     }
     sTextureCount = 0;
+    sWantedFrame = 0;
     for (std::atomic<u16> &place : sPlaces)
     {
         place = 0;
@@ -419,6 +421,7 @@ void ForgetStreamedTexture(i32 texture)
         {
             streamed.Release();
             streamed.mTexture = kNoTexture;
+            __atomic_store_n(&streamed.mWanted, 0, __ATOMIC_RELAXED);
         }
     }
     sPlaces[texture] = 0;

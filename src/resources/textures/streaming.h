@@ -25,6 +25,9 @@ struct StreamingView
     f32 mZoom = 1; // the usual field of view / that of the camera
 };
 
+/// How far from the camera textures are wanted at all.
+f32 GetStreamingRange(const StreamingView &view);
+
 /// How much the textures of something are wanted that fills this box: up to 20000, 0 when it is too far away.
 u32 GetStreamingPriority(const StreamingView &view, const Bounds &box);
 

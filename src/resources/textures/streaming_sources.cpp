@@ -46,9 +46,14 @@ void RequestMaterialStreaming(NameHash material, u32 priority, bool useRemap)
     }
 }
 
-u32 GetStreamingPriority(const StreamingView &view, const Bounds &box)
+f32 GetStreamingRange(const StreamingView &view)
 {
     constexpr f32 kRange = 30;
+    return kRange * std::max(view.mZoom, 1.0f);
+}
+
+u32 GetStreamingPriority(const StreamingView &view, const Bounds &box)
+{
     constexpr u32 kInside = 20000;
     constexpr f32 kScale = 10000;
     const auto clamp = [](f32 value, const Bounds::Range &range)
@@ -56,7 +61,7 @@ u32 GetStreamingPriority(const StreamingView &view, const Bounds &box)
     const Vector3 &eye = view.mPosition;
     const Vector3 offset = Vector3{clamp(eye.x, box.x), clamp(eye.y, box.y), clamp(eye.z, box.z)} - eye;
     const f32 distance = Length3(offset);
-    const f32 range = kRange * std::max(view.mZoom, 1.0f);
+    const f32 range = GetStreamingRange(view);
     if (!(distance <= range))
     {
         return 0;

@@ -4,14 +4,17 @@
 #include "core/text/name_hash.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
+#include "resources/blueprints/pack_records.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
 #include "resources/files/scan_files.h"
 #include "resources/text/languages.h"
+#include "resources/text/text_tables.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/front_end_loading.h"
+#include "world/flow/handed_work.h"
 #include "world/flow/loading_screen.h"
 
 #include <initializer_list>
@@ -75,10 +78,20 @@ static void LoadCommonFiles()
     RequestLoadSet("Common", 1);
 }
 
+/// Behind the packs' blueprints, which wait for the main thread too.
+static void UsePackBlueprints(void *)
+{
+    LoadDlcTextTables();
+    RefreshDlcRecordValues();
+}
+
+/// Loader thread.
 static void LoadExtraContent()
 {
-    ScanFiles("DLCData\\", ".mdat", LoadChunkFile, false, false);
-    ScanFiles("DLCData\\", ".strm", LoadChunkFile, false, false);
+    ScanFiles("DLCData\\", ".mdat", LoadChunkFile, true, false);
+    ScanFiles("DLCData\\", ".strm", LoadChunkFile, true, false);
+    HandToMainThread(
+        UsePackBlueprints, [](void *) {}, nullptr);
 }
 
 static void LoadGameFiles()

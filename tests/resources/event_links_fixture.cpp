@@ -1,0 +1,82 @@
+// Links come with a level; those that are on their way are kept in saved states, beside everything else.
+
+#include "audio/mixer/mixer_data.h"
+#include "core/console/run.h"
+#include "entity/classes/triggers/time_trigger.h"
+#include "entity/messages/event_links.h"
+#include "resources/chunks/buffer_streams.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/chunks/state_chunks.h"
+#include "tests/resources/reader_fixtures.h"
+#include "world/flow/checkpoint.h"
+
+namespace Kovra
+{
+static void StartLinks()
+{
+    Fixture_Entities().mStart();
+    StartEventLinks();
+}
+
+/// One of each message that links can carry.
+static void AddAllLinks(EventLinkSet &set)
+{
+    for (u32 id = 0; id <= 0xFFFF; ++id)
+    {
+        set.AddLink(static_cast<MessageId>(id), 5, 1);
+    }
+}
+
+static void WriteLinks(ChunkFileWriter &file)
+{
+    EventLinkSet sets[2];
+    AddAllLinks(sets[1]);
+    WriteLinkSetsChunk(file, sets);
+}
+
+static void SendAndClear()
+{
+    FireLinkSetByIndex(1, 5);
+    UpdateDelayedLinks();
+    ClearEventLinks();
+    Fixture_Entities().mClear();
+}
+
+ReaderFixture Fixture_EventLinks()
+{
+    return {StartLinks, WriteLinks, SendAndClear};
+}
+
+static void StartSavedState()
+{
+    StartLinks();
+    RegisterMixerReaders();
+    InitConsole();
+    StartCheckpoints();
+    ShutdownConsole();
+}
+
+static void WriteSavedState(ChunkFileWriter &file)
+{
+    constexpr u32 kMagicSize = 8, kEndSize = 16;
+    new TimeTrigger(5); // the world owns it
+    EventLinkSet set;
+    AddAllLinks(set);
+    FireLinkSet(set, 5);
+    GrowableBufferStream state;
+    if (WriteState(state))
+    {
+        file.Write(state.GetWrittenSize() - kMagicSize - kEndSize, state.GetData().mData + kMagicSize);
+    }
+    else
+    {
+        file.Fail("there is no state");
+    }
+    SendAndClear();
+}
+
+ReaderFixture Fixture_SavedState()
+{
+    return {StartSavedState, WriteSavedState, SendAndClear, true};
+}
+}
