@@ -215,16 +215,6 @@ void LerpFogSettings(FogSettings &to, const FogSettings &from, f32 t)
     to.mAuxAmount = BlendValue(to.mAuxAmount, from.mAuxAmount, t);
 }
 
-/// Takes the depth of the scene as a texture and as a depth target at once, which only a view that can't change it may
-/// do: the stencil tells where the sky and its objects are.
-static void BindSceneForFog()
-{
-    const Ref<TextureView> depth = GraphicsDevice::CreateView(
-        GetDepthTarget()->GetTexture(), {.mUse = kBindDepth, .mFormat = PixelFormat::D24S8, .mReadOnlyDepth = true});
-    gContext->SetTarget(GetGBufferTarget(0), depth);
-    gContext->SetTexture(ShaderStage::Pixel, 0, GetDepthView());
-}
-
 void DrawFogIfActive()
 {
     if (!IsFogActive())
@@ -240,7 +230,8 @@ void DrawFogIfActive()
                                         .mFront = kWhereNoSkyIs,
                                         .mBack = kWhereNoSkyIs};
     const TargetScope targets;
-    BindSceneForFog();
+    gContext->SetTarget(GetGBufferTarget(0), GetReadOnlyDepthTarget());
+    gContext->SetTexture(ShaderStage::Pixel, 0, GetDepthView());
     BindFullScreenTriangle();
     gContext->SetDepth(kOutsideSky, kSkyStencil);
     gContext->SetShader(ShaderStage::Pixel, GetFogShaderSet().mPixel);
