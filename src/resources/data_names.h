@@ -19,6 +19,7 @@ inline constexpr const char *kLevelLoadingPagesFile = "GUIMenu\\Loadout.gui"; //
 
 /// As "Core.StartGame" takes it.
 inline constexpr const char *kFortLevel = "Fort/Fort";
+inline constexpr const char *kBenchmarkFile = "envs/Benchmark_Vuzu/B01_Benchmark_Vuzu.pc";
 
 // Pages
 
@@ -30,6 +31,7 @@ inline constexpr const char *kMainMenuPage = "MainMenuPage";
 inline constexpr const char *kMessageBoxPage = "MessageBox";
 inline constexpr const char *kLevelLoadingPage = "Loadout";
 inline constexpr const char *kLevelChangePage = "LevelChange";
+inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 
 // Textures
@@ -47,4 +49,6 @@ inline constexpr const char *kLeaveQuestion = "Question.Leave";
 inline constexpr const char *kRestartQuestion = "Question.Restart";
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
+inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
+inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }
