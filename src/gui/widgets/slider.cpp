@@ -210,10 +210,7 @@ u32 Slider::ProcessInput(const GUIInput &input)
 void Slider::Update(f32 seconds)
 {
     TakeFromVariable();
-    if (mSliderFlags & Direct && (GetState() == kStateRollOn || GetState() == kStateHighlighted))
-    {
-        ChangeWidgetState(kStateEditing);
-    }
+    UpdateEditing(mSliderFlags & Direct);
     mIsDragging &= GetState() == kStateEditing;
     ValueWidget::Update(seconds);
     UpdateHeldSound();

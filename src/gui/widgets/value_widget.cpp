@@ -98,19 +98,23 @@ void ValueWidget::StoreNumber(f32 value) const
     }
 }
 
+void ValueWidget::UpdateEditing(bool isDirect)
+{
+    if (GetState() == kStateEditing && !IsSelectable())
+    {
+        ChangeWidgetState(kStateHighlighted); // from which the focus is passed on
+    }
+    else if (isDirect && HasFocusState() && IsSelectable())
+    {
+        ChangeWidgetState(kStateEditing);
+    }
+}
+
 u32 ValueWidget::NavigateAloud(u32 inputFlags)
 {
-    const Direction direction = inputFlags & kInputUp     ? Up
-                                : inputFlags & kInputDown ? Down
-                                : inputFlags & kInputLeft ? Left
-                                                          : Right;
-    const u32 neighbour = FindNeighbour(direction);
+    const u32 neighbour = FindNeighbour(ToDirection(inputFlags));
     PlayGUISound(neighbour != 0 ? GUISound::Move : GUISound::Refused);
-    if (neighbour != 0 && neighbour != GetId())
-    {
-        SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn, inputFlags);
-        SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
-    }
+    GiveFocusTo(neighbour, inputFlags);
     return inputFlags & kInputDirections;
 }
 }
