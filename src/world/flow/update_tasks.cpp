@@ -89,6 +89,7 @@ static constexpr UpdateTask kTasks[] = {
     {"GUI", UpdateGUI},
     {"pointer", UpdatePointerIdle},
     {"network: states of entities", NetworkSendStep},
+    {"remote console: time-outs", nullptr},
     {"console", ConsoleInputStep},
     {"camera shakes: commands", nullptr},
     {"camera shakes", nullptr},
