@@ -413,7 +413,7 @@ TEST_F(GUILists, ListOfOneEntryScrollsToTheEndOfItsText)
     ListBox &list = Add<ListBox>(GetPage(), "Story", {{40, 600}, {240, 640}});
     list.mEntryCapacity = 1;
     list.mListFlags = ListBox::SelectsFirst;
-    TextElement &text = Add<TextElement>(list.GetTemplate(0), "Lines", {{}, {200, 40}});
+    TextElement &text = Add<TextElement>(list.GetTemplate(0), "Lines", {{}, {200, 400}});
     text.mClipToParent = true;
     list.mContentCommands.SetCommand(text.GetId(), "Test.Lines");
     OpenAt("Story");
@@ -616,13 +616,13 @@ TEST_F(GUILists, ListViewOfButtonsDoesNotDrawItsTemplate)
     EXPECT_EQ(ReadText(view), "Item0Item1");
 }
 
-TEST_F(GUILists, HiddenSliderPassesTheFocusOn)
+TEST_F(GUILists, HiddenSliderLosesTheFocus)
 {
     OpenAt("Volume");
     Get<Slider>("Volume").mVisibilityConditions.mDisabled = true;
     Step(2);
     Press(kKeyRight);
-    EXPECT_EQ(GetFocus(), "Hints");
+    EXPECT_EQ(Get<Slider>("Volume").GetState(), kStateDefault);
     EXPECT_EQ(gSample.mVolume, 0.5f);
 }
 

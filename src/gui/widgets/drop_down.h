@@ -17,7 +17,7 @@ public:
     void Draw(u32 stateMask) override;
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
-    bool KeepsBack() const override { return mIsOpen && !IsHidden(); }
+    bool KeepsBack() const override { return mIsOpen; }
     // With the list, while it is open.
     bool ContainsPoint(const Vector2 &point) const override;
     GUIObject *FindChildAt(const Vector2 &point) override;

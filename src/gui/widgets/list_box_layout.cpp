@@ -92,7 +92,7 @@ bool ListBox::ScrollsOneEntry() const
     return mEntryCapacity == 1 && mFilledCount == 1 && (mListFlags & (SelectsFirst | WrapsAround)) == SelectsFirst;
 }
 
-/// How long it is as a scroll position counts: more than 1 when a text reaches beyond the entry.
+/// How long it is as a scroll position counts: more than 1 when its children reach beyond the entry.
 f32 ListBox::GetContentOfOneEntry() const
 {
     const f32 length = std::fmax(EntryLength(0), GetLengthOf({{}, GetEntry(0).GetContentSize()}));

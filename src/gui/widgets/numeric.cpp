@@ -233,7 +233,10 @@ void Numeric::UpdateDisplay()
 
 void Numeric::Update(f32 seconds)
 {
-    UpdateEditing(mNumericFlags & Direct);
+    if (mNumericFlags & Direct && HasFocusState())
+    {
+        ChangeWidgetState(kStateEditing);
+    }
     for (f32 &time : mFlashTimes)
     {
         time = std::max(time - seconds, 0.0f);

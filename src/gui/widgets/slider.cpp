@@ -210,7 +210,10 @@ u32 Slider::ProcessInput(const GUIInput &input)
 void Slider::Update(f32 seconds)
 {
     TakeFromVariable();
-    UpdateEditing(mSliderFlags & Direct);
+    if (mSliderFlags & Direct && HasFocusState())
+    {
+        ChangeWidgetState(kStateEditing);
+    }
     mIsDragging &= GetState() == kStateEditing;
     ValueWidget::Update(seconds);
     UpdateHeldSound();

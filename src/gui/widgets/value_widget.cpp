@@ -98,18 +98,6 @@ void ValueWidget::StoreNumber(f32 value) const
     }
 }
 
-void ValueWidget::UpdateEditing(bool isDirect)
-{
-    if (GetState() == kStateEditing && !IsSelectable())
-    {
-        ChangeWidgetState(kStateHighlighted); // from which the focus is passed on
-    }
-    else if (isDirect && HasFocusState() && IsSelectable())
-    {
-        ChangeWidgetState(kStateEditing);
-    }
-}
-
 u32 ValueWidget::NavigateAloud(u32 inputFlags)
 {
     const u32 neighbour = FindNeighbour(ToDirection(inputFlags));

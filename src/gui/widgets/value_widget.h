@@ -34,8 +34,6 @@ protected:
     void Announce() const;
     /// A whole number for a variable that is one. Nothing for other variables than numbers.
     void StoreNumber(f32 value) const;
-    /// Before the widget's update. A direct widget is edited while it has the focus; none is once it is hidden.
-    void UpdateEditing(bool isDirect);
     /// NavigateFocus that is always heard, also when there is no neighbour.
     u32 NavigateAloud(u32 inputFlags);
 };
