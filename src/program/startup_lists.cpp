@@ -12,13 +12,12 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
-#include "entity/classes/logic/logic_hooks.h"
-#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/physics.h"
 #include "frontend/frontend.h"
+#include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/chat_display.h"
@@ -66,6 +65,7 @@ void (*sQuitHook)();
 void StartConsole()
 {
     InitConsole();
+    const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
 }
 
@@ -84,9 +84,8 @@ void InstallQuitHook()
 void StartEntities()
 {
     InitEntityClasses();
-    StartLogicEntities();
+    StartEventLinks();
     InitVariableSets();
-    InitFlowGraphProperties();
     ResetEntityIdState();
 }
 
@@ -141,6 +140,7 @@ void RegisterRatingNoticeVariable()
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
+    {"remote console: RegisterRconCommands", nullptr},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
     {"file handles", InitDataFiles},

@@ -115,8 +115,11 @@ TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
     ASSERT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame Fort/Fort"));
     const auto insistUntilPlay = [&game]
     {
-        return game.WaitUntil([&game] { return GetLevelState() == LevelState::Play || !game.Run("Core.Restart") ||
-                                               GetLevelState() == LevelState::End; }) &&
+        return game.WaitUntil(
+                   [&game] {
+                       return GetLevelState() == LevelState::Play || !game.Run("Core.Restart") ||
+                              GetLevelState() == LevelState::End;
+                   }) &&
                GetLevelState() == LevelState::Play;
     };
     ASSERT_TRUE(insistUntilPlay());

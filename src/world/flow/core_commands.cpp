@@ -87,16 +87,23 @@ static bool PrintGraphicsLevel(bool showHelp)
     return showHelp || ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
 }
 
-static void RegisterCoreCommands()
+/// The other commands are for the menus.
+static void RegisterTypedCommands()
 {
+    const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterCommand(u"Core.Quit", QuitToFrontEnd);
-    RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
     RegisterCommand(u"Core.Restart", Restart);
     RegisterTextCommand(u"Core.StartGame", StartGame);
+    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
+}
+
+static void RegisterCoreCommands()
+{
+    RegisterTypedCommands();
+    RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
     RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
     RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
-    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
     RegisterGamePadFlag();
 }
 

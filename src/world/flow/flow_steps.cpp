@@ -4,6 +4,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
@@ -312,11 +313,13 @@ static constexpr FlowStep kResetSteps[] = {
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
+    {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
     {"node points", FreeNodePointTree},
+    {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation: ResetNavigationGraph", nullptr},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},

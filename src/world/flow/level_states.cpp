@@ -9,9 +9,7 @@
 #include "entity/core/machine_table.h"
 #include "gui/core/open_pages.h"
 #include "render/core/renderer.h"
-#include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
-#include "resources/loading/load_sets.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/disconnect_reason.h"
@@ -138,11 +136,9 @@ static void QueueLevelFile(const char *extension)
 static void LoadLevelMap()
 {
     char path[96];
-    LoadContext context;
-    if (GetLevelFilePath(".map", path, sizeof(path)) && OpenLoadSet("InGame", kLevelGroup, context))
+    if (GetLevelFilePath(".map", path, sizeof(path)))
     {
-        const LoadContextScope scope(context);
-        LoadChunkFile(path);
+        LoadChunkFileInGroup(path, "InGame", kLevelGroup);
     }
 }
 

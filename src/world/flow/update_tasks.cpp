@@ -94,6 +94,7 @@ static constexpr UpdateTask kTasks[] = {
     {"InputFinishTask", UpdatePointerIdle},
     {"NetworkGameTask", NetworkSendStep},
     {"GameFlowTickTask", ConsoleInputStep},
+    {"remote console: time-outs", nullptr},
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
     {"DecalTask", nullptr},
