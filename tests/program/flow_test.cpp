@@ -17,7 +17,7 @@ namespace Kovra
 static u32 CountBurningLights()
 {
     u32 count = 0;
-    for (const RenderLight &light : GetRenderLightPool())
+    for (const auto [index, light] : GetRenderLightPool())
     {
         count += light.Has(RenderLight::Enabled) && !IsLightDark(light);
     }
