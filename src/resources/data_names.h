@@ -8,6 +8,9 @@ namespace Kovra::Names
 // Files
 
 inline constexpr const char *kCommonFile = "Misc\\Common.asr";
+inline constexpr const char *kStreamedSoundsFile = "Sounds\\StreamingSounds.ssm";
+inline constexpr const char *kSoundsFile = "Sounds\\GmSnd.asr";
+inline constexpr const char *kMenuSoundsFile = "GUIMenu\\GUIAudio.asr";
 inline constexpr const char *kMenuTexturesFile = "GUIMenu\\GUIMenuCommon.asr";
 inline constexpr const char *kStartupPagesFile = "GUIMenu\\Legal.gui";
 inline constexpr const char *kFrontEndPagesFile = "GUIMenu\\Frontend.gui";

@@ -173,6 +173,35 @@ TEST_F(ConsoleInTheGame, LeadsIntoALevelAndOutAgain)
     EXPECT_EQ(mPlayer.TakeOutput(), "");
 }
 
+// The console takes lines while a level loads and begins, where no menu offers these commands.
+TEST_F(ConsoleInTheGame, LevelIsRestartedOrLeftAtAnyMomentOfItsStart)
+{
+    for (u32 changes = 0; changes < 8; ++changes)
+    {
+        for (const bool restarts : {true, false})
+        {
+            ASSERT_TRUE(mPlayer.Run("Core.StartGame Fort/Fort"));
+            ASSERT_TRUE(mPlayer.WaitUntil([] { return GetLevelState() != LevelState::None; }));
+            for (u32 change = 0; change < changes && GetLevelState() != LevelState::Play; ++change)
+            {
+                ASSERT_TRUE(mPlayer.WaitUntil([before = GetLevelState()] { return GetLevelState() != before; }));
+            }
+            const LevelState state = GetLevelState();
+            SCOPED_TRACE(static_cast<int>(state));
+            if (restarts)
+            {
+                ASSERT_TRUE(mPlayer.Run("Core.Restart") && mPlayer.Frame() && mPlayer.ReachPlay());
+            }
+            ASSERT_TRUE(mPlayer.Run("Core.Quit") && mPlayer.ReachFrontEnd());
+            EXPECT_EQ(mPlayer.TakeOutput(), "");
+            if (state == LevelState::Play && !restarts)
+            {
+                return;
+            }
+        }
+    }
+}
+
 // "help" calls every command, also those that may not be typed: one that overlooks its flag could be run that way.
 TEST_F(ConsoleInTheGame, AskingForHelpRunsNoCommand)
 {

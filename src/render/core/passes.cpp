@@ -46,6 +46,7 @@ static constexpr Pass kPasses[] = {
     {kPassOverlayPrepare, "", RenderFeature::Always, DrawNothing},
     {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
+    {kPassBindGBuffer, "fog of this frame", RenderFeature::Always, FogConstantsPass},
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},

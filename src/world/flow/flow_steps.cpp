@@ -327,8 +327,8 @@ static constexpr FlowStep kResetSteps[] = {
     {"animation, cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
-    {"textures of the level", ReleaseLevelTextures},
     {"texture animations", ResetTextureAnimationClocks},
+    {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
     {"audio", UnloadLevelAudio},
     {"world objects", nullptr},
@@ -354,7 +354,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
-    {"ground cover", nullptr},
+    {"texture animations", ResetTextureAnimationClocks},
     {"HUD", nullptr},
 };
 
