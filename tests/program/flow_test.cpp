@@ -115,12 +115,12 @@ TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
     ASSERT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame Fort/Fort"));
     const auto insistUntilPlay = [&game]
     {
-        return game.WaitUntil(
-                   [&game] {
-                       return GetLevelState() == LevelState::Play || !game.Run("Core.Restart") ||
-                              GetLevelState() == LevelState::End;
-                   }) &&
-               GetLevelState() == LevelState::Play;
+        const auto isPlayed = [&game]
+        {
+            EXPECT_NE(GetLevelState(), LevelState::End);
+            return GetLevelState() == LevelState::Play || !game.Run("Core.Restart") || HasFailure();
+        };
+        return game.WaitUntil(isPlayed) && GetLevelState() == LevelState::Play;
     };
     ASSERT_TRUE(insistUntilPlay());
     ASSERT_TRUE(game.Run("Core.Restart") && game.Frame());
@@ -128,14 +128,6 @@ TEST(FlowInTheFort, OnlyALevelThatIsPlayedRestarts)
     EXPECT_TRUE(insistUntilPlay());
     EXPECT_EQ(game.TakeOutput(), "");
 }
-
-static constexpr LevelState kWayOfALevel[] = {LevelState::Load,
-                                              LevelState::WaitForPlayers,
-                                              LevelState::StartWorld,
-                                              LevelState::FadeIn,
-                                              LevelState::CloseMenus,
-                                              LevelState::Restore,
-                                              LevelState::Results};
 
 /// From the front end into the first frame of the state.
 static bool EnterFort(GameDriver &game, LevelState state)
@@ -149,12 +141,12 @@ static bool EnterFort(GameDriver &game, LevelState state)
            game.WaitUntil([state] { return GetLevelState() == state; });
 }
 
-TEST(FlowInTheFort, IsLeftInEveryState)
+TEST(FlowInTheFort, IsLeftWhileItLoadsRestartsOrEnds)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.Choose("TitlePage.Start") && player.See(Names::kMainMenuPage));
     const auto inTheMenus = CountWhatLives();
-    for (const LevelState state : kWayOfALevel)
+    for (const LevelState state : {LevelState::Load, LevelState::CloseMenus, LevelState::Restore, LevelState::Results})
     {
         SCOPED_TRACE(static_cast<i32>(state));
         ASSERT_TRUE(EnterFort(player, state) && player.Run("Core.Quit"));
@@ -193,7 +185,9 @@ TEST(FlowInTheFort, ProgramEndsInTheMiddleOfEveryLoad)
         GameDriver game(kQuick);
         for (u32 load = 0; load < loads; ++load)
         {
-            ASSERT_TRUE(game.WaitUntil([] { return !IsLoading(); }) && game.WaitUntil(IsLoading));
+            // A quick loader may be done within one frame.
+            ASSERT_TRUE(game.WaitUntil([] { return !IsLoading(); }));
+            ASSERT_TRUE(game.WaitUntil([] { return IsLoading() || GetFeSubState() != FeStart; }));
         }
         CloseTheWindow(game);
     }

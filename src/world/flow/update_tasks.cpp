@@ -114,7 +114,6 @@ static constexpr UpdateTask kTasks[] = {
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", nullptr, Where::Level},
     {"PauseTask", UpdatePause, Where::Level},
-    {"sounds of the world rest while IsGamePaused", nullptr, Where::Level},
     {"PlayerHudTask", nullptr, Where::Level},
 };
 
