@@ -15,7 +15,6 @@
 
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
-#include "physics/collision/clearance.h"
 #include "physics/collision/pair_table.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
@@ -301,32 +300,9 @@ void PhysicsFrameTask()
     StepPhysicsWorld(dilation > 0 ? gFrameTimer.mScaledFrameTime / dilation : 0, dilation);
 }
 
-static void MoveBodiesInBox(const OrientedBox &box, const Vector3 &stepMotion)
-{
-    const Vector3 motion = gPhysicsWorld.mDilation * stepMotion;
-    DynamicArray<PhysicsBody *> bodies;
-    QueryBodiesInBox(bodies, GetOrientedBoxBounds(box), SweepFreeBodies | SweepFrameMovedBodies);
-    for (PhysicsBody *body : bodies)
-    {
-        if (!IntersectOrientedBoxes(box, body->GetBox()))
-        {
-            continue;
-        }
-        if (body->mKind == BodyKind::FrameMoved)
-        {
-            body->mConveyedMotion += motion;
-            continue;
-        }
-        WakePhysicsBody(*body);
-        KeepCentreOutOfWorld(*body, std::exchange(body->mPosition, body->mPosition + motion));
-    }
-}
-
 void InitPhysicsWorld()
 {
     StartStaticWorld();
-    SetBodyBoxTest(TestOrientedBoxAgainstGrids);
-    SetBodyMover(MoveBodiesInBox);
 }
 
 void ResetPhysicsWorld()
@@ -352,8 +328,6 @@ void ShutdownPhysicsWorld()
 {
     ResetPhysicsWorld();
     FreeStaticCollisionQuads();
-    SetBodyBoxTest(nullptr);
-    SetBodyMover(nullptr);
 }
 
 u64 HashPhysicsState()

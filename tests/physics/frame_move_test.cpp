@@ -209,6 +209,28 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
     }
 }
 
+TEST_F(FrameMoveTest, IsStoppedAtTheWaistByAPipeTooSmoothToHaveOuterEdges)
+{
+    constexpr u32 kSides = 90;
+    constexpr f32 kRadius = 0.1f;
+    const auto at = [](u32 side, f32 z)
+    {
+        const f32 angle = 2 * kPi * f32(side % kSides) / kSides;
+        return Vector3{2 + kRadius * std::cos(angle), -0.9f + kRadius * std::sin(angle), z};
+    };
+    LoadFloorWith([&](Triangles &triangles)
+    {
+        for (u32 side = 0; side < kSides; ++side)
+        {
+            AddRectangle(triangles, {at(side, -9), at(side + 1, -9), at(side + 1, 9), at(side, 9)});
+        }
+    });
+    PhysicsComponent *walker = AddWalker({0, 0, 0});
+    Walk(*walker, {4, 0, 1}, 2);
+    EXPECT_NEAR(walker->GetPhysicsBodyPosition().x, 2 - kRadius - kWalkerRadius, 0.01f);
+    EXPECT_NEAR(walker->GetPhysicsBodyPosition().z, 2, 0.02f);
+}
+
 TEST_F(FrameMoveTest, StepsOntoAndOverBodiesOfAnyShape)
 {
     LoadFloor();

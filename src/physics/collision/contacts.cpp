@@ -2,6 +2,7 @@
 
 #include "core/maths/scalar.h"
 #include "physics/collision/box_triangle.h"
+#include "physics/collision/quad_ray.h"
 #include "physics/collision/segments.h"
 #include "physics/collision/separating_axes.h"
 
@@ -628,6 +629,50 @@ static bool AddSurfaceContacts(const OrientedBox &box, const TriangleCache &cach
     return first != nullptr;
 }
 
+/// The edge of the world passes between the box's edge and its middle.
+static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], const Vector3 &outwards,
+                            const CachedEdge &worldEdge, ContactPoint &out)
+{
+    const Vector3 along = worldEdge.mEnds[1] - worldEdge.mEnds[0];
+    bool isFront;
+    if (TriangleRayTest(worldEdge.mEnds[0], along, edge[0], edge[1], box.mCentre, isFront) > 1)
+    {
+        return false;
+    }
+    const SegmentMeeting meeting = ClosestPointsOfSegments(edge, worldEdge.mEnds);
+    if (meeting.mOnA <= 0 || meeting.mOnA >= 1 || meeting.mOnB <= 0 || meeting.mOnB >= 1)
+    {
+        return false;
+    }
+    out.mPoint = LerpVector3(edge[0], edge[1], meeting.mOnA);
+    out.mNormal = Normalised(Cross3(along, edge[1] - edge[0]));
+    out.mNormal = Dot3(out.mNormal, outwards) > 0 ? -out.mNormal : out.mNormal;
+    out.mDepth = Dot3(worldEdge.mEnds[0] + meeting.mOnB * along - out.mPoint, out.mNormal);
+    return out.mDepth > 0;
+}
+
+void AddEdgeContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
+{
+    const Bounds bounds = GetOrientedBoxBounds(box);
+    const auto getCorner = [&box](u32 i) { return box.mCentre + ToWorld(box.mAxes, GetBoxCorner(box.mHalfExtents, i)); };
+    for (const CachedEdge &worldEdge : cache.mEdges)
+    {
+        if (!SegmentOverlapsBounds(worldEdge.mEnds[0], worldEdge.mEnds[1], bounds))
+        {
+            continue;
+        }
+        for (const BoxEdge &boxEdge : kBoxEdges)
+        {
+            const Vector3 edge[2] = {getCorner(boxEdge.mCorners[0]), getCorner(boxEdge.mCorners[1])};
+            ContactPoint contact;
+            if (FindEdgeContact(box, edge, ToWorld(box.mAxes, boxEdge.mOutwards), worldEdge, contact))
+            {
+                contacts.AddContact(contact);
+            }
+        }
+    }
+}
+
 static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
 {
     if (!AddSurfaceContacts(box, cache, contacts))
@@ -643,11 +688,7 @@ static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &ca
             contacts.AddContact({corner.mPosition, -face.mSign * box.mAxes.mAxes[face.mAxis], depth});
         }
     }
-    ContactPoint crossings[ContactList::kMost / 2];
-    for (u32 i = 0, count = FindEdgeContacts(box, cache, crossings); i < count; ++i)
-    {
-        contacts.AddContact(crossings[i]);
-    }
+    AddEdgeContacts(box, cache, contacts);
 }
 
 void FindWorldContacts(const PlacedShape &shape, const TriangleCache &cache, ContactList &contacts)
