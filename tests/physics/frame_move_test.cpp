@@ -218,17 +218,41 @@ TEST_F(FrameMoveTest, IsStoppedAtTheWaistByAPipeTooSmoothToHaveOuterEdges)
         const f32 angle = 2 * kPi * f32(side % kSides) / kSides;
         return Vector3{2 + kRadius * std::cos(angle), -0.9f + kRadius * std::sin(angle), z};
     };
-    LoadFloorWith([&](Triangles &triangles)
-    {
-        for (u32 side = 0; side < kSides; ++side)
+    LoadFloorWith(
+        [&](Triangles &triangles)
         {
-            AddRectangle(triangles, {at(side, -9), at(side + 1, -9), at(side + 1, 9), at(side, 9)});
-        }
-    });
+            for (u32 side = 0; side < kSides; ++side)
+            {
+                AddRectangle(triangles, {at(side, -9), at(side + 1, -9), at(side + 1, 9), at(side, 9)});
+            }
+        });
     PhysicsComponent *walker = AddWalker({0, 0, 0});
     Walk(*walker, {4, 0, 1}, 2);
     EXPECT_NEAR(walker->GetPhysicsBodyPosition().x, 2 - kRadius - kWalkerRadius, 0.01f);
     EXPECT_NEAR(walker->GetPhysicsBodyPosition().z, 2, 0.02f);
+}
+
+TEST_F(FrameMoveTest, PassesAGateByItsMaskOrWhenTheMaterialOpens)
+{
+    constexpr NameHash kGate = 7;
+    constexpr u16 kGateFlag = 0x40;
+    LoadFloorWith(
+        [](Triangles &triangles) {
+            AddRectangle(triangles, {{2, 0, -9}, {2, -3, -9}, {2, -3, 9}, {2, 0, 9}}, kGate, kGateFlag);
+        });
+    PhysicsComponent *walker = AddWalker({0, 0, 0}), *ghost = AddWalker({0, 0, 3});
+    ghost->SetPhysicsBodySurfaceMask(kGateFlag);
+    Walk(*ghost, {4, 0, 0}, 1);
+    EXPECT_GT(ghost->GetPhysicsBodyPosition().x, 3.9f);
+    Walk(*walker, {4, 0, 0}, 1);
+    EXPECT_LT(walker->GetPhysicsBodyPosition().x, 2);
+
+    SetSurfaceFlagsLookup([](NameHash material)
+                          { return material == kGate ? TriangleCache::kDefaultExcludeMask : u16(0); });
+    RaiseSurfaceRevision();
+    Walk(*walker, {4, 0, 0}, 1);
+    EXPECT_GT(walker->GetPhysicsBodyPosition().x, 5);
+    SetSurfaceFlagsLookup(nullptr);
 }
 
 TEST_F(FrameMoveTest, StepsOntoAndOverBodiesOfAnyShape)

@@ -199,7 +199,8 @@ TEST_F(Resting, RoundEndsDontSinkIntoAGentleRidge)
     AddRectangle(triangles, {{-10, 0.4f, -10}, {0, 0, -10}, {0, 0, 10}, {-10, 0.4f, 10}});
     AddRectangle(triangles, {{0, 0, -10}, {10, 0.4f, -10}, {10, 0.4f, 10}, {0, 0, 10}});
     LoadTestWorld(triangles);
-    const PhysicsComponent *bodies[] = {AddBody(BodyKind::Free, {0, -0.51f, 0}, {0.5f, 0.5f, 0.5f}, BodyShapeKind::Sphere),
+    const PhysicsComponent *bodies[] = {
+        AddBody(BodyKind::Free, {0, -0.51f, 0}, {0.5f, 0.5f, 0.5f}, BodyShapeKind::Sphere),
         AddBody(BodyKind::Free, {0, -0.51f, 5}, {0.5f, 0.5f, 2}, BodyShapeKind::Capsule)};
     Step(45);
     for (const PhysicsComponent *body : bodies)
@@ -215,7 +216,8 @@ TEST_F(Resting, SleeperFallsWhenWhatItLiesOnIsPutElsewhere)
     {
         ResetPhysicsWorld();
         // Nothing sleeps on an owner-moved body, but a fixed one may become that.
-        PhysicsComponent *table = AddBody(kind == BodyKind::OwnerMoved ? BodyKind::Fixed : kind, {0, -0.5f, 0}, {1, 0.5f, 1});
+        PhysicsComponent *table =
+            AddBody(kind == BodyKind::OwnerMoved ? BodyKind::Fixed : kind, {0, -0.5f, 0}, {1, 0.5f, 1});
         const PhysicsComponent *crate = AddBody(BodyKind::Free, {0, -1.26f, 0});
         Step(270);
         ASSERT_TRUE(crate->IsPhysicsBodyAtRest()) << u32(kind);

@@ -1,5 +1,6 @@
 #include "physics/collision/contacts.h"
 
+#include "core/maths/geometry.h"
 #include "core/maths/scalar.h"
 #include "physics/collision/box_triangle.h"
 #include "physics/collision/quad_ray.h"
@@ -452,6 +453,24 @@ static void AddTipContacts(Span<const Vector3> tips, f32 radius, const Vector3 &
     }
 }
 
+/// The cosine within which a side lies on a triangle. Wider than edges bend that aren't outer ones.
+static constexpr f32 kLying = 0.99f;
+
+/// Right above a gentle ridge a round end is over neither of its triangles. Each holds it with its own normal, so that
+/// a seam in a flat floor is no bump.
+static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2], const Vector3 &normal,
+                                ContactList &contacts)
+{
+    for (const Vector3 &end : Span<const Vector3>(capsule.mEnds, capsule.mEndCount))
+    {
+        const Vector3 away = end - ClosestPointOnSegmentClamped(edge[0], edge[1], end);
+        if (const f32 distance = Length3(away); distance < capsule.mRadius && Dot3(away, normal) > kLying * distance)
+        {
+            contacts.AddContact({end - capsule.mRadius * normal, normal, capsule.mRadius - distance});
+        }
+    }
+}
+
 /// outerEdges: bit i for the one that begins at corner i.
 static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&corners)[3], const Vector3 &normal,
                                         u32 outerEdges, ContactList &contacts)
@@ -466,11 +485,15 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
     for (u32 i = 0; i < 3; ++i)
     {
         const bool isOuter = outerEdges >> i & 1;
+        const Vector3 edge[2] = {corners[i], corners[(i + 1) % 3]};
+        if (!isOuter)
+        {
+            AddRidgeTipContacts(capsule, edge, normal, contacts);
+        }
         if (!isOuter && capsule.mEndCount == 1)
         {
             continue;
         }
-        const Vector3 edge[2] = {corners[i], corners[(i + 1) % 3]};
         const SegmentMeeting meeting = ClosestPointsOfSegments(capsule.mEnds, edge);
         const Vector3 centre = capsule.GetPoint(meeting.mOnA), onEdge = LerpVector3(edge[0], edge[1], meeting.mOnB);
         const Vector3 away = centre - onEdge;
@@ -481,7 +504,7 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
         }
         // Over the triangle its inside is nearer than an outer edge; the neighbour tests the same for itself. Other
         // edges count only as a ridge that the capsule lies across: its ends would catch on them.
-        constexpr f32 kUpright = 0.001f, kLying = 0.99f;
+        constexpr f32 kUpright = 0.001f;
         const Vector3 inwards = Normalised(Cross3(normal, edge[1] - edge[0]));
         const bool isAcross = std::min(meeting.mOnA, meeting.mOnB) > 0 && std::max(meeting.mOnA, meeting.mOnB) < 1;
         if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLying * distance)
@@ -582,7 +605,6 @@ static bool MayTouch(const OrientedBox &box, const CachedTriangle &triangle)
 /// Edges that bend only a little aren't outer ones. Still a hill of them reaches into a side that lies on it.
 static void AddRidgeContacts(const OrientedBox &box, const CachedTriangle &triangle, ContactList &contacts)
 {
-    constexpr f32 kLying = 0.99f;
     const Vector3(&corners)[3] = triangle.mCorners;
     const Vector3 local = ToLocal(box.mAxes, -triangle.mNormal);
     const Face face = GetFaceTowards(local);
@@ -654,7 +676,8 @@ static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], co
 void AddEdgeContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
 {
     const Bounds bounds = GetOrientedBoxBounds(box);
-    const auto getCorner = [&box](u32 i) { return box.mCentre + ToWorld(box.mAxes, GetBoxCorner(box.mHalfExtents, i)); };
+    const auto getCorner = [&box](u32 i)
+    { return box.mCentre + ToWorld(box.mAxes, GetBoxCorner(box.mHalfExtents, i)); };
     for (const CachedEdge &worldEdge : cache.mEdges)
     {
         if (!SegmentOverlapsBounds(worldEdge.mEnds[0], worldEdge.mEnds[1], bounds))

@@ -74,7 +74,6 @@ static constexpr UpdateTask kTasks[] = {
     {"moves: RunMoveManagerUpdates", nullptr},
     {"world objects: UpdateWorldObjects", nullptr},
     {"typed nodes, vision cones", nullptr},
-    {"physics world", nullptr},
     {"AI: UpdateAiSystem", nullptr},
     {"physics steps", PhysicsFrameTask},
     {"screen fade, effects, surroundings", RunWorkerTask},
