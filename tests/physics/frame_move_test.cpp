@@ -419,6 +419,22 @@ TEST_F(FrameMoveTest, AVehicleTipsToLieOnTheSlope)
     }
 }
 
+TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)
+{
+    LoadFloor();
+    PhysicsComponent *cars[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        cars[i] = AddBody(BodyKind::FrameMoved, {9 * f32(i), -0.8f, 0}, {1, 0.5f, 2});
+        cars[i]->SetPhysicsBodyFlag(BodyTurnsWithGround, true);
+        cars[i]->SetPhysicsBodyContactMode(BodyTurns::All);
+        cars[i]->SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, 0, 0.3f}));
+    }
+    cars[1]->SettleFast();
+    Step(30);
+    EXPECT_GT(cars[1]->GetPhysicsBodyOrientation().GetDown().y, cars[0]->GetPhysicsBodyOrientation().GetDown().y + 0.002f);
+}
+
 TEST_F(FrameMoveTest, DirectContactsBounceOnlyWhatIsFastAndKeepWhatParts)
 {
     PhysicsBody &body = *AddBody(BodyKind::Free, {})->GetBody();
