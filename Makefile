@@ -1,4 +1,5 @@
 # make run     builds the game and starts it
+# make game    only builds it                       PRESET=release: without assertions
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
 # make bench   measures speeds                      ONLY=containers: one group of scenes
 # make format  formats the sources
@@ -9,7 +10,7 @@ BUILD ?= build
 PRESET ?= dev
 OUT := $(abspath $(BUILD))/$(PRESET)
 
-.PHONY: run test bench format build configure
+.PHONY: run test bench format game build configure
 .NOTPARALLEL:
 
 configure:
@@ -19,7 +20,10 @@ configure:
 build: configure
 	@cmake --build $(OUT)
 
-run: build
+game: configure
+	@cmake --build $(OUT) --target Gravecall game_data
+
+run: game
 	@tools/run $(OUT)/game/bin/Gravecall $(or $(ARGS),-subwindow -winsize=1280,720)
 
 test: build

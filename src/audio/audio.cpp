@@ -8,8 +8,13 @@
 #include "audio/mixer/mixer_states.h"
 #include "audio/sounds/menu_sounds.h"
 #include "audio/sounds/play_sound.h"
+#include "audio/space/ambience.h"
+#include "audio/space/ambient_zones.h"
 #include "audio/space/listeners.h"
 #include "audio/space/occlusion.h"
+#include "audio/space/phonons.h"
+#include "audio/space/reverb_blend.h"
+#include "audio/space/reverb_zones.h"
 #include "core/console/print.h"
 #include "core/startup/command_line.h"
 #include "core/time/frame_timer.h"
@@ -40,14 +45,14 @@ static constexpr FlowStep kStartSteps[] = {
     {"sounds of the GUI", ConnectGUISounds},
     {"dialogue players, subtitle", nullptr},
     {"music", nullptr},
-    {"reverb zones", nullptr},
+    {"reverb zones", StartReverbZones},
 };
 
 /// Once a frame, before the engine's update.
 static constexpr FlowStep kFrameSteps[] = {
     {"listener's move", TrackListenerForDoppler},
     {"waves that have been loaded", UpdateWaveLoads},
-    {"reverb blend, SetEngineReverb", nullptr},
+    {"reverb blend", AdvanceReverbBlend},
     {"limiter and compressor", AdvanceDynamicsFades},
 };
 
@@ -56,31 +61,32 @@ static constexpr FlaggedStep kFlaggedSteps[] = {
     {kUpdateMixer, {"mixer states", UpdateMixerStates}},
     {kUpdateSounds, {"sounds", UpdateSounds}},
     {kUpdateDialogue, {"dialogue: UpdateDialogue", nullptr}},
-    {kUpdatePhonons, {"phonons", nullptr}},
-    {kUpdateAmbientZones, {"ambient zones", nullptr}},
+    {kUpdatePhonons, {"phonons", UpdatePhonons}},
+    {kUpdateAmbientZones, {"ambient zones", UpdateAmbientZones}},
     {kUpdateMusic, {"music", nullptr}},
-    {kUpdateReverbZones, {"reverb zones", nullptr}},
+    {kUpdateReverbZones, {"reverb zones", UpdateReverbZones}},
 };
 
 static constexpr FlowStep kUnloadSteps[] = {
     {"mixer states", ResetMixerStates},
     {"dialogue: ResetDialogue", nullptr},
-    {"phonons", nullptr},
-    {"ambient zones: ClearAmbientZones", nullptr},
+    {"ambient zones", ClearAmbientZones},
     {"music: StopMusic", nullptr},
-    {"reverb zones: ClearReverbZones", nullptr},
+    {"reverb zones", ClearReverbZones},
     {"sounds", StopAllSounds},
+    {"phonons", ResetPhononRegistry},
     {"voice chat: ReleaseVoiceStreams", nullptr},
     {"voices", ReleaseAllVoices},
 };
 
 static constexpr FlowStep kShutdownSteps[] = {
-    {"reverb zones: DestroyReverbZoneSet", nullptr},
+    {"reverb zones", ClearReverbZones},
+    {"reverb", ReleaseReverb},
     {"music: ReleaseMusic", nullptr},
-    {"ambient zones: ClearAmbientZones", nullptr},
-    {"phonons", nullptr},
+    {"ambient zones", ClearAmbientZones},
     {"dialogue: ResetDialogue", nullptr},
     {"sounds", ShutdownSounds},
+    {"phonons", ResetPhononRegistry},
     {"categories", ReleaseMixer},
     {"engine", ReleaseAudioEngine},
     {"waves", ClearWaveSamples},
@@ -88,6 +94,7 @@ static constexpr FlowStep kShutdownSteps[] = {
     {"streamed sources", ClearStreamedSources},
 };
 
+static AudioOutputKind sOutput = AudioOutputKind::Card;
 static bool sIsInitialised;
 static u32 sUpdatedFrame;
 static u32 sDoneFlags; // in that frame
@@ -107,7 +114,7 @@ void InitAudio()
     {
         return;
     }
-    if (!HasCommandLineSwitch("-nosound") && !InitAudioEngine(AudioOutputKind::Card, 2))
+    if (!HasCommandLineSwitch("-nosound") && !InitAudioEngine(sOutput, 2))
     {
         // Spoken lines still take their time and show their subtitles, and levels wait for them.
         ConsolePrint(u"No sound card: the game is silent");
@@ -115,6 +122,11 @@ void InitAudio()
     }
     FinishStart();
     RegisterAudioCommands();
+}
+
+void ChooseAudioOutput(AudioOutputKind output)
+{
+    sOutput = output;
 }
 
 void InitAudioOn(AudioOutputKind output, u32 channels)

@@ -4,7 +4,8 @@
 //
 //     sounds/    what game code asks for: an event by name, at a place or without one
 //     mixer/     categories with their volumes, and the states that change them
-//     space/     listeners, and what distance, direction and walls do to a sound
+//     space/     listeners; what distance, direction and walls do to a sound; what a level places: phonons,
+//                ambient zones, reverb zones
 //     engine/    waves, the voices that play them, and the buses that lead to the device
 //     effects/   what voices and buses can do to their samples
 //
@@ -35,7 +36,10 @@ enum AudioUpdateFlags : u32
 /// their time.
 void InitAudio();
 
-/// The same on an output of the caller's choice. `channels`: of one without a card.
+/// For who drives the program from outside: what InitAudio opens in place of the card.
+void ChooseAudioOutput(AudioOutputKind output);
+
+/// InitAudio on an output of the caller's choice. `channels`: of one without a card.
 void InitAudioOn(AudioOutputKind output, u32 channels = 2);
 
 bool IsAudioInitialised();

@@ -4,6 +4,10 @@
 #include "audio/engine/wave_samples.h"
 #include "audio/mixer/mixer_data.h"
 #include "audio/sounds/sound_chunks.h"
+#include "audio/space/ambient_zones.h"
+#include "audio/space/phonon_chunk.h"
+#include "audio/space/reverb_blend.h"
+#include "audio/space/reverb_zones.h"
 #include "core/console/registry.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/stores/resource_chunks.h"
@@ -17,6 +21,10 @@ void RegisterAudioReaders()
     StartEffectChains();
     RegisterMixerReaders();
     RegisterSoundReaders();
+    SetChunkReader(ChunkCode("SDPH"), ReadPhononChunk);
+    RegisterAmbientZoneReaders();
+    SetChunkReader(ChunkCode("RVBP"), ReadReverbPresetChunk);
+    SetChunkReader(ChunkCode("RVBV"), ReadReverbZoneChunk);
 }
 
 void RegisterAudioCommands()

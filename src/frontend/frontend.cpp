@@ -4,11 +4,13 @@
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
+#include "frontend/screens/display_options.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
+#include "world/flow/benchmark.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_settings.h"
 
@@ -58,6 +60,7 @@ static void EnterFeMainMenu()
         SetBackLink(*FindMenuPage(kMainMenuPage), *FindMenuPage(kTitlePage), true);
     }
     CloseMenuPage(kTitlePage);
+    ShowBenchmarkResult();
 }
 
 static void SwitchFeSubState()
@@ -140,6 +143,8 @@ void StartFrontEnd()
     sFrontEnd = {};
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
+    RegisterBenchmarkCommands();
+    RegisterDisplayOptionCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
 }

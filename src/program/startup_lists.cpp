@@ -12,13 +12,12 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
-#include "entity/classes/logic/logic_hooks.h"
-#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "physics/physics.h"
 #include "frontend/frontend.h"
+#include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/chat_display.h"
@@ -27,6 +26,7 @@
 #include "gui/gui.h"
 #include "platform/system/clock.h"
 #include "platform/system/process.h"
+#include "render/core/display_settings.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
 #include "render/core/passes.h"
@@ -65,6 +65,7 @@ void (*sQuitHook)();
 void StartConsole()
 {
     InitConsole();
+    const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterCommand(u"Core.ListUnbuiltSteps", ListUnbuiltSteps);
 }
 
@@ -83,9 +84,8 @@ void InstallQuitHook()
 void StartEntities()
 {
     InitEntityClasses();
-    StartLogicEntities();
+    StartEventLinks();
     InitVariableSets();
-    InitFlowGraphProperties();
     ResetEntityIdState();
 }
 
@@ -140,12 +140,14 @@ void RegisterRatingNoticeVariable()
 constexpr Step kCoreSteps[] = {
     {"load sets", InitLoadSets},
     {"console", StartConsole},
+    {"remote console: RegisterRconCommands", nullptr},
     {"task system", InitTaskSystem},
     {"timers", StartTimers},
     {"file handles", InitDataFiles},
     {"platform services: random seed, online service, window callbacks", StartPlatformServices},
     {"quit hook", InstallQuitHook},
     {"renderer: options, device, screen resources", InitRenderer},
+    {"display settings", StartDisplaySettings},
     {"sky and fog", StartSkyAndFog},
     {"blueprints", InitBlueprints},
     {"input devices", InitInputDevices},
@@ -206,6 +208,7 @@ constexpr Step kSubsystemSteps[] = {
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
+    {"stored display settings", LoadDisplaySettings},
 };
 
 constexpr Step kShutdownSteps[] = {
@@ -257,6 +260,7 @@ constexpr Step kShutdownSteps[] = {
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"renderer objects", nullptr},
+    {"display settings", StopDisplaySettings},
     {"screen pass objects", ReleaseRendererResources},
     {"point registry", nullptr},
     {"visibility", nullptr},

@@ -8,6 +8,9 @@ namespace Kovra::Names
 // Files
 
 inline constexpr const char *kCommonFile = "Misc\\Common.asr";
+inline constexpr const char *kStreamedSoundsFile = "Sounds\\StreamingSounds.ssm";
+inline constexpr const char *kSoundsFile = "Sounds\\GmSnd.asr";
+inline constexpr const char *kMenuSoundsFile = "GUIMenu\\GUIAudio.asr";
 inline constexpr const char *kMenuTexturesFile = "GUIMenu\\GUIMenuCommon.asr";
 inline constexpr const char *kStartupPagesFile = "GUIMenu\\Legal.gui";
 inline constexpr const char *kFrontEndPagesFile = "GUIMenu\\Frontend.gui";
@@ -19,6 +22,7 @@ inline constexpr const char *kLevelLoadingPagesFile = "GUIMenu\\Loadout.gui"; //
 
 /// As "Core.StartGame" takes it.
 inline constexpr const char *kFortLevel = "Fort/Fort";
+inline constexpr const char *kBenchmarkFile = "envs/Benchmark_Vuzu/B01_Benchmark_Vuzu.pc";
 
 // Pages
 
@@ -30,6 +34,7 @@ inline constexpr const char *kMainMenuPage = "MainMenuPage";
 inline constexpr const char *kMessageBoxPage = "MessageBox";
 inline constexpr const char *kLevelLoadingPage = "Loadout";
 inline constexpr const char *kLevelChangePage = "LevelChange";
+inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 
 // Textures
@@ -47,4 +52,6 @@ inline constexpr const char *kLeaveQuestion = "Question.Leave";
 inline constexpr const char *kRestartQuestion = "Question.Restart";
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
+inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
+inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }

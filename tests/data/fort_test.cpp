@@ -176,7 +176,9 @@ TEST(BuiltData, EveryFilePassesStrictReading)
         const std::filesystem::path &path = entry.path();
         const bool isInOtherLanguage =
             path.string().find("/Text/") != std::string::npos && !path.stem().string().ends_with("_en");
-        if ((path.extension() == ".asr" || path.extension() == ".gui") && !isInOtherLanguage)
+        // The start has read these, and sounds refuse a second definition.
+        const bool holdsSounds = path.filename() == "GmSnd.asr" || path.filename() == "GUIAudio.asr";
+        if ((path.extension() == ".asr" || path.extension() == ".gui") && !isInOtherLanguage && !holdsSounds)
         {
             ++files;
             EXPECT_TRUE(LoadChunkFile(path.c_str())) << path;

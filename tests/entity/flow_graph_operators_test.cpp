@@ -316,7 +316,6 @@ TEST_F(FlowGraphProperties, AttributesComeFromTheOwnersBlueprintFirst)
 
 TEST_F(FlowGraphProperties, AMessageBringsAnExpressionToAnEntity)
 {
-    InitFlowGraphProperties();
     const Record disable = Operator(OpAssign, {Property(2, kNoEntity, kActive), Constant(false)});
     std::vector<u8> payload = ToBytes(Slot(disable));
     for (const u32 size : {static_cast<u32>(payload.size() - 9), static_cast<u32>(payload.size())})
@@ -328,6 +327,5 @@ TEST_F(FlowGraphProperties, AMessageBringsAnExpressionToAnEntity)
         PostEntityMessage(message);
     }
     EXPECT_FALSE(mFirst->IsActive());
-    gEntityHooks.mAnswerPropertyRequest = nullptr;
 }
 }

@@ -164,6 +164,60 @@ inline Record Graph(std::vector<NodeRecord> nodes, u32 firstNode, const Record &
     };
 }
 
+inline constexpr u16 kFlowGraphBlock = 6;
+inline constexpr NameHash kOpen = HashName("open");
+
+// Nodes by what they do
+
+inline NodeRecord FireLinks(u32 id, u16 linkSet, u32 next)
+{
+    return {"sendmessage", id, {next}, [=](Stream &stream) { WriteStreamU16(stream, linkSet); }};
+}
+
+inline NodeRecord Wait(u32 id, f32 seconds, u32 next, bool pausesGraph = false)
+{
+    return {"pausenode",
+            id,
+            {next},
+            [=](Stream &stream)
+            {
+                WriteStreamF32(stream, 0);
+                WriteStreamF32(stream, seconds);
+                WriteStreamBool(stream, true);
+                WriteStreamBool(stream, pausesGraph);
+            }};
+}
+
+inline NodeRecord Branch(u32 id, const Record &condition, std::vector<u32> links, bool isInverted = false)
+{
+    return {"branchnode",
+            id,
+            links,
+            [=](Stream &stream)
+            {
+                WriteStreamBool(stream, isInverted);
+                Slot(condition)(stream);
+            }};
+}
+
+/// The record of a flow-graph block, with one input: kOpen.
+inline Record Block(const Record &graph)
+{
+    return [=](Stream &stream)
+    {
+        Words({1, 4, 6, 0, 0})(stream); // versions; no blueprint
+        WriteStreamU8(stream, 1);       // enabled
+        WriteStreamU8(stream, 1);
+        WriteStreamU8(stream, 1);
+        WriteStreamU32(stream, 0); // no links
+        WriteStreamBool(stream, true);
+        graph(stream);
+        Words({1, kOpen})(stream);
+        WriteStreamBool(stream, false);
+        WriteStreamString(stream, "");
+    };
+}
+
 inline std::vector<u8> ToBytes(const Record &record)
 {
     MemoryStream stream;

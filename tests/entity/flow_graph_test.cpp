@@ -4,48 +4,13 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/system_messages.h"
 #include "entity/values/variable_set.h"
-#include "tests/entity/entity_fixture.h"
 #include "tests/entity/flow_graph_records.h"
+#include "tests/entity/logic_fixture.h"
 
 namespace Kovra
 {
 static constexpr EntityId kBlock = 5'000'000;
-static constexpr u16 kFlowGraphBlock = 6;
 static constexpr u16 kDialogueGraph = 93;
-static constexpr NameHash kOpen = HashName("open");
-
-// Nodes by what they do
-
-static NodeRecord FireLinks(u32 id, u16 linkSet, u32 next)
-{
-    return {"sendmessage", id, {next}, [=](Stream &stream) { WriteStreamU16(stream, linkSet); }};
-}
-
-static NodeRecord Wait(u32 id, f32 seconds, u32 next, bool pausesGraph = false)
-{
-    return {"pausenode",
-            id,
-            {next},
-            [=](Stream &stream)
-            {
-                WriteStreamF32(stream, 0);
-                WriteStreamF32(stream, seconds);
-                WriteStreamBool(stream, true);
-                WriteStreamBool(stream, pausesGraph);
-            }};
-}
-
-static NodeRecord Branch(u32 id, const Record &condition, std::vector<u32> links, bool isInverted = false)
-{
-    return {"branchnode",
-            id,
-            links,
-            [=](Stream &stream)
-            {
-                WriteStreamBool(stream, isInverted);
-                Slot(condition)(stream);
-            }};
-}
 
 static NodeRecord Switch(u32 id, const std::vector<std::pair<Record, u32>> &cases, bool hasDefault)
 {
@@ -84,40 +49,22 @@ static NodeRecord Inner(u32 id, const Record &graph, u32 next)
     return {"flowgraphnode", id, {next}, graph};
 }
 
-/// The record of a flow-graph block, with one input.
-static Record Block(const Record &graph)
-{
-    return [=](Stream &stream)
-    {
-        Words({1, 4, 6, 0, 0})(stream); // versions; no blueprint
-        WriteStreamU8(stream, 1);       // enabled
-        WriteStreamU8(stream, 1);
-        WriteStreamU8(stream, 1);
-        WriteStreamU32(stream, 0); // no links
-        WriteStreamBool(stream, true);
-        graph(stream);
-        Words({1, kOpen})(stream);
-        WriteStreamBool(stream, false);
-        WriteStreamString(stream, "");
-    };
-}
-
 static std::vector<u32> sFired; // link sets
 
 namespace
 {
-class FlowGraphs : public EntityTest
+class FlowGraphs : public LogicTest
 {
 protected:
     void SetUp() override
     {
-        EntityTest::SetUp();
+        LogicTest::SetUp();
         sFired.clear();
-        gFrameTimer = {};
-        gFlowGraphHooks.mFireLinkSet = [](u16 linkSet, EntityId sender)
+        LoadNumberedLinks(256);
+        sOnHeard = [](const EntityMessage &message)
         {
-            EXPECT_EQ(sender, kBlock);
-            sFired.push_back(linkSet);
+            EXPECT_EQ(message.mSecondId, kBlock);
+            sFired.push_back(message.GetPayload<WordPayload>()->mValue);
         };
     }
     void TearDown() override
@@ -125,7 +72,7 @@ protected:
         gFlowGraphHooks = {};
         SetEngineMessageHandler(MessageId::StartGameLine, nullptr);
         SetEngineMessageHandler(MessageId::StopGameLine, nullptr);
-        EntityTest::TearDown();
+        LogicTest::TearDown();
     }
 
     static void Send(MessageId id, u32 word = 0)
@@ -270,9 +217,9 @@ TEST_F(FlowGraphs, ALinkMayStartTheGraphAnew)
 {
     static u32 sRounds;
     sRounds = 0;
-    gFlowGraphHooks.mFireLinkSet = [](u16 linkSet, EntityId)
+    sOnHeard = [](const EntityMessage &message)
     {
-        sFired.push_back(linkSet);
+        sFired.push_back(message.GetPayload<WordPayload>()->mValue);
         if (++sRounds < 3)
         {
             Send(MessageId::Trigger);

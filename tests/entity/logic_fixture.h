@@ -42,7 +42,7 @@ protected:
     {
         InitConsole();
         EntityTest::SetUp();
-        StartLogicEntities();
+        StartEventLinks();
         gFrameTimer = {};
         sHeard.clear();
         sOnHeard = nullptr;

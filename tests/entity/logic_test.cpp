@@ -272,6 +272,19 @@ TEST_F(LogicEntities, BoolVariableFiresEventsOfTheLevel)
     Send(110, MessageId::SetConsoleVariable, ConsoleValuePayload{3});
     RunFrames(3, 0.1f);
     EXPECT_EQ(TakeHeard(), "1 ");
+
+    // A checkpoint keeps it on, and nothing fires for that.
+    EXPECT_TRUE(RunConsoleLine(u"Level.DoorOpen 1"));
+    RunFrames(1, 0.1f);
+    SetReadingSavedState(true);
+    EXPECT_TRUE(LoadEntity(*FindEntity(110)));
+    SetReadingSavedState(false);
+    new Listener(kListener);
+    ReapplyAllEntityStates();
+    RunFrames(2, 0.1f);
+    EXPECT_EQ(TakeHeard(), "0 ");
+    EXPECT_TRUE(*FindConsoleVariable(u"Level.DoorOpen")->mStorage.mBool);
+
     // Its client half goes and comes back with the entity, and so does the variable.
     Send(110, MessageId::Deactivate);
     UpdateEntities();

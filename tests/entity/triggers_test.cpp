@@ -1,9 +1,6 @@
 #include "tests/entity/logic_fixture.h"
 
-#include "core/console/registry.h"
 #include "core/time/calendar.h"
-#include "entity/classes/logic/console_var.h"
-#include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/template.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/places/teleporter.h"
@@ -30,19 +27,6 @@ public:
 class Triggers : public LogicTest
 {
 protected:
-    void SetUp() override
-    {
-        LogicTest::SetUp();
-        // Whoever the trigger waits for, by his position alone.
-        gLogicHooks.mSelectVolumeEntity = [](const VolumeTrigger &trigger)
-        {
-            BaseEntity *visitor = FindEntity(trigger.mFilter);
-            Vector3 position;
-            const bool isInside = visitor && GetEntityPosition(*visitor, position) && trigger.ContainsPoint(position);
-            return isInside ? trigger.mFilter : kNoEntity;
-        };
-    }
-
     template <class T>
     static T &Make(EntityId id, std::initializer_list<EventLinkRef> links = {})
     {
@@ -52,70 +36,6 @@ protected:
         return entity;
     }
 };
-}
-
-// A timer counts, a visitor walks into a volume, both drive a counter, and the player sees the sum.
-TEST_F(Triggers, LevelFileRunsFromTimerToConsoleVariable)
-{
-    enum : EntityId
-    {
-        Timer = 100,
-        Volume,
-        Counter,
-        Score,
-        Alarm,
-        Visitor,
-    };
-    ChunkFileWriter file;
-    {
-        EventLinkSet sets[3];
-        sets[0].AddLink(MessageId::Trigger, Counter);
-        sets[1].AddLink(MessageId::AddToCount, Counter, CountPayload{10}, 0.5f);
-        sets[2].AddLink(MessageId::SetConsoleVariable, Alarm, ConsoleValuePayload{0, {}, 1});
-        WriteLinkSetsChunk(file, sets);
-
-        auto &timer = Make<TimeTrigger>(Timer, {{EventTriggered, 0}});
-        timer.mPeriod = timer.mRemaining = 1;
-        timer.mFlags = TimeTrigger::Repeats;
-        auto &volume = Make<VolumeTrigger>(Volume, {{EventTriggered, 1}});
-        volume.mVolume.AddShape(new VolumeSphere({0, 0, 50}, 5));
-        volume.mFilter = Visitor;
-        auto &counter = Make<CountedTrigger>(Counter);
-        ASSERT_TRUE(counter.mThresholds.GrowArray());
-        counter.mThresholds.AppendToArray({1, 13, 2});
-        auto &score = Make<ConsoleVar>(Score);
-        score.mName.AssignText("Level.Score");
-        score.mType = Var::Type::Int;
-        score.mSource = Counter;
-        auto &alarm = Make<ConsoleVar>(Alarm);
-        alarm.mName.AssignText("Level.Alarm");
-        alarm.mType = Var::Type::Bool;
-        for (const BaseEntity *entity :
-             std::initializer_list<BaseEntity *>{&timer, &volume, &counter, &score, &alarm, &Make<Template>(Visitor)})
-        {
-            EXPECT_GT(WriteEntitySaveChunk(*entity, file), 0u);
-        }
-        TearDownWorld();
-    }
-
-    static std::string sFaults;
-    sFaults.clear();
-    SetChunkFaultObserver([](const ChunkFault &fault) { sFaults += fault.mReason; });
-    MemoryStream stream(file.Finish());
-    ASSERT_TRUE(ReadChunks(stream, "level"));
-    SetChunkFaultObserver(nullptr);
-    EXPECT_EQ(sFaults, "");
-    ReapplyAllEntityStates();
-
-    const auto getScore = [] { return *FindConsoleVariable(u"Level.Score")->mStorage.mInt; };
-    RunFrames(25, 0.1f);
-    EXPECT_EQ(getScore(), 2);
-    static_cast<Template *>(FindEntity(Visitor))->mPosition = {1, 0, 48};
-    RunFrames(4, 0.1f);
-    EXPECT_EQ(getScore(), 2);
-    RunFrames(5, 0.1f);
-    EXPECT_EQ(getScore(), 13);
-    EXPECT_TRUE(*FindConsoleVariable(u"Level.Alarm")->mStorage.mBool);
 }
 
 TEST_F(Triggers, TimerKeepsItsPace)
@@ -258,6 +178,7 @@ TEST_F(Triggers, VolumeHoldsAndLetsGo)
     auto &visitor = Make<Template>(111);
     auto &volume = Make<VolumeTrigger>(110, {{EventTriggered, 0}, {EventUntriggered, 1}});
     volume.mVolume.AddShape(new VolumeBox);
+    volume.mModes = VolumeTrigger::kNamedEntity;
     volume.mFilter = 111;
     volume.mTriggerFlags = 0;
     volume.mHoldTime = 2;

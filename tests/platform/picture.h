@@ -1,11 +1,12 @@
 #pragma once
 
+#include "core/streams/memory_stream.h"
 #include "platform/graphics/graphics.h"
+#include "resources/textures/png_file.h"
 
 #include <cstdio>
 #include <cstdlib>
 #include <vector>
-#include <zlib.h>
 
 namespace Kovra
 {
@@ -39,45 +40,16 @@ inline Picture ReadPicture(Texture *texture)
 /// As a PNG file. The folder must be there.
 inline void WritePicture(const Picture &picture, const char *folder, const char *name)
 {
-    std::vector<u8> file = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n'};
-    const auto number = [](std::vector<u8> &out, u32 value)
+    MemoryStream file;
+    if (!WritePngFile(file, picture.mBytes.data(), picture.mWidth, picture.mHeight))
     {
-        for (i32 shift = 24; shift >= 0; shift -= 8)
-        {
-            out.push_back(static_cast<u8>(value >> shift));
-        }
-    };
-    const auto chunk = [&](const char *type, const std::vector<u8> &data)
-    {
-        number(file, static_cast<u32>(data.size()));
-        std::vector<u8> body(type, type + 4);
-        body.insert(body.end(), data.begin(), data.end());
-        file.insert(file.end(), body.begin(), body.end());
-        number(file, static_cast<u32>(crc32(0, body.data(), static_cast<u32>(body.size()))));
-    };
-    std::vector<u8> header;
-    number(header, picture.mWidth);
-    number(header, picture.mHeight);
-    header.insert(header.end(), {8, 6, 0, 0, 0});
-    chunk("IHDR", header);
-    std::vector<u8> rows;
-    for (u32 y = 0; y < picture.mHeight; ++y)
-    {
-        const u8 *row = &picture.mBytes[y * picture.mWidth * 4];
-        rows.push_back(0); // no filter
-        rows.insert(rows.end(), row, row + picture.mWidth * 4);
+        return;
     }
-    uLongf size = compressBound(rows.size());
-    std::vector<u8> pixels(size);
-    compress(pixels.data(), &size, rows.data(), rows.size());
-    pixels.resize(size);
-    chunk("IDAT", pixels);
-    chunk("IEND", {});
     char path[512];
     std::snprintf(path, sizeof(path), "%s/%s.png", folder, name);
     if (std::FILE *output = std::fopen(path, "wb"))
     {
-        std::fwrite(file.data(), 1, file.size(), output);
+        std::fwrite(file.GetData().mData, 1, file.GetData().mCount, output);
         std::fclose(output);
     }
 }

@@ -185,14 +185,7 @@ TEST(Application, SaysWhatIsWrongWithALevelAndLetsThePlayerLeave)
     namespace Files = std::filesystem;
     const TestFolder folder;
     const Files::path built = GameDriver::GetBuiltDataFolder();
-    for (const Files::directory_entry &entry : Files::directory_iterator(built))
-    {
-        if (entry.path().filename() != "Envs")
-        {
-            Files::create_symlink(entry, entry.path().filename());
-        }
-    }
-    Files::create_directory("Envs");
+    GameDriver::LinkDataWithoutLevels();
     std::ofstream("Envs/Foreign.pc") << "This is no level.";
     Files::copy_file(built / "Envs/Fort/Fort.pc", "Envs/Cut.pc");
     Files::resize_file("Envs/Cut.pc", Files::file_size("Envs/Cut.pc") / 2);

@@ -174,9 +174,9 @@ TEST_F(Frame, OthersGetTheLockBetweenTwoFrames)
 TEST_F(Frame, GammaBrightensTheShownPictureOnly)
 {
     InsertRenderPassBefore(kPassGuiDraw, 1, [] { gContext->ClearTarget(GetOutputTarget(), {0.25f, 0, 1, 1}); });
-    gRenderOptions.mOutputGamma = 0.5f;
+    gGraphicsOptions.mOutputGamma = 0.5f;
     RenderGameFrame();
-    gRenderOptions = {};
+    gGraphicsOptions = {};
     EXPECT_EQ(Capture().At(3, 3), 0xBC00FFFFu);
 }
 

@@ -364,9 +364,9 @@ TEST_F(MaterialsOnScreen, GetTheCheapestShaderThatIsEnough)
     EXPECT_NE(choose(0, plain), choose(0, plain, &relief));
     EXPECT_NE(choose(0, plain), choose(0, glass));
     EXPECT_NE(choose(0, relief), choose(0, high));
-    gRenderOptions.mUseParallaxMapping = false;
+    gGraphicsOptions.mUseParallaxMapping = false;
     EXPECT_EQ(choose(0, relief), choose(0, high));
-    gRenderOptions.mUseParallaxMapping = true;
+    gGraphicsOptions.mUseParallaxMapping = true;
 }
 
 TEST_F(MaterialsOnScreen, LookupRowsReachTheirTexture)

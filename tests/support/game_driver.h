@@ -94,6 +94,19 @@ public:
 
     static std::string GetBuiltDataFolder() { return GetBuildFolder() / "game"; }
 
+    /// Makes the working folder a data folder for levels of a test's own: the built data, with an empty "Envs".
+    static void LinkDataWithoutLevels()
+    {
+        for (const std::filesystem::directory_entry &entry : std::filesystem::directory_iterator(GetBuiltDataFolder()))
+        {
+            if (entry.path().filename() != "Envs")
+            {
+                std::filesystem::create_symlink(entry, entry.path().filename());
+            }
+        }
+        std::filesystem::create_directory("Envs");
+    }
+
     // Time
 
     /// False: the program has ended.

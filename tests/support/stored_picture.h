@@ -11,6 +11,8 @@
 #include <fstream>
 #include <iterator>
 
+#include <zlib.h>
+
 namespace Kovra
 {
 /// Only what WritePicture has written, of the given size. Without bytes when it is something else.

@@ -3,7 +3,6 @@
 #include "core/console/registry.h"
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/logic/timeline_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/logic_block.h"
@@ -83,7 +82,7 @@ protected:
     void SetUp() override
     {
         Start(false);
-        StartLogicEntities();
+        StartEventLinks();
         static constexpr EntityClass kClasses[] = {
             {.mId = Listener::kClass, .mName = "Listener", .mCreate = CreateEntity<Listener>},
             {.mId = GraphEntity::kClass, .mName = "Graph", .mCreate = CreateEntity<GraphEntity>},
@@ -100,10 +99,8 @@ protected:
     {
         Stop();
         ClearEventLinks();
-        gLogicHooks = {};
         gMessageHooks = {};
         gEntityHooks = {};
-        gFlowGraphHooks = {};
         FlowTest::TearDown();
     }
 

@@ -59,6 +59,15 @@ static void SkipStrings(Stream &stream, u32 count)
     }
 }
 
+void SkipSoundToolData(Stream &stream)
+{
+    if (ReadStreamU32(stream) != 0)
+    {
+        SkipStrings(stream, 2);
+        SkipStreamBytes(stream, 16);
+    }
+}
+
 static void WriteEmptyStrings(Stream &stream, u32 count)
 {
     for (u32 i = 0; i < count; ++i)
@@ -257,10 +266,9 @@ static void ReadEventAdditions(SoundEvent &event, Stream &stream, u32 version)
     {
         event.mOverLimitRule = OverLimitRule(ReadStreamU32(stream));
     }
-    if (version >= kWithToolData && ReadStreamU32(stream) != 0)
+    if (version >= kWithToolData)
     {
-        SkipStrings(stream, 2);
-        SkipStreamBytes(stream, 16);
+        SkipSoundToolData(stream);
     }
     if (version >= kWithIntro)
     {

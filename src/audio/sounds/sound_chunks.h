@@ -46,4 +46,7 @@ void WriteSoundEventAliasChunk(Stream &stream, const char *alias, NameHash targe
 
 bool ReadDefaultSoundLimitChunk(const ChunkHeader &header, Stream &stream);
 void WriteDefaultSoundLimitChunk(Stream &stream, u32 limit);
+
+/// A block that events, phonons and ambient zones may have for the sound designers' tools. A word of 0 is none.
+void SkipSoundToolData(Stream &stream);
 }

@@ -127,8 +127,7 @@ void VoiceSpace::ApplyFixedPan(f32 panX, f32 panY)
     mPanMode = VoicePanMode::Fixed;
 }
 
-/// 1 up to `inner`, 0 beyond `outer`.
-static f32 GetFalloff(f32 distance, f32 inner, f32 outer)
+f32 GetFalloff(f32 distance, f32 inner, f32 outer)
 {
     return distance > outer ? 0 : distance <= inner ? 1 : ClampToUnit((outer - distance) / (outer - inner));
 }

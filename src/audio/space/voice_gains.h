@@ -103,6 +103,9 @@ struct VoiceFilter
     f32 mDamping;
 };
 
+/// 1 up to `inner`, 0 beyond `outer`.
+f32 GetFalloff(f32 distance, f32 inner, f32 outer);
+
 /// 2 or 6.
 void SetSpeakerCount(u32 count);
 

@@ -6,6 +6,7 @@
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
 #include "core/input/text_entry.h"
+#include "core/maths/easing.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 
@@ -81,6 +82,7 @@ void ResetConsole()
     CloseConsole(true);
     sIsAllowed = true;
     sHoldSeconds = 0;
+    sPanel.mFont = ConsolePanel::kDefaultFont; // the level's fonts go, and their numbers with them
     SetConsoleRedirect(nullptr);
 }
 
@@ -117,12 +119,6 @@ static KeyUse UpdateConsoleKeyHold()
     }
     sHoldSeconds = 0;
     return before > 0 && before < kLongPressSeconds ? KeyUse::Tap : KeyUse::None;
-}
-
-static f32 MoveTowards(f32 value, f32 target, f32 step)
-{
-    const f32 distance = target - value;
-    return distance > step ? value + step : distance < -step ? value - step : target;
 }
 
 static void UpdateConsolePanel(f32 seconds)

@@ -6,13 +6,13 @@
 #include "core/containers/hash_table.h"
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
+#include "core/text/narrow_text.h"
 #include "core/text/wide_text.h"
 #include "core/threads/lock.h"
 #include "core/threads/main_thread.h"
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <new>
 
 namespace Kovra
@@ -257,15 +257,9 @@ Var *RegisterPrefixedStringVariable(char16_t *buffer, u32 size, const char16_t *
 
 Var *SetConsoleVariableHelp(Var *variable, const char *help)
 {
-    if (!variable->mHelp && help)
+    if (!variable->mHelp)
     {
-        const size_t size = std::strlen(help) + 1;
-        char *copy = static_cast<char *>(AllocHeap(size));
-        if (copy)
-        {
-            std::memcpy(copy, help, size);
-            variable->mHelp = copy;
-        }
+        variable->mHelp = DuplicateString(help);
     }
     return variable;
 }

@@ -35,7 +35,7 @@ public:
         }
         ~Walk()
         {
-            if (--mTable.mOpenWalks == 0)
+            if (--mTable.mOpenWalks == 0 && mTable.mHasRemovals)
             {
                 mTable.PurgeDeletedHashNodes();
             }
@@ -94,21 +94,28 @@ public:
         {
             return false;
         }
+        if (mOpenWalks == 0)
+        {
+            return mEntries.RemoveHashEntry(id);
+        }
         entry->mIsRemoved = true;
-        return mOpenWalks != 0 || mEntries.RemoveHashEntry(id);
+        mHasRemovals = true;
+        return true;
     }
 
     /// The objects belong to others.
     void EmptyHashTable()
     {
+        if (mOpenWalks == 0)
+        {
+            mEntries.ClearHashTable();
+            return;
+        }
         for (auto &entry : mEntries)
         {
             entry.mValue.mIsRemoved = true;
         }
-        if (mOpenWalks == 0)
-        {
-            mEntries.ClearHashTable();
-        }
+        mHasRemovals = true;
     }
 
     /// With those that were removed during a walk, until it ends.
@@ -121,6 +128,7 @@ public:
 private:
     void PurgeDeletedHashNodes()
     {
+        mHasRemovals = false;
         for (auto &entry : mEntries)
         {
             if (entry.mValue.mIsRemoved)
@@ -132,5 +140,6 @@ private:
 
     HashTable<Entry> mEntries;
     u32 mOpenWalks = 0;
+    bool mHasRemovals = false; // to be carried out after the last walk
 };
 }

@@ -11,6 +11,8 @@ namespace Kovra
 /// What the file holds. Levels count from 0, low or off, to 3.
 struct DisplayOptions
 {
+    bool operator==(const DisplayOptions &other) const = default;
+
     i32 mWidth = 0; // pixels
     i32 mHeight = 0;
     bool mMotionBlur = true;

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-/// Start-up, before any of these files is touched.
+/// Main thread, while no other one touches these files.
 void UseBenchmarkFolder(bool isBenchmark);
 bool IsBenchmarkFolderUsed();
 

@@ -19,6 +19,9 @@ bool TrimmedCopy(const char *text, DynamicString &outText);
 /// Appends what stands before the '=' of each line. Lines that begin with '#' are comments. False without memory.
 bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys);
 
+/// One more than it has line feeds; 0 for null.
+u32 CountTextLines(const char16_t *text);
+
 /// Prints a text without the characters that stand for keys, buttons and colours.
 void StripPrivateUseChars(const char16_t *text);
 }

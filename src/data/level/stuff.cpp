@@ -1,6 +1,7 @@
 #include "data/level/stuff.h"
 
 #include "core/text/name_hash.h"
+#include "data/sounds/surfaces.h"
 #include "data/textures/noise.h"
 #include "data/textures/painters.h"
 #include "render/materials/material_file.h"
@@ -189,6 +190,7 @@ DynamicArray<MaterialRecord> WriteStuff(Stream &file)
     for (const StuffRow &row : kStuff)
     {
         MaterialRecord material = MakeMaterial(row);
+        material.mPhysicalClass = GetPhysicalClass(static_cast<Stuff>(&row - kStuff));
         if (row.mTexture.mPaint)
         {
             WriteTextures(file, row, material);

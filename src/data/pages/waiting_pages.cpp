@@ -74,6 +74,7 @@ static void AddLoadingPage(DataSet &data, const char *name, const char *file, bo
 void AddLoadingPages(DataSet &data)
 {
     AddLoadingPage(data, Names::kFrontEndLoadingPage, Names::kLoadingPagesFile, false);
+    AddLoadingPage(data, Names::kBenchmarkLoadingPage, Names::kLoadingPagesFile, false);
     AddLoadingPage(data, Names::kLevelChangePage, Names::kLoadingPagesFile, false);
     AddLoadingPage(data, Names::kLevelLoadingPage, Names::kLevelLoadingPagesFile, true);
 }

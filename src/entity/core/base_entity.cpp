@@ -2,6 +2,7 @@
 
 #include "core/memory/aligned.h"
 #include "core/streams/primitives.h"
+#include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
@@ -135,11 +136,7 @@ bool BaseEntity::HandleMessage(const EntityMessage &message)
         DestroyEntityAndNotify(*this);
         return true;
     case MessageId::PropertyRequest:
-        if (message.mPayloadSize != 0 && gEntityHooks.mAnswerPropertyRequest)
-        {
-            gEntityHooks.mAnswerPropertyRequest(*this,
-                                                {static_cast<const u8 *>(message.mPayload), message.mPayloadSize});
-        }
+        EvaluateForEntity(*this, {static_cast<const u8 *>(message.mPayload), message.mPayloadSize});
         return true;
     case MessageId::RequestState:
         if (!HasClientClass())

@@ -55,9 +55,6 @@ extern bool gShownObjectsChanged;
 /// What other subsystems do for entities. Each owner enters its function at start-up; null: not built yet.
 struct EntityHooks
 {
-    /// MessageId::PropertyRequest: calls the stored object with what the entity says.
-    void (*mAnswerPropertyRequest)(BaseEntity &entity, Span<const u8> object);
-
     // Network game. Times are those of the game clock.
     void (*mClientCreated)(EntityId id);
     void (*mClientDestroyed)(EntityId id, f32 time);

@@ -1,7 +1,7 @@
 #include "entity/values/typed_value.h"
 
 #include "core/containers/dynamic_array.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cstring>
@@ -134,17 +134,13 @@ bool TypedValue::Equals(const TypedValue &other) const
 void TypedValue::ReadList(Stream &stream)
 {
     DynamicArray<TypedValue> elements;
-    const u32 count = ReadStreamCount(stream, 8);
-    if (!elements.ReserveArray(count))
-    {
-        stream.Fail("no memory for a list of values");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const auto readElement = [&]
     {
         TypedValue element;
         ReadTypedValue(stream, element);
-        elements.AppendToArray(std::move(element));
-    }
+        return element;
+    };
+    ReadStoredArray(stream, elements, 8, readElement);
     AssignListValue(std::move(elements));
 }
 

@@ -63,7 +63,7 @@ void RequestPauseMenu()
 
 static void RequestPauseOnMinimise()
 {
-    if (!IsMultiplayerGame())
+    if (!IsMultiplayerGame() && !gGameSettings.mIsBenchmark)
     {
         RequestPauseMenu();
     }

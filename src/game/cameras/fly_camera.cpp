@@ -142,6 +142,8 @@ void RegisterFlyCameraCommands()
     }
     AddOwnerActionMap(&sActions, sActions);
     LoadCameraSlots(sSlots, kSlotFile);
+
+    const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn);
     RegisterIntVariable(u"Camera.FlyCam.CurrentIndex", &sCamera.mSlot, 0, CameraSlots::kCount - 1);
     RegisterCommand(u"Camera.FlyCam.LoadPosRot", LoadPlace);

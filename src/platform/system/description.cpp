@@ -1,5 +1,6 @@
 #include "platform/system/description.h"
 
+#include <SDL.h>
 #include <cstdio>
 #include <cstring>
 #include <sys/utsname.h>
@@ -59,6 +60,12 @@ void GetMachineName(char *text, u32 size)
 void GetProcessorName(char *text, u32 size)
 {
     ReadSystemValue("/proc/cpuinfo", "model name", text, size);
+}
+
+u32 GetMonitorCount()
+{
+    const int count = SDL_GetNumVideoDisplays();
+    return count > 0 ? static_cast<u32>(count) : 0;
 }
 
 u64 GetMemorySize()

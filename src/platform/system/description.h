@@ -12,6 +12,9 @@ void DescribeOperatingSystem(char *text, u32 size);
 void GetMachineName(char *text, u32 size);
 void GetProcessorName(char *text, u32 size);
 
+/// 0 without a desktop.
+u32 GetMonitorCount();
+
 /// In bytes.
 u64 GetMemorySize();
 }

@@ -10,11 +10,13 @@
 #include "render/core/view.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
 static constexpr f32 kScales[] = {1, 1.5f, 2};
 static constexpr const char *kLevelNames[] = {"Off", "High", "Ultra"};
+static constexpr f32 kLargestSide = 16384; // of a picture, in pixels; the settings file may hold any size
 static constexpr u32 kMaxModes = 256;
 static constexpr u32 kMaxListeners = 32;
 
@@ -51,7 +53,7 @@ static Span<const DisplayMode> ReadModes(DisplayMode (&modes)[kMaxModes])
 /// Makes all targets again. The horizontal field of view stays, the vertical one follows the picture's shape.
 static bool ChangeTargets(i32 width, i32 height, f32 scale)
 {
-    if (!gContext)
+    if (!gContext || static_cast<f32>(std::max(width, height)) * std::max(scale, 1.0f) > kLargestSide)
     {
         return false;
     }
@@ -168,6 +170,11 @@ bool SetSupersamplingScale(f32 scale)
     return scale == size.mScale || ChangeTargets(size.mWindowWidth, size.mWindowHeight, scale);
 }
 
+bool SetSupersamplingLevel(u32 level)
+{
+    return level < std::size(kScales) && SetSupersamplingScale(kScales[level]);
+}
+
 u32 GetSupersamplingLevel()
 {
     const f32 scale = GetFrameSize().mScale;
@@ -189,6 +196,6 @@ bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp)
         ConsolePrint(u"Invalid supersampling setting. Must be in range 0-%u.", 2);
         return false;
     }
-    return SetSupersamplingScale(kScales[level]);
+    return SetSupersamplingLevel(static_cast<u32>(level));
 }
 }

@@ -15,7 +15,8 @@ bool OnWindowResized(i32 width, i32 height);
 
 /// Render pixels for each of the window's, along either side: 1, 1.5 or 2. False when there is no memory for it.
 bool SetSupersamplingScale(f32 scale);
-u32 GetSupersamplingLevel(); ///< 0 to 2
+bool SetSupersamplingLevel(u32 level); ///< 0 to 2, for these three. False for others.
+u32 GetSupersamplingLevel();
 
 /// Handler of the console command.
 bool SupersamplingCommand(i32 level, bool noArgument, bool showHelp);

@@ -95,7 +95,7 @@ RenderSizeScope::~RenderSizeScope()
 /// The program never runs more than two frames ahead of the graphics card.
 static void WaitForGpuFrame()
 {
-    if (gRenderOptions.mSyncToGpu)
+    if (gGraphicsOptions.mSyncToGpu)
     {
         while (!gContext->IsQueryDone(sQueries[sQuery]))
         {
@@ -126,7 +126,7 @@ static void BeginRenderFrame()
 static void EndRenderFrame()
 {
     CopySceneToBackBuffer();
-    SwapChain::Present(gRenderOptions.mUseVSync);
+    SwapChain::Present(gGraphicsOptions.mUseVSync);
     WaitForGpuFrame();
     gFrameState.mSceneCopy = nullptr;
 }

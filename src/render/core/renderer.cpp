@@ -1,5 +1,6 @@
 #include "render/core/renderer.h"
 
+#include "core/startup/command_line.h"
 #include "core/text/format.h"
 #include "core/window/main_window.h"
 #include "platform/graphics/graphics.h"
@@ -11,6 +12,7 @@
 #include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/render_lock.h"
+#include "render/core/screenshot.h"
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
@@ -50,8 +52,6 @@ static constexpr ResourceSet kResourceSets[] = {
     {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", nullptr, nullptr},
 };
-
-RenderOptions gRenderOptions;
 
 static bool sValidate = false;
 
@@ -93,7 +93,9 @@ static bool StartPicture()
 void InitRenderer()
 {
     RegisterRenderFeatures();
-    if (!GraphicsDevice::Start(sValidate))
+    RegisterScreenshotCommand();
+    RegisterGraphicsOptionVariables();
+    if (!GraphicsDevice::Start(sValidate || HasCommandLineSwitch("-validate")))
     {
         ReportRenderInitFailure(0);
     }

@@ -13,7 +13,7 @@
 //   targets.h           the pictures that a frame is drawn into, and their sizes
 //   states.h            blend modes, samplers, full-screen triangle
 //   view.h              the camera; frame_constants.h brings it to the shaders
-//   options.h           the player's options
+//   options.h           the player's options; display_settings.h keeps them between runs
 //
 // Main thread.
 
@@ -28,7 +28,7 @@ void ReleaseRendererResources();
 /// The same message and end for what others can't do without. Codes: 0 device, 1 placeholder texture, 2 picture.
 [[noreturn]] void ReportRenderInitFailure(i32 code);
 
-/// For tests, before InitRenderer: has the driver check all calls.
+/// For tests, before InitRenderer: has the driver check all calls. The option "-validate" does the same.
 void ValidateRenderer(bool validate);
 
 /// BeginFramePass, all passes, EndFramePass.

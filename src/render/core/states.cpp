@@ -106,7 +106,7 @@ void CreateSamplerStates()
     {
         const SamplerDesc desc = {.mFilter = kFilters[slot / 2],
                                   .mAddress = slot % 2 == 0 ? TextureAddress::Wrap : TextureAddress::Clamp,
-                                  .mAnisotropy = std::clamp(gRenderOptions.mMaxAnisotropy, 1u, 16u)};
+                                  .mAnisotropy = std::clamp(gGraphicsOptions.mMaxAnisotropy, 1u, 16u)};
         sStates.mSamplers[slot] = GraphicsDevice::CreateSampler(desc);
         gContext->SetSampler(ShaderStage::Vertex, slot, sStates.mSamplers[slot]);
         gContext->SetSampler(ShaderStage::Pixel, slot, sStates.mSamplers[slot]);

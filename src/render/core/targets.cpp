@@ -236,7 +236,10 @@ TextureView *GetSceneCopyView()
 
 void CopySceneToBackBuffer()
 {
-    CopyWithGamma(
-        GetOutput().mView, sTargets.mBackBuffer, sSize.mWindowWidth, sSize.mWindowHeight, gRenderOptions.mOutputGamma);
+    CopyWithGamma(GetOutput().mView,
+                  sTargets.mBackBuffer,
+                  sSize.mWindowWidth,
+                  sSize.mWindowHeight,
+                  gGraphicsOptions.mOutputGamma);
 }
 }

@@ -2,6 +2,7 @@
 
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/view.h"
 #include "render/lights/light_tree.h"
@@ -92,7 +93,8 @@ static f32 GetDistanceFade(const RenderLight &light)
 /// Lights that look small cast no shadows.
 static f32 GetShadowFade(const RenderLight &light)
 {
-    if (!(light.mShadow.mFlags & LightShadow::AnyCasters) || !IsRenderFeatureOn(RenderFeature::Shadows))
+    if (!(light.mShadow.mFlags & LightShadow::AnyCasters) || !IsRenderFeatureOn(RenderFeature::Shadows) ||
+        gGraphicsOptions.mShadowDetail == 0)
     {
         return 0;
     }

@@ -9,22 +9,23 @@ namespace Kovra
 {
 LightingSwitches gLightingSwitches;
 
-static void RegisterDeferredDebugVariables()
+static void RegisterLightingDebugVariables()
 {
-    constexpr f32 kLargestSize = 1000;
+    constexpr i32 kPermission = 2; // no typed line reaches them
+    const ConsolePermissionScope scope(kPermission);
     LightingSwitches &switches = gLightingSwitches;
     RegisterBoolVariable(u"Render.Deferred.ShowPhotons", &switches.mShowPhotons);
     RegisterBoolVariable(u"Render.Deferred.UseStencilBuffer", &switches.mUseStencilBuffer);
     RegisterBoolVariable(u"Render.Deferred.ShowStencils", &switches.mShowStencils);
     RegisterBoolVariable(u"Render.Deferred.ShowProjectors", &switches.mShowProjectors);
-    RegisterFloatVariable(u"Render.Shadows.ShadowFadeStart", &switches.mShadowFadeStart, 0, kLargestSize);
-    RegisterFloatVariable(u"Render.Shadows.ShadowFadeEnd", &switches.mShadowFadeEnd, 0, kLargestSize);
+    RegisterFloatVariable(u"Render.Shadows.ShadowFadeStart", &switches.mShadowFadeStart, 0.01f, 1);
+    RegisterFloatVariable(u"Render.Shadows.ShadowFadeEnd", &switches.mShadowFadeEnd, 0, 1);
 }
 
 void StartLights()
 {
     gLightingSwitches = {};
-    RegisterDeferredDebugVariables();
+    RegisterLightingDebugVariables();
     gGetLampsAt = AddDynamicLights;
 }
 

@@ -177,13 +177,13 @@ u32 GetMaterialFeatures(u64 key, const MaterialRecord *first, const MaterialReco
     {
         features |= kHasSecond | FindMaps(low >> 1 & kFirstMaps, *second) << 1;
     }
-    return gRenderOptions.mUseParallaxMapping ? features : features & ~static_cast<u32>(kShaderKeyHeight);
+    return gGraphicsOptions.mUseParallaxMapping ? features : features & ~static_cast<u32>(kShaderKeyHeight);
 }
 
 Shader *GetMaterialShader(u64 key, u32 features)
 {
     const bool isParallaxKey = (key & 0xFFFF) >= 0x4000;
-    u32 variant = sStore.Find(isParallaxKey && !gRenderOptions.mUseParallaxMapping ? key & ~kShaderKeyHeight : key);
+    u32 variant = sStore.Find(isParallaxKey && !gGraphicsOptions.mUseParallaxMapping ? key & ~kShaderKeyHeight : key);
     if (variant == kVariantCount || (kVariants[variant].mFeatures ^ features) & kIsTranslucent)
     {
         variant = 0;

@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "render/core/display.h"
+#include "render/core/frame_state.h"
 #include "render/core/states.h"
 #include "render/screen/scene_copy.h"
 #include "shaders/render.h"
@@ -127,8 +128,10 @@ void BindEffectConstants(u32 slot, const void *constants, u32 size)
     gContext->SetConstants(ShaderStage::Pixel, slot, buffer);
 }
 
-static u32 GetSide(i32 side, TargetSize size)
+/// By the scene's size, also late in a frame when the render size is another one.
+static u32 GetSide(i32 windowSide, TargetSize size)
 {
+    const i32 side = GetScaledSize(windowSide);
     const i32 pixels = size == TargetSize::Full ? side : size == TargetSize::Half ? side / 2 : (side + 1) / 2;
     return static_cast<u32>(pixels > 0 ? pixels : 1);
 }
@@ -141,8 +144,8 @@ const TextureViews &GetEffectTarget(EffectTarget target)
         if (row.mTarget == target && !views.mTexture)
         {
             CreateTextureViews(views,
-                               {.mWidth = GetSide(GetFrameSize().mWidth, row.mSize),
-                                .mHeight = GetSide(GetFrameSize().mHeight, row.mSize),
+                               {.mWidth = GetSide(GetFrameSize().mWindowWidth, row.mSize),
+                                .mHeight = GetSide(GetFrameSize().mWindowHeight, row.mSize),
                                 .mFormat = row.mFormat,
                                 .mBind = kBindTexture | kBindTarget});
         }

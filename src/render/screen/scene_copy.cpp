@@ -137,6 +137,10 @@ bool IsSceneInCopy()
 
 void SetScreenEffectRegion(f32 x, f32 y, f32 width, f32 height)
 {
+    if (!gContext)
+    {
+        return;
+    }
     const FrameSize &size = GetFrameSize();
     const f32 fullWidth = static_cast<f32>(size.mWidth);
     const f32 fullHeight = static_cast<f32>(size.mHeight);

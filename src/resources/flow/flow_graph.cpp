@@ -1,7 +1,7 @@
 #include "resources/flow/flow_graph.h"
 
 #include "core/containers/tree_map.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/text/name_hash.h"
 #include "entity/values/variable_set.h"
 
@@ -443,19 +443,16 @@ void FlowGraph::ReadNodes(Stream &stream)
 
 void FlowGraph::ReadLabels(Stream &stream)
 {
-    const u32 count = ReadStreamCount(stream, 21);
-    if (!mLabels.ReserveArray(count))
-    {
-        stream.Fail("no memory for a flow graph");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const auto readLabel = [&]
     {
         ReadVersion(stream);
-        mLabels.AppendToArray(ReadStreamU32(stream));
-        KeepNodeIdsAbove(mLabels[i]);
+        const u32 id = ReadStreamU32(stream);
+        KeepNodeIdsAbove(id);
         ReadStreamString(stream, nullptr, 0);
         SkipStreamBytes(stream, 9);
-    }
+        return id;
+    };
+    ReadStoredArray(stream, mLabels, 21, readLabel);
 }
 
 bool FlowGraph::HasPassThroughCircle() const

@@ -6,7 +6,7 @@
 #include "core/text/format.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/confirm_box.h"
-#include "platform/graphics/graphics.h"
+#include "render/core/options.h"
 #include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/checkpoint.h"
@@ -83,19 +83,26 @@ static bool AskToQuitProgram(bool showHelp)
 
 static bool PrintGraphicsLevel(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%s", GraphicsDevice::GetFeatureLevel() < 0xB000 ? "DX10" : "DX11");
+    return showHelp || ConsolePrint(u"%s", IsFeatureLevel11() ? "DX11" : "DX10");
+}
+
+/// The other commands are for the menus.
+static void RegisterTypedCommands()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterCommand(u"Core.Quit", QuitToFrontEnd);
+    RegisterCommand(u"Core.Restart", Restart);
+    RegisterTextCommand(u"Core.StartGame", StartGame);
+    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
 }
 
 static void RegisterCoreCommands()
 {
-    RegisterCommand(u"Core.Quit", QuitToFrontEnd);
+    RegisterTypedCommands();
     RegisterCommand(u"Core.OnQuitPressed", AskToLeave);
-    RegisterCommand(u"Core.Restart", Restart);
-    RegisterTextCommand(u"Core.StartGame", StartGame);
     RegisterCommand(u"Core.OnRestartPressed", AskToRestart);
     RegisterCommand(u"Core.OnQuitApplicationPressed", AskToQuitProgram);
     RegisterCommand(u"Core.DXVersionText", PrintGraphicsLevel);
-    RegisterCommand(u"Core.ListUnbuiltFlow", ListUnbuiltFlow);
     RegisterGamePadFlag();
 }
 
@@ -116,6 +123,7 @@ static constexpr FlowStep kSteps[] = {
     {"checkpoints", StartCheckpoints},
     {"names of the in-game menus", RegisterLevelCommands},
     {"menus, their pages and commands", StartFrontEnd},
+    {"page of the display options: its texts, resolutions and way back", nullptr},
     {"map rotation, statistics, multiplayer machines", nullptr},
     {"pointer of the menus", nullptr},
     {"achievements", nullptr},

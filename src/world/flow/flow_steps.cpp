@@ -4,6 +4,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
@@ -34,6 +35,7 @@
 #include "resources/textures/texture_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/flow/benchmark.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/front_end_loading.h"
@@ -189,10 +191,13 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::InLevel, Moment::Leave, {"pending restart from a checkpoint", StopContinuing}},
     {ApplicationState::InLevel, Moment::Leave, {"level", TearDownLevel}},
     {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
+    {ApplicationState::InLevel, Moment::Leave, {"benchmark", LeaveBenchmark}},
 
     {ApplicationState::LevelStartSync, Moment::Enter, {"level catalogue: level to load", nullptr}},
     {ApplicationState::LevelStartSync, Moment::Enter, {"time-out", StartLevelSync}},
     {ApplicationState::LevelStartSync, Moment::Leave, {"network game: who hosts the level", nullptr}},
+
+    {ApplicationState::Quit, Moment::Enter, {"benchmark whose level hasn't begun", LeaveBenchmark}},
 
     {ApplicationState::FrontEnd, Moment::Enter, {"settings", SetFrontEndSettings}},
     {ApplicationState::FrontEnd, Moment::Enter, {"world", EnterFrontEndWorld}},
@@ -282,7 +287,7 @@ static constexpr FlowStep kPlaySteps[] = {
     {"network game: pause", nullptr},
     {"time that was played", CountPlayTime},
     {"surroundings that change with time", nullptr},
-    {"benchmark: RecordBenchmarkFrame", nullptr},
+    {"benchmark", UpdateBenchmarkFrame},
     {"checkpoints: requests, whether there is one", UpdateCheckpoints},
     {"network game: pause page", nullptr},
     {"result page", nullptr},
@@ -305,11 +310,13 @@ static constexpr FlowStep kResetSteps[] = {
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
+    {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
     {"numbers of entities", ResetEntityNumbers},
     {"node points", FreeNodePointTree},
+    {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation: ResetNavigationGraph", nullptr},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},

@@ -4,6 +4,7 @@
 #include "core/console/print.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "gui/core/open_pages.h"
@@ -130,15 +131,27 @@ static void QueueLevelFile(const char *extension)
     }
 }
 
-void LoadLevelSet()
+static void QueuePlayerFiles()
 {
-    ResetLoadQueue();
-    ShowLoadingScreen(Names::kLevelLoadingPagesFile, GetLevelPage(kPageLoadout), true);
-    SetLoadingScreenShown(true);
     QueueLevelFile(".map");
     QueueLoadFile(Names::kLevelPagesFile);
     QueueLoadFile(Names::kOptionsPagesFile);
     QueueLoadFile(Names::kGlobalPagesFile);
+}
+
+void LoadLevelSet()
+{
+    ResetLoadQueue();
+    if (gGameSettings.mIsBenchmark)
+    {
+        ShowLoadingScreen(Names::kLoadingPagesFile, HashName(Names::kBenchmarkLoadingPage), false);
+    }
+    else
+    {
+        ShowLoadingScreen(Names::kLevelLoadingPagesFile, GetLevelPage(kPageLoadout), true);
+        QueuePlayerFiles();
+    }
+    SetLoadingScreenShown(true);
     QueueNeededFile(GetCurrentLevelPath(), sLevelDigest);
     if (!IsAdversarialGame())
     {

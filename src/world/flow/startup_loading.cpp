@@ -60,7 +60,7 @@ static void LoadCommonFiles()
 {
     ResetLoadQueue();
     for (const char *file :
-         {"Sounds\\StreamingSounds.ssm", "Sounds\\GmSnd.asr", "GUIMenu\\GUIAudio.asr", Names::kMenuTexturesFile})
+         {Names::kStreamedSoundsFile, Names::kSoundsFile, Names::kMenuSoundsFile, Names::kMenuTexturesFile})
     {
         QueueLoadFile(file);
     }

@@ -11,6 +11,7 @@
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
 #include "gui/gui.h"
+#include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/world_culling.h"
@@ -82,10 +83,12 @@ static constexpr UpdateTask kTasks[] = {
     {"players", nullptr, Where::Level},
     {"players, after all others", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
+    {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
     {"camera of the menus goes on", nullptr, Where::FrontEnd},
     {"GUI", UpdateGUI},
     {"pointer", UpdatePointerIdle},
     {"network: states of entities", NetworkSendStep},
+    {"remote console: time-outs", nullptr},
     {"console", ConsoleInputStep},
     {"camera shakes: commands", nullptr},
     {"camera shakes", nullptr},

@@ -9,6 +9,7 @@
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
+#include "entity/core/entity_record.h"
 #include "entity/core/logic_block.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/creation_data.h"
@@ -16,6 +17,7 @@
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -33,7 +35,7 @@ enum class Operation : u8
     Toggle,
 };
 
-/// Names that level data of this machine has declared: nobody else may name a variable for a message to change.
+/// Names that the level has declared on this machine: nobody else may name a variable for a message to change.
 DynamicArray<NameHash> sDeclaredNames;
 
 AttributeRefValue sRecordBlueprint; // of the entity whose record was read last
@@ -260,14 +262,12 @@ Var *ConsoleVarClient::FindVariable() const
 
 static bool IsDeclared(NameHash name)
 {
-    for (const NameHash declared : sDeclaredNames)
-    {
-        if (declared == name)
-        {
-            return true;
-        }
-    }
-    return false;
+    return std::find(sDeclaredNames.begin(), sDeclaredNames.end(), name) != sDeclaredNames.end();
+}
+
+void ForgetDeclaredVariableNames()
+{
+    sDeclaredNames.ClearBuffer();
 }
 
 static void ReadEntityBlock(Stream &stream)
@@ -285,6 +285,11 @@ void ConsoleVarClient::Read(Stream &stream)
     if (!IsDeclared(mVariable.mKey) && sDeclaredNames.GrowArray())
     {
         sDeclaredNames.AppendToArray(mVariable.mKey);
+    }
+    // A switch of the level's own is made anew with each checkpoint. It mustn't look as if somebody had turned it off.
+    if (IsReadingSavedState() && mVariable.mOwnsVariable && mVariable.mType == Var::Type::Bool)
+    {
+        mVariable.mValue.mBool = (mVariable.mStoredWord & ConsoleVar::WasTrue) != 0;
     }
 }
 

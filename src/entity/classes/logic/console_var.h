@@ -55,4 +55,7 @@ private:
 
     DeclaredConsoleVariable mVariable;
 };
+
+/// When a level ends. Messages can only bind the variables that the level's own records name.
+void ForgetDeclaredVariableNames();
 }

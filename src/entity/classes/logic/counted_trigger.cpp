@@ -1,6 +1,6 @@
 #include "entity/classes/logic/counted_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -141,23 +141,14 @@ void CountedTrigger::Read(Stream &stream)
         return;
     }
     mCount = ReadStreamI32(stream);
-    const u32 count = ReadStreamCount(stream, sizeof(Threshold));
-    mThresholds.TruncateArray(0);
-    if (!mThresholds.ReserveArray(count))
+    const auto readThreshold = [&]
     {
-        stream.Fail("no memory for the thresholds of a counter");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        Threshold threshold;
-        threshold.mKey = ReadStreamU32(stream);
-        threshold.mCount = ReadStreamI32(stream);
-        threshold.mLinkSet = ReadStreamU16(stream);
+        Threshold threshold = {
+            ReadStreamU32(stream), ReadStreamI32(stream), ReadStreamU16(stream), ReadStreamU16(stream)};
         threshold.mLinkSet = version > 2 ? threshold.mLinkSet : kNoLinkSet;
-        threshold.mFlags = ReadStreamU16(stream);
-        mThresholds.AppendToArray(threshold);
-    }
+        return threshold;
+    };
+    ReadStoredArray(stream, mThresholds, sizeof(Threshold), readThreshold);
     SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
 }
 

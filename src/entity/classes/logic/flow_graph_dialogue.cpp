@@ -1,6 +1,6 @@
 #include "entity/classes/logic/flow_graph_dialogue.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
@@ -178,20 +178,20 @@ void GameTimedNode::HandleFailure(DialogueSettings::Failure failure)
 
 // Both nodes have their own version behind what all nodes store, not before it.
 
-static void ReadNewVersion(Stream &stream, u32 newest, u32 &outVersion)
+static u32 ReadVersion(Stream &stream, u32 newest)
 {
-    outVersion = ReadStreamU32(stream);
-    if (outVersion > newest)
+    const u32 version = ReadStreamU32(stream);
+    if (version > newest)
     {
-        stream.Fail("a node of a flow graph has an unknown version");
+        stream.Fail("a part of a flow graph has an unknown version");
     }
+    return version;
 }
 
 void GameTimedNode::Read(Stream &stream)
 {
     ReadBase(stream);
-    u32 version;
-    ReadNewVersion(stream, 3, version);
+    const u32 version = ReadVersion(stream, 3);
     mLine = ReadStreamU32(stream);
     if (version > 0)
     {
@@ -225,8 +225,7 @@ void GameTimedNode::Write(Stream &stream) const
 void GameActionNode::Read(Stream &stream)
 {
     ReadBase(stream);
-    u32 version;
-    ReadNewVersion(stream, 0, version);
+    ReadVersion(stream, 0);
     mCue = ReadStreamU32(stream);
 }
 
@@ -253,21 +252,9 @@ EntityId DialogueSettings::FindSpeaker(u32 key) const
 
 void ReadSpeakers(Stream &stream, DynamicArray<DialogueSettings::Speaker> &speakers)
 {
-    speakers.TruncateArray(0);
-    if (ReadStreamU32(stream) != 0)
-    {
-        stream.Fail("a list of speakers has an unknown version");
-    }
-    const u32 count = ReadStreamCount(stream, 8);
-    if (!speakers.ReserveArray(count))
-    {
-        stream.Fail("no memory for a list of speakers");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const u32 key = ReadStreamU32(stream);
-        speakers.AppendToArray({key, ReadStreamU32(stream)});
-    }
+    ReadVersion(stream, 0);
+    const auto readSpeaker = [&] { return DialogueSettings::Speaker{ReadStreamU32(stream), ReadStreamU32(stream)}; };
+    ReadStoredArray(stream, speakers, sizeof(DialogueSettings::Speaker), readSpeaker);
 }
 
 void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speakers)
@@ -282,7 +269,8 @@ void WriteSpeakers(Stream &stream, Span<const DialogueSettings::Speaker> speaker
 }
 
 static constexpr FlowNodeType kDialogueTypes[] = {
-    {0xCFE5700A, 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>},
+    {HashName("GameFlowGraphNode"), 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>},
+    {0xCFE5700A, 1, CreateFlowNode<SubGraphNode<DialogueFlowGraph>>}, // the same, by a name that only data knows
     {HashName("GameTimedNode"), 1, CreateFlowNode<GameTimedNode>},
 };
 static constexpr FlowNodeFactory kDialogueFlowNodes = {kDialogueTypes, &kEngineFlowNodes};
@@ -301,8 +289,7 @@ void DialogueFlowGraph::ResetExtension()
 
 void DialogueFlowGraph::ReadExtension(Stream &stream)
 {
-    u32 version;
-    ReadNewVersion(stream, 1, version);
+    const u32 version = ReadVersion(stream, 1);
     ReadSpeakers(stream, mSettings.mSpeakers);
     mSettings.mType = ReadStreamU32(stream);
     if (version > 0)

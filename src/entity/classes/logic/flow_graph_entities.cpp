@@ -1,4 +1,4 @@
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/classes/logic/flow_graph_dialogue.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 #include "entity/core/entity_class.h"
@@ -223,17 +223,13 @@ void FlowGraphBlock::Read(Stream &stream)
 
 void FlowGraphBlock::ReadInputs(Stream &stream)
 {
-    const u32 count = ReadStreamCount(stream, 9);
-    if (!mInputs.ReserveArray(count))
+    const auto readInput = [&]
     {
-        stream.Fail("no memory for the inputs of a flow graph");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        const NameHash name = ReadStreamU32(stream);
-        mInputs.AppendToArray({name, ReadStreamBool(stream)});
+        const Input input = {ReadStreamU32(stream), ReadStreamBool(stream)};
         ReadStreamString(stream, nullptr, 0);
-    }
+        return input;
+    };
+    ReadStoredArray(stream, mInputs, 9, readInput);
 }
 
 void FlowGraphBlock::Write(Stream &stream) const

@@ -1,10 +1,11 @@
 #include "entity/classes/logic/flow_graph_nodes.h"
 
 #include "core/maths/random.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
+#include "entity/messages/event_links.h"
 
 namespace Kovra
 {
@@ -50,10 +51,7 @@ public:
     void Enter() override
     {
         AdvanceAlongLink();
-        if (mLinkSet != kNoLinkSet && gFlowGraphHooks.mFireLinkSet)
-        {
-            gFlowGraphHooks.mFireLinkSet(mLinkSet, GetGraph().GetOwner());
-        }
+        FireLinkSetByIndex(mLinkSet, GetGraph().GetOwner());
     }
     void Read(Stream &stream) override
     {
@@ -201,19 +199,14 @@ void SwitchNode::Enter()
 void SwitchNode::Read(Stream &stream)
 {
     FlowNode::Read(stream);
-    mCases.TruncateArray(0);
-    const u32 count = ReadStreamCount(stream, 13);
-    if (!mCases.ReserveArray(count))
-    {
-        stream.Fail("no memory for the cases of a node");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    const auto readCase = [&]
     {
         Case next;
         next.mCondition.Read(stream);
         next.mTarget = ReadStreamU32(stream);
-        mCases.AppendToArray(std::move(next));
-    }
+        return next;
+    };
+    ReadStoredArray(stream, mCases, 13, readCase);
     mHasDefault = ReadStreamBool(stream);
 }
 
@@ -254,24 +247,17 @@ void RandomNode::Enter()
 void RandomNode::Read(Stream &stream)
 {
     FlowNode::Read(stream);
-    const u32 count = ReadStreamCount(stream, 4);
-    mWeights.TruncateArray(0);
-    if (!mWeights.ReserveArray(count))
-    {
-        stream.Fail("no memory for the weights of a node");
-    }
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        mWeights.AppendToArray(ReadStreamF32(stream));
-    }
+    ReadStoredArray(stream, mWeights);
 }
 
 void RandomNode::Write(Stream &stream) const
 {
     FlowNode::Write(stream);
-    WriteStreamU32(stream, mWeights.GetCount());
-    WriteStreamBytes(stream, 4 * mWeights.GetCount(), mWeights.GetData());
+    WriteStoredArray(stream, mWeights);
 }
+
+static_assert(HashName("sendmessage") == 0xC5FE277F && HashName("pausenode") == 0x317BE8F8 &&
+              HashName("flowgraphnode") == 0x1E8A8AE2);
 
 // Names as data has them, and how many links a node can have.
 static constexpr FlowNodeType kTypes[] = {

@@ -55,9 +55,6 @@ private:
 /// What others do for flow graphs. Each owner enters its functions at start-up; null: not built yet.
 struct FlowGraphHooks
 {
-    /// Sends the messages of a link set in the name of an entity.
-    void (*mFireLinkSet)(u16 linkSet, EntityId sender);
-
     /// The key of who speaks a line of dialogue. False: there is no such line.
     bool (*mFindLineSpeaker)(NameHash line, u32 &outSpeakerKey);
 

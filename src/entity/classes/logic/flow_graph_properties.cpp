@@ -357,8 +357,7 @@ bool BlueprintAttributeOperator::Evaluate(TypedValue &outValue, const FlowGraphC
            ConvertBlueprintAttribute(attribute, outValue);
 }
 
-/// What the expression does counts, not its value.
-static void EvaluateForEntity(BaseEntity &entity, Span<const u8> expression)
+void EvaluateForEntity(EntityObject &entity, Span<const u8> expression)
 {
     MemoryStream stream(expression);
     OperatorSlot slot;
@@ -374,11 +373,6 @@ static void EvaluateForEntity(BaseEntity &entity, Span<const u8> expression)
         graph.GetDelegateValue(context.mVariables);
     }
     slot.Evaluate(result, context);
-}
-
-void InitFlowGraphProperties()
-{
-    gEntityHooks.mAnswerPropertyRequest = EvaluateForEntity;
 }
 
 FlowGraphOperator *CreateVariableOperator()

@@ -35,8 +35,9 @@ extern SourcePropertyHooks gSourcePropertyHooks;
 /// An entity's own graph, as a Delegate that finds its variables.
 inline constexpr NameHash kGraphProperty = 0x4D04EFF1;
 
-/// A step of start-up: entities evaluate expressions that messages bring them.
-void InitFlowGraphProperties();
+/// Runs the stored expression of MessageId::PropertyRequest with the entity as its owner. What it does counts, not its
+/// value. Nothing for a damaged one.
+void EvaluateForEntity(EntityObject &entity, Span<const u8> expression);
 
 // For the table of operators.
 FlowGraphOperator *CreateVariableOperator();

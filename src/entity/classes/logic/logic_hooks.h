@@ -18,7 +18,8 @@ struct LogicHooks
     /// Puts a character or another physical object somewhere, on all machines. Nothing when there is none.
     void (*mPlaceObject)(EntityId object, const Vector3 &position, const Matrix3 &rotation);
 
-    // Whom a volume trigger finds inside, by its modes: kNoEntity for none, and how many there are.
+    // Whom a volume trigger finds inside by its modes other than the first, which all look for characters or vehicles:
+    // kNoEntity for none, and how many there are.
     EntityId (*mSelectVolumeEntity)(const VolumeTrigger &trigger);
     u32 (*mCountVolumeEntities)(const VolumeTrigger &trigger);
     /// The same for its client half: whether a character of this machine is inside.
@@ -30,7 +31,4 @@ struct LogicHooks
     bool (*mIsObjectOutOfPlay)(const BaseEntity &object);
 };
 extern LogicHooks gLogicHooks;
-
-/// A step of start-up: events, delayed messages and messages to services work from then on.
-void StartLogicEntities();
 }

@@ -50,7 +50,7 @@ void LogicTrigger::SetInput(u32 key, bool on)
             break;
         }
     }
-    if ((mFlags & 1) && GetResult() != before && IsEntityLive(*this))
+    if ((mFlags & FiresOnChange) && GetResult() != before && IsEntityLive(*this))
     {
         OnTrigger();
     }
@@ -91,7 +91,7 @@ void LogicTrigger::Read(Stream &stream)
     {
         mTrueLinkSet = mFalseLinkSet = kNoLinkSet;
     }
-    mFlags = version >= 2 ? ReadStreamU32(stream) : 1;
+    mFlags = version >= 2 ? ReadStreamU32(stream) : FiresOnChange;
     mInputs.TruncateArray(0);
     if (!mInputs.ReserveArray(count))
     {

@@ -10,6 +10,10 @@ class LogicTrigger : public LogicBlock
 {
 public:
     static constexpr u16 kClass = 38;
+    enum Flags : u32
+    {
+        FiresOnChange = 1, // of the answer, else only when triggered
+    };
     enum class Mode : u32
     {
         All,
@@ -36,7 +40,7 @@ public:
     Mode mMode = Mode::All;
     u16 mTrueLinkSet = kNoLinkSet;
     u16 mFalseLinkSet = kNoLinkSet;
-    u32 mFlags = 1; // bit 0: fires whenever the answer changes, else only when triggered
+    u32 mFlags = FiresOnChange;
 
 protected:
     void OnTrigger() override;

@@ -1,6 +1,6 @@
 #include "entity/classes/logic/proxy_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -140,17 +140,7 @@ void ProxyTrigger::Read(Stream &stream)
         mFlags = 0;
     }
     mTargetClass = ReadStreamU32(stream);
-    const u32 count = ReadStreamCount(stream, sizeof(EntityId));
-    mTargets.TruncateArray(0);
-    if (!mTargets.ReserveArray(count))
-    {
-        stream.Fail("no memory for the targets of a proxy");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        mTargets.AppendToArray(ReadStreamU32(stream));
-    }
+    ReadStoredArray(stream, mTargets);
 }
 
 void ProxyTrigger::Write(Stream &stream) const
@@ -159,8 +149,7 @@ void ProxyTrigger::Write(Stream &stream) const
     BaseEntity::Write(stream);
     WriteStreamU32(stream, mFlags);
     WriteStreamU32(stream, mTargetClass);
-    WriteStreamU32(stream, mTargets.GetCount());
-    WriteStreamBytes(stream, mTargets.GetCount() * sizeof(EntityId), mTargets.GetData());
+    WriteStoredArray(stream, mTargets);
 }
 
 extern const EntityClass KovraEntityClass_ProxyTrigger = {

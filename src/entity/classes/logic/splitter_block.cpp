@@ -1,7 +1,7 @@
 #include "entity/classes/logic/splitter_block.h"
 
 #include "core/maths/random.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -10,10 +10,9 @@
 
 namespace Kovra
 {
-/// Whether outputs can wait here.
-bool SplitterBlock::HasPendingOutputs() const
+bool SplitterBlock::CanOutputsWait() const
 {
-    return !mOutputs.IsEmpty() && (mFlags & DelaysAtRandom) && !(mFlags & DelaysLinks);
+    return (mFlags & DelaysAtRandom) && !(mFlags & DelaysLinks);
 }
 
 void SplitterBlock::OnDeactivate()
@@ -112,7 +111,7 @@ void SplitterBlock::OnTrigger()
 
 void SplitterBlock::Update()
 {
-    for (u32 i = 0; HasPendingOutputs() && i < mOutputs.GetCount(); ++i)
+    for (u32 i = 0; CanOutputsWait() && i < mOutputs.GetCount(); ++i)
     {
         f32 &pending = mOutputs[i].mPending;
         if (pending > 0 && IsEntityLive(*this))
@@ -163,30 +162,20 @@ void SplitterBlock::Read(Stream &stream)
     const u32 version = ReadStreamU32(stream);
     mFlags = ReadStreamU32(stream);
     mFlags &= version < 3 ? ~u32(PicksByWeight | DisablesOutputs) : ~0u;
-    const u32 count = ReadStreamCount(stream, 8);
-    const bool canWait = count != 0 && (mFlags & DelaysAtRandom) && !(mFlags & DelaysLinks);
-    mOutputs.TruncateArray(0);
-    if (!mOutputs.ReserveArray(count))
+    const auto readOutput = [&]
     {
-        stream.Fail("no memory for the outputs of a splitter");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        Output output;
-        output.mLinkSet = ReadStreamU16(stream);
+        Output output = {ReadStreamU16(stream), ReadStreamU16(stream), ReadStreamI32(stream)};
         output.mLinkSet = version >= 7 ? output.mLinkSet : kNoLinkSet;
-        output.mFlags = ReadStreamU16(stream);
         output.mFlags &= version < 2 ? Output::Enabled : 0xFFFF;
-        output.mWeight = ReadStreamI32(stream);
-        output.mPending = canWait ? ReadStreamF32(stream) : 0;
-        mOutputs.AppendToArray(output);
-    }
+        output.mPending = CanOutputsWait() ? ReadStreamF32(stream) : 0;
+        return output;
+    };
+    ReadStoredArray(stream, mOutputs, 8, readOutput);
     mLeastDelay = version >= 3 ? ReadStreamF32(stream) : 0;
     mMostDelay = version >= 3 ? ReadStreamF32(stream) : 0;
     mNext = version >= 4 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, version >= 5 ? ReadStreamU32(stream) : 0); // more of later versions
-    SetUpdateListExcluded(!canWait);
+    SetUpdateListExcluded(!CanOutputsWait());
 }
 
 void SplitterBlock::Write(Stream &stream) const
@@ -200,7 +189,7 @@ void SplitterBlock::Write(Stream &stream) const
         WriteStreamU16(stream, output.mLinkSet);
         WriteStreamU16(stream, output.mFlags);
         WriteStreamI32(stream, output.mWeight);
-        if (HasPendingOutputs())
+        if (CanOutputsWait())
         {
             WriteStreamF32(stream, output.mPending);
         }

@@ -47,7 +47,7 @@ protected:
     void OnTrigger() override;
 
 private:
-    bool HasPendingOutputs() const;
+    bool CanOutputsWait() const;
     void FireOutput(u32 index, f32 delay);
     void SelectOutput(u32 index);
     void SelectInTurn();

@@ -1,7 +1,7 @@
 #include "entity/classes/logic/template.h"
 
 #include "core/streams/maths_io.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
@@ -33,9 +33,9 @@ void Template::FirePlug(const DynamicArray<Plug> &plugs, u32 key)
 void Template::Update()
 {
     SetUpdateListExcluded(true);
-    if (!(mFlags & 1))
+    if (!(mFlags & HasStarted))
     {
-        mFlags |= 1;
+        mFlags |= HasStarted;
         for (u32 i = 0; i < mStartInputs.GetCount(); ++i)
         {
             FirePlug(mInputs, mStartInputs[i]);
@@ -136,35 +136,14 @@ bool Template::GetProperty(NameHash key, TypedValue &outValue, const TypedValue 
 
 static void ReadPlugs(Stream &stream, u32 version, DynamicArray<Template::Plug> &plugs)
 {
-    const u32 count = ReadStreamCount(stream, 6);
-    plugs.TruncateArray(0);
-    if (!plugs.ReserveArray(count))
-    {
-        stream.Fail("no memory for the inputs of a template");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
+    const auto readPlug = [&]
     {
         const u32 key = ReadStreamU32(stream);
         const u16 linkSet = ReadStreamU16(stream);
         SkipStreamBytes(stream, version < 9 ? 2 : 0);
-        plugs.AppendToArray({key, version >= 13 ? linkSet : kNoLinkSet});
-    }
-}
-
-static void ReadWords(Stream &stream, DynamicArray<u32> &words)
-{
-    const u32 count = ReadStreamCount(stream, 4);
-    words.TruncateArray(0);
-    if (!words.ReserveArray(count))
-    {
-        stream.Fail("no memory for the members of a template");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        words.AppendToArray(ReadStreamU32(stream));
-    }
+        return Template::Plug{key, version >= 13 ? linkSet : kNoLinkSet};
+    };
+    ReadStoredArray(stream, plugs, 6, readPlug);
 }
 
 void Template::Read(Stream &stream)
@@ -179,7 +158,7 @@ void Template::Read(Stream &stream)
     ReadPlugs(stream, version, mOutputs);
     if (version >= 8)
     {
-        ReadWords(stream, mMembers);
+        ReadStoredArray(stream, mMembers);
     }
     mFlags = version >= 9 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, ReadStreamU32(stream)); // what older versions knew
@@ -187,13 +166,13 @@ void Template::Read(Stream &stream)
     mRotation = version >= 14 ? ReadMatrix3x3(stream) : Matrix3();
     if (version >= 9)
     {
-        ReadWords(stream, mStartInputs);
+        ReadStoredArray(stream, mStartInputs);
     }
     if (version >= 6)
     {
         BaseEntity::Read(stream);
     }
-    if ((mFlags & 1) || mStartInputs.IsEmpty())
+    if ((mFlags & HasStarted) || mStartInputs.IsEmpty())
     {
         SetUpdateListExcluded(true);
     }
@@ -209,24 +188,18 @@ static void WritePlugs(Stream &stream, const DynamicArray<Template::Plug> &plugs
     }
 }
 
-static void WriteWords(Stream &stream, const DynamicArray<u32> &words)
-{
-    WriteStreamU32(stream, words.GetCount());
-    WriteStreamBytes(stream, words.GetCount() * 4, words.GetData());
-}
-
 void Template::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kRecordVersion);
     WriteStreamU32(stream, mUnused);
     WritePlugs(stream, mInputs);
     WritePlugs(stream, mOutputs);
-    WriteWords(stream, mMembers);
+    WriteStoredArray(stream, mMembers);
     WriteStreamU32(stream, mFlags);
     WriteStreamU32(stream, 0);
     WriteStreamVector3(stream, mPosition);
     WriteMatrix3x3(stream, mRotation);
-    WriteWords(stream, mStartInputs);
+    WriteStoredArray(stream, mStartInputs);
     BaseEntity::Write(stream);
 }
 

@@ -12,6 +12,10 @@ class Template : public BaseEntity
 {
 public:
     static constexpr u16 kClass = 34;
+    enum Flags : u32
+    {
+        HasStarted = 1, // the start inputs have fired
+    };
     struct Plug
     {
         u32 mKey = 0;
@@ -34,8 +38,8 @@ public:
     DynamicArray<u32> mStartInputs; // keys
     Vector3 mPosition;
     Matrix3 mRotation;
-    bool mUnused = false;
-    u32 mFlags = 0; // bit 0: the start inputs have fired
+    bool mUnused = false; // travels with the record
+    u32 mFlags = 0;
 
 protected:
     void OnStateChanged(u8 before, u8 now) override;

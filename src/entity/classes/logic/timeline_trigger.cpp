@@ -1,6 +1,6 @@
 #include "entity/classes/logic/timeline_trigger.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -152,23 +152,13 @@ void TimelineTrigger::Read(Stream &stream)
         return;
     }
     mTime = ReadStreamF32(stream);
-    const u32 count = ReadStreamCount(stream, sizeof(Key));
-    mKeys.TruncateArray(0);
-    if (!mKeys.ReserveArray(count))
+    const auto readKey = [&]
     {
-        stream.Fail("no memory for the keys of a timeline");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        Key key;
-        key.mId = ReadStreamU32(stream);
-        key.mTime = ReadStreamF32(stream);
-        key.mLinkSet = ReadStreamU16(stream);
+        Key key = {ReadStreamU32(stream), ReadStreamF32(stream), ReadStreamU16(stream), ReadStreamU16(stream)};
         key.mLinkSet = version > kNewVersions ? key.mLinkSet : kNoLinkSet;
-        key.mFlags = ReadStreamU16(stream);
-        mKeys.AppendToArray(key);
-    }
+        return key;
+    };
+    ReadStoredArray(stream, mKeys, sizeof(Key), readKey);
     mFlags = version != 0 ? ReadStreamU32(stream) : 0;
     SkipStreamBytes(stream, ReadStreamU32(stream)); // more of later versions
 }

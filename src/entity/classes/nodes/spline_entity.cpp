@@ -1,6 +1,6 @@
 #include "entity/classes/nodes/spline_entity.h"
 
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 
 namespace Kovra
@@ -10,14 +10,7 @@ static constexpr u32 kRecordVersion = 7;
 void SplineEntity::ReadMarkers(Stream &stream, u32 version)
 {
     constexpr u32 kLeastSize = 12;
-    const u32 count = ReadStreamCount(stream, kLeastSize);
-    mMarkers.TruncateArray(0);
-    if (!mMarkers.ReserveArray(count))
-    {
-        stream.Fail("no memory for the markers of a path");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
+    const auto readMarker = [&]
     {
         Marker marker;
         marker.mPlace = ReadStreamU32(stream);
@@ -34,8 +27,9 @@ void SplineEntity::ReadMarkers(Stream &stream, u32 version)
             marker.mOptions = ReadStreamU32(stream);
         }
         ReadStreamString(stream, nullptr, 0);
-        mMarkers.AppendToArray(marker);
-    }
+        return marker;
+    };
+    ReadStoredArray(stream, mMarkers, kLeastSize, readMarker);
 }
 
 void SplineEntity::Read(Stream &stream)

@@ -1,7 +1,7 @@
 #include "entity/classes/triggers/trigger_client.h"
 
 #include "core/streams/memory_stream.h"
-#include "core/streams/primitives.h"
+#include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_trigger_base.h"
@@ -128,18 +128,8 @@ bool TriggerClient::HandleMessage(const EntityMessage &message)
 
 void TriggerClient::ReadCreationData(Stream &stream)
 {
-    const u32 count = ReadStreamCount(stream, sizeof(EventLinkRef));
-    mLinks.TruncateArray(0);
-    if (!mLinks.ReserveArray(count))
-    {
-        stream.Fail("no memory for event links");
-        return;
-    }
-    for (u32 i = 0; i < count; ++i)
-    {
-        const u16 event = ReadStreamU16(stream);
-        mLinks.AppendToArray({event, ReadStreamU16(stream)});
-    }
+    const auto readLink = [&] { return EventLinkRef{ReadStreamU16(stream), ReadStreamU16(stream)}; };
+    ReadStoredArray(stream, mLinks, sizeof(EventLinkRef), readLink);
 }
 
 void VolumeTriggerClient::ReadCreationData(Stream &stream)
@@ -190,8 +180,7 @@ bool VolumeTriggerClient::ShouldTrigger()
 
 bool VolumeTriggerClient::ShouldUntrigger()
 {
-    if (!(mTriggerFlags & VolumeTriggerBase::Triggered) ||
-        (IsWanted() && gFrameTimer.mUnscaledTime <= mUntriggerTime))
+    if (!(mTriggerFlags & VolumeTriggerBase::Triggered) || (IsWanted() && gFrameTimer.mUnscaledTime <= mUntriggerTime))
     {
         return false;
     }

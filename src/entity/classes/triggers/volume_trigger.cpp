@@ -3,6 +3,8 @@
 #include "core/streams/primitives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/volume_base.h"
 #include "entity/messages/entity_message.h"
 
 namespace Kovra
@@ -16,14 +18,27 @@ void VolumeTrigger::ReapplyState()
     VolumeTriggerBase::ReapplyState();
 }
 
+/// By its position alone.
+bool VolumeTrigger::IsNamedEntityInside() const
+{
+    BaseEntity *entity = mModes & kNamedEntity ? FindEntity(mFilter) : nullptr;
+    Vector3 position;
+    return entity && entity->IsActive() && GetEntityPosition(*entity, position) && ContainsPoint(position);
+}
+
 EntityId VolumeTrigger::SelectOccupant()
 {
+    if (IsNamedEntityInside())
+    {
+        return mFilter;
+    }
     return gLogicHooks.mSelectVolumeEntity ? gLogicHooks.mSelectVolumeEntity(*this) : kNoEntity;
 }
 
 u32 VolumeTrigger::CountOccupants()
 {
-    return gLogicHooks.mCountVolumeEntities ? gLogicHooks.mCountVolumeEntities(*this) : 0;
+    const u32 others = gLogicHooks.mCountVolumeEntities ? gLogicHooks.mCountVolumeEntities(*this) : 0;
+    return others + (IsNamedEntityInside() ? 1 : 0);
 }
 
 void VolumeTrigger::WriteClientState(Stream &stream) const

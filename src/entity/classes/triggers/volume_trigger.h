@@ -10,9 +10,12 @@ class VolumeTrigger : public VolumeTriggerBase
 {
 public:
     static constexpr u16 kClass = 78;
-    /// A bit for each kind of whom it looks for, as gLogicHooks.mSelectVolumeEntity knows them. This one is none of
-    /// them: each machine watches for characters itself, and fires the links there.
-    static constexpr u32 kOnEachMachine = 1 << 10;
+
+    // Bits of mModes, which say whom it looks for; the lowest one that finds somebody decides. Those not named here are
+    // for gLogicHooks.mSelectVolumeEntity.
+    static constexpr u32 kNamedEntity = 1 << 0; // mFilter
+    static constexpr u32 kAnyPlayer = 1 << 1;
+    static constexpr u32 kOnEachMachine = 1 << 10; // each watches for characters itself, and fires the links there
 
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}
 
@@ -20,16 +23,20 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    u32 mModes = 2;
-    EntityId mTarget = kNoEntity; // for one of the modes; another one takes mFilter
+    u32 mModes = kAnyPlayer;
+    EntityId mTarget = kNoEntity; // the vehicle, for the mode that waits for one
 
 protected:
     EntityId SelectOccupant() override;
     u32 CountOccupants() override;
     bool SkipUpdate() override { return mModes == kOnEachMachine; }
     void WriteClientState(Stream &stream) const override;
+
+private:
+    bool IsNamedEntityInside() const;
 };
 
+/// Its client half, which only exists with kOnEachMachine.
 class VolumeTriggerWatcher : public VolumeTriggerClient
 {
 public:

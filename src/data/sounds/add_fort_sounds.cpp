@@ -1,0 +1,266 @@
+#include "data/data_set.h"
+
+#include "audio/engine/streamed_sources.h"
+#include "audio/space/ambient_zones.h"
+#include "audio/space/phonon_chunk.h"
+#include "audio/space/reverb_blend.h"
+#include "audio/space/reverb_zones.h"
+#include "data/level/fort_plan.h"
+#include "data/sounds/game_sounds.h"
+#include "data/sounds/nature.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <string_view>
+
+// Wind is ambience; fires, drips and the brook are phonons. All places are looked up in the fort's plan.
+
+namespace Kovra
+{
+namespace
+{
+struct WindRow
+{
+    const char *mName;
+    Wind mWind;
+};
+
+constexpr WindRow kBreeze = {"Fort.Breeze", {23, -33, 170, 520, -18, -22, 480}};
+constexpr WindRow kRavineWind = {"Fort.RavineWind", {17, -25, 190, 640, -19, -9, 370}};
+constexpr WindRow kTowerWind = {"Fort.TowerWind", {19, -21, 260, 1000, -14, -6, 690}};
+constexpr WindRow kDraught = {"Fort.Draught", {13, -40, 90, 210, -99, -14, 310}};
+constexpr WindRow kCellarAir = {"Fort.CellarAir", {7, -47, 80, 120}};
+
+// Room, its high tones; decay and that of high tones; reflections and their delay; tail.
+constexpr NamedReverbPreset kOpenAir = {"Fort.OpenAir", {-1000, -700, 0, 1.2f, 0.5f, -1100, 0.06f, -1400}};
+constexpr NamedReverbPreset kHall = {"Fort.Hall", {-800, -400, 0, 1.7f, 0.6f, -400, 0.02f, -100}};
+constexpr NamedReverbPreset kCellar = {"Fort.Cellar", {-900, -200, 0, 2.6f, 0.75f, -100, 0.008f, 200}};
+constexpr NamedReverbPreset kStairwell = {"Fort.Stairwell", {-700, -300, 0, 2.1f, 0.7f, -200, 0.012f, 0}};
+
+struct Room
+{
+    const char *mView; // that is taken inside of it
+    const WindRow &mAir;
+    const NamedReverbPreset &mReverb;
+};
+
+constexpr Room kRooms[] = {
+    {"hall", kDraught, kHall},
+    {"cellar", kCellarAir, kCellar},
+    {"tower_stairs", kDraught, kStairwell},
+};
+
+constexpr char kFire[] = "Fort.Fire";
+constexpr char kWellDrips[] = "Fort.WellDrips";
+constexpr char kCellarDrips[] = "Fort.CellarDrips";
+constexpr char kBrook[] = "Fort.Brook";
+
+// Metres up to which they are heard.
+constexpr f32 kFireRange = 20;
+constexpr f32 kDripRange = 13;
+
+constexpr u32 kPlacedFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment;
+}
+
+static Bounds ToBounds(const PlanBox &box)
+{
+    return {{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}};
+}
+
+static Bounds Widened(Bounds box, const Vector3 &margin)
+{
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        box[axis] = {box[axis].mMin - margin[axis], box[axis].mMax + margin[axis]};
+    }
+    return box;
+}
+
+/// The last of the plan that passes.
+template <class Test>
+static Bounds FindPiece(Stream &file, Test &&test)
+{
+    const Piece *found = nullptr;
+    for (const Piece &piece : GetFortPieces())
+    {
+        found = test(piece) ? &piece : found;
+    }
+    if (!found)
+    {
+        file.Fail("the plan lacks a place that has a sound");
+    }
+    return found ? ToBounds(found->mBox) : Bounds();
+}
+
+/// The hollow in which the view is taken.
+static Bounds FindRoom(Stream &file, std::string_view viewName)
+{
+    Bounds eye;
+    for (const FortView &view : GetFortViews())
+    {
+        if (view.mName == viewName)
+        {
+            eye.IncludePoint(view.mEye);
+        }
+    }
+    return FindPiece(
+        file, [&](const Piece &piece) { return piece.mShape == Shape::Hollow && ToBounds(piece.mBox).Overlaps(eye); });
+}
+
+static void WriteWinds(Stream &file)
+{
+    constexpr u32 kStep = 2;
+    constexpr WindRow kWinds[] = {kBreeze, kRavineWind, kTowerWind, kDraught, kCellarAir};
+    std::vector<i16> samples[std::size(kWinds)];
+    StreamedWave waves[std::size(kWinds)];
+    for (u32 i = 0; i < std::size(kWinds); ++i)
+    {
+        const Signal sides[] = {MakeWind(kWinds[i].mWind, i + 1, 0), MakeWind(kWinds[i].mWind, i + 1, 1)};
+        samples[i] = ToPcm(sides, kStep);
+        waves[i] = {
+            kWinds[i].mName, MakePcmFormat(2, kSignalRate / kStep), {samples[i].data(), u32(samples[i].size())}, true};
+    }
+    WriteStreamedSourcesChunk(file, waves);
+}
+
+static void WriteAmbientZones(Stream &file)
+{
+    constexpr Vector3 kThroughDoors = {0.9f, 0.5f, 0.9f};
+    const Bounds bridge = FindPiece(file, [](const Piece &piece) { return piece.mShape == Shape::Bridge; });
+    const Bounds overRavine = Widened(bridge, {30, 4, -3});
+    std::vector<AmbientZone> zones = {
+        {.mSample = HashName(kRavineWind.mName), .mInnerBox = overRavine, .mOuterBox = Widened(overRavine, {30, 9, 8})},
+        {.mSample = HashName(kTowerWind.mName),
+         .mShape = AmbientShape::Sphere,
+         .mCentre = kFortTowerTop + kWorldUp * 2,
+         .mInnerRadius = 6,
+         .mOuterRadius = 17}};
+    for (const Room &room : kRooms)
+    {
+        const Bounds inside = FindRoom(file, room.mView);
+        zones.push_back({.mSample = HashName(room.mAir.mName),
+                         .mPriority = 1,
+                         .mInnerBox = inside,
+                         .mOuterBox = Widened(inside, kThroughDoors)});
+    }
+    for (u32 i = 0; i < zones.size(); ++i)
+    {
+        zones[i].mId = i + 1;
+    }
+    WriteAmbientZoneChunk(file, {HashName(kBreeze.mName)}, {zones.data(), u32(zones.size())});
+}
+
+static void WriteReverb(Stream &file)
+{
+    constexpr u32 kCount = std::size(kRooms);
+    constexpr Vector3 kHalfAWall = {0.3f, 0.2f, 0.3f};
+    NamedReverbPreset presets[kCount + 1] = {kOpenAir};
+    ReverbZoneData zones[kCount + 1] = {{{.mId = 1, .mPreset = HashName(kOpenAir.mName), .mIsDefault = true}}};
+    ZoneShape shapes[kCount];
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        presets[i + 1] = kRooms[i].mReverb;
+        shapes[i] = {Widened(FindRoom(file, kRooms[i].mView), kHalfAWall)};
+        zones[i + 1] = {{.mId = i + 2, .mPreset = HashName(kRooms[i].mReverb.mName)}, {&shapes[i], 1}};
+    }
+    WriteReverbPresetChunk(file, presets);
+    WriteReverbZoneChunk(file, zones);
+}
+
+/// Falls as sound does, by the distance, and yet reaches 0 at its range.
+static FadeCurve MakeFalloff(f32 fullUpTo, f32 range)
+{
+    FadeCurve curve;
+    for (f32 distance = fullUpTo; distance < range; distance *= 1.4f)
+    {
+        AddCurvePoint(curve, distance, fullUpTo / distance * (range - distance) / (range - fullUpTo));
+    }
+    AddCurvePoint(curve, range, 0);
+    return curve;
+}
+
+static void WriteDrips(Stream &file, const char *name, bool isInShaft, const SoundRange &pause)
+{
+    std::vector<Signal> takes;
+    for (u32 seed = 0; seed < 5; ++seed)
+    {
+        takes.push_back(MakeDrip(seed, isInShaft));
+    }
+    const FadeCurve falloff = MakeFalloff(2.5f, kDripRange);
+    const SoundEventSettings settings = {.mFlags = kPlacedFlags | kSoundRestarts,
+                                         .mLooping = true,
+                                         .mVolume = {0.45f, 1},
+                                         .mPitch = isInShaft ? SoundRange{0.7f, 0.9f} : SoundRange{0.85f, 1.2f},
+                                         .mDelay = pause};
+    WriteComputedSound(file, {name, kSceneryCategory, {}, settings, &falloff}, takes);
+}
+
+static void WriteEvents(Stream &file)
+{
+    // Two fires side by side differ in their take, and drift apart by their pitch.
+    const FadeCurve falloff = MakeFalloff(2, kFireRange);
+    const SoundEventSettings fire = {
+        .mFlags = kPlacedFlags, .mLooping = true, .mPitch = {0.9f, 1.1f}, .mFadeInTime = 0.5f};
+    WriteComputedSound(file, {kFire, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
+
+    WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
+    WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
+
+    // No occlusion: a ray to its middle says nothing of all its length.
+    const SoundEventSettings brook = {.mFlags = kSoundEnvironment, .mLooping = true, .mFadeInTime = 0.5f};
+    WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
+}
+
+static PhononData MakePhonon(const char *event, const Vector3 &place, f32 range)
+{
+    return {.mEvent = HashName(event),
+            .mSettings = {.mFlags = kPhononStartsActive | kPhononWaitsForListener | kPhononHasOuterRadius,
+                          .mPosition = place,
+                          .mMinDistance = 0.3f,
+                          .mRadius = range,
+                          .mOuterRadius = range + 2}};
+}
+
+static void WritePhonons(Stream &file)
+{
+    PhononData brook = MakePhonon(kBrook, kFortRavine, 0);
+    brook.mSettings.mFlags |= kPhononIsBox;
+    brook.mSettings.mInnerHalfExtents = {60, 2, 1};
+    brook.mSettings.mHalfExtents = {90, 19, 18};
+    std::vector<PhononData> phonons = {brook, MakePhonon(kWellDrips, kFortWell + kWorldUp * 0.9f, kDripRange)};
+
+    for (const FortLamp &lamp : GetFortLamps())
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            phonons.push_back(MakePhonon(kFire, lamp.mPlace, kFireRange));
+        }
+    }
+
+    // From its stairs on, but not through the hall's floor.
+    constexpr f32 kFade = 1.5f;
+    const Bounds cellar = FindRoom(file, "cellar");
+    VolumeShapeSet inCellar;
+    inCellar.AddShape(new VolumeBox(Widened(cellar, {kFade, kFade, kFade})));
+    for (const Vector3 &part : {Vector3{-0.55f, 0.9f, -0.6f}, Vector3{0.1f, 0.9f, 0.5f}, Vector3{0.7f, 0.9f, -0.3f}})
+    {
+        const Vector3 half = cellar.GetHalfExtents();
+        const Vector3 puddle = cellar.GetCentre() + Vector3{part.x * half.x, part.y * half.y, part.z * half.z};
+        PhononData &drips = phonons.emplace_back(MakePhonon(kCellarDrips, puddle, kDripRange));
+        drips.mSettings.mFlags |= kPhononHasZone;
+        drips.mSettings.mZoneFadeDistance = kFade;
+        drips.mShapes = &inCellar;
+    }
+    WritePhononChunk(file, {phonons.data(), u32(phonons.size())});
+}
+
+void AddFortSounds(DataSet &data)
+{
+    WriteWinds(data.File(Names::kStreamedSoundsFile));
+    ChunkFileWriter &file = data.File(kFortFile);
+    WriteEvents(file);
+    WritePhonons(file);
+    WriteAmbientZones(file);
+    WriteReverb(file);
+}
+}

@@ -1,0 +1,71 @@
+#include "data/data_set.h"
+
+#include "core/text/name_hash.h"
+#include "data/sounds/game_sounds.h"
+#include "gui/core/gui_sounds.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+// Soft mallets on wooden bars, tuned to D and A: up for yes, down for back.
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kD3 = 146.83f, kA3 = 220, kD4 = 293.66f, kA4 = 440, kD5 = 587.33f, kA5 = 880;
+
+struct MenuSound
+{
+    const char *mName;
+    f32 mPeak;  // decibels
+    f32 mDecay; // seconds
+    f32 mFirstHertz;
+    f32 mSecondHertz = 0; // 0: one stroke
+};
+
+// In the order of GUISound.
+constexpr MenuSound kSounds[] = {
+    {"Menu.Move", -22, 0.11f, kD5},
+    {"Menu.Accept", -17, 0.5f, kA4, kD5},
+    {"Menu.Back", -19, 0.35f, kA4, kD4},
+    {"Menu.ValueChanged", -23, 0.08f, kA5},
+    {"Menu.Refused", -18, 0.16f, kA3, kD3},
+    {"Menu.PointerMove", -27, 0.08f, kD5},
+};
+static_assert(std::size(kSounds) == u32(GUISound::Count));
+}
+
+static void Strike(Signal &sound, f32 hertz, f32 decay, f32 time)
+{
+    MixInto(sound, MakeTone({hertz, decay}), 1, time);
+    MixInto(sound, MakeTone({hertz * 4, decay / 4, 0.001f}), 0.2f, time); // a bar's first overtone
+    MixInto(sound, Filtered(Struck(MakeNoise(0.02f, 1), 0.001f), Pass::Band, hertz * 2), 0.6f, time);
+}
+
+static Signal MakeMenuSound(const MenuSound &row)
+{
+    constexpr f32 kSecondStroke = 0.07f; // seconds
+    Signal sound = MakeSilence(row.mDecay + kSecondStroke);
+    Strike(sound, row.mFirstHertz, row.mDecay, 0);
+    if (row.mSecondHertz != 0)
+    {
+        Strike(sound, row.mSecondHertz, row.mDecay, kSecondStroke);
+    }
+    return WithPeak(sound, row.mPeak);
+}
+
+void AddMenuSounds(DataSet &data)
+{
+    // A key that repeats, or a pointer that sweeps over a list, doesn't rattle.
+    constexpr SoundEventSettings kSettings = {
+        .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 0.03f};
+    ChunkFileWriter &file = data.File(Names::kMenuSoundsFile);
+    std::vector<NameHash> table;
+    for (const MenuSound &row : kSounds)
+    {
+        WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSettings}, {MakeMenuSound(row)});
+        table.push_back(HashName(row.mName));
+    }
+    WriteGUISoundTable(file, {table.data(), u32(table.size())});
+}
+}

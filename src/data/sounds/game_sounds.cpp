@@ -1,0 +1,26 @@
+#include "data/sounds/game_sounds.h"
+
+#include "audio/engine/wave_samples.h"
+#include "core/text/name_hash.h"
+
+#include <string>
+
+namespace Kovra
+{
+void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes)
+{
+    const bool loops = event.mSettings.mLooping && !(event.mSettings.mFlags & kSoundRestarts);
+    std::vector<SoundChild> children;
+    for (const Signal &take : takes)
+    {
+        const std::string name = event.mName + ("." + std::to_string(children.size()));
+        const NameHash hash = HashName(name.c_str());
+        const std::vector<i16> pcm = ToPcm({&take, 1});
+        WriteWaveResource(file, name.c_str(), MakePcmFormat(1, kSignalRate), {pcm.data(), u32(pcm.size())}, loops);
+        WriteSoundSampleChunk(file, name.c_str(), {.mWave = hash, .mLoops = loops});
+        children.push_back({hash});
+    }
+    event.mChildren = {children.data(), u32(children.size())};
+    WriteSoundEventChunk(file, event);
+}
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+// All sound of the game is computed.
+//
+//   synthesis.h          noise, tones, filters       nature.h             wind, fire, water
+//   add_mixer.cpp        categories and states       add_menu_sounds.cpp  what menus answer with
+//   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
+
+#include "audio/sounds/sound_chunks.h"
+#include "data/sounds/synthesis.h"
+
+namespace Kovra
+{
+// Categories, besides those that the program knows.
+inline constexpr char kEffectsCategory[] = "Effects";
+inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
+inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
+
+/// The event, and before it a wave and a sample for each take, which are its children. They loop when the event does,
+/// unless that restarts them.
+void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes);
+}

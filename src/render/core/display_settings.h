@@ -1,0 +1,71 @@
+#pragma once
+
+// The display options that the player has chosen. There are two sets of them: the current one, which is stored in
+// "Settings.ini" and brought to the renderer, and a copy that menus edit through the console variables
+// "Frontend.Options.Display.". A variable that changes marks its option, and only marked options are applied.
+//
+//     gEditedDisplaySettings = gDisplaySettings;    a page opens
+//     ... its widgets set the variables
+//     gDisplaySettings = gEditedDisplaySettings;
+//     gDisplaySettings.Apply();                     the player sees them
+//     WriteDisplaySettingsFile(gDisplaySettings);   and keeps them
+//
+// Main thread, between frames.
+
+#include "core/startup/settings_file.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// Sets the detail of shadows and textures, anti-aliasing, draw distance, anisotropic filtering, motion blur and
+/// ambient occlusion at once.
+enum DetailPreset : u32
+{
+    kPresetLow,
+    kPresetMedium,
+    kPresetHigh,
+    kPresetUltra,
+    kPresetCustom, // none of them
+};
+
+struct DisplaySettings : DisplayOptions
+{
+    /// Those that fit this machine. All count as changed.
+    void ResetDefaults();
+
+    /// Brings the brightness and the changed options to the renderer, but not the resolution. A preset that was chosen
+    /// goes to the edited copy, and so reaches the renderer with the next call.
+    void Apply() const;
+
+    // The player's profile holds the brightness only.
+    void Write(Stream &stream) const;
+    void Read(Stream &stream);
+
+    bool operator==(const DisplaySettings &other) const = default;
+
+    u32 mPreset = kPresetMedium;
+    u32 mConfirmSeconds = 15; // until a new resolution that the player hasn't confirmed is taken back
+
+    // Menus may show these, but nothing draws by them.
+    bool mTessellation = false;
+    bool mMorphologicalAntiAliasing = false;
+    u32 mSunlightCascades = 0;
+};
+extern DisplaySettings gDisplaySettings;
+extern DisplaySettings gEditedDisplaySettings;
+
+/// "Frontend.Options.Display.SelectedResolution": an index into GetMenuModes.
+extern i32 gSelectedResolution;
+
+/// Start-up, after the renderer: the defaults, their console variables, and what the settings file needs.
+void StartDisplaySettings();
+void StopDisplaySettings();
+
+/// Reads the settings file and applies it with its resolution.
+void LoadDisplaySettings();
+
+// Of the edited copy.
+void ApplyPreset(u32 preset); ///< Custom and unknown ones change nothing.
+void DetectPreset();
+}

@@ -1,0 +1,72 @@
+#include "render/core/screenshot.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/containers/dynamic_array.h"
+#include "core/streams/memory_stream.h"
+#include "core/time/calendar.h"
+#include "platform/files/files.h"
+#include "platform/graphics/graphics.h"
+#include "render/core/render_lock.h"
+#include "resources/textures/png_file.h"
+
+namespace Kovra
+{
+/// One that no file has yet, however many are taken in a second.
+static void FindScreenshotPath(char *path, u32 size)
+{
+    const DateTime now = GetLocalDateTime(false);
+    u32 number = 0;
+    do
+    {
+        FormatString(path,
+                     size,
+                     "sshots/%04d-%02d-%02d__%02d-%02d-%02d_%02d.png",
+                     now.mYear,
+                     now.mMonth + 1,
+                     now.mDay + 1,
+                     now.mHour,
+                     now.mMinute,
+                     now.mSecond,
+                     ++number);
+    } while (PathExists(path));
+}
+
+static bool WriteShownPicture(Stream &file)
+{
+    const RenderLockScope lock;
+    const Texture *picture = SwapChain::GetBackBuffer();
+    if (!picture)
+    {
+        return false;
+    }
+    const TextureDesc &desc = picture->GetDesc();
+    const u32 size = desc.mWidth * desc.mHeight * 4;
+    DynamicArray<u8> pixels;
+    return pixels.ReserveArray(size) && SwapChain::Capture(pixels.GetData(), size) &&
+           WritePngFile(file, pixels.GetData(), desc.mWidth, desc.mHeight);
+}
+
+static bool GrabScreenshotCommand(bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Grabs a screenshot and saves it into '\\sshots\\' folder");
+    }
+    char path[64];
+    FindScreenshotPath(path, sizeof(path));
+    MemoryStream file;
+    if (!WriteShownPicture(file) || !WriteWholeFile(path, file.GetData().mData, file.GetData().mCount))
+    {
+        ConsolePrint(u"The screenshot can't be written");
+        return false;
+    }
+    return ConsolePrint(u"Writing a screenshot into '\\sshots\\' folder");
+}
+
+void RegisterScreenshotCommand()
+{
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterCommand(u"Render.GrabScreenshot", GrabScreenshotCommand);
+}
+}

@@ -1,0 +1,271 @@
+// Listens to the real program with its own data. With SOUNDS=folder, what was heard is kept there.
+
+#include "audio/audio.h"
+#include "audio/engine/sound_voice.h"
+#include "audio/engine/voice_stream.h"
+#include "audio/mixer/categories.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "audio/space/phonons.h"
+#include "data/level/fort_plan.h"
+#include "data/sounds/game_sounds.h"
+#include "render/core/view_drivers.h"
+#include "tests/program/player.h"
+#include "tests/support/sound_output.h"
+#include "tests/support/wave_writer.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr Vector3 kEars = At(0, 0, 1.7f);
+constexpr f32 kSilence = -100; // decibels
+
+struct MemoryOutputChoice
+{
+    MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Memory); }
+    ~MemoryOutputChoice() { ChooseAudioOutput(AudioOutputKind::Card); }
+};
+
+/// Sound is mixed only while he listens.
+class Hearer : MemoryOutputChoice, public Player
+{
+public:
+    static constexpr f32 kStep = 0.1f; // seconds of a frame
+
+    Hearer() : Player({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false}) { SeedRandom(1); }
+
+    /// Left and right by turns.
+    Samples Hear(f32 seconds)
+    {
+        constexpr u32 kPasses = 10;
+        constexpr u32 kFrameSamples = kPasses * kAudioPassFrames * 2;
+        Samples sound(std::lround(seconds / kStep) * kFrameSamples);
+        for (size_t first = 0; first < sound.size(); first += kFrameSamples)
+        {
+            Frame(kStep);
+            WaitForVoiceStreams();
+            RenderAudio(kPasses, &sound[first]);
+        }
+        return sound;
+    }
+
+    /// Goes there, and waits until all has changed over.
+    void Stand(const Vector3 &eye, Heading heading = Heading::North, f32 seconds = 4)
+    {
+        ApplyCamera({eye, MatrixFromDirection(GetDirection(heading))});
+        Hear(seconds);
+    }
+};
+}
+
+static f64 GetLevel(const Samples &sound)
+{
+    return std::max<f64>(EnergyToDecibels(MeasureEnergy(sound) / f64(sound.size())), kSilence);
+}
+
+/// Decibels by which the right side is louder.
+static f64 GetBalance(const Samples &sound)
+{
+    return GetLevel(PickChannel(sound, 1, 2)) - GetLevel(PickChannel(sound, 0, 2));
+}
+
+/// Decibels: the more high tones, the larger.
+static f64 GetBrightness(const Samples &sound)
+{
+    Samples steps(sound.size() - 2);
+    for (size_t i = 0; i < steps.size(); ++i)
+    {
+        steps[i] = sound[i + 2] - sound[i];
+    }
+    return GetLevel(steps) - GetLevel(sound);
+}
+
+static void Silence(const char *category)
+{
+    FindCategory(HashName(category))->mSettings.mVolume = 0;
+    MarkMixerDirty();
+}
+
+/// Switches all phonons off but those of the event, and of these all that are farther than 1 m from the place.
+static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
+{
+    for (u32 guid = 100000; Phonon *phonon = FindPhonon(guid); ++guid)
+    {
+        phonon->mIsActive =
+            phonon->mSoundEvent->mNameHash == HashName(event) && (!place || Length3(phonon->mPosition - *place) < 1);
+    }
+}
+
+static Vector3 GetEye(const std::string &view)
+{
+    const Span<const FortView> views = GetFortViews();
+    return std::ranges::find(views, view, &FortView::mName)->mEye;
+}
+
+static Vector3 FindFireNear(const Vector3 &place)
+{
+    const auto distance = [&](const FortLamp &lamp)
+    { return lamp.mKind == LampKind::Brazier ? Length3(lamp.mPlace - place) : 1e30f; };
+    return std::ranges::min(GetFortLamps(), {}, distance).mPlace;
+}
+
+TEST(HeardInTheGame, MenusAnswerQuietlyAndAreSilentOtherwise)
+{
+    Hearer player;
+    ASSERT_TRUE(player.See(Names::kTitlePage));
+    player.PressKey(kKeyReturn);
+    ASSERT_TRUE(player.See(Names::kMainMenuPage));
+    player.Hear(1);
+    EXPECT_EQ(GetLevel(player.Hear(0.5f)), kSilence);
+
+    player.PressKey(kKeyDown);
+    const Samples move = player.Hear(0.3f);
+    EXPECT_NEAR(std::ranges::max(move), 0.08f, 0.04f);
+    EXPECT_LT(MeasureLargestStep(move), 0.02f);
+    EXPECT_EQ(GetLevel(player.Hear(0.3f)), kSilence);
+
+    ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
+    EXPECT_GT(GetLevel(player.Hear(0.5f)), -45);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(HeardInTheGame, WindIsStrongOnTowerAndBridgeAndFaintIndoors)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Silence(kSceneryCategory);
+    f64 before = 0;
+    for (const char *view : {"tower", "bridge", "courtyard", "hall", "cellar"})
+    {
+        player.Stand(GetEye(view));
+        const f64 level = GetLevel(player.Hear(10));
+        EXPECT_LT(level, before - 1) << view;
+        EXPECT_GT(level, -55) << view;
+        before = level;
+    }
+}
+
+TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Silence(kAmbientCategoryName);
+    const Vector3 fire = FindFireNear(GetEye("bridge"));
+    const struct
+    {
+        const char *mEvent;
+        Vector3 mPlace;
+        Vector3 mEye; // south of it
+    } sounds[] = {{"Fort.Fire", fire, {0, kEars.y, fire.z - 5}},
+                  {"Fort.WellDrips", kFortWell, kFortWell + kEars - GetDirection(Heading::North) * 4},
+                  {"Fort.Brook", kFortRavine, kFortStart + kEars}};
+    for (const auto &sound : sounds)
+    {
+        KeepPhonons(sound.mEvent, &sound.mPlace);
+        player.Stand(sound.mEye, Heading::West, 1);
+        const Samples onTheRight = player.Hear(4);
+        EXPECT_GT(GetLevel(onTheRight), -55) << sound.mEvent;
+        EXPECT_GT(GetBalance(onTheRight), 6) << sound.mEvent;
+        player.Stand(sound.mEye, Heading::East, 1);
+        EXPECT_LT(GetBalance(player.Hear(4)), -6) << sound.mEvent;
+        player.Stand(GetEye("tower"));
+        EXPECT_EQ(GetLevel(player.Hear(1)), kSilence) << sound.mEvent;
+    }
+
+    KeepPhonons("Fort.CellarDrips");
+    player.Stand(GetEye("hall"));
+    EXPECT_EQ(GetLevel(player.Hear(4)), kSilence);
+    player.Stand(GetEye("cellar"), Heading::East, 1);
+    EXPECT_GT(GetLevel(player.Hear(4)), -55);
+}
+
+TEST(HeardInTheGame, WallsDullAFireAndRoomsAnswerAKnock)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Silence(kAmbientCategoryName);
+    const Vector3 fire = FindFireNear(GetEye("hall"));
+    KeepPhonons("Fort.Fire", &fire);
+    player.Stand({fire.x, kEars.y, fire.z - 3}, Heading::North, 2);
+    const f64 inTheHall = GetBrightness(player.Hear(4));
+    player.Stand({fire.x - 1, kEars.y, fire.z - 6});
+    EXPECT_LT(GetBrightness(player.Hear(4)), inTheHall - 8);
+
+    KeepPhonons("");
+    SoundEvent *knock = FindSoundEvent(HashName("Menu.Move"));
+    knock->mCategory = HashName(kEffectsCategory);
+    knock->mFlags = kSoundReverb;
+    const auto hearTail = [&](const char *view)
+    {
+        player.Stand(GetEye(view));
+        PlaySound({knock});
+        player.Hear(0.5f);
+        return GetLevel(player.Hear(0.5f));
+    };
+    const f64 hall = hearTail("hall");
+    EXPECT_GT(hall, -75);
+    EXPECT_GT(hearTail("cellar"), hall + 5);
+    EXPECT_LT(hearTail("courtyard"), hall - 10);
+}
+
+TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
+{
+    Hearer player;
+    ASSERT_TRUE(player.ReachFrontEnd());
+    for (u32 visit = 0; visit < 2; ++visit)
+    {
+        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+        player.Hear(3);
+        EXPECT_GT(GetLevel(player.Hear(1)), -35);
+        EXPECT_GE(GetPlayingPhononCount(), 2u);
+        EXPECT_GT(GetVoiceCount(), GetPlayingPhononCount()) << "wind";
+
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage));
+        player.Hear(2);
+        EXPECT_EQ(GetLevel(player.Hear(1)), kSilence);
+        player.PressKey(kKeyDown);
+        EXPECT_GT(GetLevel(player.Hear(0.2f)), -50) << "the menu is heard";
+        ASSERT_TRUE(player.Choose("Pause.Resume"));
+        player.Hear(1.5f);
+        EXPECT_GT(GetLevel(player.Hear(1)), -35);
+
+        ReturnToFrontEnd();
+        ASSERT_TRUE(player.ReachFrontEnd());
+        player.Hear(2);
+        EXPECT_EQ(GetLevel(player.Hear(1)), kSilence);
+        EXPECT_EQ(GetVoiceCount(), 0u);
+    }
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)
+{
+    constexpr f32 kSpeed = 3; // metres a second
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Samples flight = player.Hear(2);
+    const Span<const FortWay> ways = GetFortWays();
+    Vector3 eye = kFortStart + kEars;
+    for (const std::string name : {"to the hall", "to the cellar", "up the timber stairs", "up the tower"})
+    {
+        for (const Vector3 &place : std::ranges::find(ways, name, &FortWay::mName)->mPlaces)
+        {
+            for (Vector3 ahead = place + kEars - eye; Length3(ahead) > kSpeed * Hearer::kStep;
+                 ahead = place + kEars - eye)
+            {
+                eye += Normalised(ahead) * (kSpeed * Hearer::kStep);
+                ApplyCamera({eye, MatrixFromDirection(Normalised(ahead))});
+                const Samples sound = player.Hear(Hearer::kStep);
+                ASSERT_GT(GetLevel(sound), -60) << name;
+                flight.insert(flight.end(), sound.begin(), sound.end());
+            }
+        }
+    }
+    const Samples onTop = player.Hear(8);
+    flight.insert(flight.end(), onTop.begin(), onTop.end());
+    KeepSound(flight, 2, kAudioRate, "fort_flight");
+    EXPECT_LT(std::max(std::ranges::max(flight), -std::ranges::min(flight)), 0.8f);
+}
+}

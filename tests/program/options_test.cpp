@@ -1,0 +1,169 @@
+#include "core/console/panel.h"
+#include "core/startup/user_files.h"
+#include "core/text/name_hash.h"
+#include "gui/core/message_box.h"
+#include "gui/core/open_pages.h"
+#include "platform/files/files.h"
+#include "render/core/display_settings.h"
+#include "resources/data_names.h"
+#include "tests/support/game_driver.h"
+#include "world/flow/game_settings.h"
+
+#include <fstream>
+
+namespace Kovra
+{
+namespace fs = std::filesystem;
+
+static constexpr char kRunBenchmark[] = "FrontEnd.SinglePlayer.Benchmark.Run";
+
+static fs::path GetPlayerFile(const char *name)
+{
+    char path[kLongestPath];
+    EXPECT_TRUE(BuildSettingsPath(name, path, sizeof(path)));
+    return path;
+}
+
+static std::string ReadText(const fs::path &path)
+{
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+static bool AnswerYes(GameDriver &game)
+{
+    game.Wait(1);
+    const bool isAsked = GetFirstMessageBox() != nullptr;
+    game.Run("GUIMenu.Messagebox.AcceptXButtonYes");
+    game.Wait(1);
+    return isAsked && !GetFirstMessageBox();
+}
+
+static bool ReachMainMenu(GameDriver &game)
+{
+    return game.ReachFrontEnd() && game.Run("FrontEnd.Start.OnPressStart") &&
+           game.WaitUntil([] { return GetFeSubState() == FeMainMenu; });
+}
+
+TEST(DisplaySettings, StayForTheNextStart)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 120, .mValidate = kValidation});
+    ASSERT_TRUE(ReachMainMenu(game));
+    for (const char *line : {"OnInit",
+                             "GraphicDetail 2",
+                             "OnUpdate",
+                             "OnUpdate",
+                             "Supersampling 1",
+                             "Brightness 1",
+                             "OnUpdate",
+                             "OnBack2D"})
+    {
+        EXPECT_TRUE(game.Run(std::string("Frontend.Options.Display.") + line)) << line;
+    }
+    ASSERT_TRUE(AnswerYes(game));
+
+    StopApplication();
+    ASSERT_TRUE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
+    EXPECT_TRUE(game.Frame());
+    EXPECT_EQ(GetFrameSize().mWindowWidth, 160);
+    EXPECT_EQ(GetFrameSize().mScale, 1.5f);
+    EXPECT_EQ(gGraphicsOptions.mMaxAnisotropy, 8u);
+    EXPECT_FLOAT_EQ(gGraphicsOptions.mOutputGamma, 0.7f);
+    EXPECT_EQ(gDisplaySettings.mPreset, kPresetHigh);
+    EXPECT_EQ(gEditedDisplaySettings, gDisplaySettings);
+
+    std::ofstream(GetPlayerFile("Corvane Velmoran 2/Settings.ini"))
+        << "[Display Settings]\nResolution_Width = 2147483647\nResolution_Height = 90\n";
+    LoadDisplaySettings();
+    EXPECT_TRUE(game.Frame());
+    EXPECT_EQ(GetFrameSize().mWidth, 160) << "an impossible size leaves the picture as it is";
+    EXPECT_EQ(gDisplaySettings.mWidth, 160);
+}
+
+/// The built data, with the fort in the place of the benchmark's level.
+static void AddBenchmarkLevel(const fs::path &folder)
+{
+    const fs::path built = GameDriver::GetBuiltDataFolder();
+    for (const auto &entry : fs::directory_iterator(built))
+    {
+        if (entry.path().filename() != "Envs")
+        {
+            fs::create_symlink(entry.path(), folder / entry.path().filename());
+        }
+    }
+    const fs::path level = folder / Names::kBenchmarkFile;
+    fs::create_directories(level.parent_path());
+    fs::create_symlink(built / "Envs/Fort/Fort.pc", level);
+}
+
+static std::string TakeReport(const fs::path &folder)
+{
+    std::string report;
+    for (const auto &file : fs::directory_iterator(folder))
+    {
+        EXPECT_TRUE(file.path().filename().string().starts_with("KRV2__20"));
+        report += ReadText(file.path());
+    }
+    fs::remove_all(folder);
+    return report;
+}
+
+TEST(Benchmark, TimesItsLevelAndReports)
+{
+    const TestFolder data;
+    AddBenchmarkLevel(data.GetPath());
+    GameDriver game({.mWidth = 160, .mHeight = 120, .mDataFolder = data.GetPath()});
+    const fs::path reports = GetPlayerFile("CorvaneV2_Benchmark");
+    ASSERT_TRUE(ReachMainMenu(game));
+    game.Run("Render.GraphicsOptions.LODMultiplier 2.7");
+    game.Run("Render.GraphicsOptions.ShadowDetail 4");
+
+    // To the end of the level.
+    ASSERT_TRUE(game.Run(kRunBenchmark) && game.ReachPlay());
+    EXPECT_FALSE(game.Run(kRunBenchmark));
+    game.PressKey(kKeyBackQuote);
+    EXPECT_FALSE(IsConsoleOpen());
+    game.Run("Dravik2.Cheat.SkipLevel");
+    ASSERT_TRUE(game.ReachFrontEnd());
+    EXPECT_NE(TakeReport(reports).find("    Maximum Frame:\t200.000ms\n"), std::string::npos);
+    ASSERT_TRUE(AnswerYes(game));
+
+    // A second run counts anew. Each frame counts the time of the one before.
+    ASSERT_TRUE(game.Run(kRunBenchmark) && game.WaitUntil([] { return GetLevelState() == LevelState::Play; }));
+    for (u32 frame = 0; frame < 9; ++frame)
+    {
+        game.Frame(0.02f);
+    }
+    game.Frame(0.04f);
+    FeedKey(kKeyEscape, true);
+    game.Frame();
+    FeedKey(kKeyEscape, false);
+    ASSERT_TRUE(game.ReachFrontEnd());
+    const std::string report = TakeReport(reports);
+    for (const char *lines : {"\n\n      Average FPS:\t33.3\n      Minimum FPS:\t25.0\n      Maximum FPS:\t50.0\n\n",
+                              " Number Of Frames:\t2\n    Average Frame:\t30.000ms\n    Minimum Frame:\t20.000ms\n",
+                              "\n    Feature Level:\tDX10.1\n   Driver version:\t",
+                              "MB\n\n Resolution Width:\t160\nResolution Height:\t120\n   Texture Detail:\tHIGH\n",
+                              "   Shadows Detail:\tHYPER\n    Draw Distance:\tMEDIUM\n",
+                              "        Stereo 3D:\tOFF\n\n\n"})
+    {
+        EXPECT_NE(report.find(lines), std::string::npos) << lines << "\nisn't in\n" << report;
+    }
+    game.Wait(1);
+    game.TakePicture("benchmark_result");
+    ASSERT_TRUE(AnswerYes(game));
+
+    // All is as it was before.
+    EXPECT_FALSE(gGameSettings.mIsBenchmark || IsBenchmarkFolderUsed());
+    game.PressKey(kKeyBackQuote);
+    EXPECT_TRUE(IsConsoleOpen());
+    EXPECT_EQ(game.TakeOutput(), "");
+
+    constexpr char kAsk[] = "FrontEnd.SinglePlayer.Benchmark.IsAvailable";
+    game.Run(kAsk);
+    fs::remove(Names::kBenchmarkFile);
+    game.Run(kAsk);
+    EXPECT_EQ(game.TakeOutput(), "1\n0\n");
+    EXPECT_FALSE(game.Run(kRunBenchmark));
+}
+}
