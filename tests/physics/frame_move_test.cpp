@@ -432,7 +432,8 @@ TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)
     }
     cars[1]->SettleFast();
     Step(30);
-    EXPECT_GT(cars[1]->GetPhysicsBodyOrientation().GetDown().y, cars[0]->GetPhysicsBodyOrientation().GetDown().y + 0.002f);
+    EXPECT_GT(cars[1]->GetPhysicsBodyOrientation().GetDown().y,
+              cars[0]->GetPhysicsBodyOrientation().GetDown().y + 0.002f);
 }
 
 TEST_F(FrameMoveTest, DirectContactsBounceOnlyWhatIsFastAndKeepWhatParts)

@@ -25,9 +25,9 @@ struct SupportProxy
 
     Core mCore = Core::Box;
     f32 mRadius = 0;
-    Vector3 mStart;                       // the centre at the beginning of the motion
-    Vector3 mCentre;                      // and now
-    Vector3 mArms[3];                     // half the box's edges, or the triangle's corners as seen from the centre
+    Vector3 mStart;   // the centre at the beginning of the motion
+    Vector3 mCentre;  // and now
+    Vector3 mArms[3]; // half the box's edges, or the triangle's corners as seen from the centre
 };
 
 /// A box, sphere or capsule; a mesh counts as its box.
