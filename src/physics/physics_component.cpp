@@ -304,6 +304,7 @@ void PhysicsComponent::SetPhysicsBodySurfaceMask(u16 mask)
 void PhysicsComponent::SetStaticCollision(bool meetsStaticWorld)
 {
     mBody->mMeetsStaticWorld = meetsStaticWorld;
+    WakePhysicsBody(*mBody);
 }
 
 Span<const ContactPartner> PhysicsComponent::GetContactPartners() const

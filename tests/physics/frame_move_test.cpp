@@ -232,6 +232,32 @@ TEST_F(FrameMoveTest, IsStoppedAtTheWaistByAPipeTooSmoothToHaveOuterEdges)
     EXPECT_NEAR(walker->GetPhysicsBodyPosition().z, 2, 0.02f);
 }
 
+TEST_F(FrameMoveTest, GoesRoundTheCornerOfAWallAlikeWithAndWithoutASeamAtTheWaist)
+{
+    const auto walkPast = [](std::initializer_list<Bounds::Range> rows, f32 z)
+    {
+        ResetPhysicsWorld();
+        LoadFloorWith(
+            [&](Triangles &triangles)
+            {
+                for (const auto [top, bottom] : rows)
+                {
+                    AddRectangle(triangles, {{2, bottom, -9}, {2, top, -9}, {2, top, 0}, {2, bottom, 0}});
+                    AddRectangle(triangles, {{2, bottom, 0}, {2, top, 0}, {9, top, 0}, {9, bottom, 0}});
+                }
+            });
+        PhysicsComponent *walker = AddWalker({0, 0, z});
+        Walk(*walker, {4, 0, 0}, 1);
+        return walker->GetPhysicsBodyPosition();
+    };
+    for (f32 z = 0.05f; z < kWalkerRadius; z += 0.02f)
+    {
+        const Vector3 plain = walkPast({{-9, 0}}, z);
+        EXPECT_GT(plain.z, kWalkerRadius - 0.01f);
+        EXPECT_LT(Length3(walkPast({{-9, -0.9f}, {-0.9f, 0}}, z) - plain), 0.002f) << z;
+    }
+}
+
 TEST_F(FrameMoveTest, PassesAGateByItsMaskOrWhenTheMaterialOpens)
 {
     constexpr NameHash kGate = 7;

@@ -453,9 +453,6 @@ static void AddTipContacts(Span<const Vector3> tips, f32 radius, const Vector3 &
     }
 }
 
-/// The cosine within which a side lies on a triangle. Wider than edges bend that aren't outer ones.
-static constexpr f32 kLying = 0.99f;
-
 /// Right above a gentle ridge a round end is over neither of its triangles. Each holds it with its own normal, so that
 /// a seam in a flat floor is no bump.
 static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2], const Vector3 &normal,
@@ -464,7 +461,8 @@ static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2]
     for (const Vector3 &end : Span<const Vector3>(capsule.mEnds, capsule.mEndCount))
     {
         const Vector3 away = end - ClosestPointOnSegmentClamped(edge[0], edge[1], end);
-        if (const f32 distance = Length3(away); distance < capsule.mRadius && Dot3(away, normal) > kLying * distance)
+        if (const f32 distance = Length3(away);
+            distance < capsule.mRadius && Dot3(away, normal) > kLyingCosine * distance)
         {
             contacts.AddContact({end - capsule.mRadius * normal, normal, capsule.mRadius - distance});
         }
@@ -507,7 +505,7 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
         constexpr f32 kUpright = 0.001f;
         const Vector3 inwards = Normalised(Cross3(normal, edge[1] - edge[0]));
         const bool isAcross = std::min(meeting.mOnA, meeting.mOnB) > 0 && std::max(meeting.mOnA, meeting.mOnB) < 1;
-        if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLying * distance)
+        if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLyingCosine * distance)
         {
             AddSphereContact(centre, capsule.mRadius, onEdge, 0, contacts);
         }
@@ -608,7 +606,7 @@ static void AddRidgeContacts(const OrientedBox &box, const CachedTriangle &trian
     const Vector3(&corners)[3] = triangle.mCorners;
     const Vector3 local = ToLocal(box.mAxes, -triangle.mNormal);
     const Face face = GetFaceTowards(local);
-    if (std::fabs(local[face.mAxis]) < kLying || Dot3(box.mCentre - corners[0], triangle.mNormal) < 0)
+    if (std::fabs(local[face.mAxis]) < kLyingCosine || Dot3(box.mCentre - corners[0], triangle.mNormal) < 0)
     {
         return;
     }

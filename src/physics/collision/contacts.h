@@ -13,6 +13,9 @@ namespace Kovra
 /// stack would lose and find each other from step to step, and never be still.
 inline constexpr f32 kContactMargin = 0.004f;
 
+/// What is this near to a triangle's normal lies on it: 8 degrees. Edges that bend so much are outer ones.
+inline constexpr f32 kLyingCosine = 0.99f;
+
 struct ContactPoint
 {
     Vector3 mPoint;  // of the body

@@ -134,9 +134,8 @@ bool ShapeSweep::TouchEdgesWithShaft(const CachedTriangle &triangle, SweepHit &h
     const f32 places[3] = {getPlace(0), getPlace(1), getPlace(2)};
     const f32 shift = hit.mDistance * Dot3(mDirection, shaft), square = Dot3(shaft, shaft);
     // The shaft meets a surface that goes on only where it lies along it.
-    constexpr f32 kAlong = 0.02f; // square of the sine
     const f32 lean = Dot3(triangle.mNormal, shaft);
-    const u32 edges = lean * lean < kAlong * square ? 7 : triangle.mOutline;
+    const u32 edges = lean * lean < (1 - kLyingCosine * kLyingCosine) * square ? 7 : triangle.mOutline;
     bool isTouched = false;
     for (u32 i = 0; i < 3; ++i)
     {
@@ -145,7 +144,9 @@ bool ShapeSweep::TouchEdgesWithShaft(const CachedTriangle &triangle, SweepHit &h
             std::min(places[i], places[next]) <= std::max(shift, 0.0f) + square &&
             TouchWithShaft(triangle.mCorners[i], triangle.mCorners[next], mEnds.mRadius, hit))
         {
-            hit.mNormal = triangle.mOutline >> i & 1 ? hit.mNormal : triangle.mNormal;
+            // A seam is as flat as its surface, except where it ends at a corner.
+            const bool isFlat = !(triangle.mOutline >> i & 1) && Dot3(hit.mNormal, triangle.mNormal) > kLyingCosine;
+            hit.mNormal = isFlat ? triangle.mNormal : hit.mNormal;
             isTouched = true;
         }
     }
