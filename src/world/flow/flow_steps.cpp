@@ -23,6 +23,7 @@
 #include "render/core/view.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
+#include "render/materials/texture_animation.h"
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
@@ -324,6 +325,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"animation, cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
+    {"texture animations", ResetTextureAnimationClocks},
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
     {"audio", UnloadLevelAudio},
@@ -350,7 +352,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
-    {"world geometry", nullptr},
+    {"texture animations", ResetTextureAnimationClocks},
     {"HUD", nullptr},
 };
 
