@@ -240,6 +240,24 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
+    player.Hear(3);
+    const u32 phonons = GetPlayingPhononCount();
+    for (const char *line : {"Dravik2.Checkpoint.Load", "Core.Restart"})
+    {
+        player.Stand(kFortTowerTop + kEars);
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage) && player.Run(line) && player.Frame() && player.ReachPlay());
+        player.Hear(4);
+        EXPECT_GT(GetLevel(player.Hear(1)), -35) << line;
+        EXPECT_EQ(GetPlayingPhononCount(), phonons) << line;
+        EXPECT_GT(GetVoiceCount(), phonons) << "wind";
+    }
+}
+
 TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)
 {
     constexpr f32 kSpeed = 3; // metres a second
