@@ -35,6 +35,14 @@ float3 SafeNormalise(float3 v)
     return v * rsqrt(max(dot(v, v), 1e-12));
 }
 
+// From the camera through a pixel, of length 1.
+float3 ViewRay(float2 pixel)
+{
+    float2 tanHalfFov = float2(g_xInvProj[0][0], -g_xInvProj[1][1]);
+    float2 screen = pixel * 2 * g_xRcpScreenDims - 1;
+    return SafeNormalise(mul(float4(screen * tanHalfFov, 1, 0), g_xInvView).xyz);
+}
+
 // How much of a surface is there. Below a half it is a hole for alpha tests and shadows.
 float Transparency(float4 texel)
 {
@@ -49,6 +57,8 @@ cbuffer FogParams : register(b12)
     float g_fRcpFogVolumeDepth;
     float g_fFarClipPlane;
     bool g_bFogEnabled;
+    float4 g_axFogGlowDirections[2]; // the way a sun's light travels; w: how narrow its glow is
+    float4 g_axFogGlowColours[2];    // w: 0 to 1, how much of it shows
 };
 
 Texture1D g_xFogTexture : register(t30);
@@ -58,4 +68,18 @@ float FogAmount(float viewDepth)
 {
     float place = (viewDepth - g_fFogNearPlane) * g_fRcpFogVolumeDepth;
     return g_bFogEnabled ? g_xFogTexture.SampleLevel(g_xTrilinearClamp, place, 0).r : 0;
+}
+
+// With the glow around the suns. ray: from the camera, of length 1.
+float3 FogColour(float3 ray)
+{
+    float3 colour = g_xFogColour;
+    [unroll]
+    for (uint i = 0; i < 2; ++i)
+    {
+        float nearness = max(0.5 - 0.5 * dot(ray, g_axFogGlowDirections[i].xyz), 0.00001);
+        float glow = pow(nearness, g_axFogGlowDirections[i].w) * g_axFogGlowColours[i].w;
+        colour = lerp(colour, g_axFogGlowColours[i].rgb, glow);
+    }
+    return colour;
 }

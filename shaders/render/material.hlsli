@@ -91,9 +91,7 @@ TangentFrame MakeTangentFrame(MaterialInput i)
     frame.normal = SafeNormalise(i.normal);
     frame.tangent = SafeNormalise(i.tangent.xyz);
     frame.binormal = cross(frame.normal, frame.tangent) * i.tangent.w;
-    float2 tanHalfFov = float2(g_xInvProj[0][0], -g_xInvProj[1][1]);
-    float2 screen = i.position.xy * 2 * g_xRcpScreenDims - 1;
-    frame.ray = SafeNormalise(mul(float4(screen * tanHalfFov, 1, 0), g_xInvView).xyz);
+    frame.ray = ViewRay(i.position.xy);
     return frame;
 }
 
@@ -253,7 +251,8 @@ GBuffer WriteMaterial(MaterialInput i, uint kept)
 float4 WriteTranslucentMaterial(MaterialInput i, uint kept)
 {
     MaterialSurface surface = ReadMaterial(i, kept);
-    float3 colour = lerp(surface.light, g_xFogColour * g_fFogColourMult, FogAmount(i.viewDepth));
+    float3 fog = FogColour(ViewRay(i.position.xy)) * g_fFogColourMult;
+    float3 colour = lerp(surface.light, fog, FogAmount(i.viewDepth));
     if (Has(kept, kRefracts))
     {
         // The surface itself covers what it bends, so nothing is blended. What is bent must lie behind it.

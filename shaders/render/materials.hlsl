@@ -9,7 +9,21 @@ GBuffer PlainMaterialPixel(MaterialInput i)
     return WriteMaterial(i, kAlbedoMap);
 }
 
-// With relief and holes.
+// With relief, as most walls.
+[shader("pixel")]
+GBuffer BumpyMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap | kNormalMap);
+}
+
+// With holes, as leaves.
+[shader("pixel")]
+GBuffer CutOutMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap | kTransparencyMap);
+}
+
+// With both, and highlights.
 [shader("pixel")]
 GBuffer ReliefMaterialPixel(MaterialInput i)
 {

@@ -100,5 +100,5 @@ float4 WaterPixel(WaterInput i) : SV_Target
     {
         alpha *= Transparency(g_xTransparencyMap.Sample(g_xFilteredWrap, i.uvAndDepth.xy));
     }
-    return float4(lerp(colour, g_xFogColour, FogAmount(viewDepth)), alpha);
+    return float4(lerp(colour, FogColour(ray), FogAmount(viewDepth)), alpha);
 }

@@ -1,4 +1,5 @@
 #include "render/materials/stencil_marks.h"
+#include "render/screen/fog.h"
 #include "tests/render/world_fixture.h"
 
 namespace Kovra
@@ -215,6 +216,31 @@ TEST_F(WorldMaterials, TranslucentOnesLieOverTheLitPicture)
     ExecuteConsoleLine(u"Render.Enable.EnvForward 1", ConsoleLineSource::Program);
     EXPECT_NEAR(read()[0].x - all[0].x, 0.5f * 0.3f * 10, 0.01f);
     gGetLampsAt = nullptr;
+}
+
+TEST_F(WorldMaterials, VanishInThickFogWithTheGlowOfTheSun)
+{
+    constexpr Vector3 kHaze = {0.7f, 0.8f, 1};
+    SetSkySettings({.mIsOn = true, .mColour = kHaze, .mSuns = {{{4, 2, 0.5f}, {0, 0.1f, -1}, 8, true}}});
+    SetFogColour({kHaze.x, kHaze.y, kHaze.z, 0});
+    SetFogStart(0);
+    SetFogEnd(1);
+    SetFogSwitch(true);
+    const auto read = [](const char16_t *line)
+    {
+        ExecuteConsoleLine(line, ConsoleLineSource::Program);
+        RenderGameFrame();
+        return std::pair(ReadTarget(0, kGlass), ReadTarget(0, kWater));
+    };
+    const auto [behindGlass, belowWater] = read(u"Render.Enable.EnvForward 0");
+    const auto [glass, water] = read(u"Render.Enable.EnvForward 1");
+    EXPECT_GT(behindGlass.x, 2 * kHaze.x);
+    EXPECT_LT(Length3(glass - behindGlass), 0.05f);
+    EXPECT_LT(Length3(water - belowWater), 0.05f);
+
+    const Vector3 switchedOff = read(u"Render.Enable.Fog 0").first;
+    ResetFog();
+    EXPECT_EQ(read(u"Render.Enable.Fog 1").first, switchedOff);
 }
 
 TEST_F(WorldMaterials, CanLeaveMarksForLaterDraws)

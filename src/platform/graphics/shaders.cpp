@@ -239,7 +239,9 @@ void VulkanLayout::FreeDeviceParts()
 bool VulkanSampler::Create(const SamplerDesc &desc)
 {
     const VkFilter small = desc.mFilter == TextureFilter::Point ? VK_FILTER_NEAREST : VK_FILTER_LINEAR;
-    const bool isAnisotropic = desc.mFilter == TextureFilter::Anisotropic && desc.mAnisotropy > 1;
+    // On the processor it would make a frame three times as long.
+    const bool isAnisotropic =
+        desc.mFilter == TextureFilter::Anisotropic && desc.mAnisotropy > 1 && !gVulkan.mIsSoftware;
     const VkSamplerAddressMode address = desc.mAddress == TextureAddress::Wrap ? VK_SAMPLER_ADDRESS_MODE_REPEAT
                                          : desc.mAddress == TextureAddress::Border
                                              ? VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_BORDER

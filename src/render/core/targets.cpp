@@ -28,6 +28,7 @@ struct Targets
     TextureViews mHdrCopy;
     TextureViews mGBuffer[3];
     Ref<TextureView> mDepth;
+    Ref<TextureView> mReadOnlyDepth;
     Ref<TextureView> mDepthView;
 };
 }
@@ -85,8 +86,10 @@ static bool CreateDepth(u32 width, u32 height)
         return false;
     }
     sTargets.mDepth = GraphicsDevice::CreateView(texture, {.mUse = kBindDepth, .mFormat = PixelFormat::D24S8});
+    sTargets.mReadOnlyDepth = GraphicsDevice::CreateView(
+        texture, {.mUse = kBindDepth, .mFormat = PixelFormat::D24S8, .mReadOnlyDepth = true});
     sTargets.mDepthView = GraphicsDevice::CreateView(texture, {.mFormat = PixelFormat::D24Read});
-    return sTargets.mDepth && sTargets.mDepthView;
+    return sTargets.mDepth && sTargets.mReadOnlyDepth && sTargets.mDepthView;
 }
 
 static bool CreateTargets(u32 width, u32 height)
@@ -193,6 +196,11 @@ TextureView *GetGBufferTarget(u32 index)
 TextureView *GetDepthTarget()
 {
     return sTargets.mDepth;
+}
+
+TextureView *GetReadOnlyDepthTarget()
+{
+    return sTargets.mReadOnlyDepth;
 }
 
 TextureView *GetSceneColourView()

@@ -62,6 +62,7 @@ TextureView *GetOutputTarget();       ///< Converts linear colours to sRGB.
 TextureView *GetOutputTargetLinear(); ///< Takes them as they are.
 TextureView *GetGBufferTarget(u32 index);
 TextureView *GetDepthTarget();
+TextureView *GetReadOnlyDepthTarget(); ///< For tests of depth and stencil while a shader reads GetDepthView.
 
 // To read.
 TextureView *GetSceneColourView();       ///< Gives linear colours.

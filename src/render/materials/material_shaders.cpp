@@ -30,8 +30,8 @@ constexpr u32 kIsTranslucent = 1u << 31; // of the program only
 
 constexpr u32 kReliefMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal) |
                             GetMapBit(MaterialTexture::Specular) | GetMapBit(MaterialTexture::Transparency);
-constexpr u32 kMixedMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal);
-constexpr u32 kVeilMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Transparency);
+constexpr u32 kBumpyMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal);
+constexpr u32 kCutOutMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Transparency);
 
 struct Variant
 {
@@ -43,11 +43,13 @@ struct Variant
 /// Cheap ones first.
 constexpr Variant kVariants[] = {
     {"Plain", Shaders::PlainMaterialPixel, GetMapBit(MaterialTexture::Albedo)},
+    {"Bumpy", Shaders::BumpyMaterialPixel, kBumpyMaps},
+    {"CutOut", Shaders::CutOutMaterialPixel, kCutOutMaps},
     {"Relief", Shaders::ReliefMaterialPixel, kReliefMaps | kIsModel},
-    {"Mixed", Shaders::MixedMaterialPixel, kMixedMaps | kMixedMaps << 1 | kHasSecond},
+    {"Mixed", Shaders::MixedMaterialPixel, kBumpyMaps | kBumpyMaps << 1 | kHasSecond},
     {"Single", Shaders::SingleMaterialPixel, ~(kSecondMaps | kHasSecond | kIsTranslucent)},
     {"General", Shaders::GeneralMaterialPixel, ~kIsTranslucent},
-    {"Veil", Shaders::VeilMaterialPixel, kVeilMaps | kIsBlended | kIsAdditive | kIsTranslucent},
+    {"Veil", Shaders::VeilMaterialPixel, kCutOutMaps | kIsBlended | kIsAdditive | kIsTranslucent},
     {"Translucent", Shaders::TranslucentMaterialPixel, ~(kSecondMaps | kHasSecond)},
     {"GeneralTranslucent", Shaders::GeneralTranslucentMaterialPixel, ~0u},
 };

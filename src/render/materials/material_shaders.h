@@ -45,8 +45,7 @@ bool HasMaterialShader(u64 key);
 struct KeyedShader
 {
     u64 mKey;
-    const char
-        *mVariant; // "Plain", "Relief", "Mixed", "Single", "General", "Veil", "Translucent", "GeneralTranslucent"
+    const char *mVariant; // "Plain", "General" ...: the names in shaders/render/materials.hlsl
 };
 
 /// Of the loader. Shaders that the program doesn't know count as none.

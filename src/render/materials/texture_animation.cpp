@@ -145,7 +145,7 @@ static void ChangeClocks(Change &&change)
 
 void AdvanceTextureAnimationClocks()
 {
-    ChangeClocks([](AnimationClock &clock) { clock.mTime += clock.mSpeed * gFrameTimer.mFrameTime; });
+    ChangeClocks([](AnimationClock &clock) { clock.mTime += clock.mSpeed * gFrameTimer.mScaledFrameTime; });
 }
 
 void ResetTextureAnimationClocks()
@@ -183,13 +183,13 @@ static TextureAnimationKey ReadKey(Stream &stream, u32 version)
     return key;
 }
 
-/// False for a track without keys.
+/// False for a track without keys, or with a duration that is none.
 static bool ReadTrack(Stream &stream, u32 version, StoredTrack &track)
 {
     track.mDuration = ReadStreamF32(stream);
     track.mFlags = ReadStreamU32(stream);
     const u32 count = ReadStreamCount(stream, version >= 1 ? 20 : 12);
-    if (count == 0 || !track.mStorage.ReserveArray(count))
+    if (count == 0 || !std::isfinite(track.mDuration) || track.mDuration < 0 || !track.mStorage.ReserveArray(count))
     {
         return false;
     }

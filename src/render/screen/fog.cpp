@@ -5,7 +5,9 @@
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/screen/world_shaders.h"
+#include "render/sky/sky.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -49,29 +51,61 @@ f32 FogAmountAt(f32 distance)
     return fog.mUseCurve ? EvaluateCurve(fog.mCurve, part) : part * fog.mMaxDensity;
 }
 
+/// How much the suns shine through the fog: fully where it has the colour of the horizon, so that the ground ends in
+/// the sky without an edge. Fog of another colour, as in a cellar, keeps it everywhere.
+static f32 GetGlowInFog(const SkySettings &sky)
+{
+    constexpr f32 kStrictness = 4;
+    const Vector3 horizon = GetSkyHorizonColour(sky);
+    const Vector3 difference = gCurrentFog.mColour - horizon;
+    return ClampToUnit(1 - kStrictness * Length3(difference) / std::max(Length3(horizon), 0.01f));
+}
+
+/// The glow around a sun lies in the haze between us and the distance. A sun as narrow as a disc stands behind it.
+static void AddSunGlows(FogConstants &constants, const SkySettings &sky)
+{
+    constexpr f32 kNarrowestGlow = 100; // power; at twice as much nothing is left
+    for (u32 i = 0; i < 2; ++i)
+    {
+        const SkySun &sun = sky.mSuns[i];
+        const Vector3 way = Normalised(sun.mDirection);
+        const f32 share = sun.mIsOn ? GetGlowInFog(sky) * ClampToUnit(2 - sun.mPower / kNarrowestGlow) : 0;
+        constants.mGlowDirections[i] = {way.x, way.y, way.z, sun.mPower};
+        constants.mGlowColours[i] = {sun.mColour.x, sun.mColour.y, sun.mColour.z, share};
+    }
+}
+
+void FogConstantsPass()
+{
+    FogConstants constants = {
+        .mColour = gCurrentFog.mColour,
+        .mNear = gCurrentFog.mRange.mStart,
+        .mInverseDepth = gCurrentFog.mRange.mInverseLength,
+        .mEnabled = IsFogActive() && IsRenderFeatureOn(RenderFeature::Fog),
+    };
+    if (GetSkySettings().mIsOn && IsRenderFeatureOn(RenderFeature::Skybox))
+    {
+        AddSunGlows(constants, GetSkySettings());
+    }
+    gContext->Update(GetFogShaderSet().mConstants, &constants, sizeof(constants));
+}
+
 void BuildFogTable()
 {
     constexpr u32 kSize = 128;
     const RenderLockScope lock;
     const FogShaderSet &shaders = GetFogShaderSet();
-    if (!gContext || !shaders.mConstants || !shaders.mTable)
+    if (!gContext || !shaders.mTable)
     {
         return;
     }
     const ScaledRange &range = gCurrentFog.mRange;
-    const FogConstants constants = {
-        .mColour = gCurrentFog.mColour,
-        .mNear = range.mStart,
-        .mInverseDepth = range.mInverseLength,
-        .mEnabled = IsFogActive() && IsRenderFeatureOn(RenderFeature::Fog),
-    };
     u16 table[kSize];
     for (u32 i = 0; i < kSize; ++i)
     {
         const f32 distance = range.mStart + static_cast<f32>(i) / kSize * (range.mEnd - range.mStart);
         table[i] = static_cast<u16>(std::lround(ClampToUnit(FogAmountAt(distance)) * 65535));
     }
-    gContext->Update(shaders.mConstants, &constants, sizeof(constants));
     gContext->UpdateTexture(shaders.mTable, {.mData = table, .mRowPitch = sizeof(table)});
 }
 
@@ -181,16 +215,6 @@ void LerpFogSettings(FogSettings &to, const FogSettings &from, f32 t)
     to.mAuxAmount = BlendValue(to.mAuxAmount, from.mAuxAmount, t);
 }
 
-/// Takes the depth of the scene as a texture and as a depth target at once, which only a view that can't change it may
-/// do: the stencil tells where the sky and its objects are.
-static void BindSceneForFog()
-{
-    const Ref<TextureView> depth = GraphicsDevice::CreateView(
-        GetDepthTarget()->GetTexture(), {.mUse = kBindDepth, .mFormat = PixelFormat::D24S8, .mReadOnlyDepth = true});
-    gContext->SetTarget(GetGBufferTarget(0), depth);
-    gContext->SetTexture(ShaderStage::Pixel, 0, GetDepthView());
-}
-
 void DrawFogIfActive()
 {
     if (!IsFogActive())
@@ -206,10 +230,10 @@ void DrawFogIfActive()
                                         .mFront = kWhereNoSkyIs,
                                         .mBack = kWhereNoSkyIs};
     const TargetScope targets;
-    BindSceneForFog();
+    gContext->SetTarget(GetGBufferTarget(0), GetReadOnlyDepthTarget());
+    gContext->SetTexture(ShaderStage::Pixel, 0, GetDepthView());
     BindFullScreenTriangle();
     gContext->SetDepth(kOutsideSky, kSkyStencil);
-    gContext->SetConstants(ShaderStage::Pixel, 3, GetSkyShaderSet().mConstants);
     gContext->SetShader(ShaderStage::Pixel, GetFogShaderSet().mPixel);
     SetBlendMode(BlendMode::Alpha);
     gContext->Draw(3);

@@ -8,8 +8,8 @@
 //     CopyFogSettings(gCurrentFog, gLevelFog);     each frame, if there are such places,
 //     BlendCurrentFog(place, weight);              then for each of them
 //
-// Shaders read its colour and a table of amounts: FogAmount in shaders/render/common.hlsli. BuildFogTable brings
-// gCurrentFog to them, after any change that wasn't made by the functions below.
+// Shaders read its colour and a table of amounts: FogColour and FogAmount in shaders/render/common.hlsli. BuildFogTable
+// makes the table of gCurrentFog, after any change that wasn't made by the functions below.
 //
 // Main thread.
 
@@ -74,6 +74,9 @@ void WriteFogSettings(const FogSettings &settings, Stream &stream);
 
 bool ReadFogChunk(const ChunkHeader &header, Stream &stream);
 void WriteFogChunk(Stream &stream, const FogSettings &settings);
+
+/// A pass, before anything is fogged: tells the shaders of gCurrentFog, the switches and the suns as they are now.
+void FogConstantsPass();
 
 /// A pass: over the lit scene, when there is fog. The sky has its own haze.
 void DrawFogIfActive();

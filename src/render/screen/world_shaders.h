@@ -59,7 +59,7 @@ static_assert(offsetof(WaterConstants, mWavesZ) == 116 && offsetof(WaterConstant
 /// The constants are at slot 12 and the table at slot 30 of every pixel shader. Who changes these slots puts them back.
 struct FogShaderSet
 {
-    Ref<Shader> mPixel; // over the picture: the depth view at slot 0, the sky's constants at slot 3, blended by alpha
+    Ref<Shader> mPixel; // over the picture: the depth view at slot 0, blended by alpha
     Ref<GraphicsBuffer> mConstants;
     Ref<Texture> mTable; // 128 amounts from the near distance to the far one
     Ref<TextureView> mTableView;
@@ -73,8 +73,10 @@ struct FogConstants
     f32 mFarClip = 2000;
     u32 mEnabled = 0;
     u32 mUnused = 0;
+    Vector4 mGlowDirections[2]; // the way a sun's light travels; w: how narrow its glow is
+    Vector4 mGlowColours[2];    // w: 0 to 1, how much of it shows
 };
-static_assert(sizeof(FogConstants) == 32);
+static_assert(offsetof(FogConstants, mGlowDirections) == 32 && sizeof(FogConstants) == 96);
 
 struct SkyShaderSet
 {
@@ -116,9 +118,9 @@ struct SkyboxConstants
     u32 mMirrorBelowHorizon2 = 0;
     u32 mDisableSun = 1;
     u32 mDisableSun2 = 1;
-    f32 mGlowInFog = 0; // 0 to 1
+    u32 mUnused = 0;
 };
-static_assert(offsetof(SkyboxConstants, mDistance) == 192 && offsetof(SkyboxConstants, mGlowInFog) == 220);
+static_assert(offsetof(SkyboxConstants, mDistance) == 192 && sizeof(SkyboxConstants) == 224);
 
 const WorldShaderSet &GetWorldShaderSet();
 const FogShaderSet &GetFogShaderSet();

@@ -1,13 +1,11 @@
 #include "render/sky/sky.h"
 
-#include "core/maths/scalar.h"
 #include "render/core/frame_constants.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
-#include "render/screen/fog.h"
 #include "render/screen/world_shaders.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -46,16 +44,6 @@ Vector3 GetSkyHorizonColour(const SkySettings &settings)
     return !hazes[0].mIsOn ? settings.mColour : hazes[hazes[1].mIsOn].mColour;
 }
 
-/// How much the suns shine through the fog: fully where it has the colour of the horizon, so that the ground ends in
-/// the sky without an edge. Fog of another colour, as in a cellar, keeps it everywhere.
-static f32 GetGlowInFog(const SkySettings &sky)
-{
-    constexpr f32 kStrictness = 4;
-    const Vector3 horizon = GetSkyHorizonColour(sky);
-    const Vector3 difference = gCurrentFog.mColour - horizon;
-    return ClampToUnit(1 - kStrictness * Length3(difference) / std::max(Length3(horizon), 0.01f));
-}
-
 static SkyboxConstants MakeSkyConstants(const RenderView &view)
 {
     SkyboxConstants constants;
@@ -86,7 +74,6 @@ static SkyboxConstants MakeSkyConstants(const RenderView &view)
     constants.mMirrorBelowHorizon2 = hazes[1].mIsMirrored;
     constants.mDisableSun = !suns[0].mIsOn;
     constants.mDisableSun2 = !suns[1].mIsOn;
-    constants.mGlowInFog = GetGlowInFog(sSky);
     return constants;
 }
 
