@@ -58,8 +58,6 @@ struct GUIHooks
     /// Draws what was collected.
     void (*mFlushOverlayDrawing)() = nullptr;
     void (*mResetScissorRect)() = nullptr;
-    /// -1 when there is none.
-    i32 (*mFindFontByName)(const char *name) = nullptr;
 };
 
 extern GUIHooks gGUIHooks;

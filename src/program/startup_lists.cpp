@@ -201,6 +201,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
     {"chat display and kill feed", InitChatDisplay},
+    {"players' pictures in lists: commands for ApplyPlayerPicture and ApplyImageSourceToRow", nullptr},
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},

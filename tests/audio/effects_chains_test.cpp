@@ -135,6 +135,21 @@ TEST_F(EffectChains, LoadedChainIsHeardOnAVoice)
     EXPECT_TRUE(SamplesStayAt(output.Render(), 0.125));
 }
 
+TEST_F(EffectChains, OverlongChainIsCutToWhatAVoiceTakes)
+{
+    EffectChain chain = MakeChain("Long", {MakeGain(0.5f)});
+    while (chain.mBlocks.GetCount() < kMostAudioEffects)
+    {
+        chain.mBlocks.GrowAndAppend(MakeGain(1));
+    }
+    chain.mBlocks.GrowAndAppend(MakeGain(0));
+    ASSERT_TRUE(StoreEffectChain(HashName("Long"), chain));
+
+    MemorySoundOutput output;
+    ApplyEffectChain(HashName("Long"), output.LoopConstant(0.5f));
+    EXPECT_TRUE(SamplesStayAt(output.Render(), 0.25));
+}
+
 TEST_F(EffectChains, UnknownTypeEndsTheChunk)
 {
     ChunkFileWriter file;

@@ -310,6 +310,38 @@ TEST_F(PlayingSounds, LoopWithAPositionComesAndGoesWithTheListener)
     EXPECT_FALSE(IsMixerStateActive(HashName("Near")));
 }
 
+TEST_F(PlayingSounds, MixerStateComesAndGoesWithItsSoundWhateverIsRestored)
+{
+    constexpr NameHash kNear = HashName("Near");
+    const MixerStateData states[] = {{"Near"}};
+    AddMixer({.mStates = states});
+    SoundEventSettings settings = kFlatLoop;
+    settings.mMixerState = kNear;
+    SoundEvent *event = AddEvent("Fire", {AddSample("Fire", 0.25f)}, settings);
+    const auto restore = [](Span<const u8> saved)
+    {
+        MemoryStream stream(saved);
+        EXPECT_TRUE(CheckStreamHeader(stream) && DispatchStateChunk(stream));
+    };
+
+    SoundHandle sound = Play(event);
+    ChunkFileWriter ofSound, ofBoth;
+    SaveMixerStates(ofSound);
+    PushMixerState(kNear);
+    SaveMixerStates(ofBoth);
+
+    restore(ofSound.Finish());
+    EXPECT_TRUE(IsMixerStateActive(kNear)) << "the sound plays on";
+    StopSound(&sound, 0);
+    EXPECT_FALSE(IsMixerStateActive(kNear));
+
+    sound = Play(event);
+    restore(ofBoth.Finish());
+    StopSound(&sound, 0);
+    EXPECT_TRUE(PopMixerState(kNear)) << "what the level had pushed";
+    EXPECT_FALSE(IsMixerStateActive(kNear));
+}
+
 TEST_F(PlayingSounds, PhononIsHeardInItsOwnRegionAndRestartsInPlace)
 {
     PhononSound phonon = {7, AddEvent("Wind", {AddSample("Wind", 0.5f)}, kFlatLoop), {0, 0, 150}};

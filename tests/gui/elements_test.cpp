@@ -5,6 +5,7 @@
 #include "gui/elements/text_element.h"
 #include "gui/elements/text_reveal.h"
 #include "gui/elements/text_style.h"
+#include "gui/draw2d/fonts.h"
 #include "gui/draw2d/text_layout.h"
 #include "gui/widgets/group.h"
 #include "resources/chunks/chunk_file.h"
@@ -46,6 +47,20 @@ TEST_F(GUIElements, TextsStandInTheirPlace)
         {u"0123456789", 0, {}, "0123456789", {100, 50}},
         {u"0123456789a", 0, {}, "0123456...", {100, 50}},
         {u"0123456789", 0, {10, 0}, "012345...", {110, 50}},
+        {u"\xE000"
+         u"2\xE000"
+         u"ab",
+         kTextRight,
+         {},
+         "ab",
+         {160, 50}},
+        {u"\xE000"
+         u"2\xE000"
+         u"012345",
+         0,
+         {},
+         "01...",
+         {100, 50}},
         {u"01234 56789", kTextWrap, {}, "0123456789", {100, 50}},
     };
     TextElement &text = AddElement<TextElement>({{100, 50}, {200, 90}});
@@ -68,6 +83,37 @@ TEST_F(GUIElements, TextsStandInTheirPlace)
     ExpectRect(text.GetScreenRect(), {{180, 60}, {200, 80}});
     EXPECT_TRUE(text.ContainsPoint({185, 55}));
     EXPECT_FALSE(text.ContainsPoint({175, 55}));
+}
+
+TEST_F(GUIElements, ShortenedTextKeepsItsColourToItself)
+{
+    TextElement &text = AddElement<TextElement>({{100, 50}, {200, 90}});
+    text.mTextFlags = 0;
+    text.SetTextElementText(u"\xE882"
+                            u"0123456789a\xE886");
+    EXPECT_EQ(ReadLetters(DrawObject(text)), "0123456...");
+    text.SetTextElementText(u"next");
+    EXPECT_EQ(DrawObject(text)[0].mColour, 0xFFFFFFFFu);
+}
+
+TEST_F(GUIElements, CapitalsAreMeasuredAsTheyAreDrawn)
+{
+    const_cast<FontGlyph *>(FindGlyph(*GetSelectedFont(), 'A').mGlyph)->mWidth = 20;
+    TextElement &text = AddElement<TextElement>({{100, 50}, {200, 90}});
+    text.mTextFlags = kTextCapitals;
+    text.SetTextElementText(u"aaaaaa");
+    EXPECT_EQ(ReadLetters(DrawObject(text)), "AAA...");
+    text.mTickerSpeed = 1200;
+    gFrameTimer.mFrameTime = 0.1f;
+    DrawObject(text);
+    ExpectRect(DrawObject(text).at(0).mPlace, {{180, 50}, {200, 70}}, "the second round begins behind the gap");
+}
+
+TEST_F(GUIElements, CaretFollowsALastLineFeed)
+{
+    const std::vector<Quad> quads = Record([] { DrawText2D({.mText = u"a\n", .mCaret = 2, .mIsCaretSteady = true}); });
+    ASSERT_EQ(ReadLetters(quads), "a_");
+    ExpectRect(quads[1].mPlace, {{0, 20}, {10, 40}});
 }
 
 TEST_F(GUIElements, LongTextsRunThroughTheirPlace)

@@ -199,14 +199,14 @@ TEST_F(Text, ShortensAndScrolls)
     const TextRequest request = {.mText = u"A text that is much too long", .mLayout = &rect};
     const f32 length = MeasureLineWidth(request.mText, 1) + MeasureLineWidth(u"        ", 1);
     TextTicker ticker;
-    EXPECT_FALSE(ticker.Step(u"short", 1, rect, 20));
-    ASSERT_TRUE(ticker.Step(request.mText, 1, rect, 20));
-    ASSERT_TRUE(ticker.Step(request.mText, 1, rect, 20));
+    EXPECT_FALSE(ticker.Step(u"short", 1, 0, rect, 20));
+    ASSERT_TRUE(ticker.Step(request.mText, 1, 0, rect, 20));
+    ASSERT_TRUE(ticker.Step(request.mText, 1, 0, rect, 20));
     const std::vector<DrawnQuad> quads = Record([&] { ticker.Draw(request); });
     EXPECT_NEAR(quads[0].mLeft, 100 - kPadding, 11) << "moved by ten pixels and cut";
     for (f32 way = 10; way < length - 50; way += 10)
     {
-        ASSERT_TRUE(ticker.Step(request.mText, 1, rect, 20));
+        ASSERT_TRUE(ticker.Step(request.mText, 1, 0, rect, 20));
     }
     const std::vector<DrawnQuad> &later = Record([&] { ticker.Draw(request); });
     ASSERT_FALSE(later.empty());

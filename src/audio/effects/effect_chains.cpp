@@ -3,6 +3,7 @@
 #include "audio/effects/dynamics.h"
 #include "audio/effects/equalisers.h"
 #include "audio/effects/modulation.h"
+#include "core/console/print.h"
 #include "core/containers/tree_map.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
@@ -30,14 +31,18 @@ void ClearEffectChains()
 
 bool StoreEffectChain(NameHash name, const EffectChain &chain)
 {
-    const ScopedLock lock(sLock);
-    if (sChains.FindTreeMapEntry(name))
-    {
-        return true;
-    }
     EffectChain copy;
-    return copy.mName.AssignText(chain.mName.GetText()) && copy.mBlocks.CopyArray(chain.mBlocks) &&
-           sChains.InsertTreeMapEntry(name, std::move(copy));
+    if (!copy.mName.AssignText(chain.mName.GetText()) || !copy.mBlocks.CopyArray(chain.mBlocks))
+    {
+        return false;
+    }
+    if (copy.mBlocks.GetCount() > kMostAudioEffects)
+    {
+        ConsolePrint(u"Effect chain %S: only its first %d effects are used", copy.mName.GetText(), kMostAudioEffects);
+        copy.mBlocks.TruncateArray(kMostAudioEffects);
+    }
+    const ScopedLock lock(sLock);
+    return sChains.FindTreeMapEntry(name) || sChains.InsertTreeMapEntry(name, std::move(copy));
 }
 
 const EffectChain *FindEffectChain(NameHash name)
@@ -78,7 +83,7 @@ void ApplyEffectChain(NameHash name, AudioVoice *voice)
         return;
     }
     const EffectChain *chain = FindEffectChain(name);
-    if (!voice || !chain || chain->mBlocks.GetCount() > kMostAudioEffects)
+    if (!voice || !chain)
     {
         return;
     }

@@ -24,7 +24,8 @@ void StartEffectChains();
 /// When audio shuts down. Voices keep the effects that they have.
 void ClearEffectChains();
 
-/// Stores a copy. A name that is taken keeps its chain. False when there is no memory.
+/// Stores a copy, of the first kMostAudioEffects blocks: the console is told of more. A name that is taken keeps its
+/// chain. False when there is no memory.
 bool StoreEffectChain(NameHash name, const EffectChain &chain);
 
 /// Null for none. A chain stays as and where it is until ClearEffectChains.
@@ -34,7 +35,7 @@ const EffectChain *FindEffectChain(NameHash name);
 [[nodiscard]] MixerEffect *CreateAudioEffect(EffectType type);
 
 /// Gives a source or bus new effects, one for each block. The name 0 takes its effects away. An unknown name changes
-/// nothing, nor does a chain of more than kMostAudioEffects.
+/// nothing.
 void ApplyEffectChain(NameHash name, AudioVoice *voice);
 
 void WriteEffectChainChunk(ChunkFileWriter &file, Span<const EffectChain> chains);

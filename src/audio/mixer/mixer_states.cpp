@@ -17,7 +17,8 @@ namespace
 struct StackEntry
 {
     const MixerState *mState;
-    f32 mEndTime; // game time; 0: until it is popped
+    f32 mEndTime;    // game time; 0: until it is popped
+    bool mIsOfSound; // a playing sound will pop it
 };
 
 struct CompressorFade
@@ -128,14 +129,15 @@ static StackEntry *TakePlaceInStack(const MixerState &state)
     return &sStack[place];
 }
 
-bool PushMixerState(NameHash name, f32 fadeSeconds)
+/// The entry is valid until the next change of the stack. Null when it is refused.
+static StackEntry *PushEntry(NameHash name, f32 fadeSeconds)
 {
     const MixerState *state = name != kDefaultMixerState ? FindMixerState(name) : nullptr;
     const MixerState *oldTop = GetTopState();
     StackEntry *entry = state ? TakePlaceInStack(*state) : nullptr;
     if (!entry)
     {
-        return false;
+        return nullptr;
     }
     const f32 stay = std::max(state->mFadeIn, 0.0f) + state->mDuration;
     *entry = {state, state->mDuration > 0 ? gFrameTimer.mScaledTime + stay : 0};
@@ -145,7 +147,22 @@ bool PushMixerState(NameHash name, f32 fadeSeconds)
         ApplyChanges(*state, fade);
         ApplyMixerEffects(fade);
     }
-    return true;
+    return entry;
+}
+
+bool PushMixerState(NameHash name, f32 fadeSeconds)
+{
+    return PushEntry(name, fadeSeconds) != nullptr;
+}
+
+bool PushMixerStateOfSound(NameHash name, f32 fadeSeconds)
+{
+    StackEntry *entry = PushEntry(name, fadeSeconds);
+    if (entry)
+    {
+        entry->mIsOfSound = entry->mState->mDuration <= 0;
+    }
+    return entry && entry->mIsOfSound;
 }
 
 static void RemoveFromStack(u32 place, f32 fadeSeconds)
@@ -161,11 +178,14 @@ static void RemoveFromStack(u32 place, f32 fadeSeconds)
     }
 }
 
-bool PopMixerState(NameHash name, f32 fadeSeconds)
+/// The lowest one of that name whose time is up.
+static bool PopEntry(NameHash name, f32 fadeSeconds, bool isOfSound)
 {
     for (u32 i = 0; i < sPushedCount; ++i)
     {
-        if (sStack[i].mState->mNameHash == name && sStack[i].mEndTime <= gFrameTimer.mScaledTime)
+        const StackEntry &entry = sStack[i];
+        if (entry.mState->mNameHash == name && entry.mEndTime <= gFrameTimer.mScaledTime &&
+            entry.mIsOfSound == isOfSound)
         {
             RemoveFromStack(i, fadeSeconds);
             return true;
@@ -174,10 +194,14 @@ bool PopMixerState(NameHash name, f32 fadeSeconds)
     return false;
 }
 
-bool IsMixerStateTimed(NameHash name)
+bool PopMixerState(NameHash name, f32 fadeSeconds)
 {
-    const MixerState *state = FindMixerState(name);
-    return state && state->mDuration > 0;
+    return PopEntry(name, fadeSeconds, false) || PopEntry(name, fadeSeconds, true);
+}
+
+void PopMixerStateOfSound(NameHash name)
+{
+    PopEntry(name, kOwnFadeTime, true);
 }
 
 bool IsMixerStateActive(NameHash name)
@@ -270,12 +294,17 @@ void AdvanceCompressorFade(f32 gameSeconds)
 
 void SaveMixerStates(Stream &stream)
 {
-    BeginChunk(stream, ChunkCode("SMXG"), 0, 0);
-    WriteStreamU32(stream, kDefaultMixerState);
-    for (u32 i = 0; i < kMostPushedStates; ++i)
+    NameHash names[1 + kMostPushedStates] = {kDefaultMixerState};
+    u32 count = 1;
+    for (const StackEntry &entry : Span(sStack, sPushedCount))
     {
-        WriteStreamU32(stream, i < sPushedCount ? sStack[i].mState->mNameHash : 0);
+        if (!entry.mIsOfSound)
+        {
+            names[count++] = entry.mState->mNameHash;
+        }
     }
+    BeginChunk(stream, ChunkCode("SMXG"), 0, 0);
+    WriteStreamBytes(stream, sizeof(names), names);
     EndChunk(stream);
 }
 
@@ -286,7 +315,9 @@ bool RestoreMixerStates(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    ResetMixerStates();
+    const auto goes = [](const StackEntry &entry) { return !entry.mIsOfSound; };
+    sPushedCount = u32(std::remove_if(sStack, sStack + sPushedCount, goes) - sStack);
+    ApplyWholeStack(0);
     for (const NameHash name : names)
     {
         if (name != 0)

@@ -50,8 +50,9 @@ bool PushMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 /// False when it isn't on the stack, and for a timed state before its time.
 bool PopMixerState(NameHash state, f32 fadeSeconds = kOwnFadeTime);
 
-/// Whether it leaves the stack by itself.
-bool IsMixerStateTimed(NameHash state);
+/// For as long as a sound plays. True when the sound has to pop it: not when it is refused, or timed.
+[[nodiscard]] bool PushMixerStateOfSound(NameHash state, f32 fadeSeconds);
+void PopMixerStateOfSound(NameHash state);
 
 bool IsMixerStateActive(NameHash state);
 /// Pushes or pops as needed: may be called in every frame.
@@ -72,7 +73,8 @@ void GetCompressorSettings(CompressorParameters &outSettings);
 /// Once a frame, before the engine's update.
 void AdvanceCompressorFade(f32 gameSeconds);
 
-// The stack in saved states ("SMXG"). Timed states begin anew.
+// The stack in saved states ("SMXG"). Timed states begin anew. Playing sounds are neither saved nor stopped by a
+// restore, so the states that they hold aren't saved either, and stay.
 void SaveMixerStates(Stream &stream);
 bool RestoreMixerStates(const ChunkHeader &header, Stream &stream);
 }

@@ -1,6 +1,7 @@
 #include "audio/music/fade_curve.h"
 
 #include "core/maths/scalar.h"
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 
 #include <cmath>
@@ -58,7 +59,7 @@ static FadeCurve::Point ReadPoint(Stream &stream)
     {
         return {};
     }
-    const FadeCurve::Point point = {ReadStreamF32(stream), ReadStreamF32(stream)};
+    const FadeCurve::Point point = {ReadStreamFiniteF32(stream), ReadStreamFiniteF32(stream)};
     if (ReadStreamBool(stream))
     {
         SkipStreamBytes(stream, 2);

@@ -124,7 +124,7 @@ static void FinishSound(SoundInstance &sound)
 {
     if (sound.mMixerState != 0)
     {
-        PopMixerState(std::exchange(sound.mMixerState, 0));
+        PopMixerStateOfSound(std::exchange(sound.mMixerState, 0));
     }
     ReleaseSoundNodes(sound);
     sound.mStarted = false;
@@ -260,8 +260,7 @@ static void BeginSound(SoundInstance &sound, bool withIntro)
     SoundEvent &event = *sound.mEvent;
     sound.mStarted = true;
     sound.mStartTime = gFrameTimer.mScaledTime;
-    if (event.mMixerState != 0 && PushMixerState(event.mMixerState, event.mMixerStateTime) &&
-        !IsMixerStateTimed(event.mMixerState))
+    if (event.mMixerState != 0 && PushMixerStateOfSound(event.mMixerState, event.mMixerStateTime))
     {
         sound.mMixerState = event.mMixerState;
     }

@@ -41,9 +41,7 @@ void SetLocalPauseRequest(bool isOn)
 
 bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)
 {
-    const NameHash page = GetLevelPage(kPagePause);
-    return IsMenuPageOpen(page) && !(failsIfClosing && IsMenuPageClosing(page)) &&
-           (!needsActive || IsMenuPageListedOpen(page));
+    return IsMenuPageShown(GetLevelPage(kPagePause), failsIfClosing, needsActive);
 }
 
 /// While the page fades in or out, the world is seen through it.

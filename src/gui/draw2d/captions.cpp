@@ -10,6 +10,9 @@
 
 namespace Kovra
 {
+/// The name of the captions' own font, by its hash. Data need not have it.
+static constexpr NameHash kCaptionFont = 0x7430bbf4;
+
 static bool sAreCaptionsShown = true;
 
 void SetCaptionsShown(bool areShown)
@@ -19,7 +22,6 @@ void SetCaptionsShown(bool areShown)
 
 static void DrawCaption(const char16_t *text, const Rect &box, f32 lineSpacing, f32 size, f32 alpha, u32 flags)
 {
-    ResetFont();
     const u32 opacity = static_cast<u32>(std::lround(std::clamp(alpha, 0.0f, 1.0f) * 255));
     DrawText2D({.mText = text,
                 .mClip = &box,
@@ -34,18 +36,21 @@ void DrawCaptionLine(const char16_t *text, f32 alpha)
     const bool isAlwaysShown = text && text[0] == '}';
     if (text && (sAreCaptionsShown || isAlwaysShown))
     {
+        SelectFont(FindFontByHash(kCaptionFont));
         DrawCaption(text + isAlwaysShown, {{0.25f, 0.74f}, {0.75f, 1}}, 0.8f, 0.75f, alpha, kTextDarkShadow);
     }
 }
 
 void DrawSubtitleText(const char16_t *text)
 {
+    ResetFont();
     DrawCaption(text, {{0.06f, 0}, {0.94f, 0.125f}}, 0.75f, 0.9f, 1, kTextMiddle);
 }
 
 void DrawBottomMessage(const char16_t *text, f32 alpha)
 {
     const f32 top = std::min(1 - GetLetterboxMargin(), 0.875f);
+    ResetFont();
     DrawCaption(text, {{0.06f, top}, {0.94f, 1}}, 0.75f, 0.9f, alpha, kTextMiddle);
 }
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-// What somebody says, and notices of the game, as text over the picture. In the default font, as large as the picture
-// asks for.
+// What somebody says, and notices of the game, as text over the picture, as large as the picture asks for.
 //
 // Main thread, within a frame.
 

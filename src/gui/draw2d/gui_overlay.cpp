@@ -3,9 +3,7 @@
 #include "core/text/name_hash.h"
 #include "entity/messages/message_ids.h"
 #include "entity/messages/system_messages.h"
-#include "gui/draw2d/captions.h"
 #include "gui/draw2d/console_panel.h"
-#include "gui/draw2d/fonts.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/draw2d/pointer_cursor.h"
 #include "gui/draw2d/screen_bars.h"
@@ -25,7 +23,6 @@ void Start2dOverlay()
     gGUIHooks.mCreateOutputTexture = [] { return gGuiRenderTexture.Create(); };
     gGUIHooks.mFlushOverlayDrawing = FlushOverlayDrawing;
     gGUIHooks.mResetScissorRect = ResetScissorRect;
-    gGUIHooks.mFindFontByName = FindFontByName;
     SetEngineMessageHandler(MessageId::TeleportPlayers, HandleTeleportMessage);
     StartConsolePanel();
     const NameHash arrow = HashNameNoExtension(Names::kPointerTexture);
@@ -91,9 +88,29 @@ void GuiTexturePass()
     }
 }
 
+bool IsMenuPageShown(NameHash page, bool failsIfClosing, bool needsActive)
+{
+    return IsMenuPageOpen(page) && !(failsIfClosing && IsMenuPageClosing(page)) &&
+           (!needsActive || IsMenuPageListedOpen(page));
+}
+
+bool IsInGameMenuPageShown(bool failsIfClosing, bool needsActive)
+{
+    static constexpr NameHash kPages[] = {0x25AF8B28, 0x95F5FC00, 0x30CFC51C, 0xCAD7D594};
+    for (const NameHash page : kPages)
+    {
+        if (IsMenuPageShown(page, failsIfClosing, needsActive))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 bool DrawMenuFrame()
 {
-    if (!gOverlayHooks.mIsPauseMenuShown || !gOverlayHooks.mIsPauseMenuShown())
+    const bool isPaused = gOverlayHooks.mIsPauseMenuShown && gOverlayHooks.mIsPauseMenuShown();
+    if (!isPaused && !IsInGameMenuPageShown(true, true))
     {
         return false;
     }

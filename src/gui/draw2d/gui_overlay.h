@@ -26,6 +26,11 @@ extern OverlayHooks gOverlayHooks;
 void GuiTexturePass();
 void GuiDrawPass();
 
+/// needsActive: not before the page has been told that it is open.
+bool IsMenuPageShown(NameHash page, bool failsIfClosing, bool needsActive);
+/// One of the four pages besides the pause that cover the world.
+bool IsInGameMenuPageShown(bool failsIfClosing, bool needsActive);
+
 /// Instead of all passes, while a menu covers the world. False: it doesn't, and nothing was drawn.
 bool DrawMenuFrame();
 }

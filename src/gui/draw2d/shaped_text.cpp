@@ -11,10 +11,26 @@ namespace Kovra
 /// Grows to the longest text and stays.
 static DynamicArray<ShapedGlyph> sGlyphs;
 
+/// With both marks.
+static u32 GetSizePrefixLength(const char16_t *text)
+{
+    if (text[0] != kSizeMark)
+    {
+        return 0;
+    }
+    u32 length = 1;
+    while (length <= kMostSizeDigits && text[length] != 0 && text[length] != kSizeMark)
+    {
+        ++length;
+    }
+    return text[length] == kSizeMark ? length + 1 : 1;
+}
+
 ShapedText ShapeText(const Font &font, const char16_t *text, f32 size, u32 flags, u32 count)
 {
     sGlyphs.TruncateArray(0);
     const FontGlyph *previous = nullptr;
+    const u32 firstShown = GetSizePrefixLength(text);
     for (u32 i = 0; i < count && text[i] != 0 && sGlyphs.GrowArray(); ++i)
     {
         char16_t code = text[i];
@@ -27,7 +43,7 @@ ShapedText ShapeText(const Font &font, const char16_t *text, f32 size, u32 flags
         {
             glyph.mWidth = GetButtonGlyphWidth(code, size);
         }
-        else if (code != '\n' && !IsTextColourCode(code))
+        else if (i >= firstShown && code != '\n' && !IsTextColourCode(code))
         {
             glyph.mFound = FindGlyph(font, code);
             glyph.mWidth = glyph.mFound.mGlyph ? glyph.mFound.mGlyph->mWidth * size : 0;

@@ -11,7 +11,7 @@ namespace Kovra
 {
 struct ShapedGlyph
 {
-    FoundGlyph mFound; // nothing for signs of buttons, colour codes and the ends of lines
+    FoundGlyph mFound; // nothing for signs of buttons, colour codes, a size and the ends of lines
     f32 mWidth;        // pixels
     f32 mKerning;      // in front of it, unless it begins a line
     char16_t mCode;
@@ -25,6 +25,10 @@ struct ShapedText
     f32 mHyphenWidth; // 0: words get none
     const ShapedGlyph &operator[](u32 index) const { return mGlyphs[index]; }
 };
+
+/// Around the number at the beginning of a text that says how much larger it is.
+inline constexpr char16_t kSizeMark = 0xE000;
+inline constexpr u32 kMostSizeDigits = 9;
 
 /// Up to `count` characters; letters with kTextCapitals. Valid until the next text is shaped.
 ShapedText ShapeText(const Font &font, const char16_t *text, f32 size, u32 flags, u32 count = ~0u);

@@ -15,7 +15,6 @@
 namespace Kovra
 {
 static constexpr f32 kNoLimit = 1e30f;
-static constexpr char16_t kSizeMark = 0xE000;
 
 static bool sIsEnabled = true;
 
@@ -276,10 +275,10 @@ f32 TextPainter::DrawLine(u32 first, const TextLine &line, f32 x, f32 y)
         DrawExtra('-', x, y);
         x += mText.mHyphenWidth;
     }
-    if (isVisible && line.mNext == mText.mCount && mCaret >= static_cast<i32>(mText.mCount))
+    const bool isLast = line.mNext == mText.mCount && (first == line.mNext || mText[line.mNext - 1].mCode != '\n');
+    if (isVisible && isLast && mCaret >= static_cast<i32>(mText.mCount))
     {
         DrawExtra('_', x, y);
-        mCaret = -1;
     }
     return x;
 }
@@ -360,14 +359,14 @@ f32 MeasureTextWidth(const char16_t *text, const Rect &rect, f32 size, u32 flags
     return widest / units.mScale.x;
 }
 
-f32 MeasureLineWidth(const char16_t *text, f32 size, u32 count)
+f32 MeasureLineWidth(const char16_t *text, f32 size, u32 count, u32 flags)
 {
     const Font *font = GetSelectedFont();
     if (!font || !text)
     {
         return 0;
     }
-    const ShapedText shaped = ShapeText(*font, text, size * font->mScale, 0, count);
+    const ShapedText shaped = ShapeText(*font, text, size * font->mScale * GetTextSizePrefix(text), flags, count);
     f32 widest = 0;
     f32 width = 0;
     for (u32 i = 0; i < shaped.mCount; ++i)
@@ -388,13 +387,12 @@ f32 MeasureNarrowTextWidth(const char *text, f32 size, u32 count)
 
 f32 GetTextSizePrefix(const char16_t *text)
 {
-    constexpr u32 kMaxDigits = 9;
     if (!text || text[0] != kSizeMark)
     {
         return 1;
     }
-    char16_t number[kMaxDigits + 1] = {};
-    for (u32 i = 0; i < kMaxDigits && text[i + 1] != 0 && text[i + 1] != kSizeMark; ++i)
+    char16_t number[kMostSizeDigits + 1] = {};
+    for (u32 i = 0; i < kMostSizeDigits && text[i + 1] != 0 && text[i + 1] != kSizeMark; ++i)
     {
         number[i] = text[i + 1];
     }

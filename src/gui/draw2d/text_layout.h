@@ -89,8 +89,8 @@ void SetText2DEnabled(bool isEnabled);
 f32 MeasureTextHeight(const char16_t *text, const Rect &rect, f32 lineSpacing, f32 size, u32 flags);
 /// Of the longest line.
 f32 MeasureTextWidth(const char16_t *text, const Rect &rect, f32 size, u32 flags);
-/// Of the first `count` characters without wrapping, in pixels.
-f32 MeasureLineWidth(const char16_t *text, f32 size, u32 count = ~0u);
+/// Of the first `count` characters without wrapping, in pixels. Of the flags only kTextCapitals matters.
+f32 MeasureLineWidth(const char16_t *text, f32 size, u32 count = ~0u, u32 flags = 0);
 f32 MeasureNarrowTextWidth(const char *text, f32 size, u32 count = ~0u);
 
 /// What a text that begins with a size says, else 1.

@@ -9,17 +9,18 @@ namespace Kovra
 /// Between the end of the text and its next beginning.
 static constexpr char16_t kGap[] = u"        ";
 
-bool TextTicker::Step(const char16_t *text, f32 size, const Rect &rect, f32 speed, f32 start)
+bool TextTicker::Step(const char16_t *text, f32 size, u32 flags, const Rect &rect, f32 speed, f32 start)
 {
     const f32 room = rect.mMax.x - rect.mMin.x;
-    const f32 width = text && speed != 0 && room >= 1 ? MeasureLineWidth(text, size) : 0;
-    if (width + start <= room)
+    const f32 width = speed > 0 && room >= 1 ? MeasureLineWidth(text, size, ~0u, flags) : 0;
+    if (!(width > 0) || width + start <= room)
     {
         Restart();
         return false;
     }
     mOffset = mIsStarted ? mOffset + gFrameTimer.mFrameTime * speed : -start;
-    mOffset = std::fmod(mOffset, width + MeasureLineWidth(kGap, size));
+    mPeriod = width + MeasureLineWidth(kGap, size);
+    mOffset = std::fmod(mOffset, mPeriod);
     mIsStarted = true;
     return true;
 }
@@ -32,9 +33,8 @@ void TextTicker::Draw(const TextRequest &request) const
     part.mClip = request.mClip ? request.mClip : request.mLayout;
     part.mCaret = -1;
     part.mX = -mOffset;
-    const f32 width = MeasureLineWidth(request.mText, request.mSize);
     DrawText2D(part);
-    part.mX += width + MeasureLineWidth(kGap, request.mSize);
+    part.mX += mPeriod;
     DrawText2D(part);
 }
 }

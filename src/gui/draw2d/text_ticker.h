@@ -2,7 +2,7 @@
 
 // A text that is longer than its place runs through it from right to left, again and again.
 //
-//     if (mTicker.Step(text, size, rect, mTickerSpeed))
+//     if (mTicker.Step(text, size, flags, rect, mTickerSpeed))
 //     {
 //         mTicker.Draw(request);
 //     }
@@ -19,9 +19,9 @@ public:
     /// From the beginning, when the text is shown anew.
     void Restart() { *this = {}; }
 
-    /// Once a frame, in the font and size that the text is drawn in. Speed in pixels a second; start: where the text
-    /// begins, counted from the rectangle's left side. False when the text fits, and is drawn as it stands.
-    bool Step(const char16_t *text, f32 size, const Rect &rect, f32 speed, f32 start = 0);
+    /// Once a frame, in the font, size and flags that the text is drawn in. Speed in pixels a second; start: where the
+    /// text begins, counted from the rectangle's left side. False when the text fits, and is drawn as it stands.
+    bool Step(const char16_t *text, f32 size, u32 flags, const Rect &rect, f32 speed, f32 start = 0);
 
     /// Into the request's rectangle, on one line.
     void Draw(const TextRequest &request) const;
@@ -29,5 +29,6 @@ public:
 private:
     bool mIsStarted = false;
     f32 mOffset = 0; // pixels to the left
+    f32 mPeriod = 0; // pixels from one beginning of the text to the next
 };
 }

@@ -119,8 +119,7 @@ static void DrawShadow(const TextRequest &request, const TextTicker *ticker, Tex
     style.mGlow = true;
     style.mGlowSoftness = style.mShadowSoftness;
     style.mGlowColour = style.mShadowColour;
-    const Vector2 distance = style.mShadowOffset * request.mSize;
-    const Rect layout{request.mLayout->mMin + distance, request.mLayout->mMax + distance};
+    const Rect layout = GetMovedRect(*request.mLayout, style.mShadowOffset * request.mSize);
     TextRequest shadow = request;
     shadow.mLayout = &layout;
     DrawGlow(shadow, ticker, style);

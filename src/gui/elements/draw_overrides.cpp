@@ -1,7 +1,7 @@
 #include "gui/elements/draw_overrides.h"
 
 #include "gui/core/menu_page.h"
-#include "gui/gui.h"
+#include "gui/draw2d/fonts.h"
 #include "resources/text/text_tables.h"
 
 #include <cmath>
@@ -38,7 +38,7 @@ static u32 ScaleAlpha(u32 colour, f32 factor)
 
 static void MoveRect(Rect &rect, const Vector2 &distance)
 {
-    rect = {rect.mMin + distance, rect.mMax + distance};
+    rect = GetMovedRect(rect, distance);
 }
 
 static void ScaleRect(Rect &rect, f32 x, f32 y)
@@ -131,7 +131,7 @@ static void ApplyTextProperty(const GUIProperty &property, const Vector2 &pageSi
         values.mSize = property.GetFloat();
         break;
     case GUIPropertyType::Font:
-        values.mFont = gGUIHooks.mFindFontByName ? gGUIHooks.mFindFontByName(property.mText.GetText()) : -1;
+        values.mFont = FindFontByName(property.mText.GetText());
         break;
     case GUIPropertyType::TickerSpeed:
         values.mTickerSpeed = property.GetFloat();

@@ -5,11 +5,15 @@
 #include "core/text/wide_text.h"
 #include "gui/core/object_records.h"
 #include "gui/core/object_types.h"
+#include "gui/draw2d/button_glyphs.h"
 #include "gui/draw2d/fonts.h"
 #include "gui/draw2d/text_layout.h"
 #include "gui/elements/draw_overrides.h"
 #include "gui/elements/text_reveal.h"
 #include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
@@ -17,6 +21,7 @@ static constexpr NameHash kMenuCategory = HashName("menu");
 
 /// Longer texts aren't cut to their place.
 static constexpr u32 kMostCutText = 128;
+static constexpr u32 kCutTextSize = kMostCutText + 4; // with dots and a colour code
 
 TextElement::TextElement() : BaseTextElement(GUIType::Text), mTextCategory(kMenuCategory)
 {
@@ -62,6 +67,10 @@ void TextElement::ClearTextElementText()
 
 void TextElement::SetTextKey(NameHash category, NameHash key)
 {
+    if (mReveal && (category != mTextCategory || key != mTextKey))
+    {
+        mReveal->Restart();
+    }
     mTextCategory = category;
     mTextKey = key;
     ClearTextElementText();
@@ -73,23 +82,29 @@ const char16_t *TextElement::GetShownText() const
 }
 
 /// As much of a text as there is room for, with "..." behind it.
-static const char16_t *CutToWidth(const char16_t *text, f32 size, f32 width, char16_t (&buffer)[kMostCutText + 3])
+static const char16_t *CutToWidth(const TextDrawValues &values, f32 width, char16_t (&buffer)[kCutTextSize])
 {
-    static constexpr char16_t kEllipsis[] = u"...";
-    u32 tooMany = GetWideTextLength(text);
-    if (tooMany >= kMostCutText || MeasureLineWidth(text, size) <= width)
+    const char16_t *text = values.mText;
+    const auto measure = [&](u32 count) { return MeasureLineWidth(text, values.mSize, count, values.mTextFlags); };
+    const u32 length = GetWideTextLength(text);
+    if (length >= kMostCutText || measure(length) <= width)
     {
         return text;
     }
-    width -= MeasureLineWidth(kEllipsis, size);
+    width -= MeasureLineWidth(u"...", values.mSize * GetTextSizePrefix(text));
     u32 fitting = 0;
-    while (tooMany - fitting > 1)
+    for (u32 tooMany = length; tooMany - fitting > 1;)
     {
         const u32 middle = (fitting + tooMany) / 2;
-        (MeasureLineWidth(text, size, middle) <= width ? fitting : tooMany) = middle;
+        (measure(middle) <= width ? fitting : tooMany) = middle;
     }
-    CopyWideStringBounded(buffer, text, fitting + 1);
-    CopyWideStringBounded(buffer + fitting, kEllipsis, 4);
+    // The end of a coloured part must not be lost, or the colour would go on in the next texts.
+    char16_t ending[] = {'.', '.', '.', 0, 0};
+    for (u32 i = fitting; i < length; ++i)
+    {
+        ending[3] = IsTextColourCode(text[i]) ? text[i] : ending[3];
+    }
+    std::copy(ending, std::end(ending), std::copy_n(text, fitting, buffer));
     return buffer;
 }
 
@@ -110,12 +125,12 @@ void TextElement::DrawContent(u32 drawMask, const Rect &rect)
     const Vector2 scale = GetPlaceScale();
     const f32 offset = values.mOffset.x * scale.x;
     const f32 speed = values.mTickerSpeed * scale.x;
-    const bool isTicking = mTicker.Step(values.mText, values.mSize, values.mRect, speed, offset);
-    char16_t buffer[kMostCutText + 3];
+    const bool isTicking = mTicker.Step(values.mText, values.mSize, values.mTextFlags, values.mRect, speed, offset);
+    char16_t buffer[kCutTextSize];
     if (values.mText && !isTicking && !(values.mTextFlags & kTextWrap))
     {
         const f32 width = values.mRect.mMax.x - values.mRect.mMin.x - offset;
-        values.mText = CutToWidth(values.mText, values.mSize, width, buffer);
+        values.mText = CutToWidth(values, width, buffer);
     }
     // From an offset on, a text stays on one line.
     const u32 flags = offset == 0 ? values.mTextFlags : values.mTextFlags & ~u32(kTextWrap);
@@ -164,7 +179,7 @@ bool TextElement::ContainsPoint(const Vector2 &point) const
         return false;
     }
     SelectFont(FindFontByHash(mFontName));
-    const f32 width = MeasureLineWidth(GetShownText(), GetDrawSize());
+    const f32 width = MeasureLineWidth(GetShownText(), GetDrawSize(), ~0u, mTextFlags);
     const f32 spare = GetRectWidth(mRect) - width;
     Rect place = mRect;
     if (spare > 0)

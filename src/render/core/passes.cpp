@@ -82,7 +82,7 @@ static constexpr Pass kPasses[] = {
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},
     {kPassScreenFade, "screen fades", RenderFeature::Always, DrawScreenFadePass},
-    {kPassFrontEndHook, "front end", RenderFeature::Always, nullptr},
+    {kPassFrontEndHook, "front end, bars of cutscenes: DrawLetterbox", RenderFeature::Always, nullptr},
     {kPassEmptySlot2, "", RenderFeature::Always, DrawNothing},
     {kPassAnimationHook, "animation", RenderFeature::Always, DrawNothing},
     {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
