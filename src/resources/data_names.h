@@ -50,6 +50,7 @@ inline constexpr const char *kPlatformTexts = "Platform_Menu";
 inline constexpr const char *kLegalText = "Legal.Notice"; // of kPlatformTexts, all others of kMenuTexts
 inline constexpr const char *kLeaveQuestion = "Question.Leave";
 inline constexpr const char *kRestartQuestion = "Question.Restart";
+inline constexpr const char *kRestartPastCheckpointQuestion = "Question.RestartPastCheckpoint";
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
 inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";

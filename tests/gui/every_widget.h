@@ -191,6 +191,7 @@ inline void AddSampleSettings(MenuPage &page)
     BindAccept(done.mInputBindings, "Sample.PickButton", "1");
     ProgressBar &bar = AddSampleRow<ProgressBar>(page, "Bar", 9, "Bar");
     bar.mFocusable = false;
+    bar.mParts[0] = {AddPlate(bar, "fill", {{130, 10}, {350, 30}}, 0.7f).GetId(), ProgressBar::Fill::FromLeft};
     bar.mVariable.SetBindingName("Sample.Volume");
 
     DropDown &quality = AddSampleRow<DropDown>(page, "Quality", 4);

@@ -383,6 +383,157 @@ TEST_F(GUILists, CarouselGoesRoundTheShortWay)
     EXPECT_NEAR(list.GetItem(7)->GetRect().mMin.x, 840 - 75, 0.01f);
 }
 
+TEST_F(GUILists, FlungListFollowsThePointerAndComesToRest)
+{
+    ListBox &carousel = Get<ListBox>("Carousel");
+    carousel.GetTemplate(0).mAnchorX = GUIObject::Anchor::Scaled;
+    carousel.GetTemplate(0).mFlags |= kScaleWidthByX;
+    OpenAt("Carousel");
+    const auto fling = [](ListBox &list, const Vector2 &pixels)
+    {
+        list.ProcessInput({.mPointerMovement = pixels, .mPointerWasHeld = true});
+        Step();
+    };
+    carousel.SetScreenRect({{}, {1600, 40}}); // twice as wide as designed
+    fling(carousel, {308, 0});
+    EXPECT_NEAR(carousel.GetScroll(), 7, 0.01f);
+    Step(20);
+    EXPECT_EQ(carousel.GetSelection(), 6);
+    EXPECT_EQ(carousel.GetScroll(), 6);
+
+    ListBox &players = Get<ListBox>("Players");
+    fling(players, {0, -1000});
+    EXPECT_NEAR(players.GetItem(7)->GetRect().mMax.y, players.GetRect().mMax.y, 0.01f);
+    EXPECT_EQ(players.GetSelection(), 0);
+}
+
+TEST_F(GUILists, ListOfOneEntryScrollsToTheEndOfItsText)
+{
+    RegisterIntCommand(u"Test.Lines", [](i32, bool, bool) { return ConsolePrint(u"1\n2\n3\n4\n5"); });
+    ListBox &list = Add<ListBox>(GetPage(), "Story", {{40, 600}, {240, 640}});
+    list.mEntryCapacity = 1;
+    list.mListFlags = ListBox::SelectsFirst;
+    TextElement &text = Add<TextElement>(list.GetTemplate(0), "Lines", {{}, {200, 400}});
+    text.mClipToParent = true;
+    list.mContentCommands.SetCommand(text.GetId(), "Test.Lines");
+    OpenAt("Story");
+    const auto getScrolled = [&list] { return 600 - list.GetItem(0)->GetRect().mMin.y; };
+    EXPECT_EQ(ReadText(list), "12");
+    Press(kKeyDown);
+    EXPECT_NEAR(getScrolled(), 5, 0.01f);
+    Wheel(-1);
+    EXPECT_NEAR(getScrolled(), 20, 0.01f);
+    for (u32 i = 0; i < 20; ++i)
+    {
+        Press(kKeyDown);
+    }
+    EXPECT_NEAR(getScrolled(), 60, 0.01f);
+    EXPECT_EQ(ReadText(list), "45");
+    Press(kKeyUp);
+    EXPECT_NEAR(getScrolled(), 55, 0.01f);
+}
+
+TEST_F(GUILists, VariableSaysHowManyEntriesStandBeforeTheSelection)
+{
+    ListBox &list = Get<ListBox>("Players");
+    list.mScrollSource.SetBindingName("Sample.Volume");
+    gSample.mVolume = 1;
+    OpenAt("Players");
+    for (i32 selection = 0; selection < 8; ++selection)
+    {
+        EXPECT_NEAR(list.GetItem(selection)->GetRect().mMin.y, 320, 0.01f) << selection;
+        Press(kKeyDown);
+        Step(2);
+    }
+}
+
+TEST_F(GUILists, CommandsColourTheTextOfTheirRow)
+{
+    RegisterIntCommand(u"Test.Coloured",
+                       [](i32 index, bool, bool)
+                       {
+                           const TextSource source{.mText = u"x", .mColour = {0, 0, 0, 1}, .mHasColour = index == 1};
+                           return index < 2 && ApplyTextSourceToTarget(source);
+                       });
+    ListBox &list = Get<ListBox>("Players");
+    list.mVisibilityCommands.mEntries.ClearBuffer();
+    list.mContentCommands.SetCommand(list.GetTemplate(0).GetChild(1)->GetId(), "Test.Coloured");
+    OpenAt("Name");
+    EXPECT_EQ(ReadText(list), "xx");
+    EXPECT_EQ(list.GetItem(0)->GetChild(1)->mColour.x, 1);
+    EXPECT_EQ(list.GetItem(1)->GetChild(1)->mColour.x, 0);
+}
+
+TEST_F(GUILists, ClosingPageWaitsForTheAnimationsOfEntries)
+{
+    GUIAnimation *animation = new GUIAnimation;
+    animation->mNameHash = HashName("Leave");
+    animation->mLength = 2;
+    GUIEventAction action;
+    action.mEvent = kEventClosing;
+    action.mActions = kActionPlayInReverse;
+    Append(animation->mEvents.mEntries, std::move(action));
+    ASSERT_TRUE(RegisterGUIAnimation(animation));
+    GUIAnimationRef ref;
+    SetAnimation(ref, "Leave");
+    Append(Get<ListBox>("Players").GetTemplate(0).mAnimationRefs, std::move(ref));
+    OpenAt("Name");
+    CloseMenuPage(GetPage().GetId());
+    Step(15);
+    EXPECT_TRUE(GetPage().IsTransitionClosing());
+    Step(10);
+    EXPECT_EQ(GetPage().GetState(), kPageClosed);
+}
+
+/// Each field that came later is missing from the record, or there in its old form.
+TEST_F(GUILists, OldRecordsOfListBoxesAreReadToTheirEnd)
+{
+    const ListBox &source = Get<ListBox>("Players");
+    for (u32 version = 0; version < 19; ++version)
+    {
+        MemoryStream stream;
+        const auto write = [&](bool isThere, std::initializer_list<f32> words)
+        { std::ranges::for_each(words, [&](f32 word) { isThere ? WriteStreamF32(stream, word) : void(); }); };
+        source.GUIWidget::Write(stream);
+        WriteStreamU32(stream, 0);
+        write(version < 6, {320, 176});
+        WriteStreamU32(stream, 7);
+        write(true, {99});
+        WriteGUIInputBindingTable(stream, source.mInputBindings);
+        WriteChildRecord(stream, source.GetTemplate(0));
+        WriteStreamU32(stream, 0);
+        write(true, {0.25f, 0.125f});
+        if (version >= 3)
+        {
+            version < 12 ? WriteStreamBool(stream, true) : WriteStreamU32(stream, ListBox::WrapsAround);
+        }
+        write(version >= 17, {99});
+        write(version >= 5, {0, 0, 0});
+        write(version >= 7, {1, 0});
+        write(version >= 13, {2, 3, 4, 5});
+        write(version >= 8, {1, 1, 1, 1, 0.5f});
+        for (const u32 since : {9u, 10u, 18u})
+        {
+            version >= since ? source.mSelectionSource.WriteVariableBinding(stream) : void();
+        }
+        version >= 14 ? WriteStreamBool(stream, true) : void();
+        version >= 15 ? WriteCommandBinding(stream, {}) : void();
+
+        MemoryStream record(stream.GetData());
+        ListBox list;
+        list.Read(record, version);
+        SCOPED_TRACE(version);
+        EXPECT_FALSE(record.HasFailed());
+        EXPECT_EQ(record.GetBytesLeft(), 0u);
+        EXPECT_EQ(list.mEntrySpacing, 0);
+        EXPECT_EQ(list.mRepeat.mInterval, 0.125f);
+        EXPECT_EQ(bool(list.mListFlags & ListBox::WrapsAround), version >= 3);
+        EXPECT_EQ(bool(list.mListFlags & ListBox::RefreshesAlways), version < 16);
+        EXPECT_EQ(list.mControls.mFlashDuration, version >= 8 ? 0.5f : 0.1f);
+        ExpectRect(list.mDesignRect, source.mDesignRect);
+    }
+}
+
 TEST_F(GUILists, BackClosesTheDropDownAndNotItsPage)
 {
     DropDown &box = Get<DropDown>("Quality");
@@ -436,6 +587,43 @@ TEST_F(GUILists, GridScrollsToItsFocus)
     grid.mScrollable = false;
     Step(40);
     EXPECT_NEAR(grid.GetItem(0)->GetRect().mMin.x, 820, 0.02f);
+}
+
+TEST_F(GUILists, GridFollowsItsDraggedTrack)
+{
+    Grid &grid = Get<Grid>("Grid");
+    grid.SetDesignRect({{820, 80}, {1140, 242}}); // 100 too narrow
+    grid.mTrackIds[0] = AddTrack(grid, {{0, 165}, {220, 185}}, {20, 20}).GetId();
+    OpenAt("Name");
+    Point(835, 255); // beside the middle of the thumb
+    FeedMouseButton(0, true);
+    Step();
+    Point(935, 100); // over a cell
+    FeedMouseButton(0, false);
+    Step(40);
+    EXPECT_NEAR(grid.GetItem(0)->GetRect().mMin.x, 820 - 50, 0.6f);
+    EXPECT_EQ(gSample.mPicked, "");
+}
+
+TEST_F(GUILists, ListViewOfButtonsDoesNotDrawItsTemplate)
+{
+    ListView &view = Add<ListView>(GetPage(), "Buttons", {{40, 600}, {240, 680}});
+    Button &model = Add<Button>(view, "Model", {{}, {200, 40}});
+    model.mFlags = kAllWidgetStates;
+    AddLabel(model, {{}, {200, 40}}, "Sample.Item");
+    view.mItemCount = 2;
+    OpenAt("Name");
+    EXPECT_EQ(ReadText(view), "Item0Item1");
+}
+
+TEST_F(GUILists, HiddenSliderLosesTheFocus)
+{
+    OpenAt("Volume");
+    Get<Slider>("Volume").mVisibilityConditions.mDisabled = true;
+    Step(2);
+    Press(kKeyRight);
+    EXPECT_EQ(Get<Slider>("Volume").GetState(), kStateDefault);
+    EXPECT_EQ(gSample.mVolume, 0.5f);
 }
 
 TEST_F(GUILists, ListViewMovesItsWindowInHalfASecond)

@@ -1,3 +1,5 @@
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "gui/elements/path_element.h"
 #include "gui/elements/text_element.h"
 #include "gui/widgets/anim_image.h"
@@ -348,6 +350,68 @@ TEST_F(GUIWidgets, ButtonsPressThemselves)
     CloseMenuPage(page.GetId());
     Press(kKeyF1);
     EXPECT_EQ(TakeLog(), "");
+}
+
+TEST_F(GUIWidgets, DisabledButtonIgnoresItsHotKey)
+{
+    MenuPage &page = AddPage("Page");
+    AddRealButton(page, "First");
+    Button &button = AddRealButton(page, "Hot", nullptr, Button::HotKey);
+    Append(page.mPreferredFocus, HashName("First"));
+    OpenAndWait(page);
+    for (const bool isEnabled : {false, true})
+    {
+        SendGUIEventTo(&button, 0, GUIEventKind::EnableChanged, isEnabled);
+        Press(kKeyReturn);
+        EXPECT_EQ(TakeLog(), isEnabled ? "First Hot " : "First ");
+    }
+}
+
+TEST_F(GUIWidgets, OldRecordsKeepTheirMeaning)
+{
+    MemoryStream stream;
+    const auto read = [&stream](GUIWidget &widget, u32 version, auto &&writeFields)
+    {
+        stream.Clear();
+        widget.GUIWidget::Write(stream);
+        WriteStreamU32(stream, 0); // children
+        writeFields();
+        MemoryStream record(stream.GetData());
+        widget.Read(record, version);
+        EXPECT_FALSE(record.HasFailed() || record.GetBytesLeft() > 0);
+    };
+    const auto words = [&stream](std::initializer_list<u32> values)
+    { std::ranges::for_each(values, [&stream](u32 value) { WriteStreamU32(stream, value); }); };
+    GUICommandBinding command;
+    SetCommand(command, "Test.Log");
+
+    Button single;
+    read(single, 1, [&] { words({0, 0}), WriteCommandBinding(stream, command); });
+    EXPECT_EQ(FindGUIInputBinding(single.mInputBindings, kInputAccept)->mCommands[0].mKey, command.mKey);
+
+    // Two commands for accept in a table of the old kind, and a target for another key.
+    Button hot;
+    read(hot,
+         4,
+         [&]
+         {
+             words({77, 0, 1, 2, kInputAccept, 0});
+             WriteCommandBinding(stream, command);
+             words({kInputAccept, 0});
+             WriteCommandBinding(stream, command);
+             words({0, 0, 0x20, 0});
+         });
+    EXPECT_EQ(FindGUIInputBinding(hot.mInputBindings, kInputAccept)->mCommands.GetCount(), 2u);
+    EXPECT_EQ(FindGUIInputBinding(hot.mInputBindings, 0x20)->mTarget, 77u);
+    EXPECT_EQ(hot.mButtonFlags, Button::HotKey);
+
+    Slider slider;
+    read(slider, 1, [&] { words({0}), WriteStreamF32(stream, 0.05f), words({0, 0}); });
+    EXPECT_EQ(slider.mStepCount, 20u);
+
+    ProgressBar bar; // without limits
+    read(bar, 0, [&] { words({0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}); });
+    EXPECT_EQ(bar.mMaximum, 1);
 }
 
 TEST_F(GUIWidgets, BarsCutTheirPictures)

@@ -97,10 +97,9 @@ static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
     }
 }
 
-static Vector3 GetEye(const std::string &view)
+static Vector3 GetEye(const char *view)
 {
-    const Span<const FortView> views = GetFortViews();
-    return std::ranges::find(views, view, &FortView::mName)->mEye;
+    return FindFortView(view)->mEye;
 }
 
 static Vector3 FindFireNear(const Vector3 &place)
@@ -238,6 +237,24 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
         EXPECT_EQ(GetVoiceCount(), 0u);
     }
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
+{
+    Hearer player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
+    player.Hear(3);
+    const u32 phonons = GetPlayingPhononCount();
+    for (const char *line : {"Dravik2.Checkpoint.Load", "Core.Restart"})
+    {
+        player.Stand(kFortTowerTop + kEars);
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage) && player.Run(line) && player.Frame() && player.ReachPlay());
+        player.Hear(4);
+        EXPECT_GT(GetLevel(player.Hear(1)), -35) << line;
+        EXPECT_EQ(GetPlayingPhononCount(), phonons) << line;
+        EXPECT_GT(GetVoiceCount(), phonons) << "wind";
+    }
 }
 
 TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)

@@ -258,7 +258,7 @@ TEST_F(Materials, MoveTheirTexturesByTheClock)
     EXPECT_FALSE(GetTextureAnimationState(HashName("fire"), nullptr, state));
 
     // Its own clock.
-    gFrameTimer.mFrameTime = 0.125f;
+    gFrameTimer.mScaledFrameTime = 0.125f;
     ASSERT_TRUE(SetTextureAnimationState(HashName("water"), 200, 0));
     AdvanceTextureAnimationClocks();
     EXPECT_NEAR(GetTextureAnimationOffset(HashName("water")).y, 0.5f, 1e-5f);
@@ -280,7 +280,7 @@ TEST_F(Materials, ChangeForCollisionWithTheirAnimation)
     material.mTextureAnimation = HashName("barrier");
     WriteMaterialChunk(file, {&material, 1});
     Load(file);
-    gFrameTimer.mFrameTime = 1.01f;
+    gFrameTimer.mScaledFrameTime = 1.01f;
     for (const u16 flags : {0, 2, 4, 0x28, 0})
     {
         EXPECT_EQ(GetMaterialFlags(1), flags);

@@ -134,9 +134,9 @@ void GUIObject::Initialise(bool restart)
     {
         ResetAnimationRef(ref, restart);
     }
-    for (GUIObject *child : mChildren)
+    for (u32 i = 0; i < GetChildCount(); ++i)
     {
-        child->Initialise(restart);
+        GetChild(i)->Initialise(restart);
     }
 }
 
@@ -373,9 +373,9 @@ f32 GUIObject::GetEventActionDuration(u32 event) const
     {
         duration = Larger(duration, GetPlayDuration(mAnimationRefs[i], event));
     }
-    for (u32 i = 0; !IsFullyHidden() && i < mChildren.GetCount(); ++i)
+    for (u32 i = 0; !IsFullyHidden() && i < GetChildCount(); ++i)
     {
-        duration = Larger(duration, mChildren[i]->GetEventActionDuration(event));
+        duration = Larger(duration, GetChild(i)->GetEventActionDuration(event));
     }
     return duration;
 }

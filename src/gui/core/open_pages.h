@@ -55,8 +55,8 @@ void SetFocusedPage(MenuPage *page);
 /// Finds out which one it is.
 void UpdateFocusedPage();
 
-/// Going back: from the page to the one that it was opened from. Plays the sound.
-void GoBackFromPage(MenuPage &page);
+/// Going back: from the page to the one that it was opened from.
+void GoBackFromPage(MenuPage &page, bool playSound = true);
 void SetPageBackTarget(u32 id, u32 backPage, u32 backWidget = 0);
 /// The page that `page` returns to; those that are no stop are passed over. 0: none.
 u32 ResolvePageBackTarget(const MenuPage &page, u32 &outWidget);

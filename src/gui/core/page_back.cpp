@@ -40,9 +40,12 @@ static void OpenBackTarget(MenuPage &target, u32 widget)
     OpenMenuPageByHash(target.GetId(), target.FindWidget(widget) ? widget : 0, true, false);
 }
 
-void GoBackFromPage(MenuPage &page)
+void GoBackFromPage(MenuPage &page, bool playSound)
 {
-    PlayGUISound(GUISound::Back);
+    if (playSound)
+    {
+        PlayGUISound(GUISound::Back);
+    }
     u32 widget = 0;
     MenuPage *target = FindMenuPage(ResolvePageBackTarget(page, widget));
     const bool closes = page.mPageFlags & kCloseOnBack;

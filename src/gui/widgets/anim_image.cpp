@@ -142,13 +142,12 @@ void AnimImage::Draw(u32)
         return;
     }
     const u32 place = mAnimations[mCurrentAnimation].mFrames[mCurrentFrame];
-    const Vector2 designed = GetRectSize(mDesignRect);
-    if (place >= mFrameSources.GetCount() || !(designed.x > 0 && designed.y > 0))
+    if (place >= mFrameSources.GetCount())
     {
         return;
     }
     const FrameSource &source = mFrameSources[place];
-    const Vector2 scale{GetRectWidth(mRect) / designed.x, GetRectHeight(mRect) / designed.y};
+    const Vector2 scale = GetPixelsPerUnit();
     OverlayQuad quad{.mColours = {PackColourARGB(mColour)},
                      .mTexture = source.mTexture,
                      .mBlendMode = static_cast<BlendMode>(mBlendMode)};

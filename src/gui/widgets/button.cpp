@@ -92,7 +92,7 @@ void Button::ActivateButton(u32 inputFlags)
         closesPage = page->IsBackAllowed();
         if (closesPage)
         {
-            GoBackFromPage(*page);
+            GoBackFromPage(*page, !(GetSoundMask() & kNoBackSound));
         }
     }
     else if (mButtonFlags & ClosesPage)
@@ -110,7 +110,7 @@ void Button::ActivateButton(u32 inputFlags)
 /// A press without the player's hand on the button. False when there is no reason for it.
 bool Button::ActivateByItself(const MenuPage &page)
 {
-    if (IsHidden() || GetFocusedPage() != &page || !page.IsPageAcceptingInput())
+    if (IsHidden() || GetState() == kStateDisabled || GetFocusedPage() != &page || !page.IsPageAcceptingInput())
     {
         return false;
     }

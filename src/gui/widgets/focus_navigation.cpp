@@ -56,26 +56,33 @@ u32 GUIWidget::GetSoundMask() const
     return property ? static_cast<u32>(property->GetInt()) : 0;
 }
 
-u32 GUIWidget::NavigateFocus(u32 inputFlags)
+GUIWidget::Direction ToDirection(u32 inputFlag)
 {
-    static constexpr struct
-    {
-        u32 mFlag;
-        Direction mDirection;
-    } kDirections[] = {{kInputUp, Up}, {kInputDown, Down}, {kInputLeft, Left}, {kInputRight, Right}};
-    for (const auto &row : kDirections)
-    {
-        if (inputFlags & row.mFlag)
-        {
-            return MoveFocus(row.mDirection, row.mFlag);
-        }
-    }
-    return 0;
+    return inputFlag & kInputUp     ? GUIWidget::Up
+           : inputFlag & kInputDown ? GUIWidget::Down
+           : inputFlag & kInputLeft ? GUIWidget::Left
+                                    : GUIWidget::Right;
 }
 
-u32 GUIWidget::MoveFocus(Direction direction, u32 flag)
+bool GUIWidget::GiveFocusTo(u32 id, u32 direction)
 {
-    const u32 neighbour = FindNeighbour(direction);
+    if (id == 0 || id == GetId())
+    {
+        return false;
+    }
+    SendGUIEvent(id, GetId(), GUIEventKind::RollOn, direction);
+    SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
+    return true;
+}
+
+u32 GUIWidget::NavigateFocus(u32 inputFlags)
+{
+    const u32 flag = inputFlags & -inputFlags & kInputDirections; // the lowest bit
+    if (flag == 0)
+    {
+        return 0;
+    }
+    const u32 neighbour = FindNeighbour(ToDirection(flag));
     if (neighbour == 0)
     {
         if (CountNeighbours() > 0 && !(GetSoundMask() & kNoRefusedSound))
@@ -84,11 +91,7 @@ u32 GUIWidget::MoveFocus(Direction direction, u32 flag)
         }
         return 0;
     }
-    if (neighbour != GetId())
-    {
-        SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn, flag);
-        SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
-    }
+    GiveFocusTo(neighbour, flag);
     if (!(GetSoundMask() & kNoMoveSound))
     {
         PlayGUISound(GUISound::Move);

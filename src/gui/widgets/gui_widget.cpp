@@ -5,6 +5,7 @@
 #include "gui/core/gui_sounds.h"
 #include "gui/core/object_records.h"
 #include "gui/core/page_registry.h"
+#include "gui/core/virtual_screen.h"
 #include "gui/gui.h"
 
 namespace Kovra
@@ -51,14 +52,24 @@ void GUIWidget::PassFocusOn()
 {
     for (const Direction direction : {Left, Right, Up, Down})
     {
-        const u32 neighbour = FindNeighbour(direction);
-        if (neighbour != 0 && neighbour != GetId())
+        if (GiveFocusTo(FindNeighbour(direction), 0))
         {
-            SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn);
-            SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
             return;
         }
     }
+}
+
+Vector2 GUIWidget::GetPixelsPerUnit() const
+{
+    const Vector2 designed = GetRectSize(mDesignRect);
+    const Vector2 shown = GetRectSize(mRect);
+    if (designed.x > 0 && designed.y > 0 && shown.x > 0 && shown.y > 0)
+    {
+        return {shown.x / designed.x, shown.y / designed.y};
+    }
+    const MenuPage *page = GetRootPage();
+    const Vector2 pageScale = page ? page->GetDesignScale() : Vector2{1, 1};
+    return {pageScale.x * GetScreenScale().x, pageScale.y * GetScreenScale().y};
 }
 
 u32 GUIWidget::CollectInput(const GUIInput &input) const

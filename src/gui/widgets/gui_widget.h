@@ -83,6 +83,8 @@ public:
     u32 NavigateFocus(u32 inputFlags);
     /// GUISoundMask.
     u32 GetSoundMask() const;
+    /// Of its design rectangle as it is shown; the page's, for a widget without a size.
+    Vector2 GetPixelsPerUnit() const;
 
     GUICommandBinding mRollOnCommand;
     GUICommandBinding mRollOffCommand;
@@ -95,9 +97,11 @@ protected:
     u32 CollectInput(const GUIInput &input) const;
     /// Ends the short states, and passes the focus on when it can't be kept. Part of Update.
     void SettleState();
+    bool HasFocusState() const { return GetState() == kStateRollOn || GetState() == kStateHighlighted; }
+    /// Silently. direction: the flag that leads there, or 0. False for no widget and for this one.
+    bool GiveFocusTo(u32 id, u32 direction);
 
 private:
-    u32 MoveFocus(Direction direction, u32 flag);
     void PassFocusOn();
 
     bool mRolledOn = false;
@@ -109,6 +113,9 @@ inline GUIWidget *AsWidget(GUIObject *object)
 {
     return object && IsWidgetType(object->GetGUIObjectType()) ? static_cast<GUIWidget *>(object) : nullptr;
 }
+
+/// Of the first direction flag that is set.
+GUIWidget::Direction ToDirection(u32 inputFlag);
 
 /// Null when no page has such a widget.
 GUIWidget *FindGUIWidget(u32 id);

@@ -209,11 +209,10 @@ void ListBox::UpdateControls(f32 seconds)
                              ? GetPartOfRange(f32(mSelection), 0, f32(std::max(GetLastIndex(), 0)))
                              : GetPartOfRange(GetEntryStart(GetScroll()), 0, GetEntryStart(MaxScrollStart()));
     const bool hasSelection = mSelection >= 0 && mFilledCount > 0;
-    const bool isEndless = IsRing() || ScrollsOneEntry();
-    mControls.UpdateScrollControls(seconds,
-                                   hasSelection && (isEndless || mSelection > 0),
-                                   hasSelection && (isEndless || mSelection < GetLastIndex()),
-                                   position);
+    const f32 place = ScrollsOneEntry() ? GetScroll() : f32(mSelection);
+    const f32 last = ScrollsOneEntry() ? MaxScrollStart() : f32(GetLastIndex());
+    mControls.UpdateScrollControls(
+        seconds, hasSelection && (IsRing() || place > 0), hasSelection && (IsRing() || place < last), position);
 }
 
 void ListBox::Update(f32 seconds)

@@ -117,6 +117,7 @@ private:
     bool IsInView(const Rect &rect) const;
     bool ShowsSingleEntry() const;
     bool ScrollsOneEntry() const;
+    f32 GetContentOfOneEntry() const;
     void ScrollToEntry(f32 position);
     void KeepSelectionVisible();
     void StepFling(f32 seconds);
@@ -124,6 +125,7 @@ private:
 
     // list_box_input.cpp
     u32 GetStepFlag(bool isNext) const;
+    void StepThroughEntry(i32 steps);
     bool StepSelection(const GUIInput &input, bool isNext);
     u32 UseControls(const GUIInput &input);
     void DragTo(f32 position);
@@ -139,7 +141,7 @@ private:
 
     DynamicArray<ListBoxEntry *> mTemplates; // owned
     SmoothScroll mScroll;
-    f32 mFlingSpeed = 0; // pixels a second
+    f32 mFlingSpeed = 0; // designed units a second
     i32 mPreviousSelection = kNoSelection;
     u32 mSelectedBaseTemplate = 0; // of the selected entry, if it weren't selected
     f32 mSelectionGrowth = 1;      // from 0 to 1, while it takes the length of its own template

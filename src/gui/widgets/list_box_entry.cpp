@@ -2,7 +2,6 @@
 
 #include "gui/core/events.h"
 #include "gui/core/object_records.h"
-#include "gui/core/virtual_screen.h"
 #include "gui/elements/gui_element.h"
 #include "gui/widgets/list_box.h"
 
@@ -37,9 +36,16 @@ Rect ListBoxEntry::GetBounds() const
         }
     }
     const ListBox *list = GetOwnerList();
-    const Vector2 scale = GetScreenScale();
+    const Vector2 scale = GetPixelsPerUnit();
     const Vector2 margin = list ? Vector2{list->mEntryMargin.x * scale.x, list->mEntryMargin.y * scale.y} : Vector2{};
     return {bounds.mMin - margin, bounds.mMax + margin};
+}
+
+Vector2 ListBoxEntry::GetContentSize() const
+{
+    const Vector2 pixels = GetBounds().mMax - mRect.mMin;
+    const Vector2 scale = GetPixelsPerUnit();
+    return {pixels.x / scale.x, pixels.y / scale.y};
 }
 
 u32 ListBoxEntry::ProcessInput(const GUIInput &input)

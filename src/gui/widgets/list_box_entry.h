@@ -25,6 +25,9 @@ public:
     void Read(Stream &stream, u32 version) override;
     void Write(Stream &stream) const override;
 
+    /// What its children show from its own corner on, in designed units.
+    Vector2 GetContentSize() const;
+
     u32 mTemplateIndex = 0; // that a row is a copy of
 
 private:

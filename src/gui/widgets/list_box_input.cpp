@@ -21,14 +21,20 @@ u32 ListBox::GetStepFlag(bool isNext) const
     return 0;
 }
 
+/// In a list that scrolls through its only entry.
+void ListBox::StepThroughEntry(i32 steps)
+{
+    constexpr f32 kPartOfContent = 0.05f;
+    mControls.FlashArrow(steps > 0);
+    ScrollToEntry(mScroll.GetTarget() + f32(steps) * kPartOfContent * GetContentOfOneEntry());
+}
+
 /// False when the step leaves the list.
 bool ListBox::StepSelection(const GUIInput &input, bool isNext)
 {
-    constexpr f32 kPartOfEntry = 0.05f;
     if (ScrollsOneEntry())
     {
-        mControls.FlashArrow(isNext);
-        ScrollToEntry(mScroll.GetTarget() + (isNext ? kPartOfEntry : -kPartOfEntry));
+        StepThroughEntry(isNext ? 1 : -1);
         if (isNext)
         {
             AnnounceStep();
@@ -83,7 +89,9 @@ u32 ListBox::UseControls(const GUIInput &input)
 
 void ListBox::Fling(const GUIInput &input)
 {
-    const f32 movement = input.mPointerMovement.x * mDirection.x + input.mPointerMovement.y * mDirection.y;
+    const Vector2 scale = mFilledCount > 0 ? GetEntry(0).GetPixelsPerUnit() : GetPixelsPerUnit();
+    const f32 movement =
+        input.mPointerMovement.x / scale.x * mDirection.x + input.mPointerMovement.y / scale.y * mDirection.y;
     mFlingSpeed = gFrameTimer.mFrameTime > 0 ? movement / gFrameTimer.mFrameTime : 0;
     if (mFlingSpeed == 0 && IsCarousel())
     {
@@ -93,10 +101,14 @@ void ListBox::Fling(const GUIInput &input)
 
 void ListBox::TurnWheel(i32 notches)
 {
-    constexpr f32 kEntriesANotch = 3;
+    constexpr i32 kStepsANotch = 3;
     constexpr u32 kListThatOnlyScrolls = 0x224E6E3D; // id
+    if (ScrollsOneEntry())
+    {
+        return StepThroughEntry(kStepsANotch * notches);
+    }
     const f32 before = mScroll.GetTarget();
-    ScrollToEntry(before + kEntriesANotch * f32(notches));
+    ScrollToEntry(before + f32(kStepsANotch * notches));
     if (mScroll.GetTarget() == before)
     {
         return;

@@ -56,6 +56,11 @@ f32 ListBox::MaxScrollStart() const
     {
         return std::max(f32(mFilledCount) - (IsRing() ? 0 : 1), 0.0f);
     }
+    if (ScrollsOneEntry())
+    {
+        const f32 view = GetLengthOf(mDesignRect) / std::fmax(EntryLength(0) + mEntrySpacing, 1.0f);
+        return std::fmax(GetContentOfOneEntry() - view, 0.0f);
+    }
     f32 excess = -mEntrySpacing - GetLengthOf(mDesignRect);
     for (i32 index = GetLastIndex(); index >= 0; --index)
     {
@@ -87,9 +92,16 @@ bool ListBox::ScrollsOneEntry() const
     return mEntryCapacity == 1 && mFilledCount == 1 && (mListFlags & (SelectsFirst | WrapsAround)) == SelectsFirst;
 }
 
+/// How long it is as a scroll position counts: more than 1 when its children reach beyond the entry.
+f32 ListBox::GetContentOfOneEntry() const
+{
+    const f32 length = std::fmax(EntryLength(0), GetLengthOf({{}, GetEntry(0).GetContentSize()}));
+    return length / std::fmax(EntryLength(0) + mEntrySpacing, 1.0f);
+}
+
 void ListBox::ScrollToEntry(f32 position)
 {
-    const f32 last = ScrollsOneEntry() ? 1 : std::min(std::ceil(MaxScrollStart()), f32(GetLastIndex()));
+    const f32 last = ScrollsOneEntry() ? MaxScrollStart() : std::min(std::ceil(MaxScrollStart()), f32(GetLastIndex()));
     mScroll.ScrollTo(std::fmax(std::fmin(position, last), 0.0f));
 }
 
@@ -120,7 +132,7 @@ void ListBox::KeepSelectionVisible()
 void ListBox::StepFling(f32 seconds)
 {
     constexpr f32 kFriction = 5; // parts of the speed a second
-    constexpr f32 kSlowest = 20; // pixels a second
+    constexpr f32 kSlowest = 20; // designed units a second
     const f32 last = MaxScrollStart();
     f32 wanted = mScroll.GetTarget() - mFlingSpeed * seconds / std::fmax(EntryLength(mSelection) + mEntrySpacing, 1.0f);
     wanted -= IsRing() && last > 0 ? std::floor(wanted / last) * last : 0;
@@ -180,8 +192,8 @@ void ListBox::PlaceItems()
         const Rect place = GetMovedRect(GetTemplate(entry.mTemplateIndex).mDesignRect, mDirection * offset);
         entry.SetDesignRect(place);
         PlaceChild(entry);
-        const bool isInSight = place.mMax.x > kTolerance && place.mMin.x < view.x - kTolerance &&
-                               place.mMax.y > kTolerance && place.mMin.y < view.y - kTolerance;
+        const bool isInSight = ScrollsOneEntry() || (place.mMax.x > kTolerance && place.mMin.x < view.x - kTolerance &&
+                                                     place.mMax.y > kTolerance && place.mMin.y < view.y - kTolerance);
         entry.AnimateVisibility(!isInSight || entry.IsHidden() || (isSingle && static_cast<i32>(i) != mSelection));
         start += length + mEntrySpacing;
     }

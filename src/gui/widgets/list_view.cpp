@@ -88,7 +88,14 @@ void ListView::Update(f32 seconds)
 
 void ListView::Draw(u32 stateMask)
 {
-    GUIWidget::Draw(stateMask);
+    // The first child is the template.
+    for (u32 i = 1; !IsFullyHidden() && i < mChildren.GetCount(); ++i)
+    {
+        if (mChildren[i]->mFlags & GetState())
+        {
+            mChildren[i]->Draw(stateMask | GetState());
+        }
+    }
     for (u32 i = 0; !IsFullyHidden() && i < mItems.GetCount(); ++i)
     {
         const bool isLit = static_cast<i32>(i) == mSelection && HasFocusState();

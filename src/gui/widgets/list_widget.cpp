@@ -15,14 +15,6 @@ i32 ReadWheelStep()
     return i32(IsMenuActionActive(kMenuWheelBack)) - i32(IsMenuActionActive(kMenuWheelForward));
 }
 
-GUIWidget::Direction ToDirection(u32 inputFlag)
-{
-    return inputFlag & kInputUp     ? GUIWidget::Up
-           : inputFlag & kInputDown ? GUIWidget::Down
-           : inputFlag & kInputLeft ? GUIWidget::Left
-                                    : GUIWidget::Right;
-}
-
 ListWidget::~ListWidget()
 {
     for (GUIObject *item : mItems)

@@ -86,7 +86,6 @@ protected:
     void AnnounceSelection() const;
     /// Runs the input bindings for the selection.
     void RunBindings(u32 inputFlags) const;
-    bool HasFocusState() const { return GetState() == kStateRollOn || GetState() == kStateHighlighted; }
 
     /// Fails the stream for more than kMostItems.
     static u32 ReadItemCount(Stream &stream);
@@ -103,7 +102,4 @@ private:
 
 /// The notch that the mouse wheel has turned in this frame: -1 up, 1 down, or 0.
 i32 ReadWheelStep();
-
-/// Of one direction flag.
-GUIWidget::Direction ToDirection(u32 inputFlag);
 }

@@ -77,38 +77,32 @@ void Numeric::SetNumericStep(f32 step)
     }
 }
 
-void Numeric::SetValue(f32 value)
+bool Numeric::SetValue(f32 value)
 {
-    if (value != mValue)
+    if (value == mValue)
     {
-        mValue = value;
-        StoreInVariable();
+        return false;
     }
+    mValue = value;
+    StoreInVariable();
+    return true;
 }
 
 void Numeric::StepValue(Step step)
 {
     TakeLimits();
-    const f32 before = mValue;
-    const f32 value = mValue + (step == Step::Increase ? mStep : -mStep);
+    f32 value = mValue + (step == Step::Increase ? mStep : -mStep);
     const f32 inexact = mStep * 0.001f; // ten times 0.1 may be more than 1
     const bool beginsAgain = !FindTrack();
     if (beginsAgain && value > mMaximum + inexact)
     {
-        SetValue(mMinimum);
+        value = mMinimum;
     }
     else if (beginsAgain && value < mMinimum - inexact)
     {
-        SetValue(mMaximum);
+        value = mMaximum;
     }
-    else
-    {
-        SetValue(std::max(std::min(value, mMaximum), mMinimum));
-    }
-    if (mValue != before)
-    {
-        PlayGUISound(GUISound::ValueChanged);
-    }
+    mIsUnheard |= SetValue(std::max(std::min(value, mMaximum), mMinimum));
 }
 
 u32 Numeric::ChooseStepByKey(u32 inputFlags, Step &outStep)
@@ -164,6 +158,7 @@ u32 Numeric::ChooseStepByPointer(const GUIInput &input, Step &outStep)
     if (used == 0 || GetState() == kStateDisabled)
     {
         mIsDragging = false;
+        mIsUnheard = false;
         mPressedChild = Step::None;
         return 0;
     }
@@ -172,8 +167,8 @@ u32 Numeric::ChooseStepByPointer(const GUIInput &input, Step &outStep)
     if (mIsDragging && track)
     {
         TakeLimits();
-        const f32 value = mMinimum + track->ProjectOnTrack(input.mPointer, true) * (mMaximum - mMinimum);
-        SetValue(mIsInteger ? std::round(value) : value);
+        const f32 value = std::lerp(mMinimum, mMaximum, track->ProjectOnTrack(input.mPointer, true));
+        mIsUnheard |= SetValue(mIsInteger ? std::round(value) : value);
         return used;
     }
     if (used & kInputClick)
@@ -199,10 +194,18 @@ u32 Numeric::ProcessInput(const GUIInput &input)
     {
         mRepeat.StepRepeat(false, 0); // another press steps at once
     }
-    if (mRepeat.StepRepeat(step != Step::None, gFrameTimer.mFrameTime))
+    if (!mRepeat.StepRepeat(step != Step::None || mIsDragging, gFrameTimer.mFrameTime))
+    {
+        return used;
+    }
+    if (step != Step::None)
     {
         StepValue(step);
         mFlashTimes[static_cast<u32>(step)] = isByKey || mPressedChild != Step::None ? mFlashDuration : 0;
+    }
+    if (std::exchange(mIsUnheard, false))
+    {
+        PlayGUISound(GUISound::ValueChanged);
     }
     return used;
 }
@@ -230,7 +233,7 @@ void Numeric::UpdateDisplay()
 
 void Numeric::Update(f32 seconds)
 {
-    if (mNumericFlags & Direct && (GetState() == kStateRollOn || GetState() == kStateHighlighted))
+    if (mNumericFlags & Direct && HasFocusState())
     {
         ChangeWidgetState(kStateEditing);
     }
@@ -338,6 +341,9 @@ void Numeric::Read(Stream &stream, u32 version)
     {
         mNumericFlags |= VariableLimits;
     }
+    // A variable's limits are not known before the page opens.
+    const bool hasOwnLimits = !(mNumericFlags & VariableLimits && mVariable.IsBound());
+    mStep = hasOwnLimits && mStep > mMaximum - mMinimum ? 0 : mStep;
 }
 
 void Numeric::Write(Stream &stream) const

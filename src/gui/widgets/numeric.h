@@ -67,7 +67,8 @@ private:
     u32 ChooseStepByPointer(const GUIInput &input, Step &outStep);
     Step FindStepAt(const Vector2 &point) const;
     bool IsBetweenStepChildren(const Vector2 &point) const;
-    void SetValue(f32 value);
+    /// False when it is the same.
+    bool SetValue(f32 value);
     void StepValue(Step step);
     void UpdateDisplay();
 
@@ -76,5 +77,6 @@ private:
     f32 mFlashTimes[3] = {}; // left, by Step
     Step mPressedChild = Step::None;
     bool mIsDragging = false;
+    bool mIsUnheard = false; // a change; a drag is heard only as often as a held key
 };
 }

@@ -178,9 +178,11 @@ void ProgressBar::Read(Stream &stream, u32 version)
     ReadChildObjects(stream, *this);
     const f32 maximum = ReadStreamF32(stream);
     const f32 minimum = ReadStreamF32(stream);
-    mMinimum = std::min(minimum, maximum);
-    mMaximum = std::max(minimum, maximum);
-    mIncrement = ReadStreamF32(stream);
+    const f32 increment = ReadStreamF32(stream);
+    // What makes no sense leaves the default, as both limits at 0 do.
+    mMaximum = maximum > std::min(minimum, mMinimum) ? maximum : mMaximum;
+    mMinimum = minimum < mMaximum ? minimum : mMinimum;
+    mIncrement = increment <= mMaximum - mMinimum ? increment : mIncrement;
     if (version >= 1)
     {
         mVariable.ReadVariableBinding(stream);

@@ -210,7 +210,7 @@ u32 Slider::ProcessInput(const GUIInput &input)
 void Slider::Update(f32 seconds)
 {
     TakeFromVariable();
-    if (mSliderFlags & Direct && (GetState() == kStateRollOn || GetState() == kStateHighlighted))
+    if (mSliderFlags & Direct && HasFocusState())
     {
         ChangeWidgetState(kStateEditing);
     }

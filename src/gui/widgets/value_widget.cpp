@@ -100,17 +100,9 @@ void ValueWidget::StoreNumber(f32 value) const
 
 u32 ValueWidget::NavigateAloud(u32 inputFlags)
 {
-    const Direction direction = inputFlags & kInputUp     ? Up
-                                : inputFlags & kInputDown ? Down
-                                : inputFlags & kInputLeft ? Left
-                                                          : Right;
-    const u32 neighbour = FindNeighbour(direction);
+    const u32 neighbour = FindNeighbour(ToDirection(inputFlags));
     PlayGUISound(neighbour != 0 ? GUISound::Move : GUISound::Refused);
-    if (neighbour != 0 && neighbour != GetId())
-    {
-        SendGUIEvent(neighbour, GetId(), GUIEventKind::RollOn, inputFlags);
-        SendGUIEventTo(this, GetId(), GUIEventKind::RollOff);
-    }
+    GiveFocusTo(neighbour, inputFlags);
     return inputFlags & kInputDirections;
 }
 }

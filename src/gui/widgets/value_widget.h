@@ -41,7 +41,7 @@ protected:
 /// The nearest whole number as events carry it.
 u32 ToEventValue(f32 value);
 
-/// Where a value stands between two limits, from 0 to 1. 0 when they are the same.
+/// Where a value stands between two limits, from 0 to 1. Equal limits give 1 above them, else 0.
 f32 GetPartOfRange(f32 value, f32 minimum, f32 maximum);
 
 /// A copy of an object has copies of its children, with ids of their own. Gives that of the child with this id in the

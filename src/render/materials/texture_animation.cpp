@@ -145,7 +145,7 @@ static void ChangeClocks(Change &&change)
 
 void AdvanceTextureAnimationClocks()
 {
-    ChangeClocks([](AnimationClock &clock) { clock.mTime += clock.mSpeed * gFrameTimer.mFrameTime; });
+    ChangeClocks([](AnimationClock &clock) { clock.mTime += clock.mSpeed * gFrameTimer.mScaledFrameTime; });
 }
 
 void ResetTextureAnimationClocks()

@@ -85,7 +85,7 @@ u32 ApplyTextureAnimationFlags(NameHash id, const AnimationClock *clock, u32 fla
 
 // Main thread.
 
-/// Each frame.
+/// Each frame, by game time.
 void AdvanceTextureAnimationClocks();
 /// Shut-down.
 void ClearTextureAnimations();

@@ -6,9 +6,9 @@
 #include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "frontend/frontend.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/chat_display.h"
-#include "frontend/frontend.h"
 #include "world/flow/async_loader.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/front_end_loading.h"
@@ -46,15 +46,20 @@ static void SwitchApplicationState()
     }
 }
 
+static void RunStartupState()
+{
+    if (RunLoadStateMachine())
+    {
+        RequestApplicationState(ApplicationState::FrontEnd);
+    }
+}
+
 static void RunStateStep()
 {
     switch (sState)
     {
     case ApplicationState::Startup:
-        if (RunLoadStateMachine())
-        {
-            RequestApplicationState(ApplicationState::FrontEnd);
-        }
+        RunStartupState();
         break;
     case ApplicationState::InLevel:
         RunLevelPlayState();
@@ -112,6 +117,11 @@ bool RunFrame()
 {
     RunFlowSteps(kFrameSteps);
     return !sQuit;
+}
+
+void ListUnbuiltFrameSteps()
+{
+    ListUnbuiltFlowSteps(u"Frame", kFrameSteps);
 }
 
 void ResetApplicationState()

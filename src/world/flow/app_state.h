@@ -45,4 +45,6 @@ f32 GetLetterboxAspect();
 
 /// "Player.UsingGamePad"
 void RegisterGamePadFlag();
+
+void ListUnbuiltFrameSteps();
 }

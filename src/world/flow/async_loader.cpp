@@ -442,10 +442,10 @@ void SetProgressTracking(bool isOn)
     sIsProgressTracked = isOn;
 }
 
-bool LoadChunkFileInGroup(const char *path, u32 group)
+bool LoadChunkFileInGroup(const char *path, const char *set, u32 group)
 {
-    LoadContext context = GetLoadContext();
-    context.mGroup = group;
+    LoadContext context;
+    OpenLoadSet(set, group, context);
     const LoadContextScope scope(context);
     return LoadChunkFile(path);
 }

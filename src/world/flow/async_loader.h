@@ -67,6 +67,6 @@ void StopLoading();
 /// "Load.Progress" stays 0 during the loads that are requested from now on.
 void SetProgressTracking(bool isOn);
 
-/// Loads a file at once, with its textures in another group.
-bool LoadChunkFileInGroup(const char *path, u32 group);
+/// Loads a file at once, into a set that is opened if need be.
+bool LoadChunkFileInGroup(const char *path, const char *set, u32 group);
 }

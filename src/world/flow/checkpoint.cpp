@@ -10,6 +10,7 @@
 #include "entity/core/entity_record.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
@@ -122,7 +123,8 @@ static bool SaveCheckpoint()
 
 static bool CanSaveCheckpoint()
 {
-    return !IsLevelComplete() && !gFrameTimer.mPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
+    const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
+    return !IsLevelComplete() && !isPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
 }
 
 // Going back

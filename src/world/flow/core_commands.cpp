@@ -56,9 +56,9 @@ static bool AskToLeave(bool showHelp)
 
 static bool Restart(bool showHelp)
 {
-    if (!showHelp && GetApplicationState() == ApplicationState::InLevel)
+    if (!showHelp)
     {
-        RequestLevelRestart(false);
+        RestartFromCheckpoint(false);
     }
     return true;
 }
@@ -67,7 +67,8 @@ static bool AskToRestart(bool showHelp)
 {
     if (!showHelp)
     {
-        ShowConfirmBox(Names::kRestartQuestion, [] { Restart(false); });
+        const char *question = HasCheckpoint() ? Names::kRestartPastCheckpointQuestion : Names::kRestartQuestion;
+        ShowConfirmBox(question, [] { RestartFromCheckpoint(false); });
     }
     return true;
 }
@@ -113,7 +114,6 @@ static void PrintVersion()
 
 static constexpr FlowStep kSteps[] = {
     {"properties of the player for flow graphs, filter of messages", nullptr},
-    {"render passes of the game", nullptr},
     {"hits: ApplyHitAsDamage", nullptr},
     {"pickups: BuildPickupTable", nullptr},
     {"camera shakes: who is a player", nullptr},
@@ -125,7 +125,6 @@ static constexpr FlowStep kSteps[] = {
     {"menus, their pages and commands", StartFrontEnd},
     {"page of the display options: its texts, resolutions and way back", nullptr},
     {"map rotation, statistics, multiplayer machines", nullptr},
-    {"pointer of the menus", nullptr},
     {"achievements", nullptr},
     {"input of the local player", nullptr},
     {"votes", nullptr},
@@ -136,5 +135,10 @@ static constexpr FlowStep kSteps[] = {
 void InitGame()
 {
     RunFlowSteps(kSteps);
+}
+
+void ListUnbuiltGameSteps()
+{
+    ListUnbuiltFlowSteps(u"Start of the game", kSteps);
 }
 }

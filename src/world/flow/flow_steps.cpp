@@ -21,6 +21,7 @@
 #include "physics/physics.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
+#include "render/lights/lights.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
@@ -38,6 +39,7 @@
 #include "world/flow/async_loader.h"
 #include "world/flow/benchmark.h"
 #include "world/flow/checkpoint.h"
+#include "world/flow/core_commands.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_rules.h"
@@ -50,7 +52,6 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
-#include "render/lights/lights.h"
 
 namespace Kovra
 {
@@ -97,7 +98,7 @@ static void FadeInFromLoading()
     StartScreenFade(FadeMode::FromColour, 1.5f, kBlack);
 }
 
-static void FadeIn()
+static void BeginLevelFadeIn()
 {
     FinishLoading();
     StartScreenFade(FadeMode::FromColour, 1, kBlack);
@@ -158,7 +159,7 @@ static void ClearLevelMaterials()
     ClearMaterials(false);
 }
 
-static void ResetEntityNumbers()
+static void ResetEntitySync()
 {
     ResetEntityIdState();
     ResetStateRequests();
@@ -177,14 +178,15 @@ static void UnloadLevelFiles()
 // The program
 
 static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
+    {ApplicationState::Startup, Moment::Leave, {"online service: LoadDlcContent", nullptr}},
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
-    {ApplicationState::Startup, Moment::Leave, {"menus and profile finish their start", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"profile of the player", nullptr}},
     {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
     {ApplicationState::InLevel, Moment::Enter, {"first state", ResetLevelPlayState}},
-    {ApplicationState::InLevel, Moment::Enter, {"mission in the level catalogue", nullptr}},
+    {ApplicationState::InLevel, Moment::Enter, {"mission page: SelectMission", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"last state", LeaveLevelStates}},
     {ApplicationState::InLevel, Moment::Leave, {"network game: end of the match", nullptr}},
     {ApplicationState::InLevel, Moment::Leave, {"pages", CloseLevelPages}},
@@ -194,7 +196,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::InLevel, Moment::Leave, {"game session", ResetMessageRouting}},
     {ApplicationState::InLevel, Moment::Leave, {"benchmark", LeaveBenchmark}},
 
-    {ApplicationState::LevelStartSync, Moment::Enter, {"level catalogue: level to load", nullptr}},
+    {ApplicationState::LevelStartSync, Moment::Enter, {"campaign, map rotation: level to load", nullptr}},
     {ApplicationState::LevelStartSync, Moment::Enter, {"time-out", StartLevelSync}},
     {ApplicationState::LevelStartSync, Moment::Leave, {"network game: who hosts the level", nullptr}},
 
@@ -227,7 +229,6 @@ static constexpr FlowStep kStartSteps[] = {
 static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Load, Moment::Enter, {"network game: session prepares the level", nullptr}},
     {LevelState::Load, Moment::Enter, {"end of the world before", PrepareLevelLoad}},
-    {LevelState::Load, Moment::Enter, {"level catalogue: ResetLevelCatalogueState", nullptr}},
     {LevelState::Load, Moment::Enter, {"pending restart: head of the checkpoint", CheckContinuedLevel}},
     {LevelState::Load, Moment::Enter, {"files of the level", LoadLevelSet}},
     {LevelState::Load, Moment::Enter, {"weapons: check of the level's record", nullptr}},
@@ -237,6 +238,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::WaitForPlayers, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::WaitForPlayers, Moment::Enter, {"player object", CreateLocalPlayerObject}},
+    {LevelState::WaitForPlayers, Moment::Enter, {"multiplayer: the set \"DLC\" of content packs", nullptr}},
     {LevelState::WaitForPlayers, Moment::Enter, {"players to wait for: FillPendingPlayers", nullptr}},
     {LevelState::WaitForPlayers, Moment::Leave, {"loading screen may close", AllowToContinue}},
     {LevelState::WaitForLevel, Moment::Enter, {"goal isn't reached", ClearLevelComplete}},
@@ -250,24 +252,25 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
-    {LevelState::StartWorld, Moment::Enter, {"drawing of players, HUD and markers: render passes", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"players: PlayerDrawCallback, PlayerOverlayCallback", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"HUD: AwarenessMeterCallback, PlayerHudMarkerCallback", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"teams", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"multiplayer: match, first objectives", nullptr}},
-    {LevelState::StartWorld, Moment::Leave, {"textures that are seen first", PrefetchTextures}},
     {LevelState::StartWorld, Moment::Leave, {"pages of the loading screen", CloseLevelPages}},
     {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
 
+    {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
     {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
 
-    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", FadeIn}},
+    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
     {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},
     {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
     {LevelState::Play, Moment::Leave, {"statistics: time of the match", nullptr}},
 
-    {LevelState::CloseMenus, Moment::Enter, {"players: EnterLevelChange", nullptr}},
+    {LevelState::CloseMenus, Moment::Enter, {"network game: lobby, match, records of the level", nullptr}},
     {LevelState::CloseMenus, Moment::Enter, {"pages", CloseAllPages}},
     {LevelState::CloseMenus, Moment::Enter, {"picture", HideWorld}},
     {LevelState::CloseMenus, Moment::Leave, {"in-game menus", nullptr}},
@@ -300,7 +303,6 @@ static constexpr FlowStep kPlaySteps[] = {
 static constexpr FlowStep kPrepareSteps[] = {
     {"load that runs", StopLoading},
     {"world", ResetWorldState},
-    {"object bounds", nullptr},
     {"decals", nullptr},
 };
 
@@ -315,7 +317,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
-    {"numbers of entities", ResetEntityNumbers},
+    {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation: ResetNavigationGraph", nullptr},
@@ -347,7 +349,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"messages on their way", ClearDelayedLinks},
-    {"numbers of entities", ResetEntityNumbers},
+    {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},
@@ -468,6 +470,8 @@ bool ListUnbuiltFlow(bool showHelp)
     {
         ListUnbuiltFlowSteps(u"Program", {&step.mStep, 1});
     }
+    ListUnbuiltGameSteps();
+    ListUnbuiltFrameSteps();
     ListUnbuiltFlowSteps(u"Start-up data", kStartupDataSteps);
     ListUnbuiltFlowSteps(u"World begins", kStartSteps);
     for (const StateStep<LevelState> &step : kLevelSteps)

@@ -32,6 +32,7 @@ constexpr f32 kSyncTime = 20; // seconds to wait for other players before a leve
 constexpr f32 kEndFadeTime = 3;
 constexpr u32 kBlack = 0xFF000000;
 constexpr u32 kDigestSize = 16;
+constexpr u32 kLevelGroup = 3; // of textures
 
 struct LevelFlow
 {
@@ -131,9 +132,18 @@ static void QueueLevelFile(const char *extension)
     }
 }
 
+/// At once: the loading page may show it.
+static void LoadLevelMap()
+{
+    char path[96];
+    if (GetLevelFilePath(".map", path, sizeof(path)))
+    {
+        LoadChunkFileInGroup(path, "InGame", kLevelGroup);
+    }
+}
+
 static void QueuePlayerFiles()
 {
-    QueueLevelFile(".map");
     QueueLoadFile(Names::kLevelPagesFile);
     QueueLoadFile(Names::kOptionsPagesFile);
     QueueLoadFile(Names::kGlobalPagesFile);
@@ -148,6 +158,7 @@ void LoadLevelSet()
     }
     else
     {
+        LoadLevelMap();
         ShowLoadingScreen(Names::kLevelLoadingPagesFile, GetLevelPage(kPageLoadout), true);
         QueuePlayerFiles();
     }
@@ -164,7 +175,7 @@ void LoadLevelSet()
         QueueLoadFile("Chars\\MP.pc");
         QueueLoadFile("Chars\\MP.ts");
     }
-    RequestLoadSet("InGame", 3);
+    RequestLoadSet("InGame", kLevelGroup);
 }
 
 void ShowRestoreScreen()
@@ -172,7 +183,7 @@ void ShowRestoreScreen()
     ResetLoadQueue();
     ShowLoadingScreen(Names::kLoadingPagesFile, GetLevelPage(kPageLevelChange), true);
     SetLoadingScreenShown(true);
-    RequestLoadSet("InGame", 3); // its files are there, but the loader closes the page
+    RequestLoadSet("InGame", kLevelGroup); // its files are there, but the loader closes the page
 }
 
 // Steps of a frame, one for each state
@@ -320,7 +331,7 @@ static void StepResults()
     }
 }
 
-static void StepEnd()
+static void RunLevelEnd()
 {
     if (!CountDown() && !IsLoading())
     {
@@ -354,7 +365,7 @@ static constexpr StateRow kStates[] = {
     {StepCloseMenus, 0, true},
     {StepRestore, 0, true},
     {StepResults, 0, false},
-    {StepEnd, 1, true, true},
+    {RunLevelEnd, 1, true, true},
 };
 
 static void StopForGood()
@@ -413,7 +424,7 @@ void LeaveLevelStates()
 }
 
 /// Whether the level can go on.
-static bool CheckSession()
+static bool CanRunLevelStep()
 {
     const DisconnectReason reason =
         IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
@@ -445,7 +456,7 @@ void RunLevelPlayState()
         return;
     }
     const StateRow &row = kStates[static_cast<u32>(sFlow.mState)];
-    if (row.mIsUnguarded || CheckSession())
+    if (row.mIsUnguarded || CanRunLevelStep())
     {
         if (row.mIsLoading)
         {

@@ -5,8 +5,8 @@
 #include "platform/graphics/graphics.h"
 #include "render/core/renderer.h"
 #include "render/core/targets.h"
-#include "resources/chunks/chunk_file.h"
 #include "resources/loading/load_sets.h"
+#include "world/flow/async_loader.h"
 
 namespace Kovra
 {
@@ -18,19 +18,11 @@ static bool sIsShown;
 static bool sPollsInput;
 static bool sHasFile;
 
-static bool LoadScreenFile(const char *guiFile)
-{
-    sHasFile = true;
-    LoadContext context;
-    OpenLoadSet(kLoadSet, kTextureGroup, context);
-    const LoadContextScope scope(context);
-    return LoadChunkFile(guiFile);
-}
-
 bool ShowLoadingScreen(const char *guiFile, NameHash page, bool pollInput)
 {
     CloseLoadingScreen();
-    if (guiFile && !LoadScreenFile(guiFile))
+    sHasFile = guiFile != nullptr;
+    if (sHasFile && !LoadChunkFileInGroup(guiFile, kLoadSet, kTextureGroup))
     {
         CloseLoadingScreen();
         return false;
