@@ -222,7 +222,7 @@ TEST(Flying, KeysAndPadDoWhatIsPromised)
         player.SetPad(code, 0);
     }
 
-    // Neither what is typed nor a tap that closes a page moves the camera.
+    // Neither what is typed nor the button that closes a page moves the camera.
     const RenderView before = GetCurrentView();
     player.PressKey(kKeyBackQuote);
     player.HoldKey('W', 0.3f);
@@ -235,9 +235,8 @@ TEST(Flying, KeysAndPadDoWhatIsPromised)
         player.Pause();
         ASSERT_TRUE(player.See(Names::kPausePage));
         player.SetPad(button, 1);
-        player.Wait(0.1f, Player::kFrameTime);
-        player.SetPad(button, 0);
         EXPECT_TRUE(IsPlayingAgain(player));
+        player.SetPad(button, 0);
     }
     EXPECT_EQ(GetCurrentView().mPosition, before.mPosition);
     EXPECT_NEAR(GetCurrentView().mYaw, before.mYaw, 1e-4);
