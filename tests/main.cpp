@@ -14,13 +14,15 @@ extern "C" const char *__tsan_default_suppressions()
     return "race:libvulkan_lvp\n";
 }
 
+/// Libraries stay loaded. Each start of the graphics device would load all drivers several times over, and once one is
+/// unloaded, the leak checker can't tell its memory from ours.
+extern "C" int dlclose(void *) noexcept
+{
+    return 0;
+}
+
 int main(int argc, char **argv)
 {
-#ifdef __SANITIZE_ADDRESS__
-    // Once these are unloaded, the leak checker can't tell their memory from ours.
-    dlopen("libvulkan_lvp.so", RTLD_LAZY);
-    dlopen("libVkLayer_khronos_validation.so", RTLD_LAZY);
-#endif
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -190,6 +190,6 @@ TEST(FrameWithoutDriver, EndsWithAMessageAndExitCode1)
             InitRenderer();
         },
         testing::ExitedWithCode(1),
-        "Corvane Velmoran 2: Failed to initialise D3D11; Error Code 0");
+        "Corvane Velmoran 2: Failed to initialise D3D11; Error Code 0\n\nThere is no Vulkan driver");
 }
 }

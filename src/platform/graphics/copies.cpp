@@ -61,6 +61,7 @@ void GraphicsContext::Copy(Texture *to, Texture *from)
     if (desc.mWidth != to->GetDesc().mWidth || desc.mHeight != to->GetDesc().mHeight ||
         desc.mDepth != to->GetDesc().mDepth || desc.mLayers != to->GetDesc().mLayers ||
         desc.mMips != to->GetDesc().mMips || source->mInfo->mBlockBytes != target->mInfo->mBlockBytes ||
+        source->mInfo->mBlockSide != target->mInfo->mBlockSide || desc.mDimension != to->GetDesc().mDimension ||
         source->GetAspects() != target->GetAspects())
     {
         ReportMisuse("textures of different kinds can't be copied");
@@ -112,6 +113,6 @@ bool GraphicsContext::ReadTexture(Texture *texture, void *pixels, u32 size, u32 
     gVulkan.mFrames.Wait(frame);
     std::memcpy(pixels, memory.mMapped, size);
     DestroyVulkanBuffer(buffer, memory);
-    return true;
+    return !GraphicsDevice::IsLost();
 }
 }

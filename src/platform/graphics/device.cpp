@@ -19,6 +19,7 @@ static VkDebugUtilsMessengerEXT sMessenger = VK_NULL_HANDLE;
 static VkPhysicalDeviceProperties sProperties = {};
 static char sFailure[512] = "";
 static u32 sMessages = 0;
+static std::atomic<bool> sIsLost = false;
 
 void ReportMisuse(const char *format, ...)
 {
@@ -53,6 +54,29 @@ bool Succeeded(VkResult result, const char *what)
     return result >= 0;
 }
 
+/// False after a failure.
+static bool LoseDeviceUnless(VkResult result)
+{
+    if (result < 0 && !sIsLost.exchange(true))
+    {
+        std::fprintf(stderr, "Graphics: %s has stopped working (code %d)\n", sProperties.deviceName, result);
+    }
+    return result >= 0;
+}
+
+void EndCommands(VkCommandBuffer commands)
+{
+    LoseDeviceUnless(vkEndCommandBuffer(commands));
+}
+
+void SubmitToQueue(const VkSubmitInfo2 *submits, u32 count)
+{
+    if (sIsLost || !LoseDeviceUnless(vkQueueSubmit2(gVulkan.mQueue, count, submits, VK_NULL_HANDLE)))
+    {
+        vkQueueWaitIdle(gVulkan.mQueue); // earlier work may still run, and now counts as finished
+    }
+}
+
 bool Timeline::Create()
 {
     const VkSemaphoreTypeCreateInfo type = {.sType = VK_STRUCTURE_TYPE_SEMAPHORE_TYPE_CREATE_INFO,
@@ -72,22 +96,24 @@ bool Timeline::IsFinished(u64 value)
 {
     std::atomic_ref<u64> finished(mFinished);
     u64 now = finished.load(std::memory_order_acquire);
-    if (now < value && vkGetSemaphoreCounterValue(gVulkan.mDevice, mSemaphore, &now) == VK_SUCCESS)
+    if (now < value && LoseDeviceUnless(vkGetSemaphoreCounterValue(gVulkan.mDevice, mSemaphore, &now)))
     {
         finished.store(now, std::memory_order_release);
     }
-    return now >= value;
+    return now >= value || sIsLost;
 }
 
 void Timeline::Wait(u64 value)
 {
-    if (!IsFinished(value))
+    // In steps: another thread may lose the device with the submission that this one waits for.
+    constexpr u64 kStep = 100000000; // nanoseconds
+    while (!IsFinished(value))
     {
         const VkSemaphoreWaitInfo info = {.sType = VK_STRUCTURE_TYPE_SEMAPHORE_WAIT_INFO,
                                           .semaphoreCount = 1,
                                           .pSemaphores = &mSemaphore,
                                           .pValues = &value};
-        Succeeded(vkWaitSemaphores(gVulkan.mDevice, &info, ~0ull), "waiting for the graphics card");
+        LoseDeviceUnless(vkWaitSemaphores(gVulkan.mDevice, &info, kStep));
     }
 }
 
@@ -227,6 +253,7 @@ const NeededFeature kNeededFeatures[] = {
     KOVRA_FEATURE(m11.multiview, "multiview"),
     KOVRA_FEATURE(m12.timelineSemaphore, "timeline semaphores"),
     KOVRA_FEATURE(m12.uniformBufferStandardLayout, "standard layout of uniform buffers"),
+    KOVRA_FEATURE(m13.robustImageAccess, "checked image access"), // Load outside a texture, or an empty slot, gives 0
     KOVRA_FEATURE(m13.dynamicRendering, "dynamic rendering"),
     KOVRA_FEATURE(m13.synchronization2, "synchronization2"),
     KOVRA_FEATURE(m13.maintenance4, "maintenance4"),
@@ -235,17 +262,40 @@ const NeededFeature kNeededFeatures[] = {
 #undef KOVRA_FEATURE
 }
 
+/// What the renderer does with formats beyond what every driver must offer. Others are asked for one by one, when a
+/// texture or a vertex layout is made.
+static bool CheckFormats()
+{
+    constexpr VkFormatFeatureFlags kRead = VK_FORMAT_FEATURE_SAMPLED_IMAGE_BIT;
+    constexpr VkFormatFeatureFlags kFiltered = kRead | VK_FORMAT_FEATURE_SAMPLED_IMAGE_FILTER_LINEAR_BIT;
+    constexpr VkFormatFeatureFlags kDepth = kRead | VK_FORMAT_FEATURE_DEPTH_STENCIL_ATTACHMENT_BIT;
+    static constexpr struct
+    {
+        VkFormat mFormat;
+        VkFormatFeatureFlags mFeatures;
+        const char *mName;
+    } kNeeded[] = {
+        {kDepthStencilFormat, kDepth, "32-bit depth buffers with stencil"},
+        {VK_FORMAT_D32_SFLOAT, kDepth, "32-bit depth buffers"},
+        {VK_FORMAT_R16_UNORM, kFiltered, "filtered textures with one channel of 16 bits"},
+        {VK_FORMAT_R16G16B16A16_UNORM, kFiltered, "filtered textures with four channels of 16 bits"},
+        {VK_FORMAT_R32_SFLOAT, kFiltered, "filtered textures of 32-bit floats"},
+    };
+    for (const auto &needed : kNeeded)
+    {
+        VkFormatProperties format;
+        vkGetPhysicalDeviceFormatProperties(gVulkan.mAdapter, needed.mFormat, &format);
+        if ((format.optimalTilingFeatures & needed.mFeatures) != needed.mFeatures)
+        {
+            SetFailure("%s lacks %s.", sProperties.deviceName, needed.mName);
+            return false;
+        }
+    }
+    return true;
+}
+
 static bool CheckLimits()
 {
-    VkFormatProperties depth;
-    vkGetPhysicalDeviceFormatProperties(gVulkan.mAdapter, kDepthStencilFormat, &depth);
-    constexpr VkFormatFeatureFlags kNeeded =
-        VK_FORMAT_FEATURE_DEPTH_STENCIL_ATTACHMENT_BIT | VK_FORMAT_FEATURE_SAMPLED_IMAGE_BIT;
-    if ((depth.optimalTilingFeatures & kNeeded) != kNeeded)
-    {
-        SetFailure("%s lacks 32-bit depth buffers with stencil.", sProperties.deviceName);
-        return false;
-    }
     if (gVulkan.mLimits.maxPerStageDescriptorSampledImages < kMaxTextureSlots)
     {
         SetFailure("%s has only %u textures for a shader, the game needs %u.",
@@ -300,8 +350,24 @@ static bool ChooseQueue()
     return false;
 }
 
+static bool HasSwapChains()
+{
+    u32 count = 0;
+    vkEnumerateDeviceExtensionProperties(gVulkan.mAdapter, nullptr, &count, nullptr);
+    List<VkExtensionProperties> extensions;
+    vkEnumerateDeviceExtensionProperties(gVulkan.mAdapter, nullptr, &count, extensions.AddSpace(count));
+    for (const VkExtensionProperties &extension : extensions)
+    {
+        if (std::strcmp(extension.extensionName, VK_KHR_SWAPCHAIN_EXTENSION_NAME) == 0)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// The fastest kind of graphics card first. One that lacks something leaves its place to the next.
-static bool ChooseAdapter(Features &outWanted)
+static bool ChooseAdapter(bool mustPresent, Features &outWanted)
 {
     static constexpr VkPhysicalDeviceType kOrder[] = {VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU,
                                                       VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU,
@@ -319,7 +385,9 @@ static bool ChooseAdapter(Features &outWanted)
             vkGetPhysicalDeviceProperties(adapter, &sProperties);
             gVulkan.mAdapter = adapter;
             gVulkan.mLimits = sProperties.limits;
-            if (sProperties.deviceType == type && CheckFeatures(outWanted) && CheckLimits() && ChooseQueue())
+            gVulkan.mCanPresent = HasSwapChains();
+            if (sProperties.deviceType == type && (gVulkan.mCanPresent || !mustPresent) && CheckFeatures(outWanted) &&
+                CheckFormats() && CheckLimits() && ChooseQueue())
             {
                 vkGetPhysicalDeviceMemoryProperties(adapter, &gVulkan.mMemory);
                 gVulkan.mIsSoftware = type == VK_PHYSICAL_DEVICE_TYPE_CPU;
@@ -327,30 +395,23 @@ static bool ChooseAdapter(Features &outWanted)
             }
         }
     }
-    SetFailure("There is no graphics card with a Vulkan driver.");
     return false;
 }
 
-static bool HasSwapChains()
+/// A card that can't show pictures will do when there is no other: not every run has a window.
+static bool ChooseAdapter(Features &outWanted)
 {
-    u32 count = 0;
-    vkEnumerateDeviceExtensionProperties(gVulkan.mAdapter, nullptr, &count, nullptr);
-    List<VkExtensionProperties> extensions;
-    vkEnumerateDeviceExtensionProperties(gVulkan.mAdapter, nullptr, &count, extensions.AddSpace(count));
-    for (const VkExtensionProperties &extension : extensions)
+    if (ChooseAdapter(true, outWanted) || ChooseAdapter(false, outWanted))
     {
-        if (std::strcmp(extension.extensionName, VK_KHR_SWAPCHAIN_EXTENSION_NAME) == 0)
-        {
-            return true;
-        }
+        return true;
     }
+    SetFailure("There is no graphics card with a Vulkan driver.");
     return false;
 }
 
 static bool CreateDevice(Features &features)
 {
     static constexpr const char *kSwapChain = VK_KHR_SWAPCHAIN_EXTENSION_NAME;
-    gVulkan.mCanPresent = HasSwapChains();
     const f32 priority = 1;
     const VkDeviceQueueCreateInfo queue = {.sType = VK_STRUCTURE_TYPE_DEVICE_QUEUE_CREATE_INFO,
                                            .queueFamilyIndex = gVulkan.mQueueFamily,
@@ -377,11 +438,16 @@ bool GraphicsDevice::Start(bool validation)
 {
     sFailure[0] = '\0';
     sMessages = 0;
+    sIsLost = false;
     Features features;
     const bool created = CreateInstance(validation) && ChooseAdapter(features) && CreateDevice(features);
     if (created && gVulkan.mFrames.Create() && gVulkan.mUploads.Create() && CreateFrames() && StartContext())
     {
-        sFailure[0] = '\0'; // of a graphics card that was passed over
+        if (sFailure[0] != '\0') // of a graphics card that was passed over
+        {
+            std::fprintf(stderr, "Graphics: %s Drawing with %s.\n", sFailure, sProperties.deviceName);
+            sFailure[0] = '\0';
+        }
         return true;
     }
     SetFailure("%s has no memory left.", sProperties.deviceName);
@@ -429,6 +495,11 @@ void GraphicsDevice::Stop()
 const char *GraphicsDevice::GetFailure()
 {
     return sFailure;
+}
+
+bool GraphicsDevice::IsLost()
+{
+    return sIsLost;
 }
 
 u32 GraphicsDevice::GetMessageCount()

@@ -19,7 +19,7 @@ public:
     [[nodiscard]] bool Create();
     void Destroy();
 
-    /// Any thread. 0 is always finished.
+    /// Any thread. 0 is always finished, and so is everything once the device is lost.
     bool IsFinished(u64 value);
     void Wait(u64 value);
 
@@ -54,4 +54,9 @@ void ReportMisuse(const char *format, ...) __attribute__((format(printf, 1, 2)))
 
 /// False after printing what failed.
 bool Succeeded(VkResult result, const char *what);
+
+/// A failure of these two loses the device, as nobody could wait for the commands any more: nothing is submitted from
+/// then on. The caller holds the queue lock for the second.
+void EndCommands(VkCommandBuffer commands);
+void SubmitToQueue(const VkSubmitInfo2 *submits, u32 count);
 }

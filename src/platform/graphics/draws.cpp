@@ -215,15 +215,21 @@ static bool RefreshSet(StageState &stage, RecordedSet &set)
     return true;
 }
 
-static void ApplySets()
+/// False when there was no memory for a set.
+static bool ApplySets()
 {
     const VkPipelineLayout layout = gRecording.mPipeline->mLayout;
     const bool isNewLayout = gRecording.mSetsLayout != layout;
-    gRecording.mSetsLayout = layout;
     for (u32 i = 0; i < 2; ++i)
     {
         const RecordedSet &set = gRecording.mSets[i];
         const bool hasChanged = RefreshSet(gState.mStages[i], gRecording.mSets[i]);
+        if (hasChanged && !set.mHandle)
+        {
+            gState.mStages[i].mChanged = true; // the next draw tries again
+            gRecording.mSetsLayout = VK_NULL_HANDLE;
+            return false;
+        }
         if (set.mHandle && (hasChanged || isNewLayout))
         {
             vkCmdBindDescriptorSets(gRecording.mCommands,
@@ -236,6 +242,8 @@ static void ApplySets()
                                     set.mOffsets);
         }
     }
+    gRecording.mSetsLayout = layout;
+    return true;
 }
 
 static void ApplyChanges()
@@ -282,8 +290,7 @@ static bool PrepareDraw()
         gRecording.mChanges &= ~static_cast<u32>(kChangedVertices);
         gRecording.mVertexWrites = gBufferWrites;
     }
-    ApplySets();
-    return true;
+    return ApplySets();
 }
 
 void GraphicsContext::Draw(u32 vertices, u32 first, u32 instances, u32 firstInstance)
@@ -299,6 +306,12 @@ void GraphicsContext::DrawIndexed(u32 indices, u32 first, i32 baseVertex, u32 in
 {
     const OneThread guard;
     const VulkanBuffer *buffer = gState.mIndices;
+    // Checked buffer access doesn't cover indices: a graphics card would read on, and may hang.
+    if (buffer && u64{first} + indices > buffer->GetSize() / sizeof(u16))
+    {
+        ReportMisuse("a draw reads beyond its index buffer");
+        return;
+    }
     if (buffer && PrepareDraw())
     {
         if (gRecording.mChanges & kChangedIndices || gRecording.mIndexWrites != gBufferWrites)

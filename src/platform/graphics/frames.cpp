@@ -99,7 +99,7 @@ void SubmitFrame(VkSemaphore wait, VkSemaphore signal)
     const u64 frame = sFrame;
     if (sRecording)
     {
-        vkEndCommandBuffer(slot.mCommands);
+        EndCommands(slot.mCommands);
     }
     const VkCommandBufferSubmitInfo commands = {.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO,
                                                 .commandBuffer = slot.mCommands};
@@ -129,7 +129,7 @@ void SubmitFrame(VkSemaphore wait, VkSemaphore signal)
                             .pCommandBufferInfos = &commands,
                             .signalSemaphoreInfoCount = signal ? 2u : 1u,
                             .pSignalSemaphoreInfos = signals};
-        Succeeded(vkQueueSubmit2(gVulkan.mQueue, count, submits, VK_NULL_HANDLE), "submitting a frame");
+        SubmitToQueue(submits, count);
     }
     sRecording = false;
     CollectObjects();

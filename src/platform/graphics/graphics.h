@@ -443,6 +443,10 @@ void Stop();
 /// Why Start failed: "The graphics driver lacks ...", else "".
 const char *GetFailure();
 
+/// Any thread. The graphics card has hung, was taken out or has refused commands, and won't come back. All calls stay
+/// safe and none waits, but nothing is drawn any more.
+bool IsLost();
+
 /// Objects that nobody has released yet. 0 after Stop if nothing leaked; Stop names what is left.
 u32 GetLiveObjectCount();
 
@@ -459,7 +463,8 @@ u32 GetFeatureLevel();
 /// Null for size 0.
 Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr);
 
-/// `data` holds every mip of the first layer from the largest down, then those of the next. Without it: zeros.
+/// `data` holds every mip of the first layer from the largest down, then those of the next. Without it: zeros, but
+/// anything in a compressed format.
 Ref<Texture> CreateTexture(const TextureDesc &desc, const PixelData *data = nullptr);
 
 /// The view keeps its texture.
@@ -514,7 +519,8 @@ public:
     /// further calls of Present. Null for immutable buffers.
     [[nodiscard]] void *MapBuffer(GraphicsBuffer *buffer, MapMode mode);
 
-    /// Rewrites the first `size` bytes; the others stay. Draws before it keep the old contents.
+    /// Rewrites the first `size` bytes; the others stay. Draws before it keep the old contents. Write all where it is
+    /// done often: a graphics card gives the rest back slowly.
     void Update(GraphicsBuffer *buffer, const void *data, u32 size);
 
     /// Rewrites a rectangle of the largest mip.
@@ -539,7 +545,7 @@ public:
     void Flush();
 
     /// Waits until the graphics card is done. Rows of one layer of the largest mip follow each other without gaps;
-    /// depth comes as floats. False when `size` doesn't fit.
+    /// depth comes as floats. False when `size` doesn't fit or the device is lost.
     [[nodiscard]] bool ReadTexture(Texture *texture, void *pixels, u32 size, u32 layer = 0);
 };
 

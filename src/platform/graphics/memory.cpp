@@ -3,6 +3,8 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
 
+#include <iterator>
+
 namespace Kovra
 {
 namespace
@@ -13,6 +15,12 @@ struct Range
 {
     u64 mFirst;
     u64 mEnd;
+};
+
+struct Wish
+{
+    VkMemoryPropertyFlags mWith = 0;
+    VkMemoryPropertyFlags mWithout = 0;
 };
 
 struct Block
@@ -29,35 +37,28 @@ struct Block
 static ReentrantLock sLock;
 static List<Block *> sBlocks; // null: its place is free
 
-/// Memory types with all the properties that are wanted, the driver's best first.
-static u32 FindTypes(u32 allowed, MemoryUse use, u32 (&outTypes)[VK_MAX_MEMORY_TYPES])
+static constexpr VkMemoryPropertyFlags kLocal = VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
+static constexpr VkMemoryPropertyFlags kCached = VK_MEMORY_PROPERTY_HOST_CACHED_BIT;
+static constexpr VkMemoryPropertyFlags kMapped =
+    VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
+
+// By MemoryUse: the best memory, and what will do. Many cards show the processor only 256 MB of their own memory, so
+// that is left to what draws read.
+static constexpr Wish kWishes[][2] = {
+    {{kLocal}, {}},
+    {{kLocal}, {}},
+    {{kMapped | kLocal}, {kMapped}},
+    {{kMapped, kLocal}, {kMapped}},
+    {{kMapped | kCached}, {kMapped}},
+};
+static_assert(std::size(kWishes) == static_cast<u32>(MemoryUse::Count));
+
+static bool Fits(u32 type, const Wish &wish)
 {
-    constexpr VkMemoryPropertyFlags kLocal = VK_MEMORY_PROPERTY_DEVICE_LOCAL_BIT;
-    constexpr VkMemoryPropertyFlags kMapped =
-        VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT | VK_MEMORY_PROPERTY_HOST_COHERENT_BIT;
-    static constexpr VkMemoryPropertyFlags kWishes[][2] = {
-        {kLocal, 0},
-        {kLocal, 0},
-        {kLocal | kMapped, kMapped},
-        {kMapped | VK_MEMORY_PROPERTY_HOST_CACHED_BIT, kMapped},
-    };
-    u32 count = 0;
-    for (const VkMemoryPropertyFlags wish : kWishes[static_cast<u32>(use)])
-    {
-        for (u32 type = 0; type < gVulkan.mMemory.memoryTypeCount; ++type)
-        {
-            bool isNew = (allowed & 1u << type) && (gVulkan.mMemory.memoryTypes[type].propertyFlags & wish) == wish;
-            for (u32 i = 0; i < count; ++i)
-            {
-                isNew &= outTypes[i] != type;
-            }
-            if (isNew)
-            {
-                outTypes[count++] = type;
-            }
-        }
-    }
-    return count;
+    // Other kinds (protected, a maker's own) need features that the device wasn't made with.
+    constexpr VkMemoryPropertyFlags kKnown = kLocal | kMapped | kCached;
+    const VkMemoryPropertyFlags flags = gVulkan.mMemory.memoryTypes[type].propertyFlags;
+    return (flags & wish.mWith) == wish.mWith && !(flags & (wish.mWithout | ~kKnown));
 }
 
 static bool TakeRange(Block &block, const VkMemoryRequirements &needs, u64 &outOffset)
@@ -119,22 +120,26 @@ static u32 AddBlock(u64 size, u32 type, bool forTextures)
     const VkMemoryAllocateInfo info = {
         .sType = VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO, .allocationSize = size, .memoryTypeIndex = type};
     VkDeviceMemory handle;
-    if (vkAllocateMemory(gVulkan.mDevice, &info, nullptr, &handle) != VK_SUCCESS)
+    const VkMemoryType &kind = gVulkan.mMemory.memoryTypes[type];
+    if (size > gVulkan.mMemory.memoryHeaps[kind.heapIndex].size ||
+        vkAllocateMemory(gVulkan.mDevice, &info, nullptr, &handle) != VK_SUCCESS)
     {
+        return sBlocks.GetCount();
+    }
+    void *mapped = nullptr;
+    if (!forTextures && (kind.propertyFlags & kMapped) == kMapped &&
+        vkMapMemory(gVulkan.mDevice, handle, 0, VK_WHOLE_SIZE, 0, &mapped) != VK_SUCCESS)
+    {
+        vkFreeMemory(gVulkan.mDevice, handle, nullptr);
         return sBlocks.GetCount();
     }
     auto *block = new Block;
     block->mHandle = handle;
     block->mSize = size;
+    block->mMapped = static_cast<u8 *>(mapped);
     block->mType = type;
     block->mForTextures = forTextures;
     block->mFree.Add({0, size});
-    if (gVulkan.mMemory.memoryTypes[type].propertyFlags & VK_MEMORY_PROPERTY_HOST_VISIBLE_BIT)
-    {
-        void *mapped = nullptr;
-        vkMapMemory(gVulkan.mDevice, handle, 0, VK_WHOLE_SIZE, 0, &mapped);
-        block->mMapped = static_cast<u8 *>(mapped);
-    }
     u32 index = 0;
     while (index < sBlocks.GetCount() && sBlocks[index])
     {
@@ -177,14 +182,21 @@ static bool AllocateOfType(const VkMemoryRequirements &needs, u32 type, bool for
 
 bool AllocateDeviceMemory(const VkMemoryRequirements &needs, MemoryUse use, DeviceMemory &outMemory)
 {
-    u32 types[VK_MAX_MEMORY_TYPES];
-    const u32 count = FindTypes(needs.memoryTypeBits, use, types);
     ScopedLock lock(sLock);
-    for (u32 i = 0; i < count; ++i)
+    u32 untried = needs.memoryTypeBits;
+    for (const Wish &wish : kWishes[static_cast<u32>(use)])
     {
-        if (AllocateOfType(needs, types[i], use == MemoryUse::Texture, outMemory))
+        // Drivers list their best types first.
+        for (u32 type = 0; type < gVulkan.mMemory.memoryTypeCount; ++type)
         {
-            return true;
+            if ((untried & 1u << type) && Fits(type, wish))
+            {
+                if (AllocateOfType(needs, type, use == MemoryUse::Texture, outMemory))
+                {
+                    return true;
+                }
+                untried &= ~(1u << type);
+            }
         }
     }
     return false;

@@ -13,6 +13,7 @@ enum class MemoryUse : u8
     Texture,
     Buffer,   // on the graphics card
     Written,  // by the processor, often
+    Staging,  // written by the processor, then copied once
     ReadBack, // by the processor
     Count,
 };
@@ -22,7 +23,7 @@ struct DeviceMemory
     VkDeviceMemory mHandle = VK_NULL_HANDLE;
     u64 mOffset = 0;
     u64 mSize = 0;
-    u8 *mMapped = nullptr; // for Written and ReadBack
+    u8 *mMapped = nullptr; // for Written, Staging and ReadBack
     u32 mBlock = 0;
 };
 

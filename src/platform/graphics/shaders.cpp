@@ -186,6 +186,13 @@ bool NormaliseSemantic(const char *semantic, char (&outSemantic)[sizeof(ShaderVa
     return true;
 }
 
+static bool IsVertexFormat(const FormatInfo &format)
+{
+    VkFormatProperties properties;
+    vkGetPhysicalDeviceFormatProperties(gVulkan.mAdapter, format.mVulkan, &properties);
+    return properties.bufferFeatures & VK_FORMAT_FEATURE_VERTEX_BUFFER_BIT;
+}
+
 bool VulkanLayout::Create(const VertexElement *elements, u32 count)
 {
     if (count > kMaxElements)
@@ -200,7 +207,7 @@ bool VulkanLayout::Create(const VertexElement *elements, u32 count)
         LayoutElement &element = mElements[i];
         const FormatInfo *format = FindFormat(elements[i].mFormat);
         element.mIndex = elements[i].mIndex;
-        if (!format || format->mBlockSide != 1 || elements[i].mSlot >= kMaxVertexSlots ||
+        if (!format || !IsVertexFormat(*format) || elements[i].mSlot >= kMaxVertexSlots ||
             !NormaliseSemantic(elements[i].mSemantic, element.mSemantic, element.mIndex))
         {
             return false;

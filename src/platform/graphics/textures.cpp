@@ -145,7 +145,7 @@ bool VulkanTexture::Create(const TextureDesc &desc, const PixelData *data, bool 
 {
     mDesc = desc;
     mInfo = desc.mBind & kBindDepth ? FindDepthFormat(desc.mFormat) : FindFormat(desc.mFormat);
-    if (!mInfo)
+    if (!mInfo || desc.mFormat == PixelFormat::RGB32Float) // staged bytes aren't aligned for texels of 12
     {
         return false;
     }

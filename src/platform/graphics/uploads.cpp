@@ -36,22 +36,25 @@ StagingChunk *StagingPool::FindChunk(u64 size)
         {
             chunk->mUsed = 0;
         }
-        if (chunk->mUsed + size <= chunk->mMemory.mSize)
+        if (chunk->mUsed + size <= chunk->mSize)
         {
             return chunk;
         }
     }
+    return nullptr;
+}
+
+StagingChunk *StagingPool::AddChunk(u64 size)
+{
     auto *chunk = new StagingChunk{};
-    if (!CreateVulkanBuffer(size > kChunkSize ? size : kChunkSize,
-                            VK_BUFFER_USAGE_TRANSFER_SRC_BIT,
-                            MemoryUse::Written,
-                            chunk->mBuffer,
-                            chunk->mMemory))
+    chunk->mSize = size > kChunkSize ? size : kChunkSize;
+    if (!CreateVulkanBuffer(
+            chunk->mSize, VK_BUFFER_USAGE_TRANSFER_SRC_BIT, MemoryUse::Staging, chunk->mBuffer, chunk->mMemory))
     {
         delete chunk;
         return nullptr;
     }
-    mSize += chunk->mMemory.mSize;
+    mSize += chunk->mSize;
     mChunks.Add(chunk);
     return chunk;
 }
@@ -59,6 +62,7 @@ StagingChunk *StagingPool::FindChunk(u64 size)
 bool StagingPool::Take(u64 size, StagedBytes &outBytes)
 {
     StagingChunk *chunk = FindChunk(size);
+    chunk = chunk ? chunk : AddChunk(size);
     if (!chunk)
     {
         return false;
@@ -81,9 +85,9 @@ void StagingPool::Trim()
     for (u32 i = mChunks.GetCount(); i-- > 0;)
     {
         StagingChunk *chunk = mChunks[i];
-        if (chunk->mMemory.mSize > kChunkSize && chunk->mPins == 0 && mTimeline.IsFinished(chunk->mLastUse))
+        if (chunk->mSize > kChunkSize && chunk->mPins == 0 && mTimeline.IsFinished(chunk->mLastUse))
         {
-            mSize -= chunk->mMemory.mSize;
+            mSize -= chunk->mSize;
             DestroyVulkanBuffer(chunk->mBuffer, chunk->mMemory);
             delete chunk;
             mChunks.RemoveUnordered(i);
@@ -163,7 +167,7 @@ static void FinishUploads()
         if (TakeUploads(uploads, nullptr))
         {
             const VkSubmitInfo2 submit = uploads.GetInfo();
-            Succeeded(vkQueueSubmit2(gVulkan.mQueue, 1, &submit, VK_NULL_HANDLE), "submitting uploads");
+            SubmitToQueue(&submit, 1);
         }
     }
     sLock.Lock();
@@ -179,7 +183,7 @@ static bool IsStagingFull(u64 size)
     {
         sStaging.Trim();
     }
-    return sStaging.GetSize() + size > kMaxStaging;
+    return sStaging.GetSize() + size > kMaxStaging && !sStaging.HasRoom(size);
 }
 
 bool StageUpload(u64 size, StagedBytes &outBytes)
@@ -231,7 +235,7 @@ bool TakeUploads(UploadSubmission &outUploads, u64 *frameCounter)
     const VkDependencyInfo dependency = {
         .sType = VK_STRUCTURE_TYPE_DEPENDENCY_INFO, .memoryBarrierCount = 1, .pMemoryBarriers = &barrier};
     vkCmdPipelineBarrier2(sOpen->mCommands, &dependency);
-    vkEndCommandBuffer(sOpen->mCommands);
+    EndCommands(sOpen->mCommands);
     sOpen->mUpload = sNextUpload++;
     outUploads.mCommands = {.sType = VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO, .commandBuffer = sOpen->mCommands};
     outUploads.mSignal = {.sType = VK_STRUCTURE_TYPE_SEMAPHORE_SUBMIT_INFO,

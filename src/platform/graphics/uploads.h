@@ -14,6 +14,7 @@ struct StagingChunk
 {
     VkBuffer mBuffer;
     DeviceMemory mMemory;
+    u64 mSize; // of the buffer; its memory may be larger
     u64 mUsed;
     u64 mLastUse; // on the timeline of the pool
     u32 mPins;    // being written
@@ -36,12 +37,15 @@ public:
     [[nodiscard]] bool Take(u64 size, StagedBytes &outBytes);
     /// After the copy was recorded; `use` is when it will be done.
     void Return(const StagedBytes &bytes, u64 use);
+    /// Whether Take would need no further memory.
+    bool HasRoom(u64 size) { return FindChunk(size) != nullptr; }
     void Trim();
     void Free();
     u64 GetSize() const { return mSize; }
 
 private:
     StagingChunk *FindChunk(u64 size);
+    StagingChunk *AddChunk(u64 size);
 
     Timeline &mTimeline;
     List<StagingChunk *> mChunks;

@@ -10,6 +10,8 @@
 #include <SDL_video.h>
 #include <SDL_vulkan.h>
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -27,6 +29,7 @@ static VkSwapchainKHR sSwapChain = VK_NULL_HANDLE;
 static List<WindowImage> sImages;
 static VkExtent2D sSize = {};
 static bool sWaitsForScreen = false;
+static bool sHasReported = false;
 
 SDL_Window *GetShownWindow()
 {
@@ -93,20 +96,28 @@ static int OnEvent(void *, SDL_Event *event)
     return 0;
 }
 
+/// Once for a window, though every picture tries again.
+static void ReportNoPicture(const char *reason)
+{
+    if (!std::exchange(sHasReported, true))
+    {
+        ReportMisuse("the window can't show pictures: %s", reason);
+    }
+}
+
 static bool CreateSurface(SDL_Window *window)
 {
     VkBool32 canPresent = VK_FALSE;
     if (!gVulkan.mCanPresent || !SDL_Vulkan_CreateSurface(window, gVulkan.mInstance, &sSurface))
     {
         sSurface = VK_NULL_HANDLE;
-        ReportMisuse("the window can't show pictures: %s",
-                     gVulkan.mCanPresent ? SDL_GetError() : "the driver has no swap chains");
+        ReportNoPicture(gVulkan.mCanPresent ? SDL_GetError() : "the driver has no swap chains");
         return false;
     }
     vkGetPhysicalDeviceSurfaceSupportKHR(gVulkan.mAdapter, gVulkan.mQueueFamily, sSurface, &canPresent);
     if (!canPresent)
     {
-        ReportMisuse("the graphics card doesn't reach the window's screen");
+        ReportNoPicture("the graphics card doesn't reach its screen");
         DestroySurface();
     }
     return canPresent;
@@ -126,6 +137,7 @@ bool OpenWindowSurface(void *sdlWindow)
         return true;
     }
     sWindowId = SDL_GetWindowID(window);
+    sHasReported = false;
     SDL_AddEventWatch(OnEvent, nullptr);
     return !GetShownWindow() || CreateSurface(window);
 }
@@ -180,6 +192,20 @@ static VkPresentModeKHR ChooseMode(bool waitForScreen)
     return VK_PRESENT_MODE_FIFO_KHR;
 }
 
+static VkCompositeAlphaFlagBitsKHR ChooseAlpha(VkCompositeAlphaFlagsKHR offered)
+{
+    for (const VkCompositeAlphaFlagBitsKHR wanted : {VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR,
+                                                     VK_COMPOSITE_ALPHA_INHERIT_BIT_KHR,
+                                                     VK_COMPOSITE_ALPHA_PRE_MULTIPLIED_BIT_KHR})
+    {
+        if (offered & wanted)
+        {
+            return wanted;
+        }
+    }
+    return VK_COMPOSITE_ALPHA_POST_MULTIPLIED_BIT_KHR;
+}
+
 static VkExtent2D GetWindowSize(const VkSurfaceCapabilitiesKHR &surface, SDL_Window *window)
 {
     if (surface.currentExtent.width != ~0u)
@@ -189,7 +215,8 @@ static VkExtent2D GetWindowSize(const VkSurfaceCapabilitiesKHR &surface, SDL_Win
     int width = 0;
     int height = 0;
     SDL_Vulkan_GetDrawableSize(window, &width, &height);
-    return {static_cast<u32>(width), static_cast<u32>(height)};
+    return {std::clamp(static_cast<u32>(width), surface.minImageExtent.width, surface.maxImageExtent.width),
+            std::clamp(static_cast<u32>(height), surface.minImageExtent.height, surface.maxImageExtent.height)};
 }
 
 static bool HasWindowChangedSize(SDL_Window *window)
@@ -225,13 +252,18 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
     VkSurfaceCapabilitiesKHR surface;
     if (vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) != VK_SUCCESS)
     {
+        DestroySurface(); // it is lost; the next picture makes a new one
         return false;
     }
     sSize = GetWindowSize(surface, window);
     const VkSurfaceFormatKHR format = ChooseFormat();
-    if (sSize.width == 0 || sSize.height == 0 || format.format == VK_FORMAT_UNDEFINED ||
-        !(surface.supportedUsageFlags & VK_IMAGE_USAGE_TRANSFER_DST_BIT))
+    if (sSize.width == 0 || sSize.height == 0)
     {
+        return false;
+    }
+    if (format.format == VK_FORMAT_UNDEFINED || !(surface.supportedUsageFlags & VK_IMAGE_USAGE_TRANSFER_DST_BIT))
+    {
+        ReportNoPicture("the driver can't copy 8-bit colours into it");
         return false;
     }
     const u32 wanted = surface.minImageCount > 3 ? surface.minImageCount : 3;
@@ -245,9 +277,7 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
         .imageArrayLayers = 1,
         .imageUsage = VK_IMAGE_USAGE_TRANSFER_DST_BIT,
         .preTransform = surface.currentTransform,
-        .compositeAlpha = surface.supportedCompositeAlpha & VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
-                              ? VK_COMPOSITE_ALPHA_OPAQUE_BIT_KHR
-                              : VK_COMPOSITE_ALPHA_INHERIT_BIT_KHR,
+        .compositeAlpha = ChooseAlpha(surface.supportedCompositeAlpha),
         .presentMode = ChooseMode(waitForScreen),
         .clipped = VK_TRUE,
     };
@@ -255,6 +285,7 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
     if (vkCreateSwapchainKHR(gVulkan.mDevice, &info, nullptr, &sSwapChain) != VK_SUCCESS)
     {
         sSwapChain = VK_NULL_HANDLE;
+        DestroySurface(); // it may be lost
         return false;
     }
     FindImages();
@@ -338,7 +369,7 @@ static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture,
 bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
 {
     SDL_Window *window = GetShownWindow();
-    if (!window || (!sSurface && !CreateSurface(window)))
+    if (!window || GraphicsDevice::IsLost() || (!sSurface && !CreateSurface(window)))
     {
         return false;
     }
@@ -352,6 +383,10 @@ bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
     const WindowImage image = sImages[index];
     CopyToWindow(commands, picture, image.mHandle);
     SubmitContext(ready, image.mDrawn);
+    if (GraphicsDevice::IsLost())
+    {
+        return true; // the window would wait for ever
+    }
 
     const VkPresentInfoKHR info = {.sType = VK_STRUCTURE_TYPE_PRESENT_INFO_KHR,
                                    .waitSemaphoreCount = 1,

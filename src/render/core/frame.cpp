@@ -127,6 +127,7 @@ static void EndRenderFrame()
 {
     CopySceneToBackBuffer();
     SwapChain::Present(gGraphicsOptions.mUseVSync);
+    EndIfDeviceIsLost();
     WaitForGpuFrame();
     gFrameState.mSceneCopy = nullptr;
 }

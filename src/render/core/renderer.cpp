@@ -23,8 +23,6 @@
 #include "render/screen/world_shaders.h"
 #include "render/lights/deferred_lighting.h"
 
-#include <cstdio>
-
 namespace Kovra
 {
 namespace
@@ -53,6 +51,8 @@ static constexpr ResourceSet kResourceSets[] = {
     {"anti-aliasing", nullptr, nullptr},
 };
 
+static constexpr char kProductTitle[] = "Corvane Velmoran 2";
+
 static bool sValidate = false;
 
 void ValidateRenderer(bool validate)
@@ -62,13 +62,23 @@ void ValidateRenderer(bool validate)
 
 void ReportRenderInitFailure(i32 code)
 {
-    char text[512];
-    FormatString(text, sizeof(text), "Failed to initialise D3D11; Error Code %d", code);
-    std::fputs(GraphicsDevice::GetFailure(), stderr);
-    std::fputc('\n', stderr);
+    char text[1024];
+    const char *reason = GraphicsDevice::GetFailure();
+    FormatString(
+        text, sizeof(text), "Failed to initialise D3D11; Error Code %d%s%s", code, *reason ? "\n\n" : "", reason);
     ReleaseRendererResources();
-    ShowMessageBox("Corvane Velmoran 2", text);
+    ShowMessageBox(kProductTitle, text);
     EndProcess(1);
+}
+
+void EndIfDeviceIsLost()
+{
+    if (GraphicsDevice::IsLost())
+    {
+        (void)SwapChain::SetFullScreen(nullptr); // or the message might lie behind the last picture
+        ShowMessageBox(kProductTitle, "The graphics card has stopped working.");
+        EndProcess(1);
+    }
 }
 
 /// A window that is only simulated has no handle: then there is a picture without a screen.

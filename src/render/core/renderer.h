@@ -28,6 +28,9 @@ void ReleaseRendererResources();
 /// The same message and end for what others can't do without. Codes: 0 device, 1 placeholder texture, 2 picture.
 [[noreturn]] void ReportRenderInitFailure(i32 code);
 
+/// A graphics card that has stopped working does not come back: shows a message and ends the program with exit code 1.
+void EndIfDeviceIsLost();
+
 /// For tests, before InitRenderer: has the driver check all calls. The option "-validate" does the same.
 void ValidateRenderer(bool validate);
 
