@@ -12,12 +12,13 @@
 namespace Kovra
 {
 /// For dusk: the eye gets used to little light, but dark places still look dark and the sunset bright.
+/// The fort's views measure from 0.04 in the hall to 0.11 towards the sun.
 static void AddViewTuning(DataSet &data)
 {
     const ViewTuningBlock tuning = {.mKeyValue = 0.095f,
                                     .mAdaptationRate = 1.2f,
-                                    .mMinLuminance = 0.065f,
-                                    .mMaxLuminance = 0.1f,
+                                    .mMinLuminance = 0.05f,
+                                    .mMaxLuminance = 0.14f,
                                     .mWhitePoint = 2.5f,
                                     .mBlackLevel = 0.004f};
     DynamicArray<BlueprintAttributeData> attributes;

@@ -79,7 +79,7 @@ void Surroundings::VisitTriangles(const ShapeSweep &sweep, const f32 &distance, 
     const Bounds way = sweep.GetBounds(distance);
     RefreshTriangleCache(mBody.mTriangleCache, way, kMargin);
     const TriangleCull cull(sweep, way);
-    const u16 passes = mBody.Has(BodyHasSurfaceMask) ? mBody.mSurfaceMask : 0;
+    const u16 passes = mBody.mSurfaceMask;
     for (const CachedTriangle &triangle : mBody.mTriangleCache.mTriangles)
     {
         if (cull.MayReach(triangle, distance) && !(passes && GetStaticQuadFlags(triangle.mTriangle / 2) & passes))
@@ -116,9 +116,9 @@ Obstacle Surroundings::SweepShapeThroughWorld(const PlacedShape &shape, const Ve
         }
     };
     VisitTriangles(sweep, hit.mDistance, touch);
-    for (PhysicsBody *other : mOthers)
+    for (const auto &[other, bounds] : mOthers)
     {
-        if (!other->mBounds.Overlaps(box) || other->mId == mPassed)
+        if (!bounds.Overlaps(box) || other->mId == mPassed)
         {
             continue;
         }

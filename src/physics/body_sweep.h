@@ -18,12 +18,19 @@ struct Obstacle : SweepHit
     PhysicsBody *mBody = nullptr; // null for the static world
 };
 
+/// A body that stands still while another one moves.
+struct Neighbour
+{
+    PhysicsBody *mBody;
+    Bounds mBounds; // of its shape; the body's own are much wider for a capsule
+};
+
 /// What a frame-moved body can run into: the triangles of its cache, and bodies. On the thread that has its island.
 class Surroundings
 {
 public:
     /// others: those that it may collide with, not itself.
-    Surroundings(PhysicsBody &body, Span<PhysicsBody *const> others) : mBody(body), mOthers(others) {}
+    Surroundings(PhysicsBody &body, Span<const Neighbour> others) : mBody(body), mOthers(others) {}
 
     enum class Walls : u8
     {
@@ -39,7 +46,7 @@ public:
     void FindStaticOverlaps(ContactList &contacts) const;
     void FindBodyOverlaps(const PhysicsBody &other, ContactList &contacts) const;
 
-    Span<PhysicsBody *const> GetOthers() const { return mOthers; }
+    Span<const Neighbour> GetOthers() const { return mOthers; }
 
     /// The same, but sweeps pass through one body.
     Surroundings Without(BodyId body) const;
@@ -49,7 +56,7 @@ private:
     void VisitTriangles(const ShapeSweep &sweep, const f32 &distance, Visit &&visit) const;
 
     PhysicsBody &mBody;
-    Span<PhysicsBody *const> mOthers;
+    Span<const Neighbour> mOthers;
     BodyId mPassed = kNoBody;
 };
 }

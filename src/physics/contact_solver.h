@@ -12,7 +12,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/maths/float4.h"
 #include "physics/body_id.h"
-#include "physics/collision/contact_manifold.h"
+#include "physics/collision/contacts.h"
 #include "physics/solver_body.h"
 
 namespace Kovra

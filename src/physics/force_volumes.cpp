@@ -1,13 +1,13 @@
 #include "physics/force_volumes.h"
 
 #include "core/containers/object_table.h"
-#include "physics/physics_step.h"
+#include "physics/integration.h"
+#include "physics/physics_world.h"
 
 namespace Kovra
 {
 static ObjectTable<ForceVolume> sVolumes(16);
 static i32 sNextSerial = 0;
-static void (*sMoveBodiesInBox)(const OrientedBox &box, const Vector3 &motion) = nullptr;
 
 ForceVolume::ForceVolume() : mSerial(sNextSerial++)
 {
@@ -21,9 +21,21 @@ ForceVolume::~ForceVolume()
 
 void ConveyorForceVolume::Apply()
 {
-    if (sMoveBodiesInBox)
+    const Vector3 motion = gPhysicsWorld.mDilation * kPhysicsStep * mVelocity;
+    QueryBodiesInBox(mBodies, GetOrientedBoxBounds(mBox), SweepFreeBodies | SweepFrameMovedBodies);
+    for (PhysicsBody *body : mBodies)
     {
-        sMoveBodiesInBox(mBox, mVelocity * kPhysicsStep);
+        if (!IntersectOrientedBoxes(mBox, body->GetBox()))
+        {
+            continue;
+        }
+        if (body->mKind == BodyKind::FrameMoved)
+        {
+            body->mConveyedMotion += motion;
+            continue;
+        }
+        WakePhysicsBody(*body);
+        KeepCentreOutOfWorld(*body, std::exchange(body->mPosition, body->mPosition + motion));
     }
 }
 
@@ -49,10 +61,5 @@ void DestroyAllForceVolumes()
         delete volume;
     }
     sNextSerial = 0;
-}
-
-void SetBodyMover(void (*moveBodiesInBox)(const OrientedBox &box, const Vector3 &motion))
-{
-    sMoveBodiesInBox = moveBodiesInBox;
 }
 }

@@ -3,10 +3,13 @@
 // Boxes in the level that push what is in them. The physics world applies them in each step; who makes one keeps its
 // pointer and calls RemoveLater, and the world deletes it. Main thread.
 
+#include "core/containers/dynamic_array.h"
 #include "physics/collision/oriented_box.h"
 
 namespace Kovra
 {
+struct PhysicsBody;
+
 class ForceVolume
 {
 public:
@@ -46,13 +49,11 @@ private:
 
     OrientedBox mBox;
     Vector3 mVelocity;
+    DynamicArray<PhysicsBody *> mBodies; // only during a step; kept for its memory
 };
 
 /// In each step of the physics world.
 void ApplyForceVolumes();
 /// When the physics world is emptied or ends. Serial numbers begin anew.
 void DestroyAllForceVolumes();
-
-/// Wakes and shifts the bodies that meet a box. The physics world enters it.
-void SetBodyMover(void (*moveBodiesInBox)(const OrientedBox &box, const Vector3 &motion));
 }

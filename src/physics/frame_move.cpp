@@ -11,7 +11,6 @@
 
 #include "physics/frame_move.h"
 
-#include "physics/body_sweep.h"
 #include "physics/collision/convex.h"
 #include "physics/physics_world.h"
 #include "physics/settling.h"
@@ -224,9 +223,9 @@ Vector3 FrameMove::FindWayOutOf(const PhysicsBody &other) const
 void FrameMove::LeaveOverlaps()
 {
     const Bounds box = GetShapeBounds(GetPlacedShape(mBody));
-    for (PhysicsBody *other : mSurroundings.GetOthers())
+    for (const auto &[other, bounds] : mSurroundings.GetOthers())
     {
-        if (other->mKind == BodyKind::Free || !GetShapeBounds(GetPlacedShape(*other)).Overlaps(box))
+        if (!bounds.Overlaps(box) || other->mKind == BodyKind::Free)
         {
             continue;
         }
@@ -510,15 +509,19 @@ u32 FrameMoveJob::Begin(BroadphaseGrid &grid, IslandSet &islands)
 
 /// Of the frame-moved bodies only those of the body's own island may be looked at. The filters are all it takes to
 /// tell.
-static void FindObstacles(const PhysicsBody &body, const Bounds &reach, DynamicArray<PhysicsBody *> &outBodies)
+void FrameMoveJob::Item::FindNeighbours(const PhysicsBody &body, const Bounds &reach)
 {
     const u16 kinds = SweepFixedBodies | (body.Has(BodyPassesOwnerMoved) ? 0 : SweepOwnerMovedBodies) |
                       (body.Has(BodyPassesOthers) ? 0 : SweepFreeBodies | SweepFrameMovedBodies);
-    QueryBodiesInBox(outBodies, reach, kinds);
-    const u16 passes = body.Has(BodyHasSurfaceMask) ? body.mSurfaceMask : 0;
-    const auto isPassed = [&](const PhysicsBody *other)
-    { return other == &body || !MayBodiesCollide(body, *other) || other->mSurfaceFlags & passes; };
-    outBodies.TruncateArray(u32(std::remove_if(outBodies.begin(), outBodies.end(), isPassed) - outBodies.begin()));
+    QueryBodiesInBox(mNear, reach, kinds);
+    mNeighbours.TruncateArray(0);
+    for (PhysicsBody *other : mNear)
+    {
+        if (other != &body && MayBodiesCollide(body, *other) && !(other->mSurfaceFlags & body.mSurfaceMask))
+        {
+            mNeighbours.GrowAndAppend({other, GetShapeBounds(GetPlacedShape(*other))});
+        }
+    }
 }
 
 void FrameMoveJob::FrameMoveJobItem(const SimulationIsland &island, u32 index)
@@ -527,8 +530,8 @@ void FrameMoveJob::FrameMoveJobItem(const SimulationIsland &island, u32 index)
     item.mTouches.TruncateArray(0);
     for (PhysicsBody *body : island.mBodies)
     {
-        FindObstacles(*body, mReaches[body->mListIndex], item.mNear);
-        const Surroundings surroundings(*body, {item.mNear.GetData(), item.mNear.GetCount()});
+        item.FindNeighbours(*body, mReaches[body->mListIndex]);
+        const Surroundings surroundings(*body, {item.mNeighbours.GetData(), item.mNeighbours.GetCount()});
         FrameMove(*body, surroundings, item.mTouches).MoveBodyForFrame();
     }
     mItems[index] = std::move(item);

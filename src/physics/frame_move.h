@@ -5,7 +5,7 @@
 // Bodies that can reach each other in this frame form an island, and one thread moves them one after the other. All
 // other kinds of bodies stand still meanwhile, and are only read.
 
-#include "core/maths/bounds.h"
+#include "physics/body_sweep.h"
 #include "physics/islands.h"
 
 namespace Kovra
@@ -27,7 +27,10 @@ public:
 private:
     struct Item
     {
+        void FindNeighbours(const PhysicsBody &body, const Bounds &reach);
+
         DynamicArray<PhysicsBody *> mNear;
+        DynamicArray<Neighbour> mNeighbours; // those of them that the body doesn't pass
         DynamicArray<BodyPair> mTouches;
     };
 

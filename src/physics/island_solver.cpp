@@ -1,12 +1,13 @@
 #include "physics/island_solver.h"
 
-#include "core/threads/lock.h"
 #include "physics/contact_solver.h"
 #include "physics/integration.h"
 #include "physics/islands.h"
 #include "physics/joint_solver.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_body.h"
+
+#include <atomic>
 
 namespace Kovra
 {
@@ -22,35 +23,44 @@ struct IslandBuffer
     ContactSolver mContacts;
     JointSolver mJoints;
 };
+
+/// Each in cache lines of its own.
+struct alignas(64) IslandSlot
+{
+    std::atomic<bool> mIsTaken = false;
+    IslandBuffer mBuffer;
+};
+
+constexpr u32 kSlots = 64; // more threads than that take turns
 }
 
-static ReentrantLock sArenaLock;
-static DynamicArray<IslandBuffer> sFreeBuffers;
+static IslandSlot sSlots[kSlots];
 
-static IslandBuffer TakeIslandSlot()
+/// A thread goes back to the slot that it had last: nobody else wants that, and its memory is in the thread's cache.
+static IslandSlot &TakeIslandSlot()
 {
-    const ScopedLock lock(sArenaLock);
-    if (sFreeBuffers.IsEmpty())
+    static thread_local u32 sIndex = 0;
+    while (sSlots[sIndex].mIsTaken.exchange(true, std::memory_order_acquire))
     {
-        return IslandBuffer();
+        sIndex = (sIndex + 1) % kSlots;
     }
-    IslandBuffer buffer = std::move(sFreeBuffers[sFreeBuffers.GetCount() - 1]);
-    sFreeBuffers.TruncateArray(sFreeBuffers.GetCount() - 1);
-    return buffer;
+    return sSlots[sIndex];
 }
 
-static void GiveIslandSlot(IslandBuffer &&buffer)
+static void GiveIslandSlot(IslandSlot &slot)
 {
-    buffer.mBodies.TruncateArray(0);
-    buffer.mContacts.Clear();
-    buffer.mJoints.Clear();
-    const ScopedLock lock(sArenaLock);
-    sFreeBuffers.GrowAndAppend(std::move(buffer));
+    slot.mBuffer.mBodies.TruncateArray(0);
+    slot.mBuffer.mContacts.Clear();
+    slot.mBuffer.mJoints.Clear();
+    slot.mIsTaken.store(false, std::memory_order_release);
 }
 
 void FreeIslandArena()
 {
-    sFreeBuffers.ClearBuffer();
+    for (IslandSlot &slot : sSlots)
+    {
+        slot.mBuffer = IslandBuffer();
+    }
 }
 
 /// A sleeper that nothing has woken holds as firmly as the world.
@@ -223,11 +233,11 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
 
 void SolveIsland(const SimulationIsland &island)
 {
-    IslandBuffer buffer = TakeIslandSlot();
-    if (buffer.mBodies.ReserveArray(island.mBodies.mCount + 1))
+    IslandSlot &slot = TakeIslandSlot();
+    if (slot.mBuffer.mBodies.ReserveArray(island.mBodies.mCount + 1))
     {
-        SolveIslandBuffer(buffer, island);
+        SolveIslandBuffer(slot.mBuffer, island);
     }
-    GiveIslandSlot(std::move(buffer));
+    GiveIslandSlot(slot);
 }
 }

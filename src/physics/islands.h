@@ -19,7 +19,7 @@ namespace Kovra
 struct Joint;
 struct PhysicsBody;
 
-/// Two bodies whose bounds meet. A is a member of the island.
+/// Two bodies whose bounds meet. A is a member of the island, and in the solver a free body.
 struct BodyPair
 {
     PhysicsBody *mA, *mB;

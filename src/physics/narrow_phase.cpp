@@ -186,7 +186,6 @@ bool FindPairContacts(BodyPair &pair, ContactList &outContacts)
     const ContactPoint &deepest = outContacts.GetDeepest();
     if (meshBody)
     {
-        SeparateFrameMovedBody(a, b, deepest.mNormal, deepest.mDepth);
         SeparateFrameMovedBody(b, a, -deepest.mNormal, deepest.mDepth);
     }
     NoteTouch(pair, deepest.mNormal, outContacts.GetContacts());

@@ -15,7 +15,6 @@
 
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
-#include "physics/collision/clearance.h"
 #include "physics/collision/pair_table.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
@@ -39,13 +38,14 @@ constexpr u32 kBodiesPerBatch = 64;
 
 struct NearBodies
 {
-    PhysicsBody *mActive, *mOther;
+    PhysicsBody *mFree, *mOther;
 };
 
 /// Memory that is kept from step to step.
 struct StepMemory
 {
-    BroadphaseGrid mActiveGrid;
+    BroadphaseGrid mActiveGrid;                         // where bodies can get to while the frame-moved ones move
+    BroadphaseGrid mFreeGrid, mFrameMovedGrid;          // where they are in a step
     DynamicArray<DynamicArray<NearBodies>> mNearBodies; // of each batch of bodies
     IslandSet mIslands;
     FrameMoveJob mFrameMoves;
@@ -115,13 +115,14 @@ static void IntegrateBodies()
     RunJob(bodies.mCount, kBodiesPerBatch, integrate);
 }
 
+/// Only free bodies look for others. A frame-moved one has settled with all in its own move, and the solver is for
+/// those that it pushes.
 static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs)
 {
     const Bounds box = GrowBounds(body.mBounds, kContactMargin);
     const auto add = [&](PhysicsBody *other)
     {
-        // A frame-moved body has settled with all others in its own move. The solver is for those that it pushes.
-        if ((body.mKind == BodyKind::Free || other->mKind == BodyKind::Free) && MayBodiesCollide(body, *other))
+        if (MayBodiesCollide(body, *other))
         {
             outPairs.GrowAndAppend({&body, other});
         }
@@ -133,21 +134,27 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
     }
     if (MeetsOtherActiveBodies(body))
     {
-        sStep.mActiveGrid.QueryGrid(box, add, body.mListIndex + 1);
+        sStep.mFreeGrid.QueryGrid(box, add, body.mListIndex + 1);
+        sStep.mFrameMovedGrid.QueryGrid(box, add);
+    }
+}
+
+static void FillGrid(BroadphaseGrid &grid, BodyKind kind)
+{
+    grid.ResetGrid();
+    for (PhysicsBody *body : GetActiveBodies())
+    {
+        if (body->mKind == kind && MeetsOtherActiveBodies(*body))
+        {
+            grid.GridInsert(body, body->mBounds, body->mListIndex);
+        }
     }
 }
 
 static void FindPairs()
 {
     const Span<PhysicsBody *const> bodies = GetActiveBodies();
-    sStep.mActiveGrid.ResetGrid();
-    for (PhysicsBody *body : bodies)
-    {
-        if (MeetsOtherActiveBodies(*body))
-        {
-            sStep.mActiveGrid.GridInsert(body, body->mBounds, body->mListIndex);
-        }
-    }
+    FillGrid(sStep.mFreeGrid, BodyKind::Free);
     const u32 batches = (bodies.mCount + kBodiesPerBatch - 1) / kBodiesPerBatch;
     sStep.mNearBodies.TruncateArray(batches);
     while (sStep.mNearBodies.GetCount() < batches && sStep.mNearBodies.GrowAndAppend(DynamicArray<NearBodies>()))
@@ -160,7 +167,7 @@ static void FindPairs()
         pairs.TruncateArray(0);
         for (u32 i = batch * kBodiesPerBatch; i < std::min((batch + 1) * kBodiesPerBatch, bodies.mCount); ++i)
         {
-            if (bodies[i]->TakesPart())
+            if (bodies[i]->mKind == BodyKind::Free && bodies[i]->TakesPart())
             {
                 FindNearBodies(*bodies[i], pairs);
             }
@@ -185,10 +192,10 @@ static void BuildIslands()
     {
         for (const NearBodies &pair : batch)
         {
-            islands.LinkPairToIsland(*pair.mActive, *pair.mOther);
-            if (IsPairAwake(*pair.mActive, *pair.mOther))
+            islands.LinkPairToIsland(*pair.mFree, *pair.mOther);
+            if (IsPairAwake(*pair.mFree, *pair.mOther))
             {
-                islands.AddBodyToIsland(*pair.mActive);
+                islands.AddBodyToIsland(*pair.mFree);
             }
         }
     }
@@ -237,6 +244,7 @@ static void MoveFrameBodies()
     {
         FinishPairs(job.GetTouches(index));
     }
+    FillGrid(sStep.mFrameMovedGrid, BodyKind::FrameMoved); // they stay there for all steps of the frame
 }
 
 static void SolveIslands()
@@ -301,32 +309,9 @@ void PhysicsFrameTask()
     StepPhysicsWorld(dilation > 0 ? gFrameTimer.mScaledFrameTime / dilation : 0, dilation);
 }
 
-static void MoveBodiesInBox(const OrientedBox &box, const Vector3 &stepMotion)
-{
-    const Vector3 motion = gPhysicsWorld.mDilation * stepMotion;
-    DynamicArray<PhysicsBody *> bodies;
-    QueryBodiesInBox(bodies, GetOrientedBoxBounds(box), SweepFreeBodies | SweepFrameMovedBodies);
-    for (PhysicsBody *body : bodies)
-    {
-        if (!IntersectOrientedBoxes(box, body->GetBox()))
-        {
-            continue;
-        }
-        if (body->mKind == BodyKind::FrameMoved)
-        {
-            body->mConveyedMotion += motion;
-            continue;
-        }
-        WakePhysicsBody(*body);
-        KeepCentreOutOfWorld(*body, std::exchange(body->mPosition, body->mPosition + motion));
-    }
-}
-
 void InitPhysicsWorld()
 {
     StartStaticWorld();
-    SetBodyBoxTest(TestOrientedBoxAgainstGrids);
-    SetBodyMover(MoveBodiesInBox);
 }
 
 void ResetPhysicsWorld()
@@ -344,7 +329,6 @@ void ResetPhysicsWorld()
 void ResetGrids()
 {
     ResetEventList();
-    sStep.mActiveGrid.ResetGrid();
     MarkPassiveGridsDirty();
 }
 
@@ -352,8 +336,6 @@ void ShutdownPhysicsWorld()
 {
     ResetPhysicsWorld();
     FreeStaticCollisionQuads();
-    SetBodyBoxTest(nullptr);
-    SetBodyMover(nullptr);
 }
 
 u64 HashPhysicsState()

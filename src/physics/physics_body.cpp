@@ -68,10 +68,7 @@ static void LeavePlace(PhysicsBody &body)
     {
         WakePhysicsBody(body); // and so it wakes what it touches
     }
-    else if (body.mKind != BodyKind::FrameMoved)
-    {
-        WakeBodiesAround(body);
-    }
+    WakeBodiesAround(body);
 }
 
 void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin)
@@ -90,6 +87,11 @@ void SetPhysicsBodyPosition(PhysicsBody &body, const Vector3 &origin)
 
 void SetBodyRotation(PhysicsBody &body, const AxisRows &rotation, TurnAbout pivot)
 {
+    const auto isKept = [&](u32 axis) { return Vector3(rotation.mAxes[axis]) == Vector3(body.mRotation.mAxes[axis]); };
+    if (isKept(0) && isKept(1) && isKept(2))
+    {
+        return;
+    }
     LeavePlace(body);
     if (pivot == TurnAbout::ShapeOrigin)
     {
@@ -349,7 +351,7 @@ void MarkContactFlags(PhysicsBody &body, const Vector3 &normal)
 void RecordContactPartner(PhysicsBody &body, const PhysicsBody &other)
 {
     body.mFlags |= BodyTouched | BodyTouchedBody;
-    body.mMayHoldSleepers = true;
+    body.mMayHoldSleepers |= other.mKind == BodyKind::Free;
     const auto isOther = [&other](const ContactPartner &partner) { return partner.mBody == other.mId; };
     if (body.Has(BodyKeepsPartners) && body.mKind != BodyKind::Fixed &&
         std::none_of(body.mPartners.begin(), body.mPartners.end(), isOther))

@@ -80,7 +80,7 @@ struct PhysicsBody
     u32 mListIndex = 0;
     u32 mSolverIndex = 0; // a movable body's place among the solver bodies of its island
     bool mHasShape = false;
-    bool mMayHoldSleepers = false; // it has touched another body since it was put here
+    bool mMayHoldSleepers = false; // it has touched a free body since it was put here
     bool mMeetsStaticWorld = true;
     bool mSettlesFast = false; // frame-moved bodies that turn with the ground
 
@@ -112,7 +112,7 @@ struct PhysicsBody
     BodyShapeKind mShapeKind = BodyShapeKind::Box;
     CollisionShape mShape;
     u16 mSurfaceFlags = 0; // what it is to those that hit it
-    u16 mSurfaceMask = 0;  // see BodyHasSurfaceMask
+    u16 mSurfaceMask = 0;  // a frame-moved body passes through surfaces and bodies with one of these flags
     EntityId mOwner = kNoEntity;
 
     BodyId mCarrier = kNoBody; // what it rests on, if that carries

@@ -210,6 +210,11 @@ bool PhysicsComponent::HasLanded() const
     return mBody->Has(BodyLanded);
 }
 
+void PhysicsComponent::SettleFast()
+{
+    mBody->mSettlesFast = true;
+}
+
 void PhysicsComponent::WakeComponentBody()
 {
     WakePhysicsBody(*mBody);
@@ -289,6 +294,17 @@ void PhysicsComponent::SetPhysicsBodyFilterWord(u16 excludeMask)
 u16 PhysicsComponent::GetPhysicsBodyFilterWord() const
 {
     return mBody->mTriangleCache.mExcludeMask;
+}
+
+void PhysicsComponent::SetPhysicsBodySurfaceMask(u16 mask)
+{
+    mBody->mSurfaceMask = mask;
+}
+
+void PhysicsComponent::SetStaticCollision(bool meetsStaticWorld)
+{
+    mBody->mMeetsStaticWorld = meetsStaticWorld;
+    WakePhysicsBody(*mBody);
 }
 
 Span<const ContactPartner> PhysicsComponent::GetContactPartners() const

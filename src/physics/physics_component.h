@@ -23,7 +23,6 @@ struct PhysicsBody;
 /// Switches of a body that its owner sets. The world has more of its own.
 enum PhysicsBodyFlag : u32
 {
-    BodyHasSurfaceMask = 0x1,      // a frame-moved body passes through the surfaces of its mask
     BodyTurnsWithGround = 0x100,   // a frame-moved body settles on what it stands on
     BodyDeflectsLanding = 0x800,   // who lands on it is pushed aside
     BodyKeepsPartners = 0x8000,    // see GetContactPartners
@@ -101,6 +100,8 @@ public:
     Vector3 GetFrameVelocity() const;
     void SetFrameVelocity(const Vector3 &velocity);
     bool HasLanded() const; // in the last frame
+    /// With BodyTurnsWithGround, after it was put somewhere: it tips ten times as fast until it lies on the ground.
+    void SettleFast();
     void WakeComponentBody();
     bool IsPhysicsBodyAtRest() const;
 
@@ -124,6 +125,10 @@ public:
     /// Static surfaces with one of these flags don't count for it.
     void SetPhysicsBodyFilterWord(u16 excludeMask);
     u16 GetPhysicsBodyFilterWord() const;
+    /// A frame-moved body also passes through static surfaces and bodies with one of these flags.
+    void SetPhysicsBodySurfaceMask(u16 mask);
+    /// Without it the body falls through the level, and meets only other bodies.
+    void SetStaticCollision(bool meetsStaticWorld);
     /// Whom it touched in the last frame. Only with BodyKeepsPartners.
     Span<const ContactPartner> GetContactPartners() const;
     /// The materials of the static world that it touched then. Only with BodyKeepsSurfaces.

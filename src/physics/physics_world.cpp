@@ -55,6 +55,9 @@ static void EnterList(PhysicsBody &body, BodyKind kind)
     body.mListIndex = GetList(kind).GetCount();
     GetList(kind).AppendToArray(&body);
     MarkBodyGridDirty(body);
+    // Only the solver's contacts need the lists of edges and corners.
+    body.mTriangleCache.mHasOutlines = kind == BodyKind::Free;
+    EmptyTriangleCache(body.mTriangleCache);
     if (kind == BodyKind::FrameMoved)
     {
         WakePhysicsBody(body); // and for good: its owner decides when it moves

@@ -4,7 +4,7 @@
 // PhysicsWorld::mSettlesByProbing chooses the way: it tries small turns and keeps those that give it more room below,
 // or it is pressed into the ground and takes the spin that the contacts give it. On the thread that has the body.
 
-#include "physics/collision/contact_manifold.h"
+#include "physics/collision/contacts.h"
 
 namespace Kovra
 {

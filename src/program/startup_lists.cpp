@@ -247,7 +247,6 @@ constexpr Step kShutdownSteps[] = {
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
-    {"model sets", nullptr},
     {"file handles", CloseAllDataFiles},
     {"input action maps", ShutdownActionMaps},
     {"network record reader", nullptr},

@@ -105,7 +105,9 @@ static void CheckRecord(const EntityClass &entityClass, const Bytes &record)
         << entityClass.mName;
     for (u32 cut = 0; cut < size; ++cut)
     {
-        ASSERT_TRUE(ReadAndWrite(entityClass.mId, record, cut).empty())
+        // Unless the class writes just that itself, as a constraint does whose joint has broken.
+        const Bytes written = ReadAndWrite(entityClass.mId, record, cut);
+        ASSERT_TRUE(written.empty() || written == Bytes(record.begin(), record.begin() + cut))
             << entityClass.mName << " takes " << cut << " of " << size << " bytes for whole";
         ASSERT_FALSE(MakesClientHalf(entityClass.mId, record, cut)) << entityClass.mName << " cut at " << cut;
     }

@@ -60,6 +60,9 @@ TEST_F(PhysicsConstraintTest, OneFromALevelHoldsItsObjectUntilItIsDestroyed)
         MemoryStream withoutJoint;
         constraint->Write(withoutJoint);
         EXPECT_EQ(withoutJoint.GetData().mCount, classId == OneBodyConstraint::kClass ? 12u : 20u);
+        MemoryStream saved(withoutJoint.GetData());
+        EXPECT_TRUE(CreateEntityFromStream(classId, kNoEntity, saved));
+        EXPECT_EQ(GetJointCount(), 0u);
         TearDownWorld();
         ResetPhysicsWorld();
     }

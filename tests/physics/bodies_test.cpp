@@ -2,6 +2,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "physics/collision/clearance.h"
+#include "physics/collision/clearance.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
 #include "physics/joints.h"
@@ -270,6 +271,36 @@ TEST_F(Bodies, ConveyorMovesSleepersAsFarAsItReaches)
     Step(270);
     EXPECT_NEAR(on->GetPhysicsBodyPosition().x, 2.25f, 0.02f);
     EXPECT_TRUE(beside->IsPhysicsBodyAtRest());
+}
+
+TEST_F(Bodies, ForceVolumesPushInEachStepUntilRemoved)
+{
+    PhysicsComponent *crate = AddBody(BodyKind::Free, {});
+    crate->SetGravityFactor(0);
+    ConveyorForceVolume *first = new ConveyorForceVolume({9, 0, 0}, MakeUniformOrientedBox(1));
+    ConveyorForceVolume *second = new ConveyorForceVolume({0, 0, 18}, MakeUniformOrientedBox(1));
+    EXPECT_EQ(second->GetSerial(), 1);
+    Step(1);
+    ExpectNear(crate->GetPhysicsBodyPosition(), {0.1f, 0, 0.2f}, 1e-5f);
+    first->SetActive(false);
+    second->RemoveLater();
+    Step(2); // once more
+    ExpectNear(crate->GetPhysicsBodyPosition(), {0.1f, 0, 0.4f}, 1e-5f);
+    first->SetActive(true);
+    Step(1);
+    ExpectNear(crate->GetPhysicsBodyPosition(), {0.2f, 0, 0.4f}, 1e-5f);
+    ResetPhysicsWorld();
+    EXPECT_EQ((new ConveyorForceVolume({}, {}))->GetSerial(), 0);
+}
+
+TEST_F(Bodies, TakeRoomFromBoxesThatAskForTheirKind)
+{
+    const BodyId crate = AddBody(BodyKind::Free, {50, 1, 0})->GetBodyId();
+    const Bounds box{{-1, 1}, {0, 2}, {0, 1}};
+    EXPECT_FALSE(IsBoxClear({50, 0, 0}, box));
+    EXPECT_TRUE(IsBoxClear({50, 0, 0.3f}, box));
+    EXPECT_TRUE(IsBoxClear({50, 0, 0}, box, {.mIgnoredBody = crate}));
+    EXPECT_TRUE(IsBoxClear({50, 0, 0}, box, {.mBodies = SweepFixedBodies}));
 }
 
 TEST_F(Bodies, BoxQueriesAgreeWithLookingAtAll)

@@ -1,6 +1,5 @@
 #include "physics/collision/convex.h"
 
-#include "physics/collision/collision_mesh.h"
 #include "shape_distance.h"
 
 #include <gtest/gtest.h>
@@ -137,32 +136,5 @@ TEST(Convex, SweepsStopAtTheFirstTouch)
         }
     }
     EXPECT_GT(touches, 4000u);
-}
-
-TEST(Convex, MeshesCountAsTheirHulls)
-{
-    // The corners of a box that doesn't stand around its own origin.
-    CollisionMesh mesh;
-    ASSERT_TRUE(mesh.mVertices.ReserveArray(kBoxCorners));
-    const Vector3 half{1, 0.5f, 2}, middle{5, 0, 0};
-    for (u32 i = 0; i < kBoxCorners; ++i)
-    {
-        const Vector3 corner = middle + GetBoxCorner(half, i);
-        mesh.mVertices.AppendToArray({corner.x, corner.y, corner.z, 0});
-        mesh.mBounds.IncludePoint(corner);
-    }
-    RandomState random;
-    for (u32 i = 0; i < 2000; ++i)
-    {
-        const AxisRows axes = MakeRandomAxes(random);
-        const Vector3 origin = RandomUnitVector(random);
-        const SupportProxy hull = ProxyFromMesh(mesh, axes, origin, origin);
-        const SupportProxy box = ProxyFromBox({half, origin + ToWorld(axes, middle), axes});
-        const OrientedBox around = MakeRandomBox(random, 7);
-        const SupportProxy other = ProxyFromBox(around);
-        ASSERT_EQ(IntersectProxies(hull, other), IntersectProxies(box, other)) << i;
-        const Vector3 direction = RandomUnitVector(random);
-        ASSERT_NEAR(Length3(GetSupportPoint(hull, direction) - GetSupportPoint(box, direction)), 0, 1e-4f);
-    }
 }
 }

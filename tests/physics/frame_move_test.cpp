@@ -209,6 +209,78 @@ TEST_F(FrameMoveTest, ClimbsWhatIsLowOrGentleAndNothingElse)
     }
 }
 
+TEST_F(FrameMoveTest, IsStoppedAtTheWaistByAPipeTooSmoothToHaveOuterEdges)
+{
+    constexpr u32 kSides = 90;
+    constexpr f32 kRadius = 0.1f;
+    const auto at = [](u32 side, f32 z)
+    {
+        const f32 angle = 2 * kPi * f32(side % kSides) / kSides;
+        return Vector3{2 + kRadius * std::cos(angle), -0.9f + kRadius * std::sin(angle), z};
+    };
+    LoadFloorWith(
+        [&](Triangles &triangles)
+        {
+            for (u32 side = 0; side < kSides; ++side)
+            {
+                AddRectangle(triangles, {at(side, -9), at(side + 1, -9), at(side + 1, 9), at(side, 9)});
+            }
+        });
+    PhysicsComponent *walker = AddWalker({0, 0, 0});
+    Walk(*walker, {4, 0, 1}, 2);
+    EXPECT_NEAR(walker->GetPhysicsBodyPosition().x, 2 - kRadius - kWalkerRadius, 0.01f);
+    EXPECT_NEAR(walker->GetPhysicsBodyPosition().z, 2, 0.02f);
+}
+
+TEST_F(FrameMoveTest, GoesRoundTheCornerOfAWallAlikeWithAndWithoutASeamAtTheWaist)
+{
+    const auto walkPast = [](std::initializer_list<Bounds::Range> rows, f32 z)
+    {
+        ResetPhysicsWorld();
+        LoadFloorWith(
+            [&](Triangles &triangles)
+            {
+                for (const auto [top, bottom] : rows)
+                {
+                    AddRectangle(triangles, {{2, bottom, -9}, {2, top, -9}, {2, top, 0}, {2, bottom, 0}});
+                    AddRectangle(triangles, {{2, bottom, 0}, {2, top, 0}, {9, top, 0}, {9, bottom, 0}});
+                }
+            });
+        PhysicsComponent *walker = AddWalker({0, 0, z});
+        Walk(*walker, {4, 0, 0}, 1);
+        return walker->GetPhysicsBodyPosition();
+    };
+    for (f32 z = 0.05f; z < kWalkerRadius; z += 0.02f)
+    {
+        const Vector3 plain = walkPast({{-9, 0}}, z);
+        EXPECT_GT(plain.z, kWalkerRadius - 0.01f);
+        EXPECT_LT(Length3(walkPast({{-9, -0.9f}, {-0.9f, 0}}, z) - plain), 0.002f) << z;
+    }
+}
+
+TEST_F(FrameMoveTest, PassesAGateByItsMaskOrWhenTheMaterialOpens)
+{
+    constexpr NameHash kGate = 7;
+    constexpr u16 kGateFlag = 0x40;
+    LoadFloorWith(
+        [](Triangles &triangles) {
+            AddRectangle(triangles, {{2, 0, -9}, {2, -3, -9}, {2, -3, 9}, {2, 0, 9}}, kGate, kGateFlag);
+        });
+    PhysicsComponent *walker = AddWalker({0, 0, 0}), *ghost = AddWalker({0, 0, 3});
+    ghost->SetPhysicsBodySurfaceMask(kGateFlag);
+    Walk(*ghost, {4, 0, 0}, 1);
+    EXPECT_GT(ghost->GetPhysicsBodyPosition().x, 3.9f);
+    Walk(*walker, {4, 0, 0}, 1);
+    EXPECT_LT(walker->GetPhysicsBodyPosition().x, 2);
+
+    SetSurfaceFlagsLookup([](NameHash material)
+                          { return material == kGate ? TriangleCache::kDefaultExcludeMask : u16(0); });
+    RaiseSurfaceRevision();
+    Walk(*walker, {4, 0, 0}, 1);
+    EXPECT_GT(walker->GetPhysicsBodyPosition().x, 5);
+    SetSurfaceFlagsLookup(nullptr);
+}
+
 TEST_F(FrameMoveTest, StepsOntoAndOverBodiesOfAnyShape)
 {
     LoadFloor();
@@ -371,6 +443,23 @@ TEST_F(FrameMoveTest, AVehicleTipsToLieOnTheSlope)
             EXPECT_NEAR(Dot3(car->GetPhysicsBodyPosition() - Vector3{2, 0, 0}, normal), 0.52f, 0.04f);
         }
     }
+}
+
+TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)
+{
+    LoadFloor();
+    PhysicsComponent *cars[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        cars[i] = AddBody(BodyKind::FrameMoved, {9 * f32(i), -0.8f, 0}, {1, 0.5f, 2});
+        cars[i]->SetPhysicsBodyFlag(BodyTurnsWithGround, true);
+        cars[i]->SetPhysicsBodyContactMode(BodyTurns::All);
+        cars[i]->SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, 0, 0.3f}));
+    }
+    cars[1]->SettleFast();
+    Step(30);
+    EXPECT_GT(cars[1]->GetPhysicsBodyOrientation().GetDown().y,
+              cars[0]->GetPhysicsBodyOrientation().GetDown().y + 0.002f);
 }
 
 TEST_F(FrameMoveTest, DirectContactsBounceOnlyWhatIsFastAndKeepWhatParts)

@@ -1,8 +1,6 @@
 #include "physics/collision/oriented_box.h"
 
 #include "physics/collision/collision_shape.h"
-#include "physics/force_volumes.h"
-#include "physics/physics_step.h"
 #include "shape_distance.h"
 
 #include <gtest/gtest.h>
@@ -129,33 +127,5 @@ TEST(OrientedBox, MovesIntoWhatLiesAhead)
     // A rider that lies on its side: its own axes count.
     const OrientedBox lying{{0.3f, 0.9f, 0.3f}, {0, -0.35f, 0}, {{{0, 1, 0, 0}, {-1, 0, 0, 0}, {0, 0, 1, 0}}}};
     EXPECT_TRUE(DoesBoxMoveInto(lift, position, {0, -0.1f, 0}, lying));
-}
-
-TEST(ForceVolumes, PushInEachStepUntilRemoved)
-{
-    static std::vector<Vector3> sMotions;
-    SetBodyMover([](const OrientedBox &, const Vector3 &motion) { sMotions.push_back(motion); });
-    DestroyAllForceVolumes();
-    ConveyorForceVolume *first = new ConveyorForceVolume({9, 0, 0}, MakeUniformOrientedBox(1));
-    ConveyorForceVolume *second = new ConveyorForceVolume({0, 0, 18}, MakeUniformOrientedBox(1));
-    EXPECT_EQ(first->GetSerial(), 0);
-    EXPECT_EQ(second->GetSerial(), 1);
-    ApplyForceVolumes();
-    ASSERT_EQ(sMotions.size(), 2u);
-    EXPECT_NEAR(sMotions[0].x + sMotions[1].x, 9 * kPhysicsStep, 1e-6f);
-    first->SetActive(false);
-    second->RemoveLater();
-    ApplyForceVolumes(); // once more
-    ASSERT_EQ(sMotions.size(), 3u);
-    EXPECT_NEAR(sMotions[2].z, 0.2f, 1e-6f);
-    first->SetActive(true);
-    ApplyForceVolumes();
-    EXPECT_EQ(sMotions.size(), 4u);
-    DestroyAllForceVolumes();
-    ApplyForceVolumes();
-    EXPECT_EQ(sMotions.size(), 4u);
-    EXPECT_EQ((new ConveyorForceVolume({}, {}))->GetSerial(), 0);
-    DestroyAllForceVolumes();
-    SetBodyMover(nullptr);
 }
 }

@@ -193,6 +193,41 @@ TEST_F(Resting, LongBodiesLieOnTopOfAGentleRidge)
     EXPECT_NEAR(log->GetPhysicsBodyPosition().y, -0.2f, 0.005f);
 }
 
+TEST_F(Resting, RoundEndsDontSinkIntoAGentleRidge)
+{
+    Triangles triangles;
+    AddRectangle(triangles, {{-10, 0.4f, -10}, {0, 0, -10}, {0, 0, 10}, {-10, 0.4f, 10}});
+    AddRectangle(triangles, {{0, 0, -10}, {10, 0.4f, -10}, {10, 0.4f, 10}, {0, 0, 10}});
+    LoadTestWorld(triangles);
+    const PhysicsComponent *bodies[] = {
+        AddBody(BodyKind::Free, {0, -0.51f, 0}, {0.5f, 0.5f, 0.5f}, BodyShapeKind::Sphere),
+        AddBody(BodyKind::Free, {0, -0.51f, 5}, {0.5f, 0.5f, 2}, BodyShapeKind::Capsule)};
+    Step(45);
+    for (const PhysicsComponent *body : bodies)
+    {
+        EXPECT_NEAR(body->GetPhysicsBodyPosition().y, -0.5f, 0.01f);
+    }
+}
+
+TEST_F(Resting, SleeperFallsWhenWhatItLiesOnIsPutElsewhere)
+{
+    LoadFloor();
+    for (const BodyKind kind : {BodyKind::Fixed, BodyKind::FrameMoved, BodyKind::Free, BodyKind::OwnerMoved})
+    {
+        ResetPhysicsWorld();
+        // Nothing sleeps on an owner-moved body, but a fixed one may become that.
+        PhysicsComponent *table =
+            AddBody(kind == BodyKind::OwnerMoved ? BodyKind::Fixed : kind, {0, -0.5f, 0}, {1, 0.5f, 1});
+        const PhysicsComponent *crate = AddBody(BodyKind::Free, {0, -1.26f, 0});
+        Step(270);
+        ASSERT_TRUE(crate->IsPhysicsBodyAtRest()) << u32(kind);
+        table->SetPhysicsComponentMode(kind);
+        table->SetPhysicsBodyPosition({9, -0.5f, 0});
+        Step(180);
+        EXPECT_NEAR(crate->GetPhysicsBodyPosition().y, -0.25f, 0.02f) << u32(kind);
+    }
+}
+
 TEST_F(Resting, NothingLeavesAClosedRoomHoweverItIsThrownOrCrushed)
 {
     Triangles walls;

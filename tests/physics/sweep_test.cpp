@@ -262,17 +262,5 @@ TEST(Sweep, RoomForABoxIsWhereNoTriangleIs)
     }
     EXPECT_GT(clear, 300u);
     EXPECT_LT(clear, 1400u);
-
-    static OrientedBox sAsked;
-    SetBodyBoxTest(
-        [](const OrientedBox &box, u16 kinds, BodyId ignored)
-        {
-            sAsked = box;
-            return kinds == SweepFreeBodies && ignored != 7;
-        });
-    EXPECT_FALSE(IsBoxClear({50, 0, 0}, {{-1, 1}, {0, 2}, {0, 1}}, {0, SweepFreeBodies, 3}));
-    EXPECT_TRUE(sAsked.mCentre == Vector3({50, 1, 0.5f}));
-    EXPECT_TRUE(IsBoxClear({50, 0, 0}, {{-1, 1}, {0, 2}, {0, 1}}, {0, SweepFreeBodies, 7}));
-    SetBodyBoxTest(nullptr);
 }
 }

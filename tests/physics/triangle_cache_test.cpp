@@ -1,6 +1,6 @@
 #include "physics/collision/triangle_cache.h"
 
-#include "physics/collision/contact_manifold.h"
+#include "physics/collision/contacts.h"
 #include "physics/collision/pair_table.h"
 #include "shape_distance.h"
 #include "test_world.h"
@@ -91,25 +91,6 @@ TEST(TriangleCache, IsFilledOnlyWhenTheBoxLeavesIt)
     EXPECT_TRUE(cache.mHasOutlines && cache.mExcludeMask == 4);
 }
 
-TEST(TriangleCache, PointsOfOneNormalShareAManifold)
-{
-    DynamicArray<ContactManifold> manifolds;
-    const Vector3 up = kWorldUp, aside{1, 0, 0};
-    for (u32 i = 0; i < ContactManifold::kMostPoints + 1; ++i)
-    {
-        EXPECT_TRUE(AddContactToManifolds(manifolds, {0, -1, 0}, {f32(i), 0, 0}, up, 0.01f));
-    }
-    EXPECT_TRUE(AddContactToManifolds(manifolds, {0, -1, 0}, {0, 0, 0}, aside, 0.02f));
-    ASSERT_EQ(manifolds.GetCount(), 3u); // the second for the 16th point
-    EXPECT_EQ(manifolds[0].mCount, 15u);
-    EXPECT_EQ(manifolds[1].mCount, 1u);
-    EXPECT_EQ(manifolds[2].mNormal.x, 1);
-    // The same point again, but deeper.
-    EXPECT_TRUE(manifolds[1].AddManifoldPoint({0, -1, 0}, {15.0005f, 0, 0}, up, 0.5f));
-    EXPECT_EQ(manifolds[1].mCount, 1u);
-    EXPECT_FLOAT_EQ(manifolds[1].mPlaneOffset, 1.5f);
-}
-
 TEST(TriangleCache, EdgesOfABoxRestOnEdgesOfTheWorld)
 {
     // A ridge along z, and a box that lies across it with one edge down, turned by 45 degrees.
@@ -121,8 +102,10 @@ TEST(TriangleCache, EdgesOfABoxRestOnEdgesOfTheWorld)
     const f32 root = std::sqrt(0.5f);
     const AxisRows turned{{{1, 0, 0, 0}, {0, root, root, 0}, {0, -root, root, 0}}};
     const OrientedBox box{{2, 1, 1}, {0, -std::sqrt(2.0f) + 0.05f, 0}, turned};
-    ContactPoint contacts[8];
-    ASSERT_EQ(FindEdgeContacts(box, cache, contacts), 2u); // both edges of the ridge
+    ContactList found;
+    const ContactPoint *contacts = found.mContacts;
+    AddEdgeContacts(box, cache, found);
+    ASSERT_EQ(found.mCount, 2u); // both edges of the ridge
     for (u32 i = 0; i < 2; ++i)
     {
         EXPECT_NEAR(std::fabs(contacts[i].mPoint.x), 0.1f, 1e-4f);
@@ -130,10 +113,11 @@ TEST(TriangleCache, EdgesOfABoxRestOnEdgesOfTheWorld)
         EXPECT_NEAR(contacts[i].mDepth, 0.05f, 1e-4f);
         EXPECT_NEAR(contacts[i].mNormal.y, -1, 1e-4f);
     }
-    EXPECT_EQ(FindEdgeContacts(box, cache, {contacts, 1}), 1u);
     OrientedBox above = box;
     above.mCentre.y -= 0.06f;
-    EXPECT_EQ(FindEdgeContacts(above, cache, contacts), 0u);
+    found.mCount = 0;
+    AddEdgeContacts(above, cache, found);
+    EXPECT_EQ(found.mCount, 0u);
 }
 
 TEST(PairTable, KeepsPairsThatAreSeen)
@@ -162,15 +146,10 @@ TEST(PairTable, KeepsPairsThatAreSeen)
         }
         pairs.RemoveStalePairs(step);
         std::erase_if(expected, [step](const auto &entry) { return entry.second.first != step; });
-        pairs.RemoveBodyPairs(BodyId(step));
-        std::erase_if(expected,
-                      [step](const auto &entry)
-                      { return entry.first.first == BodyId(step) || entry.first.second == BodyId(step); });
         ASSERT_EQ(pairs.GetCount(), expected.size());
     }
     EXPECT_GT(pairs.GetCount(), 100u);
     pairs.FreeAllPairs();
     EXPECT_EQ(pairs.GetCount(), 0u);
-    EXPECT_FALSE(pairs.FindPair(65536, 1));
 }
 }

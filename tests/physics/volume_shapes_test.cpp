@@ -76,7 +76,8 @@ TEST(VolumeShapes, ReachAsFarAsTheyShould)
         f32 distance = 50;
         EXPECT_TRUE(test.mShape.UpdateNearestDistance(test.mPoint, distance)) << index;
         EXPECT_NEAR(distance, test.mGap, 1e-6) << index;
-        EXPECT_FALSE(test.mShape.UpdateNearestDistance(test.mPoint, distance)) << index;
+        distance /= 2;
+        EXPECT_EQ(test.mShape.UpdateNearestDistance(test.mPoint, distance), test.mGap == 0) << index;
     }
 }
 

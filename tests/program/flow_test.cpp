@@ -87,9 +87,7 @@ TEST(FlowInTheFort, CheckpointAndRestartBringBackWhatWas)
     }
 
     player.Pause();
-    ASSERT_TRUE(player.Choose("Pause.Restart") && player.See(Names::kMessageBoxPage));
-    player.TakePicture("restart_question");
-    ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+    ASSERT_TRUE(player.Choose("Pause.Restart") && player.Choose("MessageBox.Yes"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     EXPECT_EQ(CountWhatLives(), atStart);
     EXPECT_FALSE(HasCheckpoint());

@@ -97,10 +97,9 @@ static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
     }
 }
 
-static Vector3 GetEye(const std::string &view)
+static Vector3 GetEye(const char *view)
 {
-    const Span<const FortView> views = GetFortViews();
-    return std::ranges::find(views, view, &FortView::mName)->mEye;
+    return FindFortView(view)->mEye;
 }
 
 static Vector3 FindFireNear(const Vector3 &place)

@@ -6,7 +6,7 @@ namespace Kovra
 {
 TEST(SoundsInTheGame, PlayInMenusObeyTheConsoleAndEndWithTheLevel)
 {
-    GameDriver game;
+    GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.ReachFrontEnd());
     const SoundChild sample = SoundFixture::AddSample("test hum", 0.5f);
     SoundEvent *hum = SoundFixture::AddEvent("test hum", {sample}, SoundFixture::kFlatLoop);

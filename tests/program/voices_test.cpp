@@ -6,7 +6,7 @@ namespace Kovra
 {
 TEST(VoicesInTheGame, AreHeardFromTheCameraAndEndWithTheLevel)
 {
-    GameDriver game;
+    GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     const NameHash wave = AudioFixture::AddWave("hum of the test", AudioFixture::MakeSine(100, 480), true);
     const VoiceHandle handle = CreateBufferedVoice(wave, true, false, 0);

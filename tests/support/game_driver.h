@@ -29,6 +29,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <csignal>
 #include <mutex>
 #include <thread>
 
@@ -65,6 +66,9 @@ public:
         const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
         mIsStarted = mIsRunning = StartApplication(line.c_str(), data.c_str());
         EXPECT_TRUE(mIsStarted) << data;
+        // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
+        std::signal(SIGTERM, SIG_DFL);
+        std::signal(SIGINT, SIG_DFL);
         for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
         {
             EnableRenderPass(pass, options.mDrawsWorld);

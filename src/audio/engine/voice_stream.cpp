@@ -3,7 +3,7 @@
 #include "core/containers/dynamic_array.h"
 #include "core/maths/scalar.h"
 #include "core/threads/worker_queue.h"
-#include "core/time/clock.h"
+#include "platform/system/clock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -45,6 +45,7 @@ private:
     VoiceStream *mReading = nullptr;
 };
 
+/// By the system's clock: one that a test drives would race ahead for as long as the other thread takes.
 static constexpr u32 kPollMicroseconds = 50;
 
 static StreamWorkers *sWorkers;
@@ -121,7 +122,7 @@ StreamWorkers::~StreamWorkers()
     WakeReader();
     while (mIsReaderAlive.IsSet())
     {
-        SleepMicroseconds(kPollMicroseconds);
+        SleepSystemThread(kPollMicroseconds);
     }
 }
 
@@ -267,7 +268,7 @@ void WaitForVoiceStreams()
 {
     while (sWorkers && !sWorkers->IsIdle())
     {
-        SleepMicroseconds(kPollMicroseconds);
+        SleepSystemThread(kPollMicroseconds);
     }
 }
 

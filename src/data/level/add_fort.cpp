@@ -13,8 +13,9 @@
 #include <cmath>
 #include <vector>
 
-// The sun's light and most of the lamps' is baked, because only baked light casts shadows. Each lamp also has a light
-// entity, which brings out the relief around it and shines on what moves. Its range is short: it goes through walls.
+// Most of the light of sun and lamps is baked, because only baked light casts shadows. Each also has a light entity,
+// which brings out the relief and shines on what moves. These go through walls: so the sun's is weak, and the lamps'
+// have a short range.
 
 namespace Kovra
 {
@@ -26,6 +27,7 @@ constexpr f32 kSunHeight = 0.075f;
 constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
 constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
 constexpr Vector3 kSunlight = {1.7f, 0.74f, 0.27f};
+constexpr f32 kUnbakedSunShare = 0.08f;
 constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
 constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
 constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
@@ -35,6 +37,7 @@ constexpr f32 kLampStrength = 1.7f;
 constexpr f32 kLampRange = 5;
 
 constexpr EntityId kStartPointId = 2000;
+constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
 }
 
@@ -65,6 +68,22 @@ static Vector3 GetColour(const FortLamp &lamp)
     return lamp.mKind == LampKind::Brazier ? kFireColour : kLanternColour;
 }
 
+static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
+{
+    DynamicLight entity(id);
+    entity.SetDefinition(light);
+    WriteEntityChunk(entity, 0, file);
+}
+
+static void WriteSun(Stream &file)
+{
+    LightDefinition sun;
+    sun.mKind = LightKind::Global;
+    sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
+    sun.mColour = kSunlight * kUnbakedSunShare;
+    WriteLight(file, kSunId, sun);
+}
+
 static void WriteLamps(Stream &file)
 {
     constexpr f32 kFlicker = 0.12f;
@@ -83,9 +102,7 @@ static void WriteLamps(Stream &file)
             InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
             ResampleCurve(light.mFlickerCurve);
         }
-        DynamicLight entity(id++);
-        entity.SetDefinition(light);
-        WriteEntityChunk(entity, 0, file);
+        WriteLight(file, id++, light);
     }
 }
 
@@ -105,8 +122,9 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
         AddLamp(mesh, lamp);
         lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
     }
-    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
-                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const BakedSun suns[] = {
+        {kSunlight * ((1 - kUnbakedSunShare) * kScale), GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
+        {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
     return WriteWorldMesh(file,
                           mesh,
                           materials,
@@ -140,6 +158,7 @@ void AddFort(DataSet &data)
         file.Fail("the fort is too large");
     }
     WriteSky(file);
+    WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
 }

@@ -1,5 +1,7 @@
 #include "data/level/fort_plan.h"
 
+#include <cstring>
+
 //                          north
 //        (O)---------------------------[tower]      The wall walk runs all round at 5 m. The cellar lies under the
 //         |   [     hall     ]            |         hall. From the tower's top at 17 m one sees the land.
@@ -348,6 +350,18 @@ Span<const FortTree> GetFortTrees()
 Span<const FortView> GetFortViews()
 {
     return kViews;
+}
+
+const FortView *FindFortView(const char *name)
+{
+    for (const FortView &view : kViews)
+    {
+        if (std::strcmp(view.mName, name) == 0)
+        {
+            return &view;
+        }
+    }
+    return nullptr;
 }
 
 Span<const FortWay> GetFortWays()

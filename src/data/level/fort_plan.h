@@ -116,6 +116,8 @@ struct FortView
 };
 /// Places for pictures. The first is what one sees from the start point.
 Span<const FortView> GetFortViews();
+/// Null when there is none.
+const FortView *FindFortView(const char *name);
 
 /// On the ground. Players look along the first view.
 inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);

@@ -11,8 +11,6 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
-#include <string_view>
-
 // Wind is ambience; fires, drips and the brook are phonons. All places are looked up in the fort's plan.
 
 namespace Kovra
@@ -93,15 +91,12 @@ static Bounds FindPiece(Stream &file, Test &&test)
 }
 
 /// The hollow in which the view is taken.
-static Bounds FindRoom(Stream &file, std::string_view viewName)
+static Bounds FindRoom(Stream &file, const char *viewName)
 {
     Bounds eye;
-    for (const FortView &view : GetFortViews())
+    if (const FortView *view = FindFortView(viewName))
     {
-        if (view.mName == viewName)
-        {
-            eye.IncludePoint(view.mEye);
-        }
+        eye.IncludePoint(view->mEye);
     }
     return FindPiece(
         file, [&](const Piece &piece) { return piece.mShape == Shape::Hollow && ToBounds(piece.mBox).Overlaps(eye); });

@@ -1,18 +1,12 @@
 #include "physics/collision/clearance.h"
 
 #include "physics/collision/triangle_cache.h"
+#include "physics/physics_world.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
-static BodyBoxTest sTestBodies = nullptr;
-
-void SetBodyBoxTest(BodyBoxTest test)
-{
-    sTestBodies = test;
-}
-
 /// isBlocking(flags) tells which surfaces count.
 template <class IsBlocking>
 static bool MeetsStaticTriangles(const OrientedBox &box, IsBlocking &&isBlocking)
@@ -31,7 +25,7 @@ static bool MeetsStaticTriangles(const OrientedBox &box, IsBlocking &&isBlocking
 
 bool IsOrientedBoxClear(const OrientedBox &box, const ClearanceFilter &filter)
 {
-    if (filter.mBodies && sTestBodies && sTestBodies(box, filter.mBodies, filter.mIgnoredBody))
+    if (filter.mBodies && TestOrientedBoxAgainstGrids(box, filter.mBodies, filter.mIgnoredBody))
     {
         return false;
     }

@@ -27,8 +27,4 @@ inline bool IsBoxClear(const Vector3 &position, const Bounds &bounds, const Clea
 
 /// Only the static world, which may reach into the box as far as the tolerance.
 bool IsBoxClearOfStaticTriangles(const Vector3 &position, const Bounds &bounds, f32 tolerance);
-
-/// Whether a body of these kinds (SweepFlag) meets a box. The physics world enters it; without one there are none.
-using BodyBoxTest = bool (*)(const OrientedBox &box, u16 kinds, BodyId ignored);
-void SetBodyBoxTest(BodyBoxTest test);
 }

@@ -105,13 +105,4 @@ CollisionShape::CollisionShape(const EntityCollisionShape &source)
       mMesh(source.GetMesh())
 {
 }
-
-CapsuleSize GetCapsuleSize(const Vector3 &halfExtents)
-{
-    const f32 x = halfExtents.x, y = halfExtents.y, z = halfExtents.z;
-    const u32 axis = x > y && x > z ? 0 : y >= x && y > z ? 1 : 2;
-    const f32 a = halfExtents[(axis + 1) % 3], b = halfExtents[(axis + 2) % 3];
-    const f32 radius = a > b ? a : b;
-    return {axis, halfExtents[axis] - radius, radius};
-}
 }

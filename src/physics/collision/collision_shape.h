@@ -65,7 +65,15 @@ struct CapsuleSize
     f32 mHalfLength; // of the line
     f32 mRadius;
 };
-CapsuleSize GetCapsuleSize(const Vector3 &halfExtents);
+
+inline CapsuleSize GetCapsuleSize(const Vector3 &halfExtents)
+{
+    const f32 x = halfExtents.x, y = halfExtents.y, z = halfExtents.z;
+    const u32 axis = x > y && x > z ? 0 : y >= x && y > z ? 1 : 2;
+    const f32 a = axis == 0 ? y : x, b = axis == 2 ? y : z;
+    const f32 radius = a > b ? a : b;
+    return {axis, halfExtents[axis] - radius, radius};
+}
 
 inline constexpr u32 kBoxCorners = 8;
 

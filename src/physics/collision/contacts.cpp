@@ -1,7 +1,9 @@
 #include "physics/collision/contacts.h"
 
+#include "core/maths/geometry.h"
 #include "core/maths/scalar.h"
 #include "physics/collision/box_triangle.h"
+#include "physics/collision/quad_ray.h"
 #include "physics/collision/segments.h"
 #include "physics/collision/separating_axes.h"
 
@@ -451,6 +453,22 @@ static void AddTipContacts(Span<const Vector3> tips, f32 radius, const Vector3 &
     }
 }
 
+/// Right above a gentle ridge a round end is over neither of its triangles. Each holds it with its own normal, so that
+/// a seam in a flat floor is no bump.
+static void AddRidgeTipContacts(const Capsule &capsule, const Vector3 (&edge)[2], const Vector3 &normal,
+                                ContactList &contacts)
+{
+    for (const Vector3 &end : Span<const Vector3>(capsule.mEnds, capsule.mEndCount))
+    {
+        const Vector3 away = end - ClosestPointOnSegmentClamped(edge[0], edge[1], end);
+        if (const f32 distance = Length3(away);
+            distance < capsule.mRadius && Dot3(away, normal) > kLyingCosine * distance)
+        {
+            contacts.AddContact({end - capsule.mRadius * normal, normal, capsule.mRadius - distance});
+        }
+    }
+}
+
 /// outerEdges: bit i for the one that begins at corner i.
 static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&corners)[3], const Vector3 &normal,
                                         u32 outerEdges, ContactList &contacts)
@@ -465,11 +483,15 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
     for (u32 i = 0; i < 3; ++i)
     {
         const bool isOuter = outerEdges >> i & 1;
+        const Vector3 edge[2] = {corners[i], corners[(i + 1) % 3]};
+        if (!isOuter)
+        {
+            AddRidgeTipContacts(capsule, edge, normal, contacts);
+        }
         if (!isOuter && capsule.mEndCount == 1)
         {
             continue;
         }
-        const Vector3 edge[2] = {corners[i], corners[(i + 1) % 3]};
         const SegmentMeeting meeting = ClosestPointsOfSegments(capsule.mEnds, edge);
         const Vector3 centre = capsule.GetPoint(meeting.mOnA), onEdge = LerpVector3(edge[0], edge[1], meeting.mOnB);
         const Vector3 away = centre - onEdge;
@@ -480,10 +502,10 @@ static void FindCapsuleTriangleContacts(const Capsule &capsule, const Vector3 (&
         }
         // Over the triangle its inside is nearer than an outer edge; the neighbour tests the same for itself. Other
         // edges count only as a ridge that the capsule lies across: its ends would catch on them.
-        constexpr f32 kUpright = 0.001f, kLying = 0.99f;
+        constexpr f32 kUpright = 0.001f;
         const Vector3 inwards = Normalised(Cross3(normal, edge[1] - edge[0]));
         const bool isAcross = std::min(meeting.mOnA, meeting.mOnB) > 0 && std::max(meeting.mOnA, meeting.mOnB) < 1;
-        if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLying * distance)
+        if (isOuter ? Dot3(away, inwards) < kUpright : isAcross && height > kLyingCosine * distance)
         {
             AddSphereContact(centre, capsule.mRadius, onEdge, 0, contacts);
         }
@@ -581,11 +603,10 @@ static bool MayTouch(const OrientedBox &box, const CachedTriangle &triangle)
 /// Edges that bend only a little aren't outer ones. Still a hill of them reaches into a side that lies on it.
 static void AddRidgeContacts(const OrientedBox &box, const CachedTriangle &triangle, ContactList &contacts)
 {
-    constexpr f32 kLying = 0.99f;
     const Vector3(&corners)[3] = triangle.mCorners;
     const Vector3 local = ToLocal(box.mAxes, -triangle.mNormal);
     const Face face = GetFaceTowards(local);
-    if (std::fabs(local[face.mAxis]) < kLying || Dot3(box.mCentre - corners[0], triangle.mNormal) < 0)
+    if (std::fabs(local[face.mAxis]) < kLyingCosine || Dot3(box.mCentre - corners[0], triangle.mNormal) < 0)
     {
         return;
     }
@@ -628,6 +649,51 @@ static bool AddSurfaceContacts(const OrientedBox &box, const TriangleCache &cach
     return first != nullptr;
 }
 
+/// The edge of the world passes between the box's edge and its middle.
+static bool FindEdgeContact(const OrientedBox &box, const Vector3 (&edge)[2], const Vector3 &outwards,
+                            const CachedEdge &worldEdge, ContactPoint &out)
+{
+    const Vector3 along = worldEdge.mEnds[1] - worldEdge.mEnds[0];
+    bool isFront;
+    if (TriangleRayTest(worldEdge.mEnds[0], along, edge[0], edge[1], box.mCentre, isFront) > 1)
+    {
+        return false;
+    }
+    const SegmentMeeting meeting = ClosestPointsOfSegments(edge, worldEdge.mEnds);
+    if (meeting.mOnA <= 0 || meeting.mOnA >= 1 || meeting.mOnB <= 0 || meeting.mOnB >= 1)
+    {
+        return false;
+    }
+    out.mPoint = LerpVector3(edge[0], edge[1], meeting.mOnA);
+    out.mNormal = Normalised(Cross3(along, edge[1] - edge[0]));
+    out.mNormal = Dot3(out.mNormal, outwards) > 0 ? -out.mNormal : out.mNormal;
+    out.mDepth = Dot3(worldEdge.mEnds[0] + meeting.mOnB * along - out.mPoint, out.mNormal);
+    return out.mDepth > 0;
+}
+
+void AddEdgeContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
+{
+    const Bounds bounds = GetOrientedBoxBounds(box);
+    const auto getCorner = [&box](u32 i)
+    { return box.mCentre + ToWorld(box.mAxes, GetBoxCorner(box.mHalfExtents, i)); };
+    for (const CachedEdge &worldEdge : cache.mEdges)
+    {
+        if (!SegmentOverlapsBounds(worldEdge.mEnds[0], worldEdge.mEnds[1], bounds))
+        {
+            continue;
+        }
+        for (const BoxEdge &boxEdge : kBoxEdges)
+        {
+            const Vector3 edge[2] = {getCorner(boxEdge.mCorners[0]), getCorner(boxEdge.mCorners[1])};
+            ContactPoint contact;
+            if (FindEdgeContact(box, edge, ToWorld(box.mAxes, boxEdge.mOutwards), worldEdge, contact))
+            {
+                contacts.AddContact(contact);
+            }
+        }
+    }
+}
+
 static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts)
 {
     if (!AddSurfaceContacts(box, cache, contacts))
@@ -643,11 +709,7 @@ static void FindBoxWorldContacts(const OrientedBox &box, const TriangleCache &ca
             contacts.AddContact({corner.mPosition, -face.mSign * box.mAxes.mAxes[face.mAxis], depth});
         }
     }
-    ContactPoint crossings[ContactList::kMost / 2];
-    for (u32 i = 0, count = FindEdgeContacts(box, cache, crossings); i < count; ++i)
-    {
-        contacts.AddContact(crossings[i]);
-    }
+    AddEdgeContacts(box, cache, contacts);
 }
 
 void FindWorldContacts(const PlacedShape &shape, const TriangleCache &cache, ContactList &contacts)

@@ -4,7 +4,7 @@
 // thread.
 
 #include "physics/collision/collision_shape.h"
-#include "physics/collision/contact_manifold.h"
+#include "physics/collision/oriented_box.h"
 #include "physics/collision/triangle_cache.h"
 
 namespace Kovra
@@ -12,6 +12,16 @@ namespace Kovra
 /// Metres. Sides of bodies that are this close have contacts already, of negative depth. Without them the boxes of a
 /// stack would lose and find each other from step to step, and never be still.
 inline constexpr f32 kContactMargin = 0.004f;
+
+/// What is this near to a triangle's normal lies on it: 8 degrees. Edges that bend so much are outer ones.
+inline constexpr f32 kLyingCosine = 0.99f;
+
+struct ContactPoint
+{
+    Vector3 mPoint;  // of the body
+    Vector3 mNormal; // towards the body, of unit length
+    f32 mDepth = 0;
+};
 
 struct ContactList
 {
@@ -47,4 +57,7 @@ void FindTriangleContacts(const PlacedShape &shape, const StaticTriangle &triang
 
 /// The shape's centre must be outside of the solid. Where a surface goes on nothing catches at its seams.
 void FindWorldContacts(const PlacedShape &shape, const TriangleCache &cache, ContactList &contacts);
+
+/// Part of that: where edges of a box cross outer edges of the static world, which no triangle or corner shows.
+void AddEdgeContacts(const OrientedBox &box, const TriangleCache &cache, ContactList &contacts);
 }

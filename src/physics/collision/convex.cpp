@@ -1,6 +1,5 @@
 #include "physics/collision/convex.h"
 
-#include "physics/collision/collision_mesh.h"
 #include "physics/collision/static_world.h"
 
 #include <cmath>
@@ -61,18 +60,6 @@ SupportProxy ProxyFromBox(const OrientedBox &box)
     return ProxyFromShape(BodyShapeKind::Box, box.mHalfExtents, box.mAxes, box.mCentre, box.mCentre);
 }
 
-SupportProxy ProxyFromMesh(const CollisionMesh &mesh, const AxisRows &axes, const Vector3 &start, const Vector3 &origin)
-{
-    const Vector3 middle = ToWorld(axes, mesh.mBounds.GetCentre());
-    SupportProxy proxy;
-    proxy.mCore = SupportProxy::Core::Points;
-    proxy.mStart = start + middle;
-    proxy.mCentre = origin + middle;
-    proxy.mMesh = &mesh;
-    proxy.mMeshAxes = axes;
-    return proxy;
-}
-
 SupportProxy ProxyFromTriangle(const StaticTriangle &triangle)
 {
     SupportProxy proxy;
@@ -84,20 +71,6 @@ SupportProxy ProxyFromTriangle(const StaticTriangle &triangle)
         proxy.mArms[i] = triangle.mCorners[i] - proxy.mCentre;
     }
     return proxy;
-}
-
-static Vector3 GetMeshPoint(const SupportProxy &proxy, const Vector3 &direction)
-{
-    const Vector3 local = ToLocal(proxy.mMeshAxes, direction);
-    const Vector4 *best = nullptr;
-    f32 least = 1e30f;
-    for (const Vector4 &vertex : proxy.mMesh->mVertices)
-    {
-        const f32 along = Dot3(vertex, local);
-        best = along < least ? &vertex : best;
-        least = along < least ? along : least;
-    }
-    return best ? ToWorld(proxy.mMeshAxes, *best - proxy.mMesh->mBounds.GetCentre()) : Vector3();
 }
 
 /// As seen from the centre.
@@ -117,8 +90,6 @@ static Vector3 GetSupportArm(const SupportProxy &proxy, const Vector3 &direction
     case SupportProxy::Core::Triangle:
         point = arms[along[0] <= along[1] && along[0] <= along[2] ? 0 : along[1] <= along[2] ? 1 : 2];
         break;
-    case SupportProxy::Core::Points:
-        point = GetMeshPoint(proxy, direction);
     }
     return proxy.mRadius > 0 ? point - proxy.mRadius * Normalised(direction) : point;
 }

@@ -19,27 +19,21 @@ struct SupportProxy
     {
         Box, // about the centre; a plate, stick or point where axes are zero
         Triangle,
-        Points, // their hull
     };
 
     Vector3 GetMotion() const { return mCentre - mStart; }
 
     Core mCore = Core::Box;
     f32 mRadius = 0;
-    Vector3 mStart;                       // the centre at the beginning of the motion
-    Vector3 mCentre;                      // and now
-    Vector3 mArms[3];                     // half the box's edges, or the triangle's corners as seen from the centre
-    const CollisionMesh *mMesh = nullptr; // whose corners are the points
-    AxisRows mMeshAxes;
+    Vector3 mStart;   // the centre at the beginning of the motion
+    Vector3 mCentre;  // and now
+    Vector3 mArms[3]; // half the box's edges, or the triangle's corners as seen from the centre
 };
 
 /// A box, sphere or capsule; a mesh counts as its box.
 SupportProxy ProxyFromShape(BodyShapeKind kind, const Vector3 &halfExtents, const AxisRows &axes, const Vector3 &start,
                             const Vector3 &centre);
 SupportProxy ProxyFromBox(const OrientedBox &box);
-/// The hull of a mesh whose own space begins at `start`, and now at `origin`.
-SupportProxy ProxyFromMesh(const CollisionMesh &mesh, const AxisRows &axes, const Vector3 &start,
-                           const Vector3 &origin);
 SupportProxy ProxyFromTriangle(const StaticTriangle &triangle);
 
 /// The point that lies furthest against a direction of any length.

@@ -19,16 +19,11 @@ public:
 
     /// The order of the two doesn't matter. Also marks the pair as seen in this step. Null when there is no memory.
     Data *FindOrAddPair(BodyId a, BodyId b, u32 step, bool &outIsNew);
-    Data *FindPair(BodyId a, BodyId b) const;
 
     /// Those that weren't seen in this step.
     void RemoveStalePairs(u32 step)
     {
         RemovePairs([step](const Pair &pair) { return pair.mStep != step; });
-    }
-    void RemoveBodyPairs(BodyId body)
-    {
-        RemovePairs([body](const Pair &pair) { return pair.mFirst == body || pair.mSecond == body; });
     }
     void FreeAllPairs()
     {
@@ -74,13 +69,6 @@ typename PairTable<Data>::Pair *PairTable<Data>::Find(BodyId first, BodyId secon
         pair = pair->mNext;
     }
     return pair;
-}
-
-template <class Data>
-Data *PairTable<Data>::FindPair(BodyId a, BodyId b) const
-{
-    Pair *pair = a < b ? Find(a, b) : Find(b, a);
-    return pair ? &pair->mData : nullptr;
 }
 
 template <class Data>

@@ -122,17 +122,32 @@ bool ShapeSweep::TouchTriangle(const CachedTriangle &triangle, SweepHit &hit) co
     {
         return false;
     }
-    bool isTouched = SweepSpheresAgainstTriangle(mEnds, mDirection, triangle, hit);
-    // A rail or the edge of a table fits between the ends.
+    const bool isTouched = SweepSpheresAgainstTriangle(mEnds, mDirection, triangle, hit);
+    return (mEnds.mCount == 2 && TouchEdgesWithShaft(triangle, hit)) || isTouched;
+}
+
+/// A rail or the edge of a table fits between the ends. So does a pipe that is too smooth to have outer edges.
+bool ShapeSweep::TouchEdgesWithShaft(const CachedTriangle &triangle, SweepHit &hit) const
+{
     const Vector3 shaft = mEnds.mCentres[1] - mEnds.mCentres[0];
-    const auto getPlace = [&](u32 corner) { return Dot3(triangle.mCorners[corner % 3] - mEnds.mCentres[0], shaft); };
-    const f32 shift = hit.mDistance * Dot3(mDirection, shaft);
-    for (u32 i = 0; i < 3 && mEnds.mCount == 2; ++i)
+    const auto getPlace = [&](u32 corner) { return Dot3(triangle.mCorners[corner] - mEnds.mCentres[0], shaft); };
+    const f32 places[3] = {getPlace(0), getPlace(1), getPlace(2)};
+    const f32 shift = hit.mDistance * Dot3(mDirection, shaft), square = Dot3(shaft, shaft);
+    // The shaft meets a surface that goes on only where it lies along it.
+    const f32 lean = Dot3(triangle.mNormal, shaft);
+    const u32 edges = lean * lean < (1 - kLyingCosine * kLyingCosine) * square ? 7 : triangle.mOutline;
+    bool isTouched = false;
+    for (u32 i = 0; i < 3; ++i)
     {
-        if (triangle.mOutline >> i & 1 && std::max(getPlace(i), getPlace(i + 1)) >= std::min(shift, 0.0f) &&
-            std::min(getPlace(i), getPlace(i + 1)) <= std::max(shift, 0.0f) + Dot3(shaft, shaft))
+        const u32 next = (i + 1) % 3;
+        if (edges >> i & 1 && std::max(places[i], places[next]) >= std::min(shift, 0.0f) &&
+            std::min(places[i], places[next]) <= std::max(shift, 0.0f) + square &&
+            TouchWithShaft(triangle.mCorners[i], triangle.mCorners[next], mEnds.mRadius, hit))
         {
-            isTouched |= TouchWithShaft(triangle.mCorners[i], triangle.mCorners[(i + 1) % 3], mEnds.mRadius, hit);
+            // A seam is as flat as its surface, except where it ends at a corner.
+            const bool isFlat = !(triangle.mOutline >> i & 1) && Dot3(hit.mNormal, triangle.mNormal) > kLyingCosine;
+            hit.mNormal = isFlat ? triangle.mNormal : hit.mNormal;
+            isTouched = true;
         }
     }
     return isTouched;

@@ -32,6 +32,7 @@ public:
 
 private:
     bool TouchWithShaft(const Vector3 &from, const Vector3 &to, f32 radius, SweepHit &hit) const;
+    bool TouchEdgesWithShaft(const CachedTriangle &triangle, SweepHit &hit) const;
     bool TouchRoundShape(const PlacedShape &other, SweepHit &hit) const;
     bool TouchBoxSides(const OrientedBox &box, SweepHit &hit) const;
 

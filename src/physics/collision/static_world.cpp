@@ -25,6 +25,7 @@ const StaticWorld &GetStaticWorld()
 void FreeStaticCollisionQuads()
 {
     sWorld = StaticWorld();
+    RaiseSurfaceRevision();
 }
 
 static bool CheckCorners(const StaticWorld &world)

@@ -1,8 +1,11 @@
 #include "physics/collision/surface.h"
 
+#include <atomic>
+
 namespace Kovra
 {
 static SurfaceFlagsLookup sLookup = nullptr;
+static std::atomic<u32> sRevision = 0;
 
 void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup)
 {
@@ -12,5 +15,15 @@ void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup)
 u16 GetSurfaceFlags(NameHash material)
 {
     return sLookup ? sLookup(material) : 0;
+}
+
+u32 GetSurfaceRevision()
+{
+    return sRevision;
+}
+
+void RaiseSurfaceRevision()
+{
+    ++sRevision;
 }
 }

@@ -15,4 +15,9 @@ using SurfaceFlagsLookup = u16 (*)(NameHash material);
 void SetSurfaceFlagsLookup(SurfaceFlagsLookup lookup);
 
 u16 GetSurfaceFlags(NameHash material);
+
+/// Changes when bodies pass through other surfaces than before, or the level's are replaced: what was gathered of them
+/// is out of date then. Any thread.
+u32 GetSurfaceRevision();
+void RaiseSurfaceRevision();
 }

@@ -164,7 +164,8 @@ static void RemoveDoubles(TriangleCache &cache)
 
 bool RefreshTriangleCache(TriangleCache &cache, const Bounds &box, f32 margin)
 {
-    bool isInside = true;
+    const u32 revision = GetSurfaceRevision();
+    bool isInside = cache.mRevision == revision;
     for (u32 axis = 0; axis < 3; ++axis)
     {
         const Bounds::Range &range = box[axis], &cached = cache.mBounds[axis];
@@ -179,6 +180,7 @@ bool RefreshTriangleCache(TriangleCache &cache, const Bounds &box, f32 margin)
         return false;
     }
     EmptyTriangleCache(cache);
+    cache.mRevision = revision;
     for (u32 axis = 0; axis < 3; ++axis)
     {
         cache.mBounds[axis] = {box[axis].mMin - margin, box[axis].mMax + margin};

@@ -38,7 +38,8 @@ struct TriangleCache
 {
     static constexpr u16 kDefaultExcludeMask = 4; // bodies pass through these surfaces
 
-    Bounds mBounds; // what it was filled for; empty when it wasn't
+    Bounds mBounds;    // what it was filled for; empty when it wasn't
+    u32 mRevision = 0; // of the surfaces then
     DynamicArray<CachedTriangle> mTriangles;
     DynamicArray<CachedEdge> mEdges;
     DynamicArray<CachedCorner> mCorners;

@@ -101,9 +101,9 @@ f32 VolumeBox::DistanceTo(const Vector3 &point) const
 
 static bool LowerDistance(f32 found, f32 &distance)
 {
-    const bool isLower = found < distance;
-    distance = isLower ? found : distance;
-    return isLower;
+    const bool isWithin = found <= distance;
+    distance = isWithin ? found : distance;
+    return isWithin;
 }
 
 bool VolumeBox::UpdateNearestDistance(const Vector3 &point, f32 &distance) const

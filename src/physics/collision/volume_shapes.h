@@ -47,7 +47,7 @@ public:
     virtual bool OverlapsOrientedBox(const OrientedBox &box) const = 0;
     /// From the point to the nearest part of the surface, also from inside.
     virtual f32 DistanceTo(const Vector3 &point) const = 0;
-    /// 0 inside. Lowers `distance` to it; false when it isn't lower.
+    /// 0 inside. Lowers `distance` to it; false when the shape is further off.
     virtual bool UpdateNearestDistance(const Vector3 &point, f32 &distance) const = 0;
     /// The ray has no end.
     virtual bool IntersectRay(const Vector3 &origin, const Vector3 &direction, VolumeRayHit &outHit) const = 0;

@@ -186,7 +186,7 @@ void LightCullingPass()
     };
     WalkLightTree(*tree, GetViewPlanes(GetCurrentView()), cullLight);
 
-    RenderLight *sun = tree->mGlobalLight;
+    RenderLight *sun = GetCurrentGlobalLight();
     sVisible.mSun = sun && sun->Has(RenderLight::Enabled) && ModifySeenLight(*sun) ? sun : nullptr;
 }
 

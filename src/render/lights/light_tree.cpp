@@ -1,8 +1,8 @@
 #include "render/lights/light_tree.h"
 
 #include <cmath>
-#include <utility>
 #include <cstring>
+#include <utility>
 
 namespace Kovra
 {

@@ -2,6 +2,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/threads/lock.h"
+#include "physics/collision/surface.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/texture_animation.h"
 
@@ -139,7 +140,12 @@ void UpdateMaterialFlags()
     }
     for (MaterialRecord *material : sAnimated)
     {
-        __atomic_store_n(&material->mSurfaceFlags, ComputeMaterialFlags(*material), __ATOMIC_RELAXED);
+        const u16 flags = ComputeMaterialFlags(*material);
+        if ((flags ^ material->mSurfaceFlags) & kBodiesPass)
+        {
+            RaiseSurfaceRevision();
+        }
+        __atomic_store_n(&material->mSurfaceFlags, flags, __ATOMIC_RELAXED);
     }
 }
 

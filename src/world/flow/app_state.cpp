@@ -46,15 +46,20 @@ static void SwitchApplicationState()
     }
 }
 
+static void RunStartupState()
+{
+    if (RunLoadStateMachine())
+    {
+        RequestApplicationState(ApplicationState::FrontEnd);
+    }
+}
+
 static void RunStateStep()
 {
     switch (sState)
     {
     case ApplicationState::Startup:
-        if (RunLoadStateMachine())
-        {
-            RequestApplicationState(ApplicationState::FrontEnd);
-        }
+        RunStartupState();
         break;
     case ApplicationState::InLevel:
         RunLevelPlayState();

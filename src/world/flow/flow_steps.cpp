@@ -98,7 +98,7 @@ static void FadeInFromLoading()
     StartScreenFade(FadeMode::FromColour, 1.5f, kBlack);
 }
 
-static void FadeIn()
+static void BeginLevelFadeIn()
 {
     FinishLoading();
     StartScreenFade(FadeMode::FromColour, 1, kBlack);
@@ -159,7 +159,7 @@ static void ClearLevelMaterials()
     ClearMaterials(false);
 }
 
-static void ResetEntityNumbers()
+static void ResetEntitySync()
 {
     ResetEntityIdState();
     ResetStateRequests();
@@ -264,7 +264,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
     {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
 
-    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", FadeIn}},
+    {LevelState::Play, Moment::Enter, {"loading screen closes, fade from black", BeginLevelFadeIn}},
     {LevelState::Play, Moment::Enter, {"in-game menus", nullptr}},
     {LevelState::Play, Moment::Enter, {"network game: session of the level", nullptr}},
     {LevelState::Play, Moment::Leave, {"checkpoints: pending save", ForgetCheckpointRequest}},
@@ -317,7 +317,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
-    {"numbers of entities", ResetEntityNumbers},
+    {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation: ResetNavigationGraph", nullptr},
@@ -349,7 +349,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"messages on their way", ClearDelayedLinks},
-    {"numbers of entities", ResetEntityNumbers},
+    {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
     {"particle effects, animation", nullptr},
     {"physics grids", ResetGrids},

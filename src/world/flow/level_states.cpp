@@ -331,7 +331,7 @@ static void StepResults()
     }
 }
 
-static void StepEnd()
+static void RunLevelEnd()
 {
     if (!CountDown() && !IsLoading())
     {
@@ -365,7 +365,7 @@ static constexpr StateRow kStates[] = {
     {StepCloseMenus, 0, true},
     {StepRestore, 0, true},
     {StepResults, 0, false},
-    {StepEnd, 1, true, true},
+    {RunLevelEnd, 1, true, true},
 };
 
 static void StopForGood()
@@ -424,7 +424,7 @@ void LeaveLevelStates()
 }
 
 /// Whether the level can go on.
-static bool CheckSession()
+static bool CanRunLevelStep()
 {
     const DisconnectReason reason =
         IsMessageRoutingSetUp() ? CallHook(gFlowHooks.mGetSessionEnd) : DisconnectReason::Unknown;
@@ -456,7 +456,7 @@ void RunLevelPlayState()
         return;
     }
     const StateRow &row = kStates[static_cast<u32>(sFlow.mState)];
-    if (row.mIsUnguarded || CheckSession())
+    if (row.mIsUnguarded || CanRunLevelStep())
     {
         if (row.mIsLoading)
         {

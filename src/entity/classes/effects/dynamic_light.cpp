@@ -4,10 +4,10 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
+#include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
-#include "entity/core/volume_base.h"
 
 namespace Kovra
 {

@@ -42,9 +42,16 @@ bool PhysicsConstraint::UsesBody(EntityId object) const
 
 void PhysicsConstraint::BuildJoint()
 {
-    if (Joint *joint = FindJointRecord(); joint && HasBodies())
+    Joint *joint = FindJointRecord();
+    if (!joint || !HasBodies())
     {
-        AttachJoint(*joint, FindOwnedBody(mObjects[0]), FindOwnedBody(mObjects[1]));
+        return;
+    }
+    const BodyId first = FindOwnedBody(mObjects[0]),
+                 second = GetBodyCount() == 2 ? FindOwnedBody(mObjects[1]) : kNoBody;
+    if (!joint->mIsActive || joint->mSides[0].mBody != first || joint->mSides[1].mBody != second)
+    {
+        AttachJoint(*joint, first, second);
     }
 }
 
@@ -87,7 +94,11 @@ void PhysicsConstraint::Read(Stream &stream)
             words[i] = ReadStreamU32(stream);
         }
     }
-    // A record that ends here is of a constraint without a joint, and is refused like any other short one.
+    if (stream.GetReadableBytes() == 0)
+    {
+        RemoveJoint(mJoint); // it had broken when this was written
+        return;
+    }
     AssignJointId(mJoint, mKind);
     Joint unkept{.mKind = mKind};
     ReadJoint(stream, IsJointReady() ? *FindJointRecord() : unkept);

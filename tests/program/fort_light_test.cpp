@@ -1,0 +1,69 @@
+// The light of the fort, as the real program shows it.
+
+#include "data/level/fort_plan.h"
+#include "render/core/view_drivers.h"
+#include "render/lights/light_tree.h"
+#include "resources/data_names.h"
+#include "tests/support/game_driver.h"
+
+namespace Kovra
+{
+static const GameOptions kSmallPicture = {.mWidth = 160, .mHeight = 90};
+
+/// The mean colour of the next frame, 0 to 255.
+static Vector3 Look(GameDriver &game)
+{
+    game.Frame();
+    const Picture picture = CaptureScreen();
+    Vector3 sum;
+    for (size_t first = 0; first < picture.mBytes.size(); first += 4)
+    {
+        sum += Vector3{f32(picture.mBytes[first]), f32(picture.mBytes[first + 1]), f32(picture.mBytes[first + 2])};
+    }
+    return sum / f32(picture.mWidth * picture.mHeight);
+}
+
+static void GoTo(const char *name)
+{
+    const FortView &view = *FindFortView(name);
+    ApplyCamera({view.mEye, view.GetOrientation()});
+}
+
+TEST(FortLight, SunAndLampsAddWarmLight)
+{
+    GameDriver game(kSmallPicture);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    gViewTuning.mAdaptationRate = 0;
+
+    GoTo("wall_walk"); // with the sun behind
+    const Vector3 withSun = Look(game);
+    ASSERT_TRUE(GetCurrentGlobalLight());
+    GetCurrentGlobalLight()->mColour = {};
+    const Vector3 sun = withSun - Look(game);
+    EXPECT_GT(sun.x, 1);
+    EXPECT_GT(sun.x, 2 * sun.z);
+
+    GoTo("cellar");
+    const Vector3 withLamps = Look(game);
+    ASSERT_TRUE(game.Run("Render.Enable.Photons 0"));
+    const Vector3 lamps = withLamps - Look(game);
+    EXPECT_GT(lamps.x, 5);
+    EXPECT_GT(lamps.x, lamps.z);
+}
+
+TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
+{
+    GameDriver game(kSmallPicture);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const auto measureChangeAt = [&game](const char *view)
+    {
+        GoTo(view);
+        const f32 atFirst = Look(game).y;
+        game.Wait(2, 0.2f);
+        return Look(game).y / atFirst;
+    };
+    measureChangeAt("courtyard");
+    EXPECT_GT(measureChangeAt("hall"), 1.1f);
+    EXPECT_LT(measureChangeAt("tower"), 0.8f);
+}
+}
