@@ -1,4 +1,4 @@
-# make run     builds the game and starts it
+# make run     builds the game and starts it        ARGS=-language=french: its options; WINDOW=-fullscreen
 # make game    only builds it                       PRESET=release: without assertions
 # make test    builds and runs the tests            PRESET=asan or tsan: with sanitizers
 # make bench   measures speeds                      ONLY=containers: one group of scenes
@@ -8,6 +8,7 @@
 
 BUILD ?= build
 PRESET ?= dev
+WINDOW = -subwindow -winsize=1280,720
 OUT := $(abspath $(BUILD))/$(PRESET)
 
 .PHONY: run test bench format game build configure
@@ -24,7 +25,7 @@ game: configure
 	@cmake --build $(OUT) --target Gravecall game_data
 
 run: game
-	@tools/run $(OUT)/game/bin/Gravecall $(or $(ARGS),-subwindow -winsize=1280,720)
+	@tools/run $(OUT)/game/bin/Gravecall $(WINDOW) $(ARGS)
 
 test: build
 	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)

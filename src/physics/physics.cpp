@@ -13,7 +13,7 @@
 
 #include "physics/physics.h"
 
-#include "core/threads/task_system.h"
+#include "core/threads/parallel_for.h"
 #include "core/time/frame_timer.h"
 #include "physics/collision/pair_table.h"
 #include "physics/collision_events.h"
@@ -55,27 +55,6 @@ struct StepMemory
 static StepMemory sStep;
 static PairTable<u32> sReportedPairs; // with the frame of their last event
 
-/// Calls work(i) for all numbers below the count. A single batch isn't worth waking anybody.
-template <class Work>
-static void RunJob(u32 count, u32 batchSize, Work work)
-{
-    const auto runBatch = [](u32 start, u32 length, u32, void *userData)
-    {
-        for (u32 i = start; i < start + length; ++i)
-        {
-            (*static_cast<Work *>(userData))(i);
-        }
-    };
-    if (count <= batchSize)
-    {
-        runBatch(0, count, count, &work);
-        return;
-    }
-    ParallelForJob job(count, batchSize, runBatch, &work);
-    SubmitJob(&job);
-    WaitJob(&job);
-}
-
 static bool MeetsOtherActiveBodies(const PhysicsBody &body)
 {
     return body.TakesPart() && !body.Has(BodyPassesOthers);
@@ -112,7 +91,7 @@ static void IntegrateBodies()
             IntegrateBody(body);
         }
     };
-    RunJob(bodies.mCount, kBodiesPerBatch, integrate);
+    ParallelFor(bodies.mCount, kBodiesPerBatch, integrate);
 }
 
 /// Only free bodies look for others. A frame-moved one has settled with all in its own move, and the solver is for
@@ -174,7 +153,7 @@ static void FindPairs()
         }
         sStep.mNearBodies[batch] = std::move(pairs);
     };
-    RunJob(sStep.mNearBodies.GetCount(), 1, search);
+    ParallelFor(sStep.mNearBodies.GetCount(), 1, search);
 }
 
 static void BuildIslands()
@@ -238,7 +217,7 @@ static void MoveFrameBodies()
     FrameMoveJob &job = sStep.mFrameMoves;
     const u32 count = job.Begin(sStep.mActiveGrid, sStep.mIslands);
     SetActiveBodySnapshot(&sStep.mActiveGrid);
-    RunJob(count, 1, [&job](u32 index) { job.FrameMoveJobItem(sStep.mIslands.GetIsland(index), index); });
+    ParallelFor(count, 1, [&job](u32 index) { job.FrameMoveJobItem(sStep.mIslands.GetIsland(index), index); });
     SetActiveBodySnapshot(nullptr);
     for (u32 index = 0; index < count; ++index)
     {
@@ -250,7 +229,7 @@ static void MoveFrameBodies()
 static void SolveIslands()
 {
     const IslandSet &islands = sStep.mIslands;
-    RunJob(islands.GetCount(), 1, [&islands](u32 index) { SolveIsland(islands.GetIsland(index)); });
+    ParallelFor(islands.GetCount(), 1, [&islands](u32 index) { SolveIsland(islands.GetIsland(index)); });
     FinishPairs(islands.GetPairs());
 }
 

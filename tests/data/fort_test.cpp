@@ -1,5 +1,6 @@
 #include "data/level/fort_plan.h"
 
+#include "core/text/name_hash.h"
 #include "data/level/shapes.h"
 #include "game/cameras/fly_camera.h"
 #include "physics/collision/static_world.h"
@@ -9,6 +10,7 @@
 #include "resources/chunks/chunk_file.h"
 #include "tests/physics/test_walker.h"
 #include "resources/data_names.h"
+#include "resources/text/languages.h"
 #include "tests/support/game_driver.h"
 
 #include <malloc.h>
@@ -166,26 +168,41 @@ TEST_F(FortShape, BrokenWallsCoverWhoCrouchesButNotWhoStands)
 }
 
 // Also those that no way through the game opens. Texts can only be read in the program's language.
-TEST(BuiltData, EveryFilePassesStrictReading)
+TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
 {
-    GameDriver game({.mWidth = 320, .mHeight = 180});
-    ASSERT_TRUE(game.ReachFrontEnd());
-    u32 files = 0;
-    for (const auto &entry : std::filesystem::recursive_directory_iterator(GameDriver::GetBuiltDataFolder()))
+    const std::filesystem::path folder = GameDriver::GetBuiltDataFolder();
+    std::set<std::filesystem::path> unread;
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(folder))
     {
-        const std::filesystem::path &path = entry.path();
-        const bool isInOtherLanguage =
-            path.string().find("/Text/") != std::string::npos && !path.stem().string().ends_with("_en");
-        // The start has read these, and sounds refuse a second definition.
-        const bool holdsSounds = path.filename() == "GmSnd.asr" || path.filename() == "GUIAudio.asr";
-        if ((path.extension() == ".asr" || path.extension() == ".gui") && !isInOtherLanguage && !holdsSounds)
+        // Each start reads the sounds, and they refuse a second definition.
+        const std::string path = entry.path().lexically_relative(folder);
+        const NameHash name = HashName(path.c_str());
+        const bool holdsSounds = name == HashName(Names::kSoundsFile) || name == HashName(Names::kMenuSoundsFile) ||
+                                 name == HashName(Names::kStreamedSoundsFile);
+        if (entry.is_regular_file() && entry.path().parent_path() != folder && !path.starts_with("bin/") &&
+            !path.starts_with("sshots/") && !holdsSounds)
         {
-            ++files;
-            EXPECT_TRUE(LoadChunkFile(path.c_str())) << path;
-            EXPECT_EQ(game.TakeOutput(), "") << path;
+            unread.insert(path);
         }
     }
-    EXPECT_GT(files, 5u);
+    ASSERT_GT(unread.size(), 15u);
+
+    for (const std::string language : {"english", "french", "italian", "german", "spanish"})
+    {
+        GameDriver game({.mWidth = 160, .mHeight = 90, .mArguments = "-language=" + language, .mDrawsWorld = false});
+        ASSERT_TRUE(game.ReachFrontEnd());
+        EXPECT_EQ(game.TakeOutput(), "") << language;
+        for (const std::filesystem::path &path : std::set(unread))
+        {
+            if (*path.begin() != "Text" || path.stem().string().ends_with(std::string("_") + GetLanguageCode()))
+            {
+                EXPECT_TRUE(LoadChunkFile(path.c_str())) << path;
+                EXPECT_EQ(game.TakeOutput(), "") << path;
+                unread.erase(path);
+            }
+        }
+    }
+    EXPECT_EQ(unread, std::set<std::filesystem::path>());
 }
 
 TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)

@@ -72,7 +72,7 @@ TEST(FlowInTheFort, CheckpointAndRestartBringBackWhatWas)
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     const auto atStart = CountWhatLives();
-    ASSERT_EQ(CountBurningLights(), GetFortLamps().mCount);
+    ASSERT_EQ(CountBurningLights(), GetFortLamps().mCount + 1); // and the sun
 
     PutOutALamp(player);
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
@@ -160,7 +160,7 @@ TEST(FlowInTheFort, IsLeftWhileItLoadsRestartsOrEnds)
     ASSERT_TRUE(player.WaitUntil([progress] { return *progress > 0.3f; }) && player.Run("Core.Quit"));
     player.Frame();
     ASSERT_TRUE(player.Run("Core.StartGame Fort/Fort") && player.ReachPlay());
-    EXPECT_EQ(CountBurningLights(), GetFortLamps().mCount);
+    EXPECT_EQ(CountBurningLights(), GetFortLamps().mCount + 1); // and the sun
     CheckTheGround(player);
     EXPECT_EQ(player.TakeOutput(), "");
 }

@@ -7,26 +7,36 @@
 #include "render/core/view.h"
 #include "tests/program/player.h"
 
-#include <set>
-
 namespace Kovra
 {
 static constexpr char kPlay[] = "MainMenuPage.Play";
 static constexpr char kYes[] = "MessageBox.Yes";
 
-/// Something is to be seen, and nothing was printed on the way.
-static Picture CheckStage(GameDriver &game, const std::string &name)
+/// Pixels that differ clearly from their left neighbour. A plain colour, a gradient or a sky alone have next to none.
+static u32 CountEdgePixels(const Picture &picture)
 {
-    const Picture picture = game.TakePicture(name);
-    std::set<u32> colours;
-    for (u32 y = 0; y < picture.mHeight; y += 2)
+    constexpr i32 kStep = 12; // of green
+    const auto green = [&](u32 x, u32 y) { return static_cast<i32>(picture.At(x, y) >> 16 & 255); };
+    u32 count = 0;
+    for (u32 y = 0; y < picture.mHeight; ++y)
     {
-        for (u32 x = 0; x < picture.mWidth; x += 2)
+        for (u32 x = 1; x < picture.mWidth; ++x)
         {
-            colours.insert(picture.At(x, y) & 0xF8F8F800);
+            count += std::abs(green(x, y) - green(x - 1, y)) > kStep;
         }
     }
-    EXPECT_GT(colours.size(), 20u) << name << " is empty";
+    return count;
+}
+
+// The least of these pixels that a stage must show.
+static constexpr u32 kOfAPage = 1000;
+static constexpr u32 kOfTheLevel = 8000;
+
+/// Something is to be seen, and nothing was printed on the way.
+static Picture CheckStage(GameDriver &game, const std::string &name, u32 leastEdges = kOfAPage)
+{
+    const Picture picture = game.TakePicture(name);
+    EXPECT_GT(CountEdgePixels(picture), leastEdges) << name << " is empty";
     EXPECT_EQ(game.TakeOutput(), "") << "before " << name;
     return picture;
 }
@@ -49,7 +59,7 @@ TEST(Play, FromTheLogoToTheEnd)
     player.Wait(0.3f);
     CheckStage(player, "05_loading");
     ASSERT_TRUE(player.ReachPlay());
-    const Picture start = CheckStage(player, "06_level");
+    const Picture start = CheckStage(player, "06_level", kOfTheLevel);
 
     const Vector3 startPlace = GetCurrentView().mPosition;
     const f32 startYaw = GetCurrentView().mYaw;
@@ -57,13 +67,13 @@ TEST(Play, FromTheLogoToTheEnd)
     player.MoveMouse(200, 0);
     EXPECT_NEAR(Length3(GetCurrentView().mPosition - startPlace), 2, 0.6);
     EXPECT_NE(GetCurrentView().mYaw, startYaw);
-    EXPECT_NE(CheckStage(player, "07_flying").mBytes, start.mBytes);
+    EXPECT_NE(CheckStage(player, "07_flying", kOfTheLevel).mBytes, start.mBytes);
 
     player.PressKey(kKeyBackQuote);
     player.Wait(0.6f, 0.2f);
     player.Type("Load.Progress");
     player.PressKey(kKeyReturn);
-    EXPECT_NE(player.TakeOutput().find("1.0"), std::string::npos);
+    EXPECT_EQ(player.TakeOutput(), "> Load.Progress\nLoad.Progress: 1.000000\n");
     CheckStage(player, "08_console");
     player.PressKey(kKeyBackQuote);
     player.Wait(0.6f, 0.2f);
@@ -81,12 +91,13 @@ TEST(Play, FromTheLogoToTheEnd)
 
     ASSERT_TRUE(player.Choose(kPlay));
     ASSERT_TRUE(player.ReachPlay());
-    CheckStage(player, "12_level_again");
+    CheckStage(player, "12_level_again", kOfTheLevel);
     EXPECT_EQ(GetCurrentView().mPosition, startPlace);
     player.Pause();
     ASSERT_TRUE(player.Choose("Pause.Quit"));
     ASSERT_TRUE(player.Choose(kYes));
     EXPECT_FALSE(player.Frame());
+    player.Stop();
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
@@ -159,6 +170,85 @@ static std::string NameDevice(const testing::TestParamInfo<Device> &test)
 }
 
 INSTANTIATE_TEST_SUITE_P(Devices, PlayWith, testing::Values(Device::Keyboard, Device::Mouse, Device::Pad), NameDevice);
+
+/// How far the camera has flown during hold(): right, down and ahead, in metres.
+template <class Hold>
+static Vector3 MeasureFlight(Hold &&hold)
+{
+    const RenderView before = GetCurrentView();
+    hold();
+    return ToLocal(before.mOrientation, GetCurrentView().mPosition - before.mPosition);
+}
+
+// As README.md tells them.
+TEST(Flying, KeysAndPadDoWhatIsPromised)
+{
+    Player player(kQuick, Device::Pad);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Frame(); // the long frames of waiting are over
+    constexpr struct
+    {
+        u32 mKey;
+        u32 mPad;
+        Vector3 mWay;
+    } kMoves[] = {{'W', kPadLeftStickUp, {0, 0, 1}},
+                  {'S', kPadLeftStickDown, {0, 0, -1}},
+                  {'A', kPadLeftStickLeft, {-1, 0, 0}},
+                  {'D', kPadLeftStickRight, {1, 0, 0}},
+                  {kKeyUp, kPadY, {0, -1, 0}},
+                  {kKeyDown, kPadA, {0, 1, 0}}};
+    const auto holdKey = [&](u32 key)
+    {
+        FeedKey(key, true);
+        player.Wait(0.2f, Player::kFrameTime);
+        FeedKey(key, false);
+        player.Frame();
+    };
+    const auto holdPad = [&](u32 code)
+    {
+        player.SetPad(code, 1);
+        player.Wait(0.2f, Player::kFrameTime);
+        player.SetPad(code, 0);
+    };
+    for (const auto &move : kMoves)
+    {
+        EXPECT_LT(Length3(MeasureFlight([&] { holdKey(move.mKey); }) - move.mWay), 0.3f) << move.mKey;
+        EXPECT_LT(Length3(MeasureFlight([&] { holdPad(move.mPad); }) - move.mWay), 0.3f) << move.mPad;
+    }
+    for (const auto &[code, metres] : {std::pair{kPadRightShoulder, 4.0f}, {kPadLeftTrigger, 0.1f}})
+    {
+        player.SetPad(code, 1);
+        EXPECT_NEAR(MeasureFlight([&] { holdPad(kPadLeftStickUp); }).z / metres, 1, 0.3f) << code;
+        player.SetPad(code, 0);
+    }
+
+    // Neither what is typed nor the button that closes a page moves the camera.
+    const RenderView before = GetCurrentView();
+    player.PressKey(kKeyBackQuote);
+    player.HoldKey('W', 0.3f);
+    player.HoldKey(kKeyLeft, 0.3f);
+    player.MoveMouse(50, 50);
+    player.PressKey(kKeyBackQuote);
+    player.Wait(0.6f);
+    for (const u32 button : {kPadA, kPadB})
+    {
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage));
+        player.SetPad(button, 1);
+        EXPECT_TRUE(IsPlayingAgain(player));
+        player.SetPad(button, 0);
+    }
+    EXPECT_EQ(GetCurrentView().mPosition, before.mPosition);
+    EXPECT_NEAR(GetCurrentView().mYaw, before.mYaw, 1e-4);
+    EXPECT_NEAR(GetCurrentView().mRoll, 0, 1e-4);
+
+    holdPad(kPadRightStickRight);
+    EXPECT_NEAR(GetCurrentView().mYaw - before.mYaw, 0.4f, 0.1f);
+    holdPad(kPadB);
+    EXPECT_GT(std::fabs(GetCurrentView().mRoll), 0.3f);
+    player.PressPad(kPadRightStick);
+    EXPECT_NEAR(GetCurrentView().mRoll, 0, 1e-4);
+}
 
 TEST(Pause, ComesOnlyWhenItIsMeant)
 {

@@ -73,27 +73,33 @@ public:
         {
             EnableRenderPass(pass, options.mDrawsWorld);
         }
-        const std::string output = TakeOutput();
-        sOutput = output.substr(0, output.rfind("Corvane: Velmoran v")); // the version is the last line of a start
+        DropVersionLine();
     }
 
     /// Shuts the program down. What the graphics driver has complained of, or still holds, fails the test.
     ~GameDriver()
     {
-        if (mPad >= 0)
-        {
-            PullOutPad(mPad);
-        }
-        if (mIsStarted)
-        {
-            StopApplication();
-        }
+        Stop();
         EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), 0u);
         EXPECT_EQ(GraphicsDevice::GetMessageCount(), 0u);
         SetConsoleListener(nullptr);
         sOutput.clear();
         SetUserFolder(UserFolder::Data, nullptr);
         SetUserFolder(UserFolder::Documents, nullptr);
+    }
+
+    /// Shuts the program down now, for a test of what it prints then.
+    void Stop()
+    {
+        if (mPad >= 0)
+        {
+            PullOutPad(std::exchange(mPad, -1));
+        }
+        if (mIsStarted)
+        {
+            StopApplication();
+        }
+        mIsStarted = mIsRunning = false;
     }
 
     static std::string GetBuiltDataFolder() { return GetBuildFolder() / "game"; }
@@ -266,6 +272,16 @@ private:
     static std::filesystem::path GetBuildFolder()
     {
         return std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    }
+
+    /// All that a good start prints.
+    static void DropVersionLine()
+    {
+        const std::lock_guard lock(sOutputLock);
+        if (const size_t line = sOutput.rfind("Corvane: Velmoran v"); line != std::string::npos)
+        {
+            sOutput.erase(line, sOutput.find_first_not_of('\n', sOutput.find('\n', line)) - line);
+        }
     }
 
     static void Listen(const char16_t *text)

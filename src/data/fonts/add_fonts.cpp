@@ -1,5 +1,6 @@
 // "Fonts\fonts.asr": the typeface as a texture of distances, with the places of its letters.
 
+#include "core/threads/parallel_for.h"
 #include "data/data_set.h"
 #include "data/fonts/typeface.h"
 #include "data/name_for_hash.h"
@@ -19,6 +20,7 @@ namespace Kovra
 static constexpr f32 kLineHeight = 40;
 static constexpr f32 kBaseLine = 30; // from the top of the line
 static constexpr f32 kLetterSize = 30;
+static constexpr f32 kUnit = 1000 / kLetterSize; // thousandths of a letter's size in a pixel
 static constexpr u32 kTexelsPerPixel = 3;
 
 // Distances reach six pixels to both sides of an edge, and four of them stand around each letter: that is room for a
@@ -45,24 +47,30 @@ struct FontTexture
 };
 }
 
-static void AddLetter(FontTexture &texture, const Letter &letter, u32 &left)
+static f32 GetPaddedWidth(const Letter &letter)
 {
-    constexpr f32 kUnit = 1000 / kLetterSize; // thousandths a pixel
-    const f32 advance = letter.mAdvance / kUnit;
-    const f32 paddedWidth = advance + 2 * kPadding;
-    const u32 width = static_cast<u32>(std::ceil(paddedWidth * kTexelsPerPixel));
+    return letter.mAdvance / kUnit + 2 * kPadding;
+}
+
+static DistanceField MakeField(const Letter &letter)
+{
+    return MakeDistanceField(letter.mDrawing,
+                             static_cast<u32>(std::ceil(GetPaddedWidth(letter) * kTexelsPerPixel)),
+                             kRowHeight,
+                             -kPadding * kUnit,
+                             kBaseLine * kUnit,
+                             kUnit / kTexelsPerPixel,
+                             kReach * kUnit);
+}
+
+static void AddLetter(FontTexture &texture, const Letter &letter, const DistanceField &field, u32 &left)
+{
+    const u32 width = field.mWidth;
     if (texture.mTexels.empty() || left + width > kTextureWidth)
     {
         texture.mTexels.resize(texture.mTexels.size() + kTextureWidth * kRowHeight);
         left = 0;
     }
-    const DistanceField field = MakeDistanceField(letter.mDrawing,
-                                                  width,
-                                                  kRowHeight,
-                                                  -kPadding * kUnit,
-                                                  kBaseLine * kUnit,
-                                                  kUnit / kTexelsPerPixel,
-                                                  kReach * kUnit);
     u8 *row = texture.mTexels.data() + (texture.GetRows() - 1) * kTextureWidth * kRowHeight + left;
     for (u32 y = 0; y < kRowHeight; ++y, row += kTextureWidth)
     {
@@ -71,9 +79,9 @@ static void AddLetter(FontTexture &texture, const Letter &letter, u32 &left)
     const f32 start = static_cast<f32>(left) / kTextureWidth;
     texture.mGlyphs.push_back({.mU = start + (kPadding - 1) * kTexelsPerPixel / kTextureWidth,
                                .mV = static_cast<f32>(texture.GetRows() - 1),
-                               .mWidth = advance,
+                               .mWidth = letter.mAdvance / kUnit,
                                .mPaddedU = start,
-                               .mPaddedWidth = paddedWidth,
+                               .mPaddedWidth = GetPaddedWidth(letter),
                                .mCode = letter.mCode});
     left += width;
 }
@@ -104,11 +112,13 @@ static std::vector<u16> MakeKerning(const std::vector<Letter> &letters, std::vec
 void AddFonts(DataSet &data)
 {
     const std::vector<Letter> letters = DrawTypeface();
+    std::vector<DistanceField> fields(letters.size());
+    ParallelFor(static_cast<u32>(letters.size()), 1, [&](u32 i) { fields[i] = MakeField(letters[i]); });
     FontTexture texture;
     u32 left = 0;
-    for (const Letter &letter : letters)
+    for (size_t i = 0; i < letters.size(); ++i)
     {
-        AddLetter(texture, letter, left);
+        AddLetter(texture, letters[i], fields[i], left);
     }
     for (FontGlyph &glyph : texture.mGlyphs)
     {

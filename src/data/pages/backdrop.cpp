@@ -3,6 +3,7 @@
 
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
+#include "core/threads/parallel_for.h"
 #include "data/data_set.h"
 #include "data/pages/look.h"
 #include "data/textures/noise.h"
@@ -35,7 +36,7 @@ static f32 GetCloudNoise(f32 x, f32 y, u32 octaves)
 
 namespace
 {
-/// A painting that is addressed in units of the page.
+/// A painting that is addressed in units of the page. Paints are called on several threads at once.
 class Canvas
 {
 public:
@@ -44,13 +45,14 @@ public:
     void Cover(const Rect &area, Paint &&paint)
     {
         const Texels texels = FindTexels(area);
-        for (u32 y = texels.mTop; y < texels.mBottom; ++y)
+        const auto paintRow = [&](u32 y)
         {
             for (u32 x = texels.mLeft; x < texels.mRight; ++x)
             {
                 mPainting.Blend(x, y, paint(ToUnits(x, kWhole.mMin.x), ToUnits(y, kWhole.mMin.y)));
             }
-        }
+        };
+        ForEachRow(texels, paintRow);
     }
 
     /// All that lies below the line y = outline(x), with paint(x, y, depth below the line).
@@ -63,7 +65,7 @@ public:
             line[x] = outline(ToUnits(x, kWhole.mMin.x));
         }
         const Texels texels = FindTexels({{0, *std::min_element(line.begin(), line.end()) - 1}, kWhole.mMax});
-        for (u32 y = texels.mTop; y < texels.mBottom; ++y)
+        const auto paintRow = [&](u32 y)
         {
             const f32 height = ToUnits(y, kWhole.mMin.y);
             for (u32 x = 0; x < line.size(); ++x)
@@ -74,7 +76,8 @@ public:
                     mPainting.Blend(x, y, paint(ToUnits(x, kWhole.mMin.x), height, depth), GetCoverage(depth));
                 }
             }
-        }
+        };
+        ForEachRow(texels, paintRow);
     }
 
     /// A convex shape whose corners run clockwise, with paint(x, y).
@@ -123,6 +126,14 @@ private:
         u32 mRight;
         u32 mBottom;
     };
+
+    template <class PaintRow>
+    static void ForEachRow(const Texels &texels, PaintRow &paintRow)
+    {
+        constexpr u32 kRowsInBatch = 32;
+        const u32 rows = texels.mBottom - std::min(texels.mTop, texels.mBottom);
+        ParallelFor(rows, kRowsInBatch, [&](u32 row) { paintRow(texels.mTop + row); });
+    }
 
     static u32 ToTexel(f32 units, f32 origin)
     {
@@ -383,13 +394,13 @@ static void PaintLand(Canvas &canvas, RandomState &random)
     }
 }
 
-static void Finish(Canvas &canvas, RandomState &random)
+static void Finish(Canvas &canvas)
 {
     // Shade behind the texts, and black at the far ends for screens that are wider still.
     canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0x080B1C, 0.5f * SmoothStep(760, 200, x)); });
     canvas.Cover(kWhole, [](f32 x, f32) { return MakePaint(0, SmoothStep(850, 960, std::fabs(x - 640))); });
     // A little grain hides the steps in the sky's colours.
-    canvas.Cover(kWhole, [&random](f32, f32) { return MakePaint(0xFFFFFF, 0.006f * RandomUnitFloat(random)); });
+    canvas.Cover(kWhole, [](f32 x, f32 y) { return MakePaint(0xFFFFFF, 0.006f * Scatter(i32(4 * x), i32(4 * y))); });
 }
 
 void AddBackdrop(DataSet &data)
@@ -400,7 +411,7 @@ void AddBackdrop(DataSet &data)
     PaintRanges(canvas);
     PaintFort(canvas);
     PaintLand(canvas, random);
-    Finish(canvas, random);
+    Finish(canvas);
     canvas.mPainting.Write(data.File(Names::kMenuTexturesFile), Look::kFortTexture);
 }
 }

@@ -5,6 +5,7 @@
 #include "audio/space/phonon_chunk.h"
 #include "audio/space/reverb_blend.h"
 #include "audio/space/reverb_zones.h"
+#include "core/threads/parallel_for.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/nature.h"
@@ -108,13 +109,14 @@ static void WriteWinds(Stream &file)
     constexpr WindRow kWinds[] = {kBreeze, kRavineWind, kTowerWind, kDraught, kCellarAir};
     std::vector<i16> samples[std::size(kWinds)];
     StreamedWave waves[std::size(kWinds)];
-    for (u32 i = 0; i < std::size(kWinds); ++i)
+    const auto makeWave = [&](u32 i)
     {
         const Signal sides[] = {MakeWind(kWinds[i].mWind, i + 1, 0), MakeWind(kWinds[i].mWind, i + 1, 1)};
         samples[i] = ToPcm(sides, kStep);
         waves[i] = {
             kWinds[i].mName, MakePcmFormat(2, kSignalRate / kStep), {samples[i].data(), u32(samples[i].size())}, true};
-    }
+    };
+    ParallelFor(std::size(kWinds), 1, makeWave);
     WriteStreamedSourcesChunk(file, waves);
 }
 

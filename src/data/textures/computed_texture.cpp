@@ -1,7 +1,7 @@
 #include "data/textures/computed_texture.h"
 
 #include "core/maths/scalar.h"
-#include "core/threads/task_system.h"
+#include "core/threads/parallel_for.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 #include "resources/textures/texture_loading.h"
@@ -13,6 +13,8 @@ namespace Kovra
 {
 namespace
 {
+constexpr u32 kTexelsInBatch = 4096;
+
 struct Canvas
 {
     const ComputedTexture &mTexture;
@@ -22,14 +24,10 @@ struct Canvas
 using Level = std::vector<Vector4>; // square
 }
 
-static void PaintRows(u32 first, u32 count, u32 side, void *data)
+static Texel Paint(const ComputedTexture &texture, u32 x, u32 y)
 {
-    Canvas &canvas = *static_cast<Canvas *>(data);
-    for (u32 i = first * side; i < (first + count) * side; ++i)
-    {
-        const Vector2 texel = {static_cast<f32>(i % side) + 0.5f, static_cast<f32>(i / side) + 0.5f};
-        canvas.mTexels[i] = canvas.mTexture.mPaint(texel * (1 / static_cast<f32>(side)));
-    }
+    const Vector2 texel = {static_cast<f32>(x) + 0.5f, static_cast<f32>(y) + 0.5f};
+    return texture.mPaint(texel * (1 / static_cast<f32>(texture.mSide)));
 }
 
 static Vector3 GetNormal(const Canvas &canvas, u32 x, u32 y)
@@ -93,23 +91,21 @@ static void WriteLevels(Stream &file, const char *name, Level level, const Compu
 
 void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName)
 {
-    constexpr u32 kRowsInBatch = 8;
     constexpr Vector3 kLight = {-0.2f, -0.6f, 1};
     const u32 side = texture.mSide;
     Canvas canvas = {texture, std::vector<Texel>(side * side)};
-    ParallelForJob job(side, kRowsInBatch, PaintRows, &canvas);
-    SubmitJob(&job);
-    WaitJob(&job);
+    ParallelFor(side * side, kTexelsInBatch, [&](u32 i) { canvas.mTexels[i] = Paint(texture, i % side, i / side); });
 
     Level colours(side * side);
     Level normals(side * side);
-    for (u32 i = 0; i < side * side; ++i)
+    const auto shade = [&](u32 i)
     {
         const Vector3 normal = GetNormal(canvas, i % side, i / side);
         const Vector3 colour = canvas.mTexels[i].mColour * (0.2f + 0.8f * ClampValue(Dot3(normal, kLight), 0, 2));
         colours[i] = {colour.x, colour.y, colour.z, canvas.mTexels[i].mAlpha};
         normals[i] = Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f;
-    }
+    };
+    ParallelFor(side * side, kTexelsInBatch, shade);
     WriteLevels(file, name, std::move(colours), texture, true);
     if (normalsName)
     {

@@ -186,8 +186,11 @@ Texel PaintLeadedGlass(const Vector2 &uv)
 
 Texel PaintEmbers(const Vector2 &uv)
 {
-    const NoiseCell coal = FindNoiseCell(uv, 11, 11, 88);
-    return {LerpVector3({1, 0.3f, 0.04f}, {0.05f + 0.3f * coal.mKind, 0.02f, 0.01f}, SmoothStep(0, 0.2f, coal.mRim))};
+    const NoiseCell coal = FindNoiseCell(Warp(uv, 14, 0.012f, 86), 15, 15, 88);
+    const f32 heat = SmoothStep(-0.7f, 0.8f, TilingNoise(uv, 7, 7, 3, 87));
+    const Vector3 glow = LerpVector3({0.1f, 0.008f, 0.001f}, {0.6f, 0.13f, 0.012f}, heat);
+    const Vector3 crust = {0.006f + 0.1f * coal.mKind * heat, 0.004f + 0.006f * heat, 0.003f};
+    return {LerpVector3(glow, crust, SmoothStep(0, 0.08f + 0.14f * heat, coal.mRim))};
 }
 
 Texel PaintEarth(const Vector2 &uv)

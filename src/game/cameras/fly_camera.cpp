@@ -57,6 +57,7 @@ struct FlyCamera
     Speeds mTurn = {.mNormal = 2, .mSlow = 0.5f, .mAcceleration = 10};
 
     bool mIsLoadPending = false;
+    bool mWaitsForRelease = false; // the buttons that close a page are also those that sink and roll
     Vector3 mSmoothMove;
     Vector3 mSmoothTurn;
 };
@@ -262,7 +263,9 @@ void UpdateFlyCamera()
         SetViewOrientation(sSlots.mSlots[sCamera.mSlot].mOrientation, true);
     }
     // While somebody types or uses a menu, the map is off.
-    if (sActions.mEnabled && !ControlPreview())
+    const bool isButtonHeld = Get(kMoveDown) != 0 || Get(kRoll) != 0;
+    sCamera.mWaitsForRelease = !sActions.mEnabled || (sCamera.mWaitsForRelease && isButtonHeld);
+    if (!sCamera.mWaitsForRelease && !ControlPreview())
     {
         Fly();
     }

@@ -9,7 +9,8 @@
 //   all the rest   dynamic state (draws.cpp)
 //
 // Textures stay in the general layout, so the only synchronisation is one barrier for everything between passes and
-// copies. Only while holding the render lock.
+// copies. Older validation layers see a missing barrier only around copies, not between passes, and the software
+// driver needs none: no test would notice. Only while holding the render lock.
 
 #include "platform/graphics/empty_resources.h"
 #include "platform/graphics/frames.h"

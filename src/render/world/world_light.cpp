@@ -1,7 +1,7 @@
 #include "render/world/world_light.h"
 
 #include "core/maths/scalar.h"
-#include "core/threads/task_system.h"
+#include "core/threads/parallel_for.h"
 #include "physics/collision/quad_ray.h"
 
 #include <algorithm>
@@ -287,16 +287,7 @@ void LightBaker::Smooth(Lights &lights, bool onlyBuried) const
 
 void LightBaker::Bake()
 {
-    const auto lightPoints = [](u32 first, u32 count, u32, void *baker)
-    {
-        for (u32 index = first; index < first + count; ++index)
-        {
-            static_cast<LightBaker *>(baker)->LightPoint(index);
-        }
-    };
-    ParallelForJob job(mPoints.mCount, kPointsInBatch, lightPoints, this);
-    SubmitJob(&job);
-    WaitJob(&job);
+    ParallelFor(mPoints.mCount, kPointsInBatch, [this](u32 index) { LightPoint(index); });
 
     for (u32 pass = 0; pass < mLight.mSmoothing; ++pass)
     {
