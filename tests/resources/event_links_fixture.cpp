@@ -1,10 +1,12 @@
 // Links come with a level; those that are on their way are kept in saved states, beside everything else.
 
-#include "audio/mixer/mixer_data.h"
+#include "audio/audio.h"
+#include "audio/space/ambient_zones.h"
 #include "core/console/run.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
 #include "resources/chunks/buffer_streams.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/chunks/state_chunks.h"
 #include "tests/resources/reader_fixtures.h"
@@ -47,10 +49,22 @@ ReaderFixture Fixture_EventLinks()
     return {StartLinks, WriteLinks, SendAndClear};
 }
 
+/// A state only holds the flags of the zones that its level has.
+static void LoadAnAmbientZone()
+{
+    const AmbientZone zones[] = {{.mSample = 1}};
+    ChunkFileWriter file;
+    WriteAmbientZoneChunk(file, {}, zones);
+    MemoryStream stream(file.Finish());
+    ClearAmbientZones();
+    ReadChunks(stream, "zones");
+}
+
 static void StartSavedState()
 {
     StartLinks();
-    RegisterMixerReaders();
+    RegisterAudioReaders();
+    LoadAnAmbientZone();
     InitConsole();
     StartCheckpoints();
     ShutdownConsole();

@@ -41,8 +41,14 @@ static void UseAndClear()
     ReleaseReverb();
 }
 
+static void Start()
+{
+    RegisterAudioReaders();
+    ClearAmbientZones(); // of the saved state's fixture
+}
+
 ReaderFixture Fixture_SoundZones()
 {
-    return {RegisterAudioReaders, WriteZones, UseAndClear};
+    return {Start, WriteZones, UseAndClear};
 }
 }
