@@ -44,6 +44,7 @@
 #include "resources/textures/streaming.h"
 #include "resources/levels/level_catalogue.h"
 #include "resources/loading/load_sets.h"
+#include "resources/stores/named_records.h"
 #include "resources/text/languages.h"
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
@@ -223,6 +224,7 @@ constexpr Step kShutdownSteps[] = {
     {"pointer cursors, 2D overlay and GUI", StopGUI},
     {"2D drawing", ReleaseFonts},
     {"text tables", ClearTextTables},
+    {"named records", ClearNamedRecords},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
     {"world entry table", nullptr},

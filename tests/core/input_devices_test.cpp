@@ -20,6 +20,8 @@ TEST_F(InputDevices, TapShorterThanAFrameIsSeenOnce)
     EXPECT_TRUE(IsInputButtonDown(kKeyboardMouse, 'E'));
     EXPECT_TRUE(IsInputButtonDown(kKeyboardMouse, kMouseButton2));
     EXPECT_TRUE(AnyMouseButtonPressed());
+    EXPECT_TRUE(AnyPressed(kKeyboardMouse, false));
+    EXPECT_FALSE(AnyPressed(kFirstPad, true) || AnyPressed(kInputDeviceCount, true));
     EXPECT_EQ(GetDeviceValue(kKeyboardMouse, kMouseDoubleClickRight), 1);
     EXPECT_EQ(GetDeviceValue(kKeyboardMouse, kMouseDoubleClickLeft), 0);
     Frames(1);
@@ -29,6 +31,8 @@ TEST_F(InputDevices, TapShorterThanAFrameIsSeenOnce)
     Frames(3);
     EXPECT_TRUE(IsInputButtonHeld(kKeyboardMouse, 'E'));
     EXPECT_FALSE(IsInputButtonDown(kKeyboardMouse, 'E'));
+    EXPECT_TRUE(AnyDown(kKeyboardMouse, false));
+    EXPECT_FALSE(AnyPressed(kKeyboardMouse, true));
 }
 
 TEST_F(InputDevices, MouseSpeedDoesNotDependOnTheFrameRate)

@@ -171,6 +171,17 @@ TEST_F(SettingsFile, OnlyItsSectionCounts)
     EXPECT_TRUE(PathExists("Documents/CorvaneV2_Benchmark/Settings.ini"));
 }
 
+TEST_F(SettingsFile, SavesCanBeDeleted)
+{
+    char path[kLongestPath];
+    ASSERT_TRUE(WriteSaveFile(1, "x", "Saves/One.cld") && BuildSettingsPath("Saves/One.cld", path, sizeof(path)));
+    EXPECT_FALSE(DeleteSaveFile("Saves")) << "a folder stays";
+    EXPECT_FALSE(DeleteSaveFile(nullptr));
+    EXPECT_TRUE(DeleteSaveFile("saves\\one.cld"));
+    EXPECT_FALSE(PathExists(path));
+    EXPECT_TRUE(DeleteSaveFile("Saves/One.cld")) << "gone already";
+}
+
 TEST_F(SettingsFile, SectionsNestAndGiveTheirLines)
 {
     const std::string text = "top = 1\n"

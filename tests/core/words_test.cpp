@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/containers/dynamic_string.h"
+#include "core/maths/vector.h"
 
 #include <gtest/gtest.h>
 
@@ -51,5 +52,14 @@ TEST(Words, PrintedWithoutSignsOfKeys)
     StripPrivateUseChars(nullptr);
     SetConsoleRedirect(before);
     EXPECT_EQ(sPrinted, u"Press  now");
+}
+
+TEST(Words, VectorsAreWrittenWhole)
+{
+    DynamicString text;
+    EXPECT_TRUE(FormatVectorText({1, -0.25f, 300}, text));
+    EXPECT_STREQ(text.GetText(), "( 1.000000, -0.250000, 300.000000 )");
+    EXPECT_TRUE(FormatVectorText({-3e38f, -3e38f, -3e38f}, text));
+    EXPECT_TRUE(std::string(text.GetText()).ends_with(".000000 )")) << text.GetText();
 }
 }

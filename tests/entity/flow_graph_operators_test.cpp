@@ -106,6 +106,22 @@ TEST(FlowGraphOperators, ComputeByKind)
     }
 }
 
+TEST(FlowGraphOperators, CopyOutlivesItsSource)
+{
+    const std::vector<u8> bytes = ToBytes(Slot(Operator(OpGreater, {Constant(2.0f), Constant(1.0f)})));
+    OperatorSlot copy;
+    {
+        MemoryStream in(bytes.data(), static_cast<u32>(bytes.size()));
+        OperatorSlot source;
+        source.Read(in);
+        ASSERT_TRUE(CopyOptionalObject(copy, source));
+    }
+    ASSERT_TRUE(CopyOptionalObject(copy, copy));
+    EXPECT_TRUE(copy.IsTrue({}));
+    ASSERT_TRUE(CopyOptionalObject(copy, OperatorSlot()));
+    EXPECT_FALSE(copy.IsTrue({}));
+}
+
 TEST(FlowGraphOperators, RefuseDamagedRecords)
 {
     Record deep = Constant(true);

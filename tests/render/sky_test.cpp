@@ -1,3 +1,4 @@
+#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/client_object.h"
@@ -82,10 +83,10 @@ protected:
 
 /// Reads one chunk into the sky's settings. What `write` gets follows the header.
 template <class Write>
-void ReadOldSky(u32 version, const Write &write)
+void ReadOldSky(u32 version, const Write &write, u32 type = ChunkCode("SKYS"))
 {
     ChunkFileWriter file;
-    BeginChunk(file, ChunkCode("SKYS"), version, 0);
+    BeginChunk(file, type, version, 0);
     for (u32 word = 0; word < 3; ++word)
     {
         WriteStreamU32(file, 0);
@@ -182,6 +183,19 @@ TEST(Sky, ReadsSkiesOfAllAges)
     EXPECT_EQ(GetTextureNames(), "ABCDEFGH");
     EXPECT_EQ(GetSkyTextures().mSwitches, 9u);
     EXPECT_TRUE((GetSkySettings().mObjectTint == Vector3{255, 128, 0}));
+    for (const u32 version : {13, 14})
+    {
+        const auto writeWithoutSuns = [&](Stream &file)
+        {
+            writeNames(file, version == 13 ? 8 : 0);
+            WriteStreamU32(file, 1);
+            WriteStreamVector3(file, {1, 2, f32(version)});
+            WriteStreamString(file, "ignored");
+        };
+        ReadOldSky(version, writeWithoutSuns, ChunkCode("SKYB"));
+        EXPECT_EQ(GetTextureNames(), version == 13 ? "ABCDEFGH" : "--------");
+        EXPECT_EQ(GetSkySettings().mObjectTint.z, f32(version));
+    }
     ResetSky();
 }
 

@@ -345,6 +345,20 @@ TEST_F(Blueprints, DamageTypesTravelAsNumbers)
               FindNthBlueprint(HashName("damagetype"), base, false, 0)->mName);
 }
 
+TEST_F(Blueprints, EntriesAreCountedAndReadByPosition)
+{
+    const Data above[] = {Data::Integer("A", 10), Data::Integer("B", 1)};
+    const Data own[] = {Data::Integer("A", 3).With(AttributeOperation::Add)};
+    Load(kWeapons, {{kParent, 0, above}, {5, kParent, own}});
+    const Blueprint &child = *FindBlueprint(kWeapons, 5);
+    EXPECT_EQ(CountBlueprintEntries(child, false), 1u);
+    EXPECT_EQ(CountBlueprintEntries(child, true), 2u);
+    AttributeValue value;
+    EXPECT_TRUE(GetBlueprintAttributeAt(child, 0, value));
+    EXPECT_EQ(value.mInteger, 13);
+    EXPECT_FALSE(GetBlueprintAttributeAt(child, 1, value));
+}
+
 TEST_F(Blueprints, ChecksumsTellDataApart)
 {
     const auto sum = [](std::vector<Data> attributes)

@@ -133,11 +133,11 @@ f32 GetCrossAxisValue(u32 device, u32 value)
     return GetDeviceAxis(device, cross, cross + 1);
 }
 
-static bool IsDeviceActive(u32 device, bool includeMovement)
+static bool IsAnyButton(bool (*is)(u32 device, u32 value), u32 device, bool includeMovement)
 {
-    for (u32 value = 0; value < sDevices[device].mCount; ++value)
+    for (u32 value = 0; value < GetDeviceValueCount(device); ++value)
     {
-        if (IsInputButtonHeld(device, value) && (includeMovement || !IsMovement(device, value)))
+        if (is(device, value) && (includeMovement || !IsMovement(device, value)))
         {
             return true;
         }
@@ -145,11 +145,21 @@ static bool IsDeviceActive(u32 device, bool includeMovement)
     return false;
 }
 
+bool AnyDown(u32 device, bool includeMovement)
+{
+    return IsAnyButton(IsInputButtonHeld, device, includeMovement);
+}
+
+bool AnyPressed(u32 device, bool includeMovement)
+{
+    return IsAnyButton(IsInputButtonDown, device, includeMovement);
+}
+
 bool IsAnyDeviceInputActive(bool includeMovement)
 {
     for (u32 device = 0; device < kInputDeviceCount; ++device)
     {
-        if (IsDeviceActive(device, includeMovement))
+        if (AnyDown(device, includeMovement))
         {
             return true;
         }
@@ -481,7 +491,7 @@ void UpdateInputDevices()
     }
     for (u32 device = 0; device < kInputDeviceCount; ++device)
     {
-        if (IsDeviceActive(device, true))
+        if (AnyDown(device, true))
         {
             sPadInUse = device != kKeyboardMouse;
         }

@@ -43,7 +43,11 @@ f32 GetDeviceAxis(u32 device, u32 positive, u32 negative);
 /// Of the axis at right angles to the one that the value belongs to, left or up positive. 0 for values without one.
 f32 GetCrossAxisValue(u32 device, u32 value);
 
-/// Something is down. Mouse movement and sticks count only on request.
+/// Something of the device is down. Mouse movement and sticks count only on request.
+bool AnyDown(u32 device, bool includeMovement);
+/// The same for what went down in this frame.
+bool AnyPressed(u32 device, bool includeMovement);
+/// AnyDown for all devices.
 bool IsAnyDeviceInputActive(bool includeMovement);
 
 bool AnyMouseButtonPressed();

@@ -1,6 +1,7 @@
 #include "core/input/pointer.h"
 
 #include "core/input/devices.h"
+#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 
@@ -9,15 +10,6 @@
 namespace Kovra
 {
 static PointerState sPointer;
-static f32 sLeft = 0;
-static f32 sTop = 0;
-static f32 sRight = 1;
-static f32 sBottom = 1;
-
-static f32 Clamp(f32 value, f32 low, f32 high)
-{
-    return value < low ? low : value > high ? high : value;
-}
 
 static void GetPictureSize(f32 &outWidth, f32 &outHeight)
 {
@@ -33,19 +25,11 @@ PointerState &GetPointer()
     return sPointer;
 }
 
-void SetPointerArea(f32 left, f32 top, f32 right, f32 bottom)
-{
-    sLeft = left;
-    sTop = top;
-    sRight = right;
-    sBottom = bottom;
-}
-
 /// To a fraction of the picture.
 static void MoveTo(f32 x, f32 y)
 {
-    x = Clamp(x, sLeft, sRight);
-    y = Clamp(y, sTop, sBottom);
+    x = ClampToUnit(x);
+    y = ClampToUnit(y);
     sPointer.mNewMoveX += x - sPointer.mX;
     sPointer.mNewMoveY += y - sPointer.mY;
     sPointer.mX = x;
@@ -111,8 +95,8 @@ void PointerToNormalised(f32 x, f32 y, f32 &outX, f32 &outY)
     f32 width = 1;
     f32 height = 1;
     GetPictureSize(width, height);
-    outX = Clamp(x / width, sLeft, sRight);
-    outY = Clamp(y / height, sTop, sBottom);
+    outX = ClampToUnit(x / width);
+    outY = ClampToUnit(y / height);
 }
 
 void UpdatePointerIdle()

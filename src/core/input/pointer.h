@@ -31,9 +31,6 @@ struct PointerState
 
 PointerState &GetPointer();
 
-/// The part of the picture that the pointer can't leave, in fractions. All of it at first; the GUI sets the safe area.
-void SetPointerArea(f32 left, f32 top, f32 right, f32 bottom);
-
 /// By the mouse, in pixels of the picture. Nothing while the pointer isn't relative.
 void MovePointerBy(f32 x, f32 y);
 
@@ -49,7 +46,7 @@ void GetPointerMovementPixels(i32 &outX, i32 &outY);
 void SetPointerClicked(bool isClicked);
 bool IsPointerPressed();
 
-/// Pixels to fractions, inside the pointer's area.
+/// Pixels to fractions, inside the picture.
 void PointerToNormalised(f32 x, f32 y, f32 &outX, f32 &outY);
 
 /// Once a frame, after everything that moves the pointer.

@@ -66,9 +66,13 @@ static bool IsStraight(const Spline &spline, u32 segment)
     return segment < spline.mFlags.GetCount() && spline.mFlags[segment] & Spline::Straight;
 }
 
-static f32 MeasureSegment(const Spline &spline, u32 segment)
+f32 CurveLength(const Spline &spline, u32 segment)
 {
     constexpr u32 kSteps = 20;
+    if (segment >= spline.GetSegmentCount())
+    {
+        return 0;
+    }
     Vector3 from = spline.mPoints[segment + 1];
     if (IsStraight(spline, segment))
     {
@@ -103,7 +107,7 @@ bool RebuildSplineLengths(Spline &spline)
     spline.mLengths[0] = 0;
     for (u32 segment = 0; segment < count - 3; ++segment)
     {
-        total += MeasureSegment(spline, segment);
+        total += CurveLength(spline, segment);
         spline.mLengths[segment + 1] = total;
     }
     spline.mInverseLength = total > 0 ? 1 / total : 0;

@@ -43,6 +43,9 @@ bool RemoveSplinePoint(Spline &spline, u32 index);
 /// are.
 bool RebuildSplineLengths(Spline &spline);
 
+/// Of one segment, measured anew along chords. 0 when there is no such segment.
+f32 CurveLength(const Spline &spline, u32 segment);
+
 /// Returns the distance held to the path's length, and where that is: `fraction` of the way along a segment.
 f32 FindSplineSegment(const Spline &spline, f32 distance, u32 &outSegment, f32 &outFraction);
 

@@ -39,4 +39,11 @@ bool WriteSaveFile(u32 size, const void *data, const char *relativePath)
     char path[kLongestPath];
     return BuildSettingsPath(relativePath, path, sizeof(path)) && WriteWholeFile(path, data, size);
 }
+
+bool DeleteSaveFile(const char *relativePath)
+{
+    char path[kLongestPath];
+    return relativePath && BuildSettingsPath(relativePath, path, sizeof(path)) &&
+           (DeleteFile(path) || !PathExists(path));
+}
 }

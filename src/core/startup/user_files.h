@@ -16,4 +16,7 @@ bool IsBenchmarkFolderUsed();
 
 /// Makes or replaces the file, whole or not at all.
 [[nodiscard]] bool WriteSaveFile(u32 size, const void *data, const char *relativePath);
+
+/// True when the file is gone, also when there was none.
+[[nodiscard]] bool DeleteSaveFile(const char *relativePath);
 }

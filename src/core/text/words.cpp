@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/containers/dynamic_array.h"
 #include "core/containers/dynamic_string.h"
+#include "core/maths/vector.h"
 #include "core/text/format.h"
 
 #include <cstring>
@@ -79,6 +80,13 @@ bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys)
         text = end + std::strspn(end, kLineEnds);
     }
     return true;
+}
+
+bool FormatVectorText(const Vector3 &vector, DynamicString &outText)
+{
+    char text[160]; // enough for the largest numbers
+    FormatString(text, sizeof(text), "( %.6f, %.6f, %.6f )", vector.x, vector.y, vector.z);
+    return outText.AssignText(text);
 }
 
 u32 CountTextLines(const char16_t *text)

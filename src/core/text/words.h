@@ -1,12 +1,13 @@
 #pragma once
 
-// Small readers of text that people wrote. Blanks and tabs stand between words.
+// Small readers and writers of text for people. Blanks and tabs stand between words.
 
 #include "core/types.h"
 
 namespace Kovra
 {
 class DynamicString;
+struct Vector3;
 template <class T>
 class DynamicArray;
 
@@ -18,6 +19,9 @@ bool TrimmedCopy(const char *text, DynamicString &outText);
 
 /// Appends what stands before the '=' of each line. Lines that begin with '#' are comments. False without memory.
 bool ParseKeyValueLines(const char *text, DynamicArray<DynamicString> &outKeys);
+
+/// "( 1.000000, 2.000000, 3.000000 )". False without memory.
+bool FormatVectorText(const Vector3 &vector, DynamicString &outText);
 
 /// One more than it has line feeds; 0 for null.
 u32 CountTextLines(const char16_t *text);

@@ -198,6 +198,20 @@ void PlacedClientObject::LeaveShownList()
 
 static constinit ClassInstanceTable<PlayerObjectBase> sPlayerObjects{4};
 
+PlacedClientObject *FindPlacedObject(EntityId id)
+{
+    ClientObject *client = FindClientObject(id);
+    return client && GetEntityLists().mPlacedObjects.Has(*client) ? static_cast<PlacedClientObject *>(client) : nullptr;
+}
+
+void PlaceObjectWithQuaternion(EntityId id, const Vector3 &position, const Quaternion &rotation)
+{
+    if (PlacedClientObject *object = FindPlacedObject(id))
+    {
+        object->SetTransform(position, MatrixFromQuaternion(rotation));
+    }
+}
+
 PlayerObjectBase::PlayerObjectBase(u16 classId, EntityId id, bool announce)
     : EntityObject(classId, id == kNoEntity ? AllocateLocalPlayerId() : id)
 {

@@ -99,6 +99,11 @@ private:
     bool mTracksVisibility = true;
 };
 
+/// Null when there is no client object of this id, or it has no place.
+PlacedClientObject *FindPlacedObject(EntityId id);
+/// Does nothing when there is none.
+void PlaceObjectWithQuaternion(EntityId id, const Vector3 &position, const Quaternion &rotation);
+
 /// Stands for a player of this machine. Messages to players reach it by the player's id.
 class PlayerObjectBase : public EntityObject
 {

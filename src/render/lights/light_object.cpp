@@ -191,10 +191,8 @@ static Matrix3 GetAnimatedRotation(const LightDefinition &light)
 /// Where it is seen, if it is, else where the game has it. False when there is no such thing.
 static bool FindTargetPlace(EntityId id, Vector3 &outPosition, Matrix3 &outOrientation)
 {
-    const ClientObject *client = FindClientObject(id);
-    if (client && GetEntityLists().mPlacedObjects.Has(*client))
+    if (const PlacedClientObject *placed = FindPlacedObject(id))
     {
-        const auto *placed = static_cast<const PlacedClientObject *>(client);
         outPosition = placed->GetPositionRef();
         outOrientation = placed->GetRotationRef();
         return true;

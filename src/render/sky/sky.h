@@ -54,7 +54,7 @@ struct SkyTextures
     DynamicString mNames[kCount];
 };
 
-/// Enters the chunk reader.
+/// Enters the chunk readers.
 void StartSky();
 
 /// Black again.

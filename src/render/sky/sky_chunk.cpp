@@ -10,6 +10,7 @@
 namespace Kovra
 {
 static constexpr u32 kChunkType = ChunkCode("SKYS");
+static constexpr u32 kOlderChunkType = ChunkCode("SKYB"); // the same, but ends before the hazes and suns
 static constexpr u32 kNewestVersion = 13;
 
 /// What isn't a number would spread over the whole picture.
@@ -117,7 +118,7 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     {
         ReadStreamString(stream, nullptr, 0);
     }
-    if (version >= 13)
+    if (version >= 13 && header.mType != kOlderChunkType)
     {
         ReadSky(stream, sky);
     }
@@ -168,5 +169,6 @@ void WriteSkyChunk(Stream &stream, const SkySettings &settings)
 void StartSky()
 {
     SetChunkReader(kChunkType, ReadSkySettings);
+    SetChunkReader(kOlderChunkType, ReadSkySettings);
 }
 }

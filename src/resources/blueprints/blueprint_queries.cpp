@@ -73,6 +73,29 @@ const Blueprint *GetNthRootBlueprint(NameHash category, u32 n)
     return nullptr;
 }
 
+u32 CountBlueprintEntries(const Blueprint &blueprint, bool inherited)
+{
+    if (!inherited)
+    {
+        return blueprint.mEntries.GetCount();
+    }
+    u32 count = 0;
+    for (const Blueprint *owner = &blueprint; owner; owner = owner->mParent)
+    {
+        for (const BlueprintEntry &entry : owner->mEntries)
+        {
+            count += entry.mOperation == AttributeOperation::Set;
+        }
+    }
+    return count;
+}
+
+bool GetBlueprintAttributeAt(const Blueprint &blueprint, u32 n, AttributeValue &outValue)
+{
+    return n < blueprint.mEntries.GetCount() &&
+           GetBlueprintAttribute(&blueprint, blueprint.mEntries[n].mName, outValue);
+}
+
 static u32 GetCheckedBits(const AttributeValue &value)
 {
     switch (value.mKind)
@@ -92,10 +115,10 @@ u32 GetBlueprintChecksum(u32 category, u32 blueprint)
     u32 sum = 0;
     if (blueprint < blueprints.mCount)
     {
-        for (const BlueprintEntry &entry : blueprints[blueprint].mEntries)
+        for (u32 entry = 0; entry < CountBlueprintEntries(blueprints[blueprint], false); ++entry)
         {
             AttributeValue value;
-            if (GetBlueprintAttribute(&blueprints[blueprint], entry.mName, value))
+            if (GetBlueprintAttributeAt(blueprints[blueprint], entry, value))
             {
                 sum ^= GetCheckedBits(value);
             }

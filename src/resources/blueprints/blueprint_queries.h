@@ -24,6 +24,11 @@ u32 CountMatchingBlueprints(NameHash category, NameHash ancestor, bool directOnl
 /// Counts those that have no parent.
 const Blueprint *GetNthRootBlueprint(NameHash category, u32 n);
 
+/// Its own entries. inherited: instead those that set a value, in it and in all above it.
+u32 CountBlueprintEntries(const Blueprint &blueprint, bool inherited);
+/// GetBlueprintAttribute for the n-th of its own entries. False also when there are no more.
+bool GetBlueprintAttributeAt(const Blueprint &blueprint, u32 n, AttributeValue &outValue);
+
 /// Of the n-th blueprint of the n-th category: tells whether another machine has the same data.
 u32 GetBlueprintChecksum(u32 category, u32 blueprint);
 

@@ -53,7 +53,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("PHEN"), 16},       // static collision
     {ChunkCode("OCMH"), 16},       // occluders
     {ChunkCode("SKYS"), 28, true}, // sky
-    {ChunkCode("SKYB"), 28},       // sky, older form
+    {ChunkCode("SKYB"), 28, true}, // sky, older form
     {ChunkCode("FOG "), 16, true},
     {ChunkCode("WTHR"), 16},       // weather
     {ChunkCode("VTEX"), 16},       // volume textures

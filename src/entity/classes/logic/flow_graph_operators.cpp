@@ -2,6 +2,7 @@
 
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
+#include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/classes/logic/flow_graph_properties.h"
 
@@ -481,5 +482,20 @@ void OperatorSlot::Write(Stream &stream) const
         WriteOperatorTree(stream, *mRoot);
     }
     WriteStreamU32(stream, 0);
+}
+
+bool CopyOptionalObject(OperatorSlot &destination, const OperatorSlot &source)
+{
+    MemoryStream stream;
+    source.Write(stream);
+    stream.SetPosition(0);
+    OperatorSlot copy;
+    copy.Read(stream);
+    if (stream.HasFailed())
+    {
+        return false;
+    }
+    destination = std::move(copy);
+    return true;
 }
 }

@@ -91,4 +91,7 @@ public:
 private:
     FlowGraphOperator *mRoot;
 };
+
+/// Gives the destination operators of its own that do the same. False without memory; it is then as it was.
+[[nodiscard]] bool CopyOptionalObject(OperatorSlot &destination, const OperatorSlot &source);
 }
