@@ -237,6 +237,20 @@ TEST_F(EntityCore, ClientHalfFollowsAnEntityThatItsOwnLinksSwitchBack)
     ClearEventLinks();
 }
 
+TEST_F(EntityCore, OnlyObjectsWithAPlaceAreMoved)
+{
+    const Quaternion quarterTurn = QuaternionFromAxisAngle({0, 1, 0}, 1.5707964f);
+    MirroredClient placed(5000);
+    ClientObject placeless(0x8030, 5001);
+    for (const EntityId id : {5000, 5001, 5002})
+    {
+        EXPECT_EQ(FindPlacedObject(id), id == 5000 ? &placed : nullptr);
+        PlaceObjectWithQuaternion(id, {1, 2, 3}, quarterTurn);
+    }
+    EXPECT_TRUE((placed.GetPositionRef() == Vector3{1, 2, 3}));
+    EXPECT_NEAR(placed.GetRotationRef().GetForward().x, 1, 1e-5f);
+}
+
 TEST_F(EntityCore, EntitiesDestroyedByMessagesLeaveNoTrace)
 {
     constexpr EntityId kFirst = 5000;

@@ -13,6 +13,7 @@ static void StartReaders()
 static void WriteSkyAndFog(ChunkFileWriter &file)
 {
     const SkySettings sky = MakeSky({});
+    WriteOlderSkyChunk(file, sky.mObjectTint);
     WriteSkyChunk(file, sky);
     WriteFogChunk(file, MakeHazeFog(sky, 10, 100));
 }

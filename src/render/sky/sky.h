@@ -70,6 +70,8 @@ Vector3 GetSkyHorizonColour(const SkySettings &settings);
 
 bool ReadSkySettings(const ChunkHeader &header, Stream &stream);
 void WriteSkyChunk(Stream &stream, const SkySettings &settings);
+/// "SKYB" has neither hazes nor suns: its sky is black.
+void WriteOlderSkyChunk(Stream &stream, const Vector3 &objectTint);
 
 /// Within a frame, into the G-buffer: wherever nothing was drawn yet.
 void DrawSky();

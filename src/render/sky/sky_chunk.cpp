@@ -131,11 +131,10 @@ bool ReadSkySettings(const ChunkHeader &header, Stream &stream)
     return true;
 }
 
-void WriteSkyChunk(Stream &stream, const SkySettings &settings)
+/// With all that both types of chunk hold.
+static void BeginSkyChunk(Stream &stream, u32 type, const Vector3 &objectTint)
 {
-    const SkyHaze(&hazes)[2] = settings.mHazes;
-    const SkySun(&suns)[2] = settings.mSuns;
-    BeginChunk(stream, kChunkType, kNewestVersion, 0);
+    BeginChunk(stream, type, kNewestVersion, 0);
     WriteVector(stream, {40, 40, 40}); // the rest of the header, without meaning today
     WriteStreamU32(stream, 0);
     for (u32 texture = 0; texture < SkyTextures::kCount; ++texture)
@@ -143,8 +142,21 @@ void WriteSkyChunk(Stream &stream, const SkySettings &settings)
         WriteStreamString(stream, "");
     }
     WriteStreamU32(stream, 0);
-    WriteVector(stream, settings.mObjectTint);
+    WriteVector(stream, objectTint);
     WriteStreamString(stream, "");
+}
+
+void WriteOlderSkyChunk(Stream &stream, const Vector3 &objectTint)
+{
+    BeginSkyChunk(stream, kOlderChunkType, objectTint);
+    EndChunk(stream);
+}
+
+void WriteSkyChunk(Stream &stream, const SkySettings &settings)
+{
+    const SkyHaze(&hazes)[2] = settings.mHazes;
+    const SkySun(&suns)[2] = settings.mSuns;
+    BeginSkyChunk(stream, kChunkType, settings.mObjectTint);
     WriteVector(stream, settings.mColour);
     WriteVector(stream, hazes[0].mColour);
     WriteVector(stream, hazes[1].mColour);
