@@ -70,7 +70,7 @@ TEST_F(GUIElements, PropertiesSetByCodeSurviveAFile)
     EXPECT_EQ(store(property).mTexture, AcquireTextureIndex("sign"));
     property.SetTexture(nullptr);
     EXPECT_EQ(store(property).mTexture, kNoTexture);
-    property.SetRect({1, 2, 3, 4});
+    property.SetRect({{1, 2}, {3, 4}});
     EXPECT_EQ(store(property).GetVector4().w, 4);
     property.SetVector2({5, 6});
     EXPECT_EQ(store(property).GetVector2(), Vector2(5, 6));

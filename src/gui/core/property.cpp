@@ -31,9 +31,9 @@ void GUIProperty::SetVector4(const Vector4 &value)
     __builtin_memcpy(mFloats, &value, sizeof(mFloats));
 }
 
-void GUIProperty::SetRect(const Vector4 &sides)
+void GUIProperty::SetRect(const Rect &rect)
 {
-    SetVector4(sides);
+    SetVector4({rect.mMin.x, rect.mMin.y, rect.mMax.x, rect.mMax.y});
     mKind = Kind::Rect;
 }
 

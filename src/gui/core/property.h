@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/maths/vector.h"
+#include "core/maths/geometry.h"
 #include "gui/core/conditions.h"
 
 namespace Kovra
@@ -84,8 +84,7 @@ struct GUIProperty
     void SetFloat(f32 value);
     void SetVector2(const Vector2 &value);
     void SetVector4(const Vector4 &value);
-    /// In the order of the record.
-    void SetRect(const Vector4 &sides);
+    void SetRect(const Rect &rect);
     /// Null changes nothing.
     void SetText(const char *text);
     void SetWideText(const char16_t *text);
