@@ -240,6 +240,24 @@ void DisplaceBody(PhysicsBody &body, const Vector3 &translation, const Vector3 &
     UpdateWorldInertia(body);
 }
 
+void NudgeBody(PhysicsBody &body, const Vector3 &displacement, Span<const Vector3> points)
+{
+    if (body.mKind == BodyKind::FrameMoved)
+    {
+        body.mPosition += displacement;
+        return;
+    }
+    constexpr f32 kShiftShare = 0.5f, kTurnShare = 0.1f;
+    Vector3 arm;
+    for (const Vector3 &point : points)
+    {
+        arm += (point - body.mPosition) / f32(points.mCount);
+    }
+    const f32 mass = body.GetInverseMass() > 0 ? 1 / body.mInverseMass : 0;
+    const Vector3 turn = ToWorld(body.mInverseInertia, mass * Cross3(arm, kTurnShare * displacement));
+    DisplaceBody(body, kShiftShare * displacement, turn);
+}
+
 Vector3 GetLongestAxis(const PhysicsBody &body)
 {
     const Vector3 &half = body.mShape.mHalfExtents;

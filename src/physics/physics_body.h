@@ -167,6 +167,9 @@ void TurnRows(AxisRows &rows, const Vector3 &turn);
 void ApplyOrientationLocks(PhysicsBody &body);
 /// Shifts and turns it, with its locks and its inertia. The bounds stay.
 void DisplaceBody(PhysicsBody &body, const Vector3 &translation, const Vector3 &turn);
+/// Pushes it out of what it touches at these points: it goes half the way and turns a little. A frame-moved body goes
+/// the whole way, straight. The bounds stay.
+void NudgeBody(PhysicsBody &body, const Vector3 &displacement, Span<const Vector3> points);
 
 /// The axis of its largest half extent, as long as that. Zero unless it is a box.
 Vector3 GetLongestAxis(const PhysicsBody &body);

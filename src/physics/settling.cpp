@@ -94,41 +94,126 @@ static Vector3 GetImpulsePivot(const PhysicsBody &body)
                                               : body.mPosition;
 }
 
-void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts, Bounce bounce)
+static constexpr f32 kAtRest = 1e-4f; // metres and radians per step
+
+namespace
 {
-    if (body.mKind == BodyKind::FrameMoved && !body.Has(BodyTurnsWithGround))
+struct DirectRow
+{
+    Vector3 mArm, mNormal;
+    f32 mMass;
+    f32 mParting, mTarget; // speeds along the normal: as it was found, and as it should be
+};
+}
+
+static bool TakesDirectImpulses(const PhysicsBody &body)
+{
+    return body.mKind != BodyKind::FrameMoved || body.Has(BodyTurnsWithGround);
+}
+
+/// The impulse that changes the speed of a point along a direction by 1. 0 when nothing can.
+static f32 GetMassAlong(const PhysicsBody &body, const Vector3 &arm, const Vector3 &direction)
+{
+    const Vector3 lever = Cross3(arm, direction);
+    const f32 yield = body.GetInverseMass() + Dot3(lever, ToWorld(body.mInverseInertia, lever));
+    return yield > 0 ? 1 / yield : 0;
+}
+
+static DirectRow MakeDirectRow(const PhysicsBody &body, const Vector3 &point, const Vector3 &normal, Bounce bounce)
+{
+    constexpr f32 kSlowestBounce = 0.01f; // per step
+    const Vector3 arm = point - GetImpulsePivot(body);
+    const f32 parting = Dot3(BodyPointVelocity(body, arm), normal);
+    const f32 restitution = bounce == Bounce::Yes && parting <= -kSlowestBounce ? body.mRestitution : 0;
+    return {arm, normal, GetMassAlong(body, arm, normal), parting, parting < 0 ? -parting * restitution : parting};
+}
+
+static void SolveDirectRows(PhysicsBody &body, Span<const DirectRow> rows)
+{
+    constexpr u32 kPasses = 10;
+    for (u32 pass = 0; pass < (rows.mCount == 1 ? 1 : kPasses); ++pass)
     {
-        return;
-    }
-    constexpr u32 kMostPoints = 50, kPasses = 10;
-    constexpr f32 kSlowestBounce = 0.01f, kAtRest = 1e-4f; // per step
-    struct Row
-    {
-        Vector3 mArm, mNormal;
-        f32 mMass, mTarget;
-    } rows[kMostPoints];
-    const u32 count = std::min(contacts.mCount, kMostPoints);
-    for (u32 i = 0; i < count; ++i)
-    {
-        const Vector3 arm = contacts[i].mPoint - GetImpulsePivot(body), &normal = contacts[i].mNormal;
-        const Vector3 lever = Cross3(arm, normal);
-        const f32 yield = body.GetInverseMass() + Dot3(lever, ToWorld(body.mInverseInertia, lever));
-        const f32 parting = Dot3(BodyPointVelocity(body, arm), normal);
-        const f32 restitution = bounce == Bounce::Yes && parting <= -kSlowestBounce ? body.mRestitution : 0;
-        rows[i] = {arm, normal, yield > 0 ? 1 / yield : 0, parting < 0 ? -parting * restitution : parting};
-    }
-    for (u32 pass = 0; pass < (count == 1 ? 1 : kPasses); ++pass)
-    {
-        for (const Row &row : Span<Row>(rows, count))
+        for (const DirectRow &row : rows)
         {
             const f32 lack = row.mTarget - Dot3(BodyPointVelocity(body, row.mArm), row.mNormal);
             ApplyImpulseAtArm(body, row.mArm, lack * row.mMass * row.mNormal);
         }
     }
-    for (Vector3 *velocity : {&body.mAngularVelocity, &body.mLinearVelocity})
+}
+
+static void StopIfAtRest(Vector3 &velocity)
+{
+    velocity = Length3(velocity) < kAtRest ? Vector3() : velocity;
+}
+
+void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts, Bounce bounce)
+{
+    if (!TakesDirectImpulses(body))
     {
-        *velocity = Length3(*velocity) < kAtRest ? Vector3() : *velocity;
+        return;
     }
+    constexpr u32 kMostPoints = 50;
+    DirectRow rows[kMostPoints];
+    const u32 count = std::min(contacts.mCount, kMostPoints);
+    for (u32 i = 0; i < count; ++i)
+    {
+        rows[i] = MakeDirectRow(body, contacts[i].mPoint, contacts[i].mNormal, bounce);
+    }
+    SolveDirectRows(body, {rows, count});
+    StopIfAtRest(body.mAngularVelocity);
+    StopIfAtRest(body.mLinearVelocity);
+}
+
+/// One impulse, in the middle of the points that came closer.
+static void ApplySetFriction(PhysicsBody &body, Span<const DirectRow> rows, const Vector3 &normal)
+{
+    Vector3 armSum;
+    f32 impulseSum = 0;
+    u32 count = 0;
+    for (const DirectRow &row : rows)
+    {
+        if (row.mParting < 0)
+        {
+            armSum += row.mArm;
+            impulseSum += (row.mTarget - row.mParting) * row.mMass;
+            ++count;
+        }
+    }
+    if (count == 0)
+    {
+        return;
+    }
+    const Vector3 arm = armSum / f32(count);
+    Vector3 slide = BodyPointVelocity(body, arm + GetImpulsePivot(body) - body.mPosition);
+    slide -= Dot3(slide, normal) * normal;
+    if (const f32 speed = Length3(slide); speed > kAtRest)
+    {
+        const Vector3 along = slide / speed;
+        const f32 most = body.mFriction * impulseSum / f32(count);
+        ApplyImpulseAtArm(body, arm, -std::min(speed * GetMassAlong(body, arm, along), most) * along);
+    }
+    constexpr f32 kSpinLoss = 0.1f;
+    body.mAngularVelocity -= kSpinLoss * std::min(body.mFriction, 1.0f) * Dot3(body.mAngularVelocity, normal) * normal;
+}
+
+void ResolveContactSet(PhysicsBody &body, Span<const Vector3> points, const Vector3 &normal, Bounce bounce)
+{
+    if (!TakesDirectImpulses(body))
+    {
+        return;
+    }
+    constexpr u32 kMostPoints = 15;
+    DirectRow rows[kMostPoints];
+    const u32 count = std::min(points.mCount, kMostPoints);
+    for (u32 i = 0; i < count; ++i)
+    {
+        rows[i] = MakeDirectRow(body, points[i], normal, bounce);
+    }
+    SolveDirectRows(body, {rows, count});
+    StopIfAtRest(body.mAngularVelocity);
+    ApplySetFriction(body, {rows, count}, normal);
+    StopIfAtRest(body.mAngularVelocity);
+    StopIfAtRest(body.mLinearVelocity);
 }
 
 static void SettleByContacts(PhysicsBody &body, const Surroundings &surroundings)

@@ -22,4 +22,8 @@ enum class Bounce : u8
 
 /// Changes the body's velocities at once, without the solver, so that none of the points moves into the static world.
 void ResolveStaticContacts(PhysicsBody &body, Span<const ContactPoint> contacts, Bounce bounce);
+
+/// The same for points that share a normal, of which 15 count. Friction then brakes its sliding and its spin about
+/// that.
+void ResolveContactSet(PhysicsBody &body, Span<const Vector3> points, const Vector3 &normal, Bounce bounce);
 }

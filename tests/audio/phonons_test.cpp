@@ -110,6 +110,27 @@ TEST_F(Phonons, ShapesGateThemAndTheLevelMayEndWhileTheyFade)
     EXPECT_EQ(FindPhonon(kGuid), nullptr);
 }
 
+TEST_F(Phonons, RemovedOneFallsSilentAlsoInTheMidstOfAFade)
+{
+    VolumeShapeSet shapes;
+    shapes.AddShape(new VolumeSphere({}, 4));
+    Phonon &phonon = Place({.mFlags = kPhononStartsActive | kPhononHasZone, .mRadius = 10}, 0, &shapes);
+    mEvent->mFadeOutTime = 10;
+    EXPECT_NEAR(HearAt({}), 0.5f, kExact);
+    SetPhononInactive(phonon);
+    RunFrames(2);
+    SetPhononActive(phonon);
+    EXPECT_GT(HearAt({}), 0.9f) << "one fades, and one has begun";
+
+    RemovePhononNode(kGuid + 1);
+    EXPECT_EQ(FindPhonon(kGuid), &phonon);
+    RemovePhononNode(kGuid);
+    EXPECT_EQ(FindPhonon(kGuid), nullptr);
+    EXPECT_EQ(HearAfter(3), 0);
+    EXPECT_EQ(GetVoiceCount(), 0u);
+    EXPECT_NE(CreatePhonon(kGuid), nullptr);
+}
+
 TEST_F(Phonons, WaitForRoomUnderTheLimitAndAreSilentOnAHostWithoutPlayers)
 {
     Place({.mFlags = kPhononStartsActive, .mRadius = 10});

@@ -1,7 +1,9 @@
 #include "core/maths/bounds.h"
+#include "core/maths/quantize.h"
 #include "core/maths/quaternion.h"
 #include "core/maths/random.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace Kovra
@@ -128,6 +130,16 @@ TEST(Maths, QuaternionsAtTheirLimits)
     EXPECT_EQ(PackQuaternion32({1, 0, 0, 0}) & 3, 1u);
     EXPECT_EQ(PackQuaternion32({-0.5f, 0.5f, 0.5f, 0.5f}), (150u << 22 | 150u << 12 | 150u << 2 | 1u));
     PackQuaternion32({__builtin_nanf(""), 1e9f, 0, 0}); // from the network: must not leave the range of an integer
+}
+
+TEST(Maths, OuterCodesAreForTheEndsOfTheRangeAlone)
+{
+    const std::pair<f32, u32> cases[] = {{-5, 0}, {2, 0}, {2.001f, 1}, {6, 8}, {9.999999f, 14}, {10, 15}, {NAN, 0}};
+    for (const auto &[value, code] : cases)
+    {
+        EXPECT_EQ(QuantizeValue(value, 2, 10, 4), code) << value;
+    }
+    EXPECT_EQ(QuantizeValue(1, 0, 1, 32), ~0u);
 }
 
 TEST(Maths, MatricesInvert)

@@ -30,6 +30,54 @@ protected:
     }
 };
 
+TEST_F(GUIElements, CodeMakesImagesAndPaths)
+{
+    MenuPage &page = AddPage("Page");
+    const Rect place{{0, 0}, {100, 100}};
+    const Vector4 red{1, 0, 0, 1};
+    const ImageElement &image = *CreateImageElement(page, place, "sign.dds", &red);
+    const Vector2 points[] = {{0, 0}, {50, 80}, {100, 0}};
+    const PathElement &path = *CreatePathElement(page, place, points);
+    EXPECT_FALSE(CreatePathElement(page, place, {points, 1}));
+    EXPECT_EQ(page.GetChildCount(), 2u);
+    EXPECT_EQ(image.mTexture, AcquireTextureIndex("\\GUI\\sign.dds"));
+    EXPECT_EQ(image.mColour.y, 0);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        const Vector2 stored = EvaluateSampledCurve(path.mCurve, f32(i) / 2);
+        ExpectRect({EvaluateCurve(path.mCurve, f32(i) / 2), stored}, {points[i], points[i]});
+    }
+}
+
+TEST_F(GUIElements, PropertiesSetByCodeSurviveAFile)
+{
+    const auto store = [](const GUIProperty &property)
+    {
+        MemoryStream file;
+        WriteGUIProperty(file, property);
+        MemoryStream stream(file.GetData());
+        GUIProperty read;
+        ReadGUIProperty(stream, read);
+        return read;
+    };
+    GUIProperty property;
+    property.SetWideText(u"a longer one");
+    property.SetWideText(u"wide");
+    property.SetWideText(nullptr);
+    property.SetText(nullptr);
+    EXPECT_EQ(std::u16string(store(property).GetWideText()), u"wide");
+    property.SetTexture("sign");
+    EXPECT_EQ(store(property).mTexture, AcquireTextureIndex("sign"));
+    property.SetTexture(nullptr);
+    EXPECT_EQ(store(property).mTexture, kNoTexture);
+    property.SetRect({{1, 2}, {3, 4}});
+    EXPECT_EQ(store(property).GetVector4().w, 4);
+    property.SetVector2({5, 6});
+    EXPECT_EQ(store(property).GetVector2(), Vector2(5, 6));
+    property.SetTextKey(7, 8);
+    EXPECT_EQ(store(property).mWords[1], 8u);
+}
+
 TEST_F(GUIElements, TextsStandInTheirPlace)
 {
     const struct

@@ -309,6 +309,25 @@ TEST_F(GUILists, ListBoxFillsOnlyWhenAsked)
     EXPECT_EQ(list.GetFilledCount(), 2u);
 }
 
+TEST_F(GUILists, OpenListBoxChangesItsNumberOfEntries)
+{
+    ListBox &list = Get<ListBox>("Players");
+    list.mListFlags = 0;
+    OpenAt("Players");
+    list.SetListBoxSelection(7);
+    Step(30);
+    for (const u32 count : {3u, 0u, 2u, 6u})
+    {
+        list.SetListBoxEntryCount(count);
+        DrawObject(list); // before it is filled again
+        Step();
+        EXPECT_EQ(list.GetFilledCount(), count);
+        EXPECT_FALSE(list.GetItem(static_cast<i32>(count)));
+        EXPECT_EQ(ReadText(list).empty(), count == 0);
+    }
+    EXPECT_EQ(list.GetSelection(), 1);
+}
+
 TEST_F(GUILists, SelectedEntryTakesItsOwnTemplateAndGrows)
 {
     RegisterIntCommand(u"Test.One", [](i32, bool, bool) { return ConsolePrint(u"1"); });

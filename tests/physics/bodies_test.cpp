@@ -500,4 +500,26 @@ TEST_F(Crowd, DISABLED_EndsTheSameAfterAMinute)
     EXPECT_EQ(Run(1, 60), alone);
     EXPECT_EQ(Run(7, 60), alone);
 }
+
+TEST_F(Bodies, NudgeTurnsAFreeBodyWhateverItsMassAndOnlyShiftsOthers)
+{
+    const Vector3 points[] = {{5.25f, 0.25f, 0.25f}, {5.25f, 0.25f, -0.25f}};
+    const struct
+    {
+        BodyKind mKind;
+        f32 mInverseMass, mRise, mTurn;
+    } cases[] = {{BodyKind::Free, 1, 0.01f, 0.012f},
+                 {BodyKind::Free, 0.01f, 0.01f, 0.012f},
+                 {BodyKind::Free, 0, 0.01f, 0},
+                 {BodyKind::FrameMoved, 1, 0.02f, 0}};
+    for (const auto &[kind, inverseMass, rise, turn] : cases)
+    {
+        PhysicsComponent *component = AddBody(kind, {5, 0, 0});
+        component->SetPhysicsBodyInverseMass(inverseMass);
+        PhysicsBody &body = *component->GetBody();
+        NudgeBody(body, 0.02f * kWorldUp, Span<const Vector3>(points));
+        ExpectNear(body.mPosition, {5, -rise, 0}, 1e-6f);
+        ExpectNear(body.mRotation.mAxes[0], {1, -turn, 0}, 1e-4f);
+    }
+}
 }

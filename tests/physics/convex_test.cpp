@@ -137,4 +137,20 @@ TEST(Convex, SweepsStopAtTheFirstTouch)
     }
     EXPECT_GT(touches, 4000u);
 }
+
+TEST(Convex, ShapesReachAsFarAsTheSpheresAroundThem)
+{
+    const SupportProxy box = ProxyFromBox({{1, 2, 2}, {}, {}});
+    for (const auto &[kind, reach] :
+         {std::pair{BodyShapeKind::Sphere, 9.01f}, {BodyShapeKind::Capsule, 9.01f}, {BodyShapeKind::Box, 10.01f}})
+    {
+        for (const f32 gap : {-0.005f, 0.005f})
+        {
+            const Vector3 centre{0, 0, reach + gap};
+            CentreSeparation found;
+            EXPECT_EQ(ShapesWithinReach(box, ProxyFromShape(kind, {2, 6, 3}, {}, centre, centre), found), gap < 0);
+            EXPECT_NEAR(found.mDirection.z, 1, 1e-6f);
+        }
+    }
+}
 }

@@ -475,6 +475,35 @@ TEST_F(FrameMoveTest, DirectContactsBounceOnlyWhatIsFastAndKeepWhatParts)
     }
 }
 
+TEST_F(FrameMoveTest, ContactSetBrakesNoHarderThanItIsPressed)
+{
+    PhysicsBody &body = *AddBody(BodyKind::Free, {})->GetBody();
+    body.mFriction = 0.5f;
+    const Vector3 centre[] = {{}};
+    const struct
+    {
+        Vector3 mBefore, mAfter;
+        f32 mSpin;
+    } cases[] = {{{1, 0.1f, 0}, {0.925f, -0.05f, 0}, 0.95f}, // half of the 0.15 that turn it back
+                 {{0.02f, 0.1f, 0}, {0, -0.05f, 0}, 0.95f},
+                 {{1, -0.1f, 0}, {1, -0.1f, 0}, 1}};
+    for (const auto &[before, after, spin] : cases)
+    {
+        body.mLinearVelocity = before;
+        body.mAngularVelocity = {0, 1, 0};
+        ResolveContactSet(body, Span<const Vector3>(centre), kWorldUp, Bounce::Yes);
+        EXPECT_LT(Length3(body.mLinearVelocity - after), 1e-5f) << before.x << " " << before.y;
+        EXPECT_NEAR(body.mAngularVelocity.y, spin, 1e-5f);
+    }
+
+    const Vector3 foot[] = {{0, 0.25f, 0.25f}, {0, 0.25f, -0.25f}};
+    body.mLinearVelocity = {0.01f, 0.1f, 0};
+    body.mAngularVelocity = {};
+    ResolveContactSet(body, Span<const Vector3>(foot), kWorldUp, Bounce::No);
+    EXPECT_LT(Length3(BodyPointVelocity(body, foot[0])), 1e-4f);
+    EXPECT_NEAR(body.mLinearVelocity.x, 0.006f, 1e-5f) << "it rolls over its foot";
+}
+
 TEST_F(FrameMoveTest, ACrowdAmongRubbleStaysOutOfEverythingWithAnyNumberOfWorkers)
 {
     RandomState random;

@@ -200,4 +200,22 @@ TEST(ObjectTree, GroundIsFoundALittleAboveAndWellBelow)
     EXPECT_FALSE(MovePointWithBounce(position, velocity, 0.5f, 1));
     EXPECT_NEAR(position.y, -1.5f, 0.02f);
 }
+
+TEST(ObjectTree, TurnedBoxFindsOnlyWhatItMeets)
+{
+    const Vector3 half{0.5f, 0.5f, 0.5f};
+    const TestObject nameless(kNoEntity, {half, {-5, 0, 0}, {}}), named(1000, {half, {5, 0, 0}, {}});
+    const TestObject beside(1001, {half, {0, 4, 0}, {}});
+    ++gFrameTimer.mFrameCounter;
+    DynamicArray<CollidableObject *> found;
+    CollectTreeLeaves(found, {{6, 1, 1}, {}, {}});
+    EXPECT_EQ(found.GetCount(), 2u);
+    EXPECT_EQ(FindTreeLeafOwner({{6, 1, 1}, {}, {}}), 1000u);
+
+    const f32 root = std::sqrt(0.5f);
+    const OrientedBox slanted{{9, 0.5f, 0.5f}, {}, {{{root, root, 0, 0}, {-root, root, 0, 0}, {0, 0, 1, 0}}}};
+    CollectTreeLeaves(found, slanted); // its bounds hold all three
+    EXPECT_EQ(found.GetCount(), 0u);
+    EXPECT_EQ(FindTreeLeafOwner(slanted), kNoEntity);
+}
 }

@@ -128,4 +128,33 @@ TEST(OrientedBox, MovesIntoWhatLiesAhead)
     const OrientedBox lying{{0.3f, 0.9f, 0.3f}, {0, -0.35f, 0}, {{{0, 1, 0, 0}, {-1, 0, 0, 0}, {0, 0, 1, 0}}}};
     EXPECT_TRUE(DoesBoxMoveInto(lift, position, {0, -0.1f, 0}, lying));
 }
+
+TEST(OrientedBox, OverlappingBoxesTellHowFarTheirCentresAreApart)
+{
+    const OrientedBox box{{3, 1, 2}, {1, 0, 0}, {}};
+    CentreSeparation found;
+    EXPECT_FALSE(BoxesOverlapWithSeparation(box, {{1, 0.5f, 1}, {1, 2, 0}, {}}, found));
+    ASSERT_TRUE(BoxesOverlapWithSeparation(box, {{1, 0.5f, 1}, {1, 0, -2}, {}}, found));
+    EXPECT_EQ(found.mDirection, Vector3(0, 0, -1));
+    EXPECT_EQ(found.mDistance, 2);
+    EXPECT_EQ(found.mReach, 1.5f);
+    ASSERT_TRUE(BoxesOverlapWithSeparation(box, box, found));
+    EXPECT_EQ(found.mDirection, Vector3());
+}
+
+TEST(OrientedBox, RayKeepsTheNearestSphereThatItEnters)
+{
+    const struct
+    {
+        f32 mCentre;
+        bool mIsHit;
+        f32 mNearest;
+    } spheres[] = {{-5, false, 10}, {0.5f, false, 10}, {9, true, 4}, {11, false, 4}, {3, true, 1}};
+    f32 distance = 10;
+    for (const auto &[centre, isHit, nearest] : spheres)
+    {
+        EXPECT_EQ(RayHitsSphere({}, {2, 0, 0}, {centre, 0, 0}, 1, distance), isHit) << centre;
+        EXPECT_FLOAT_EQ(distance, nearest);
+    }
+}
 }

@@ -157,6 +157,18 @@ TEST_F(LightCulling, BeamThatPassesTheViewIsDroppedThoughItsBoxIsSeen)
     EXPECT_TRUE(Cull().empty());
 }
 
+TEST_F(LightCulling, ClipBoxTurnsAboutItsOwnCentre)
+{
+    RenderLight &lamp = AddLamp({}, 20);
+    lamp.mClipBox = {{7, 13}, {-1, 1}, {-1, 1}};
+    lamp.mClipRotation = QuaternionFromAxisAngle({0, 1, 0}, 1.5707964f);
+    EXPECT_FALSE(IsPointInLightBox(lamp, {10, 0, 0}, 0));
+    lamp.Set(RenderLight::ClipBox, true);
+    EXPECT_TRUE(IsPointInLightBox(lamp, {10, 0, 2.5f}, 0));
+    EXPECT_FALSE(IsPointInLightBox(lamp, {12, 0, 0}, 0));
+    EXPECT_TRUE(IsPointInLightBox(lamp, {12, 0, 0}, 1.1f));
+}
+
 TEST_F(LightCulling, LightsAndTheirShadowsFadeWithTheDistance)
 {
     RenderLight &lamp = AddLamp({0, 0, 24}, 24 * 0.1875f / GetCurrentView().mVertical.mScale);

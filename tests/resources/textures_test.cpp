@@ -195,6 +195,22 @@ TEST_F(TextureNames, TilesGoWithTheirGroupAndTheirOwnTextureOnly)
     EXPECT_EQ(GetTextureIndex(HashName("level")), kNoTexture);
 }
 
+TEST_F(TextureNames, TilesOfOneTextureAreListed)
+{
+    const auto dump = []
+    {
+        MemoryStream stream;
+        DumpTextureTiles(AcquireTextureIndex("signs"), stream);
+        return std::string(stream.GetData().begin(), stream.GetData().end());
+    };
+    ReleaseTilesInGroupRange(0, ~0u);
+    EXPECT_EQ(dump(), "TextureTile:\t\t\tNone\n");
+    AddTextureTile(0xab, {.mTextureName = DynamicString("signs"), .mTexture = AcquireTextureIndex("signs")});
+    AddTextureTile(0xcd, {.mTextureName = DynamicString("other"), .mTexture = AcquireTextureIndex("other")});
+    EXPECT_EQ(dump(), "TiledTexture:\t(0x000000ab)\tsigns\n");
+    ReleaseTilesInGroupRange(0, ~0u);
+}
+
 TEST_F(TextureNames, OldTilesAreMovedByHalfATexel)
 {
     const i32 texture = AcquireTextureIndex("t");

@@ -453,6 +453,21 @@ void StopAllSounds()
     }
 }
 
+void StopSoundsOfZone(const VolumeShapeSet &shapes)
+{
+    if (sTable)
+    {
+        ForEachSoundInstance(
+            [&shapes](SoundSlot &slot)
+            {
+                if (slot.mInstance.mRegion.mZoneShapes == &shapes)
+                {
+                    StopSoundNow(slot);
+                }
+            });
+    }
+}
+
 bool IsSoundPlaying(SoundHandle handle)
 {
     const SoundInstance *sound = FindInstance(handle);

@@ -97,6 +97,8 @@ struct PhononSound
 [[nodiscard]] SoundHandle CreatePhononInstance(const PhononSound &phonon);
 /// Starts it, or starts it anew, whether listeners are near or not. At its limit it steals nothing, and stays as it is.
 void PlayPhononInstance(SoundHandle handle, const PhononSound &phonon);
+/// Before the shapes go: ends at once all sounds whose region has them, also those that are fading out.
+void StopSoundsOfZone(const VolumeShapeSet &shapes);
 
 /// After InitMixerAndMute. Until then nothing plays.
 void InitSounds();

@@ -57,6 +57,16 @@ Phonon *CreatePhonon(u32 guid)
     return *place;
 }
 
+void RemovePhononNode(u32 guid)
+{
+    if (Phonon *phonon = FindPhonon(guid))
+    {
+        sPhonons.RemoveTreeMapEntry(guid);
+        StopSoundsOfZone(phonon->mShapes);
+        delete phonon;
+    }
+}
+
 void SetPhononActive(Phonon &phonon)
 {
     phonon.mIsActive = true;

@@ -72,6 +72,8 @@ struct Phonon : PhononSettings
 Phonon *FindPhonon(u32 guid);
 /// An inactive one. kNoEntity takes a fresh GUID. Null when the GUID is taken.
 Phonon *CreatePhonon(u32 guid);
+/// Destroys it; its sound ends at once. Nothing happens when there is none.
+void RemovePhononNode(u32 guid);
 
 // All take effect with the next update.
 void SetPhononActive(Phonon &phonon);

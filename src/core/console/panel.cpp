@@ -58,6 +58,7 @@ static void OpenConsole()
 {
     SetOpen(true);
     sPanel.mTargetHeight = kOpenHeight;
+    sPanel.mIsInputShown = true;
 }
 
 void CloseConsole(bool atOnce)

@@ -125,4 +125,16 @@ GUIObject *CreateGUIObject(GUIType type, const Rect &designRect)
     SetDefaultName(*object, row->mName);
     return object;
 }
+
+GUIObject *CreateChildObject(GUIObject &parent, GUIType type, const Rect &designRect, const Vector4 *colour)
+{
+    GUIObject *object = CreateGUIObject(type, designRect);
+    if (!object || !parent.AddChild(object))
+    {
+        delete object;
+        return nullptr;
+    }
+    object->mColour = colour ? *colour : object->mColour;
+    return object;
+}
 }

@@ -25,6 +25,9 @@ const ObjectType *FindObjectType(GUIType type);
 /// With a default name, such as "Widget_Button_0003", but on no page. Null for a type that can't be made.
 GUIObject *CreateGUIObject(GUIType type, const Rect &designRect);
 
+/// The same as a child of `parent`, in a colour if one is given. Null also when the parent refuses it.
+GUIObject *CreateChildObject(GUIObject &parent, GUIType type, const Rect &designRect, const Vector4 *colour);
+
 /// Default names count from 0 again.
 void ResetDefaultNames();
 }

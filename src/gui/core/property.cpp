@@ -1,6 +1,7 @@
 #include "gui/core/property.h"
 
 #include "core/streams/primitives.h"
+#include "core/text/wide_text.h"
 #include "gui/core/object_records.h"
 #include "resources/textures/texture_names.h"
 
@@ -18,16 +19,59 @@ void GUIProperty::SetFloat(f32 value)
     mFloats[0] = value;
 }
 
+void GUIProperty::SetVector2(const Vector2 &value)
+{
+    SetVector4({value.x, value.y, 0, 0});
+    mKind = Kind::Vector2;
+}
+
 void GUIProperty::SetVector4(const Vector4 &value)
 {
     mKind = Kind::Vector4;
     __builtin_memcpy(mFloats, &value, sizeof(mFloats));
 }
 
+void GUIProperty::SetRect(const Rect &rect)
+{
+    SetVector4({rect.mMin.x, rect.mMin.y, rect.mMax.x, rect.mMax.y});
+    mKind = Kind::Rect;
+}
+
 void GUIProperty::SetText(const char *text)
 {
-    mKind = Kind::Text;
-    mText.AssignText(text);
+    if (text && mText.AssignText(text))
+    {
+        mKind = Kind::Text;
+    }
+}
+
+void GUIProperty::SetWideText(const char16_t *text)
+{
+    DynamicArray<char16_t> copy;
+    if (!text || !copy.ReserveArray(GetWideTextLength(text) + 1))
+    {
+        return;
+    }
+    do
+    {
+        copy.AppendToArray(*text);
+    } while (*text++);
+    mWideText = std::move(copy);
+    mKind = Kind::WideText;
+}
+
+void GUIProperty::SetTexture(const char *name)
+{
+    mKind = Kind::Texture;
+    mTexture = AcquireTextureIndex(name ? name : "");
+    mText.AssignText(name);
+}
+
+void GUIProperty::SetTextKey(NameHash category, NameHash key)
+{
+    mKind = Kind::TextKey;
+    mWords[0] = category;
+    mWords[1] = key;
 }
 
 bool DoesPropertyApply(const GUIProperty &property, u32 drawMask)
@@ -108,9 +152,7 @@ static void ReadValue(Stream &stream, u32 version, GUIProperty &property)
     {
         char name[256];
         ReadStreamString(stream, name, sizeof(name));
-        property.mText.AssignText(name);
-        property.mTexture = AcquireTextureIndex(name);
-        return;
+        return property.SetTexture(name);
     }
     default:
         ReadStreamBytes(stream, GetWordCount(property.mKind) * 4, property.mWords);

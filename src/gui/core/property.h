@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/maths/vector.h"
+#include "core/maths/geometry.h"
 #include "gui/core/conditions.h"
 
 namespace Kovra
@@ -82,8 +82,16 @@ struct GUIProperty
 
     void SetInt(i32 value);
     void SetFloat(f32 value);
+    void SetVector2(const Vector2 &value);
     void SetVector4(const Vector4 &value);
+    void SetRect(const Rect &rect);
+    /// Null changes nothing.
     void SetText(const char *text);
+    void SetWideText(const char16_t *text);
+    /// By name, which is what a file stores. Null and "" give no texture.
+    void SetTexture(const char *name);
+    /// Category 0 is the element's own.
+    void SetTextKey(NameHash category, NameHash key);
 };
 
 /// In a state of the draw mask, and with its conditions.

@@ -16,7 +16,19 @@ namespace Kovra
 static constexpr u32 kTextColour = 0xFFFFFFFF;
 static constexpr u32 kCaretColour = 0xFFEF2222;
 static constexpr f32 kFontScale = 0.6f; // until the player changes it
+static constexpr f32 kBottomMargin = 2; // pixels
 static constexpr char16_t kPrompt[] = u"> ";
+
+static void SelectPanelFont()
+{
+    ConsolePanel &panel = GetConsolePanel();
+    if (panel.mFont == ConsolePanel::kDefaultFont && panel.mFontName)
+    {
+        panel.mFont = FindFontByName(panel.mFontName);
+        panel.mFontName = panel.mFont == ConsolePanel::kDefaultFont ? nullptr : panel.mFontName;
+    }
+    SelectFont(panel.mFont);
+}
 
 /// Of the text, left and right.
 static f32 GetBorder(const ConsolePanel &panel)
@@ -28,7 +40,7 @@ static u32 MeasureConsoleLine(const char16_t *text)
 {
     const ConsolePanel &panel = GetConsolePanel();
     const i32 before = GetCurrentFont(); // something may be printed while other text is drawn
-    SelectFont(panel.mFont);
+    SelectPanelFont();
     const f32 width = GetPictureSize().mWidth - 2 * GetBorder(panel);
     const u32 length = GetSelectedFont() ? FitTextLine(text, width, panel.mFontScale).mNext : ~0u;
     SelectFont(before);
@@ -39,6 +51,26 @@ void StartConsolePanel()
 {
     GetConsolePanel().mFontScale = kFontScale;
     SetConsoleLineMeasure(MeasureConsoleLine);
+}
+
+void ShowRecentLines(u32 count, bool atOnce)
+{
+    ConsolePanel &panel = GetConsolePanel();
+    const i32 before = GetCurrentFont();
+    SelectPanelFont();
+    const f32 lineHeight = GetLineHeight() * panel.mFontScale;
+    SelectFont(before);
+    if (lineHeight <= 0)
+    {
+        return;
+    }
+    CloseConsole(atOnce);
+    if (count > 0)
+    {
+        panel.mTargetHeight = static_cast<f32>(count) * lineHeight + kBottomMargin;
+        panel.mHeight = atOnce ? panel.mTargetHeight : panel.mHeight;
+        panel.mIsInputShown = false;
+    }
 }
 
 static void DrawBackground(const ConsolePanel &panel)
@@ -81,14 +113,17 @@ void DrawConsolePass()
         return;
     }
     DrawBackground(panel);
-    SelectFont(panel.mFont);
+    SelectPanelFont();
     const f32 lineHeight = GetLineHeight() * panel.mFontScale;
     const f32 x = GetBorder(panel);
-    f32 y = panel.mHeight - lineHeight - 2;
+    f32 y = panel.mHeight - lineHeight - kBottomMargin;
     if (lineHeight > 0 && y + lineHeight >= 0)
     {
-        DrawInput(panel, x, y);
-        y -= 2 * lineHeight;
+        if (panel.mIsInputShown)
+        {
+            DrawInput(panel, x, y);
+            y -= 2 * lineHeight;
+        }
         static ConsoleLine sLines[64];
         const u32 count = GetConsoleLinesInView(sLines, std::size(sLines));
         for (u32 i = 0; i < count && y + lineHeight > 0; ++i, y -= lineHeight)

@@ -11,10 +11,17 @@ enum DebugTextFlags : u32
 {
     kDebugTextRight = 0x1, // ends at the column
     kDebugTextCentre = 0x2,
+    kDebugTextInFont = 0x4, // as running text in the debug font, if one is set
 };
 
 /// Off at first.
 void SetDebugTextShown(bool isShown);
+
+/// -1, as at first: none.
+void SetDebugFont(i32 font);
+
+/// In columns. Of the flags only kDebugTextInFont matters.
+f32 MeasureDebugTextWidth(const char *text, u32 flags);
 
 void DrawDebugTextV(i32 column, i32 row, u32 colour, u32 flags, const char *format, const FormatArgument *arguments,
                     u32 count);

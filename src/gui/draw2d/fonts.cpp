@@ -12,7 +12,7 @@ namespace Kovra
 static constexpr NameHash kTypeface = 0xc9966885;
 
 static i32 sCurrent = -1;
-static i32 sTypeface = -1; // once it was found
+static i32 sDefault = -1; // the typeface once it was found, unless another font was set
 
 i32 FindFontByHash(NameHash name)
 {
@@ -32,18 +32,26 @@ i32 FindFontByName(const char *name)
     return FindFontByHash(HashName(name));
 }
 
-static i32 GetTypeface()
+static i32 GetDefaultFont()
 {
-    if (!GetFont(static_cast<u32>(sTypeface)))
+    if (!GetFont(static_cast<u32>(sDefault)))
     {
-        sTypeface = FindFontByHash(kTypeface);
+        sDefault = FindFontByHash(kTypeface);
     }
-    return sTypeface;
+    return sDefault;
+}
+
+void SetDefaultFont(i32 font)
+{
+    if (font == -1 || GetFont(static_cast<u32>(font)))
+    {
+        sDefault = font;
+    }
 }
 
 i32 SelectFont(i32 font)
 {
-    sCurrent = GetFont(static_cast<u32>(font)) ? font : GetTypeface();
+    sCurrent = GetFont(static_cast<u32>(font)) ? font : GetDefaultFont();
     return sCurrent;
 }
 
@@ -55,7 +63,7 @@ i32 GetCurrentFont()
 const Font *GetSelectedFont()
 {
     const Font *font = GetFont(static_cast<u32>(sCurrent));
-    return font ? font : GetFont(static_cast<u32>(GetTypeface()));
+    return font ? font : GetFont(static_cast<u32>(GetDefaultFont()));
 }
 
 f32 GetLineHeight()

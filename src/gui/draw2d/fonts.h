@@ -21,7 +21,10 @@ struct FontPage;
 i32 FindFontByHash(NameHash name);
 i32 FindFontByName(const char *name);
 
-/// Takes the game's typeface for -1 and for a place without a font. Returns the one that is current then.
+/// Instead of the game's typeface; -1 goes back to that. A place without a font changes nothing.
+void SetDefaultFont(i32 font);
+
+/// Takes the default font for -1 and for a place without a font. Returns the one that is current then.
 i32 SelectFont(i32 font);
 inline i32 ResetFont()
 {

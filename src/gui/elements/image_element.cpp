@@ -3,6 +3,7 @@
 #include "core/streams/maths_io.h"
 #include "core/text/name_hash.h"
 #include "gui/core/object_records.h"
+#include "gui/core/object_types.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/draw_overrides.h"
 #include "resources/textures/tiles.h"
@@ -270,5 +271,15 @@ void ImageElement::Write(Stream &stream) const
     WriteStreamF32(stream, mAngle);
     WriteStreamBytes(stream, sizeof(mCornerColours), mCornerColours);
     WriteChildObjects(stream, *this);
+}
+
+ImageElement *CreateImageElement(GUIObject &parent, const Rect &place, const char *texture, const Vector4 *colour)
+{
+    ImageElement *element = AsImage(CreateChildObject(parent, GUIType::Image, place, colour));
+    if (element)
+    {
+        element->SetImageTexture(texture);
+    }
+    return element;
 }
 }

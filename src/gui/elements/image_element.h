@@ -42,4 +42,8 @@ inline const ImageElement *AsImage(const GUIObject &object)
 {
     return object.GetGUIObjectType() == GUIType::Image ? static_cast<const ImageElement *>(&object) : nullptr;
 }
+
+/// With a default name and a texture in "\GUI\". Null when the parent refuses it.
+ImageElement *CreateImageElement(GUIObject &parent, const Rect &place, const char *texture,
+                                 const Vector4 *colour = nullptr);
 }

@@ -2,6 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "gui/core/object_records.h"
+#include "gui/core/object_types.h"
 
 #include <algorithm>
 #include <cmath>
@@ -148,5 +149,36 @@ void PathElement::Write(Stream &stream) const
     GUIElement::Write(stream);
     WriteCurve(mCurve, stream, true, false);
     WriteChildObjects(stream, *this);
+}
+
+static void BuildCurveThrough(Vector2Track &curve, Span<const Vector2> points)
+{
+    constexpr u32 kSamplesPerPiece = 8;
+    const u32 pieces = points.mCount - 1;
+    const f32 step = 1 / f32(pieces);
+    // Two samples mark a straight path. The outer keys only shape the ends.
+    InitCurveFromPoints(curve, pieces == 1 ? 2 : pieces * kSamplesPerPiece + 1, points[0], points[pieces], 0, 1);
+    for (u32 i = 1; i < pieces; ++i)
+    {
+        InsertCurveKey(curve, points[i], f32(i) * step);
+    }
+    if (!curve.mKeys.IsEmpty())
+    {
+        curve.mKeys[0].mTime = -step;
+        curve.mKeys[curve.mKeys.GetCount() - 1].mTime = 1 + step;
+    }
+    ExtrapolateSplineEnds(curve);
+    ResampleCurve(curve);
+}
+
+PathElement *CreatePathElement(GUIObject &parent, const Rect &place, Span<const Vector2> points, const Vector4 *colour)
+{
+    PathElement *element =
+        points.mCount >= 2 ? AsPath(CreateChildObject(parent, GUIType::Path, place, colour)) : nullptr;
+    if (element)
+    {
+        BuildCurveThrough(element->mCurve, points);
+    }
+    return element;
 }
 }

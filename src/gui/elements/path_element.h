@@ -44,4 +44,9 @@ inline PathElement *AsPath(GUIObject *object)
 {
     return object && object->GetGUIObjectType() == GUIType::Path ? static_cast<PathElement *>(object) : nullptr;
 }
+
+/// With a default name and a smooth curve that passes the points at even steps of its position. Null for fewer than two
+/// points, and when the parent refuses it.
+PathElement *CreatePathElement(GUIObject &parent, const Rect &place, Span<const Vector2> points,
+                               const Vector4 *colour = nullptr);
 }

@@ -329,15 +329,12 @@ void TextElement::Write(Stream &stream) const
 TextElement *CreateTextElement(GUIObject &parent, const Rect &place, const char16_t *text, const char *font,
                                const Vector4 *colour)
 {
-    TextElement *element = AsText(CreateGUIObject(GUIType::Text, place));
-    if (!element || !parent.AddChild(element))
+    TextElement *element = AsText(CreateChildObject(parent, GUIType::Text, place, colour));
+    if (element)
     {
-        delete element;
-        return nullptr;
+        element->SetTextElementText(text);
+        element->SetTextElementFont(font);
     }
-    element->SetTextElementText(text);
-    element->SetTextElementFont(font);
-    element->mColour = colour ? *colour : element->mColour;
     return element;
 }
 }

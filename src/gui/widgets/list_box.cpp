@@ -98,6 +98,40 @@ void ListBox::MakeItems()
     }
 }
 
+/// For one that is made after the page has opened.
+void ListBox::OpenEntry(u32 index)
+{
+    mItems[index]->Initialise(true);
+    SendGUIEventTo(mItems[index], GetId(), GUIEventKind::Open);
+}
+
+void ListBox::SetListBoxEntryCount(u32 count)
+{
+    count = std::min(count, kMostItems);
+    const bool hasMadeItems = !mItems.IsEmpty() || mIsPopulated;
+    if (std::exchange(mEntryCapacity, count) == count || !hasMadeItems)
+    {
+        return;
+    }
+    for (u32 i = count; i < mItems.GetCount(); ++i)
+    {
+        DeleteAfterUpdate(mItems[i]);
+    }
+    mItems.TruncateArray(std::min(count, mItems.GetCount()));
+    for (u32 i = mItems.GetCount(); i < count && AddItem(MakeEntry(0)); ++i)
+    {
+        OpenEntry(i);
+    }
+    mFilledCount = std::min(mFilledCount, count);
+    if (count > 0)
+    {
+        mSelection = std::min(mSelection, static_cast<i32>(count) - 1);
+    }
+    mPreviousSelection = kNoSelection;
+    mIsPopulated = false;
+    mIsLayoutDirty = true;
+}
+
 /// Makes the entry anew when it is to have another template. True then.
 bool ListBox::MatchTemplate(u32 index)
 {
@@ -108,8 +142,7 @@ bool ListBox::MatchTemplate(u32 index)
     }
     DeleteAfterUpdate(std::exchange(mItems[index], MakeEntry(wanted)));
     AdoptObject(*mItems[index]);
-    mItems[index]->Initialise(true);
-    SendGUIEventTo(mItems[index], GetId(), GUIEventKind::Open);
+    OpenEntry(index);
     mIsLayoutDirty = true;
     return true;
 }

@@ -55,6 +55,8 @@ public:
 
     /// And brings it into sight.
     void SetListBoxSelection(i32 index);
+    /// Changes mEntryCapacity at any time, to at most kMostItems. The next update fills the entries again.
+    void SetListBoxEntryCount(u32 count);
     /// The first entry in sight.
     f32 GetScroll() const { return mScroll.GetPosition(); }
 
@@ -100,6 +102,7 @@ private:
     // list_box.cpp
     u32 AskTemplate(u32 index);
     ListBoxEntry *MakeEntry(u32 templateIndex) const;
+    void OpenEntry(u32 index);
     bool MatchTemplate(u32 index);
     bool WantsRefresh();
     void RefreshEntries();

@@ -277,4 +277,20 @@ bool SweepProxies(const SupportProxy &a, const SupportProxy &b, SweepContact &ou
     out = {0, overlap.mNormal};
     return true;
 }
+
+/// The radius of the sphere around its centre that holds it.
+static f32 GetShapeReach(const SupportProxy &proxy)
+{
+    const auto &[a, b, c] = proxy.mArms;
+    const bool isBox = proxy.mCore == SupportProxy::Core::Box;
+    return proxy.mRadius + (isBox ? Length3(a + b + c) : std::fmax(Length3(a), std::fmax(Length3(b), Length3(c))));
+}
+
+bool ShapesWithinReach(const SupportProxy &a, const SupportProxy &b, CentreSeparation &out)
+{
+    constexpr f32 kMargin = 0.01f;
+    const Vector3 offset = b.mCentre - a.mCentre;
+    out = {Normalised(offset), Length3(offset), GetShapeReach(a) + GetShapeReach(b) + kMargin};
+    return out.mDistance < out.mReach;
+}
 }

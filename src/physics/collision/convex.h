@@ -39,6 +39,9 @@ SupportProxy ProxyFromTriangle(const StaticTriangle &triangle);
 /// The point that lies furthest against a direction of any length.
 Vector3 GetSupportPoint(const SupportProxy &proxy, const Vector3 &direction);
 
+/// Whether the spheres around the two are less than a centimetre apart. The reach is their radii and that centimetre.
+bool ShapesWithinReach(const SupportProxy &a, const SupportProxy &b, CentreSeparation &out);
+
 struct Penetration
 {
     Vector3 mNormal; // from b towards a, of unit length

@@ -1,5 +1,6 @@
 #include "physics/collision/object_tree.h"
 
+#include "physics/collision/oriented_box.h"
 #include "core/time/frame_timer.h"
 
 namespace Kovra
@@ -155,5 +156,37 @@ bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter)
     };
     RayWalkObjects(query.mStart, query.mDirection, hit.mDistance, test);
     return isHit;
+}
+
+static bool MeetsBox(const CollidableObject &object, const OrientedBox &box)
+{
+    return IntersectOrientedBoxes(MakeOrientedBox(object.GetRayBounds()), box);
+}
+
+void CollectTreeLeaves(DynamicArray<CollidableObject *> &outObjects, const OrientedBox &box)
+{
+    outObjects.TruncateArray(0);
+    const auto visit = [&](CollidableObject &object)
+    {
+        if (MeetsBox(object, box))
+        {
+            outObjects.GrowAndAppend(&object);
+        }
+    };
+    BoxWalkObjects(GetOrientedBoxBounds(box), visit);
+}
+
+EntityId FindTreeLeafOwner(const OrientedBox &box)
+{
+    EntityId owner = kNoEntity;
+    const auto visit = [&](const CollidableObject &object)
+    {
+        if (owner == kNoEntity && MeetsBox(object, box))
+        {
+            owner = object.GetRayEntity();
+        }
+    };
+    BoxWalkObjects(GetOrientedBoxBounds(box), visit);
+    return owner;
 }
 }

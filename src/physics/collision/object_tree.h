@@ -32,6 +32,7 @@ private:
     u32 mRefits = 0;
 };
 
+struct OrientedBox;
 struct ObjectPlaces;
 
 class CollidableObject
@@ -71,6 +72,11 @@ void SetLivingCharacterTest(bool (*isLiving)(EntityId entity));
 
 /// The nearest hit of an object that is nearer than the one in `hit`.
 bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter = {});
+
+/// Replaces the list with the objects whose bounds meet the box.
+void CollectTreeLeaves(DynamicArray<CollidableObject *> &outObjects, const OrientedBox &box);
+/// The entity of one of those, or kNoEntity.
+EntityId FindTreeLeafOwner(const OrientedBox &box);
 
 // What stands behind the walks: the tree holds the first so many objects; those that came since the last frame follow.
 // Removed ones are null until then.

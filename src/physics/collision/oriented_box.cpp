@@ -86,6 +86,22 @@ static Bounds MakeCentredBounds(const Vector3 &half)
     return {{-half.x, half.x}, {-half.y, half.y}, {-half.z, half.z}};
 }
 
+static f32 GetSmallest(const Vector3 &v)
+{
+    return std::fmin(v.x, std::fmin(v.y, v.z));
+}
+
+bool BoxesOverlapWithSeparation(const OrientedBox &a, const OrientedBox &b, CentreSeparation &out)
+{
+    if (!IntersectOrientedBoxes(a, b))
+    {
+        return false;
+    }
+    const Vector3 offset = b.mCentre - a.mCentre;
+    out = {Normalised(offset), Length3(offset), GetSmallest(a.mHalfExtents) + GetSmallest(b.mHalfExtents)};
+    return true;
+}
+
 bool OverlapsOrientedBoxSphere(const OrientedBox &box, const Vector3 &centre, f32 radius)
 {
     const Vector3 gap = BoundsSeparation(MakeCentredBounds(box.mHalfExtents), ToLocal(box.mAxes, centre - box.mCentre));
@@ -192,6 +208,20 @@ bool IntersectRaySphere(const Vector3 &origin, const Vector3 &direction, const V
     const f32 half = std::sqrt(inside / square);
     const f32 entry = nearest - half > 0 ? nearest - half : 0;
     outDistance = !startsInside ? entry : exit == SphereExit::Yes ? nearest + half : 0;
+    return true;
+}
+
+bool RayHitsSphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius, f32 &distance)
+{
+    constexpr f32 kShortestSquared = 1e-6f;
+    const Vector3 toCentre = centre - origin;
+    f32 entry;
+    if (Dot3(direction, direction) < kShortestSquared || Dot3(toCentre, toCentre) < radius * radius ||
+        !IntersectRaySphere(origin, direction, centre, radius, entry) || entry > distance)
+    {
+        return false;
+    }
+    distance = entry;
     return true;
 }
 }

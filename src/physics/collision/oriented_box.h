@@ -37,6 +37,17 @@ constexpr Bounds GrowBounds(const Bounds &b, f32 margin)
 /// Boxes that touch intersect.
 bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b);
 
+/// How far the centres of two things are apart.
+struct CentreSeparation
+{
+    Vector3 mDirection; // from the first to the second; of unit length, or zero when they are at one place
+    f32 mDistance = 0;
+    f32 mReach = 0; // of both together, to compare the distance with
+};
+
+/// Whether they intersect; only then is `out` filled. A box reaches as far as its smallest half extent.
+bool BoxesOverlapWithSeparation(const OrientedBox &a, const OrientedBox &b, CentreSeparation &out);
+
 bool OverlapsOrientedBoxSphere(const OrientedBox &box, const Vector3 &centre, f32 radius);
 
 /// From the point to the nearest one of the box. Zero inside.
@@ -73,4 +84,7 @@ enum class SphereExit : u8
 /// direction: of any length, in units of which the distance is.
 bool IntersectRaySphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius,
                         f32 &outDistance, SphereExit exit = SphereExit::No);
+
+/// For a search of the nearest hit: lowers the distance to where the ray enters. One that starts inside doesn't.
+bool RayHitsSphere(const Vector3 &origin, const Vector3 &direction, const Vector3 &centre, f32 radius, f32 &distance);
 }

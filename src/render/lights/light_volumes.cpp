@@ -76,21 +76,13 @@ static f32 GetNearCornerDistance(const RenderView &view)
     return view.mNear * Length3({view.mHorizontal.mTangent, view.mVertical.mTangent, 1});
 }
 
-static bool IsInClipBox(const RenderLight &light, const Vector3 &point, f32 margin)
-{
-    const Vector3 local = ToLocal(MatrixFromQuaternion(light.mClipRotation), point - light.mClipBox.GetCentre());
-    const Vector3 half = light.mClipBox.GetHalfExtents();
-    return std::fabs(local.x) <= half.x + margin && std::fabs(local.y) <= half.y + margin &&
-           std::fabs(local.z) <= half.z + margin;
-}
-
 /// Errs towards true, which costs only time.
 static bool IsCameraInLightVolume(const RenderLight &light, const LightVolume &volume, const RenderView &view)
 {
     const f32 margin = GetNearCornerDistance(view);
     if (light.Has(RenderLight::ClipBox))
     {
-        return IsInClipBox(light, view.mPosition, margin);
+        return IsPointInLightBox(light, view.mPosition, margin);
     }
     if (light.Has(RenderLight::Projected))
     {

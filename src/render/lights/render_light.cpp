@@ -147,6 +147,18 @@ bool IsLightDark(const RenderLight &light)
     return !(Dot3(light.GetShownColour(), {1, 1, 1}) >= kLeastColourSum);
 }
 
+bool IsPointInLightBox(const RenderLight &light, const Vector3 &point, f32 margin)
+{
+    if (!light.Has(RenderLight::ClipBox))
+    {
+        return false;
+    }
+    const Vector3 local = ToLocal(MatrixFromQuaternion(light.mClipRotation), point - light.mClipBox.GetCentre());
+    const Vector3 half = light.mClipBox.GetHalfExtents();
+    return std::fabs(local.x) <= half.x + margin && std::fabs(local.y) <= half.y + margin &&
+           std::fabs(local.z) <= half.z + margin;
+}
+
 bool PointInLightFrustum(const RenderLight &light, const Vector3 &point, f32 margin)
 {
     for (const VolumePlane &plane : light.mFrustumPlanes)

@@ -146,6 +146,8 @@ void UpdateRenderLightProjection(RenderLight &light);
 bool IsLightDark(const RenderLight &light);
 /// `margin`: metres that the point may lie outside.
 bool PointInLightFrustum(const RenderLight &light, const Vector3 &point, f32 margin);
+/// The same for its clip box. False when it has none.
+bool IsPointInLightBox(const RenderLight &light, const Vector3 &point, f32 margin);
 /// Of a box or frustum with this half width and half height at either end.
 VolumeCorners MakeVolumeCorners(const Matrix3 &orientation, const Vector3 &position, const Vector3 &nearCorner,
                                 const Vector3 &farCorner);

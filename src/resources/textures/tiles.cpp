@@ -2,6 +2,7 @@
 
 #include "core/containers/hash_table.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "core/threads/main_thread.h"
@@ -53,6 +54,26 @@ void ReleaseTilesInGroupRange(u32 lowest, u32 highest)
         if (isReleased[texture] && !isUsed[texture] && isInRange(static_cast<u32>(GetTextureGroup(texture))))
         {
             ReleaseTextureIndex(texture);
+        }
+    }
+}
+
+void DumpTextureTiles(i32 texture, Stream &stream)
+{
+    char line[320];
+    const auto print = [&](const char *format, auto... arguments)
+    { WriteStreamBytes(stream, FormatString(line, sizeof(line), format, arguments...), line); };
+    const ScopedLock lock(sLock);
+    if (sTiles.GetCount() == 0)
+    {
+        print("TextureTile:\t\t\tNone\n");
+    }
+    for (const auto &entry : sTiles)
+    {
+        const DynamicString &name = entry.mValue.mTextureName;
+        if (entry.mValue.mTexture == texture)
+        {
+            print("TiledTexture:\t(0x%08x)\t%s\n", entry.mKey, name.IsEmpty() ? "" : name.GetText());
         }
     }
 }

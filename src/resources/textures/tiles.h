@@ -32,6 +32,9 @@ bool AddTextureTile(NameHash key, TextureTile tile);
 /// Main thread. Tiles of these load groups, with the textures of these groups that no other tile uses.
 void ReleaseTilesInGroupRange(u32 lowest, u32 highest);
 
+/// For reports: a line of text for each tile in a texture.
+void DumpTextureTiles(i32 texture, Stream &stream);
+
 bool ReadTextureTileChunk(const ChunkHeader &header, Stream &stream);
 
 struct TextureTileData
