@@ -1,7 +1,7 @@
 #pragma once
 
-// The groups of scenes stand in scenes.inc, one line for each file. `bench containers` runs only those whose name starts
-// so.
+// The groups of scenes stand in scenes.inc, one line for each file. `bench containers` runs only those whose name
+// starts so.
 
 namespace Kovra
 {

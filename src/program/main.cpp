@@ -1,3 +1,6 @@
 #include "program/application.h"
 
-int main(int argumentCount, char **arguments) { return Kovra::RunApplication(argumentCount, arguments); }
+int main(int argumentCount, char **arguments)
+{
+    return Kovra::RunApplication(argumentCount, arguments);
+}

@@ -1,7 +1,7 @@
 #pragma once
 
-// What the program starts and stops, in order. Each subsystem has its lines in the tables of startup_lists.cpp: a new one
-// enters its function there. The order may not change, because later steps build on earlier ones.
+// What the program starts and stops, in order. Each subsystem has its lines in the tables of startup_lists.cpp: a new
+// one enters its function there. The order may not change, because later steps build on earlier ones.
 //
 // Main thread.
 

@@ -34,10 +34,7 @@ public:
 
     unsigned GetCount() const { return sCount; }
 
-    static void Count(const void *caller)
-    {
-        sCount += sIsCounting && caller >= &__executable_start && caller < &etext;
-    }
+    static void Count(const void *caller) { sCount += sIsCounting && caller >= &__executable_start && caller < &etext; }
 
 private:
     static inline thread_local bool sIsCounting = false;

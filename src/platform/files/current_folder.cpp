@@ -4,5 +4,8 @@
 
 namespace Kovra
 {
-bool SetCurrentFolder(const char *path) { return chdir(path) == 0; }
+bool SetCurrentFolder(const char *path)
+{
+    return chdir(path) == 0;
+}
 }
