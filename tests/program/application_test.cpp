@@ -5,6 +5,7 @@
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "tests/program/player.h"
+#include "tests/support/count_threads.h"
 
 #include <fstream>
 
@@ -91,26 +92,6 @@ static void PlayOnceByConsole(GameDriver &game)
     ASSERT_TRUE(game.Run("Core.Quit"));
     EXPECT_EQ(ListStatesUntil(game, [] { return GetFeSubState() == FeMainMenu; }), "8 S L M ");
     game.Wait(0.5f);
-}
-
-static i64 CountThreads()
-{
-    return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
-}
-
-/// A thread that has said goodbye may take a moment to go.
-static bool WaitForThreadsToEnd()
-{
-#ifdef __SANITIZE_THREAD__
-    constexpr i64 kStaying = 2; // it has one of its own
-#else
-    constexpr i64 kStaying = 1;
-#endif
-    for (u32 nap = 0; nap < 2000 && CountThreads() > kStaying; ++nap)
-    {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return CountThreads() <= kStaying;
 }
 
 /// 0 under a sanitizer, which has a heap of its own.

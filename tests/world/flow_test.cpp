@@ -2,42 +2,19 @@
 
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
+#include "tests/support/count_threads.h"
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/players.h"
 
-#include <dirent.h>
 #include <malloc.h>
 
 namespace Kovra
 {
-static u32 CountThreads()
-{
-    u32 count = 0;
-    DIR *folder = opendir("/proc/self/task");
-    while (const dirent *entry = readdir(folder))
-    {
-        count += entry->d_name[0] != '.';
-    }
-    closedir(folder);
-    return count;
-}
-
-/// An ended thread takes a moment to go.
-static bool ComesBackTo(u32 threads)
-{
-    for (u32 attempt = 0; attempt < 1000 && CountThreads() > threads; ++attempt)
-    {
-        usleep(1000);
-    }
-    return CountThreads() <= threads;
-}
-
 TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
 {
     WriteLevel("Envs/Test/Test.pc", 50);
-    const u32 threads = CountThreads();
     size_t memory = 0;
     for (u32 run = 0; run < 6; ++run)
     {
@@ -74,7 +51,7 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
         EXPECT_FALSE(Frame());
         TakeStates();
         Stop();
-        EXPECT_TRUE(ComesBackTo(threads));
+        EXPECT_TRUE(WaitForThreadsToEnd());
         // Some buffers keep the size that they once needed.
         const size_t now = mallinfo2().uordblks;
         memory = run == 1 ? now : memory;
