@@ -11,7 +11,7 @@ extern "C" const char *__lsan_default_suppressions()
 
 extern "C" const char *__tsan_default_suppressions()
 {
-    return "race:libvulkan_lvp\n";
+    return "race:libvulkan_lvp\nmutex:libvulkan_lvp\n";
 }
 
 /// Libraries stay loaded. Each start of the graphics device would load all drivers several times over, and once one is
