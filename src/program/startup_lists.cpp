@@ -21,6 +21,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/fly_camera.h"
+#include "game/moves/moves.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -198,6 +199,7 @@ constexpr Step kSubsystemSteps[] = {
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", nullptr},
+    {"moves and the player", StartMoves},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},

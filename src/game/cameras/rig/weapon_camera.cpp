@@ -9,14 +9,14 @@ f32 gScopeZoomFactor = 1;
 
 WeaponCamera GetWeaponCamera(ActorClient &character)
 {
-    const Weapon *weapon = character.GetCurrentWeapon();
+    const Item *weapon = character.GetCurrentWeapon();
     return weapon && gWeaponCameraHooks.mDescribe ? gWeaponCameraHooks.mDescribe(*weapon) : WeaponCamera();
 }
 
 Vector3 FindAimedPoint(ActorClient &character)
 {
     constexpr f32 kFar = 1000;
-    const Weapon *weapon = character.GetCurrentWeapon();
+    const Item *weapon = character.GetCurrentWeapon();
     return weapon && gWeaponCameraHooks.mFindAimedPoint ? gWeaponCameraHooks.mFindAimedPoint(*weapon)
                                                         : character.GetPosition() + character.GetAimDirection() * kFar;
 }

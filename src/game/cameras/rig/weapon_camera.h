@@ -5,7 +5,7 @@
 namespace Kovra
 {
 class ActorClient;
-class Weapon;
+class Item;
 
 /// What the camera needs of the weapon in the hands. Angles in degrees.
 struct WeaponCamera
@@ -29,12 +29,12 @@ struct ZoomState
 /// Entered by the owner of weapons. Null: they have nothing to say.
 struct WeaponCameraHooks
 {
-    WeaponCamera (*mDescribe)(const Weapon &weapon);
+    WeaponCamera (*mDescribe)(const Item &weapon);
     /// Where a shot would hit, or a kilometre ahead.
-    Vector3 (*mFindAimedPoint)(const Weapon &weapon);
+    Vector3 (*mFindAimedPoint)(const Item &weapon);
     /// Null when it can't.
-    ZoomState *(*mFindZoom)(Weapon &weapon);
-    void (*mOnZoomed)(Weapon &weapon, bool isIn);
+    ZoomState *(*mFindZoom)(Item &weapon);
+    void (*mOnZoomed)(Item &weapon, bool isIn);
 };
 extern WeaponCameraHooks gWeaponCameraHooks;
 

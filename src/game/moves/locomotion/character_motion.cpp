@@ -148,7 +148,7 @@ void MoveCharacterBodies()
     }
     for (ActorClient *character : GetActorClients())
     {
-        if (character->IsLocallyControlled())
+        if (character->IsSimulatedHere())
         {
             MoveCharacterBody(*character, time);
         }

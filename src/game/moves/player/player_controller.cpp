@@ -1,6 +1,6 @@
 #include "game/moves/player/player_controller.h"
 
-#include "entity/core/entity_lists.h"
+#include "core/input/devices.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/airlock_constraint.h"

@@ -62,8 +62,6 @@ static bool IsMagnified(ViewMode mode)
 
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
 {
-    constexpr u32 kLowerScope = 8; // loop sounds
-    constexpr u32 kRaiseScope = 9;
     const ViewMode before = controller.mViewMode;
     if (mode == before)
     {
@@ -79,10 +77,6 @@ void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
         character->mFlags.mAimsThroughSight = mode == ViewMode::Aim || mode == ViewMode::Scope;
         character->mFlags.mUsesBinoculars = mode == ViewMode::Binoculars;
         camera->SetCameraState(GetCameraState(mode), mode != ViewMode::Scope || !controller.mIsScopeLookAtActive);
-        if (IsMagnified(mode) != IsMagnified(before))
-        {
-            character->RequestCharacterLoopSound(IsMagnified(mode) ? kRaiseScope : kLowerScope);
-        }
     }
     if (mode != ViewMode::Scope && character && GetBreath(*character).mIsHeld)
     {
@@ -307,7 +301,7 @@ static bool ReadZoom(const PlayerController &controller, ZoomState &zoom, bool &
 
 static void UpdateZoom(PlayerController &controller, ActorClient &character, ThirdPersonCamera &camera)
 {
-    Weapon *weapon = character.GetCurrentWeapon();
+    Item *weapon = character.GetCurrentWeapon();
     ZoomState *zoom = weapon && gWeaponCameraHooks.mFindZoom ? gWeaponCameraHooks.mFindZoom(*weapon) : nullptr;
     if (!zoom || character.mFlags.mIsScripted || character.mCarriesBody)
     {
