@@ -40,16 +40,14 @@ static BodyId GetOwnBody(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject,
-                                                                 const Vector3 &focus,
+ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
                                                                  const Vector3 &camera)
 {
     constexpr f32 kAboveFloor = 0.3f;
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
     constexpr u32 kPassedBodies = 0x4;
     ProbedPath path;
-    path.mCamera =
-        RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
+    path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
     SweepQuery query;
     query.mStart = focus;
     query.mDelta = path.mCamera - focus;

@@ -166,10 +166,8 @@ void ThirdPersonCamera::UpdateThirdPersonCamera()
         return;
     }
     const f32 heading = GetHeading(character->GetOrientation().GetForward());
-    const Subject subject = {*character,
-                             character->GetPosition(),
-                             MatrixFromEulerAngles({0, heading, 0}),
-                             GetWeaponCamera(*character)};
+    const Subject subject = {
+        *character, character->GetPosition(), MatrixFromEulerAngles({0, heading, 0}), GetWeaponCamera(*character)};
     if (mSnap)
     {
         mLookDirection = mPreviousLookDirection = character->GetLookDirection();
@@ -266,7 +264,8 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
     {
         return {{framing.mProneOffset, framing.mPronePivot, framing.mProneFocus}};
     }
-    if ((isAtEnd && (character.GetLocomotion() && character.GetLocomotion()->mCanEmerge)) || (isInCover && !mIsCoverFramingOff))
+    if ((isAtEnd && (character.GetLocomotion() && character.GetLocomotion()->mCanEmerge)) ||
+        (isInCover && !mIsCoverFramingOff))
     {
         const bool isRight =
             stance == Stance::SecondEndToo || stance == Stance::SecondEnd || (isInCover && !mIsCoverSideLeft);
@@ -325,8 +324,7 @@ void ThirdPersonCamera::ApplyAlternativeFrame(const ActorClient &character, Foll
     {
         frame.mIsInCover = true;
         frame.mCoverBase = mIsCoverSideLeft ? framing.mCoverBaseLeft : framing.mCoverBaseRight;
-        place.mCamera +=
-            framing.mAltCrouchOffset - (mIsCoverSideLeft ? framing.mAimOffset : framing.mAimOffsetLeft);
+        place.mCamera += framing.mAltCrouchOffset - (mIsCoverSideLeft ? framing.mAimOffset : framing.mAimOffsetLeft);
         place.mPivot += framing.mAltCrouchPivot - framing.mAimPivot;
     }
 }
@@ -355,9 +353,9 @@ void ThirdPersonCamera::SprintStep(const Subject &subject, f32 blend)
     const f32 effect = (speed - framing.mSprintSpeedMin) / (framing.mSprintSpeedMax - framing.mSprintSpeedMin);
     constexpr f32 kStepsASecond = 1.5f;
     const f32 wave = std::sin(gFrameTimer.mScaledTime * kStepsASecond * 2 * kPi);
-    const Vector3 sway = effect * Vector3{-framing.mSprintSwayX * wave,
-                                          -framing.mSprintSwayY * std::fabs(wave),
-                                          -framing.mSprintPullBack};
+    const Vector3 sway =
+        effect *
+        Vector3{-framing.mSprintSwayX * wave, -framing.mSprintSwayY * std::fabs(wave), -framing.mSprintPullBack};
     mSprintClock += GetFrameTime();
     mSprintFovBoost = 0;
     if (mSprintClock > framing.mSprintFovDelay)
@@ -581,8 +579,8 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
                                 (character.IsInCoverStance() || character.IsMovingCoverToCover());
         const Vector3 pivot = isAnchored ? mAnchorPosition + ToWorld(mAnchorFrame, frame.mPivot)
                                          : subject.mPosition + ToWorld(subject.mHeading, frame.mPivot);
-        const bool lifts = mState == CameraState::Follow ||
-                           (mState == CameraState::AlternativeFollow && !character.mFlags.mAimsThrow);
+        const bool lifts =
+            mState == CameraState::Follow || (mState == CameraState::AlternativeFollow && !character.mFlags.mAimsThrow);
         const Vector3 lift = {0, lifts ? std::sin(mAngles.x) * mFraming.mPitchLift : 0, 0};
         end = pivot + ToWorld(mOrientation, frame.mCamera - frame.mPivot + lift);
     }

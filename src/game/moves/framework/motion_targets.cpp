@@ -41,8 +41,8 @@ bool PositionTarget::Tick(f32 time)
     return isOnTheWay;
 }
 
-bool PositionTarget::TickPath(
-    f32 time, const Vector3 &root, const Vector3 &rootEnd, const Quaternion &turn, const Quaternion &turnEnd)
+bool PositionTarget::TickPath(f32 time, const Vector3 &root, const Vector3 &rootEnd, const Quaternion &turn,
+                              const Quaternion &turnEnd)
 {
     if (!mIsStarted || !mIsEnabled || mMode != TargetMode::Timed || mPath == PathKind::Straight)
     {

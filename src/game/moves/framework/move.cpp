@@ -342,10 +342,9 @@ bool Move::GetPositionDelta(f32 time, Vector3 &outPosition)
 bool Move::GetOrientationDelta(f32 time, Quaternion &outOrientation)
 {
     const MotionRecord &motion = mManager.mMotion;
-    const bool isOnTheWay =
-        mAnimation.mIsUsed && mOrientation.GetPath() != PathKind::Straight
-            ? mOrientation.TickPath(time, motion.mRoot.mOrientation, motion.mRootEnd.mOrientation)
-            : mOrientation.Tick(time);
+    const bool isOnTheWay = mAnimation.mIsUsed && mOrientation.GetPath() != PathKind::Straight
+                                ? mOrientation.TickPath(time, motion.mRoot.mOrientation, motion.mRootEnd.mOrientation)
+                                : mOrientation.Tick(time);
     outOrientation = mOrientation.mTurn.mOutput;
     return isOnTheWay;
 }

@@ -239,9 +239,9 @@ bool MoveManager::HandleMessage(const EntityMessage &message)
 
 void MoveManager::PostSequenceEnded(NameHash lastMove) const
 {
-    EntityMessage *message = mReportsSequences ? CreateEntityMessage(MessageId::MoveSequenceEnded,
-                                                                     MoveSequencePayload{mFirstMove, lastMove})
-                                               : nullptr;
+    EntityMessage *message =
+        mReportsSequences ? CreateEntityMessage(MessageId::MoveSequenceEnded, MoveSequencePayload{mFirstMove, lastMove})
+                          : nullptr;
     if (message)
     {
         message->mAddress = message->mSecondId = mOwnerId;

@@ -25,8 +25,7 @@ void CharacterLocomotion::CacheLocomotionState()
     mPosition = body ? body->GetPhysicsBodyPosition() : mOwner.GetPosition();
     mModelForward = mEntityForward = Flatten(mOwner.GetOrientation().GetForward());
     const Matrix3 aim = MatrixFromDirection(Flatten(mOwner.GetAimDirection()));
-    mIntentDirection =
-        Flatten(controller ? ToWorld(aim, controller->mMoveDirection) : mOwner.mMoveInput);
+    mIntentDirection = Flatten(controller ? ToWorld(aim, controller->mMoveDirection) : mOwner.mMoveInput);
     mHasStance = mOwner.HasStance(true);
     mSpeedClass = controller && controller->mIsMoveLimited ? static_cast<SpeedClass>(controller->mLimitedSpeedClass)
                                                            : mOwner.GetSpeedClass();

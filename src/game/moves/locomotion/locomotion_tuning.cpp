@@ -162,8 +162,7 @@ void DescribeLocomotionTuning(const LocomotionTuning &tuning, DynamicArray<Bluep
     };
     for (const TuningAttribute &attribute : kAttributes)
     {
-        add(attribute.mName,
-            BlueprintAttributeData::Float("", ToStored(attribute.mForm, tuning.*attribute.mMember)));
+        add(attribute.mName, BlueprintAttributeData::Float("", ToStored(attribute.mForm, tuning.*attribute.mMember)));
     }
     add(kFanCount, BlueprintAttributeData::Integer("", tuning.mCoverFanCount));
 }

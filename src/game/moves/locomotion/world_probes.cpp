@@ -9,8 +9,8 @@
 
 namespace Kovra
 {
-i32 RunAtWallTest(
-    const CharacterLocomotion &loco, const Vector3 &direction, i32 askedClass, f32 distance, Vector3 *outSlide)
+i32 RunAtWallTest(const CharacterLocomotion &loco, const Vector3 &direction, i32 askedClass, f32 distance,
+                  Vector3 *outSlide)
 {
     constexpr u32 kMetBodies = 0xFFFFFF81;
     const PhysicsComponent *body = loco.GetOwner().GetPhysicsComponent();
@@ -23,6 +23,7 @@ i32 RunAtWallTest(
     query.mDelta = direction * distance;
     query.mShape = MakeOrientedBox(body->GetPhysicsComponentShape()->GetBounds(),
                                    TransposeMatrix3ToRows(loco.GetOwner().GetOrientation()));
+    query.mShapeKind = BodyShapeKind::Capsule;
     query.mFlags = SweepFixedBodies | SweepOwnerMovedBodies | SweepWorld | SweepFrontFaces;
     query.mExcludeMask = kProbeExcludeMask;
     query.mIgnoredBodies[0] = loco.mIgnoredBody;
@@ -70,11 +71,9 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     constexpr f32 kGroundReach = 0.5f;
     loco.SetProbeDirection(loco.mModelForward);
     const Vector3 head = loco.mPosition + loco.mProbeDirection;
-    const bool hasGround = ProbeDistance(head + kWorldUp * kGroundReach,
-                                         2 * kGroundReach,
-                                         kWorldDown,
-                                         0,
-                                         loco.mIgnoredBody) < 2 * kGroundReach;
+    const bool hasGround =
+        ProbeDistance(head + kWorldUp * kGroundReach, 2 * kGroundReach, kWorldDown, 0, loco.mIgnoredBody) <
+        2 * kGroundReach;
     if (!hasGround || !loco.IsBoxClear(kLyingBody, loco.mPosition, 0))
     {
         return false;

@@ -74,9 +74,8 @@ bool ToStandMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
-    const bool isRunning =
-        character.GetSpeedClass() == SpeedClass::Medium && IsRunningTowards(request.mProbeDirection);
-    const NameHash attribute = request.mAnimation       ? request.mAnimation
+    const bool isRunning = character.GetSpeedClass() == SpeedClass::Medium && IsRunningTowards(request.mProbeDirection);
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
                                : character.WasCrouched() ? (isRunning ? kStandFromCrouchRunning : kStandFromCrouch)
                                : character.WasProne()    ? (isRunning ? kStandFromProneRunning : kStandFromProne)
                                                          : 0;
@@ -90,7 +89,7 @@ bool ToCrouchMove::Begin(const MoveRequestView &view)
     ActorClient &character = GetCharacter();
     const bool isOnItsWay = IsRunningTowards(request.mProbeDirection);
     const bool isRunning = isOnItsWay && character.GetSpeedClass() == SpeedClass::Medium;
-    const NameHash attribute = request.mAnimation      ? request.mAnimation
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
                                : character.WasProne()    ? (isRunning ? kCrouchFromProneRunning : kCrouchFromProne)
                                : character.WasStanding() ? (isOnItsWay ? kCrouchFromStandMoving : kCrouchFromStand)
                                                          : kCrouchFromDown;
@@ -118,11 +117,12 @@ bool ToProneMove::Begin(const MoveRequestView &view)
     ActorClient &character = GetCharacter();
     const bool dives = request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection);
     const bool isRunning = character.GetSpeedClass() >= SpeedClass::Medium;
-    const NameHash attribute =
-        request.mAnimation       ? request.mAnimation
-        : character.WasStanding() ? (!dives ? kProneFromStand : isRunning ? kDiveRunning : kDiveWalking)
-        : character.WasCrouched() ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
-                                  : kProneFromDown;
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
+                               : character.WasStanding() ? (!dives      ? kProneFromStand
+                                                            : isRunning ? kDiveRunning
+                                                                        : kDiveWalking)
+                               : character.WasCrouched() ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
+                                                         : kProneFromDown;
     SetMoveAnimationBlend(0.3f, 0.3f, true);
     if (!FindMoveAnimation(attribute))
     {

@@ -101,8 +101,7 @@ static LookAngles ReadLook(PlayerController &controller, const ActorClient &char
     axes.mPitch = gControlOptions.mInvertY ? -axes.mPitch : axes.mPitch;
     ApplyLookSensitivity(character, axes);
     const f32 speed = gControllerTuning.mLookSpeed * std::hypot(axes.mPitch, axes.mYaw);
-    controller.mLookMotion =
-        speed > gControllerTuning.mLookMotionThreshold ? controller.mLookMotion + speed : 0;
+    controller.mLookMotion = speed > gControllerTuning.mLookMotionThreshold ? controller.mLookMotion + speed : 0;
     constexpr f32 kStill = 0.01f;
     const bool isStill = speed <= kStill && controller.mRequestedViewMode == ViewMode::Normal;
     controller.mNoLookTime = isStill ? controller.mNoLookTime + gFrameTimer.mFrameTime : 0;

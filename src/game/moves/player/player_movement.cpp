@@ -22,7 +22,7 @@ namespace
 /// What is being decided.
 struct Movement
 {
-    Vector3 mStick;       // input space: x right, z forward
+    Vector3 mStick; // input space: x right, z forward
     bool mSprints = false;
     bool mWalks = false;
     i32 mMaxClass = 3;
@@ -54,8 +54,7 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
     const bool isInAction = weapon->TestItemStateForAction(weapon->GetState(), false);
     return {isInAction && weapon->GetActionCode() != kFiring,
             isInAction && weapon->GetActionCode() == kFiring,
-            weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 &&
-                controller.IsHeld(PlayerAction::Fire),
+            weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
             weapon->mClassCode == kHeavyWeaponClass};
 }
 

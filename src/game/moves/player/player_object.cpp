@@ -16,8 +16,7 @@ namespace Kovra
 {
 static PlayerObject *sLocalPlayer;
 
-PlayerObject::PlayerObject()
-    : PlayerObjectBase(kClass, kNoEntity, true), mCamera(kNoEntity), mController(GetId())
+PlayerObject::PlayerObject() : PlayerObjectBase(kClass, kNoEntity, true), mCamera(kNoEntity), mController(GetId())
 {
     ResetPlayerObject();
 }

@@ -114,11 +114,11 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         ClearViewToggles(controller);
         return;
     }
-    controller.mRequestedViewMode = binoculars && !isMounted                      ? ViewMode::Binoculars
-                                    : scope && !isMounted                         ? ViewMode::Scope
-                                    : aim                                         ? ViewMode::Aim
+    controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
+                                    : scope && !isMounted                          ? ViewMode::Scope
+                                    : aim                                          ? ViewMode::Aim
                                     : isMounted && !character.IsActorStateKind21() ? ViewMode::Aim
-                                                                                  : ViewMode::Normal;
+                                                                                   : ViewMode::Normal;
     if (binoculars || scope || aim)
     {
         ClearViewToggles(controller);
@@ -181,10 +181,9 @@ static void SwitchScopeAndAim(PlayerController &controller)
 static bool IsTooSoon(const PlayerController &controller, const ThirdPersonCamera &camera, ViewMode mode)
 {
     constexpr f32 kLeastTime = 0.2f;
-    const bool isLeaning =
-        camera.mIsInTransition && controller.mViewMode == ViewMode::Aim &&
-        ((mode == ViewMode::Scope && camera.mPreviousState == CameraState::Follow) ||
-         (mode == ViewMode::Normal && camera.mPreviousState == CameraState::Scope));
+    const bool isLeaning = camera.mIsInTransition && controller.mViewMode == ViewMode::Aim &&
+                           ((mode == ViewMode::Scope && camera.mPreviousState == CameraState::Follow) ||
+                            (mode == ViewMode::Normal && camera.mPreviousState == CameraState::Scope));
     return controller.mViewModeTime <= kLeastTime && !isLeaning;
 }
 
@@ -207,7 +206,8 @@ static const Item *FindItemOfClass(const InventoryCategory &category, i32 weapon
 }
 
 /// Binoculars are taken into the hands first, and put back afterwards.
-static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &character, ViewMode mode, bool isTooSoon)
+static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &character, ViewMode mode,
+                                     bool isTooSoon)
 {
     Item *weapon = GetHeldWeapon(character);
     const bool holdsBinoculars = IsOfClass(weapon, kBinoculars);
@@ -221,8 +221,7 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
     InventoryCategory *category = character.mItems.FindInventoryCategory(kWeaponGroup);
     if (canSwitch && category)
     {
-        const Item *wanted = holdsBinoculars ? category->GetPreviousItem()
-                                             : FindItemOfClass(*category, kBinoculars);
+        const Item *wanted = holdsBinoculars ? category->GetPreviousItem() : FindItemOfClass(*category, kBinoculars);
         if (wanted)
         {
             UseInventoryItem(*category, wanted->GetId());
@@ -352,7 +351,8 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
     {
         mode = ViewMode::Normal;
     }
-    isForced = isForced || (controller.mViewMode == ViewMode::Scope && !IsOfClass(GetHeldWeapon(character), kScopedRifle));
+    isForced =
+        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfClass(GetHeldWeapon(character), kScopedRifle));
     if (character.mFlags.mAimsThrow && !character.IsMovingCoverToCover())
     {
         mode = ViewMode::ItemAim;
