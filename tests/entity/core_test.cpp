@@ -212,7 +212,7 @@ TEST_F(EntityCore, MovesEvenlyBetweenTheTransformsThatAreSet)
         {
             client.SetTransform({kSpeed * kFrame * f32(frame), 0, 0}, {});
         }
-        const f32 x = client.GetPositionRef().x;
+        const f32 x = client.GetPosition().x;
         if (frame > 12)
         {
             ASSERT_NEAR(x - before, kSpeed * kFrame, 0.01f) << frame;
