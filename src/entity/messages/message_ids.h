@@ -369,7 +369,7 @@ enum class MessageId : u16
     Unnamed32787 = 32787,
     Unnamed32788 = 32788,
     Unnamed32789 = 32789, // WordPayload
-    Unnamed32790 = 32790,
+    ProtectionStarts = 32790,
     Unnamed32795 = 32795, // WordPayload
     Unnamed32796 = 32796,
     Unnamed32804 = 32804, // four words

@@ -262,8 +262,9 @@ static bool ReadDamageMessage(const EntityMessage &message, MessageId packed, T 
     {
         return false;
     }
-    return std::isfinite(outRecord.mAmount) && std::isfinite(outRecord.mImpulse) && std::isfinite(outRecord.mDistance) &&
-           IsFinite(outRecord.mPosition) && IsFinite(outRecord.mDirection) && IsFinite(outRecord.mNormal);
+    return std::isfinite(outRecord.mAmount) && std::isfinite(outRecord.mImpulse) &&
+           std::isfinite(outRecord.mDistance) && IsFinite(outRecord.mPosition) && IsFinite(outRecord.mDirection) &&
+           IsFinite(outRecord.mNormal);
 }
 
 bool ReadDamageEvent(const EntityMessage &message, DamageEvent &outEvent)
@@ -288,8 +289,7 @@ static u32 sWaitingCount;
 
 static bool PostDamageEvent(const DamageEvent &event)
 {
-    EntityMessage *message =
-        CreateDamageMessage(event, MessageId::Damage, MessageId::PackedDamage, WriteDamageEvent);
+    EntityMessage *message = CreateDamageMessage(event, MessageId::Damage, MessageId::PackedDamage, WriteDamageEvent);
     if (!message)
     {
         return false;

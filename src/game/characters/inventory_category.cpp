@@ -43,7 +43,8 @@ InventoryCategory::~InventoryCategory()
 
 Item *InventoryCategory::FindItem(NameHash id) const
 {
-    const auto found = std::find_if(mItems.begin(), mItems.end(), [id](const Item *item) { return item->GetId() == id; });
+    const auto found =
+        std::find_if(mItems.begin(), mItems.end(), [id](const Item *item) { return item->GetId() == id; });
     return found != mItems.end() ? *found : nullptr;
 }
 
@@ -124,9 +125,8 @@ void InventoryCategory::SetCurrentItem(NameHash id)
 /// frame.
 void InventoryCategory::StepSwitch()
 {
-    const auto isAway = [](const Item *item) {
-        return !item || item->GetState() == ItemState::Stowed || item->GetState() == ItemState::Stowing;
-    };
+    const auto isAway = [](const Item *item)
+    { return !item || item->GetState() == ItemState::Stowed || item->GetState() == ItemState::Stowing; };
     if (mSwitchState == SwitchState::PuttingAway)
     {
         Item *item = GetCurrentItem();

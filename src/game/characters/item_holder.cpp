@@ -49,9 +49,9 @@ bool ItemHolder::RegisterInventoryCategory(InventoryCategory &category)
 
 InventoryCategory *ItemHolder::FindInventoryCategory(NameHash key) const
 {
-    const auto found = std::find_if(mCategories.begin(), mCategories.end(), [key](const InventoryCategory *category) {
-        return category->GetKey() == key;
-    });
+    const auto found = std::find_if(mCategories.begin(),
+                                    mCategories.end(),
+                                    [key](const InventoryCategory *category) { return category->GetKey() == key; });
     return found != mCategories.end() ? *found : nullptr;
 }
 
@@ -280,10 +280,14 @@ void ChangeInventoryItem(ItemHolder &holder, NameHash category, NameHash item, i
 void ApplyLoadoutRecord(ItemHolder &holder, NameHash loadout)
 {
     const Blueprint *record = FindBlueprint(kLoadoutCategory, loadout);
-    EnumerateIndexedAttributes(record, ActorAttribute::kItemList, 2, [&holder](u32, NameHash, const AttributeValue &value) {
-        holder.GiveItem(value.mHash);
-        return true;
-    });
+    EnumerateIndexedAttributes(record,
+                               ActorAttribute::kItemList,
+                               2,
+                               [&holder](u32, NameHash, const AttributeValue &value)
+                               {
+                                   holder.GiveItem(value.mHash);
+                                   return true;
+                               });
 }
 
 void ItemHolder::GiveItem(NameHash id)

@@ -94,8 +94,8 @@ bool QueryOwnerState(const ItemHolder &holder);
 /// Takes an item into the hands. Where another machine decides, it is asked to. False when that can't be.
 bool UseInventoryItem(InventoryCategory &category, NameHash item, bool isRemote = false);
 
-/// Host: adds units of an item, which is made when the owner has none. A negative number takes the item away. All halves
-/// of the owner follow.
+/// Host: adds units of an item, which is made when the owner has none. A negative number takes the item away. All
+/// halves of the owner follow.
 void ChangeInventoryItem(ItemHolder &holder, NameHash category, NameHash item, i32 change);
 
 /// The items that a blueprint of kLoadoutCategory lists. For an entity half that has no client halves yet.

@@ -1,6 +1,7 @@
 #include "game/weapons/consumable_item.h"
 
 #include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -52,7 +53,7 @@ void ConsumableItem::OnItemStateChanged(ItemState before, ItemState now)
     Item::OnItemStateChanged(before, now);
     if (now == ItemState::Starting && GetHolder().GetClient())
     {
-        PlaySound(FindSoundEvent(kUseSound), nullptr);
+        PlaySound({.mEvent = FindSoundEvent(kUseSound)});
     }
     if (now == ItemState::Acting && GetHolder().HasAuthority())
     {

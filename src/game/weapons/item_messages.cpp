@@ -34,8 +34,8 @@ bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, b
     payload.mItem = mId;
     payload.mParameter = parameter;
     payload.mAction = action;
-    payload.mCountAndFlags = static_cast<u16>(std::min<u32>(GetUnits(), kCountMask) | (atOnce ? kAtOnce : 0) |
-                                              (notifies ? kNotifies : 0));
+    payload.mCountAndFlags =
+        static_cast<u16>(std::min<u32>(GetUnits(), kCountMask) | (atOnce ? kAtOnce : 0) | (notifies ? kNotifies : 0));
     EntityMessage *message = CreateEntityMessage(id, payload);
     if (!message)
     {
@@ -77,7 +77,7 @@ bool Item::HandleItemMessage(const EntityMessage &message)
         return true;
     }
     ItemStatePayload payload;
-    __builtin_memcpy(&payload, start, sizeof(ItemPayload));
+    __builtin_memcpy(static_cast<void *>(&payload), start, sizeof(ItemPayload));
     mLastMessageTime = message.mTimeStamp;
 
     const bool decides = GetHolder().HasAuthority();

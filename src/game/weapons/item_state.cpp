@@ -7,6 +7,7 @@
 // A class allows some of them; the others are left out. Several changes fit into one frame.
 
 #include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_types.h"
 #include "game/characters/item_holder.h"
@@ -86,9 +87,8 @@ bool Item::AdvanceItemState()
 
 bool Item::BeginItemAction()
 {
-    return mState == ItemState::Lowering
-               ? GoToFirst(ItemState::Starting, ItemState::Acting)
-               : mState == ItemState::Starting && SetNextItemState(ItemState::Acting);
+    return mState == ItemState::Lowering ? GoToFirst(ItemState::Starting, ItemState::Acting)
+                                         : mState == ItemState::Starting && SetNextItemState(ItemState::Acting);
 }
 
 bool Item::FinishItemAction()
@@ -158,9 +158,9 @@ bool Item::StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifie
         goes = atOnce ? SetNextItemState(Ready) : GoToFirst(Drawn, Ready);
         break;
     case Starting:
-        goes = endsReload ? SetNextItemState(Ready)
-                          : (!GetHolder().IsMirror() && SetNextItemState(Acting)) ||
-                                GoToFirst(Recovering, Drawn, Ready);
+        goes = endsReload
+                   ? SetNextItemState(Ready)
+                   : (!GetHolder().IsMirror() && SetNextItemState(Acting)) || GoToFirst(Recovering, Drawn, Ready);
         break;
     case Acting:
         goes = endsReload ? SetNextItemState(Ready) : GoToFirst(Recovering, Drawn, Ready);
@@ -305,8 +305,7 @@ bool Item::RequestItemUse(bool atOnce, u8 parameter)
     {
         return mState == ItemState::Stowed || StepItemState(mState, atOnce, parameter, true);
     }
-    return holder.IsMirror() &&
-           PostItemMessage(MessageId::RequestItemUse, ToClientObjects, 0, parameter, atOnce, true);
+    return holder.IsMirror() && PostItemMessage(MessageId::RequestItemUse, ToClientObjects, 0, parameter, atOnce, true);
 }
 
 bool Item::RequestWeaponAction(u8 action, u8 parameter)
