@@ -36,7 +36,7 @@ void ApplyGameModeFlags()
     gGameSettings.mIsCompetitiveCoop = !IsAdversarialMode(mode) && mode != GameMode::CoopSniperTeams;
 }
 
-void SetDifficultyPreset(GameOptions &options, NameHash preset)
+void SetDifficultyPreset(GameRuleOptions &options, NameHash preset)
 {
     if (const Blueprint *values = FindBlueprint(DifficultyAttribute::kCategory, preset))
     {
@@ -47,19 +47,19 @@ void SetDifficultyPreset(GameOptions &options, NameHash preset)
     options.mDifficulty = preset;
 }
 
-void SetAIDifficulty(GameOptions &options, NameHash value)
+void SetAIDifficulty(GameRuleOptions &options, NameHash value)
 {
     options.mAiDifficulty = value;
     options.mDifficulty = 0;
 }
 
-void SetWeaponDifficulty(GameOptions &options, NameHash value)
+void SetWeaponDifficulty(GameRuleOptions &options, NameHash value)
 {
     options.mWeaponDifficulty = value;
     options.mDifficulty = 0;
 }
 
-void SetTacticalDifficulty(GameOptions &options, NameHash value)
+void SetTacticalDifficulty(GameRuleOptions &options, NameHash value)
 {
     options.mTacticalDifficulty = value;
     options.mDifficulty = 0;

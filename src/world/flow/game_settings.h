@@ -11,7 +11,7 @@
 namespace Kovra
 {
 /// What a host may choose. The defaults are those of the campaign.
-struct GameOptions
+struct GameRuleOptions
 {
     bool mBulletCam = true;
     bool mDeathCam = true;
@@ -55,11 +55,11 @@ struct GameOptions
 };
 
 /// Takes the three from the preset's blueprint, when there is one.
-void SetDifficultyPreset(GameOptions &options, NameHash preset);
+void SetDifficultyPreset(GameRuleOptions &options, NameHash preset);
 // One of them, which leaves the preset.
-void SetAIDifficulty(GameOptions &options, NameHash value);
-void SetWeaponDifficulty(GameOptions &options, NameHash value);
-void SetTacticalDifficulty(GameOptions &options, NameHash value);
+void SetAIDifficulty(GameRuleOptions &options, NameHash value);
+void SetWeaponDifficulty(GameRuleOptions &options, NameHash value);
+void SetTacticalDifficulty(GameRuleOptions &options, NameHash value);
 
 /// Attributes of the presets.
 namespace DifficultyAttribute
@@ -82,7 +82,7 @@ struct GameSettings
     u32 mLocalPlayerCount = 1;
     u32 mMaximumPlayerCount = 1; // of a networked game
     u32 mMatchTimeLimit = 0;     // minutes, 0 for none
-    GameOptions mOptions;
+    GameRuleOptions mOptions;
 };
 extern GameSettings gGameSettings;
 
