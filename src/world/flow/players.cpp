@@ -98,8 +98,8 @@ void SpawnLocalPlayer()
     {
         SpawnPlayer(GetLocalPlayerEntityId());
     }
-    // Where nobody can make characters, he flies.
-    if (const StartPoint *point = gFlowHooks.mCreateCharacter ? nullptr : FindFirstStartPoint())
+    // Without a character he flies.
+    if (const StartPoint *point = FindLocalCharacter() == kNoEntity ? FindFirstStartPoint() : nullptr)
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }

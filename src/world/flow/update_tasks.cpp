@@ -11,6 +11,7 @@
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
+#include "game/characters/characters.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
 #include "gui/gui.h"
@@ -74,6 +75,7 @@ static constexpr UpdateTask kTasks[] = {
     {"BulletCamTask", nullptr, Where::Level},
     {"RagdollTask: impulses, budget", nullptr, Where::Level},
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
+    {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
     {"model states of animated client objects", nullptr},
     {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},
