@@ -2,7 +2,7 @@
 
 #include "core/maths/float4.h"
 #include "render/core/frame_constants.h"
-#include "render/core/frame_state.h"
+#include "render/core/targets.h"
 #include "render/core/options.h"
 #include "render/core/passes.h"
 #include "render/core/states.h"
