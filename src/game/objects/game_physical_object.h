@@ -8,8 +8,8 @@
 namespace Kovra
 {
 class BitWriter;
-class Item;
 class ItemHolder;
+class Weapon;
 struct DamageEvent;
 struct DamageRecord;
 struct ObjectStatePayload;
@@ -26,6 +26,7 @@ struct HitDecision
     bool mApplies = false;  // it costs health
     bool mFinishes = false; // it ends somebody who is down
     bool mKills = false;
+    bool mIsReported = true; // the AI hears of a death
 };
 
 class GamePhysicalObject : public PhysicalObject
@@ -44,7 +45,8 @@ public:
 
     // Rules of a hit, for characters.
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }
-    virtual bool IsDown() const { return false; }
+    /// Somebody who is down loses no health, and can be finished.
+    virtual bool CountsAsDown() const { return false; }
     /// Whether the hit ends somebody who is down.
     virtual bool IsFinishedBy(const DamageEvent &, const Blueprint * /*type*/) const { return false; }
     /// The last word about amount and death before anything happens.
@@ -61,8 +63,8 @@ public:
     virtual bool IsPlayerSide() const { return false; }
     virtual bool IsNotPlayerSide() const { return false; }
     virtual EntityId GetPlayerId() const { return kNoEntity; }
-    virtual ItemHolder *GetInventory() const { return nullptr; }
-    virtual Item *GetCurrentWeapon() const { return nullptr; }
+    virtual ItemHolder *GetInventory() { return nullptr; }
+    virtual Weapon *GetCurrentWeapon() { return nullptr; }
     virtual bool GetObjectFlag() const { return false; }
     virtual bool IsFlaggedFor(u32 /*what*/) const { return false; }
     virtual Vector3 GetAimPoint() const { return {}; }
@@ -131,7 +133,8 @@ protected:
 
 private:
     void WriteStateBits(BitWriter &writer) const;
-    void StartDamageOverTime(const DamageEvent &event, const Blueprint *type);
+    void ApplyTypeRules(HitDecision &hit) const;
+    void StartDamageOverTime(const Blueprint *type, EntityId instigator);
     void ApplyDamageOverTime();
     void AskForTag();
     void ApplyTag(const TagPayload &tag);

@@ -151,6 +151,11 @@ bool ModelClientObject::RayTest(const RayQuery &query, RayHit &hit)
     return true;
 }
 
+const EntityCollisionShape *ModelClientObject::FindModelShape() const
+{
+    return nullptr;
+}
+
 // Drawing
 
 void ModelClientObject::AdvancePose() {}

@@ -62,6 +62,8 @@ public:
     virtual bool IsAlive() const { return mHealth > 0; }
     /// Its body on this machine, whoever has it. Null when there is none.
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
+    /// Of its model. Null without one.
+    const EntityCollisionShape *FindModelShape() const;
     virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
     /// Makes and deletes the object's moves. Null until the first is asked for.

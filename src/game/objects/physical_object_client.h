@@ -8,9 +8,8 @@
 namespace Kovra
 {
 class BitReader;
-class Item;
 class ItemHolder;
-class MemoryStream;
+class Weapon;
 struct DamageRecord;
 struct BasicObjectStatePayload;
 struct ObjectStatePayload;
@@ -37,8 +36,8 @@ public:
     PhysicsComponent *GetPhysicsComponent() const override;
 
     // Who and what it is.
-    virtual ItemHolder *GetItemHolder() const { return nullptr; }
-    virtual Item *GetCurrentWeapon() const { return nullptr; }
+    virtual ItemHolder *GetItemHolder() { return nullptr; }
+    virtual Weapon *GetCurrentWeapon() { return nullptr; }
     virtual bool IsArmed() const { return false; }
     virtual bool IsHostile() const { return false; }
     virtual bool IsTargetable(EntityId /*who*/) const { return false; }
@@ -61,9 +60,8 @@ public:
     bool IsDamageable() const { return mIsDamageable; }
 
     // A player of this machine takes it over, and lets it go.
-    virtual void BeginLocalControl(EntityId /*player*/) { mIsLocallyControlled = true; }
-    virtual void EndLocalControl() { mIsLocallyControlled = false; }
-    bool IsLocallyControlled() const { return mIsLocallyControlled; }
+    virtual void BeginLocalControl(EntityId /*player*/) {}
+    virtual void EndLocalControl() {}
 
     /// Makes the move manager with the moves that the object can do. False without memory.
     virtual bool CreateMoves();
@@ -109,7 +107,6 @@ private:
     bool mIsDamageable = false;
     bool mIsTagged = false;
     bool mPassesBullets = false;
-    bool mIsLocallyControlled = false;
 };
 
 const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();

@@ -2,12 +2,10 @@
 
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
-#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/object_states.h"
-#include "physics/collision/sweep.h"
 #include "physics/physics_component.h"
 
 namespace Kovra
@@ -252,32 +250,6 @@ bool PhysicsObjectClient::HandleMessage(const EntityMessage &message)
         return true;
     }
     return PhysicalObjectClient::HandleMessage(message);
-}
-
-// What others ask about objects
-
-static bool IsObjectOutOfPlay(const BaseEntity &entity)
-{
-    const PhysicalObject *object = FindPhysicalObject(entity.GetId());
-    return object && object->HasStateFlag(PhysicalObject::Absent);
-}
-
-static ProbedObject FindProbedObject(EntityId owner)
-{
-    const PhysicalObjectClient *object = FindPhysicalObjectClient(owner);
-    if (!object || object->GetClassId() != PhysicsObject::kClass)
-    {
-        return {};
-    }
-    const ProbePasses &passes = static_cast<const PhysicsObjectClient *>(object)->mProbePasses;
-    return {ProbedObject::Kind::PhysicalObject,
-            u16(passes.m400 * 0x400 | passes.m4000 * 0x4000 | passes.m2000 * 0x2000)};
-}
-
-void StartPhysicalObjects()
-{
-    gLogicHooks.mIsObjectOutOfPlay = IsObjectOutOfPlay;
-    SetProbedObjectLookup(FindProbedObject);
 }
 
 extern const EntityClass KovraEntityClass_PhysicsObject = {

@@ -69,7 +69,4 @@ public:
 
     ProbePasses mProbePasses;
 };
-
-/// Start-up: lets volumes and probes ask about physical objects.
-void StartPhysicalObjects();
 }
