@@ -108,10 +108,6 @@ bool ModelClientObject::Detach(f32 time)
     return time < mAttachTime;
 }
 
-// Hits
-
-void ModelClientObject::ApplyHit(const ObjectHit &) {}
-
 // Rays. Without a model they meet the body.
 
 void ModelClientObject::GetBounds(Bounds &outBounds) const

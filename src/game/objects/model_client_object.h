@@ -15,11 +15,11 @@
 
 namespace Kovra
 {
-class HitReactor;
+class EntityCollisionShape;
 class ModelInstance;
 class MoveManager;
 class PhysicsComponent;
-struct ObjectHit;
+struct DamageRecord;
 
 /// What the entity half tells of itself, from either of its messages.
 struct ReplicatedObjectState
@@ -85,9 +85,8 @@ public:
     virtual void OnDied() {}
     virtual void OnHealthChanged(f32 /*health*/) {}
 
-    /// Lets the body's parts react to a hit. The reactor is made with the first one.
-    virtual void ApplyHit(const ObjectHit &hit);
-    virtual HitReactor *CreateHitReactor() { return nullptr; }
+    /// Shows a hit on the model: a flinch, a push. The time is that of the message.
+    virtual void ApplyHit(const DamageRecord & /*record*/, f32 /*time*/) {}
 
     /// The pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
@@ -127,7 +126,6 @@ private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
 
     ModelInstance *mModel = nullptr;
-    HitReactor *mHitReactor = nullptr;
     EntityId mAttachParent = kNoEntity;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;

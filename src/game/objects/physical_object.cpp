@@ -434,6 +434,12 @@ void PhysicalObject::SetAiPaused(bool isPaused)
 
 // Life and death
 
+void PhysicalObject::SetHealth(f32 health, f32 maximum)
+{
+    mHealth = health;
+    mMaximumHealth = maximum;
+}
+
 void PhysicalObject::Kill()
 {
     mHealth = 0;

@@ -4,7 +4,10 @@
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
+#include "game/objects/impacts.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
@@ -221,7 +224,45 @@ bool PhysicalObjectClient::CreateMoves()
 
 // Hits
 
-void PhysicalObjectClient::OnDamageEvent(const DamageRecord &, bool) {}
+void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
+{
+    if (AcceptsEvent(record) && gSpawnDecal)
+    {
+        gSpawnDecal({.mPosition = record.mPosition,
+                     .mDirection = record.mDirection,
+                     .mNormal = record.mNormal,
+                     .mEffect = record.mSurfaceEffect,
+                     .mMaterial = GetSurfaceMaterial(),
+                     .mInstigator = record.mInstigator,
+                     .mStruck = GetId(),
+                     .mPart = record.mPart});
+    }
+}
+
+void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
+{
+    DamageRecord record;
+    if (!ReadDamageRecord(message, record))
+    {
+        return;
+    }
+    const bool isFinished = IsFinishedBy(record);
+    if ((DefersDamage() || mIsDeathHandled) && !isFinished)
+    {
+        RunDamagePrelude();
+        OnDamageEvent(record, false);
+        return;
+    }
+    ApplyHit(record, message.mTimeStamp);
+    ApplyHealth(isFinished ? 0 : mHealth - record.mAmount, message.mTimeStamp);
+    const bool isFatal = isFinished || (!mIsDeathHandled && mHealth <= 0);
+    OnDamageEvent(record, isFatal);
+    if (isFatal)
+    {
+        OnKilled(record);
+    }
+}
+
 void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
 
 void PhysicalObjectClient::Update()
@@ -272,10 +313,19 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
             SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
         }
         return true;
+    case MessageId::DamageTaken:
+    case MessageId::PackedDamageTaken:
+        HandleDamageNotice(message);
+        return true;
     case MessageId::EntityHit:
     case MessageId::PackedEntityHit:
         OnHitEvent(message);
         return true;
+    case MessageId::Unnamed32857:
+    case MessageId::Unnamed32858:
+    case MessageId::ItemCount:
+    case MessageId::ItemCleared:
+        return GetItemHolder() && GetItemHolder()->DispatchItemMessage(message);
     default:
         return ModelClientObject::HandleMessage(message);
     }

@@ -69,12 +69,13 @@ public:
     // A hit that the host has told about. It is dead already, or lets others show it: then only OnDamageEvent is
     // called.
     virtual bool DefersDamage() const { return false; }
-    virtual bool HasDamagePrelude() const { return false; }
+    /// Before such a call.
     virtual void RunDamagePrelude() {}
     /// Whether the hit ends somebody who is down.
     virtual bool IsFinishedBy(const DamageRecord &) const { return false; }
     virtual bool AcceptsEvent(const DamageRecord &) const { return true; }
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
+    /// After OnDamageEvent, once.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
     /// A shot that hit it, told by the machine that fired.
     virtual void OnHitEvent(const EntityMessage &message);
@@ -95,6 +96,7 @@ protected:
 
 private:
     void ReadStateBits(BitReader &reader, f32 time);
+    void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
     NameHash mStatusEffect = 0;
