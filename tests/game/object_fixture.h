@@ -62,7 +62,7 @@ protected:
             gFrameTimer.mFrameTime = frame;
             RunFrames(1, frame);
             StepPhysicsWorld(frame);
-            UpdateEntitySync(false);
+            UpdateEntitySync(true);
         }
     }
 };

@@ -8,8 +8,8 @@
 namespace Kovra
 {
 class BitWriter;
+class Item;
 class ItemHolder;
-class Weapon;
 struct DamageEvent;
 struct DamageRecord;
 struct ObjectStatePayload;
@@ -46,7 +46,7 @@ public:
     // Rules of a hit, for characters.
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }
     /// Somebody who is down loses no health, and can be finished.
-    virtual bool CountsAsDown() const { return false; }
+    virtual bool IsDown() const { return false; }
     /// Whether the hit ends somebody who is down.
     virtual bool IsFinishedBy(const DamageEvent &, const Blueprint * /*type*/) const { return false; }
     /// The last word about amount and death before anything happens.
@@ -63,8 +63,10 @@ public:
     virtual bool IsPlayerSide() const { return false; }
     virtual bool IsNotPlayerSide() const { return false; }
     virtual EntityId GetPlayerId() const { return kNoEntity; }
-    virtual ItemHolder *GetInventory() { return nullptr; }
-    virtual Weapon *GetCurrentWeapon() { return nullptr; }
+    /// In a game with teams, 0 to 7; 4: none.
+    virtual u32 GetTeamIndex() const { return 4; }
+    virtual ItemHolder *GetInventory() const { return nullptr; }
+    virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool GetObjectFlag() const { return false; }
     virtual bool IsFlaggedFor(u32 /*what*/) const { return false; }
     virtual Vector3 GetAimPoint() const { return {}; }

@@ -43,7 +43,7 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
                     .mCredited = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator,
                     .mAmount = event.mAmount,
                     .mIsCounted = isCounted,
-                    .mWasDown = CountsAsDown()};
+                    .mWasDown = IsDown()};
     hit.mApplies = (IsDamageable() && !wasDead && !gIsDamageOff) || hit.mWasDown;
     if (IsPlayerSide() && gObjectHooks.mArePlayersSafe && gObjectHooks.mArePlayersSafe())
     {

@@ -8,8 +8,8 @@
 namespace Kovra
 {
 class BitReader;
+class Item;
 class ItemHolder;
-class Weapon;
 struct DamageRecord;
 struct BasicObjectStatePayload;
 struct ObjectStatePayload;
@@ -36,8 +36,8 @@ public:
     PhysicsComponent *GetPhysicsComponent() const override;
 
     // Who and what it is.
-    virtual ItemHolder *GetItemHolder() { return nullptr; }
-    virtual Weapon *GetCurrentWeapon() { return nullptr; }
+    virtual ItemHolder *GetItemHolder() const { return nullptr; }
+    virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool IsArmed() const { return false; }
     virtual bool IsHostile() const { return false; }
     virtual bool IsTargetable(EntityId /*who*/) const { return false; }
