@@ -3,6 +3,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -72,7 +73,7 @@ Matrix3 PhysicalObjectClient::GetOrientation() const
 Vector3 PhysicalObjectClient::GetVelocity() const
 {
     const PhysicsComponent *physics = GetPhysicsComponent();
-    return physics ? physics->GetPhysicsBodyVelocity() : ModelClientObject::GetVelocity();
+    return physics ? physics->GetPhysicsBodyVelocity() : mVelocityEstimate.GetVelocity();
 }
 
 void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &rotation)
@@ -82,6 +83,7 @@ void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &
         physics->SetPhysicsBodyOrientation(rotation);
         physics->SetPhysicsBodyPosition(position);
     }
+    mVelocityEstimate.Reset();
     ModelClientObject::SetTransform(position, rotation);
 }
 
@@ -268,6 +270,10 @@ void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
 void PhysicalObjectClient::Update()
 {
     ModelClientObject::Update();
+    if (!GetPhysicsComponent())
+    {
+        mVelocityEstimate.UpdateVelocityEstimate(GetPosition(), gFrameTimer.mScaledFrameTime);
+    }
 }
 
 bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)

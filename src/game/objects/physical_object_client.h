@@ -4,6 +4,7 @@
 // follows the entity's body where that is on this machine, and otherwise what the host sends.
 
 #include "game/objects/model_client_object.h"
+#include "game/objects/velocity_estimate.h"
 
 namespace Kovra
 {
@@ -99,6 +100,7 @@ private:
     void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
+    VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;
     NameHash mSurfaceMaterial = 0;
