@@ -12,6 +12,7 @@ class Item;
 class ItemHolder;
 struct DamageEvent;
 struct DamageRecord;
+struct FullObjectStatePayload;
 struct ObjectStatePayload;
 struct TagPayload;
 
@@ -130,8 +131,9 @@ public:
 protected:
     EntityId mLastAttacker = kNoEntity;
 
-    /// For SendState of classes whose record begins with it.
+    // For SendState: the forms that records of classes begin with.
     ObjectStatePayload GetObjectState() const;
+    FullObjectStatePayload GetFullObjectState() const;
 
 private:
     void WriteStateBits(BitWriter &writer) const;

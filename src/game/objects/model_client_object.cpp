@@ -230,16 +230,21 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     }
 }
 
+void ModelClientObject::ApplyBlueprintName(NameHash name)
+{
+    if (name && name != mBlueprintName)
+    {
+        mBlueprintName = name;
+        ApplyObjectBlueprint(*this);
+    }
+}
+
 void ModelClientObject::ApplyModel(const ReplicatedObjectState &, f32) {}
 
 void ModelClientObject::ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force)
 {
     ApplyHealth(state.mHealth, time);
-    if (state.mBlueprintName && state.mBlueprintName != mBlueprintName)
-    {
-        mBlueprintName = state.mBlueprintName;
-        ApplyObjectBlueprint(*this);
-    }
+    ApplyBlueprintName(state.mBlueprintName);
     if (!mIsStateFrozen)
     {
         ApplyModel(state, time);

@@ -115,14 +115,16 @@ protected:
     void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
     /// Only a later one than the last counts.
     void ApplyHealth(f32 health, f32 time);
+    /// 0: it stays.
+    void ApplyBlueprintName(NameHash name);
+    void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
+    void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
 
     f32 mHealth = 0;
     MoveManager *mMoveManager = nullptr;
     bool mIsStateFrozen = false; // takes only health and blueprint from the host
 
 private:
-    void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
-    void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
 
     ModelInstance *mModel = nullptr;

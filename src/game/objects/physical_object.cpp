@@ -511,6 +511,10 @@ void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
 
 void PhysicalObject::ApplyInitialState(u8 state)
 {
+    if (mPhysics && !mPhysics->GetPhysicsComponentShape())
+    {
+        RebuildCollisionShape();
+    }
     if (state == Enabled)
     {
         BaseEntity::ApplyInitialState(state);

@@ -219,6 +219,44 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
     }
 }
 
+void PhysicalObjectClient::ApplyBasicClassState(const BasicObjectStatePayload &payload, f32 time, bool force)
+{
+    mIsDamageable = payload.mBits & ObjectIsDamageable;
+    ApplyHealth(payload.mHealth, time);
+    ApplyBlueprintName(payload.mBlueprintName);
+    const ReplicatedObjectState state{.mPosition = payload.mPosition,
+                                      .mRotation = payload.mRotation,
+                                      .mStateFlags = payload.mStateFlags,
+                                      .mAttachParent = payload.mAttachParent,
+                                      .mAttachParameter = payload.mAttachParameter};
+    if (force)
+    {
+        ApplyPlace(state, time, true);
+    }
+    ApplyAttachment(state, time);
+}
+
+void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &payload, f32 time, bool force)
+{
+    mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
+    ApplyReplicatedObjectState({.mPosition = payload.mPosition,
+                                .mRotation = payload.mRotation,
+                                .mHealth = payload.mHealth,
+                                .mModelParts = {payload.mModelParts[0], payload.mModelParts[1], payload.mModelParts[2]},
+                                .mAnimation = payload.mAnimation,
+                                .mAnimationFlags = payload.mAnimationFlags,
+                                .mAnimationTime = payload.mAnimationTime,
+                                .mAnimationRate = payload.mAnimationRate,
+                                .mStateFlags = payload.mStateFlags,
+                                .mAttachParent = payload.mAttachParent,
+                                .mAttachParameter = payload.mAttachParameter,
+                                .mBlueprintName = payload.mBlueprintName,
+                                .mClockSpeed = payload.mClockSpeed,
+                                .mClockCycle = payload.mClockCycle},
+                               time,
+                               force);
+}
+
 bool PhysicalObjectClient::CreateMoves()
 {
     return false;

@@ -13,6 +13,7 @@ class Item;
 class ItemHolder;
 struct DamageRecord;
 struct BasicObjectStatePayload;
+struct FullObjectStatePayload;
 struct ObjectStatePayload;
 
 class PhysicalObjectClient : public ModelClientObject
@@ -89,6 +90,7 @@ protected:
     // The head of the class's MessageId::ClassState. force: also the place of an object that moves.
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
+    void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
     /// Gives it a body of its own, for a machine without the entity half. The old one goes.
     void SetClientBody(PhysicsComponent *body);
     PhysicsComponent *GetClientBody() const { return mBody; }

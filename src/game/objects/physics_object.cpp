@@ -45,7 +45,6 @@ void PhysicsObject::SetBodyKind(BodyKind kind, bool updateNavigation)
         else
         {
             SetPhysicsComponent(CreatePhysicsComponent(kind));
-            RebuildCollisionShape();
         }
         const bool isFixed = kind == BodyKind::Fixed;
         mIsAnnounced = mIsAnnounced && !isFixed;

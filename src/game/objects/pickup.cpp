@@ -83,10 +83,6 @@ void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
         SetModelAndAnimation(skin, GetBlueprintInt(&blueprint, HashName("Animation"), 0));
         mAnimationTime = RandomUnitFloat();
     }
-    else
-    {
-        RebuildCollisionShape();
-    }
     GamePhysicalObject::ApplyBlueprint(blueprint);
     ReadPickupContent(mContent, blueprint);
     mIsAlwaysTaken = GetBlueprintBool(&blueprint, 0x15F3C80F, false);
