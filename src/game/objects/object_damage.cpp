@@ -195,8 +195,8 @@ bool GamePhysicalObject::HandleDamageMessage(const EntityMessage &message)
             ApplyDamageEvent(event);
         }
         return true;
-    case MessageId::Unnamed32857:
-    case MessageId::Unnamed32858:
+    case MessageId::SelectItem:
+    case MessageId::ChangeItem:
     case MessageId::ItemCount:
     case MessageId::ItemCleared:
         if (ItemHolder *inventory = GetInventory())

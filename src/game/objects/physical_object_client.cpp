@@ -365,8 +365,8 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
     case MessageId::PackedEntityHit:
         OnHitEvent(message);
         return true;
-    case MessageId::Unnamed32857:
-    case MessageId::Unnamed32858:
+    case MessageId::SelectItem:
+    case MessageId::ChangeItem:
     case MessageId::ItemCount:
     case MessageId::ItemCleared:
         return GetItemHolder() && GetItemHolder()->DispatchItemMessage(message);
