@@ -6,6 +6,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
+#include "physics/collision/object_tree.h"
 
 namespace Kovra
 {
@@ -105,7 +106,7 @@ void PlacedClientObject::Deactivate()
 
 bool PlacedClientObject::GetPosition(Vector3 &outPosition) const
 {
-    outPosition = GetPositionRef();
+    outPosition = GetPosition();
     return true;
 }
 
@@ -117,19 +118,19 @@ void PlacedClientObject::Refresh() const
     }
     mRefreshedFrame = gFrameTimer.mFrameCounter;
     Quaternion rotation;
-    if (mInterpolator->GetTransform(gFrameTimer.mGameClock, mPosition, rotation, mVelocity))
+    if (mInterpolator->GetTransform(gFrameTimer.mGameClock - mInterpolator->GetDelay(), mPosition, rotation, mVelocity))
     {
         mRotation = MatrixFromQuaternion(rotation);
     }
 }
 
-const Vector3 &PlacedClientObject::GetPositionRef() const
+Vector3 PlacedClientObject::GetPosition() const
 {
     Refresh();
     return mPosition;
 }
 
-const Matrix3 &PlacedClientObject::GetRotationRef() const
+Matrix3 PlacedClientObject::GetOrientation() const
 {
     Refresh();
     return mRotation;
@@ -143,11 +144,16 @@ Vector3 PlacedClientObject::GetVelocity() const
 
 void PlacedClientObject::SetTransform(const Vector3 &position, const Matrix3 &rotation)
 {
+    if (Length3(position - mPosition) > kObjectTreeMargin)
+    {
+        NoteObjectsMoved();
+    }
     if (mInterpolator)
     {
         mInterpolator->AddSample(position, QuaternionFromMatrix3(rotation), gFrameTimer.mGameClock);
+        mRefreshedFrame = ~0u;
+        return;
     }
-    mRefreshedFrame = gFrameTimer.mFrameCounter;
     mPosition = position;
     mRotation = rotation;
     mVelocity = {};

@@ -1,0 +1,93 @@
+#include "animation/animation.h"
+#include "animation/animation_tree.h"
+#include "animation/character/stance_table.h"
+#include "core/text/name_hash.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/resources/reader_fixtures.h"
+
+namespace Kovra
+{
+static constexpr u32 kBoneCount = 3;
+
+static void FillClip(AnimationClip &clip, const char *name)
+{
+    clip.mName.AssignText(name);
+    clip.mDuration = 1;
+    const RotationKey keys[] = {{{}, 0}, {{1, 0, 0, 0}, 0.5f}, {{}, 1}};
+    const Vector3 positions[] = {{}, {0, 0, 1}, {0, 0, 2}};
+    for (u32 i = 0; i < kBoneCount; ++i)
+    {
+        AddClipTrack(clip, keys, positions);
+        clip.mReferenceLengths.GrowAndAppend(1);
+        clip.mTrackBones.GrowAndAppend(100 + i);
+    }
+    SetClipRootTrack(clip, keys, positions);
+    UpdateScaleBone(clip);
+    SetClipBounds(clip, {{-1, 1}, {-2, 0}, {-1, 1}});
+    clip.mSkeletonId = 7;
+    clip.mTagRanges.GrowAndAppend({1, 0, 0.5f});
+    clip.mEvents.GrowAndAppend({0.25f, 0.25f, 5});
+    clip.mTagKeys.GrowAndAppend(9);
+}
+
+static void WriteClips(ChunkFileWriter &file)
+{
+    AnimationClip plain, packed;
+    FillClip(plain, "plain");
+    WriteAnimationClip(file, plain);
+    FillClip(packed, "packed");
+    WriteCompressedClip(file, packed);
+
+    PoseTable table;
+    PoseTableEntry *entries[2] = {new PoseTableEntry, new PoseTableEntry};
+    entries[0]->mClips.mClip = HashName("plain");
+    table.At(PoseAim::Aim, PoseStance::Stand, PoseSpeed::Idle) = entries[0];
+    PoseEntryGroup *group = entries[1]->AddGroup();
+    group->mItemCount = 2;
+    group->mItems[0].mClips.mClip = HashName("packed");
+    table.At(PoseAim::Neutral, PoseStance::CrouchHigh, PoseSpeed::Fast) = entries[1];
+    WritePoseTable(file, 5, table);
+}
+
+/// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
+static void PlayAndClear()
+{
+    Skeleton skeleton;
+    if (SetSkeletonBoneCount(skeleton, kBoneCount + 1))
+    {
+        skeleton.mId = 8;
+        skeleton.mBoneNames.GrowAndAppend(101);
+        AnimationTree tree;
+        tree.mSkeleton = &skeleton;
+        for (const char *name : {"plain", "packed"})
+        {
+            const u32 flags = AnimationNode::Active | AnimationNode::Loop | AnimationNode::RootTranslation |
+                              AnimationNode::RootRotation | AnimationNode::RootTransform;
+            AnimationClipPlayer *player =
+                AddAnimationPlayerAutoId(tree, flags, 0, HashName(name), new AnimationWeightModifier(0.5f));
+            player->RequestPlay();
+        }
+        for (u32 i = 0; i < 5; ++i)
+        {
+            AdvanceAnimationTree(tree, 0.3f, true);
+            SampleTreeBones(tree);
+            SyncAnimationTreePose(tree);
+            CollectActiveChildFlags(tree);
+        }
+    }
+    for (u32 i = 0; i < kPoseAims * kPoseStances * kPoseSpeeds; ++i)
+    {
+        const PoseTableEntry *entry = LookupPoseEntry(5, i / 44, i / 4 % kPoseStances, i % kPoseSpeeds);
+        for (u32 group = 0; entry && group < entry->mGroupCount; ++group)
+        {
+            FindAnimationClip(entry->mGroups[group]->mItems[0].mClips.mClip);
+        }
+    }
+    StopAnimation();
+}
+
+ReaderFixture Fixture_AnimationClips()
+{
+    return {StartAnimation, WriteClips, PlayAndClear};
+}
+}
