@@ -6,7 +6,6 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/physics_object.h"
 #include "physics/collision/ray_cast.h"
-#include "render/core/view_drivers.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 
@@ -34,7 +33,7 @@ static void Shoot(PhysicsObject &target, f32 impulse)
 
 TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
 {
-    GameDriver game({.mWidth = 480, .mHeight = 270});
+    GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     game.Wait(1, 0.05f);
     const Span<const FortProp> props = GetFortProps();
@@ -46,13 +45,9 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
         EXPECT_TRUE(FindPhysicalObjectClient(prop->GetId())->GetModel()) << i;
     }
 
-    const Vector3 middle = props[0].mPlace + Vector3{0, -0.7f, 0};
-    const Vector3 eye = middle + Vector3{2.2f, -0.8f, -2.4f};
-    ApplyCamera({eye, MatrixFromDirection(Normalised(middle - eye))});
-    game.Frame();
-    const Picture before = game.TakePicture("loose_things");
+    const Vector3 eye = props[0].mPlace + Vector3{2.2f, -1.5f, -2.4f};
     RayHit hit;
-    CastRay({.mStart = eye, .mDirection = Normalised(middle - eye)}, hit);
+    CastRay({.mStart = eye, .mDirection = Normalised(FindProp(0)->GetPosition() - eye)}, hit);
     EXPECT_EQ(hit.mEntity, FindProp(0)->GetId());
 
     // The upper crate is shot off the lower one while the game is saved.
