@@ -9,37 +9,11 @@ BodyPose GetBindPose(const BodyPlan &plan)
     return pose;
 }
 
-/// Not all parents have lower numbers than their children.
-static const u32 *GetBoneOrder()
-{
-    static const u32 *const order = []
-    {
-        static u32 bones[kPeopleBones];
-        bool isDone[kPeopleBones] = {};
-        u32 count = 0;
-        while (count < kPeopleBones)
-        {
-            for (u32 bone = 0; bone < kPeopleBones; ++bone)
-            {
-                const i32 parent = GetParentBone(bone);
-                if (!isDone[bone] && (parent < 0 || isDone[parent]))
-                {
-                    isDone[bone] = true;
-                    bones[count++] = bone;
-                }
-            }
-        }
-        return bones;
-    }();
-    return order;
-}
-
 PosedBody PlaceJoints(const BodyPlan &plan, const BodyPose &pose)
 {
     PosedBody body;
-    for (u32 i = 0; i < kPeopleBones; ++i)
+    for (u32 bone = 0; bone < kPeopleBones; ++bone) // parents come first
     {
-        const u32 bone = GetBoneOrder()[i];
         const i32 parent = GetParentBone(bone);
         JointPlace &joint = body.mJoints[bone];
         if (parent < 0)

@@ -61,7 +61,7 @@ static BoneWeights HangCoat(const BodyPlan &plan, const Vector3 &place)
     {
         const Vector3 &joint = plan.mJoints[panel];
         const f32 away = std::fabs(std::remainder(angle - std::atan2(joint.x, joint.z), 2 * kPi));
-        const f32 share = (1 - firm) * std::pow(std::max(0.0f, 1 - away / 1.3f), 2.0f);
+        const f32 share = (1 - firm) * std::pow(std::max(0.0f, 1 - away / 1.25f), 3.0f);
         const bool isFront = panel == kCoatFront || panel == 34;
         shares.push_back({share * (isFront ? 1 - bent : 1), panel});
         if (isFront)
@@ -126,11 +126,12 @@ void Figure::AddPart(FigureMesh &mesh, const FigurePart &part, const TextureRect
     const bool hasLining = part.mLining > 0 && detail > 0.4f;
     const f32 texel = 1 / static_cast<f32>(mTextureSide);
 
+    const std::vector<f32> places = part.mSurface.FindRows(rows);
     std::vector<FigureVertex> vertices;
     for (u32 i = 0; i < (segments + 1) * (rows + 1); ++i)
     {
         const f32 u = static_cast<f32>(i % (segments + 1)) / static_cast<f32>(segments);
-        const f32 v = static_cast<f32>(i / (segments + 1)) / static_cast<f32>(rows);
+        const f32 v = places[i / (segments + 1)];
         const SurfacePoint point = part.mSurface.Find(u, v);
         FigureVertex vertex;
         vertex.mPlace = point.mPlace;

@@ -164,31 +164,35 @@ void Figure::PaintPart(FigureTexture &texture, std::vector<f32> &heights, const 
 {
     // Places and light are found at few points, and vary evenly between them.
     const u32 columns = std::max(part.mSegments, 8u);
-    const u32 rows = std::max(part.mRows, 6u);
+    const std::vector<f32> rows = part.mSurface.FindRows(std::max(part.mRows, 6u));
     struct Knot
     {
         Vector3 mPlace, mNormal;
         f32 mOpenness;
     };
     std::vector<Knot> knots;
-    for (u32 i = 0; i < (columns + 1) * (rows + 1); ++i)
+    for (u32 i = 0; i < (columns + 1) * rows.size(); ++i)
     {
-        const SurfacePoint point = part.mSurface.Find(static_cast<f32>(i % (columns + 1)) / static_cast<f32>(columns),
-                                                      static_cast<f32>(i / (columns + 1)) / static_cast<f32>(rows));
+        const SurfacePoint point =
+            part.mSurface.Find(static_cast<f32>(i % (columns + 1)) / static_cast<f32>(columns), rows[i / (columns + 1)]);
         knots.push_back({point.mPlace, point.mNormal, light.GetOpenness(point.mPlace, point.mNormal)});
     }
     const f32 girth = part.mSurface.GetGirth();
     const f32 length = part.mSurface.GetLength();
+    u32 row = 0;
     for (u32 y = 0; y < rect.mHeight + 2 * kBorder; ++y)
     {
+        const f32 v = ClampToUnit((static_cast<f32>(y) - kBorder + 0.5f) / static_cast<f32>(rect.mHeight));
+        while (row + 2 < rows.size() && rows[row + 1] < v)
+        {
+            ++row;
+        }
+        const f32 along = (v - rows[row]) / (rows[row + 1] - rows[row]);
         for (u32 x = 0; x < rect.mWidth + 2 * kBorder; ++x)
         {
             const f32 u = ClampToUnit((static_cast<f32>(x) - kBorder + 0.5f) / static_cast<f32>(rect.mWidth));
-            const f32 v = ClampToUnit((static_cast<f32>(y) - kBorder + 0.5f) / static_cast<f32>(rect.mHeight));
             const u32 column = std::min(static_cast<u32>(u * static_cast<f32>(columns)), columns - 1);
-            const u32 row = std::min(static_cast<u32>(v * static_cast<f32>(rows)), rows - 1);
             const f32 across = u * static_cast<f32>(columns) - static_cast<f32>(column);
-            const f32 along = v * static_cast<f32>(rows) - static_cast<f32>(row);
             const Knot *corner = &knots[row * (columns + 1) + column];
             const Knot *below = corner + columns + 1;
             const auto mix = [&](auto member)

@@ -158,11 +158,20 @@ static Paint PaintFace(const PaintSite &site)
     paint.mColour.x *= 1 + 0.12f * SpaceNoise(site.mPlace, 25, 52);
     paint.mGloss = 0.25f;
     paint.mHeight = 0.12f * SpaceNoise(site.mPlace, 260, 53);
+    const f32 cap = height - 1.737f - 0.6f * site.mPlace.x * site.mPlace.x; // of wool, under the hood
+    if (cap > 0)
+    {
+        paint.mColour = Rgb(0x3a352e) * (0.7f + 0.5f * std::fabs(std::sin(site.mAcross * 700)));
+        paint.mHeight = 2;
+        paint.mGloss = 0.03f;
+        return paint;
+    }
+    paint.mColour *= 1 - 0.4f * SmoothStep(-0.006f, 0, cap);
     if (site.mPlace.z > 0.04f)
     {
         const f32 up = height - kEyeHeight;
-        const f32 lid = up / 0.0078f;
-        const f32 eye = side * side / (0.0155f * 0.0155f) + lid * lid;
+        const f32 lid = up / 0.0058f;
+        const f32 eye = side * side / (0.0145f * 0.0145f) + lid * lid;
         const f32 iris = std::sqrt(side * side + up * up);
         paint.mColour *= 1 - 0.45f * SmoothStep(3.2f, 1, eye);
         if (eye < 1)

@@ -95,6 +95,42 @@ Ring Surface::FindRing(f32 v) const
     return ring;
 }
 
+std::vector<f32> Surface::FindRows(u32 count) const
+{
+    const f32 length = mKnots.back();
+    const auto gaps = static_cast<u32>(mKnots.size() - 1);
+    std::vector<f32> rows;
+    if (count <= gaps)
+    {
+        for (u32 i = 0; i <= count; ++i)
+        {
+            rows.push_back(mKnots[(i * gaps + count / 2) / count] / length);
+        }
+        return rows;
+    }
+    std::vector<u32> cuts(gaps, 1);
+    for (u32 left = count - gaps; left > 0; --left)
+    {
+        u32 longest = 0;
+        const auto size = [&](u32 gap) { return (mKnots[gap + 1] - mKnots[gap]) / static_cast<f32>(cuts[gap]); };
+        for (u32 gap = 1; gap < gaps; ++gap)
+        {
+            longest = size(gap) > size(longest) ? gap : longest;
+        }
+        ++cuts[longest];
+    }
+    for (u32 gap = 0; gap < gaps; ++gap)
+    {
+        for (u32 cut = 0; cut < cuts[gap]; ++cut)
+        {
+            const f32 share = static_cast<f32>(cut) / static_cast<f32>(cuts[gap]);
+            rows.push_back(BlendValue(mKnots[gap], mKnots[gap + 1], share) / length);
+        }
+    }
+    rows.push_back(1);
+    return rows;
+}
+
 static f32 RaiseKeepingSign(f32 value, f32 power)
 {
     return power == 1 ? value : std::copysign(std::pow(std::fabs(value), power), value);

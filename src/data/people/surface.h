@@ -54,6 +54,9 @@ public:
     SurfacePoint Find(f32 u, f32 v) const;
     Ring FindRing(f32 v) const;
 
+    /// Where to cut it into so many rows: v from 0 to 1. Its rings are kept, because there its form changes.
+    std::vector<f32> FindRows(u32 count) const;
+
 private:
     std::vector<Ring> mRings;
     std::vector<f32> mKnots; // metres along it, for each ring
