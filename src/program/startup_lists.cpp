@@ -1,5 +1,6 @@
 #include "program/startup_lists.h"
 
+#include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
@@ -182,6 +183,7 @@ constexpr Step kSubsystemSteps[] = {
     {"resource tables", nullptr},
     {"resource words", nullptr},
     {"behaviour trees", nullptr},
+    {"animation", StartAnimation},
     {"audio", InitAudio},
     {"navigation", nullptr},
     {"AI", nullptr},
@@ -237,7 +239,7 @@ constexpr Step kShutdownSteps[] = {
     {"actor configuration", nullptr},
     {"game modules", nullptr},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
-    {"animation controllers", nullptr},
+    {"animation", StopAnimation},
     {"AI", nullptr},
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},

@@ -1,0 +1,230 @@
+#include "animation/animation_clip.h"
+
+#include "core/text/name_hash.h"
+#include "resources/stores/load_set_store.h"
+
+#include <algorithm>
+#include <new>
+
+namespace Kovra
+{
+static LoadSetStore<AnimationClip> sClips;
+
+AnimationClip::~AnimationClip()
+{
+    while (mBoneMaps)
+    {
+        BoneTrackMap *map = mBoneMaps;
+        mBoneMaps = map->mNext;
+        delete map;
+    }
+}
+
+template <class T>
+static bool AppendAll(DynamicArray<T> &array, Span<const T> values)
+{
+    const u32 count = array.GetCount() + values.mCount;
+    if (count > array.GetCapacity() && !array.ReserveArray(std::max(count, 2 * array.GetCapacity())))
+    {
+        return false;
+    }
+    for (const T &value : values)
+    {
+        array.AppendToArray(value);
+    }
+    return true;
+}
+
+bool AddClipTrack(AnimationClip &clip, Span<const RotationKey> keys, Span<const Vector3> positions)
+{
+    ClipTrack track;
+    track.mKeyCount = keys.mCount;
+    track.mFirstKey = clip.mKeys.GetCount();
+    track.mFirstPosition = clip.mPositions.GetCount();
+    track.mSinglePosition = positions.mCount == 1;
+    const bool fits =
+        keys.mCount == 0 ? positions.mCount <= 1 : track.mSinglePosition || positions.mCount == keys.mCount;
+    return fits && AppendAll(clip.mKeys, keys) && (keys.mCount == 0 || AppendAll(clip.mPositions, positions)) &&
+           clip.mTracks.GrowAndAppend(track);
+}
+
+bool SetClipRootTrack(AnimationClip &clip, Span<const RotationKey> keys, Span<const Vector3> positions)
+{
+    const bool isAdded = !clip.mHasRootTrack && AddClipTrack(clip, keys, positions);
+    clip.mHasRootTrack |= isAdded;
+    return isAdded;
+}
+
+void SetClipBounds(AnimationClip &clip, const Bounds &bounds)
+{
+    clip.mHasBounds = true;
+    clip.mBounds = bounds;
+    clip.mBoundRadius = Length3(bounds.GetHalfExtents());
+}
+
+void UpdateScaleBone(AnimationClip &clip)
+{
+    const DynamicArray<f32> &lengths = clip.mReferenceLengths;
+    clip.mScaleBone = lengths.GetCount() > 1 && lengths[0] < 0.1f && lengths[0] < lengths[1] ? 1 : 0;
+}
+
+const AnimationClip *FindAnimationClip(NameHash id)
+{
+    return sClips.FindStoreEntry(id);
+}
+
+const AnimationClip *StoreAnimationClip(AnimationClip *clip)
+{
+    clip->mNameHash = HashName(clip->mName.GetText());
+    return sClips.InsertStoreEntry(clip->mNameHash, clip);
+}
+
+/// The current load set needs it too when it is there.
+bool ShareAnimationClip(NameHash id)
+{
+    return sClips.ShareStoreEntry(id) != nullptr;
+}
+
+void ClearAnimationClips()
+{
+    sClips.ClearStore();
+}
+
+namespace
+{
+/// The keys around a time. The first key also counts for all that is before it, the last for all behind it.
+struct KeyPair
+{
+    u32 mFirst;
+    f32 mPart; // on the way to the next one
+};
+}
+
+static f32 GetKeyTime(const RotationKey *keys, u32 count, u32 key)
+{
+    return key == 0 ? 0 : key + 1 >= count ? 1 : keys[key].mTime;
+}
+
+/// The last key whose time isn't beyond the given one, but never the last of all.
+static u32 SearchKey(const RotationKey *keys, u32 count, f32 time)
+{
+    u32 low = 0;
+    u32 high = count - 1;
+    while (high - low > 1)
+    {
+        const u32 middle = (low + high) / 2;
+        (keys[middle].mTime > time ? high : low) = middle;
+    }
+    return low;
+}
+
+static KeyPair FindKeys(const RotationKey *keys, u32 count, f32 time, u16 *cachedKey)
+{
+    u32 first = cachedKey ? *cachedKey : 0;
+    if (first + 1 >= count || time < GetKeyTime(keys, count, first) || time >= GetKeyTime(keys, count, first + 1))
+    {
+        // Mostly it is the next one.
+        const bool isNext =
+            first + 2 < count && time >= keys[first + 1].mTime && time < GetKeyTime(keys, count, first + 2);
+        first = isNext ? first + 1 : SearchKey(keys, count, time);
+        if (cachedKey)
+        {
+            *cachedKey = static_cast<u16>(first);
+        }
+    }
+    const f32 start = GetKeyTime(keys, count, first);
+    const f32 length = GetKeyTime(keys, count, first + 1) - start;
+    const f32 part = length > 0 ? (time - start) / length : 0;
+    return {first, std::clamp(part, 0.0f, 1.0f)};
+}
+
+bool EvaluateTrack(const AnimationClip &clip, u32 trackIndex, f32 time, BoneTransform &outTransform, u16 *cachedKey)
+{
+    if (trackIndex >= clip.mTracks.GetCount() || clip.mTracks[trackIndex].mKeyCount == 0)
+    {
+        return false;
+    }
+    const ClipTrack &track = clip.mTracks[trackIndex];
+    const RotationKey *keys = clip.mKeys.GetData() + track.mFirstKey;
+    const Vector3 *positions = clip.mPositions.GetData() + track.mFirstPosition;
+    if (track.mKeyCount == 1)
+    {
+        outTransform = {positions[0], keys[0].mRotation};
+        return true;
+    }
+    const KeyPair pair = FindKeys(keys, track.mKeyCount, time, cachedKey);
+    const u32 i = pair.mFirst;
+    outTransform.mPosition =
+        track.mSinglePosition ? positions[0] : LerpVector3(positions[i], positions[i + 1], pair.mPart);
+    outTransform.mRotation = SlerpQuaternion(keys[i].mRotation, keys[i + 1].mRotation, pair.mPart);
+    return true;
+}
+
+bool SampleRootTrack(const AnimationClip &clip, const Skeleton *skeleton, f32 time, bool mirror,
+                     BoneTransform &outTransform)
+{
+    if (!clip.mHasRootTrack || !EvaluateTrack(clip, clip.GetBoneTrackCount(), time, outTransform, nullptr))
+    {
+        return false;
+    }
+    outTransform.mPosition *= GetRootMotionScale(clip, skeleton);
+    if (mirror)
+    {
+        outTransform.mPosition.x = -outTransform.mPosition.x;
+        outTransform.mRotation.y = -outTransform.mRotation.y;
+        outTransform.mRotation.z = -outTransform.mRotation.z;
+    }
+    return true;
+}
+
+f32 GetRootMotionScale(const AnimationClip &clip, const Skeleton *skeleton)
+{
+    const u32 bone = clip.mScaleBone;
+    if (!skeleton || bone >= clip.mReferenceLengths.GetCount() || bone >= skeleton->GetBoneCount() ||
+        clip.mReferenceLengths[bone] <= 0.01f)
+    {
+        return 1;
+    }
+    return Length3(skeleton->mReference[bone].mPosition) / clip.mReferenceLengths[bone];
+}
+
+static i16 FindTrackOfBone(const AnimationClip &clip, NameHash bone)
+{
+    for (u32 i = 0; i < clip.mTrackBones.GetCount(); ++i)
+    {
+        if (clip.mTrackBones[i] == bone)
+        {
+            return static_cast<i16>(i);
+        }
+    }
+    return -1;
+}
+
+const i16 *GetBoneTrackMap(const AnimationClip &clip, const Skeleton &skeleton)
+{
+    if (clip.mSkeletonId == 0 || skeleton.mId == 0 || clip.mSkeletonId == skeleton.mId)
+    {
+        return nullptr;
+    }
+    for (const BoneTrackMap *map = clip.mBoneMaps; map; map = map->mNext)
+    {
+        if (map->mSkeletonId == skeleton.mId)
+        {
+            return map->mTracks.GetData();
+        }
+    }
+    BoneTrackMap *map = new (std::nothrow) BoneTrackMap{skeleton.mId, DynamicArray<i16>(), clip.mBoneMaps};
+    if (!map || !map->mTracks.ReserveArray(skeleton.GetBoneCount()))
+    {
+        delete map;
+        return nullptr;
+    }
+    for (u32 i = 0; i < skeleton.GetBoneCount(); ++i)
+    {
+        map->mTracks.AppendToArray(i < skeleton.mBoneNames.GetCount() ? FindTrackOfBone(clip, skeleton.mBoneNames[i])
+                                                                      : i16(-1));
+    }
+    clip.mBoneMaps = map;
+    return map->mTracks.GetData();
+}
+}

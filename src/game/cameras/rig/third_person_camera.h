@@ -1,0 +1,184 @@
+#pragma once
+
+// Follows a character from behind its shoulder, leans over it for aiming, and sits at its eye behind a scope.
+//
+//     ThirdPersonCamera camera(character);
+//     camera.SetCameraLookDirection(direction); // from the controls
+//     camera.UpdateThirdPersonCamera();         // once a frame, from view_driver.cpp alone
+//     ... camera.mPosition, mOrientation, mFieldOfView
+//
+// Three offsets from the character's place frame every situation: the pivot that the camera turns about, the camera
+// itself, and the focus, from which it must be seen. They turn with the character; x right, y down, z forward.
+//
+// Angles in radians. Main thread.
+
+#include "core/maths/curve.h"
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class ActorClient;
+
+enum class CameraState : i32
+{
+    Follow,
+    Scope,
+    Aim,
+    AlternativeFollow,
+};
+
+struct CameraFrame
+{
+    Vector3 mCamera, mPivot, mFocus;
+};
+
+/// Where the camera stands in each situation. From the blueprint "Camera" of the category "Player"; the values here are
+/// those without it. camera_framing.cpp lists their attributes.
+struct CameraFraming
+{
+    Vector3 mCrouchPivot{0, -1.6f, 0}, mStandPivot{0, -2, 0}, mFallPivot{0, -2, 0}, mPronePivot{0, -0.5f, 0};
+    Vector3 mTurretPivot{0, -2, 0}, mAimStandPivot{0, -1.7f, 0}, mAimPivot{0, -1, 0}, mAimPronePivot{0, -0.5f, 0};
+    Vector3 mDownPivot{0, -1, 0};
+    Vector3 mAltStandPivot{0, -2, 0}, mAltCrouchPivot{0, -1.6f, 0}, mAltPronePivot{0, -0.5f, 0};
+    Vector3 mCrouchOffset{0.5f, -1.3f, -2.5f}, mCrouchMoveOffset{0.5f, -1.3f, -2.5f}, mStandOffset{0.5f, -1.7f, -2.5f};
+    Vector3 mFallOffset{0, -1.7f, -2.5f}, mProneOffset{0.5f, -0.75f, -2.5f}, mTurretOffset{0, -2, 0};
+    // The held weapon replaces these five.
+    Vector3 mAimOffset, mAimOffsetLeft, mAimCrouchOffset, mAimStandOffset, mAimProneOffset;
+    Vector3 mScopeCrouchOffset, mScopeStandOffset, mScopeProneOffset; // the eye
+    Vector3 mDownOffset{0.5f, -1.3f, -2.5f};
+    Vector3 mRaisedShift;
+    Vector3 mAltStandOffset{0.5f, -1.7f, -2.5f}, mAltCrouchOffset{0.5f, -1.3f, -2.5f};
+    Vector3 mAltProneOffset{0.5f, -0.75f, -2.5f};
+    Vector3 mCrouchFocus{0, -1.6f, 0}, mCrouchMoveFocus{0, -1.6f, 0}, mCoverFocus{0, -1.6f, 0}, mStandFocus{0, -2, 0};
+    Vector3 mFallFocus{0, -2, 0}, mProneFocus{0, -0.5f, 0}, mTurretFocus{0, -2, 0}, mDownFocus{0, -1.6f, 0};
+    Vector3 mCoverBaseLeft{-1, 0, 0.234f}, mCoverBaseRight{1.5f, 0, 0.534f};
+    Vector3 mSprintOffset;
+
+    // A second.
+    f32 mBlendRate = 5;
+    f32 mPullInRate = 9; // towards the character, away from a wall
+    f32 mRecoverRate = 1;
+    f32 mSpectateTurnRate = 2;
+    f32 mScopeFovRate = 8;
+
+    f32 mBaseFieldOfView = 46.7f * kPi / 180;
+    f32 mPitchLift = 0.2f; // metres that the camera sinks when it looks up
+    // At full speed; metres, and radians for the last.
+    f32 mSprintSwayX = 0.2f, mSprintSwayY = 0.2f, mSprintPullBack = 1, mSprintFovGain = 0.5f;
+    f32 mSprintSpeedMin = 5, mSprintSpeedMax = 9;
+    f32 mSprintFovDelay = 0.5f, mSprintFovRampTime = 1; // seconds
+    // Seconds from one state to another.
+    f32 mTransitionTimeDefault = 0.18f, mTransitionTimeIdle = 0.18f, mTransitionTimeMoving = 0.25f;
+
+    void ReadFramingBlueprint();
+};
+
+/// What the camera needs of the weapon in the hands. Angles in degrees.
+struct WeaponCamera
+{
+    bool mIsHeld = false;
+    f32 mNarrowFov = 0, mWideFov = 0, mAimFov = 0;
+    Vector3 mAimRight, mAimLeft, mAimCrouched, mAimStanding, mAimProne;
+};
+
+class ThirdPersonCamera
+{
+public:
+    explicit ThirdPersonCamera(EntityId target);
+    ThirdPersonCamera(const ThirdPersonCamera &) = default;
+    ThirdPersonCamera &operator=(const ThirdPersonCamera &) = default;
+    virtual ~ThirdPersonCamera() = default;
+
+    virtual void UpdateThirdPersonCamera();
+    /// True while something stands close before the lens of a scope, with the distance from which to draw.
+    virtual bool GetScopeNearDistance(f32 &outDistance) const;
+
+    void SetCameraLookDirection(const Vector3 &direction);
+    /// Without `animate` at once.
+    void SetCameraState(CameraState state, bool animate);
+    /// snap: without waiting for it.
+    void SetCameraZoom(f32 level, bool snap);
+    /// Of the scope, in degrees.
+    f32 ZoomFieldOfView() const;
+    /// After the view has been set from it.
+    void FinishUpdate() { mPreviousLookDirection = mLookDirection; }
+
+    EntityId mTarget;
+    CameraFraming mFraming;
+
+    // What it shows.
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+    f32 mFieldOfView;
+
+    bool mSnap = true; // the next update places it without smoothing
+    bool mMirrorsShoulder = false;
+    CameraState mState = CameraState::Follow;
+    CameraState mPreviousState = CameraState::Follow;
+    bool mIsInTransition = false;
+    f32 mTransitionProgress = 0; // 0 to 1
+    f32 mZoomLevel = 1;          // 0 widest, 1 narrowest
+    f32 mScopeFov = 60;          // degrees
+    f32 mFallHeight = -2;        // falls and landings change it
+    Vector3 mLookDirection{0, 0, 1};
+    Vector3 mPreviousLookDirection{0, 0, 1};
+    bool mIsSpectating = false; // follows the aim of another character
+    bool mIsRemote = false;     // takes the look from the character that it follows
+
+protected:
+    /// The character's place, and how it is turned about the vertical.
+    struct Subject
+    {
+        ActorClient &mCharacter;
+        Vector3 mPosition;
+        Matrix3 mHeading;
+        WeaponCamera mWeapon;
+    };
+
+    void AimAt(const Vector3 &direction);
+    void TurnTowardsAim(const Subject &subject);
+    void FollowStep(const Subject &subject);
+    void AimStep(const Subject &subject);
+    void ScopeStep(const Subject &subject);
+    void TransitionStep(const Subject &subject);
+    void SprintStep(const Subject &subject, f32 blend);
+    void EndSprint();
+    void HoldAim(const Subject &subject);
+    void TakeWeaponOffsets(const WeaponCamera &weapon);
+    CameraFrame ChooseFollowFrame(const Subject &subject, Vector3 &outCoverBase, bool &outIsCoverAim);
+    CameraFrame ChooseAimFrame(const Subject &subject) const;
+    const Vector3 &GetEyeOffset(const Subject &subject) const;
+    Matrix3 GetLookFrame() const;
+
+    void ProbeCameraPath(const Subject &subject, const Vector3 &focus, Vector3 &camera, Vector3 &outDirection,
+                         f32 &outDistance) const;
+    void SmoothCameraDistance(const Vector3 &focus, const Vector3 &direction, const Vector3 &camera, f32 distance);
+
+    f32 mCameraDistance = 0; // from the focus
+    f32 mTransitionTime = 0, mTransitionDuration = 0;
+    bool mTransitionFromCurrent = false;
+    Vector3 mTransitionStart;
+    f32 mZoomWideFov = 75, mZoomNarrowFov = 75, mAimFov = 75; // degrees
+    const FloatCurve *mScopeZoomCurve = nullptr;
+    const FloatCurve *mBinocularsZoomCurve = nullptr;
+    CameraFrame mFrame; // as it is now
+    Vector3 mAngles, mTargetAngles;
+
+    // Cover.
+    bool mIsCoverSideLeft = false;
+    bool mIsCoverFramingOff = false;
+    bool mWasMovingCoverToCover = false;
+    bool mIsAnchored = false, mWasAnchored = false;
+    Vector3 mAnchorPosition;
+    Matrix3 mAnchorFrame;
+    Vector3 mPivotAnchor;
+
+    // Keeps the aimed point in the middle while the camera moves.
+    Vector3 mAimHold, mPreviousAimHold;
+    f32 mLastFieldOfView = 0;
+
+    Vector3 mSprintSway;
+    f32 mSprintFovBoost = 0;
+    f32 mSprintClock = 0, mSprintFovRampClock = 0; // seconds
+};
+}

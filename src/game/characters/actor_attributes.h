@@ -1,0 +1,76 @@
+#pragma once
+
+// Attributes of the blueprints that make a character, for the game and for the builder of its data. A getter of another
+// kind than the one named here finds nothing.
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kActorCategory = 0x0585A9F5;
+inline constexpr NameHash kPhysicalObjectCategory = 0x350046D6;
+
+namespace ActorAttribute
+{
+// Integers
+inline constexpr NameHash kClassId = 0x16CA33E6;       // 32769
+inline constexpr NameHash kCharacterType = 0xA3452947; // CharacterType, 9
+inline constexpr NameHash kDownLimit = 0x0903687D;     // how often it may be put down, -1: always; 0
+
+// Floats
+inline constexpr NameHash kMaximumHealth = 0x4DB5A07C;    // 100
+inline constexpr NameHash kDownedHealth = 0xB2973869;     // 50
+inline constexpr NameHash kDownedProtection = 0xF9F0D1D7; // seconds, 5
+inline constexpr NameHash kScore = 0x06833E92;            // 0
+
+// Booleans
+inline constexpr NameHash kHasLastStand = 0x99A4A019; // false
+
+// Hashes
+inline constexpr NameHash kTeam = 0x843F8D15;
+inline constexpr NameHash kTypeKey = 0xA3D05343;
+inline constexpr NameHash kSurfaceMaterial = 0xAC705D67;
+inline constexpr NameHash kPoseTable = 0xB7A5438F;
+inline constexpr NameHash kRagdoll = 0x39E70F63;
+inline constexpr NameHash kAiBlueprint = 0xF576FB10;
+inline constexpr NameHash kAiWeaponBlueprint = 0xEED4BDEC;
+inline constexpr NameHash kBehaviourTree = 0x08B9412E;
+inline constexpr NameHash kFirstWeapon = 0xE8B0EDFC;
+inline constexpr NameHash kItemList = 0x038C3B11; // continued by two digits, from 00
+inline constexpr NameHash kHitReactorKey = 0xA6192844;
+inline constexpr NameHash kKnockOffPart = 0x76BAC230;
+inline constexpr NameHash kDamageTable = HashName("DamageTable");
+inline constexpr NameHash kHeadDamageTable = HashName("HeadDamageTable");
+inline constexpr NameHash kAppearance = HashName("Appearance"); // blueprint of kAppearanceCategory
+inline constexpr NameHash kLoadout = HashName("Loadout");       // blueprint of kLoadoutCategory
+}
+
+/// Parts of the body: "Skin%d", "HatSet%d", "HeadSet%d", "TorsoSet%d" and so on.
+inline constexpr NameHash kAppearanceCategory = HashName("Appearance");
+inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
+/// An attribute of type float for each damage type, under the type's name.
+inline constexpr NameHash kDamageTableCategory = 0x81D8F709;
+inline constexpr NameHash kItemCategory = 0x2D6282F8;
+inline constexpr NameHash kWeaponCategory = 0x9372777F;
+
+/// Attributes of damage types.
+namespace DamageTypeAttribute
+{
+// Booleans
+inline constexpr NameHash kHurtsOthers = 0x386627A7;      // who isn't on the players' side; true
+inline constexpr NameHash kHurtsPlayers = 0xDE1CDEE0;     // who is; true
+inline constexpr NameHash kSparesHeads = 0xFF7EB1D5;      // false: a hit of the head finishes who is down; true
+inline constexpr NameHash kPutsDown = 0xEFC8DCD1;         // true
+inline constexpr NameHash kPutsDownByChance = 0xC6546D48; // false
+inline constexpr NameHash kIsFinishing = 0xE2AF55FB;      // false
+inline constexpr NameHash kIsExplosive = HashName("IsExplosive");
+inline constexpr NameHash kHitsAttachments = 0xBFF10309; // a blast goes to the nearest attachment; false
+
+// Floats
+inline constexpr NameHash kLastingTime = 0x8F50393E;  // seconds of damage over time, 0
+inline constexpr NameHash kLastingTotal = 0xDF0394FA; // 0
+
+// Hash
+inline constexpr NameHash kStatusEffect = 0xA112D334; // shown meanwhile
+}
+}

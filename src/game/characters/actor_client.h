@@ -1,0 +1,223 @@
+#pragma once
+
+#include "game/characters/character_types.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/item_holder.h"
+#include "game/objects/physical_object_client.h"
+
+namespace Kovra
+{
+class Actor;
+class CharacterAnimationController;
+class CharacterLocomotion;
+class ExertionMeter;
+class PlayerController;
+class PlayerHUD;
+class ThirdPersonCamera;
+struct ActorState;
+struct CharacterStateRecord;
+
+/// What is so about a character on this machine, by name. Their places in messages stand in actor_state.cpp alone.
+struct ActorClientFlags
+{
+    bool mIsPlayers = false;          // on any machine: the same clips are chosen everywhere
+    bool mIsPlayerControlled = false; // by the player of this machine
+    bool mIsAiDriven = false;
+    bool mIsLocallyControlled = false; // simulated here
+    bool mAimsThroughSight = false;
+    bool mIsAirborne = false;
+    bool mUsesBinoculars = false;
+    bool mIsTaken = false; // carried, or held in an action of two: only a finishing hit counts
+    bool mIsPassive = false;
+    bool mLiesDownAtOnce = false;
+    bool mHasHadKillingReaction = false;
+    bool mIsScripted = false; // hands off
+    bool mAimsThrow = false;
+    bool mIsAwareOfPlayer[4] = {};
+    bool mIsLedgeAhead = false;
+    bool mIsRagdolled = false;
+    bool mIsRagdollProtected = false;
+    bool mIsAlert = false;
+    bool mIsHeldByBulletCam = false;
+    bool mCarriesPart = false;
+    bool mHasSecondAppearance = false;
+    bool mCarriesFlag = false;
+    bool mHasLandedHard = false;
+};
+
+/// The half of a character that every machine has: its model, its moves, what it holds. It is found by rays. On the
+/// machine that controls the character it decides where it goes and what it shoots.
+class ActorClient : public PhysicalObjectClient
+{
+public:
+    explicit ActorClient(EntityId id);
+    ~ActorClient() override;
+
+    // Who it is.
+    CharacterType GetCharacterType() const { return mType; }
+    /// kNoEntity when nobody plays it.
+    EntityId GetPlayerId() const { return mPlayer; }
+    bool IsControlledByPlayer() const { return mFlags.mIsPlayerControlled; }
+    bool IsLocallyControlled() const { return mFlags.mIsLocallyControlled; }
+    bool IsAirborne() const { return mFlags.mIsAirborne; }
+    bool IsCharacterFlag4Set() const { return mFlags.mIsAiDriven; }
+    bool IsArmed() const override;
+    /// kNoTeam for none.
+    i32 GetActorTeam() const;
+    /// Null where the entity doesn't live.
+    Actor *FindEntityHalf() const;
+    f32 GetMaximumHealth() const { return mMaximumHealth; }
+    /// On the host the entity half has it too.
+    void SetHealth(f32 health);
+
+    // Posture and stance.
+    Posture GetPosture() const { return mPosture; }
+    Posture GetPreviousPosture() const { return mPreviousPosture; }
+    bool IsCrouched() const { return mPosture == Posture::Crouch; }
+    bool IsProne() const { return mPosture == Posture::Prone; }
+    bool IsStanding() const { return mPosture == Posture::Stand; }
+    bool IsDowned() const { return mPosture == Posture::Down; }
+    bool WasCrouched() const { return mPreviousPosture == Posture::Crouch; }
+    bool WasProne() const { return mPreviousPosture == Posture::Prone; }
+    bool WasStanding() const { return mPreviousPosture == Posture::Stand; }
+    /// Without `immediate` a move leads over. The shape of the body changes at once.
+    void SetCharacterPosture(Posture posture, bool immediate);
+    /// The one that the selected item wants, else its own.
+    Posture GetSelectedItemValue(bool previous) const;
+    /// That of the running move, else the stored one.
+    Stance GetCharacterStance(bool ignoreMove = false) const;
+    bool HasStance(bool ignoreMove = false) const { return GetCharacterStance(ignoreMove) != Stance::None; }
+    bool IsInCoverStance() const { return IsCoverStance(GetCharacterStance()); }
+    void SetCharacterStance(Stance stance);
+    SpeedClass GetSpeedClass() const { return mSpeedClass; }
+    SpeedClass GetPreviousSpeedClass() const { return mPreviousSpeedClass; }
+    void SetSpeedClass(SpeedClass speedClass);
+    bool HasCharacterActionBits() const { return (mRiding & RidesAnywhere) != 0; }
+    /// Which of them the mount move limits the look by. Others than 0 to 2 are ignored.
+    void SetCharacterStateValue(u32 slot, i32 value);
+    i32 FirstNonZeroOfThree() const;
+
+    // The running move.
+    bool IsInMove() const;
+    bool IsCurrentMoveInterruptible() const;
+    bool IsCurrentMoveFree() const; // true without one
+    /// 0 without one. 8 to 10 change the posture, 13 emerges, 14 goes from cover to cover, 20 mounts, 21 dismounts.
+    i32 GetCurrentMoveKind() const;
+    bool IsCoverEmerging() const { return GetCurrentMoveKind() == 13; }
+    bool IsMovingCoverToCover() const { return GetCurrentMoveKind() == 14; }
+    bool IsActiveWeaponKind20() const { return GetCurrentMoveKind() == 20; }
+    bool IsActorStateKind21() const { return GetCurrentMoveKind() == 21; }
+    bool IsActiveWeaponKind8To10() const { return GetCurrentMoveKind() >= 8 && GetCurrentMoveKind() <= 10; }
+    /// False: the character goes where its input says.
+    bool GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
+    /// A player falls. False when he can't.
+    bool RequestFallMove();
+
+    // Directions, of length 1. They include whether it looks up or down.
+    /// Where it looks.
+    Vector3 GetLookDirection() const { return mLookDirection; }
+    void SetLookDirection(const Vector3 &direction);
+    /// Where its camera looks, when it has one.
+    Vector3 GetAimDirection() const;
+    /// Where its body points.
+    Vector3 GetFacing() const;
+    Vector3 GetMoveDirection() const { return mMoveDirection; }
+    void SetMoveDirection(const Vector3 &direction) { mMoveDirection = direction; }
+    ThirdPersonCamera *GetCharacterCamera() const { return mCamera; }
+
+    // Items.
+    ItemHolder *GetItemHolder() override { return &mItems; }
+    /// On a turret that of the turret. Null: none.
+    Weapon *GetCurrentWeapon() override;
+    Item *GetSelectedItem() const;
+    /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
+    Weapon *GetInventoryWeapon(u32 entry) const;
+    bool IsWeaponGroupBusy() const;
+    bool IsActiveWeaponStateOne() const;
+    void HolsterWeapon();
+    void DrawWeapon(bool immediate);
+    bool IsCurrentWeaponPutAway() const;
+
+    // Shown.
+    /// Null without a model.
+    CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
+    void RerollAnimationVariation();
+    bool IsRagdoll() const;
+    void RequestCharacterLoopSound(u32 index);
+
+    // The bullet camera.
+    void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld, bool keepsMount);
+    void ReleaseFromBulletCam() { mFlags.mIsHeldByBulletCam = false; }
+
+    // Going down and getting up again.
+    void SetReviving(bool isReviving);
+    void ResetRecoveryState();
+    void MarkRevived();
+    void FinishResurrection(const Vector3 &direction);
+    u8 GetCharacterMarkByte() const { return mMarkByte; }
+    void LeaveTurret();
+
+    // On the machine that controls it.
+    PlayerController *GetPlayerController() const { return mPlayerController; }
+    CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
+    ExertionMeter *GetExertionMeter() const { return mExertion; }
+    PlayerHUD *GetPlayerHUD() const { return mHud; }
+    /// What the host is told each frame.
+    CharacterStateRecord BuildPlayerState() const;
+
+    ActorClientFlags mFlags;
+    ItemHolder mItems; // the one that decides
+    EntityId mPlayer = kNoEntity;
+
+    // Kept for the moves, which alone change them.
+    Vector3 mMoveInput; // in the world, length up to 1
+    Posture mPostureRequest = Posture::None;
+    bool mIsPostureCommitted = true;
+    bool mCrouchByte = false;
+    f32 mPostureWait = 0; // seconds
+    u32 mPostureLock = 0;
+    f32 mSlowDownTimer = 0; // seconds, after a hit
+    f32 mIdleTime = 0;
+    f32 mWeaponChangeTime = 0;
+    f32 mFallStartHeight = 0;
+    bool mWantsToEmerge = false, mWantsToUnemerge = false;
+    EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
+    EntityId mVehicle = kNoEntity;
+    u32 mRiding = 0; // RidingBits
+    EntityId mPartner = kNoEntity, mCarrier = kNoEntity;
+    bool mCarriesBody = false;
+    BodyState mBodyState = BodyState::None;
+    EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
+    u8 mMarkByte = 0;
+    /// What the mount move lets it look at: a direction, and how far it may turn away, in radians.
+    struct LookLimits
+    {
+        Vector3 mDirection{0, 0, 1};
+        f32 mYaw[2] = {}, mPitch[2] = {};
+    } mLookLimits;
+
+    // Reviving another.
+    EntityId mReviveCandidate = kNoEntity;
+    bool mIsReviving = false, mIsReviveComplete = false;
+    // Being revived.
+    EntityId mReviver = kNoEntity;
+    f32 mReviveTimeLeft = 0, mReviveDuration = 0, mDownTimeLeft = 0; // seconds
+
+    // Made by their owners when local control begins (characters.h), and deleted by them when it ends.
+    PlayerController *mPlayerController = nullptr;
+    CharacterLocomotion *mLocomotion = nullptr;
+    ThirdPersonCamera *mCamera = nullptr;
+    PlayerHUD *mHud = nullptr;
+    CharacterAnimationController *mAnimationController = nullptr;
+
+private:
+    ExertionMeter *mExertion = nullptr;
+    CharacterType mType = CharacterType::Ordinary;
+    Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
+    Stance mStance = Stance::None;
+    SpeedClass mSpeedClass = SpeedClass::Idle, mPreviousSpeedClass = SpeedClass::Idle;
+    i32 mStateValues[3] = {};
+    Vector3 mLookDirection{0, 0, 1}, mMoveDirection{0, 0, 1};
+    f32 mMaximumHealth = 1;
+};
+}

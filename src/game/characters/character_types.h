@@ -1,0 +1,83 @@
+#pragma once
+
+// The words that everybody uses for what a character is and does.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// Stored numbers, from the character's blueprint.
+enum class CharacterType : i32
+{
+    Suicide = 2,
+    Special = 3,   // second appearance, revived by hits, never heals by itself
+    Big = 4,       // a hit never crosses more than a fifth of its health
+    Jumper = 5,    // uses jump links
+    LastStand = 6, // finished by a hit of the head sphere
+    Ordinary = 9,  // players too
+};
+
+/// How the body is held. Stored and sent numbers.
+enum class Posture : i32
+{
+    Crouch,
+    Prone,
+    Stand,
+    Down, // can't act any more, but can be revived
+    None, // of a request: none is asked for
+};
+
+/// What a character does about cover. Stored and sent numbers; players see them in clips and cameras.
+enum class Stance : i32
+{
+    None = 0,
+    FirstEnd = 1,  // at one end of the cover, as is 13
+    SecondEnd = 2, // at the other one, as is 12
+    Emerging = 3,
+    EmergedFirst = 4, // these three are out of cover to shoot
+    EmergedSecond = 5,
+    EmergedOver = 6,
+    LeavingFirst = 7,
+    LeavingSecond = 8,
+    EnteringCover = 9,
+    InCover = 11, // always crouched
+    SecondEndToo = 12,
+    FirstEndToo = 13,
+};
+
+constexpr bool IsCoverStance(Stance stance)
+{
+    return stance == Stance::EmergedFirst || stance == Stance::EmergedSecond || stance == Stance::EmergedOver;
+}
+
+enum class SpeedClass : i32
+{
+    Idle,
+    Slow,
+    Medium,
+    Sprint,
+};
+
+/// Seats that a character can have in vehicles, a bit each.
+enum RidingBits : u32
+{
+    RidesAsTankCommander = 1,
+    RidesInTruck = 0x1FE, // 8 seats
+    RidesInCar = 0x1E00,  // 4 seats
+    RidesAnywhere = 0x1FFF,
+};
+
+/// What a character does with the body of another.
+enum class BodyState : i32
+{
+    None,
+    PickingUp,
+    Carried,
+};
+
+inline constexpr u16 kActorClass = 0x8001;
+inline constexpr u16 kPlayerInfoClass = 0x800A;
+
+/// Of GetActorTeam.
+inline constexpr i32 kNoTeam = 4;
+}

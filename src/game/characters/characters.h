@@ -1,0 +1,63 @@
+#pragma once
+
+// Characters: soldiers, guards, players.
+//
+// A character is an Actor on the host, which decides, and an ActorClient on every machine, which shows it and moves it
+// where it is controlled. A PlayerInfo says which one a player has. Who carries what is in item_holder.h, who is hurt
+// in damage_event.h, and the words that all use in character_types.h.
+//
+//     StartCharacters();                          // start-up
+//     FindActorClient(id), FindLocalPlayerActor() // anywhere
+//     ReleaseCharacterLevelData();                // after each level
+//
+// Others hold ids across frames, never pointers. Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Actor;
+class ActorClient;
+struct Blueprint;
+template <class T>
+class ClassInstanceTable;
+
+/// A step of start-up: the hooks of the game's flow, message handlers.
+void StartCharacters();
+/// When the world has been torn down.
+void ReleaseCharacterLevelData();
+
+const ClassInstanceTable<Actor> &GetActors();
+const ClassInstanceTable<ActorClient> &GetActorClients();
+/// Null when there is none, and when it is about to go.
+Actor *FindActor(EntityId id);
+ActorClient *FindActorClient(EntityId id);
+
+/// The character of this machine's player. Null when he has none.
+ActorClient *FindLocalPlayerActor();
+/// This machine's player or his character. Other machines' players don't count.
+bool IsPlayerCharacter(EntityId id);
+/// A character that any player controls.
+bool IsPlayerControlled(EntityId character);
+
+/// Rules that the settings choose; null without data.
+const Blueprint *GetAIRulesBlueprint();
+const Blueprint *GetGameRulesBlueprint();
+const Blueprint *GetActorBlueprint();
+
+/// What others add to a character. Each owner enters his functions at start-up; null: not built yet.
+struct CharacterHooks
+{
+    // Owner: game/moves. The character is controlled on this machine from now on: its controller, locomotion and
+    // camera. Both may be called for a character that has some of them already.
+    void (*mBeginLocalControl)(ActorClient &character);
+    void (*mEndLocalControl)(ActorClient &character);
+
+    // Owner: animation/character. A model has come, or goes.
+    void (*mCreateAnimation)(ActorClient &character);
+    void (*mDestroyAnimation)(ActorClient &character);
+    /// Each frame, for every character.
+    void (*mUpdateAnimation)(ActorClient &character);
+};
+extern CharacterHooks gCharacterHooks;
+}

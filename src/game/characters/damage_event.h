@@ -1,0 +1,124 @@
+#pragma once
+
+// What a hit is. Whoever hurts something fills a DamageEvent and sends it:
+//
+//     DamageEvent event = MakeDamageEvent(HashName("Fall"), character, 1000);
+//     SendDamageEvent(event);
+//
+// It reaches the entity on the host, which decides, and tells the client halves with a DamageRecord. Main thread.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class BitReader;
+class BitWriter;
+class EntityObject;
+class GamePhysicalObject;
+struct EntityMessage;
+
+inline constexpr NameHash kDamageTypeCategory = 0x9643CB29;
+
+// Damage types that have rules of their own.
+inline constexpr NameHash kMeleeDamage = 0xD2C22890;     // puts an enemy down where others kill
+inline constexpr NameHash kResurrectDamage = 0x93DF92A1; // "Resurrect"
+inline constexpr NameHash kUnbandedDamage = 0x5625AD09;  // hurts big ones without a limit
+inline constexpr NameHash kFinalDamage = 0x14D52D9B;     // doesn't revive special ones
+
+/// Payload of MessageId::Damage: the layout can't change.
+struct DamageEvent
+{
+    u32 mTag = 0;
+    NameHash mType = 0;   // blueprint of kDamageTypeCategory
+    NameHash mWeapon = 0; // or item
+    EntityId mInstigator = kNoEntity;
+    EntityId mSecondId = kNoEntity; // when set, it gets the credit instead
+    i32 mShot = 0;                  // serial of a player's shot, 16 bits
+    f32 mAmount = 0;                // before the target's own factor
+    u32 mMuzzle = 0;                // locator
+    EntityId mTarget = kNoEntity;
+    Vector3 mPosition;
+    Vector3 mDirection; // of flight
+    Vector3 mNormal;    // of the surface, or against the direction
+    f32 mImpulse = 0;
+    NameHash mSurfaceEffect = 0; // shown on the client halves
+    NameHash mAmmoEffect = 0;
+    i32 mBone = -1; // hit zone, 0 to 77
+    i32 mSecondBone = -1;
+    i32 mPart = -1;  // of objects that lose parts
+    u8 mIsQuiet = 0; // noticed without speech
+    u8 mUnused = 0;
+    u8 mIsSpecialTarget = 0;
+    u8 mIsScoped = 0;
+    u8 mHitsHead = 0;       // takes the target's second damage table
+    u8 mHitsHeadSphere = 0; // finishes a last stand
+    u8 mHitsNeck = 0;
+    u8 mAlsoUnused = 0;
+    f32 mDistance = -1; // of the shot, metres; below 0: not known
+};
+static_assert(sizeof(DamageEvent) == 108);
+
+/// What has become of a hit, for the client halves. Payload of MessageId::DamageTaken: the layout can't change.
+struct DamageRecord
+{
+    u32 mTag = 0;
+    NameHash mType = 0;
+    NameHash mWeapon = 0;
+    EntityId mInstigator = kNoEntity; // who is credited
+    EntityId mSecondId = kNoEntity;
+    i32 mShot = 0;
+    f32 mAmount = 0; // that was applied
+    Vector3 mPosition;
+    Vector3 mDirection;
+    Vector3 mNormal;
+    NameHash mSurfaceEffect = 0;
+    EntityId mTarget = kNoEntity;
+    f32 mImpulse = 0;
+    f32 mSpare = 0;
+    NameHash mAmmoEffect = 0;
+    u32 mAlsoSpare = 0;
+    i32 mBone = -1;
+    i32 mSecondBone = -1;
+    u32 mZeroes[2] = {};
+    i32 mPart = -1;
+    u8 mIsSpecialTarget = 0;
+    u8 mHitsHead = 0;
+    u8 mHitsHeadSphere = 0;
+    u8 mHitsNeck = 0;
+    f32 mDistance = -1;
+    u32 mWasDown = 0; // before the hit
+};
+static_assert(sizeof(DamageRecord) == 120);
+
+/// The rest is neutral.
+DamageEvent MakeDamageEvent(NameHash type, EntityId target, f32 amount, EntityId instigator = kNoEntity);
+
+/// The record of a hit before anybody has decided what it does.
+DamageRecord MakeDamageRecord(const DamageEvent &event);
+
+/// Posts it to its target, packed in a multiplayer game. While no message can be had, up to 10 events wait. The target
+/// may be gone on return, and so may the sender.
+void SendDamageEvent(const DamageEvent &event);
+/// Each frame: what had to wait.
+void SendWaitingDamageEvents();
+/// For the end of a level.
+void DropWaitingDamageEvents();
+
+/// The event of MessageId::Damage or PackedDamage. False when the payload is damaged.
+[[nodiscard]] bool ReadDamageEvent(const EntityMessage &message, DamageEvent &outEvent);
+/// The record of MessageId::DamageTaken or PackedDamageTaken. False when the payload is damaged.
+[[nodiscard]] bool ReadDamageRecord(const EntityMessage &message, DamageRecord &outRecord);
+/// For a multiplayer game MessageId::PackedDamageTaken, else DamageTaken. Null when there are no messages left.
+[[nodiscard]] EntityMessage *CreateDamageRecordMessage(const DamageRecord &record);
+
+/// Host: finds the target, applies its factor for the damage type and lets it take the damage.
+void ApplyDamageEvent(const DamageEvent &event);
+/// Host, multiplayer games: false for an event that the target had already, and for one of a player who doesn't take
+/// part. The time is that of the message.
+[[nodiscard]] bool FilterDuplicateDamageEvent(const DamageEvent &event, f32 time);
+
+/// What the target's damage table makes of a type: 1 when it names no table.
+f32 GetDamageTypeMultiplier(const EntityObject &target, NameHash type, bool hitsHead);
+/// The largest entry for the type; 0 without a table.
+f32 LookupDamageTableMultiplier(NameHash table, NameHash type);
+}

@@ -1,0 +1,97 @@
+#pragma once
+
+// Who plays, and with which character. Each player has a PlayerInfo on the host, with a client half on every machine,
+// under the player's own id. Behind them stands a record that outlives both until the level is unloaded.
+//
+// Main thread.
+
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "game/characters/character_types.h"
+
+namespace Kovra
+{
+template <class T>
+class ClassInstanceTable;
+
+struct PlayerInfoRecord
+{
+    EntityId mPlayer = kNoEntity;
+    char16_t mLocalName[64] = {};  // of this machine's user
+    char16_t mClientName[64] = {}; // that came with the player
+    i32 mSide = 2;                 // 0 or 1; 2: none
+    i32 mTeamSlot = kNoTeam;
+    i32 mFlag = 0; // from the lobby
+};
+
+/// Made when missing. Null without memory.
+PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player);
+/// Null when there is none.
+PlayerInfoRecord *FindPlayerRecord(EntityId player);
+void ClearPlayerInfoRecords();
+
+/// Payload of the state message: the layout can't change.
+struct PlayerInfoState
+{
+    EntityId mCharacter = kNoEntity;
+    u32 mFlags = 0;
+    u32 mValue = 0;
+    f32 mCharacterChangeTime = 0;
+};
+static_assert(sizeof(PlayerInfoState) == 16);
+
+class PlayerInfo : public BaseEntity
+{
+public:
+    explicit PlayerInfo(EntityId player);
+    ~PlayerInfo() override;
+
+    EntityId GetCharacter() const { return mCharacter; }
+    void SetCharacter(EntityId character);
+
+    bool IsSaved() const override { return true; }
+    bool HasClientClass() const override { return true; }
+    void Update() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void ReplicateState(EntityId player, bool reliable) override;
+    void SendState() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    PlayerInfoState BuildPlayerInfoState() const;
+    f32 GetIdleTime() const { return mIdleTime; }
+
+    bool mMayRespawn = true;
+    bool mWantsPause = false;
+    bool mWantsResume = false;
+    bool mWantsFilm = false;
+    u32 mFilm = 0;
+    bool mIsIdleExempt = false;
+
+private:
+    EntityId mCharacter = kNoEntity;
+    f32 mCharacterChangeTime = 0; // game clock
+    f32 mIdleTime = 0;            // seconds without a living character
+};
+
+class PlayerInfoClient : public ClientObject
+{
+public:
+    explicit PlayerInfoClient(EntityId player);
+    ~PlayerInfoClient() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+
+    PlayerInfoState mState;
+};
+
+const ClassInstanceTable<PlayerInfo> &GetPlayerInfos();
+const ClassInstanceTable<PlayerInfoClient> &GetPlayerInfoClients();
+
+/// The one there is, or a new one. Null without memory.
+PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag);
+void CreatePlayerInfoForJoiner(EntityId player);
+void SetPlayerSide(PlayerInfo &info, i32 side);
+/// Null is fine.
+void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name);
+}

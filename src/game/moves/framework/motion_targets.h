@@ -1,0 +1,94 @@
+#pragma once
+
+// What carries a character to a place and turns it there while a move runs.
+
+#include "core/maths/orientation_blend.h"
+#include "game/moves/framework/motion_record.h"
+
+namespace Kovra
+{
+/// When a request of a move starts.
+enum class StartCondition : u8
+{
+    AtOnce,
+    AfterOrientation,
+    AfterPosition,
+    AfterAnimation,
+};
+
+enum class RequestState : u8
+{
+    Waiting,
+    Running,
+    Done,
+};
+
+/// How the way of the clip is joined with the way to the target. Stored and sent numbers.
+enum class PathKind : u8
+{
+    Straight,     // the clip's way doesn't count
+    AddsClip,     // it is added to the straight line
+    EndsAtTarget, // it is bent so that it ends there
+    FollowsClip,  // the straight line, as far along as the clip has come on its own way
+};
+
+enum class TargetMode : u8
+{
+    None,
+    Timed, // within mDuration
+    ConstantSpeed,
+};
+
+/// What the requests of a move have in common.
+struct MoveRequestState
+{
+    bool mIsUsed = false; // attached to the running move
+    StartCondition mStartCondition = StartCondition::AtOnce;
+    RequestState mState = RequestState::Waiting;
+
+    bool IsOpen() const { return mIsUsed && mState != RequestState::Done; }
+};
+
+struct PositionTarget : MoveRequestState
+{
+    bool mIsStarted = false;
+    bool mIsEnabled = false;  // else it never moves
+    bool mSnaps = true;       // exactly to the target at the end
+    bool mFollowsRoot = true; // of the clip, when only a speed is asked for
+    TargetMode mMode = TargetMode::None;
+    PathKind mPath = PathKind::Straight;
+    Vector3 mStart, mCurrent, mTarget;
+    Vector3 mOutput; // what it asks for in this step
+    f32 mElapsed = 0;
+    f32 mDuration = 0; // seconds
+    f32 mSpeed = 0;    // metres a second
+
+    /// Within a time.
+    void Aim(const Vector3 &target, f32 duration, PathKind path);
+
+    void StartPositionTarget(const Vector3 &position);
+    // False: it is there.
+    bool Tick(f32 time);
+    /// root, rootEnd: the way of the clip up to now, and all of it. turn, turnEnd: how that way lies in the world.
+    bool TickPath(f32 time, const Vector3 &root, const Vector3 &rootEnd, const Quaternion &turn,
+                  const Quaternion &turnEnd);
+    bool TickVelocity(f32 time, const Vector3 &velocity);
+};
+
+struct OrientationTarget : MoveRequestState
+{
+    RotationDriver mTurn;
+
+    void Aim(const Quaternion &target, f32 duration, PathKind path);
+    void SetOrientationTargetGoal(const Matrix3 &orientation);
+    PathKind GetPath() const { return static_cast<PathKind>((mTurn.mFlags & RotationDriver::PathKind) >> 7); }
+
+    void StartOrientationTarget(const Quaternion &orientation, const MotionRecord &motion);
+    // False: it is there.
+    bool Tick(f32 time) { return AdvanceRotation(mTurn, time); }
+    bool TickPath(f32 time, const Quaternion &root, const Quaternion &rootEnd)
+    {
+        return AdvanceRotationAlongPath(mTurn, time, root, rootEnd);
+    }
+};
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "game/moves/framework/motion_targets.h"
+
+namespace Kovra
+{
+class PlacedClientObject;
+
+/// The clip of a move: when it starts, how far it has come, where it takes its root. Times are fractions of its length.
+/// A clip without data is over at once.
+class MoveAnimation : public MoveRequestState
+{
+public:
+    NameHash mClip = 0;
+    u32 mParameters[5] = {}; // what the clip was chosen by
+    f32 mBlendTime = 0.2f;   // seconds
+    f32 mBlendOutTime = 0;
+    bool mBlends = true;
+    bool mStopsWithBlend = false;   // when its move ends
+    bool mRerollsVariation = false; // the next idle clip is another one
+    bool mTracksEnd = false;        // its end may change while it plays
+    f32 mRangeStart = 0, mRangeEnd = 1;
+    u32 mUserWord = 0;
+
+    /// False without a clip.
+    bool Play(PlacedClientObject &owner, bool holds);
+    /// False: it is over.
+    bool Advance(f32 time);
+    /// Leads over to what plays below it.
+    void Stop(f32 blendTime);
+    void Reset();
+
+    f32 GetDuration() const; // seconds, 0 without data
+    f32 GetProgress() const { return mProgress; }
+    /// ClipTag
+    u32 GetTags() const;
+    /// False, and at the origin, when the clip doesn't move its root.
+    bool GetRoot(f32 progress, MotionPlace &outPlace) const;
+    /// In the root's own directions at this moment, metres a second.
+    bool GetRootVelocity(Vector3 &outVelocity) const;
+
+private:
+    f32 mProgress = 0;
+    f32 mLastStep = 0; // seconds
+    bool mHolds = false;
+    EntityId mOwner = kNoEntity;
+    u32 mNode = 0; // that shows it on the model
+};
+}

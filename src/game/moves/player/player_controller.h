@@ -1,0 +1,166 @@
+#pragma once
+
+// Turns what the player presses into what his character does. Each frame player_step.h has it read the controls and set
+// the character's look, speed, posture and view. Angles in radians, times in seconds.
+//
+// Main thread.
+
+#include "core/input/action_map.h"
+#include "core/maths/vector.h"
+#include "game/moves/player/player_actions.h"
+
+namespace Kovra
+{
+class ActorClient;
+
+/// How the player sees the world.
+enum class ViewMode : i32
+{
+    Normal = 1,
+    Aim = 2,
+    Scope = 3,
+    Binoculars = 4,
+    ItemAim = 5,
+};
+
+/// Which controls are read.
+enum class ControlMap : u32
+{
+    Game,
+    Cutscene,
+    Special,
+    BulletCam,
+    Count,
+};
+
+/// Of the scope: it sways with the breath, and jumps with shots and hits.
+struct ScopeSway
+{
+    f32 mYaw = 0, mPitch = 0; // added to the look in the last frame
+    f32 mPhaseX = 0, mPhaseY = 0;
+    f32 mFade = 0;  // 0 to 1
+    f32 mPause = 0; // seconds without sway
+    f32 mKickStrength = 0;
+    f32 mKickYaw = 0, mKickPitch = 0;
+    f32 mKickYawVelocity = 0, mKickPitchVelocity = 0;
+    f32 mLastHealth = 0;
+};
+
+struct SprintStamina
+{
+    f32 mUsed = 0;
+    f32 mMaxTime = 5;
+    f32 mCoolDownTime = 3;
+    f32 mCoolDown = 0;
+    f32 mTurnScale = 0; // of the mouse while he sprints
+    bool mIsExhausted = false;
+    bool mIsToggled = false;
+};
+
+class PlayerController
+{
+public:
+    explicit PlayerController(EntityId player);
+    ~PlayerController();
+    PlayerController(const PlayerController &) = delete;
+    PlayerController &operator=(const PlayerController &) = delete;
+
+    /// From blueprints. Values that the data doesn't have stay.
+    void LoadControllerTuning();
+    /// At rest, with nothing pressed; for a second it reads nothing.
+    void ResetPlayerController();
+    void StopPlayerMovement();
+
+    // Reading. 0 while the input is blocked.
+    f32 ReadControllerInput(PlayerAction action) const;
+    bool IsPressed(PlayerAction action) const { return ReadControllerInput(action) != 0; }
+    bool IsHeld(PlayerAction action) const { return ReadControllerInput(action) > 0; }
+    bool IsActionBlocked(PlayerAction action) const;
+    bool IsInputBlockTimerRunning() const { return mInputBlockTimer > 0; }
+    void SetControlActionDisabled(u32 action, bool isDisabled);
+
+    /// The character stops. Nothing when the map is current.
+    void SwitchActionMap(ControlMap map);
+    void ReturnToGameMap();
+
+    // The look stays within a cone around an entity; with a cone of 0 it points there.
+    void SetLookAtTarget(EntityId target, f32 cone);
+    /// Through the scope.
+    void SetScopeLookAtTarget(EntityId target, f32 cone);
+
+    ActorClient *FindCharacter() const;
+
+    const EntityId mPlayer;
+    EntityId mControlledEntity = kNoEntity;
+
+    // Input space: x right, z forward.
+    Vector3 mMoveDirection; // of length 1, or 0
+    Vector3 mMoveInput;     // as it was read
+
+    f32 mInputBlockTimer = 1;
+    f32 mLookMotion = 0; // radians, since the look came into motion
+    f32 mNoLookTime = 0;
+    ScopeSway mSway;
+    SprintStamina mSprint;
+
+    ViewMode mViewMode = ViewMode::Normal;
+    ViewMode mRequestedViewMode = ViewMode::Normal;
+    f32 mViewModeTime = 0; // real seconds
+    bool mIsScopeSwitchedToAim = false;
+    bool mIsScopeToggled = false;
+    bool mIsAimToggled = false;
+    bool mAreBinocularsToggled = false;
+    f32 mZoomLevel = 0;
+    f32 mZoomMin = 0;
+
+    NameHash mPendingWeapon = 0; // chosen, and not yet in the hands
+    f32 mWeaponSelectDelay = 0;
+
+    bool mIsLookAtActive = false;
+    bool mIsScopeLookAtActive = false;
+    EntityId mLookAtTarget = kNoEntity;
+    f32 mLookAtCone = 0;
+    bool mIsSpecialMapActive = false;
+
+    // Of this frame.
+    bool mIsMoveLimited = false; // by a wall ahead
+    i32 mLimitedSpeedClass = 0;  // that was asked for
+    bool mIsProneLatched = false;
+    bool mIsInteractionOffered = false;
+    bool mHasFiredOutOfCover = false; // the trigger counts for nothing until it is let go
+
+private:
+    ActionMap mActionMaps[u32(ControlMap::Count)];
+    ActionMap *mCurrentMap = nullptr;
+    bool mBlockedActions[kPlayerActionCount] = {};
+};
+
+/// How strongly a device turns the look, by the player's slider from 0 to 1.
+struct LookSensitivity
+{
+    f32 mMinX = 0.1f, mMinY = 0.1f;
+    f32 mMaxX = 1, mMaxY = 1;
+    f32 mExpX = 1, mExpY = 1;
+};
+
+/// Of all players of this machine. Read by LoadControllerTuning.
+struct ControllerTuning
+{
+    LookSensitivity mPad, mMouse;
+    f32 mLookSpeed = 1.5f; // radians a second at full deflection
+    f32 mAimAssistRange = 30, mAimAssistInnerRange = 2;
+    f32 mAimAssistFarScale = 2, mAimAssistNearScale = 1;
+
+    // The scope.
+    f32 mLookMotionThreshold = 0.1f;
+    f32 mTurnAngleThreshold = 0.5f;
+    f32 mSwaySuspendTime = 0.1f;
+    f32 mKickStandingBonus = 0.2f, mKickFatigueScale = 0.01f;
+    f32 mDamageKickMin = 0.05f, mDamageKickMax = 0.15f;
+    f32 mSpring = 5, mDamp = 2.5f;
+    f32 mXFreq = 0.98f, mXFreqFatigueScale = 0.001f, mXFreqStandingBonus = 0.5f;
+    f32 mYFreq = 2.21f, mYFreqFatigueScale = 0.001f, mYFreqStandingBonus = 0.5f;
+    f32 mXAmp = 0.0025f, mXAmpFatigueScale = 0.0001f, mYAmp = 0.01f;
+};
+extern ControllerTuning gControllerTuning;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+// The human at this machine. He names the character that he plays, and has what he sees and steers it with.
+//
+// Main thread.
+
+#include "entity/core/client_object.h"
+#include "game/cameras/rig/player_camera.h"
+#include "game/moves/player/player_controller.h"
+
+namespace Kovra
+{
+/// How much the enemies know of the players: the most of any of them, 0 to 3.
+struct AwarenessRecord
+{
+    i32 mLevel = 0;
+    f32 mElapsed = 0;
+};
+
+class PlayerObject : public PlayerObjectBase
+{
+public:
+    static constexpr u16 kClass = 0x8002;
+
+    PlayerObject();
+    ~PlayerObject() override;
+
+    /// He plays while he has a character and the level runs.
+    bool IsPlaying() const { return mIsActive; }
+    EntityId GetControlledEntity() const { return mControlledEntity; }
+    /// kNoEntity takes his character away.
+    void SetControlledEntity(EntityId character);
+    /// When the level begins anew.
+    void ResetPlayerObject();
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+
+    i32 GetPlayerAwarenessLevel() const { return mAwareness.mLevel; }
+
+    PlayerCamera mCamera;
+    PlayerController mController;
+    f32 mPausedTime = 0; // real seconds
+    bool mHasAskedForRespawn = false;
+    f32 mRespawnCountdown = 0; // seconds
+
+private:
+    bool mIsActive = false;
+    EntityId mControlledEntity = kNoEntity;
+    AwarenessRecord mAwareness;
+};
+
+/// Null outside levels, and on a machine without players.
+PlayerObject *GetLocalPlayer();
+/// Replaces the one there is.
+void CreateLocalPlayer();
+void DestroyLocalPlayer();
+
+/// kNoEntity without one. It is the player's id, not his character's.
+EntityId GetLocalPlayerEntityId();
+/// Those of other machines; kNoEntity where there is none.
+void GetOtherPlayerIds(EntityId (&outIds)[3]);
+bool IsBulletCamActive();
+}

@@ -1,0 +1,201 @@
+#pragma once
+
+// Everything that a character or a vehicle carries is an Item. It goes through states: out of the pocket, into the
+// hands, in use and back. The machine that controls the owner decides (ItemHolder::HasAuthority); the copies elsewhere
+// follow its messages.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class InventoryCategory;
+class ItemHolder;
+class ModelInstance;
+class Stream;
+struct Blueprint;
+struct Bounds;
+struct EntityMessage;
+enum class Posture : i32;
+enum class SpeedClass : i32;
+
+enum class ItemKind : i32
+{
+    Firearm = 0,
+    Thrown = 2,
+    Consumable = 3,
+    Placeable = 4,
+};
+
+/// Sent and saved numbers.
+enum class ItemState : u8
+{
+    Stowed,
+    Drawing,
+    Drawn,    // on to Ready at once
+    Ready,    // in the hands
+    Lowering, // from here it acts or is put away
+    Starting,
+    Acting,
+    Recovering,
+    Stowing,
+};
+
+/// What an item is in use for.
+enum class ItemRequest : u8
+{
+    None = 0,
+    Step = 3,   // drawn, or taken on by a step
+    Action = 6, // an action was chosen
+};
+
+class Item
+{
+public:
+    /// Enters itself in the category, which then owns it.
+    Item(ItemKind kind, InventoryCategory &category, NameHash id);
+    virtual ~Item() = default;
+    Item(const Item &) = delete;
+    Item &operator=(const Item &) = delete;
+
+    NameHash GetId() const { return mId; }
+    ItemKind GetKind() const { return mKind; }
+    InventoryCategory &GetCategory() const { return mCategory; }
+    ItemHolder &GetHolder() const;
+
+    // The item and its owner.
+    virtual void BindToOwner() {}
+    virtual void ReleaseFromOwner() {}
+    virtual void LoadItemData();
+    /// Null without data.
+    virtual const Blueprint *GetDataRecord() const;
+
+    // Its forms in checkpoints and on the way to other machines. False: unknown or damaged.
+    virtual void WriteItemState(Stream &stream) const;
+    [[nodiscard]] virtual bool ReadItemState(Stream &stream);
+    virtual void WriteReplicatedItemState(Stream &stream) const;
+    [[nodiscard]] virtual bool ReadReplicatedItemState(Stream &stream);
+
+    // How many there are.
+    virtual bool HasCount() const { return !IsEmpty(); }
+    virtual u32 RemoveCount(u32 count);
+    virtual u32 AddCount(u32 count);
+    /// How many there was room for.
+    virtual u32 AddCountReportAdded(u32 count);
+    virtual bool HasRoom() const { return !IsFull(); }
+    virtual void SetCount(u32 count);
+    virtual u32 GetCount() const { return mIsUnlimited ? mMaximumCount : mCount; }
+    /// What the display shows; of a firearm the rounds in the clip.
+    virtual void SetUnits(u32 count) { SetCount(count); }
+    virtual u32 GetUnits() const { return GetCount(); }
+    virtual bool IsEmpty() const { return GetCount() == 0; }
+    virtual bool IsFull() const { return GetCount() >= mMaximumCount; }
+
+    // What it is like.
+    virtual bool IsOfKindFlag() const { return true; } // all but firearms
+    virtual bool IsSelectable() const { return true; }
+    virtual bool IsAutomatic() const { return false; }
+    virtual bool IsBusy() const { return false; }
+    virtual bool MatchesAnimationSet(NameHash) const { return false; }
+    virtual NameHash GetKindItemId() const { return 0; }
+    /// How the owner must hold himself for it; Posture::None: as he likes.
+    virtual Posture GetPostureOverride() const;
+    /// The fastest that the owner can go with it.
+    virtual SpeedClass GetMaxMoveLevel() const;
+    virtual void ExtendItemBounds(Bounds &) const {}
+    virtual void UpdateItemEffects() {}
+    /// Valid as long as the data. "????" without a text.
+    const char *GetDisplayName() const;
+    const char *GetDescription() const;
+
+    // States. Each of these is false when the item refuses, and then nothing changes.
+    ItemState GetState() const { return mState; }
+    f32 GetTimeInState() const { return mTimeInState; } // seconds
+    ItemRequest GetRequest() const { return mRequest; }
+    u8 GetActionCode() const { return mActionCode; }
+    bool SetNextItemState(ItemState state);
+    bool HasPendingChange() const { return mIsChangePending; }
+    /// Each frame: changes of state, then what the item does.
+    virtual void UpdateItemState();
+    bool StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifies);
+    bool ApplyItemSelection(ItemState from, u8 action, u8 parameter);
+    bool AdvanceItemState();
+    bool BeginItemAction();
+    bool FinishItemAction();
+    bool EndItemState(ItemState from, bool atOnce, u8 parameter);
+
+    // What others ask for. They go to the machine that decides.
+    virtual bool RequestItemUse(bool atOnce, u8 parameter);
+    bool RequestWeaponAction(u8 action, u8 parameter);
+    virtual bool SelectItemAction(u8 action, u8 parameter);
+
+    /// In an action, or on the way there. strict: only while it was asked for.
+    bool TestItemStateForAction(ItemState type, bool strict) const;
+    /// Drawn, or on the way there. strict: only while it was asked for.
+    bool IsWeaponStateUsable(ItemState type, bool strict) const;
+    virtual bool CanUseNow() const { return !IsEmpty(); }
+    virtual bool CanRequestItem(u8, u8) const { return true; }
+    virtual bool CanUseItem(u8 action, u8 parameter) const;
+    virtual void OnItemStateChanged(ItemState before, ItemState now);
+    /// Where the owner is shown.
+    virtual void UpdateItemLocal() = 0;
+    /// In the entity half's copy.
+    virtual void UpdateItemMirror() = 0;
+
+    /// False for messages that aren't the item's.
+    virtual bool HandleItemMessage(const EntityMessage &message);
+
+    EntityId mAssociatedEntity = kNoEntity; // a thrown thing that is still in the hand
+    i32 mClassCode = 0;                     // of a weapon its class
+    NameHash mAnimationSet = 0;
+    i32 mItemType = 0;
+    i32 mDataValue = 0;
+    u32 mTag = 0;
+    u32 mCount = 1;
+    u32 mMaximumCount = 1;
+    bool mIsUnlimited = false;
+
+protected:
+    void AllowStates(u32 mask) { mAllowedStates |= mask; }
+    bool IsAllowed(ItemState state) const { return (mAllowedStates >> u32(state) & 1) != 0; }
+
+private:
+    friend bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
+    friend bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter);
+
+    /// The first of these states that is allowed.
+    template <class... States>
+    bool GoToFirst(States... states)
+    {
+        return (SetNextItemState(states) || ...);
+    }
+    bool WasInAction() const;
+    void PostItemMessage(u16 id, u8 action, u8 parameter, bool flag, bool notifies) const;
+
+    const ItemKind mKind;
+    InventoryCategory &mCategory;
+    const NameHash mId;
+    f32 mLastMessageTime = 0;
+    u32 mAllowedStates = 0x9;
+    f32 mTimeInState = 0;
+    ItemState mPreviousState = ItemState::Stowed;
+    ItemState mState = ItemState::Stowed;
+    ItemState mNextState = ItemState::Stowed;
+    bool mIsChangePending = false;
+    ItemState mRequestState = ItemState::Stowed; // in which the last request was taken
+    ItemRequest mRequest = ItemRequest::None;
+    u8 mActionCode = 0;
+    u8 mActionParameter = 0;
+    u8 mQueuedAction = 0;
+    u8 mQueuedParameter = 0;
+    u8 mSteppedAction = 0; // what a step ended
+};
+
+/// Takes an item into use. atOnce: without its clip.
+bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
+/// Puts it away.
+bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter);
+/// Null for unknown ids and for firearms.
+Item *CreateItemFromRecord(NameHash id, InventoryCategory &category);
+}
