@@ -34,9 +34,15 @@ MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip)
     return made;
 }
 
+f32 SmoothShare(f32 time)
+{
+    const f32 share = ClampToUnit(time);
+    return share * share * (3 - 2 * share);
+}
+
 static f32 Ease(f32 share, f32 ease)
 {
-    const f32 soft = share * share * (3 - 2 * share);
+    const f32 soft = SmoothShare(share);
     const f32 fall = std::pow(share, 1.9f);
     const f32 blow = 1 - std::pow(1 - share, 1.9f);
     return ease >= 0 ? BlendValue(soft, fall, ease) : BlendValue(soft, blow, -ease);

@@ -68,6 +68,9 @@ struct KeyStance
 };
 Stance FindBetween(const std::vector<KeyStance> &keys, f32 time);
 
+/// 0 to 1, slow at both ends; before and after it stays.
+f32 SmoothShare(f32 time);
+
 /// Left and right exchanged, except for who holds the rifle: only for those without one.
 BodyPose MirrorPose(const BodyPose &pose);
 }

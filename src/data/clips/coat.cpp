@@ -18,10 +18,10 @@ struct Panel
     Vector3 mOutwards; // level
     f32 mStiffness, mDamping;
 };
-constexpr Panel kPanels[] = {{kCoatFront, {-0.42f, 0, 0.907f}, 130, 11},
-                             {34, {0.42f, 0, 0.907f}, 130, 11},
-                             {kCoatBackSide, {-0.62f, 0, -0.785f}, 130, 11},
-                             {39, {0.62f, 0, -0.785f}, 130, 11},
+constexpr Panel kPanels[] = {{kCoatFront, {-0.56f, 0, 0.828f}, 130, 11},
+                             {34, {0.56f, 0, 0.828f}, 130, 11},
+                             {kCoatBackSide, {-0.78f, 0, -0.626f}, 130, 11},
+                             {39, {0.78f, 0, -0.626f}, 130, 11},
                              {kCoatBack, {0, 0, -1}, 130, 11}};
 constexpr u32 kPanelCount = 5;
 constexpr f32 kMostLifted = 0.85f; // radians: a thigh that goes higher comes out between the front edges
@@ -106,7 +106,7 @@ private:
             const Vector3 place =
                 LerpVector3(body.mJoints[kLegs[limb][0]].mPlace, body.mJoints[kLegs[limb][1]].mPlace, share);
             const bool isShin = limb % 2;
-            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace), isShin ? 0.088f - 0.015f * share : 0.1f};
+            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace), isShin ? 0.095f - 0.015f * share : 0.115f};
         }
     }
 
@@ -154,7 +154,7 @@ private:
         const f32 hanging = GetHangingAngle(panel);
         const f32 clear = FindClearance(panel, mPlan.GetOffset(bone), 0.16f) - bind - 0.06f;
         const f32 least = BlendValue(clear, -0.1f, lying);
-        const f32 wanted = ClampValue(BlendValue(std::max(hanging, clear), 0, lying), -0.6f, kMostLifted);
+        const f32 wanted = ClampValue(BlendValue(std::max(hanging, clear), -0.2f, lying), -0.6f, kMostLifted);
         mHinges[panel].Follow(wanted, std::min(least, kMostLifted), kPanels[panel].mStiffness, kPanels[panel].mDamping, seconds);
     }
 

@@ -66,7 +66,7 @@ Stance GetCarriage(GaitKind kind)
     {
     case GaitKind::Sprint:
         stance.mRifle = {0.135f, 1.2f, 0.17f};
-        stance.mRifleTurn = {12, -58, -18};
+        stance.mRifleTurn = {8, -48, -18};
         break;
     case GaitKind::CrouchWalk:
         stance.mRifle = {0.115f, 1.24f, 0.21f};

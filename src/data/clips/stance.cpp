@@ -144,6 +144,34 @@ private:
         mPose.mTurns[kChest] = MakeTurn(mStance.mChest);
         mPose.mTurns[kJaw] = MakeTurn({.mPitch = -mStance.mJaw});
         mBody = PlaceJoints(mPlan, mPose);
+        LiftFromGround();
+    }
+
+    /// Who lies, lies on the ground.
+    void LiftFromGround()
+    {
+        struct Ball
+        {
+            u32 mBone;
+            Vector3 mPlace;
+            f32 mRadius;
+        };
+        constexpr Ball kBalls[] = {{kHips, {0, 0, 0}, 0.13f},
+                                   {kRibs, {0, 0, 0}, 0.135f},
+                                   {kChest, {0, -0.05f, 0}, 0.13f},
+                                   {kUpperArm, {0, 0, 0}, 0.06f},
+                                   {12, {0, 0, 0}, 0.06f},
+                                   {kHead, {0, -0.08f, 0.02f}, 0.11f}};
+        f32 deepest = 0;
+        for (const Ball &ball : kBalls)
+        {
+            deepest = std::max(deepest, mBody.ToWorld(ball.mBone, ball.mPlace).y + ball.mRadius);
+        }
+        if (deepest > 0)
+        {
+            mPose.mHips.y -= deepest;
+            mBody = PlaceJoints(mPlan, mPose);
+        }
     }
 
     void BendLeg(u32 side)
@@ -192,11 +220,12 @@ private:
     void MoveShoulder(u32 side)
     {
         const ArmStance &arm = mStance.mArms[side];
-        const f32 reach = BlendValue(arm.mForward * 0.16f, 12, arm.mHold) * (1 - arm.mReach * 0.5f);
+        const f32 held = BlendValue(12, side == kRight ? 6 : 24, mStance.mAtShoulder);
+        const f32 reach = BlendValue(arm.mForward * 0.16f, held, arm.mHold) * (1 - arm.mReach * 0.5f);
         const f32 inwards = side == kRight ? -1 : 1;
         const f32 lift = mStance.mShoulders + std::max(arm.mForward - 80, 0.0f) * 0.25f * (1 - arm.mHold);
         mPose.mTurns[kCollars[side]] =
-            MakeTurn({.mYaw = inwards * std::min(reach + mStance.mShouldersForward, 24.0f),
+            MakeTurn({.mYaw = inwards * std::min(reach + mStance.mShouldersForward, 26.0f),
                       .mRoll = inwards * ClampValue(lift, -6, 22)});
     }
 
@@ -254,17 +283,27 @@ private:
         HandGoal goal;
         if (side == kRight)
         {
+            constexpr Spot kPocket = {0.074f, 1.492f, 0.115f}; // of the shoulder
+            constexpr Vector3 kButt = Measure(0, -0.03f, -0.355f);
             const RifleGrip &grip = GetRifleGrip();
-            const Quaternion rifle = mBody.mJoints[kChest].mTurn * MakeTurn(mStance.mRifleTurn);
+            const Quaternion aim = MakeTurn(mStance.mAim);
+            const Quaternion carried = mBody.mJoints[kChest].mTurn * MakeTurn(mStance.mRifleTurn);
+            const Quaternion rifle = SlerpQuaternion(carried, aim, mStance.mAtShoulder);
+            const Vector3 place = LerpVector3(OnChest(mStance.mRifle),
+                                              OnChest(kPocket) - RotateVector3ByQuaternion(aim, kButt),
+                                              mStance.mAtShoulder) +
+                                  RotateVector3ByQuaternion(rifle, ToPlace(mStance.mRecoil));
             goal.mTurn = rifle * ConjugateQuaternion(grip.mTurn);
-            goal.mWrist = OnChest(mStance.mRifle) -
-                          RotateVector3ByQuaternion(goal.mTurn, grip.mPlace + mPlan.GetOffset(22));
+            goal.mWrist = place - RotateVector3ByQuaternion(goal.mTurn, grip.mPlace + mPlan.GetOffset(22));
             goal.mPole = RotateVector3ByQuaternion(mBody.mJoints[kChest].mTurn, {0.75f, 1, -0.35f});
             return goal;
         }
         const JointPlace rifle = FindRifle(mBody);
         const auto turn = [&](const Vector3 &way) { return RotateVector3ByQuaternion(rifle.mTurn, way); };
-        goal.mTurn = TurnHand(side, turn(Normalised({0.5f, -0.12f, 0.86f})), turn({0.1f, -1, 0}));
+        // Near the magazine the hand comes from the side.
+        const f32 near = ClampToUnit((0.29f - mStance.mLeftGrip.mForward) / 0.2f);
+        const Vector3 along = LerpVector3({0.5f, -0.12f, 0.86f}, {0.9f, -0.36f, 0.34f}, near);
+        goal.mTurn = TurnHand(side, turn(Normalised(along)), turn({0.1f, -1, 0}));
         // The fore-end lies across the palm.
         goal.mWrist = rifle.mPlace + turn(ToPlace(mStance.mLeftGrip) + Vector3{0, 0.028f, 0}) -
                       RotateVector3ByQuaternion(goal.mTurn, GetHandAlong(mPlan, side) * 0.075f);
@@ -282,6 +321,7 @@ private:
             const Vector3 place = LerpVector3(OnChest(arm.mSpot), ToPlace(arm.mSpot), arm.mOnGround);
             goal.mWrist = LerpVector3(goal.mWrist, place, arm.mReach);
         }
+        goal.mWrist.y = std::min(goal.mWrist.y, -0.035f); // not into the ground
         const Vector3 &shoulder = mBody.mJoints[bones.mUpper].mPlace;
         Bend bend = BendLimb(mPlan, bones, shoulder, goal.mWrist, goal.mPole);
         // Relaxed, the back of the hand goes on from the forearm.

@@ -55,7 +55,10 @@ struct Stance
     ArmStance mArms[2];
     Spot mRifle = {0.12f, 1.175f, 0.165f}; // its grip, as if the chest stood upright
     Turn mRifleTurn = {-20, -50, -14};
-    Spot mLeftGrip = {0, 0, 0.36f}; // on the rifle
+    f32 mAtShoulder = 0;            // 1: its butt is in the shoulder instead, and it points where mAim says
+    Turn mAim;                      // against the ground
+    Spot mRecoil;                   // of the rifle, along its own axes
+    Spot mLeftGrip = {0, 0, 0.31f}; // on the rifle
     f32 mShoulders = 0; // raised, in degrees
     f32 mShouldersForward = 0;
     f32 mJaw = 0;
