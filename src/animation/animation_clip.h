@@ -137,6 +137,8 @@ void UpdateScaleBone(AnimationClip &clip);
 
 /// The "HANM" chunk, in its newest version.
 void WriteAnimationClip(Stream &stream, const AnimationClip &clip);
+/// The "HCAN" chunk: less than half the size. Rotations are off by up to 0.0014. At most 65535 keys in all.
+void WriteCompressedClip(Stream &stream, const AnimationClip &clip);
 
 /// A start-up step: the readers of both.
 void RegisterAnimationClips();

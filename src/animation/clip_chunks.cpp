@@ -620,4 +620,70 @@ void WriteAnimationClip(Stream &stream, const AnimationClip &clip)
     }
     EndChunk(stream);
 }
+
+static void WritePackedTracks(Stream &stream, const AnimationClip &clip)
+{
+    for (const ClipTrack &track : clip.mTracks)
+    {
+        WriteStreamU16(stream, static_cast<u16>(track.mKeyCount));
+        WriteStreamU16(stream, static_cast<u16>(track.mFirstKey));
+        WriteStreamU16(stream, track.mSinglePosition);
+        WriteStreamU16(stream, static_cast<u16>(track.mFirstPosition));
+    }
+    for (const RotationKey &key : clip.mKeys)
+    {
+        WriteStreamU32(stream, PackQuaternion32(key.mRotation));
+    }
+    for (const RotationKey &key : clip.mKeys)
+    {
+        WriteStreamU16(stream, static_cast<u16>(std::clamp(key.mTime, 0.0f, 1.0f) * 65535 + 0.5f));
+    }
+    WriteStreamBytes(stream, clip.mPositions.GetCount() * kPositionSize, clip.mPositions.GetData());
+}
+
+void WriteCompressedClip(Stream &stream, const AnimationClip &clip)
+{
+    if (std::max(clip.mKeys.GetCount(), clip.mPositions.GetCount()) > 0xFFFF)
+    {
+        stream.Fail("an animation clip has too many keys to be compressed");
+        return;
+    }
+    const bool hasLengths = HasEachTrack(clip, clip.mReferenceLengths.GetCount());
+    const bool hasSkeleton = clip.mSkeletonId != 0 && HasEachTrack(clip, clip.mTrackBones.GetCount());
+    u32 flags = hasLengths * ChunkFlag::ReferenceLengths | clip.mHasBounds * ChunkFlag::HasBounds |
+                clip.mHasRootTrack * ChunkFlag::HasRootTrack | hasSkeleton * ChunkFlag::PackedHasSkeleton |
+                ChunkFlag::ShortTable;
+    for (const FlagPair &pair : kPackedClipFlags)
+    {
+        flags |= clip.mFlags & pair.mInClip ? pair.mInChunk : 0;
+    }
+    BeginChunk(stream, kCompressedType, kCompressedVersion, flags);
+    WriteStreamU32(stream, clip.GetBoneTrackCount());
+    WriteStreamF32(stream, clip.mDuration);
+    WriteStreamF32(stream, clip.mRootSpeed);
+    WriteStreamU32(stream, clip.mValue2);
+    WriteStreamU32(stream, clip.mKeys.GetCount());
+    WriteStreamU32(stream, clip.mPositions.GetCount());
+    WriteStreamU32(stream, clip.mTagRanges.GetCount());
+    WriteStreamString(stream, clip.mName.GetText());
+    WritePackedTracks(stream, clip);
+    if (hasLengths)
+    {
+        WriteStreamBytes(stream, clip.mReferenceLengths.GetCount() * 4, clip.mReferenceLengths.GetData());
+    }
+    WriteTagRanges(stream, clip);
+    if (clip.mHasBounds)
+    {
+        WriteBounds(stream, clip.mBounds);
+    }
+    WriteStreamF32(stream, clip.mBlendValue);
+    WriteEvents(stream, clip);
+    if (hasSkeleton)
+    {
+        WriteStreamU32(stream, clip.mSkeletonId);
+        WriteWords(stream, clip.mTrackBones);
+    }
+    WriteWordArray(stream, clip.mTagKeys);
+    EndChunk(stream);
+}
 }

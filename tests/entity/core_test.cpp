@@ -247,8 +247,8 @@ TEST_F(EntityCore, OnlyObjectsWithAPlaceAreMoved)
         EXPECT_EQ(FindPlacedObject(id), id == 5000 ? &placed : nullptr);
         PlaceObjectWithQuaternion(id, {1, 2, 3}, quarterTurn);
     }
-    EXPECT_TRUE((placed.GetPositionRef() == Vector3{1, 2, 3}));
-    EXPECT_NEAR(placed.GetRotationRef().GetForward().x, 1, 1e-5f);
+    EXPECT_TRUE((placed.GetPosition() == Vector3{1, 2, 3}));
+    EXPECT_NEAR(placed.GetOrientation().GetForward().x, 1, 1e-5f);
 }
 
 TEST_F(EntityCore, EntitiesDestroyedByMessagesLeaveNoTrace)

@@ -260,6 +260,31 @@ TEST_F(EntityMessages, HostSendsToTheMachineOfThePlayer)
     Post(ToClientObjects, 70);
     EXPECT_EQ(sSent, "4>1 1>1 1>1 2>all ");
 
+    // What comes from there acts for its players alone, also when somebody passes it on.
+    static std::string sAllowed;
+    sOnHeard = [](const EntityMessage &message)
+    {
+        for (const EntityId player : {1000u, 1002u, 1003u, kNoEntity})
+        {
+            sAllowed += MayActForPlayer(message, player) ? 'y' : 'n';
+        }
+        sAllowed += ' ';
+        if (message.mId == MessageId::Trigger && message.mAddress == 70)
+        {
+            RepostEntityMessage(message, 71);
+        }
+    };
+    new HearingEntity(70);
+    new HearingEntity(71);
+    EntityMessage *received = CreateEntityMessage(MessageId::Trigger);
+    received->mAddress = 70;
+    received->mSecondId = 1000;
+    PostReceivedMessage(received, slot);
+    EXPECT_EQ(std::exchange(sAllowed, ""), "nynn nynn ");
+    Post(70);
+    EXPECT_EQ(std::exchange(sAllowed, ""), "yyyy yyyy ");
+    sOnHeard = nullptr;
+
     Start(0, true);
     EXPECT_EQ(FindMachineOfPlayer(1000), 0) << "a host without players of its own";
     for (u32 i = 0; i < 4; ++i)

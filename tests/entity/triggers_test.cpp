@@ -343,14 +343,14 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
         EntityMessage *message = CreateEntityMessage(MessageId::CharacterAppearances);
         message->mAddress = ToEngineSystem;
         message->mTimeStamp = time;
-        PostReceivedMessage(message);
+        PostReceivedMessage(message, 0);
     }
     Send(ToEngineSystem, MessageId::EndLevel);
     EXPECT_EQ(sCalls, "205 32878 ");
     EntityMessage *message = CreateEntityMessage(MessageId::AssignMachineId, WordPayload{1002});
     message->mAddress = ToEngineSystem;
     message->mTimeStamp = 50;
-    PostReceivedMessage(message);
+    PostReceivedMessage(message, 0);
     EXPECT_EQ(GetLocalMachineId(), 1002u);
     EXPECT_EQ(gFrameTimer.mGameClock, 50);
     SetEngineMessageHandler(MessageId::RaiseAchievementEvent, nullptr);

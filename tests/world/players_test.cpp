@@ -135,12 +135,25 @@ TEST_F(PlayersTest, GetsACharacterAtTheFirstActiveStartPoint)
     EXPECT_EQ(sPlace.y, 2);
     gLogicHooks = {};
 
+    const auto askForCharacter = []
+    {
+        EntityMessage *request = CreateEntityMessage(MessageId::RequestRespawn);
+        request->mAddress = ToGameSystem;
+        request->mSecondId = GetLocalPlayerObject()->GetId();
+        PostEntityMessage(request);
+    };
+    askForCharacter();
+    EXPECT_EQ(sSpawned, "1000 at 2002 ") << "he lives";
     FindEntity(kCharacter)->MarkForDestroy();
     Frame();
-    EntityMessage *message = CreateEntityMessage(MessageId::RequestRespawn);
-    message->mAddress = ToGameSystem;
-    message->mSecondId = GetLocalPlayerObject()->GetId();
-    PostEntityMessage(message);
+    // A guest without a character, too, can't restart the level of a host without one.
+    EntityMessage *message = CreateEntityMessage(MessageId::AskRestart, FlagPayload{0});
+    message->mSenderMachine = 1;
+    HandleGameMessage(*message);
+    ReleaseEntityMessage(message);
+    Frame();
+    EXPECT_EQ(GetLevelState(), LevelState::Play);
+    askForCharacter();
     EXPECT_EQ(sSpawned, "1000 at 2002 1000 at 2002 ");
 
     // A level's link can do this.

@@ -105,7 +105,7 @@ void PlacedClientObject::Deactivate()
 
 bool PlacedClientObject::GetPosition(Vector3 &outPosition) const
 {
-    outPosition = GetPositionRef();
+    outPosition = GetPosition();
     return true;
 }
 
@@ -123,13 +123,13 @@ void PlacedClientObject::Refresh() const
     }
 }
 
-const Vector3 &PlacedClientObject::GetPositionRef() const
+Vector3 PlacedClientObject::GetPosition() const
 {
     Refresh();
     return mPosition;
 }
 
-const Matrix3 &PlacedClientObject::GetRotationRef() const
+Matrix3 PlacedClientObject::GetOrientation() const
 {
     Refresh();
     return mRotation;

@@ -7,8 +7,6 @@ namespace Kovra
 {
 class TransformInterpolator;
 struct Bounds;
-struct RayHit;
-struct RayQuery;
 template <class T>
 class ClassInstanceTable;
 
@@ -36,7 +34,8 @@ private:
     bool mDestructionNoted = false;
 };
 
-/// A client object with a place in the world. It is shown while it has no reason to be hidden.
+/// A client object with a place in the world. It is shown while it has no reason to be hidden. One that rays find is
+/// also a CollidableObject (physics/collision/object_tree.h).
 class PlacedClientObject : public ClientObject
 {
 public:
@@ -48,10 +47,10 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
 
     // Where it is in this frame.
-    const Vector3 &GetPositionRef() const;
-    const Matrix3 &GetRotationRef() const;
+    virtual Vector3 GetPosition() const;
+    virtual Matrix3 GetOrientation() const;
     /// Metres a second. Zero without interpolation.
-    Vector3 GetVelocity() const;
+    virtual Vector3 GetVelocity() const;
     virtual void SetTransform(const Vector3 &position, const Matrix3 &rotation);
 
     /// From now on the transforms that are set are samples, between which the object moves. False without memory.
@@ -76,7 +75,6 @@ public:
     /// Leaves the box as it is when there is nothing to see.
     virtual void GetBounds(Bounds &) const {}
     virtual void GetDrawBounds(Bounds &outBounds) const { GetBounds(outBounds); }
-    virtual bool TestRay(const RayQuery &, RayHit &) const { return false; }
 
 protected:
     /// An object that doesn't track its visibility stays among the shown ones.

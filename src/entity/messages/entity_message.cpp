@@ -2,6 +2,7 @@
 
 #include "core/memory/aligned.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 
 namespace Kovra
 {
@@ -123,6 +124,17 @@ void ReleaseEntityMessage(EntityMessage *message)
     --sInUse;
 }
 
+bool IsSentByHost(const EntityMessage &message)
+{
+    return message.mSenderMachine == 0;
+}
+
+bool MayActForPlayer(const EntityMessage &message, EntityId player)
+{
+    return IsSentByHost(message) || (player != kNoEntity && message.mSenderMachine != kNoMachine &&
+                                     FindMachineOfPlayer(player) == message.mSenderMachine);
+}
+
 EntityMessage *CloneEntityMessage(const EntityMessage &source)
 {
     EntityMessage *message = CreateEntityMessage(source.mId, source.mPayloadSize, source.mSenderClass);
@@ -132,6 +144,8 @@ EntityMessage *CloneEntityMessage(const EntityMessage &source)
         message->mSecondId = source.mSecondId;
         message->mTimeStamp = source.mTimeStamp;
         message->mReliable = source.mReliable;
+        message->mSenderMachine = source.mSenderMachine;
+        message->mSenderPlayer = source.mSenderPlayer;
         if (source.mPayloadSize != 0)
         {
             __builtin_memcpy(message->mPayload, source.mPayload, source.mPayloadSize);

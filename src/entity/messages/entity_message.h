@@ -46,6 +46,10 @@ struct EntityMessage
     bool mReliable = false;   // crosses the network for certain, and in order
     bool mReposted = false;   // a copy that somebody passed on
 
+    // Who sent it, whatever the message says: see MayActForPlayer. A copy has the sender of its source.
+    i32 mSenderMachine = 0; // machine_table.h; 0: this one, or the host of the game that this one has joined
+    EntityId mSenderPlayer = kNoEntity; // the first player of another machine
+
     /// Null when the payload is shorter than T: it may come from another machine.
     template <class T>
     const T *GetPayload() const
@@ -76,6 +80,15 @@ void ReleaseEntityMessage(EntityMessage *message);
 
 /// With a payload of its own, so that it may be kept. Null as above.
 [[nodiscard]] EntityMessage *CloneEntityMessage(const EntityMessage &source);
+
+// Machines may send whatever they like, so a handler that does something in somebody's name asks first. A machine that
+// has joined a game trusts whatever reaches it: that comes from itself or from the host.
+
+/// For what only the host decides.
+bool IsSentByHost(const EntityMessage &message);
+/// True for the machine on which this player plays, and for the host. kNoEntity, the player of what nobody steers: only
+/// for the host.
+bool MayActForPlayer(const EntityMessage &message, EntityId player);
 
 u32 GetMessagesInUse();
 

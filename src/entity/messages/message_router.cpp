@@ -306,10 +306,13 @@ void PostEntityMessage(EntityMessage *message)
     }
 }
 
-void PostReceivedMessage(EntityMessage *message)
+void PostReceivedMessage(EntityMessage *message, i32 machine)
 {
     if (message)
     {
+        const bool hasPlayer = machine > 0 && GetMachine(machine).mPlayerCount != 0;
+        message->mSenderMachine = machine;
+        message->mSenderPlayer = hasPlayer ? GetMachine(machine).mPlayers[0] : kNoEntity;
         RouteEntityMessage(*message, false);
         ReleaseEntityMessage(message);
     }
@@ -376,7 +379,8 @@ void RepostEntityMessage(const EntityMessage &source, u32 address, EntityId seco
     {
         copy->mReliable = reliability == Reliability::Yes;
     }
-    stamp ? PostEntityMessage(copy) : PostReceivedMessage(copy);
+    RouteEntityMessage(*copy, stamp);
+    ReleaseEntityMessage(copy);
 }
 
 ForwardMessagesToPlayer::ForwardMessagesToPlayer(EntityId player) : mBefore(sForwardingPlayer)

@@ -14,8 +14,9 @@ struct GameSetup;
 
 /// Stamps the message with the time, delivers and releases it. Null is fine.
 void PostEntityMessage(EntityMessage *message);
-/// The same for a message from another machine, which keeps its time.
-void PostReceivedMessage(EntityMessage *message);
+/// The same for a message that has come from another machine, which keeps its time. `machine` has sent it: a slot of
+/// machine_table.h on the host; 0, for the host, on a machine that has joined.
+void PostReceivedMessage(EntityMessage *message, i32 machine);
 /// The message stays the caller's, who may post it again. Only its address may have changed.
 void RouteEntityMessage(EntityMessage &message, bool stamp = true);
 

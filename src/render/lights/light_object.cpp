@@ -193,8 +193,8 @@ static bool FindTargetPlace(EntityId id, Vector3 &outPosition, Matrix3 &outOrien
 {
     if (const PlacedClientObject *placed = FindPlacedObject(id))
     {
-        outPosition = placed->GetPositionRef();
-        outOrientation = placed->GetRotationRef();
+        outPosition = placed->GetPosition();
+        outOrientation = placed->GetOrientation();
         return true;
     }
     BaseEntity *entity = FindEntity(id);

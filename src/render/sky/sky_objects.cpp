@@ -66,8 +66,8 @@ static void DrawObjects(bool translucentParts)
         if (object && !object->IsHidden())
         {
             gDrawSkyObject(*object,
-                           {GetCurrentView().mPosition + object->GetPositionRef(),
-                            object->GetRotationRef(),
+                           {GetCurrentView().mPosition + object->GetPosition(),
+                            object->GetOrientation(),
                             colour,
                             translucentParts});
         }

@@ -37,6 +37,7 @@ struct FlowHooks
     // Owner: game/characters.
     bool (*mCreateCharacter)(EntityId player, const StartPoint &place); // and gives it to the player
     EntityId (*mFindCharacter)(EntityId player);                        // kNoEntity when he has none
+    bool (*mIsCharacterDead)(EntityId character);                       // he may get another one
     bool (*mIsPlayerBusy)(); // with something that can't be taken up again from a checkpoint
 
     /// Set by checkpoint.cpp, while the level has a state to go back to. Brings it back to its last checkpoint or its

@@ -67,13 +67,17 @@ static bool EndGame(const EntityMessage &message)
     return true;
 }
 
-static bool RestartFromLastCheckpoint(const EntityMessage &)
+/// Players of other machines ask for it with AskRestart.
+static bool RestartFromLastCheckpoint(const EntityMessage &message)
 {
-    RestartFromCheckpoint(true);
+    if (IsSentByHost(message))
+    {
+        RestartFromCheckpoint(true);
+    }
     return true;
 }
 
-/// The host's own wish is done at once, another player's is asked about.
+/// The host's own wish is done at once, another machine's is asked about.
 static bool HandleRestartVote(const EntityMessage &message)
 {
     enum Question : u8
@@ -87,7 +91,7 @@ static bool HandleRestartVote(const EntityMessage &message)
     {
         return false;
     }
-    if (IsNetworkGame() && message.mSecondId != FindLocalCharacter())
+    if (!IsSentByHost(message))
     {
         return CallHook(gFlowHooks.mHandleRestartVote, message);
     }
@@ -102,7 +106,7 @@ static bool HandleRestartVote(const EntityMessage &message)
 
 static bool RespawnPlayer(const EntityMessage &message)
 {
-    return SpawnPlayer(message.mSecondId);
+    return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
 }
 
 // What each machine does about it

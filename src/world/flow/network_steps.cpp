@@ -21,7 +21,7 @@ static constexpr FlowStep kReceiveSteps[] = {
     {"connections: UpdateConnections", nullptr},
     {"host: states for players who join, bit by bit: CatchUpJoiningPlayers", nullptr},
     {"client: game clock by the earliest message: SyncGameClock", nullptr},
-    {"messages that have come, if their sender may send them: PostReceivedMessage", nullptr},
+    {"messages that have come, if their sender may send them: PostReceivedMessage with its machine", nullptr},
 };
 static constexpr FlowStep kOpenSteps[] = {
     {"host: BeginReplicationPass", nullptr},

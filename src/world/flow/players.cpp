@@ -74,8 +74,18 @@ static const StartPoint *FindFirstStartPoint()
     return first;
 }
 
+static bool HasLivingCharacter(EntityId player)
+{
+    const EntityId character = CallHook(gFlowHooks.mFindCharacter, player);
+    return character != kNoEntity && !CallHook(gFlowHooks.mIsCharacterDead, character);
+}
+
 bool SpawnPlayer(EntityId player)
 {
+    if (HasLivingCharacter(player))
+    {
+        return false;
+    }
     const StartPoint *point = FindFirstStartPoint();
     if (!point)
     {

@@ -23,6 +23,7 @@ EntityId FindLocalCharacter();
 /// When a level begins: the player gets a character, unless a checkpoint had one for him. Without the makers of
 /// characters he gets the fly camera.
 void SpawnLocalPlayer();
-/// At the first start point that is active. False when there is none, or nobody can make characters.
+/// At the first start point that is active. False when there is none, when nobody can make characters, and for a player
+/// whose character lives.
 bool SpawnPlayer(EntityId player);
 }

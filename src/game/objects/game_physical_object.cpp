@@ -1,0 +1,396 @@
+#include "game/objects/game_physical_object.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/packed_values.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/objects/object_hooks.h"
+#include "game/objects/object_states.h"
+#include "game/objects/physical_object_client.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kRecordVersion = 9;
+constexpr u32 kMostStateBytes = 292;
+constexpr f32 kBottomOfWorld = 25; // +y is down
+constexpr u16 kTaggedEvent = 10000;
+
+constexpr NameHash kSurfaceCategory = 0xAC705D67;
+constexpr NameHash kTypeCategory = 0xA3D05343;
+constexpr NameHash kTeamCategory = 0x03B215FE;
+
+constinit ClassInstanceTable<GamePhysicalObject> sObjects{256};
+}
+
+const ClassInstanceTable<GamePhysicalObject> &GetGamePhysicalObjects()
+{
+    return sObjects;
+}
+
+GamePhysicalObject *FindGamePhysicalObject(EntityId id)
+{
+    return sObjects.FindClassInstance(id);
+}
+
+GamePhysicalObject::GamePhysicalObject(u16 classId, EntityId id)
+    : PhysicalObject(classId, id), mTeam(HashName("Neutral"))
+{
+    mBlueprintCategory = HashName("PhysicalObject");
+    sObjects.AddClassInstance(*this);
+}
+
+GamePhysicalObject::~GamePhysicalObject()
+{
+    sObjects.RemoveClassInstance(*this);
+}
+
+// Place and motion. What is set is kept too, for an object without a body.
+
+Vector3 GamePhysicalObject::GetPosition() const
+{
+    return GetPhysicsComponent() ? PhysicalObject::GetPosition() : mPosition;
+}
+
+Matrix3 GamePhysicalObject::GetOrientation() const
+{
+    return GetPhysicsComponent() ? PhysicalObject::GetOrientation() : mOrientation;
+}
+
+Vector3 GamePhysicalObject::GetVelocity() const
+{
+    return GetPhysicsComponent() ? PhysicalObject::GetVelocity() : mVelocity;
+}
+
+void GamePhysicalObject::SetVelocity(const Vector3 &velocity)
+{
+    PhysicalObject::SetVelocity(velocity);
+    mVelocity = velocity;
+}
+
+void GamePhysicalObject::SetPosition(const Vector3 &position)
+{
+    PhysicalObject::SetPosition(position);
+    mPreviousPosition = mPosition;
+    mPosition = position;
+}
+
+void GamePhysicalObject::SetOrientation(const Matrix3 &orientation)
+{
+    PhysicalObject::SetOrientation(orientation);
+    mOrientation = orientation;
+}
+
+void GamePhysicalObject::SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify)
+{
+    mPosition = position;
+    mOrientation = orientation;
+    PhysicalObject::SetTransform(position, orientation, notify);
+}
+
+void GamePhysicalObject::Teleport(const Vector3 &position, const Quaternion &rotation)
+{
+    SetTransform(position, MatrixFromQuaternion(rotation), false);
+    const TransformPayload place{position, rotation};
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::ObjectTeleported, place, GetClassId()));
+}
+
+void GamePhysicalObject::Kill()
+{
+    mPosition = GetPosition();
+    mOrientation = GetOrientation();
+    PhysicalObject::Kill();
+}
+
+bool GamePhysicalObject::RayTest(const RayQuery &query, RayHit &hit)
+{
+    return !(gBulletTest.mIsOn && HasStateFlag(PassesBullets)) && PhysicalObject::RayTest(query, hit);
+}
+
+bool GamePhysicalObject::GetTargetSphere(Vector3 &outCentre, f32 &outRadius) const
+{
+    const EntityCollisionShape *shape =
+        GetPhysicsComponent() ? GetPhysicsComponent()->GetPhysicsComponentShape() : nullptr;
+    if (!shape)
+    {
+        return false;
+    }
+    outCentre = GetPosition() + ToWorld(GetOrientation(), shape->GetBounds().GetCentre());
+    outRadius = shape->GetBoundingRadius();
+    return true;
+}
+
+// What every entity does
+
+void GamePhysicalObject::Activate()
+{
+    PhysicalObject::Activate();
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyInactive(!IsBodyWanted());
+    }
+}
+
+void GamePhysicalObject::Deactivate()
+{
+    PhysicalObject::Deactivate();
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyInactive(true);
+    }
+}
+
+void GamePhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
+{
+    PhysicalObject::ApplyBlueprint(blueprint);
+    mSurfaceMaterial = GetBlueprintInt(&blueprint, kSurfaceCategory, mSurfaceMaterial);
+    mTypeKey = GetBlueprintInt(&blueprint, kTypeCategory, mTypeKey);
+    mTeam = GetBlueprintInt(&blueprint, 0x843F8D15, mTeam);
+}
+
+void GamePhysicalObject::DestroyFallen()
+{
+    FireDestroyedEvent();
+    DestroyEntityAndNotify(*this);
+}
+
+void GamePhysicalObject::UpdateStatus()
+{
+    if (mStatusTimeLeft != 0)
+    {
+        const f32 left = mStatusTimeLeft - gFrameTimer.mScaledFrameTime;
+        mStatusTimeLeft = left > 0 ? left : 0;
+    }
+}
+
+void GamePhysicalObject::Update()
+{
+    PhysicalObject::Update();
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    if (physics && !physics->IsPhysicsBodyAtRest() && GetPosition().y > kBottomOfWorld)
+    {
+        DestroyFallen();
+        return;
+    }
+    UpdateStatus();
+    ApplyDamageOverTime();
+}
+
+bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case 0x811D042A:
+        outValue.AssignBoolValue(false);
+        return true;
+    case 0xEAC16301:
+        outValue.AssignAttributeRefValue({kTeamCategory, GetTeam()});
+        return true;
+    default:
+        return PhysicalObject::GetProperty(key, outValue, query);
+    }
+}
+
+// Messages
+
+/// The game's rules decide, and answer with MessageId::Tag.
+void GamePhysicalObject::AskForTag()
+{
+    if (!IsEntityLive(*this) || IsPlayerSide() || GetHealth() <= 0 || mIsTagged)
+    {
+        return;
+    }
+    const TagPayload tag{.mTarget = GetId(), .mFlags = 1};
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::Tag, tag, GetClassId()), ToGameSystem);
+}
+
+void GamePhysicalObject::ApplyTag(const TagPayload &tag)
+{
+    const bool wasTagged = mIsTagged;
+    mIsTagged = tag.mFlags & 1;
+    if (mIsTagged && !wasTagged)
+    {
+        FireEvent(kTaggedEvent);
+    }
+}
+
+bool GamePhysicalObject::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::Hide:
+        PhysicalObject::HandleMessage(message);
+        mWasSolidWhenHidden = GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyInactive();
+        SetCollisionsOff(true);
+        return true;
+    case MessageId::Unhide:
+        PhysicalObject::HandleMessage(message);
+        if (mWasSolidWhenHidden)
+        {
+            SetCollisionsOff(false);
+        }
+        return true;
+    case MessageId::CollisionsOn:
+    case MessageId::CollisionsOff:
+        PhysicalObject::HandleMessage(message);
+        RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+        return true;
+    case MessageId::TagObject:
+        AskForTag();
+        return true;
+    case MessageId::Tag:
+        if (const auto *tag = message.GetPayload<TagPayload>())
+        {
+            ApplyTag(*tag);
+        }
+        return true;
+    case MessageId::SetLinkedEntity:
+        if (const auto *entity = message.GetPayload<WordPayload>())
+        {
+            mLinkedId = entity->mValue;
+            RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+        }
+        return true;
+    case MessageId::SetStatusEffect:
+        if (const auto *effect = message.GetPayload<WordPayload>())
+        {
+            mStatusEffect = effect->mValue;
+            SetStatusTime(0);
+        }
+        return true;
+    case MessageId::HitRecord:
+    case MessageId::PackedHitRecord:
+        RepostEntityMessage(message, ToAllMachines);
+        return true;
+    case MessageId::EntityHit:
+    case MessageId::PackedEntityHit:
+        RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    default:
+        return HandleDamageMessage(message) || PhysicalObject::HandleMessage(message);
+    }
+}
+
+// What the client half is made from. PhysicalObjectClient reads it in the same order.
+
+void GamePhysicalObject::WriteStateBits(BitWriter &writer) const
+{
+    WriteQuaternion32(writer, QuaternionFromMatrix3(GetOrientation()));
+    WritePackedPosition(writer, GetPosition());
+    WritePackedFloat(writer, mHealth);
+    for (u32 part = 0; part < 3; ++part)
+    {
+        writer.WriteOptionalInt32(GetModelPart(part));
+    }
+    writer.WriteOptionalInt32(mAnimation);
+    writer.PackBits(mAnimation ? mAnimationFlags : 0, 32);
+    WritePackedFloat(writer, mAnimationTime);
+    WritePackedFloat(writer, mAnimationRate);
+    writer.PackBits(GetStateFlags(), 32);
+    WriteEntityIdBits(writer, mAttachParent);
+    writer.WriteOptionalInt32(mAttachParameter);
+    writer.WriteOptionalInt32(mBlueprintName);
+    writer.PackBits(mClockSpeed, 16);
+    writer.PackBits(mClockCycle, 8);
+    writer.WriteOptionalInt32(mBlueprintCategory);
+    writer.WriteBool(IsDamageable());
+    writer.WriteOptionalInt32(mTypeKey);
+    writer.WriteOptionalInt32(mSurfaceMaterial);
+    writer.WriteOptionalInt32(mTeam);
+    writer.WriteBool(GetAi() != nullptr);
+    writer.WriteOptionalInt32(mLinkedId);
+    writer.WriteBool(mIsTagged);
+    WriteEntityIdBits(writer, mOwnerId);
+}
+
+void GamePhysicalObject::WriteReplicatedState(Stream &stream) const
+{
+    u8 buffer[kMostStateBytes];
+    BitWriter writer(buffer);
+    WriteStateBits(writer);
+    const Span<const u8> bytes = writer.GetBitStreamBytes();
+    WriteStreamU32(stream, bytes.mCount);
+    WriteStreamBytes(stream, bytes.mCount, bytes.mData);
+}
+
+void GamePhysicalObject::ReplicateState(EntityId player, bool reliable)
+{
+    MemoryStream &data = GetScratchStream();
+    WriteReplicatedState(data);
+    SendCreationData(*this, data, player, reliable);
+}
+
+ObjectStatePayload GamePhysicalObject::GetObjectState() const
+{
+    return {.mBits = (IsDamageable() ? ObjectIsDamageable : 0u) | (GetAi() ? ObjectHasAi : 0u) |
+                     (IsStatusOver() ? ObjectStatusIsOver : 0u),
+            .mRotation = QuaternionFromMatrix3(GetOrientation()),
+            .mPosition = GetPosition(),
+            .mHealth = mHealth,
+            .mModel = GetModelPart(0),
+            .mAnimation = mAnimation,
+            .mAnimationFlags = mAnimationFlags,
+            .mStateFlags = GetStateFlags(),
+            .mAttachParent = mAttachParent,
+            .mAttachParameter = mAttachParameter,
+            .mBlueprintName = mBlueprintName,
+            .mStatusEffect = mStatusEffect};
+}
+
+// Its record
+
+void GamePhysicalObject::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kRecordVersion)
+    {
+        stream.Fail("a game object of a later version");
+        return;
+    }
+    PhysicalObject::Read(stream);
+    mWasSolidWhenHidden = ReadStreamU32(stream) & 1;
+    mTypeKey = version >= 2 ? ReadStreamU32(stream) : mTypeKey;
+    mSurfaceMaterial = version >= 2 ? ReadStreamU32(stream) : mSurfaceMaterial;
+    mTeam = version >= 3 ? ReadStreamU32(stream) : mTeam;
+    mLinkedId = version >= 5 ? ReadStreamU32(stream) : mLinkedId;
+    mLastAttacker = version >= 7 ? ReadStreamU32(stream) : mLastAttacker;
+    mIsTagged = version >= 6 ? ReadStreamBool(stream) : mIsTagged;
+    mOwnerId = version >= 9 ? ReadStreamU32(stream) : mOwnerId;
+    if (version == 7 && mLastAttacker != kNoEntity && mLinkedId == kNoEntity)
+    {
+        mLinkedId = mLastAttacker;
+        mLastAttacker = kNoEntity;
+    }
+}
+
+void GamePhysicalObject::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kRecordVersion);
+    PhysicalObject::Write(stream);
+    WriteStreamU32(stream, mWasSolidWhenHidden ? 1 : 0);
+    WriteStreamU32(stream, mTypeKey);
+    WriteStreamU32(stream, mSurfaceMaterial);
+    WriteStreamU32(stream, mTeam);
+    WriteStreamU32(stream, mLinkedId);
+    WriteStreamU32(stream, mLastAttacker);
+    WriteStreamBool(stream, mIsTagged);
+    WriteStreamU32(stream, mOwnerId);
+}
+
+extern const EntityClass KovraEntityClass_PhysicalObject = {
+    .mId = PhysicalObject::kClass,
+    .mName = "KovraEntityClass_PhysicalObject",
+    .mCreate = CreateEntity<GamePhysicalObject>,
+    .mOnCreate = CreateClientFromMessage<PhysicalObjectClient, EntityMessage>,
+};
+}

@@ -1,0 +1,309 @@
+#include "game/objects/model_client_object.h"
+
+#include "entity/core/machine_table.h"
+#include "entity/core/transform_interpolator.h"
+#include "entity/messages/message_router.h"
+#include "game/objects/physical_object.h"
+#include "physics/physics_component.h"
+
+namespace Kovra
+{
+namespace
+{
+/// The host sends places about ten times a second. What moves is shown so much later, in seconds, and so always between
+/// two of them.
+constexpr f32 kShownLater = 0.12f;
+constexpr f32 kFarthestMove = 15; // metres between two places; beyond it has jumped
+
+constinit ClassInstanceTable<ModelClientObject> sObjects{256};
+}
+
+const ClassInstanceTable<ModelClientObject> &GetModelClientObjects()
+{
+    return sObjects;
+}
+
+ModelClientObject *FindModelClientObject(EntityId id)
+{
+    return sObjects.FindClassInstance(id);
+}
+
+ModelClientObject::ModelClientObject(u16 classId, EntityId id) : PlacedClientObject(classId, id)
+{
+    sObjects.AddClassInstance(*this);
+    AddCollidableObject(this);
+    JoinClientUpdateList();
+}
+
+ModelClientObject::~ModelClientObject()
+{
+    RemoveCollidableObject(this);
+    sObjects.RemoveClassInstance(*this);
+}
+
+void ModelClientObject::Shutdown()
+{
+    PlacedClientObject::Shutdown();
+}
+
+// Place
+
+Vector3 ModelClientObject::GetPosition() const
+{
+    return PlacedClientObject::GetPosition();
+}
+
+Matrix3 ModelClientObject::GetOrientation() const
+{
+    return PlacedClientObject::GetOrientation();
+}
+
+void ModelClientObject::SetTransform(const Vector3 &position, const Matrix3 &rotation)
+{
+    if (GetInterpolator())
+    {
+        GetInterpolator()->Reset(); // what was sent before counts no more
+    }
+    PlacedClientObject::SetTransform(position, rotation);
+}
+
+void ModelClientObject::SetClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time)
+{
+    const Vector3 way = position - PlacedClientObject::GetPosition();
+    if (!mHasTransform || Dot3(way, way) > kFarthestMove * kFarthestMove || !StartInterpolation())
+    {
+        mHasTransform = true;
+        ModelClientObject::SetTransform(position, MatrixFromQuaternion(rotation));
+        return;
+    }
+    GetInterpolator()->AddSample(position, rotation, time + kShownLater);
+}
+
+void ModelClientObject::SetHiddenByOwner(bool isHidden)
+{
+    const FlagPayload flag{isHidden};
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::HideByOwner, flag, GetClassId()));
+    SetHiddenBit2(isHidden);
+}
+
+// Hanging on another model
+
+bool ModelClientObject::Attach(EntityId, u32, f32 time, bool)
+{
+    return time < mAttachTime;
+}
+
+bool ModelClientObject::AttachToEntity(EntityId, u32, const Vector3 &, const Quaternion &, f32 time)
+{
+    return time < mAttachTime;
+}
+
+bool ModelClientObject::AttachAtLocator(EntityId, u32, u32, const Vector3 &, f32 time)
+{
+    return time < mAttachTime;
+}
+
+bool ModelClientObject::Detach(f32 time)
+{
+    return time < mAttachTime;
+}
+
+// Hits
+
+void ModelClientObject::ApplyHit(const ObjectHit &) {}
+
+// Rays. Without a model they meet the body.
+
+void ModelClientObject::GetBounds(Bounds &outBounds) const
+{
+    if (const PhysicsComponent *physics = GetPhysicsComponent(); physics && physics->GetPhysicsComponentShape())
+    {
+        outBounds = physics->GetPhysicsBodyBounds();
+    }
+}
+
+Bounds ModelClientObject::GetRayBounds() const
+{
+    Bounds box;
+    GetBounds(box);
+    if (box.x.mMin > box.x.mMax)
+    {
+        box.IncludePoint(GetPosition());
+        return box;
+    }
+    const Vector3 centre = box.GetCentre();
+    const f32 radius = Length3(box.GetHalfExtents());
+    return {{centre.x - radius, centre.x + radius},
+            {centre.y - radius, centre.y + radius},
+            {centre.z - radius, centre.z + radius}};
+}
+
+bool ModelClientObject::RayTest(const RayQuery &query, RayHit &hit)
+{
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
+    if (!IsRayTestable() || query.mIgnoredEntity == GetId() || !shape ||
+        !shape->RayTest(query, GetOrientation(), GetPosition(), hit))
+    {
+        return false;
+    }
+    hit.mEntity = GetId();
+    return true;
+}
+
+// Drawing
+
+void ModelClientObject::AdvancePose() {}
+void ModelClientObject::UpdatePose() {}
+
+bool ModelClientObject::PrepareDraw()
+{
+    return IsDrawn();
+}
+
+bool ModelClientObject::IsDrawn() const
+{
+    return mModel && mAttachParent == kNoEntity && !IsHidden();
+}
+
+void ModelClientObject::RequestTextures() {}
+
+void ModelClientObject::Update()
+{
+    PlacedClientObject::Update();
+    AdvancePose();
+}
+
+// What the host sends
+
+void ModelClientObject::ApplyHealth(f32 health, f32 time)
+{
+    if (time < mHealthTime)
+    {
+        return;
+    }
+    mHealthTime = time;
+    if (health == mHealth)
+    {
+        return;
+    }
+    if (health <= 0 && mHealth > 0)
+    {
+        mHealth = 0;
+        OnDied();
+        return;
+    }
+    mHealth = health > 0 ? health : 0;
+    OnHealthChanged(mHealth);
+}
+
+void ModelClientObject::ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force)
+{
+    if (mAttachParent != kNoEntity || (mHasTransform && !force))
+    {
+        return;
+    }
+    if (state.mStateFlags & PhysicalObject::Fixed)
+    {
+        StopInterpolation();
+        mHasTransform = true;
+        ModelClientObject::SetTransform(state.mPosition, MatrixFromQuaternion(state.mRotation));
+        return;
+    }
+    SetClientTransform(state.mPosition, state.mRotation, time);
+}
+
+void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 time)
+{
+    if (time <= mAttachTime || state.mAttachParent == mAttachParent)
+    {
+        return;
+    }
+    if (mAttachParent != kNoEntity)
+    {
+        Detach(time);
+    }
+    if (state.mAttachParent != kNoEntity)
+    {
+        Attach(state.mAttachParent, state.mAttachParameter, time, state.mStateFlags & PhysicalObject::LinkedToParent);
+    }
+}
+
+void ModelClientObject::ApplyModel(const ReplicatedObjectState &, f32) {}
+
+void ModelClientObject::ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force)
+{
+    ApplyHealth(state.mHealth, time);
+    if (state.mBlueprintName && state.mBlueprintName != mBlueprintName)
+    {
+        mBlueprintName = state.mBlueprintName;
+        ApplyObjectBlueprint(*this);
+    }
+    if (!mIsStateFrozen)
+    {
+        ApplyModel(state, time);
+    }
+    mIsAbsent = state.mStateFlags & PhysicalObject::Absent;
+    mIsRayTestable = !(state.mStateFlags & (PhysicalObject::Absent | PhysicalObject::Intangible |
+                                            PhysicalObject::IntangibleToo | PhysicalObject::PassesRays));
+    ApplyPlace(state, time, force);
+    SetHiddenBit1(state.mStateFlags & PhysicalObject::Hidden);
+    ApplyAttachment(state, time);
+}
+
+// Messages
+
+bool ModelClientObject::HandleMessage(const EntityMessage &message)
+{
+    const f32 time = message.mTimeStamp;
+    switch (message.mId)
+    {
+    case MessageId::Destroy:
+        PlacedClientObject::HandleMessage(message);
+        MarkForDestroy();
+        return true;
+    case MessageId::Hide:
+    case MessageId::Unhide:
+        SetHiddenBit1(message.mId == MessageId::Hide);
+        return true;
+    case MessageId::HideByOwner:
+        if (const auto *flag = message.GetPayload<FlagPayload>())
+        {
+            SetHiddenBit2(flag->mValue != 0);
+        }
+        return true;
+    case MessageId::AttachToEntity:
+    case MessageId::LinkToEntity:
+        if (const auto *request = message.GetPayload<AttachPayload>())
+        {
+            Attach(request->mParent, request->mParameter, time, message.mId == MessageId::LinkToEntity);
+        }
+        return true;
+    case MessageId::AttachAtPoint:
+    case MessageId::AttachAtPointOfPart:
+        if (const auto *request = message.GetPayload<AttachAtPointPayload>())
+        {
+            const Quaternion rotation = NormalisedQuaternion(__builtin_bit_cast(Quaternion, request->mWords));
+            AttachToEntity(request->mParent, request->mParameter, request->mPosition, rotation, time);
+        }
+        return true;
+    case MessageId::AttachAtLocator:
+        if (const auto *request = message.GetPayload<AttachAtLocatorPayload>())
+        {
+            AttachAtLocator(request->mParent, request->mParameter, request->mLocator, request->mPosition, time);
+        }
+        return true;
+    case MessageId::Detach:
+        Detach(time);
+        return true;
+    case MessageId::SetTransform:
+        if (const auto *place = message.GetPayload<TransformPayload>())
+        {
+            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+        }
+        return true;
+    default:
+        return PlacedClientObject::HandleMessage(message);
+    }
+}
+}

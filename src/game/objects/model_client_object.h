@@ -1,0 +1,144 @@
+#pragma once
+
+// The half of an object that is seen, on every machine:
+//
+//     PlacedClientObject -> ModelClientObject -> PhysicalObjectClient -> client halves of characters, vehicles, props
+//
+// It has a model, a health, and may hang on the model of another object. Without a model everything but the picture
+// works: servers and tests live on that. Rays find moving things by these objects alone.
+//
+// The renderer calls GetDrawBounds and UpdatePose, in which the object draws itself. Main thread.
+
+#include "entity/core/class_instance_table.h"
+#include "entity/core/client_object.h"
+#include "physics/collision/object_tree.h"
+
+namespace Kovra
+{
+class HitReactor;
+class ModelInstance;
+class MoveManager;
+class PhysicsComponent;
+struct ObjectHit;
+
+/// What the entity half tells of itself, from either of its messages.
+struct ReplicatedObjectState
+{
+    Vector3 mPosition;
+    Quaternion mRotation;
+    f32 mHealth = 0;
+    NameHash mModelParts[3] = {};
+    NameHash mAnimation = 0;
+    u32 mAnimationFlags = 0;
+    f32 mAnimationTime = 0;
+    f32 mAnimationRate = 1;
+    u32 mStateFlags = 0; // PhysicalObject::StateFlags
+    EntityId mAttachParent = kNoEntity;
+    u32 mAttachParameter = 0;
+    NameHash mBlueprintName = 0; // 0: as before
+    u16 mClockSpeed = 100;       // hundredths
+    u8 mClockCycle = 0;
+    bool mHasParts = true; // else only the first of the parts, and neither time nor rate nor clock, are known
+};
+
+class ModelClientObject : public PlacedClientObject, public CollidableObject
+{
+public:
+    ModelClientObject(u16 classId, EntityId id);
+    ~ModelClientObject() override;
+
+    // Where it is seen in this frame: on the model that it hangs on, else where it was put.
+    using PlacedClientObject::GetPosition;
+    Vector3 GetPosition() const override;
+    Matrix3 GetOrientation() const override;
+    /// Puts it there, with its model.
+    void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
+    /// A place that the host has sent, which was right at that time. Between two of them the object moves.
+    void SetClientTransform(const Vector3 &position, const Quaternion &rotation, f32 time);
+
+    /// Null when it has none.
+    ModelInstance *GetModel() const { return mModel; }
+    f32 GetHealth() const { return mHealth; }
+    virtual bool IsAlive() const { return mHealth > 0; }
+    /// Its body on this machine, whoever has it. Null when there is none.
+    virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
+    virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
+
+    /// Makes and deletes the object's moves. Null until the first is asked for.
+    MoveManager *GetMoveManager() const { return mMoveManager; }
+
+    // Hanging on the model of another object. `time` is that of the message: older ones than the last change count for
+    // nothing, and true is the answer. False when it hangs on something already, or the other has no model.
+    EntityId GetAttachParent() const { return mAttachParent; }
+    virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
+    virtual bool AttachToEntity(EntityId parent, u32 locator, const Vector3 &position, const Quaternion &rotation,
+                                f32 time);
+    virtual bool AttachAtLocator(EntityId parent, u32 parameter, u32 locator, const Vector3 &position, f32 time);
+    virtual bool Detach(f32 time);
+
+    /// From MessageId::HideByOwner and whoever carries it.
+    virtual void SetHiddenByOwner(bool isHidden);
+
+    // What happened to its health.
+    virtual void OnDied() {}
+    virtual void OnHealthChanged(f32 /*health*/) {}
+
+    /// Lets the body's parts react to a hit. The reactor is made with the first one.
+    virtual void ApplyHit(const ObjectHit &hit);
+    virtual HitReactor *CreateHitReactor() { return nullptr; }
+
+    /// The pose of this frame. UpdatePose draws it.
+    virtual void AdvancePose();
+
+    // What the renderer asks for.
+    void UpdatePose() override;
+    bool PrepareDraw() override;
+    bool IsDrawn() const override;
+    void RequestTextures() override;
+    void GetBounds(Bounds &outBounds) const override;
+
+    // What rays ask for.
+    EntityId GetRayEntity() const final { return GetId(); }
+    u16 GetRayKind() const final { return GetClassId(); }
+    Bounds GetRayBounds() const override;
+    bool RayTest(const RayQuery &query, RayHit &hit) override;
+    /// Whether rays find it at all.
+    bool IsRayTestable() const { return mIsRayTestable && !IsHidden(); }
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Shutdown() override;
+
+protected:
+    /// `time` is that of the message. force: also the place of an object that moves.
+    void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
+    /// Only a later one than the last counts.
+    void ApplyHealth(f32 health, f32 time);
+
+    f32 mHealth = 0;
+    MoveManager *mMoveManager = nullptr;
+    bool mIsStateFrozen = false; // takes only health and blueprint from the host
+
+private:
+    void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
+    void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
+    void ApplyModel(const ReplicatedObjectState &state, f32 time);
+
+    ModelInstance *mModel = nullptr;
+    HitReactor *mHitReactor = nullptr;
+    EntityId mAttachParent = kNoEntity;
+    f32 mHealthTime = 0;
+    f32 mAnimationTime = 0;
+    f32 mAttachTime = 0;
+    bool mIsLinkedToParent = false;
+    bool mIsRayTestable = true;
+    bool mIsAbsent = false;
+    bool mHasTransform = false; // one was received
+    i32 mDialogue = -1;         // speech at its place
+    i32 mSound = -1;
+};
+
+const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
+/// Null when there is none.
+ModelClientObject *FindModelClientObject(EntityId id);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+// What physical objects ask of other parts of the game. Each owner enters its functions at start-up; null: not built
+// yet, and the object does without.
+
+#include "game/objects/physical_object.h"
+
+namespace Kovra
+{
+struct DamageEvent;
+
+/// What drives a physical object, as that sees it. It belongs to the object.
+class ObjectAi
+{
+public:
+    virtual ~ObjectAi() = default;
+
+    virtual void Start() = 0;
+    virtual void Stop() = 0;
+    virtual bool IsRunning() const = 0;
+    /// The message stays the caller's: who wants to keep it takes a copy.
+    virtual void QueueMessageCopy(const EntityMessage &message) = 0;
+
+    virtual void ApplyBlueprint(const Blueprint &) {}
+    /// False: no such property. They answer before the object does.
+    virtual bool GetProperty(NameHash, TypedValue &, const TypedValue *) { return false; }
+    virtual bool SetProperty(NameHash, const TypedValue &) { return false; }
+
+    // Within the object's record.
+    virtual void Read(Stream &stream) = 0;
+    virtual void Write(Stream &stream) const = 0;
+};
+
+struct ObjectHooks
+{
+    // Owner: the AI.
+    ObjectAi *(*mCreateAi)(PhysicalObject &object);
+    void (*mNoteDeath)(const DamageEvent &event); // of anything that a hit has ended
+
+    // Owner: the navigation graph.
+    /// Replaces the list with the links that pass through the body. False when there is no graph.
+    bool (*mCollectBlockedLinks)(const PhysicsComponent &body, DynamicArray<NavLink> &outLinks);
+    void (*mSetLinkBlocked)(NavLink link, bool isBlocked);
+
+    // Owner: the spawners. Something that one of them may have made was killed, or has gone.
+    void (*mNoteSpawnedEnd)(EntityId object, bool wasKilled);
+};
+extern ObjectHooks gObjectHooks;
+
+/// Set by whoever casts the ray of a bullet, for that time. Objects with PhysicalObject::PassesBullets let it pass.
+struct BulletTest
+{
+    bool mIsOn = false;
+    /// Metres a second. Moving objects are then hit where they will be when the bullet has come so far. 0: where they
+    /// are.
+    f32 mLeadSpeed = 0;
+};
+extern BulletTest gBulletTest;
+}

@@ -1,0 +1,664 @@
+#include "game/objects/physical_object.h"
+
+#include "core/time/frame_timer.h"
+#include "entity/core/volume_base.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/objects/model_client_object.h"
+#include "game/objects/object_hooks.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kBlastCategory = 0xB45FD2E8;
+constexpr u16 kKilledEvent = 3;
+
+enum PropertyKey : NameHash
+{
+    HealthProperty = 0x4E55459D,
+    IsDeadProperty = 0x727910FE,
+    HealthPercentProperty = 0x9F6F5F1D,
+    SpeedProperty = 0xCFA6242C,
+    DamageableProperty = 0xDCC2CB82,
+    MaximumHealthProperty = 0xDCCBC4D2,
+    HasClientModelProperty = 0xEFFAEBDC,
+};
+
+constinit ClassInstanceTable<PhysicalObject> sObjects{1024};
+}
+
+ObjectHooks gObjectHooks;
+BulletTest gBulletTest;
+
+const ClassInstanceTable<PhysicalObject> &GetPhysicalObjects()
+{
+    return sObjects;
+}
+
+PhysicalObject *FindPhysicalObject(EntityId id)
+{
+    return sObjects.FindClassInstance(id);
+}
+
+static f32 BlastValue(const BlastDefinition &blast, f32 inner, f32 outer, f32 distance)
+{
+    if (distance <= blast.mInnerDistance)
+    {
+        return inner;
+    }
+    if (distance >= blast.mOuterDistance)
+    {
+        return outer;
+    }
+    const f32 part = (distance - blast.mInnerDistance) / (blast.mOuterDistance - blast.mInnerDistance);
+    return inner + (outer - inner) * part;
+}
+
+f32 BlastDefinition::GetDamage(f32 distance) const
+{
+    return BlastValue(*this, mInnerDamage, mOuterDamage, distance);
+}
+
+f32 BlastDefinition::GetImpulse(f32 distance) const
+{
+    return BlastValue(*this, mInnerImpulse, mOuterImpulse, distance);
+}
+
+bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition)
+{
+    const Blueprint *blueprint = FindBlueprint(kBlastCategory, name);
+    if (!blueprint)
+    {
+        return false;
+    }
+    const NameHash damageType = GetBlueprintInt(blueprint, 0x2E590A59, 0);
+    outDefinition = {.mInnerDamage = GetBlueprintFloat(blueprint, 0x6DD81B43, 0),
+                     .mOuterDamage = GetBlueprintFloat(blueprint, 0x89C29598, 0),
+                     .mInnerDistance = GetBlueprintFloat(blueprint, 0x911AC639, 0),
+                     .mOuterDistance = GetBlueprintFloat(blueprint, 0xD321C6E6, 0),
+                     .mInnerImpulse = GetBlueprintFloat(blueprint, 0xEB311BC9, 0),
+                     .mOuterImpulse = GetBlueprintFloat(blueprint, 0xE8A46C52, 0),
+                     .mDamageType = damageType == 1 ? 0 : damageType,
+                     .mWords = {GetBlueprintInt(blueprint, 0xE294E98E, 0), GetBlueprintInt(blueprint, 0x912F1E5B, 0)},
+                     .mName = name,
+                     .mFlag = GetBlueprintBool(blueprint, 0x26650A5F, false)};
+    return true;
+}
+
+PhysicalObject::PhysicalObject(u16 classId, EntityId id) : BaseEntity(classId, id)
+{
+    sObjects.AddClassInstance(*this);
+}
+
+PhysicalObject::~PhysicalObject()
+{
+    ReleaseEntityMessage(mPendingClientMessage);
+    delete mAi;
+    DestroyPhysicsBody(mPhysics);
+    sObjects.RemoveClassInstance(*this);
+}
+
+void PhysicalObject::Shutdown()
+{
+    SetNavLinksBlocked(false);
+    mBlockedLinks.ClearBuffer();
+    SetPhysicsComponent(nullptr);
+    DestroyAiController();
+    if (gObjectHooks.mNoteSpawnedEnd)
+    {
+        gObjectHooks.mNoteSpawnedEnd(GetId(), false);
+    }
+    BaseEntity::Shutdown();
+}
+
+// Place and motion
+
+bool PhysicalObject::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = GetPosition();
+    return true;
+}
+
+Vector3 PhysicalObject::GetPosition() const
+{
+    return mPhysics ? mPhysics->GetPhysicsBodyPosition() : Vector3();
+}
+
+Matrix3 PhysicalObject::GetOrientation() const
+{
+    return mPhysics ? mPhysics->GetPhysicsBodyOrientation() : Matrix3();
+}
+
+Vector3 PhysicalObject::GetVelocity() const
+{
+    return mPhysics ? mPhysics->GetPhysicsBodyVelocity() : Vector3();
+}
+
+Vector3 PhysicalObject::GetAngularVelocity() const
+{
+    Vector3 linear, angular;
+    if (mPhysics)
+    {
+        mPhysics->GetPhysicsComponentVelocities(linear, angular);
+    }
+    return angular;
+}
+
+void PhysicalObject::SetPosition(const Vector3 &position)
+{
+    if (mPhysics)
+    {
+        mPhysics->SetPhysicsBodyPosition(position);
+    }
+}
+
+void PhysicalObject::SetOrientation(const Matrix3 &orientation)
+{
+    if (mPhysics)
+    {
+        mPhysics->SetPhysicsBodyOrientation(orientation);
+    }
+}
+
+void PhysicalObject::SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify)
+{
+    if (mPhysics)
+    {
+        mPhysics->SetPhysicsBodyOrientation(orientation);
+        mPhysics->SetPhysicsBodyPosition(position);
+    }
+    if (notify)
+    {
+        const TransformPayload place{position, QuaternionFromMatrix3(orientation)};
+        SendToClientObjects(*this, CreateEntityMessage(MessageId::SetTransform, place, GetClassId()));
+    }
+}
+
+void PhysicalObject::SetVelocity(const Vector3 &velocity)
+{
+    if (!mPhysics)
+    {
+        return;
+    }
+    if (mPhysics->GetKind() == BodyKind::FrameMoved) // the others' velocity doesn't move it
+    {
+        mPhysics->SetFrameVelocity(velocity);
+        return;
+    }
+    mPhysics->SetPhysicsComponentVelocities(velocity, GetAngularVelocity());
+}
+
+void PhysicalObject::SetAngularVelocity(const Vector3 &velocity)
+{
+    if (mPhysics)
+    {
+        mPhysics->SetPhysicsComponentVelocities(GetVelocity(), velocity);
+    }
+}
+
+void PhysicalObject::AddVelocity(const Vector3 &velocity, bool isVelocityChange)
+{
+    if (mPhysics)
+    {
+        mPhysics->AddPhysicsBodyMotion(velocity, isVelocityChange);
+    }
+}
+
+void PhysicalObject::ApplyImpulse(const Vector3 &impulse, const Vector3 &point, bool isVelocityChange)
+{
+    if (mPhysics)
+    {
+        mPhysics->ApplyImpulseAtPoint(impulse, point, isVelocityChange);
+    }
+}
+
+// The body
+
+void PhysicalObject::SetPhysicsComponent(PhysicsComponent *component)
+{
+    if (component != mPhysics)
+    {
+        DestroyPhysicsBody(mPhysics);
+    }
+    mPhysics = component;
+    if (component)
+    {
+        component->SetPhysicsBodyOwner(GetId());
+    }
+}
+
+void PhysicalObject::SetPhysicalObjectFlags(u32 flags)
+{
+    const u32 changed = mStateFlags ^ flags;
+    mStateFlags = flags;
+    if (mPhysics && (changed & (CollisionsOff | Absent)))
+    {
+        mPhysics->SetPhysicsBodyInactive(!IsBodyWanted() || !IsEntityLive(*this));
+        mIsBodySuspended = IsBodyWanted() && !IsEntityLive(*this);
+    }
+    if (changed & Absent)
+    {
+        OnAbsenceChanged();
+        SendState();
+    }
+}
+
+void PhysicalObject::SetStateFlag(StateFlags flag, bool isSet)
+{
+    SetPhysicalObjectFlags(isSet ? mStateFlags | flag : mStateFlags & ~u32(flag));
+}
+
+bool PhysicalObject::IsBodyWanted() const
+{
+    return !(mStateFlags & (CollisionsOff | Intangible | Absent)) &&
+           (mAttachParent == kNoEntity || HasStateFlag(LinkedToParent));
+}
+
+void PhysicalObject::SuspendBody()
+{
+    if (mPhysics && !mPhysics->IsPhysicsBodyInactive() && !HasStateFlag(CollisionsOff))
+    {
+        mIsBodySuspended = true;
+        mPhysics->SetPhysicsBodyInactive(true);
+        RefreshNavBlocking(false);
+    }
+}
+
+void PhysicalObject::ResumeBody()
+{
+    if (mIsBodySuspended)
+    {
+        mIsBodySuspended = false;
+        if (mPhysics)
+        {
+            mPhysics->SetPhysicsBodyInactive(!IsBodyWanted());
+        }
+    }
+    RefreshNavBlocking(false);
+}
+
+const EntityCollisionShape *PhysicalObject::FindCollisionShape() const
+{
+    static const EntityCollisionShape sDefaultShape({{-0.5f, 0.5f}, {-0.5f, 0.5f}, {-0.5f, 0.5f}});
+    return &sDefaultShape;
+}
+
+void PhysicalObject::RebuildCollisionShape()
+{
+    if (mPhysics)
+    {
+        if (!IsBodyWanted())
+        {
+            mPhysics->SetPhysicsBodyInactive(true);
+        }
+        mPhysics->SetPhysicsComponentShapeFromBox(FindCollisionShape());
+    }
+}
+
+void PhysicalObject::SetCollisionShapeSource(i32 source)
+{
+    mShapeSource = source;
+    RebuildCollisionShape();
+}
+
+void PhysicalObject::SetModelAndAnimation(NameHash model, NameHash animation)
+{
+    mModelParts[0] = model;
+    mAnimation = animation;
+    RebuildCollisionShape();
+}
+
+void PhysicalObject::SetModelPartWord(NameHash part, u32 index)
+{
+    mModelParts[index] = part;
+    if (index == 0)
+    {
+        RebuildCollisionShape();
+    }
+}
+
+bool PhysicalObject::RayTest(const RayQuery &query, RayHit &hit)
+{
+    const EntityCollisionShape *shape = mPhysics ? mPhysics->GetPhysicsComponentShape() : nullptr;
+    if (!shape || query.mIgnoredEntity == GetId() || (mStateFlags & (Intangible | IntangibleToo | PassesRays)) ||
+        !shape->RayTest(query, GetOrientation(), GetPosition(), hit))
+    {
+        return false;
+    }
+    hit.mEntity = GetId();
+    return true;
+}
+
+// Navigation
+
+bool PhysicalObject::UpdateBlockedNavLinks()
+{
+    DynamicArray<NavLink> links;
+    const bool blocks = HasStateFlag(BlocksNavigation) && !(mStateFlags & (NeverBlocksNavigation | IntangibleToo));
+    if (!mPhysics || !gObjectHooks.mCollectBlockedLinks ||
+        (blocks && !gObjectHooks.mCollectBlockedLinks(*mPhysics, links)))
+    {
+        return false;
+    }
+    SetNavLinksBlocked(false);
+    bool isChanged = links.GetCount() != mBlockedLinks.GetCount();
+    for (u32 i = 0; i < links.GetCount() && !isChanged; ++i)
+    {
+        isChanged = !(links[i] == mBlockedLinks[i]);
+    }
+    mBlockedLinks = std::move(links);
+    return isChanged;
+}
+
+void PhysicalObject::RefreshNavBlocking(bool suspend)
+{
+    SetNavLinksBlocked(!suspend && HasStateFlag(BlocksNavigation) && !HasStateFlag(CollisionsOff) && mPhysics &&
+                       !mPhysics->IsPhysicsBodyInactive());
+}
+
+void PhysicalObject::SetNavLinksBlocked(bool isBlocked)
+{
+    if (isBlocked == mAreLinksBlocked)
+    {
+        return;
+    }
+    mAreLinksBlocked = isBlocked;
+    for (const NavLink &link : mBlockedLinks)
+    {
+        if (gObjectHooks.mSetLinkBlocked)
+        {
+            gObjectHooks.mSetLinkBlocked(link, isBlocked);
+        }
+    }
+}
+
+// Its AI
+
+ObjectAi *PhysicalObject::CreateAiControllerObject()
+{
+    return gObjectHooks.mCreateAi ? gObjectHooks.mCreateAi(*this) : nullptr;
+}
+
+void PhysicalObject::CreateAiController()
+{
+    if (mAi)
+    {
+        return;
+    }
+    mAi = CreateAiControllerObject();
+    if (mAi)
+    {
+        mAi->Start();
+    }
+}
+
+void PhysicalObject::DestroyAiController()
+{
+    if (mAi)
+    {
+        mAi->Stop();
+        delete mAi;
+        mAi = nullptr;
+    }
+}
+
+/// To its AI, as if somebody had sent it.
+static void TellAi(PhysicalObject &object, EntityMessage *message)
+{
+    if (message && object.GetAi())
+    {
+        message->mAddress = message->mSecondId = object.GetId();
+        object.GetAi()->QueueMessageCopy(*message);
+    }
+    ReleaseEntityMessage(message);
+}
+
+void PhysicalObject::SetAiPaused(bool isPaused)
+{
+    struct PausePayload
+    {
+        u32 mUnused = 0;
+        u8 mIsPaused = 0;
+        u8 mAlsoUnused[3] = {};
+    };
+    if (mAi)
+    {
+        TellAi(*this, CreateEntityMessage(MessageId::PauseAi, PausePayload{.mIsPaused = isPaused}));
+    }
+}
+
+// Life and death
+
+void PhysicalObject::Kill()
+{
+    mHealth = 0;
+    if (mAi)
+    {
+        TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+    }
+    FireKilledEvent();
+    if (gObjectHooks.mNoteSpawnedEnd)
+    {
+        gObjectHooks.mNoteSpawnedEnd(GetId(), true);
+    }
+}
+
+void PhysicalObject::FireDestroyedEvent()
+{
+    FireEntityEvent(*this, EventDestroyed);
+}
+
+void PhysicalObject::FireKilledEvent()
+{
+    FireEntityEvent(*this, kKilledEvent);
+}
+
+void PhysicalObject::ApplyBlastImpulse(const Vector3 &origin, const Vector3 &offset, const BlastDefinition &blast)
+{
+    Vector3 direction = GetPosition() - origin;
+    const f32 distance = NormaliseVector3(direction);
+    const f32 impulse = blast.GetImpulse(distance);
+    if (impulse != 0)
+    {
+        ApplyImpulse((distance > 0 ? direction : kWorldDown) * impulse, GetPosition() + offset);
+    }
+}
+
+void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
+{
+    const auto *payload = message.GetPayload<BlastPayload>();
+    if (!payload)
+    {
+        return;
+    }
+    const BlastPayload request = *payload;
+    Vector3 origin;
+    if (request.mSource == kNoEntity)
+    {
+        const f32 yaw = request.mAngles[0], pitch = request.mAngles[1];
+        origin = GetPosition() - Vector3{__builtin_cosf(pitch) * __builtin_sinf(yaw),
+                                         -__builtin_sinf(pitch),
+                                         __builtin_cosf(pitch) * __builtin_cosf(yaw)};
+    }
+    else
+    {
+        BaseEntity *source = FindEntity(request.mSource);
+        BaseEntity *sender = FindEntity(message.mSecondId);
+        if (!(source && GetEntityPosition(*source, origin)) && !(sender && GetEntityPosition(*sender, origin)))
+        {
+            return;
+        }
+    }
+    BlastDefinition blast;
+    if (ReadBlastDefinition(request.mBlueprint, blast))
+    {
+        ApplyBlastImpulse(origin, request.mOffset, blast);
+    }
+}
+
+// What every entity does
+
+void PhysicalObject::ApplyInitialState(u8 state)
+{
+    if (state == Enabled)
+    {
+        BaseEntity::ApplyInitialState(state);
+        ResumeBody();
+        if (mAi && IsAlive())
+        {
+            TellAi(*this, CreateEntityMessage(MessageId::Activate));
+        }
+        return;
+    }
+    if (mAi)
+    {
+        state == (Enabled | Frozen) ? SetAiPaused(true) : TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+    }
+    SuspendBody();
+    BaseEntity::ApplyInitialState(state);
+}
+
+void PhysicalObject::OnStateChanged(u8 before, u8 now)
+{
+    if (now == Enabled)
+    {
+        mIsFrozenInPlay = false;
+        BaseEntity::OnStateChanged(before, now);
+        if (!IsActive())
+        {
+            return; // what was told has changed it again
+        }
+        ResumeBody();
+        if (mAi && IsAlive())
+        {
+            if (!mAi->IsRunning())
+            {
+                mAi->Start();
+            }
+            SetAiPaused(false);
+        }
+        return;
+    }
+    if (before == Enabled)
+    {
+        SetAiPaused(true);
+        SuspendBody();
+    }
+    if (before == Enabled && now == (Enabled | Frozen))
+    {
+        mIsFrozenInPlay = true; // its client halves stay
+    }
+    else if (mIsFrozenInPlay)
+    {
+        mIsFrozenInPlay = false;
+        BaseEntity::OnStateChanged(Enabled, now);
+    }
+    else
+    {
+        BaseEntity::OnStateChanged(before, now);
+    }
+}
+
+void PhysicalObject::FollowParent()
+{
+    if (mAttachParent == kNoEntity || HasStateFlag(LinkedToParent))
+    {
+        return;
+    }
+    const ModelClientObject *client = FindModelClientObject(GetId());
+    if (client && client->GetAttachParent() == mAttachParent && client->GetModel())
+    {
+        const Vector3 position = client->GetPosition();
+        const Matrix3 orientation = client->GetOrientation();
+        constexpr f32 kNearlyNothing = 1e-6f;
+        if (!QuaternionsNearlyEqual(
+                QuaternionFromMatrix3(orientation), QuaternionFromMatrix3(GetOrientation()), kNearlyNothing))
+        {
+            SetOrientation(orientation);
+        }
+        const Vector3 way = position - GetPosition();
+        if (Dot3(way, way) >= kNearlyNothing)
+        {
+            SetPosition(position);
+        }
+    }
+    else if (const PhysicalObject *parent = FindPhysicalObject(mAttachParent))
+    {
+        SetPosition(parent->GetPosition());
+    }
+}
+
+void PhysicalObject::Update()
+{
+    if (mAnimation)
+    {
+        mAnimationTime += gFrameTimer.mScaledFrameTime;
+    }
+    FollowParent();
+    if (mPendingClientMessage && FindClientObject(GetId()))
+    {
+        EntityMessage *message = mPendingClientMessage;
+        mPendingClientMessage = nullptr;
+        SendEntityMessage(*this, message, ToClientObjects);
+    }
+}
+
+void PhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
+{
+    if (mAi)
+    {
+        mAi->ApplyBlueprint(blueprint);
+    }
+}
+
+bool PhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if ((mAi && mAi->GetProperty(key, outValue, query)) ||
+        GetPlaceProperty(key, GetPosition(), GetOrientation(), outValue))
+    {
+        return true;
+    }
+    switch (key)
+    {
+    case HealthProperty:
+        outValue.AssignFloatValue(GetHealth());
+        return true;
+    case IsDeadProperty:
+        outValue.AssignBoolValue(GetHealth() <= 0);
+        return true;
+    case HealthPercentProperty:
+    {
+        const f32 percent = mMaximumHealth > 0 ? GetHealth() / mMaximumHealth * 100 : 0;
+        outValue.AssignFloatValue(percent < 0 ? 0 : percent > 100 ? 100 : percent);
+        return true;
+    }
+    case SpeedProperty:
+        outValue.AssignFloatValue(Length3(GetVelocity()));
+        return true;
+    case DamageableProperty:
+        outValue.AssignBoolValue(mIsDamageable);
+        return true;
+    case MaximumHealthProperty:
+        outValue.AssignFloatValue(mMaximumHealth);
+        return true;
+    case HasClientModelProperty:
+    {
+        const ModelClientObject *client = FindModelClientObject(GetId());
+        outValue.AssignBoolValue(client && client->GetModel());
+        return true;
+    }
+    default:
+        return BaseEntity::GetProperty(key, outValue, query);
+    }
+}
+
+bool PhysicalObject::SetProperty(NameHash key, const TypedValue &value)
+{
+    return (mAi && mAi->SetProperty(key, value)) || BaseEntity::SetProperty(key, value);
+}
+}

@@ -1,0 +1,283 @@
+#include "game/objects/physical_object_client.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/packed_values.h"
+#include "core/streams/primitives.h"
+#include "entity/messages/message_router.h"
+#include "game/objects/game_physical_object.h"
+#include "game/objects/object_hooks.h"
+#include "game/objects/object_states.h"
+#include "physics/physics_component.h"
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<PhysicalObjectClient> sObjects{256};
+
+const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients()
+{
+    return sObjects;
+}
+
+PhysicalObjectClient *FindPhysicalObjectClient(EntityId id)
+{
+    return sObjects.FindClassInstance(id);
+}
+
+PhysicalObjectClient::PhysicalObjectClient(EntityId id) : PhysicalObjectClient(PhysicalObject::kClass, id) {}
+
+PhysicalObjectClient::PhysicalObjectClient(u16 classId, EntityId id) : ModelClientObject(classId, id)
+{
+    sObjects.AddClassInstance(*this);
+}
+
+PhysicalObjectClient::~PhysicalObjectClient()
+{
+    DestroyPhysicsBody(mBody);
+    sObjects.RemoveClassInstance(*this);
+}
+
+// Its body and its place
+
+PhysicsComponent *PhysicalObjectClient::GetPhysicsComponent() const
+{
+    const PhysicalObject *entity = mBody ? nullptr : FindPhysicalObject(GetId());
+    return entity ? entity->GetPhysicsComponent() : mBody;
+}
+
+void PhysicalObjectClient::SetClientBody(PhysicsComponent *body)
+{
+    DestroyPhysicsBody(mBody);
+    mBody = body;
+    if (body)
+    {
+        body->SetPhysicsBodyOwner(GetId());
+    }
+}
+
+Vector3 PhysicalObjectClient::GetPosition() const
+{
+    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    return physics ? physics->GetDrawnPlace().mPosition : ModelClientObject::GetPosition();
+}
+
+Matrix3 PhysicalObjectClient::GetOrientation() const
+{
+    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    return physics ? physics->GetDrawnPlace().mOrientation : ModelClientObject::GetOrientation();
+}
+
+Vector3 PhysicalObjectClient::GetVelocity() const
+{
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    return physics ? physics->GetPhysicsBodyVelocity() : ModelClientObject::GetVelocity();
+}
+
+void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &rotation)
+{
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyOrientation(rotation);
+        physics->SetPhysicsBodyPosition(position);
+    }
+    ModelClientObject::SetTransform(position, rotation);
+}
+
+Vector3 PhysicalObjectClient::GetOffsetOnGround(const Vector3 &point) const
+{
+    constexpr f32 kCosine = 0.70710678f; // of 45 degrees
+    Vector3 forward = GetOrientation().GetForward();
+    forward.y = 0;
+    if (NormaliseVector3(forward) < 0.001f)
+    {
+        forward = {0, 0, 1};
+    }
+    const Vector3 way = GetPosition() - point;
+    const f32 x = way.z * forward.x - way.x * forward.z > 0 ? kCosine : -kCosine;
+    const f32 z = Dot3(way, forward) > 0 ? -kCosine : kCosine;
+    return ToWorld(MatrixFromDirection(forward), {x, 0, z});
+}
+
+// Rays
+
+bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
+{
+    if (gBulletTest.mIsOn && mPassesBullets)
+    {
+        return false;
+    }
+    if (!gBulletTest.mIsOn || gBulletTest.mLeadSpeed <= 0 || mHealth <= 0)
+    {
+        return ModelClientObject::RayTest(query, hit);
+    }
+    RayQuery led = query;
+    led.mStart = query.mStart - GetVelocity() * (Length3(GetPosition() - query.mStart) / gBulletTest.mLeadSpeed);
+    return ModelClientObject::RayTest(led, hit);
+}
+
+// What the entity half has written
+
+void PhysicalObjectClient::ReadStateBits(BitReader &reader, f32 time)
+{
+    ReplicatedObjectState state;
+    state.mRotation = ReadQuaternion32(reader);
+    state.mPosition = ReadPackedPosition(reader);
+    state.mHealth = ReadPackedFloat(reader);
+    for (NameHash &part : state.mModelParts)
+    {
+        part = reader.ReadOptionalInt32();
+    }
+    state.mAnimation = reader.ReadOptionalInt32();
+    state.mAnimationFlags = reader.ReadBits(32);
+    state.mAnimationTime = ReadPackedFloat(reader);
+    state.mAnimationRate = ReadPackedFloat(reader);
+    state.mStateFlags = reader.ReadBits(32);
+    state.mAttachParent = ReadEntityIdBits(reader);
+    state.mAttachParameter = reader.ReadOptionalInt32();
+    state.mBlueprintName = reader.ReadOptionalInt32();
+    state.mClockSpeed = reader.ReadUInt16Bits();
+    state.mClockCycle = static_cast<u8>(reader.ReadBits(8));
+    const NameHash category = reader.ReadOptionalInt32();
+    const bool isDamageable = reader.ReadBool();
+    const NameHash typeKey = reader.ReadOptionalInt32();
+    const NameHash material = reader.ReadOptionalInt32();
+    const NameHash team = reader.ReadOptionalInt32();
+    const bool hasAi = reader.ReadBool();
+    const EntityId linkedId = reader.ReadOptionalInt32();
+    const bool isTagged = reader.ReadBool();
+    const EntityId ownerId = ReadEntityIdBits(reader);
+    if (reader.HasFailed())
+    {
+        return;
+    }
+    if (mIsStateFrozen)
+    {
+        state.mAttachParent = kNoEntity;
+        state.mAttachParameter = 0;
+    }
+    mBlueprintCategory = category;
+    ApplyReplicatedObjectState(state, time, true);
+    mIsDamageable = isDamageable;
+    mTypeKey = typeKey;
+    mSurfaceMaterial = material;
+    mTeam = team;
+    mLinkedId = linkedId;
+    mIsTagged = isTagged;
+    mOwnerId = ownerId;
+    mPassesBullets = state.mStateFlags & PhysicalObject::PassesBullets;
+    if (hasAi && !mMoveManager)
+    {
+        CreateMoves();
+    }
+    OnSpawnFlags(state.mStateFlags);
+}
+
+void PhysicalObjectClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    u8 buffer[512];
+    const u32 size = ReadStreamCount(stream, 1);
+    if (size > sizeof(buffer))
+    {
+        stream.Fail("the state of an object is too long");
+        return;
+    }
+    if (size != 0 && ReadStreamBytes(stream, size, buffer))
+    {
+        BitReader reader(buffer, size);
+        ReadStateBits(reader, time);
+        if (reader.HasFailed())
+        {
+            stream.Fail("the state of an object is cut short");
+        }
+    }
+}
+
+void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f32 time, bool force)
+{
+    mIsDamageable = payload.mBits & ObjectIsDamageable;
+    mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
+    SetStatusEffect(payload.mStatusEffect);
+    ReplicatedObjectState state{.mPosition = payload.mPosition,
+                                .mRotation = payload.mRotation,
+                                .mHealth = payload.mHealth,
+                                .mModelParts = {payload.mModel, 0, 0},
+                                .mAnimation = payload.mAnimation,
+                                .mAnimationFlags = payload.mAnimationFlags,
+                                .mStateFlags = payload.mStateFlags,
+                                .mAttachParent = payload.mAttachParent,
+                                .mAttachParameter = payload.mAttachParameter,
+                                .mBlueprintName = payload.mBlueprintName,
+                                .mHasParts = false};
+    ApplyReplicatedObjectState(state, time, force);
+    if ((payload.mBits & ObjectHasAi) && !mMoveManager)
+    {
+        CreateMoves();
+    }
+}
+
+bool PhysicalObjectClient::CreateMoves()
+{
+    return false;
+}
+
+// Hits
+
+void PhysicalObjectClient::OnDamageEvent(const DamageRecord &, bool) {}
+void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
+
+void PhysicalObjectClient::Update()
+{
+    ModelClientObject::Update();
+}
+
+bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::CollisionsOn:
+    case MessageId::CollisionsOff:
+        if (mBody)
+        {
+            mBody->SetPhysicsBodyInactive(message.mId == MessageId::CollisionsOff);
+        }
+        return true;
+    case MessageId::ClassState:
+        if (const auto *state = message.GetPayload<ObjectStatePayload>())
+        {
+            ApplyClassState(*state, message.mTimeStamp, true);
+        }
+        return true;
+    case MessageId::CreateClient:
+        if (!mIsCreated)
+        {
+            mIsCreated = true;
+            MemoryStream stream(message.mPayload, message.mPayloadSize);
+            ReadSpawnData(stream, message.mTimeStamp);
+        }
+        return true;
+    case MessageId::SetLinkedEntity:
+        if (const auto *entity = message.GetPayload<WordPayload>())
+        {
+            mLinkedId = entity->mValue;
+        }
+        return true;
+    case MessageId::Tag:
+        if (const auto *tag = message.GetPayload<TagPayload>())
+        {
+            mIsTagged = tag->mFlags & 1;
+        }
+        return true;
+    case MessageId::ObjectTeleported:
+        if (const auto *place = message.GetPayload<TransformPayload>())
+        {
+            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+        }
+        return true;
+    case MessageId::EntityHit:
+    case MessageId::PackedEntityHit:
+        OnHitEvent(message);
+        return true;
+    default:
+        return ModelClientObject::HandleMessage(message);
+    }
+}
+}

@@ -1,0 +1,118 @@
+#pragma once
+
+// The client half of a GamePhysicalObject, and the base of those of characters, vehicles, props and projectiles. It
+// follows the entity's body where that is on this machine, and otherwise what the host sends.
+
+#include "game/objects/model_client_object.h"
+
+namespace Kovra
+{
+class BitReader;
+class Item;
+class ItemHolder;
+class MemoryStream;
+struct DamageRecord;
+struct BasicObjectStatePayload;
+struct ObjectStatePayload;
+
+class PhysicalObjectClient : public ModelClientObject
+{
+public:
+    explicit PhysicalObjectClient(EntityId id);
+    PhysicalObjectClient(u16 classId, EntityId id);
+    ~PhysicalObjectClient() override;
+
+    /// The data of MessageId::CreateClient, as WriteReplicatedState of the entity half has written it. Read once. A
+    /// class that adds to it calls its base first.
+    virtual void ReadSpawnData(Stream &stream, f32 time);
+    /// The end of it.
+    virtual void OnSpawnFlags(u32 /*stateFlags*/) {}
+
+    using ModelClientObject::GetPosition;
+    Vector3 GetPosition() const override;
+    Matrix3 GetOrientation() const override;
+    Vector3 GetVelocity() const override;
+    void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
+    /// The entity half's where that lives, else the object's own.
+    PhysicsComponent *GetPhysicsComponent() const override;
+
+    // Who and what it is.
+    virtual ItemHolder *GetItemHolder() const { return nullptr; }
+    virtual Item *GetCurrentWeapon() const { return nullptr; }
+    virtual bool IsArmed() const { return false; }
+    virtual bool IsHostile() const { return false; }
+    virtual bool IsTargetable(EntityId /*who*/) const { return false; }
+    virtual bool IsDrivenObject() const { return false; }
+    virtual bool IsPartBone(i32 /*bone*/) const { return false; }
+    virtual EntityId GetControllerId() const { return kNoEntity; }
+    virtual f32 GetDisplayValue() const { return 0; }
+    virtual u32 GetNetPriority() const { return 3; }
+    virtual Quaternion GetRestOrientation() const { return {}; }
+    /// Half a diagonal towards the side of `point`, on the ground.
+    virtual Vector3 GetOffsetOnGround(const Vector3 &point) const;
+    virtual NameHash GetTeam() const { return mTeam; }
+    virtual NameHash GetSurfaceMaterial() const { return mSurfaceMaterial; }
+    virtual NameHash GetTypeKey() const { return mTypeKey; }
+    NameHash GetStatusEffect() const { return mStatusEffect; }
+    virtual void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
+    EntityId GetLinkedId() const { return mLinkedId; }
+    EntityId GetOwnerId() const { return mOwnerId; }
+    bool IsTagged() const { return mIsTagged; }
+    bool IsDamageable() const { return mIsDamageable; }
+
+    // A player of this machine takes it over, and lets it go.
+    virtual void BeginLocalControl(EntityId /*player*/) { mIsLocallyControlled = true; }
+    virtual void EndLocalControl() { mIsLocallyControlled = false; }
+    bool IsLocallyControlled() const { return mIsLocallyControlled; }
+
+    /// Makes the move manager with the moves that the object can do. False without memory.
+    virtual bool CreateMoves();
+
+    // A hit that the host has told about. It is dead already, or lets others show it: then only OnDamageEvent is
+    // called.
+    virtual bool DefersDamage() const { return false; }
+    virtual bool HasDamagePrelude() const { return false; }
+    virtual void RunDamagePrelude() {}
+    /// Whether the hit ends somebody who is down.
+    virtual bool IsFinishedBy(const DamageRecord &) const { return false; }
+    virtual bool AcceptsEvent(const DamageRecord &) const { return true; }
+    virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
+    virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
+    /// A shot that hit it, told by the machine that fired.
+    virtual void OnHitEvent(const EntityMessage &message);
+
+    bool RayTest(const RayQuery &query, RayHit &hit) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+
+protected:
+    // The head of the class's MessageId::ClassState. force: also the place of an object that moves.
+    void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
+    void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
+    /// Gives it a body of its own, for a machine without the entity half. The old one goes.
+    void SetClientBody(PhysicsComponent *body);
+    PhysicsComponent *GetClientBody() const { return mBody; }
+
+    bool mIsDeathHandled = false;
+
+private:
+    void ReadStateBits(BitReader &reader, f32 time);
+
+    PhysicsComponent *mBody = nullptr;
+    NameHash mStatusEffect = 0;
+    NameHash mTypeKey = 0;
+    NameHash mSurfaceMaterial = 0;
+    NameHash mTeam = 0;
+    EntityId mLinkedId = 0;
+    EntityId mOwnerId = kNoEntity;
+    bool mIsCreated = false; // its creation data was read
+    bool mIsDamageable = false;
+    bool mIsTagged = false;
+    bool mPassesBullets = false;
+    bool mIsLocallyControlled = false;
+};
+
+const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();
+/// Null when there is none.
+PhysicalObjectClient *FindPhysicalObjectClient(EntityId id);
+}

@@ -1,0 +1,73 @@
+#include "animation/animation_tree.h"
+#include "core/text/name_hash.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/resources/reader_fixtures.h"
+
+namespace Kovra
+{
+static constexpr u32 kBoneCount = 3;
+
+static void FillClip(AnimationClip &clip, const char *name)
+{
+    clip.mName.AssignText(name);
+    clip.mDuration = 1;
+    const RotationKey keys[] = {{{}, 0}, {{1, 0, 0, 0}, 0.5f}, {{}, 1}};
+    const Vector3 positions[] = {{}, {0, 0, 1}, {0, 0, 2}};
+    for (u32 i = 0; i < kBoneCount; ++i)
+    {
+        AddClipTrack(clip, keys, positions);
+        clip.mReferenceLengths.GrowAndAppend(1);
+        clip.mTrackBones.GrowAndAppend(100 + i);
+    }
+    SetClipRootTrack(clip, keys, positions);
+    UpdateScaleBone(clip);
+    SetClipBounds(clip, {{-1, 1}, {-2, 0}, {-1, 1}});
+    clip.mSkeletonId = 7;
+    clip.mTagRanges.GrowAndAppend({1, 0, 0.5f});
+    clip.mEvents.GrowAndAppend({0.25f, 0.25f, 5});
+    clip.mTagKeys.GrowAndAppend(9);
+}
+
+static void WriteClips(ChunkFileWriter &file)
+{
+    AnimationClip plain, packed;
+    FillClip(plain, "plain");
+    WriteAnimationClip(file, plain);
+    FillClip(packed, "packed");
+    WriteCompressedClip(file, packed);
+}
+
+/// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
+static void PlayAndClear()
+{
+    Skeleton skeleton;
+    if (SetSkeletonBoneCount(skeleton, kBoneCount + 1))
+    {
+        skeleton.mId = 8;
+        skeleton.mBoneNames.GrowAndAppend(101);
+        AnimationTree tree;
+        tree.mSkeleton = &skeleton;
+        for (const char *name : {"plain", "packed"})
+        {
+            const u32 flags = AnimationNode::Active | AnimationNode::Loop | AnimationNode::RootTranslation |
+                              AnimationNode::RootRotation | AnimationNode::RootTransform;
+            AnimationClipPlayer *player =
+                AddAnimationPlayerAutoId(tree, flags, 0, HashName(name), new AnimationWeightModifier(0.5f));
+            player->RequestPlay();
+        }
+        for (u32 i = 0; i < 5; ++i)
+        {
+            AdvanceAnimationTree(tree, 0.3f, true);
+            SampleTreeBones(tree);
+            SyncAnimationTreePose(tree);
+            CollectActiveChildFlags(tree);
+        }
+    }
+    ClearAnimationClips();
+}
+
+ReaderFixture Fixture_AnimationClips()
+{
+    return {RegisterAnimationClips, WriteClips, PlayAndClear};
+}
+}
