@@ -40,6 +40,11 @@ f32 SmoothShare(f32 time)
     return share * share * (3 - 2 * share);
 }
 
+f32 Pulse(f32 time, f32 from, f32 to)
+{
+    return time <= from || time >= to ? 0 : std::sin(kPi * (time - from) / (to - from));
+}
+
 static f32 Ease(f32 share, f32 ease)
 {
     const f32 soft = SmoothShare(share);

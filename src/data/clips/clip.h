@@ -71,6 +71,9 @@ Stance FindBetween(const std::vector<KeyStance> &keys, f32 time);
 /// 0 to 1, slow at both ends; before and after it stays.
 f32 SmoothShare(f32 time);
 
+/// Rises and falls once between two times.
+f32 Pulse(f32 time, f32 from, f32 to);
+
 /// Left and right exchanged, except for who holds the rifle: only for those without one.
 BodyPose MirrorPose(const BodyPose &pose);
 }

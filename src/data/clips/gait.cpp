@@ -1,5 +1,6 @@
 #include "data/clips/gait.h"
 
+#include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
 
 #include <algorithm>
@@ -220,5 +221,21 @@ ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stan
             .mIsLoop = true,
             .mSpeed = Vector3{std::sin(angle), 0, std::cos(angle)} * gait.mSpeed,
             .mStance = [walker = Walker(plan, kind, direction, carriage)](f32 time) { return walker.GetStance(time); }};
+}
+
+void MarkSteps(GaitKind kind, MadeClip &clip)
+{
+    const Gait &gait = GetGait(kind);
+    const u32 effect = gait.mSpeed > 3 ? ClipTag::FootEffectRun : ClipTag::FootEffectWalk;
+    const f32 end = 0.5f + gait.mStands;
+    clip.mMarks = {{ClipTag::LeftFootStands, 0, gait.mStands},
+                   {ClipTag::RightFootStands, 0.5f, std::min(end, 1.0f)},
+                   {effect, 0, 0},
+                   {effect, 0.5f, 0.5f}};
+    if (end > 1)
+    {
+        clip.mMarks.push_back({ClipTag::RightFootStands, 0, end - 1});
+    }
+    clip.mSounds = {{0, "step", "LeftFoot"}, {0.5f, "step", "RightFoot"}};
 }
 }

@@ -39,6 +39,9 @@ const Gait &GetGait(GaitKind kind);
 /// Each 45 degrees to the right of ahead; negative ones to the left.
 ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage);
 
+/// Says in the clip which foot stands when, and where it is heard.
+void MarkSteps(GaitKind kind, MadeClip &clip);
+
 /// How the body is held in a gait: where the rifle is, how far a back is bent.
 Stance GetCarriage(GaitKind kind);
 }

@@ -5,6 +5,7 @@
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
 #include "data/clips/steps.h"
+#include "data/clips/turns.h"
 
 #include <cmath>
 
@@ -12,12 +13,6 @@ namespace Kovra
 {
 using Tag = ClipTag;
 constexpr u32 kBothFeetStand = Tag::LeftFootStands | Tag::RightFootStands;
-
-/// Rises and falls once between two times.
-static f32 Pulse(f32 time, f32 from, f32 to)
-{
-    return time <= from || time >= to ? 0 : std::sin(kPi * (time - from) / (to - from));
-}
 
 Stance GetReadyStance()
 {
@@ -172,20 +167,6 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
-/// Which foot stands when, and where it is heard.
-static void MarkSteps(const Gait &gait, u32 effect, MadeClip &clip)
-{
-    const f32 end = 0.5f + gait.mStands;
-    clip.mMarks = {{Tag::LeftFootStands, 0, gait.mStands}, {Tag::RightFootStands, 0.5f, std::min(end, 1.0f)}};
-    if (end > 1)
-    {
-        clip.mMarks.push_back({Tag::RightFootStands, 0, end - 1});
-    }
-    clip.mMarks.push_back({effect, 0, 0});
-    clip.mMarks.push_back({effect, 0.5f, 0.5f});
-    clip.mSounds = {{0, "step", "LeftFoot"}, {0.5f, "step", "RightFoot"}};
-}
-
 static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     struct Row
@@ -213,78 +194,9 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
             ClipPlan gait = PlanGait(plan, row.mKind, 45 * static_cast<f32>(i), row.mCarriage);
             gait.mName = row.mName + std::to_string(45 * i);
             MadeClip clip = MakeClip(plan, gait);
-            const bool isRun = row.mKind == GaitKind::Run || row.mKind == GaitKind::Sprint;
-            MarkSteps(GetGait(row.mKind), isRun ? Tag::FootEffectRun : Tag::FootEffectWalk, clip);
+            MarkSteps(row.mKind, clip);
             clips.push_back(std::move(clip));
         }
-    }
-}
-
-/// Who turns takes a step with each foot; eyes and chest go first, hips last.
-static void AddTurns(const BodyPlan &plan, std::vector<MadeClip> &clips)
-{
-    struct Row
-    {
-        const char *mName;
-        f32 mAngle, mSeconds;
-    };
-    constexpr Row kRows[] = {{"soldier_turn_left_45", -45, 0.6f},  {"soldier_turn_right_45", 45, 0.6f},
-                             {"soldier_turn_left_90", -90, 0.8f},  {"soldier_turn_right_90", 90, 0.8f},
-                             {"soldier_turn_left_180", -180, 1.1f}, {"soldier_turn_right_180", 180, 1.1f}};
-    for (const Row &row : kRows)
-    {
-        const Stance ready = GetReadyStance();
-        FootTrack feet[2];
-        const bool isRightFirst = row.mAngle > 0;
-        for (u32 side = 0; side < 2; ++side)
-        {
-            const bool isFirst = (side == 1) == isRightFirst;
-            feet[side].mStart = ready.mFeet[side];
-            const auto step = [&](f32 up, f32 down, f32 share)
-            {
-                const FootStance place = SeeFoot(ready.mFeet[side], {}, -row.mAngle * share);
-                feet[side].mSteps.push_back({up, down, place.mRight, place.mForward, place.mYaw});
-            };
-            if (std::fabs(row.mAngle) < 100)
-            {
-                step(isFirst ? 0.08f : 0.48f, isFirst ? 0.5f : 0.9f, 1);
-            }
-            else
-            {
-                step(isFirst ? 0.05f : 0.27f, isFirst ? 0.28f : 0.5f, 0.5f);
-                step(isFirst ? 0.5f : 0.73f, isFirst ? 0.73f : 0.95f, 1);
-            }
-        }
-        const auto share = [](f32 time) { return SmoothShare(time); };
-        MadeClip clip = MakeClip(plan,
-                                 {.mName = row.mName,
-                                  .mSeconds = row.mSeconds,
-                                  .mTurn = row.mAngle,
-                                  .mStance =
-                                      [&](f32 time)
-                                  {
-                                      Stance stance = ready;
-                                      const f32 yaw = row.mAngle * share(time);
-                                      const f32 ahead =
-                                          ClampValue(row.mAngle * (share(std::min(time * 1.35f, 1.0f)) - share(time)), -38, 38);
-                                      stance.mHips.mUp -= 0.025f * Pulse(time, 0, 1);
-                                      stance.mHipsTurn.mYaw -= 0.35f * ahead;
-                                      for (Turn *turn : {&stance.mBelly, &stance.mRibs, &stance.mChest})
-                                      {
-                                          turn->mYaw += 0.3f * ahead;
-                                      }
-                                      stance.mLook.mYaw = 1.3f * ahead;
-                                      for (u32 side = 0; side < 2; ++side)
-                                      {
-                                          stance.mFeet[side] = SeeFoot(feet[side].Find(time), {}, yaw);
-                                      }
-                                      return stance;
-                                  },
-                                  .mTravel = share});
-        clip.mMarks.push_back({Tag::MoveMayEnd, 0.7f, 1});
-        clip.mSounds = {{0.5f, "step", isRightFirst ? "RightFoot" : "LeftFoot"},
-                        {0.9f, "step", isRightFirst ? "LeftFoot" : "RightFoot"}};
-        clips.push_back(std::move(clip));
     }
 }
 
@@ -570,6 +482,36 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{0.35f, "throw", ""}});
 }
 
+/// With the butt, because there is no room to aim.
+static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance back = ready;
+    back.mHipsTurn.mYaw = 34;
+    back.mChest.mYaw += 8;
+    back.mRifle = {0.2f, 1.22f, 0.1f};
+    back.mRifleTurn = {26, -46, -10};
+    Stance blow = ready;
+    blow.mHips = {-0.02f, 0.9f, 0.14f};
+    blow.mHipsTurn = {-8, -22, 0};
+    blow.mRibs.mYaw -= 8;
+    blow.mChest.mYaw -= 8;
+    blow.mFeet[1].mForward += 0.24f;
+    blow.mFeet[1].mYaw = 10;
+    blow.mRifle = {0.17f, 1.42f, 0.27f};
+    blow.mRifleTurn = {28, -86, -6};
+    blow.mLeftGrip = {0, 0, 0.24f};
+    Stance through = blow;
+    through.mHipsTurn.mYaw = -30;
+    through.mRifle.mUp -= 0.05f;
+    const std::vector<KeyStance> keys = {{0, ready}, {0.28f, back}, {0.45f, blow, 1}, {0.58f, through, -1}, {1, ready}};
+    MadeClip clip = MakeClip(
+        plan, {.mName = "soldier_stroke", .mSeconds = 0.9f, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
+    clip.mMarks = {{Tag::Strikes, 0.4f, 0.47f}};
+    clip.mSounds = {{0.36f, "swing", ""}};
+    clips.push_back(std::move(clip));
+}
+
 static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const Stance stand = GetReadyStance();
@@ -652,13 +594,14 @@ std::vector<MadeClip> MakeSoldierClips()
     std::vector<MadeClip> clips;
     AddIdles(plan, clips);
     AddGaits(plan, clips);
-    AddTurns(plan, clips);
+    AddTurns(plan, "soldier", GetReadyStance(), clips);
     AddStartAndStop(plan, clips);
     AddAiming(plan, clips);
     AddShots(plan, clips);
     AddReloads(plan, clips);
     AddDrawing(plan, clips);
     AddThrowing(plan, clips);
+    AddStroke(plan, clips);
     AddChanges(plan, clips);
     AddCrawling(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);

@@ -45,6 +45,9 @@ struct Skin
     bool mIsCoat = false; // hangs from the hips, then on the nearest panels
 };
 
+/// Parts that shine by themselves, in one colour.
+constexpr u32 kGlowing = 1;
+
 struct FigurePart
 {
     Surface mSurface;
@@ -57,7 +60,8 @@ struct FigurePart
     bool mIsMirrored = false; // there is one on each side; this is the left
     bool mIsSmall = false; // not seen from afar
     bool mIsThin = false;  // takes no light away
-    u32 mGroup = 0;
+    u32 mGroup = 0;       // or kGlowing
+    u32 mVariants = ~0u; // a bit for each of the figure's variants that has it
 };
 
 struct FigureVertex
@@ -93,8 +97,8 @@ public:
 
     /// Finds each part's place in the texture. Call it once, before all below.
     void Pack(u32 textureSide);
-    /// A detail of 1 is the finest; 0.36 serves from afar.
-    FigureMesh MakeMesh(f32 detail) const;
+    /// A detail of 1 is the finest; 0.36 serves from afar. All variants share the texture.
+    FigureMesh MakeMesh(f32 detail, u32 variant = 0) const;
     FigureTexture PaintTexture() const;
 
     const BodyPlan &GetPlan() const { return mPlan; }

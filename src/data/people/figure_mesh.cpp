@@ -196,12 +196,12 @@ void Figure::AddPart(FigureMesh &mesh, const FigurePart &part, const TextureRect
     }
 }
 
-FigureMesh Figure::MakeMesh(f32 detail) const
+FigureMesh Figure::MakeMesh(f32 detail, u32 variant) const
 {
     FigureMesh mesh;
     for (u32 i = 0; i < mParts.size(); ++i)
     {
-        if (detail < 0.5f && mParts[i].mIsSmall)
+        if ((detail < 0.5f && mParts[i].mIsSmall) || !(mParts[i].mVariants >> variant & 1))
         {
             continue;
         }

@@ -231,7 +231,7 @@ FigureTexture Figure::PaintTexture() const
     Figure solid(mPlan);
     for (const FigurePart &part : mParts)
     {
-        if (!part.mIsThin)
+        if (!part.mIsThin && part.mVariants == ~0u)
         {
             solid.Add(part);
         }

@@ -10,7 +10,11 @@ namespace Kovra
 {
 f32 SpaceNoise(const Vector3 &place, f32 wavesPerMetre, u32 seed)
 {
-    const Vector3 at = place * wavesPerMetre + Vector3{64.37f, 64.11f, 64.73f};
+    // Turned, or its cells would lie along everything that is upright.
+    const Vector3 turned = {0.8f * place.x + 0.36f * place.y + 0.48f * place.z,
+                            -0.6f * place.x + 0.48f * place.y + 0.64f * place.z,
+                            0.8f * place.y - 0.6f * place.z};
+    const Vector3 at = turned * wavesPerMetre + Vector3{900.37f, 900.11f, 900.73f};
     const auto x = static_cast<i32>(at.x);
     const auto y = static_cast<i32>(at.y);
     const auto z = static_cast<i32>(at.z);

@@ -7,4 +7,11 @@
 namespace Kovra
 {
 Figure MakeSoldier();
+
+/// Variants 6 and 7 are riflemen, with helmets.
+Figure MakeUndead();
+constexpr u32 kUndeadVariants = 8;
+
+/// Two heads taller than the others, in quilt and rusty plate.
+Figure MakeHeavy();
 }

@@ -42,6 +42,11 @@ Surface Sleeve(const BodyPlan &plan, std::initializer_list<f32> upper, std::init
 /// From the belt down; open in front.
 Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 folds);
 
+/// Over shoulders and upper arms.
+Surface ShortCape();
+/// From the lining at the face over the rim to the nape.
+Surface Hood(const BodyPlan &plan);
+
 inline const std::vector<u32> kArmBones = {kCollar, kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1,
                                            kForearmTwist2};
 inline const std::vector<u32> kTrunkBones = {kHips, kBelly, kRibs, kChest};

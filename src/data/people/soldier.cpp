@@ -62,66 +62,6 @@ static Painter CoatFront()
     };
 }
 
-static Surface MakeCape()
-{
-    static constexpr f32 kRows[][6] = {// half width, front, back; heights at the sides, in front, behind
-                                {8.8f, 8, 8.6f, 1.545f, 1.537f, 1.547f},  {15, 11.4f, 12.6f, 1.546f, 1.505f, 1.52f},
-                                {21.2f, 13.6f, 15, 1.531f, 1.46f, 1.47f}, {27, 15, 16.2f, 1.488f, 1.405f, 1.4f},
-                                {32.4f, 16.2f, 17, 1.428f, 1.35f, 1.325f}, {36.8f, 17.2f, 17.6f, 1.362f, 1.295f, 1.25f}};
-    std::vector<Ring> rings;
-    for (const auto &row : kRows)
-    {
-        rings.push_back(LevelRing(row[3], row[0], row[1], row[2]));
-    }
-    Surface cape(rings);
-    cape.mShape = [](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
-    {
-        const f32 at = v * 5;
-        const auto row = std::min(static_cast<u32>(at), 4u);
-        const f32 share = at - static_cast<f32>(row);
-        const u32 column = outwards.z > 0 ? 4 : 5;
-        const f32 drop = BlendValue(kRows[row][3] - kRows[row][column], kRows[row + 1][3] - kRows[row + 1][column], share);
-        const f32 angle = 2 * kPi * u;
-        const f32 ahead = std::cos(angle); // u = 0 is behind, a half is in front
-        place.y += drop * ahead * ahead;
-        place += outwards * (0.012f * v * v * (std::sin(7 * angle + 1) + 0.6f * std::sin(12 * angle)));
-    };
-    return cape;
-}
-
-static Surface MakeHood()
-{
-    struct Section
-    {
-        f32 mAhead, mWidth, mUp, mDown;
-    };
-    constexpr Section kSections[] = {{-0.03f, 6, 9.5f, 9},         {0.03f, 8.8f, 11, 10.5f},  {0.09f, 8.2f, 11.8f, 11.6f},
-                                     {0.128f, 8, 12.6f, 12.2f},    {0.136f, 8.5f, 13.6f, 12.8f}, {0.118f, 9.4f, 14.6f, 13.4f},
-                                     {0.06f, 11, 15.6f, 14.6f},    {-0.015f, 11.8f, 15.8f, 15.6f}, {-0.08f, 11.4f, 14.4f, 16.3f},
-                                     {-0.13f, 9.2f, 11, 16},       {-0.165f, 5.4f, 6, 13},      {-0.178f, 0.4f, 0.6f, 5}};
-    std::vector<Ring> rings;
-    for (const Section &section : kSections)
-    {
-        rings.push_back({.mCentre = Measure(0, kEyeHeight - 0.012f, section.mAhead),
-                         .mSide = {-1, 0, 0},
-                         .mFront = kWorldUp,
-                         .mWidth = section.mWidth * 0.01f,
-                         .mFrontDepth = section.mUp * 0.01f,
-                         .mBackDepth = section.mDown * 0.01f,
-                         .mPower = 2.15f});
-    }
-    Surface hood(rings);
-    hood.mShape = [](f32, f32 v, const Vector3 &outwards, Vector3 &place)
-    {
-        const f32 up = ClampToUnit(-outwards.y);
-        const f32 outside = SmoothStep(0.35f, 0.5f, v) * SmoothStep(1, 0.8f, v);
-        place += outwards * (0.013f * outside * std::pow(up, 14.0f)); // the seam along its crest
-        place.z += 0.19f * (-place.y - kEyeHeight);                   // its top leans ahead
-        place += outwards * (0.005f * outside * (1 - up) * std::sin(26 * place.y + 17 * place.z));
-    };
-    return hood;
-}
-
 static Surface MakeHead()
 {
     Surface head({LevelRing(1.52f, 5.2f, 5, 6),
@@ -452,7 +392,7 @@ static void AddBelt(Figure &figure, const Surface &body)
 static void AddClothes(Figure &figure)
 {
     const Surface body = MakeCoatBody();
-    const Surface cape = MakeCape();
+    const Surface cape = ShortCape();
     figure.Add({.mSurface = body,
                 .mSegments = 20,
                 .mRows = 14,
@@ -478,7 +418,7 @@ static void AddClothes(Figure &figure)
                 .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
                 .mPaint = Cloth({.mColour = kCapeColour, .mFolds = 1, .mHem = 0.022f, .mFoldsRunDown = true}),
                 .mLining = 5});
-    figure.Add({.mSurface = MakeHood(),
+    figure.Add({.mSurface = Hood(figure.GetPlan()),
                 .mSegments = 18,
                 .mRows = 16,
                 .mSkin = {{kHead, kNeck, kChest}, 4.5f},

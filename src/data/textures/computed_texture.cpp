@@ -66,14 +66,15 @@ static u8 ToByte(f32 value, bool isSrgb)
     return static_cast<u8>(value * 255 + 0.5f);
 }
 
-static void WriteLevels(Stream &file, const char *name, Level level, const ComputedTexture &texture, bool isSrgb)
+void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, bool hasHoles, bool isSrgb)
 {
     constexpr f32 kAlphaGain = 0.12f; // for each level
     std::vector<u8> pixels;
-    DdsImage image = {.mWidth = texture.mSide, .mHeight = texture.mSide, .mMips = 0};
-    for (u32 side = texture.mSide; side > 0; side /= 2, ++image.mMips)
+    const auto width = static_cast<u32>(std::lround(std::sqrt(static_cast<f32>(level.size()))));
+    DdsImage image = {.mWidth = width, .mHeight = width, .mMips = 0};
+    for (u32 side = width; side > 0; side /= 2, ++image.mMips)
     {
-        const f32 gain = texture.mHasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
+        const f32 gain = hasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
         size_t next = pixels.size();
         pixels.resize(next + 4 * level.size());
         for (const Vector4 &texel : level)
@@ -106,10 +107,10 @@ void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const ch
         normals[i] = Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f;
     };
     ParallelFor(side * side, kTexelsInBatch, shade);
-    WriteLevels(file, name, std::move(colours), texture, true);
+    WriteTexels(file, name, std::move(colours), texture.mHasHoles, true);
     if (normalsName)
     {
-        WriteLevels(file, normalsName, std::move(normals), texture, false);
+        WriteTexels(file, normalsName, std::move(normals), texture.mHasHoles, false);
     }
 }
 }

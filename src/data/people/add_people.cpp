@@ -1,0 +1,82 @@
+#include "data/clips/clip_files.h"
+#include "data/clips/soldier_clips.h"
+#include "data/data_set.h"
+#include "data/level/fort_plan.h"
+#include "data/name_for_hash.h"
+#include "data/people/figure_files.h"
+#include "data/people/people.h"
+#include "data/weapons/weapons.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+namespace Kovra
+{
+namespace
+{
+// What the game looks for on a person by its hash alone.
+constexpr NameHash kEyesLocator = 0x2fbc62;
+constexpr NameHash kMiddleLocator = 0xe5a85d03;
+constexpr NameHash kMagazineLocator = 0x3b33bed5;
+constexpr NameHash kBackLocator = 0x6bc80e3;
+constexpr NameHash kChestLocator = 0x888689a5;
+constexpr NameHash kBellyLocator = 0x888689a4;
+constexpr NameHash kRestClip = 0x2370c850; // lies under all others and moves nothing
+
+constexpr u32 kPersonTexture = 1024; // texels
+constexpr u32 kWeaponTexture = 512;
+}
+
+struct PersonLocators
+{
+    HashedName mEyes = NameForHash("", kEyesLocator), mMiddle = NameForHash("", kMiddleLocator),
+               mMagazine = NameForHash("", kMagazineLocator), mBack = NameForHash("", kBackLocator),
+               mChest = NameForHash("", kChestLocator), mBelly = NameForHash("", kBellyLocator);
+
+    std::vector<ModelLocatorDesc> Get() const
+    {
+        const RifleGrip &grip = GetRifleGrip();
+        // On the back a weapon hangs muzzle up, beside the pack, its sights away from the body.
+        const Matrix3 slung = MatrixFromAxes({0.985f, -0.17f, 0}, {0, 0, 1}, {-0.17f, -0.985f, 0});
+        return {{mEyes.mText, kHead, Measure(0, 0.085f, 0.1f), {}},
+                {mMiddle.mText, kRibs, {}, {}},
+                {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
+                {"LeftHand", kHold, {}, {}},
+                {mMagazine.mText, kLoose, {}, {}},
+                {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
+                {mChest.mText, kChest, {}, {}},
+                {mBelly.mText, kBelly, {}, {}},
+                {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
+                {"RightFoot", 20, Measure(0, -0.08f, 0.04f), {}}};
+    }
+};
+
+static void WriteClips(Stream &file, Build build, const std::vector<MadeClip> &clips)
+{
+    for (const MadeClip &clip : clips)
+    {
+        WriteClip(file, GetBodyPlan(build), clip);
+    }
+}
+
+void AddPeople(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(kFortFile);
+    FigureWriter writer(file);
+    const PersonLocators locators;
+
+    Figure soldier = MakeSoldier();
+    soldier.Pack(kPersonTexture);
+    writer.Write({.mName = "soldier", .mFigure = &soldier, .mLocators = locators.Get()});
+
+    Figure rifle = MakeRifle();
+    rifle.Pack(kWeaponTexture);
+    writer.Write({.mName = "rifle",
+                  .mFigure = &rifle,
+                  .mIsPerson = false,
+                  .mLocators = {{"muz", 0, Measure(0, 0.036f, 0.887f), {}}}});
+    writer.WriteMaterials();
+
+    const HashedName rest = NameForHash("", kRestClip);
+    WriteClip(file, GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
+    WriteClips(file, Build::Soldier, MakeSoldierClips());
+}
+}
