@@ -99,8 +99,8 @@ public:
     AnimationTree *const mTree;
     const u32 mId;
     u32 mFlags;
-    const u32 mPriority; // the higher, the earlier among its siblings
-    u32 mUserWord = 0;   // whoever added the node may use it
+    u32 mPriority;     // the higher, the earlier among its siblings
+    u32 mUserWord = 0; // whoever added the node may use it
     AnimationBlendNode *mParent = nullptr;
     AnimationWeightModifier *mOwnLink = nullptr; // owned; null for a first child, which has full weight
 
