@@ -221,7 +221,10 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                       for (u32 side = 0; side < 2; ++side)
                                       {
                                           const Vector3 root = {0, 0, metres * travel(time)};
-                                          stance.mFeet[side] = SeeFoot(feet[side].Find(time), root, 0);
+                                          FootStance &foot = stance.mFeet[side];
+                                          foot = SeeFoot(feet[side].Find(time), root, 0);
+                                          // The heel is already up when the gait takes over.
+                                          foot.mPitch = BlendValue(foot.mPitch, to.mFeet[side].mPitch, SmoothShare(2.2f * time - 1.2f));
                                       }
                                       return stance;
                                   },
