@@ -106,7 +106,7 @@ private:
             const Vector3 place =
                 LerpVector3(body.mJoints[kLegs[limb][0]].mPlace, body.mJoints[kLegs[limb][1]].mPlace, share);
             const bool isShin = limb % 2;
-            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace), isShin ? 0.095f - 0.015f * share : 0.115f};
+            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace), isShin ? 0.085f - 0.015f * share : 0.104f};
         }
     }
 
@@ -152,7 +152,7 @@ private:
         const u32 bone = kPanels[panel].mBone;
         const f32 bind = GetBindAngle(panel, bone);
         const f32 hanging = GetHangingAngle(panel);
-        const f32 clear = FindClearance(panel, mPlan.GetOffset(bone), 0.16f) - bind - 0.06f;
+        const f32 clear = FindClearance(panel, mPlan.GetOffset(bone), 0.2f) - bind - 0.09f;
         const f32 least = BlendValue(clear, -0.1f, lying);
         const f32 wanted = ClampValue(BlendValue(std::max(hanging, clear), -0.2f, lying), -0.6f, kMostLifted);
         mHinges[panel].Follow(wanted, std::min(least, kMostLifted), kPanels[panel].mStiffness, kPanels[panel].mDamping, seconds);

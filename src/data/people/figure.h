@@ -17,6 +17,7 @@ struct PaintSite
     f32 mAcross, mAlong; // metres from u = 0 and v = 0
     f32 mGirth, mLength; // metres, of the whole surface
     f32 mOpenness;       // 0 in a deep corner, 1 in the open
+    f32 mHeight;         // above the ground, for mud
 };
 
 struct Paint
@@ -91,7 +92,8 @@ struct FigureTexture
 class Figure
 {
 public:
-    explicit Figure(const BodyPlan &plan) : mPlan(plan) {}
+    /// carriedAt: how high above the ground somebody has it, for things.
+    explicit Figure(const BodyPlan &plan, f32 carriedAt = 0) : mPlan(plan), mCarriedAt(carriedAt) {}
 
     FigurePart &Add(FigurePart part);
 
@@ -116,6 +118,7 @@ private:
                    const class LightGrid &light) const;
 
     const BodyPlan &mPlan;
+    f32 mCarriedAt;
     std::vector<FigurePart> mParts;
     std::vector<TextureRect> mRects;
     u32 mTextureSide = 0;

@@ -200,7 +200,8 @@ void Figure::PaintPart(FigureTexture &texture, std::vector<f32> &heights, const 
                 return (corner[0].*member * (1 - across) + corner[1].*member * across) * (1 - along) +
                        (below[0].*member * (1 - across) + below[1].*member * across) * along;
             };
-            const Paint paint = part.mPaint({mix(&Knot::mPlace),
+            const Vector3 place = mix(&Knot::mPlace);
+            const Paint paint = part.mPaint({place,
                                              Normalised(mix(&Knot::mNormal)),
                                              u,
                                              v,
@@ -208,7 +209,8 @@ void Figure::PaintPart(FigureTexture &texture, std::vector<f32> &heights, const 
                                              v * length,
                                              girth,
                                              length,
-                                             mix(&Knot::mOpenness)});
+                                             mix(&Knot::mOpenness),
+                                             mCarriedAt - place.y});
             const f32 open = mix(&Knot::mOpenness);
             const u32 texel = (rect.mY - kBorder + y) * texture.mSide + rect.mX - kBorder + x;
             const Vector3 colour = paint.mColour * (0.2f + 0.8f * std::pow(open, 1.25f));

@@ -59,9 +59,9 @@ static void AddDirt(const PaintSite &site, Vector3 &colour, f32 &gloss)
 {
     static const Vector3 kMud = Rgb(0x4a3e30);
     static const Vector3 kDust = Rgb(0x837866);
-    const f32 height = -site.mPlace.y;
-    const f32 mud = SmoothStep(0.62f, 0.02f, height + 0.45f * (SpaceNoise(site.mPlace, 9) - 0.5f)) *
-                    (0.35f + 0.5f * SpaceNoise(site.mPlace, 31));
+    const f32 height = site.mHeight;
+    const f32 splashes = 0.6f * SpaceNoise(site.mPlace, 12) + 0.4f * SpaceNoise(site.mPlace, 37);
+    const f32 mud = 0.85f * SmoothStep(0.42f, 0.62f, splashes + 0.32f * SmoothStep(0.5f, 0, height) - 0.1f - 0.5f * SmoothStep(0.3f, 0.75f, height));
     const f32 dust = ClampToUnit(-site.mNormal.y - 0.35f) * 0.3f * SpaceNoise(site.mPlace, 14, 3);
     colour = LerpVector3(LerpVector3(colour, kMud, mud), kDust, dust);
     gloss *= 1 - 0.7f * std::max(mud, dust);
@@ -93,13 +93,13 @@ static Folds FindFolds(const PaintSite &site, bool runDown)
     const Vector3 across = runDown ? Vector3{1, 0.22f, 1} : Vector3{0.45f, 1.25f, 0.45f};
     const Vector3 place = Multiply(site.mPlace, across);
     const f32 swell = SpaceNoise(place, 9, 5);
-    Folds folds = {1.6f * swell, 0.92f + 0.16f * swell};
+    Folds folds = {4.5f * swell, 0.86f + 0.28f * swell};
     for (const f32 waves : {7.0f, 12.5f})
     {
         const f32 value = SpaceNoise(place, waves, 6) + 0.25f * SpaceNoise(place, waves * 2.6f, 7) - 0.62f;
         const f32 strength = SmoothStep(0.35f, 0.75f, SpaceNoise(site.mPlace, 5.5f, 8));
         const f32 crease = (1 - SmoothStep(0, 0.05f, std::fabs(value))) * strength;
-        folds.mHeight += strength * (2.2f * SmoothStep(0.12f, 0, std::fabs(value - 0.06f)) - 2.4f * crease);
+        folds.mHeight += strength * (3 * SmoothStep(0.14f, 0, std::fabs(value - 0.07f)) - 2.6f * crease);
         folds.mShade *= 1 - 0.28f * crease;
     }
     return folds;
@@ -112,7 +112,7 @@ Painter Cloth(const ClothLook &look)
         Paint paint;
         paint.mGloss = 0.04f;
         const f32 fine = SpaceNoise(site.mPlace, 210, 1);
-        paint.mColour = base * ((0.62f + 0.62f * SpaceNoise(site.mPlace, 5.5f)) *
+        paint.mColour = base * ((0.74f + 0.42f * SpaceNoise(site.mPlace, 5.5f)) *
                                 (0.8f + 0.3f * SpaceNoise(site.mPlace, 38, 2)) * (0.84f + 0.32f * fine));
         const f32 stain = ClampToUnit(
             2.4f * (0.7f * SpaceNoise(Multiply(site.mPlace, {1, 0.45f, 1}), 7, 4) + 0.3f * fine - 0.47f));

@@ -258,6 +258,12 @@ static void TurnAbout(Vector3 &place, f32 angle)
     place = {place.x * cosine + place.z * sine, place.y, place.z * cosine - place.x * sine};
 }
 
+f32 GetPleat(f32 u)
+{
+    const f32 angle = 2 * kPi * u;
+    return std::sin(7 * angle + 0.6f) + 0.55f * std::sin(11 * angle) + 0.3f * std::sin(17 * angle + 2);
+}
+
 Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 folds)
 {
     std::vector<Ring> rings;
@@ -274,8 +280,7 @@ Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 fo
     Surface skirt(rings, 91, 449);
     skirt.mShape = [folds](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     {
-        const f32 angle = 2 * kPi * u;
-        place += outwards * (folds * std::pow(v, 0.9f) * (std::sin(7 * angle + 0.6f) + 0.55f * std::sin(11 * angle)));
+        place += outwards * (folds * std::pow(v, 0.9f) * GetPleat(u));
         // Its front edges lie over each other at the belt, and open below.
         const f32 edge = std::pow(std::fabs(2 * u - 1), 3.0f);
         const f32 opening = BlendValue(-0.14f, 0.22f, v) * edge;

@@ -39,6 +39,9 @@ Surface BootShaft(const BodyPlan &plan, f32 top, f32 scale);
 /// From the shoulder to the wrist.
 Surface Sleeve(const BodyPlan &plan, std::initializer_list<f32> upper, std::initializer_list<f32> lower);
 
+/// How far a skirt's folds stand out there, about -1.5 to 1.5.
+f32 GetPleat(f32 u);
+
 /// From the belt down; open in front.
 Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 folds);
 

@@ -13,11 +13,11 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kCoatColour = 0x5c605c;
+constexpr u32 kCoatColour = 0x535752;
 constexpr u32 kCapeColour = 0x4f4a3e;
 constexpr u32 kScarfColour = 0x74453f;
 constexpr u32 kLeather = 0x554536;
-constexpr u32 kBootLeather = 0x40362d;
+constexpr u32 kBootLeather = 0x3a312a;
 constexpr u32 kBrass = 0x9d875a;
 constexpr f32 kEyeHeight = 1.685f;
 }
@@ -180,7 +180,7 @@ static void AddScarf(Figure &figure)
 static void AddLegs(Figure &figure)
 {
     const BodyPlan &plan = figure.GetPlan();
-    figure.Add({.mSurface = TrouserLeg(plan, 1),
+    figure.Add({.mSurface = TrouserLeg(plan, 0.88f),
                 .mSegments = 11,
                 .mRows = 9,
                 .mSkin = {kLegBones, 7},
@@ -400,17 +400,26 @@ static void AddClothes(Figure &figure)
                 .mPaint = CoatFront()});
     figure.Add({.mSurface = CoatSkirt(1.045f,
                                       0.45f,
-                                      LevelRing(0, 16.6f, 13, 12.6f),
-                                      LevelRing(0, 24.6f, 21.2f, 24.6f),
-                                      0.02f),
+                                      LevelRing(0, 17.4f, 13, 12.8f),
+                                      LevelRing(0, 25.4f, 19.8f, 22.4f),
+                                      0.017f),
                 .mSegments = 36,
                 .mRows = 8,
                 .mSkin = {.mBones = {}, .mIsCoat = true},
-                .mPaint = Cloth({.mColour = kCoatColour,
-                                 .mFolds = 1,
-                                 .mHem = 0.026f,
-                                 .mSideHem = 0.02f,
-                                 .mFoldsRunDown = true}),
+                .mPaint =
+                    [cloth = Cloth({.mColour = kCoatColour,
+                                    .mFolds = 1,
+                                    .mHem = 0.026f,
+                                    .mSideHem = 0.02f,
+                                    .mFoldsRunDown = true})](const PaintSite &site)
+                {
+                    Paint paint = cloth(site);
+                    paint.mColour *= 1 + 0.15f * std::sqrt(site.v) * GetPleat(site.u + 0.008f);
+                    // It is wet and dark along the hem.
+                    const f32 wet = site.v + 0.35f * (SpaceNoise(site.mPlace, 8, 54) - 0.5f);
+                    paint.mColour *= 1 - 0.35f * SmoothStep(0.72f, 0.98f, wet);
+                    return paint;
+                },
                 .mLining = 6});
     figure.Add({.mSurface = cape,
                 .mSegments = 30,

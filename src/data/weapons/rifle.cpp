@@ -43,7 +43,7 @@ static Surface Carve(std::initializer_list<Slice> slices)
 
 Figure MakeRifle()
 {
-    Figure rifle(GetBodyPlan(Build::Soldier));
+    Figure rifle(GetBodyPlan(Build::Soldier), 1);
     const Skin firm = {{kRootBone}};
     const Painter steel = Metal({.mColour = kSteel});
     const Painter dark = Metal({.mColour = 0x2b2d30});
