@@ -1,4 +1,6 @@
+#include "animation/animation.h"
 #include "animation/animation_tree.h"
+#include "animation/character/stance_table.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/resources/reader_fixtures.h"
@@ -35,6 +37,16 @@ static void WriteClips(ChunkFileWriter &file)
     WriteAnimationClip(file, plain);
     FillClip(packed, "packed");
     WriteCompressedClip(file, packed);
+
+    PoseTable table;
+    PoseTableEntry *entries[2] = {new PoseTableEntry, new PoseTableEntry};
+    entries[0]->mClips.mClip = HashName("plain");
+    table.At(PoseAim::Aim, PoseStance::Stand, PoseSpeed::Idle) = entries[0];
+    PoseEntryGroup *group = entries[1]->AddGroup();
+    group->mItemCount = 2;
+    group->mItems[0].mClips.mClip = HashName("packed");
+    table.At(PoseAim::Neutral, PoseStance::CrouchHigh, PoseSpeed::Fast) = entries[1];
+    WritePoseTable(file, 5, table);
 }
 
 /// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
@@ -63,11 +75,19 @@ static void PlayAndClear()
             CollectActiveChildFlags(tree);
         }
     }
-    ClearAnimationClips();
+    for (u32 i = 0; i < kPoseAims * kPoseStances * kPoseSpeeds; ++i)
+    {
+        const PoseTableEntry *entry = LookupPoseEntry(5, i / 44, i / 4 % kPoseStances, i % kPoseSpeeds);
+        for (u32 group = 0; entry && group < entry->mGroupCount; ++group)
+        {
+            FindAnimationClip(entry->mGroups[group]->mItems[0].mClips.mClip);
+        }
+    }
+    StopAnimation();
 }
 
 ReaderFixture Fixture_AnimationClips()
 {
-    return {RegisterAnimationClips, WriteClips, PlayAndClear};
+    return {StartAnimation, WriteClips, PlayAndClear};
 }
 }
