@@ -34,6 +34,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/materials/materials.h"
+#include "render/models/models.h"
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
@@ -155,6 +156,7 @@ constexpr Step kCoreSteps[] = {
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
     {"materials", InitMaterials},
+    {"models", StartModels},
     {"visibility", InitVisibility},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
@@ -248,6 +250,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
