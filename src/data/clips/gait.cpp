@@ -99,10 +99,10 @@ struct Course
 };
 }
 
-static Course FindCourse(f32 direction)
+static Course FindCourse(f32 direction, bool runsBack)
 {
     const f32 ahead = std::remainder(direction, 360.0f);
-    const bool isBack = std::fabs(ahead) > 100;
+    const bool isBack = runsBack || std::fabs(ahead) > 100;
     const f32 off = isBack ? std::remainder(ahead + 180, 360.0f) : ahead;
     const f32 legs = off * 0.64f;
     return {legs, ahead - legs};
@@ -111,8 +111,8 @@ static Course FindCourse(f32 direction)
 class Walker
 {
 public:
-    Walker(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage)
-        : mPlan(plan), mGait(kGaits[static_cast<u32>(kind)]), mCarriage(carriage), mCourse(FindCourse(direction))
+    Walker(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack)
+        : mPlan(plan), mGait(kGaits[static_cast<u32>(kind)]), mCarriage(carriage), mCourse(FindCourse(direction, runsBack))
     {
         const f32 apart = Length3(mPlan.GetOffset(kThigh)) > 0.115f ? 0.02f : 0;
         mGait.mApart += apart;
@@ -211,7 +211,7 @@ private:
     f32 mStrike = 0;
 };
 
-ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage)
+ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack)
 {
     const Gait &gait = GetGait(kind);
     const f32 angle = direction * kPi / 180;
@@ -220,7 +220,7 @@ ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stan
             .mKeys = isFast ? 60u : 30u,
             .mIsLoop = true,
             .mSpeed = Vector3{std::sin(angle), 0, std::cos(angle)} * gait.mSpeed,
-            .mStance = [walker = Walker(plan, kind, direction, carriage)](f32 time) { return walker.GetStance(time); }};
+            .mStance = [walker = Walker(plan, kind, direction, carriage, runsBack)](f32 time) { return walker.GetStance(time); }};
 }
 
 void MarkSteps(GaitKind kind, MadeClip &clip)

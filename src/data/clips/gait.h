@@ -36,8 +36,8 @@ enum class GaitKind : u8
 };
 const Gait &GetGait(GaitKind kind);
 
-/// Each 45 degrees to the right of ahead; negative ones to the left.
-ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage);
+/// direction: degrees to the right of ahead. runsBack: to the sides the legs go backwards, too.
+ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack = false);
 
 /// Says in the clip which foot stands when, and where it is heard.
 void MarkSteps(GaitKind kind, MadeClip &clip);

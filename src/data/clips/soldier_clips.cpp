@@ -179,20 +179,22 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
     const Stance walk = GetCarriage(GaitKind::Walk);
     const Stance run = GetCarriage(GaitKind::Run);
     const Stance crouch = GetCarriage(GaitKind::CrouchWalk);
-    const Row rows[] = {{"soldier_walk_", GaitKind::Walk, walk, 8},
-                        {"soldier_run_", GaitKind::Run, run, 8},
+    const Row rows[] = {{"soldier_walk_", GaitKind::Walk, walk, 10},
+                        {"soldier_run_", GaitKind::Run, run, 10},
                         {"soldier_sprint_", GaitKind::Sprint, GetCarriage(GaitKind::Sprint), 1},
-                        {"soldier_walk_aimed_", GaitKind::Walk, Raise(walk), 8},
-                        {"soldier_run_aimed_", GaitKind::Run, Raise(run), 8},
+                        {"soldier_walk_aimed_", GaitKind::Walk, Raise(walk), 10},
+                        {"soldier_run_aimed_", GaitKind::Run, Raise(run), 10},
                         {"soldier_walk_low_", GaitKind::Walk, Relax(walk), 1},
-                        {"soldier_crouch_walk_", GaitKind::CrouchWalk, crouch, 8},
-                        {"soldier_crouch_walk_aimed_", GaitKind::CrouchWalk, Raise(crouch), 8}};
+                        {"soldier_crouch_walk_", GaitKind::CrouchWalk, crouch, 10},
+                        {"soldier_crouch_walk_aimed_", GaitKind::CrouchWalk, Raise(crouch), 10}};
     for (const Row &row : rows)
     {
         for (u32 i = 0; i < row.mDirections; ++i)
         {
-            ClipPlan gait = PlanGait(plan, row.mKind, 45 * static_cast<f32>(i), row.mCarriage);
-            gait.mName = row.mName + std::to_string(45 * i);
+            const bool runsBack = i >= 8;
+            const u32 direction = i == 8 ? 90 : i == 9 ? 270 : 45 * i;
+            ClipPlan gait = PlanGait(plan, row.mKind, static_cast<f32>(direction), row.mCarriage, runsBack);
+            gait.mName = row.mName + std::to_string(direction) + (runsBack ? "_back" : "");
             MadeClip clip = MakeClip(plan, gait);
             MarkSteps(row.mKind, clip);
             clips.push_back(std::move(clip));

@@ -1,10 +1,13 @@
 #include "data/clips/clip_files.h"
+#include "data/clips/dead_clips.h"
 #include "data/clips/soldier_clips.h"
 #include "data/data_set.h"
 #include "data/level/fort_plan.h"
 #include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
 #include "data/people/figure_files.h"
 #include "data/people/people.h"
+#include "data/people/ragdolls.h"
 #include "data/weapons/weapons.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -66,7 +69,25 @@ void AddPeople(DataSet &data)
     Figure soldier = MakeSoldier();
     soldier.Pack(kPersonTexture);
     writer.Write({.mName = "soldier", .mFigure = &soldier, .mLocators = locators.Get()});
-
+    Figure undead = MakeUndead();
+    undead.Pack(kPersonTexture);
+    for (u32 variant = 0; variant < kUndeadVariants; ++variant)
+    {
+        writer.Write({.mName = "undead_" + std::to_string(variant),
+                      .mMaterial = "undead",
+                      .mVariant = variant,
+                      .mFigure = &undead,
+                      .mHasHoles = true,
+                      .mGlow = {0.75f, 3.4f, 2.65f},
+                      .mLocators = locators.Get()});
+    }
+    Figure heavy = MakeHeavy();
+    heavy.Pack(kPersonTexture);
+    writer.Write({.mName = "heavy",
+                  .mFigure = &heavy,
+                  .mHasHoles = true,
+                  .mGlow = {3, 1, 0.24f},
+                  .mLocators = locators.Get()});
     Figure rifle = MakeRifle();
     rifle.Pack(kWeaponTexture);
     writer.Write({.mName = "rifle",
@@ -78,5 +99,12 @@ void AddPeople(DataSet &data)
     const HashedName rest = NameForHash("", kRestClip);
     WriteClip(file, GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
     WriteClips(file, Build::Soldier, MakeSoldierClips());
+    WriteClips(file, Build::Undead, MakeUndeadClips());
+    WriteClips(file, Build::Heavy, MakeHeavyClips());
+    WriteRagdoll(file, "soldier", Build::Soldier);
+    WriteRagdoll(file, "undead", Build::Undead);
+    WriteRagdoll(file, "heavy", Build::Heavy);
+    WritePoseTables(file);
+    AddClipSets(data);
 }
 }

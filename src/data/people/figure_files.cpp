@@ -143,11 +143,10 @@ void FigureWriter::WriteTextures(const FigureFile &figure)
     }
     const FigureTexture texture = figure.mFigure->PaintTexture();
     const std::string path = "\\People\\" + materialName;
-    const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels)
+    const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
     {
         const std::string name = path + suffix + ".dds";
-        const bool isColour = slot == MaterialTexture::Albedo;
-        WriteTexels(mFile, name.c_str(), std::move(texels), isColour && figure.mHasHoles, isColour);
+        WriteTexels(mFile, name.c_str(), std::move(texels), figure.mHasHoles, storage);
         material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
         material.mShaderKey |= GetMapBit(slot);
     };
@@ -164,9 +163,9 @@ void FigureWriter::WriteTextures(const FigureFile &figure)
         const f32 mean = 0.25f * (corner[0] + corner[1] + corner[texture.mSide] + corner[texture.mSide + 1]);
         gloss.push_back({mean, mean, mean, 1});
     }
-    write(MaterialTexture::Albedo, "", texture.mColours);
-    write(MaterialTexture::Normal, "_normals", std::move(normals));
-    write(MaterialTexture::Specular, "_gloss", std::move(gloss));
+    write(MaterialTexture::Albedo, "", texture.mColours, TexelStorage::SmallColours);
+    write(MaterialTexture::Normal, "_normals", std::move(normals), TexelStorage::SmallDirections);
+    write(MaterialTexture::Specular, "_gloss", std::move(gloss), TexelStorage::SmallNumbers);
     if (figure.mHasHoles)
     {
         const u32 colours = static_cast<u32>(MaterialTexture::Albedo);

@@ -32,6 +32,15 @@ struct ComputedTexture
 /// normalsName: null for no normal map.
 void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName);
 
+enum class TexelStorage : u8
+{
+    Colours,     // as they are
+    Directions,  // the same, not for the eye
+    SmallColours, // compressed; alpha is a hole or none
+    SmallDirections, // x and y alone
+    SmallNumbers, // x alone
+};
+
 /// A square of linear texels, row by row, with all smaller levels. hasHoles: as above.
-void WriteTexels(Stream &file, const char *name, std::vector<Vector4> texels, bool hasHoles, bool isSrgb);
+void WriteTexels(Stream &file, const char *name, std::vector<Vector4> texels, bool hasHoles, TexelStorage storage);
 }
