@@ -32,10 +32,7 @@ struct Eye
 class PeoplePicture
 {
 public:
-    PeoplePicture(u32 width, u32 height)
-        : mPicture{width, height, std::vector<u8>(size_t(width) * height * 4, 255)}
-    {
-    }
+    PeoplePicture(u32 width, u32 height) : mPicture{width, height, std::vector<u8>(size_t(width) * height * 4, 255)} {}
 
     /// Into a part of the picture.
     void Draw(u32 left, u32 top, u32 width, u32 height, const Eye &eye, const std::vector<Shown> &things)
@@ -138,8 +135,8 @@ private:
             const f32 fx = x - static_cast<f32>(column);
             const f32 fy = y - static_cast<f32>(row);
             const f32 weight = (i % 2 ? fx : 1 - fx) * (i / 2 ? fy : 1 - fy);
-            const u32 texel = ((static_cast<u32>(row) + i / 2) & mask) * texture.mSide +
-                              ((static_cast<u32>(column) + i % 2) & mask);
+            const u32 texel =
+                ((static_cast<u32>(row) + i / 2) & mask) * texture.mSide + ((static_cast<u32>(column) + i % 2) & mask);
             colour = colour + texture.mColours[texel] * weight;
             gloss += texture.mGloss[texel] * weight;
             slope += texture.mNormals[texel] * weight;
@@ -257,13 +254,15 @@ private:
             {
                 const f32 far = -mEye.mPlace.y / ray.y;
                 const Vector3 place = mEye.mPlace + ray * far;
-                const f32 line = std::min(std::fabs(std::remainder(place.x, 0.5f)), std::fabs(std::remainder(place.z, 0.5f)));
+                const f32 line =
+                    std::min(std::fabs(std::remainder(place.x, 0.5f)), std::fabs(std::remainder(place.z, 0.5f)));
                 const f32 shade = line < 0.006f ? 0.6f : 1;
                 const f32 fog = ClampToUnit(far / 14);
                 mDepths[i] = far;
-                mPixels[i] = LerpVector3(Vector3{0.34f, 0.25f, 0.2f} * (shade * (0.45f + 0.55f * GetSunlight(place, centre))),
-                                         mPixels[i],
-                                         fog);
+                mPixels[i] =
+                    LerpVector3(Vector3{0.34f, 0.25f, 0.2f} * (shade * (0.45f + 0.55f * GetSunlight(place, centre))),
+                                mPixels[i],
+                                fog);
             }
         }
     }

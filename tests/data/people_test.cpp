@@ -78,7 +78,8 @@ f32 FindSlide(const BodyPlan &plan, const MadeClip &clip)
 
 bool Has(const std::string &name, std::initializer_list<const char *> words)
 {
-    return std::any_of(words.begin(), words.end(), [&](const char *word) { return name.find(word) != std::string::npos; });
+    return std::any_of(
+        words.begin(), words.end(), [&](const char *word) { return name.find(word) != std::string::npos; });
 }
 
 Vector3 GetDirection(const PosedBody &body, u32 from, u32 to)
@@ -145,8 +146,8 @@ TEST(People, HandsStayOnTheRifle)
             const PosedBody body = PlaceJoints(GetBodyPlan(Build::Soldier), pose);
             const JointPlace rifle = FindRifle(body);
             // The left palm, as the rifle sees it: under the fore-end.
-            const Vector3 palm = RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn),
-                                                           body.mJoints[kHold].mPlace - rifle.mPlace);
+            const Vector3 palm =
+                RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn), body.mJoints[kHold].mPlace - rifle.mPlace);
             ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f) << clip.mName;
             ASSERT_GT(palm.z, 0.15f) << clip.mName;
             ASSERT_LT(palm.z, 0.4f) << clip.mName;
@@ -163,7 +164,8 @@ TEST(People, TheFallenLieOnTheGround)
             if (Has(clip.mName, {"_death"}))
             {
                 const PosedBody body = PlaceJoints(GetBodyPlan(cast.mBuild), clip.mPoses.back());
-                for (const u32 bone : {u32(kHips), u32(kChest), u32(kHead), u32(kForearm), 13u, u32(kPalm), 14u, u32(kShin), 19u})
+                for (const u32 bone :
+                     {u32(kHips), u32(kChest), u32(kHead), u32(kForearm), 13u, u32(kPalm), 14u, u32(kShin), 19u})
                 {
                     EXPECT_LT(body.mJoints[bone].mPlace.y, 0.03f) << clip.mName << ", " << GetBoneName(bone);
                     EXPECT_GT(body.mJoints[bone].mPlace.y, -0.55f) << clip.mName << ", " << GetBoneName(bone);
@@ -215,11 +217,18 @@ TEST(People, ContactSheets)
     constexpr u32 kWidth = 120;
     constexpr u32 kHeight = 160;
     constexpr u32 kColumns = 8;
-    const std::vector<const char *> rows[] = {
-        {"soldier_idle", "soldier_walk_0", "soldier_run_0", "soldier_sprint_0", "soldier_crouch_walk_0", "soldier_aim_pitch",
-         "soldier_fire", "soldier_reload", "soldier_hit_torso_front", "soldier_death_backward"},
-        {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
-        {"heavy_walk", "heavy_slam"}};
+    const std::vector<const char *> rows[] = {{"soldier_idle",
+                                               "soldier_walk_0",
+                                               "soldier_run_0",
+                                               "soldier_sprint_0",
+                                               "soldier_crouch_walk_0",
+                                               "soldier_aim_pitch",
+                                               "soldier_fire",
+                                               "soldier_reload",
+                                               "soldier_hit_torso_front",
+                                               "soldier_death_backward"},
+                                              {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
+                                              {"heavy_walk", "heavy_slam"}};
     const std::filesystem::path folder =
         std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
     std::filesystem::create_directories(folder);

@@ -36,8 +36,8 @@ struct MadeClip
     ClipKind mKind = ClipKind::Full;
     f32 mSeconds = 1;
     bool mIsLoop = false;
-    std::vector<BodyPose> mPoses; // evenly spread, the first at 0 and the last at the end
-    std::vector<BodyPose> mBelow; // for added ones: what each pose changes; one serves for all
+    std::vector<BodyPose> mPoses;  // evenly spread, the first at 0 and the last at the end
+    std::vector<BodyPose> mBelow;  // for added ones: what each pose changes; one serves for all
     std::vector<JointPlace> mRoot; // empty, or one for each pose
     std::vector<ClipMarkRow> mMarks;
     std::vector<ClipSound> mSounds;
@@ -50,8 +50,8 @@ struct ClipPlan
     f32 mSeconds = 1;
     u32 mKeys = 30; // a second
     bool mIsLoop = false;
-    Vector3 mSpeed; // of the root
-    f32 mTurn = 0;  // degrees that the root turns to the right, in all
+    Vector3 mSpeed;                          // of the root
+    f32 mTurn = 0;                           // degrees that the root turns to the right, in all
     std::function<Stance(f32 time)> mStance; // time: 0 to 1
     std::function<f32(f32 time)> mTravel;    // the root's share of its way; null: even
 };

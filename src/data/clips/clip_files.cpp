@@ -47,8 +47,8 @@ static Track MakeTrack(const std::vector<JointPlace> &moves, bool hasPlaces)
     Track track;
     const auto add = [&](size_t i)
     {
-        track.mKeys.push_back(
-            {NormalisedQuaternion(moves[i].mTurn), static_cast<f32>(i) / static_cast<f32>(std::max<size_t>(moves.size() - 1, 1))});
+        track.mKeys.push_back({NormalisedQuaternion(moves[i].mTurn),
+                               static_cast<f32>(i) / static_cast<f32>(std::max<size_t>(moves.size() - 1, 1))});
         if (hasPlaces || i == 0)
         {
             track.mPlaces.push_back(moves[i].mPlace);
@@ -81,7 +81,8 @@ static Track MakeTrack(const std::vector<JointPlace> &moves, bool hasPlaces)
 
 static bool IsLeftToOthers(const MadeClip &clip, u32 bone)
 {
-    const bool isLower = bone <= kHips || (bone >= kThigh && bone <= 20) || (bone >= 32 && bone <= 39) || bone == kToe || bone == 63;
+    const bool isLower =
+        bone <= kHips || (bone >= kThigh && bone <= 20) || (bone >= 32 && bone <= 39) || bone == kToe || bone == 63;
     return clip.mKind == ClipKind::Upper && isLower;
 }
 

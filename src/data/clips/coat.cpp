@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-// A long coat hangs from five panels round the hips. Each has one angle: so far out that it hangs straight down, or just
-// clears both legs. Springs let it come after.
+// A long coat hangs from five panels round the hips. Each has one angle: so far out that it hangs straight down, or
+// just clears both legs. Springs let it come after.
 
 namespace Kovra
 {
@@ -25,7 +25,7 @@ constexpr Panel kPanels[] = {{kCoatFront, {-0.56f, 0, 0.828f}, 130, 11},
                              {kCoatBack, {0, 0, -1}, 130, 11}};
 constexpr u32 kPanelCount = 5;
 constexpr f32 kMostLifted = 0.85f; // radians: a thigh that goes higher comes out between the front edges
-constexpr u32 kFrontPanels = 2; // these bend at the knee
+constexpr u32 kFrontPanels = 2;    // these bend at the knee
 
 struct Ball
 {
@@ -106,7 +106,8 @@ private:
             const Vector3 place =
                 LerpVector3(body.mJoints[kLegs[limb][0]].mPlace, body.mJoints[kLegs[limb][1]].mPlace, share);
             const bool isShin = limb % 2;
-            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace), isShin ? 0.085f - 0.015f * share : 0.104f};
+            mLegs[i] = {RotateVector3ByQuaternion(toHips, place - hips.mPlace),
+                        isShin ? 0.085f - 0.015f * share : 0.104f};
         }
     }
 
@@ -155,7 +156,8 @@ private:
         const f32 clear = FindClearance(panel, mPlan.GetOffset(bone), 0.2f) - bind - 0.09f;
         const f32 least = BlendValue(clear, -0.1f, lying);
         const f32 wanted = ClampValue(BlendValue(std::max(hanging, clear), -0.2f, lying), -0.6f, kMostLifted);
-        mHinges[panel].Follow(wanted, std::min(least, kMostLifted), kPanels[panel].mStiffness, kPanels[panel].mDamping, seconds);
+        mHinges[panel].Follow(
+            wanted, std::min(least, kMostLifted), kPanels[panel].mStiffness, kPanels[panel].mDamping, seconds);
     }
 
     void MoveLowPanel(u32 panel, f32 lying, f32 seconds)

@@ -29,8 +29,7 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
                               .mSeconds = seconds,
                               .mKeys = 15,
                               .mIsLoop = true,
-                              .mStance =
-                                  [&](f32 time)
+                              .mStance = [&](f32 time)
                               {
                                   const f32 angle = 2 * kPi * time;
                                   Stance stance = still;
@@ -45,7 +44,8 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
                                   stance.mJaw = 7 + 6 * std::sin(2 * angle + 2);
                                   for (u32 side = 0; side < 2; ++side)
                                   {
-                                      stance.mArms[side].mForward += 4 * std::sin(angle + 1.3f * static_cast<f32>(side) - 0.8f);
+                                      stance.mArms[side].mForward +=
+                                          4 * std::sin(angle + 1.3f * static_cast<f32>(side) - 0.8f);
                                       stance.mArms[side].mBend += 5 * std::sin(2 * angle + static_cast<f32>(side));
                                   }
                                   return stance;
@@ -54,7 +54,8 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
     return clip;
 }
 
-static MadeClip MakeGaitClip(const BodyPlan &plan, const char *name, GaitKind kind, f32 direction, const Stance &carriage)
+static MadeClip MakeGaitClip(const BodyPlan &plan, const char *name, GaitKind kind, f32 direction,
+                             const Stance &carriage)
 {
     ClipPlan gait = PlanGait(plan, kind, direction, carriage);
     gait.mName = name;
@@ -131,13 +132,14 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     landed.mArms[0] = landed.mArms[1];
     for (const auto &[name, metres] : {std::pair("undead_lunge", 1.6f), std::pair("undead_leap", 4.2f)})
     {
-        clips.push_back(MakeMove(plan,
-                                 name,
-                                 1,
-                                 {{0, still}, {0.26f, crouched}, {0.46f, flying, -0.6f}, {0.66f, landed, 0.7f}, {1, still}},
-                                 {{ClipTag::Strikes, 0.56f, 0.68f}, {ClipTag::FeetFree, 0.26f, 0.66f}},
-                                 {0, 0, metres},
-                                 [](f32 time) { return SmoothShare((time - 0.24f) / 0.44f); }));
+        clips.push_back(
+            MakeMove(plan,
+                     name,
+                     1,
+                     {{0, still}, {0.26f, crouched}, {0.46f, flying, -0.6f}, {0.66f, landed, 0.7f}, {1, still}},
+                     {{ClipTag::Strikes, 0.56f, 0.68f}, {ClipTag::FeetFree, 0.26f, 0.66f}},
+                     {0, 0, metres},
+                     [](f32 time) { return SmoothShare((time - 0.24f) / 0.44f); }));
         clips.back().mSounds = {{0.22f, "growl", ""}, {0.66f, "land", ""}};
     }
 }
@@ -162,7 +164,13 @@ static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<Mad
         for (u32 side = 0; side < 2; ++side)
         {
             const f32 right = side == 1 ? 0.24f : -0.24f;
-            stance.mArms[side] = {.mHold = 0, .mBend = 30, .mReach = 1, .mSpot = {right, 0.06f, ahead}, .mOnGround = 1, .mCurl = 10, .mWrist = 66};
+            stance.mArms[side] = {.mHold = 0,
+                                  .mBend = 30,
+                                  .mReach = 1,
+                                  .mSpot = {right, 0.06f, ahead},
+                                  .mOnGround = 1,
+                                  .mCurl = 10,
+                                  .mWrist = 66};
         }
         return stance;
     };
@@ -205,7 +213,8 @@ static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<
     Stance right = still;
     right.mLook = {2, 62, -8};
     right.mChest.mYaw += 14;
-    clips.push_back(MakeMove(plan, "undead_alert", 1.2f, {{0, still}, {0.3f, alert, -1}, {0.6f, alert}, {1, still}}, {}));
+    clips.push_back(
+        MakeMove(plan, "undead_alert", 1.2f, {{0, still}, {0.3f, alert, -1}, {0.6f, alert}, {1, still}}, {}));
     clips.back().mSounds = {{0.15f, "scream", ""}};
     clips.push_back(MakeMove(plan, "undead_look_round", 2, {{0, still}, {0.3f, left}, {0.7f, right}, {1, still}}, {}));
 
@@ -215,7 +224,8 @@ static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<
     {
         arm = {.mHold = 0, .mForward = 162, .mOut = 4, .mBend = 50, .mInwards = 30, .mCurl = 20};
     }
-    clips.push_back(MakeMove(plan, "undead_suicide", 3, {{0, still}, {0.25f, up}, {1, up}}, {{ClipTag::ChargeLit, 0.3f, 1}}));
+    clips.push_back(
+        MakeMove(plan, "undead_suicide", 3, {{0, still}, {0.25f, up}, {1, up}}, {{ClipTag::ChargeLit, 0.3f, 1}}));
     clips.back().mSounds = {{0.1f, "scream", ""}, {0.3f, "fuse", ""}};
 }
 

@@ -22,12 +22,14 @@ struct Region
     const char *mName;
     f32 mTrunk, mHead, mArms, mHips, mKnees;
 };
-constexpr Region kRegions[] = {
-    {"torso", 1, 1, 0.4f, 1, 0.2f}, {"head", 0.45f, -1.5f, 0.2f, 0.3f, 0}, {"arms", 0.7f, 0.5f, 1.6f, 0.3f, 0},
-    {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f}};
+constexpr Region kRegions[] = {{"torso", 1, 1, 0.4f, 1, 0.2f},
+                               {"head", 0.45f, -1.5f, 0.2f, 0.3f, 0},
+                               {"arms", 0.7f, 0.5f, 1.6f, 0.3f, 0},
+                               {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f}};
 }
 
-static void AddFlinches(const BodyPlan &plan, const std::string &figure, const Stance &still, std::vector<MadeClip> &clips)
+static void AddFlinches(const BodyPlan &plan, const std::string &figure, const Stance &still,
+                        std::vector<MadeClip> &clips)
 {
     constexpr f32 kSeconds = 0.55f;
     constexpr u32 kPoses = 17;
@@ -44,8 +46,9 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const S
             {
                 const f32 time = static_cast<f32>(i) / (kPoses - 1);
                 const f32 after = time * kSeconds - 0.07f;
-                const f32 swing = after < 0 ? SmoothShare(time * kSeconds / 0.07f)
-                                            : std::exp(-7.5f * after) * std::cos(7 * after) * (1 - SmoothShare((time - 0.75f) * 4));
+                const f32 swing =
+                    after < 0 ? SmoothShare(time * kSeconds / 0.07f)
+                              : std::exp(-7.5f * after) * std::cos(7 * after) * (1 - SmoothShare((time - 0.75f) * 4));
                 Stance stance = still;
                 const auto push = [&](Turn &turn, f32 degrees)
                 {
@@ -84,8 +87,8 @@ static void OpenHands(Stance &stance, const ArmStance &left, const ArmStance &ri
     stance.mArms[0].mHold = stance.mArms[1].mHold = 0;
 }
 
-static void AddDeath(const BodyPlan &plan, const std::string &name, f32 seconds, f32 landsAt, std::vector<KeyStance> keys,
-                     std::vector<MadeClip> &clips)
+static void AddDeath(const BodyPlan &plan, const std::string &name, f32 seconds, f32 landsAt,
+                     std::vector<KeyStance> keys, std::vector<MadeClip> &clips)
 {
     MadeClip clip = MakeClip(
         plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
@@ -110,12 +113,14 @@ static Stance LieOnBack(const Stance &still)
     lying.mLook = {70, 25, 10};
     lying.mFeet[0] = {.mRight = -0.2f, .mForward = 0.2f, .mPitch = 52, .mYaw = -32, .mKneeOut = 0.7f};
     lying.mFeet[1] = {.mRight = 0.17f, .mForward = 0.05f, .mPitch = 30, .mYaw = 26, .mKneeOut = 0.9f};
-    OpenHands(lying, {.mForward = -8, .mOut = 66, .mBend = 42, .mInwards = -86, .mCurl = 40},
+    OpenHands(lying,
+              {.mForward = -8, .mOut = 66, .mBend = 42, .mInwards = -86, .mCurl = 40},
               {.mForward = 0, .mOut = 34, .mBend = 74, .mInwards = 62, .mCurl = 45});
     return lying;
 }
 
-static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Stance &still, std::vector<MadeClip> &clips)
+static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Stance &still,
+                      std::vector<MadeClip> &clips)
 {
     {
         Stance hit = still;
@@ -130,7 +135,8 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         reeling.mFeet[1] = {.mRight = 0.14f, .mForward = -0.46f, .mPitch = -24, .mYaw = 20};
         reeling.mLook.mPitch = 20;
         reeling.mLooseNeck = 0.5f;
-        OpenHands(reeling, {.mForward = 62, .mOut = 34, .mBend = 66, .mInwards = 10, .mCurl = 18},
+        OpenHands(reeling,
+                  {.mForward = 62, .mOut = 34, .mBend = 66, .mInwards = 10, .mCurl = 18},
                   {.mForward = 48, .mOut = 42, .mBend = 72, .mInwards = 10, .mCurl = 18});
         Stance falling = reeling;
         falling.mHips = {0, 0.5f, -0.5f};
@@ -144,9 +150,18 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         bounced.mHips.mUp += 0.03f;
         bounced.mArms[0].mForward += 16;
         bounced.mArms[1].mForward += 12;
-        AddDeath(plan, figure + "_death_backward", 1.5f, 0.6f,
-                 {{0, still}, {0.07f, hit, -1}, {0.3f, reeling}, {0.5f, falling, 0.6f}, {0.6f, lying, 1}, {0.68f, bounced, -1},
-                  {0.76f, lying, 0.5f}, {1, lying}},
+        AddDeath(plan,
+                 figure + "_death_backward",
+                 1.5f,
+                 0.6f,
+                 {{0, still},
+                  {0.07f, hit, -1},
+                  {0.3f, reeling},
+                  {0.5f, falling, 0.6f},
+                  {0.6f, lying, 1},
+                  {0.68f, bounced, -1},
+                  {0.76f, lying, 0.5f},
+                  {1, lying}},
                  clips);
     }
     {
@@ -162,7 +177,8 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         knees.mFeet[1] = {.mRight = 0.14f, .mForward = -0.34f, .mPitch = -78, .mYaw = 10, .mKneeOut = 0.15f};
         knees.mLooseNeck = 0.6f;
         knees.mLook = {-40, 0, 8};
-        OpenHands(knees, {.mForward = 26, .mOut = 12, .mBend = 46, .mInwards = 34, .mCurl = 30},
+        OpenHands(knees,
+                  {.mForward = 26, .mOut = 12, .mBend = 46, .mInwards = 34, .mCurl = 30},
                   {.mForward = 10, .mOut = 14, .mBend = 24, .mInwards = 30, .mCurl = 30});
         Stance swaying = knees;
         swaying.mHips.mForward += 0.05f;
@@ -179,9 +195,13 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         lying.mLook = {-80, 60, 0};
         lying.mFeet[0] = {.mRight = -0.19f, .mForward = -0.5f, .mPitch = -124, .mYaw = -20, .mKneeOut = 0.4f};
         lying.mFeet[1] = {.mRight = 0.16f, .mForward = -0.42f, .mPitch = -122, .mYaw = 22, .mKneeOut = 0.9f};
-        OpenHands(lying, {.mForward = 4, .mOut = 112, .mBend = 70, .mInwards = -88, .mCurl = 40},
+        OpenHands(lying,
+                  {.mForward = 4, .mOut = 112, .mBend = 70, .mInwards = -88, .mCurl = 40},
                   {.mForward = 4, .mOut = 30, .mBend = 24, .mInwards = 80, .mCurl = 45});
-        AddDeath(plan, figure + "_death_forward", 1.8f, 0.7f,
+        AddDeath(plan,
+                 figure + "_death_forward",
+                 1.8f,
+                 0.7f,
                  {{0, still}, {0.06f, hit, -1}, {0.32f, knees, 0.7f}, {0.5f, swaying}, {0.7f, lying, 1}, {1, lying}},
                  clips);
     }
@@ -197,7 +217,8 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         turning.mFeet[0] = {.mRight = -0.08f, .mForward = 0.1f, .mPitch = -22, .mYaw = 24, .mKneeOut = 0.1f};
         turning.mFeet[1] = {.mRight = 0.2f, .mForward = -0.26f, .mPitch = -40, .mYaw = 60, .mKneeOut = 0.2f};
         turning.mLooseNeck = 0.6f;
-        OpenHands(turning, {.mForward = 44, .mOut = 40, .mBend = 50, .mInwards = 20, .mCurl = 25},
+        OpenHands(turning,
+                  {.mForward = 44, .mOut = 40, .mBend = 50, .mInwards = 20, .mCurl = 25},
                   {.mForward = -12, .mOut = 42, .mBend = 40, .mInwards = 20, .mCurl = 25});
         Stance lying = LieOnBack(still);
         lying.mHips = {0.16f, 0.125f, -0.46f};
@@ -205,7 +226,10 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         lying.mFeet[0] = {.mRight = -0.24f, .mForward = 0.1f, .mPitch = 34, .mYaw = 6, .mKneeOut = 1.1f};
         lying.mFeet[1] = {.mRight = 0.12f, .mForward = 0.26f, .mPitch = 50, .mYaw = 52, .mKneeOut = 0.5f};
         lying.mArms[0] = {.mHold = 0, .mForward = -6, .mOut = 88, .mBend = 34, .mInwards = -90, .mCurl = 40};
-        AddDeath(plan, figure + "_death_twisting", 1.5f, 0.62f,
+        AddDeath(plan,
+                 figure + "_death_twisting",
+                 1.5f,
+                 0.62f,
                  {{0, still}, {0.08f, hit, -1}, {0.36f, turning, 0.3f}, {0.62f, lying, 1}, {1, lying}},
                  clips);
     }

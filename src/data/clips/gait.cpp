@@ -9,7 +9,8 @@
 namespace Kovra
 {
 constexpr Gait kGaits[] = {
-    // speed, cycle, stands, strike, toes, heel, lift, kick, apart, drop, bounce and shift, sway, hips yaw and roll, lean, chest, limp
+    // speed, cycle, stands, strike, toes, heel, lift, kick, apart, drop, bounce and shift, sway, hips yaw and roll,
+    // lean, chest, limp
     {1.7f, 0.88f, 0.575f, 0.36f, 20, 46, 0.04f, 0.045f, 0.075f, 0.02f, 0.016f, 2.5f, 0.02f, 5, 3.5f, 5, 6},
     {4, 0.68f, 0.32f, 0.31f, 7, 52, 0.05f, 0.15f, 0.055f, 0.07f, 0.034f, 1.15f, 0.012f, 8, 4, 18, 9},
     {7, 0.52f, 0.235f, 0.3f, -6, 58, 0.1f, 0.24f, 0.04f, 0.1f, 0.028f, 1.6f, 0.008f, 10, 4, 27, 12},
@@ -84,7 +85,8 @@ Stance GetCarriage(GaitKind kind)
         stance.mArms[0] = {.mHold = 0, .mForward = 38, .mOut = 12, .mBend = 34, .mInwards = 26, .mCurl = 34};
         stance.mArms[1] = {.mHold = 0, .mForward = 46, .mOut = 16, .mBend = 52, .mInwards = 18, .mCurl = 40};
         break;
-    default: break;
+    default:
+        break;
     }
     return stance;
 }
@@ -112,7 +114,8 @@ class Walker
 {
 public:
     Walker(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack)
-        : mPlan(plan), mGait(kGaits[static_cast<u32>(kind)]), mCarriage(carriage), mCourse(FindCourse(direction, runsBack))
+        : mPlan(plan), mGait(kGaits[static_cast<u32>(kind)]), mCarriage(carriage),
+          mCourse(FindCourse(direction, runsBack))
     {
         const f32 apart = Length3(mPlan.GetOffset(kThigh)) > 0.115f ? 0.02f : 0;
         mGait.mApart += apart;
@@ -220,7 +223,8 @@ ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stan
             .mKeys = isFast ? 60u : 30u,
             .mIsLoop = true,
             .mSpeed = Vector3{std::sin(angle), 0, std::cos(angle)} * gait.mSpeed,
-            .mStance = [walker = Walker(plan, kind, direction, carriage, runsBack)](f32 time) { return walker.GetStance(time); }};
+            .mStance = [walker = Walker(plan, kind, direction, carriage, runsBack)](f32 time)
+            { return walker.GetStance(time); }};
 }
 
 void MarkSteps(GaitKind kind, MadeClip &clip)

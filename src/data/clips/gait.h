@@ -1,7 +1,7 @@
 #pragma once
 
-// Walking and running. Feet are never animated: they stand on the ground while the body goes on over them, then swing to
-// their next place. The legs follow.
+// Walking and running. Feet are never animated: they stand on the ground while the body goes on over them, then swing
+// to their next place. The legs follow.
 
 #include "data/clips/clip.h"
 
@@ -9,14 +9,14 @@ namespace Kovra
 {
 struct Gait
 {
-    f32 mSpeed;   // metres per second: the same in the whole game
-    f32 mCycle;   // seconds for two steps
-    f32 mStands;  // share of the cycle that a foot stands
-    f32 mStrike;  // metres ahead where it comes down
+    f32 mSpeed;           // metres per second: the same in the whole game
+    f32 mCycle;           // seconds for two steps
+    f32 mStands;          // share of the cycle that a foot stands
+    f32 mStrike;          // metres ahead where it comes down
     f32 mToesUp, mHeelUp; // degrees, when it comes down and when it leaves
     f32 mLift, mKick;     // metres, in the middle of its way and right after the ground
     f32 mApart;
-    f32 mDrop;            // of the hips, at least
+    f32 mDrop; // of the hips, at least
     f32 mBounce, mBounceShift;
     f32 mSway;
     f32 mHipYaw, mHipRoll;

@@ -156,12 +156,10 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   {"soldier_prone", GetProneStance(), 0.3f}};
     for (const WayOfStanding &way : ways)
     {
-        MadeClip clip = MakeClip(plan,
-                                 {.mName = way.mName,
-                                  .mSeconds = 4,
-                                  .mKeys = 15,
-                                  .mIsLoop = true,
-                                  .mStance = [&](f32 time) { return Breathe(way.mStance, time, way.mBreath); }});
+        MadeClip clip =
+            MakeClip(plan, {.mName = way.mName, .mSeconds = 4, .mKeys = 15, .mIsLoop = true, .mStance = [&](f32 time) {
+                                return Breathe(way.mStance, time, way.mBreath);
+                            }});
         clip.mMarks.push_back({way.mStance.mLying > 0 ? Tag::FeetFree : kBothFeetStand, 0, 1});
         clips.push_back(std::move(clip));
     }
@@ -207,10 +205,16 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const Stance ready = GetReadyStance();
     const Stance walking = PlanGait(plan, GaitKind::Walk, 0, GetCarriage(GaitKind::Walk)).mStance(0);
-    const auto addClip = [&](const char *name, f32 seconds, f32 metres, const FootTrack(&feet)[2], const Stance &from,
-                             const Stance &to, f32 power)
+    const auto addClip = [&](const char *name,
+                             f32 seconds,
+                             f32 metres,
+                             const FootTrack(&feet)[2],
+                             const Stance &from,
+                             const Stance &to,
+                             f32 power)
     {
-        const auto travel = [=](f32 time) { return power > 1 ? std::pow(time, power) : 1 - std::pow(1 - time, 1 / power); };
+        const auto travel = [=](f32 time)
+        { return power > 1 ? std::pow(time, power) : 1 - std::pow(1 - time, 1 / power); };
         MadeClip clip = MakeClip(plan,
                                  {.mName = name,
                                   .mSeconds = seconds,
@@ -226,7 +230,8 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                           FootStance &foot = stance.mFeet[side];
                                           foot = SeeFoot(feet[side].Find(time), root, 0);
                                           // The heel is already up when the gait takes over.
-                                          foot.mPitch = BlendValue(foot.mPitch, to.mFeet[side].mPitch, SmoothShare(2.2f * time - 1.2f));
+                                          foot.mPitch = BlendValue(
+                                              foot.mPitch, to.mFeet[side].mPitch, SmoothShare(2.2f * time - 1.2f));
                                       }
                                       return stance;
                                   },
@@ -238,17 +243,17 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
         constexpr f32 kWay = 0.62f;
         const FootStance &left = walking.mFeet[0];
         const FootStance &right = walking.mFeet[1];
-        const FootTrack feet[2] = {
-            {ready.mFeet[0], {{0.45f, 1, left.mRight, left.mForward + kWay, left.mYaw}}},
-            {ready.mFeet[1], {{0.06f, 0.45f, right.mRight, right.mForward + kWay, right.mYaw}}}};
+        const FootTrack feet[2] = {{ready.mFeet[0], {{0.45f, 1, left.mRight, left.mForward + kWay, left.mYaw}}},
+                                   {ready.mFeet[1], {{0.06f, 0.45f, right.mRight, right.mForward + kWay, right.mYaw}}}};
         addClip("soldier_start_walk", 0.9f, kWay, feet, ready, walking, 1.9f);
     }
     {
         constexpr f32 kWay = 0.26f;
-        const FootTrack feet[2] = {{walking.mFeet[0], {{0.62f, 0.98f, ready.mFeet[0].mRight, ready.mFeet[0].mForward + kWay,
-                                                        ready.mFeet[0].mYaw}}},
-                                   {walking.mFeet[1], {{0.02f, 0.6f, ready.mFeet[1].mRight, ready.mFeet[1].mForward + kWay,
-                                                        ready.mFeet[1].mYaw}}}};
+        const FootTrack feet[2] = {
+            {walking.mFeet[0],
+             {{0.62f, 0.98f, ready.mFeet[0].mRight, ready.mFeet[0].mForward + kWay, ready.mFeet[0].mYaw}}},
+            {walking.mFeet[1],
+             {{0.02f, 0.6f, ready.mFeet[1].mRight, ready.mFeet[1].mForward + kWay, ready.mFeet[1].mYaw}}}};
         addClip("soldier_stop_walk", 0.5f, kWay, feet, walking, ready, 0.55f);
     }
 }
@@ -269,8 +274,10 @@ static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const
 static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const Stance ahead = GetAimedStance(0, 0);
-    clips.push_back(AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
-    clips.push_back(AddTo(plan, "soldier_aim_yaw", 1, ahead, 13, [](f32 time) { return GetAimedStance(0, 90 - 180 * time); }));
+    clips.push_back(
+        AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
+    clips.push_back(
+        AddTo(plan, "soldier_aim_yaw", 1, ahead, 13, [](f32 time) { return GetAimedStance(0, 90 - 180 * time); }));
     // No two soldiers stand alike.
     clips.push_back(AddTo(plan,
                           "soldier_variations",
@@ -280,7 +287,8 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
                           [](f32 time)
                           {
                               Stance stance = GetReadyStance();
-                              const auto vary = [&](f32 waves, f32 amount) { return amount * std::sin(waves * 2 * kPi * time + waves); };
+                              const auto vary = [&](f32 waves, f32 amount)
+                              { return amount * std::sin(waves * 2 * kPi * time + waves); };
                               stance.mBelly.mYaw += vary(1, 5);
                               stance.mRibs.mRoll += vary(2, 2.5f);
                               stance.mChest.mPitch += vary(3, 4);
@@ -329,7 +337,8 @@ static void AddShots(const BodyPlan &plan, std::vector<MadeClip> &clips)
                               28,
                               [=](f32 time)
                               {
-                                  const f32 kick = strength * Shake(time * kSeconds, 0.03f, 11, 9) * (1 - SmoothShare((time - 0.8f) / 0.2f));
+                                  const f32 kick = strength * Shake(time * kSeconds, 0.03f, 11, 9) *
+                                                   (1 - SmoothShare((time - 0.8f) / 0.2f));
                                   Stance stance = GetAimedStance(0, 0);
                                   stance.mRecoil = {0, 0.018f * kick, -0.05f * kick};
                                   stance.mAim.mPitch += 6.5f * kick;
@@ -346,7 +355,8 @@ static void AddShots(const BodyPlan &plan, std::vector<MadeClip> &clips)
 }
 
 static void AddUpper(const BodyPlan &plan, std::vector<MadeClip> &clips, const char *name, f32 seconds,
-                     const std::vector<KeyStance> &keys, std::vector<ClipMarkRow> marks, std::vector<ClipSound> sounds = {})
+                     const std::vector<KeyStance> &keys, std::vector<ClipMarkRow> marks,
+                     std::vector<ClipSound> sounds = {})
 {
     MadeClip clip = MakeClip(
         plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
@@ -393,7 +403,10 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {0.78f, atRifle({0, -0.065f, 0.085f})},
               {0.9f, atRifle({0, 0, 0.31f})},
               {1, ready}},
-             {{Tag::ThingToHand, 0.24f, 0.38f}, {Tag::MagazineFalls, 0.36f, 0.36f}, {Tag::ThingFromHand, 0.78f, 0.78f}, {Tag::ActionCounts, 0.8f, 0.8f}},
+             {{Tag::ThingToHand, 0.24f, 0.38f},
+              {Tag::MagazineFalls, 0.36f, 0.36f},
+              {Tag::ThingFromHand, 0.78f, 0.78f},
+              {Tag::ActionCounts, 0.8f, 0.8f}},
              {{0.24f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
     // The right hand works the bolt; the left one keeps the rifle up.
     Stance bolt = GetAimedStance(0, 0);
@@ -416,7 +429,10 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
              clips,
              "soldier_reload_round",
              0.65f,
-             {{0, atRifle(kMagazine)}, {0.45f, away(kPouch, 60)}, {0.85f, atRifle({0, -0.1f, 0.08f})}, {1, atRifle(kMagazine)}},
+             {{0, atRifle(kMagazine)},
+              {0.45f, away(kPouch, 60)},
+              {0.85f, atRifle({0, -0.1f, 0.08f})},
+              {1, atRifle(kMagazine)}},
              {{Tag::ActionCounts, 0.9f, 0.9f}},
              {{0.88f, "round_in", ""}});
     AddUpper(plan, clips, "soldier_reload_end", 0.5f, {{0, atRifle(kMagazine)}, {1, ready}}, {});
@@ -510,8 +526,9 @@ static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
     through.mHipsTurn.mYaw = -30;
     through.mRifle.mUp -= 0.05f;
     const std::vector<KeyStance> keys = {{0, ready}, {0.28f, back}, {0.45f, blow, 1}, {0.58f, through, -1}, {1, ready}};
-    MadeClip clip = MakeClip(
-        plan, {.mName = "soldier_stroke", .mSeconds = 0.9f, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
+    MadeClip clip = MakeClip(plan, {.mName = "soldier_stroke", .mSeconds = 0.9f, .mStance = [&](f32 time) {
+                                        return FindBetween(keys, time);
+                                    }});
     clip.mMarks = {{Tag::Strikes, 0.4f, 0.47f}};
     clip.mSounds = {{0.36f, "swing", ""}};
     clips.push_back(std::move(clip));
@@ -527,7 +544,8 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
     kneeling.mHipsTurn = {-42, 4, 0};
     kneeling.mFeet[0] = {.mRight = -0.16f, .mForward = -0.62f, .mPitch = -60, .mYaw = -10, .mKneeOut = 0.25f};
     kneeling.mFeet[1] = {.mRight = 0.15f, .mForward = -0.85f, .mPitch = -62, .mYaw = 10, .mKneeOut = 0.25f};
-    kneeling.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.24f, 0.07f, 0.14f}, .mOnGround = 1, .mCurl = 10, .mWrist = 60};
+    kneeling.mArms[0] = {
+        .mHold = 0, .mReach = 1, .mSpot = {-0.24f, 0.07f, 0.14f}, .mOnGround = 1, .mCurl = 10, .mWrist = 60};
     const auto add = [&](const char *name, f32 seconds, std::vector<KeyStance> keys, bool lands)
     {
         MadeClip clip = MakeClip(
@@ -558,35 +576,35 @@ static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
     {
         const f32 angle = 0.5f * kPi * static_cast<f32>(i);
         const Vector3 speed = Vector3{std::sin(angle), 0, std::cos(angle)} * 0.5f;
-        MadeClip clip = MakeClip(plan,
-                                 {.mName = "soldier_crawl_" + std::to_string(90 * i),
-                                  .mSeconds = 1.2f,
-                                  .mIsLoop = true,
-                                  .mSpeed = speed,
-                                  .mStance =
-                                      [&](f32 time)
-                                  {
-                                      Stance stance = GetProneStance();
-                                      const f32 phase = 2 * kPi * time;
-                                      stance.mHipsTurn.mRoll += 7 * std::sin(phase);
-                                      stance.mChest.mRoll -= 7 * std::sin(phase);
-                                      stance.mRibs.mYaw += 6 * std::sin(phase);
-                                      for (u32 side = 0; side < 2; ++side)
-                                      {
-                                          constexpr f32 kStands = 0.6f;
-                                          f32 own = time + (side == 1 ? 0.5f : 0);
-                                          own -= std::floor(own);
-                                          const f32 way = own < kStands ? 0.5f - own / kStands
-                                                                        : SmoothShare((own - kStands) / (1 - kStands)) - 0.5f;
-                                          const Vector3 moved = speed * (1.2f * kStands * way);
-                                          FootStance &foot = stance.mFeet[side];
-                                          foot.mForward += moved.z + 0.16f;
-                                          foot.mRight += moved.x;
-                                          foot.mUp += own < kStands ? 0 : 0.03f * std::sin(kPi * (own - kStands) / (1 - kStands));
-                                          foot.mKneeOut = 1.4f;
-                                      }
-                                      return stance;
-                                  }});
+        MadeClip clip =
+            MakeClip(plan,
+                     {.mName = "soldier_crawl_" + std::to_string(90 * i),
+                      .mSeconds = 1.2f,
+                      .mIsLoop = true,
+                      .mSpeed = speed,
+                      .mStance = [&](f32 time)
+                      {
+                          Stance stance = GetProneStance();
+                          const f32 phase = 2 * kPi * time;
+                          stance.mHipsTurn.mRoll += 7 * std::sin(phase);
+                          stance.mChest.mRoll -= 7 * std::sin(phase);
+                          stance.mRibs.mYaw += 6 * std::sin(phase);
+                          for (u32 side = 0; side < 2; ++side)
+                          {
+                              constexpr f32 kStands = 0.6f;
+                              f32 own = time + (side == 1 ? 0.5f : 0);
+                              own -= std::floor(own);
+                              const f32 way = own < kStands ? 0.5f - own / kStands
+                                                            : SmoothShare((own - kStands) / (1 - kStands)) - 0.5f;
+                              const Vector3 moved = speed * (1.2f * kStands * way);
+                              FootStance &foot = stance.mFeet[side];
+                              foot.mForward += moved.z + 0.16f;
+                              foot.mRight += moved.x;
+                              foot.mUp += own < kStands ? 0 : 0.03f * std::sin(kPi * (own - kStands) / (1 - kStands));
+                              foot.mKneeOut = 1.4f;
+                          }
+                          return stance;
+                      }});
         clip.mMarks.push_back({Tag::FeetFree, 0, 1});
         clip.mSounds = {{0.1f, "crawl", ""}, {0.6f, "crawl", ""}};
         clips.push_back(std::move(clip));

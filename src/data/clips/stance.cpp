@@ -180,8 +180,8 @@ private:
         const LimbBones &leg = kLegs[side];
         FootStance stance = mStance.mFeet[side];
         const f32 out = side == kRight ? stance.mKneeOut : -stance.mKneeOut;
-        const Vector3 pole =
-            RotateVector3ByQuaternion(MakeTurn({.mYaw = 0.6f * stance.mYaw + 0.4f * mStance.mHipsTurn.mYaw}), {out, 0, 1});
+        const Vector3 pole = RotateVector3ByQuaternion(
+            MakeTurn({.mYaw = 0.6f * stance.mYaw + 0.4f * mStance.mHipsTurn.mYaw}), {out, 0, 1});
         FootPlace foot;
         Bend bend;
         for (u32 pass = 0; pass < 6; ++pass)
@@ -224,15 +224,11 @@ private:
         const f32 reach = BlendValue(arm.mForward * 0.16f, held, arm.mHold) * (1 - arm.mReach * 0.5f);
         const f32 inwards = side == kRight ? -1 : 1;
         const f32 lift = mStance.mShoulders + std::max(arm.mForward - 80, 0.0f) * 0.25f * (1 - arm.mHold);
-        mPose.mTurns[kCollars[side]] =
-            MakeTurn({.mYaw = inwards * std::min(reach + mStance.mShouldersForward, 26.0f),
-                      .mRoll = inwards * ClampValue(lift, -6, 22)});
+        mPose.mTurns[kCollars[side]] = MakeTurn({.mYaw = inwards * std::min(reach + mStance.mShouldersForward, 26.0f),
+                                                 .mRoll = inwards * ClampValue(lift, -6, 22)});
     }
 
-    Vector3 OnChest(const Spot &spot) const
-    {
-        return mBody.ToWorld(kChest, ToPlace(spot) - mPlan.mJoints[kChest]);
-    }
+    Vector3 OnChest(const Spot &spot) const { return mBody.ToWorld(kChest, ToPlace(spot) - mPlan.mJoints[kChest]); }
 
     struct HandGoal
     {
@@ -250,8 +246,8 @@ private:
         const Quaternion &chest = mBody.mJoints[kChest].mTurn;
         const Quaternion lift = MakeTurn({.mPitch = arm.mForward}) * MakeTurn({.mRoll = -outwards * arm.mOut});
         const Vector3 upper = RotateVector3ByQuaternion(lift, kWorldDown);
-        const Vector3 bent = RotateVector3ByQuaternion(
-            lift * MakeTurn({.mYaw = -outwards * arm.mInwards}), Vector3{0, 0, 1});
+        const Vector3 bent =
+            RotateVector3ByQuaternion(lift * MakeTurn({.mYaw = -outwards * arm.mInwards}), Vector3{0, 0, 1});
         const f32 angle = arm.mBend * kDegree;
         const Vector3 lower = upper * std::cos(angle) + bent * std::sin(angle);
         const Vector3 wrist =
@@ -262,10 +258,7 @@ private:
         return goal;
     }
 
-    static Vector3 GetHandAlong(const BodyPlan &plan, u32 side)
-    {
-        return Normalised(plan.GetOffset(kArms[side].mEnd));
-    }
+    static Vector3 GetHandAlong(const BodyPlan &plan, u32 side) { return Normalised(plan.GetOffset(kArms[side].mEnd)); }
 
     /// The hand's turn whose fingers point along and whose palm faces somewhere, given in the world.
     Quaternion TurnHand(u32 side, const Vector3 &along, const Vector3 &palm) const

@@ -41,8 +41,8 @@ struct ArmStance
     f32 mReach = 0;    // 1: the wrist is at mSpot instead
     Spot mSpot;        // as if the chest stood upright; with mOnGround against the ground
     f32 mOnGround = 0;
-    f32 mCurl = 35;    // fingers
-    f32 mWrist = 0;    // bent towards its back
+    f32 mCurl = 35; // fingers
+    f32 mWrist = 0; // bent towards its back
 };
 
 struct Stance
@@ -59,7 +59,7 @@ struct Stance
     Turn mAim;                      // against the ground
     Spot mRecoil;                   // of the rifle, along its own axes
     Spot mLeftGrip = {0, 0, 0.31f}; // on the rifle
-    f32 mShoulders = 0; // raised, in degrees
+    f32 mShoulders = 0;             // raised, in degrees
     f32 mShouldersForward = 0;
     f32 mJaw = 0;
     f32 mLooseNeck = 0; // 1: the head goes with the trunk

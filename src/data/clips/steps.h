@@ -10,7 +10,7 @@ namespace Kovra
 {
 struct FootStep
 {
-    f32 mUp, mDown; // when it leaves the ground and comes down; fractions of the clip
+    f32 mUp, mDown;             // when it leaves the ground and comes down; fractions of the clip
     f32 mRight, mForward, mYaw; // its new place
 };
 

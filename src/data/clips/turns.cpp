@@ -16,9 +16,12 @@ void AddTurns(const BodyPlan &plan, const std::string &figure, const Stance &rea
         const char *mName;
         f32 mAngle, mSeconds;
     };
-    constexpr Row kRows[] = {{"_turn_left_45", -45, 0.6f},  {"_turn_right_45", 45, 0.6f},
-                             {"_turn_left_90", -90, 0.8f},  {"_turn_right_90", 90, 0.8f},
-                             {"_turn_left_180", -180, 1.1f}, {"_turn_right_180", 180, 1.1f}};
+    constexpr Row kRows[] = {{"_turn_left_45", -45, 0.6f},
+                             {"_turn_right_45", 45, 0.6f},
+                             {"_turn_left_90", -90, 0.8f},
+                             {"_turn_right_90", 90, 0.8f},
+                             {"_turn_left_180", -180, 1.1f},
+                             {"_turn_right_180", 180, 1.1f}};
     for (const Row &row : kRows)
     {
         FootTrack feet[2];
@@ -52,8 +55,8 @@ void AddTurns(const BodyPlan &plan, const std::string &figure, const Stance &rea
                                   {
                                       Stance stance = ready;
                                       const f32 yaw = row.mAngle * share(time);
-                                      const f32 ahead =
-                                          ClampValue(row.mAngle * (share(std::min(time * 1.35f, 1.0f)) - share(time)), -38, 38);
+                                      const f32 ahead = ClampValue(
+                                          row.mAngle * (share(std::min(time * 1.35f, 1.0f)) - share(time)), -38, 38);
                                       stance.mHips.mUp -= 0.025f * Pulse(time, 0, 1);
                                       stance.mHipsTurn.mYaw -= 0.35f * ahead;
                                       for (Turn *turn : {&stance.mBelly, &stance.mRibs, &stance.mChest})

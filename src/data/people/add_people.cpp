@@ -22,10 +22,10 @@ constexpr NameHash kMagazineLocator = 0x3b33bed5;
 constexpr NameHash kBackLocator = 0x6bc80e3;
 constexpr NameHash kChestLocator = 0x888689a5;
 constexpr NameHash kBellyLocator = 0x888689a4;
-constexpr NameHash kRestClip = 0x2370c850; // lies under all others and moves nothing
+constexpr NameHash kCasingLocator = 0x36687b54; // of weapons: where empty cases come out
+constexpr NameHash kRestClip = 0x2370c850;      // lies under all others and moves nothing
 
 constexpr u32 kPersonTexture = 1024; // texels
-constexpr u32 kWeaponTexture = 512;
 }
 
 struct PersonLocators
@@ -60,6 +60,35 @@ static void WriteClips(Stream &file, Build build, const std::vector<MadeClip> &c
     }
 }
 
+static void WriteWeapons(FigureWriter &writer)
+{
+    struct Row
+    {
+        const char *mName;
+        Figure mFigure;
+        u32 mTexture; // texels
+        Vector3 mMuzzle;
+    };
+    Row rows[] = {{"rifle", MakeRifle(), 512, Measure(0, 0.036f, 0.887f)},
+                  {"pistol", MakePistol(), 256, Measure(0, 0.036f, 0.29f)},
+                  {"submachine_gun", MakeSubmachineGun(), 512, Measure(0, 0.042f, 0.5f)},
+                  {"shotgun", MakeShotgun(), 512, Measure(0, 0.036f, 0.716f)},
+                  {"machine_gun", MakeMachineGun(), 512, Measure(0, 0.042f, 0.92f)},
+                  {"grenade", MakeGrenade(), 128, {}},
+                  {"magazine", MakeMagazine(), 64, {}}};
+    const HashedName casing = NameForHash("", kCasingLocator);
+    for (Row &row : rows)
+    {
+        row.mFigure.Pack(row.mTexture);
+        FigureFile file = {.mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false};
+        if (row.mMuzzle.z > 0)
+        {
+            file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
+        }
+        writer.Write(file);
+    }
+}
+
 void AddPeople(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -83,17 +112,9 @@ void AddPeople(DataSet &data)
     }
     Figure heavy = MakeHeavy();
     heavy.Pack(kPersonTexture);
-    writer.Write({.mName = "heavy",
-                  .mFigure = &heavy,
-                  .mHasHoles = true,
-                  .mGlow = {3, 1, 0.24f},
-                  .mLocators = locators.Get()});
-    Figure rifle = MakeRifle();
-    rifle.Pack(kWeaponTexture);
-    writer.Write({.mName = "rifle",
-                  .mFigure = &rifle,
-                  .mIsPerson = false,
-                  .mLocators = {{"muz", 0, Measure(0, 0.036f, 0.887f), {}}}});
+    writer.Write(
+        {.mName = "heavy", .mFigure = &heavy, .mHasHoles = true, .mGlow = {3, 1, 0.24f}, .mLocators = locators.Get()});
+    WriteWeapons(writer);
     writer.WriteMaterials();
 
     const HashedName rest = NameForHash("", kRestClip);

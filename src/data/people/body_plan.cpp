@@ -52,22 +52,24 @@ constexpr BoneRow kBones[] = {
     {kGear, kNone, "Gear", kHips, -0.170f, 0.030f, 0},
 };
 
-constexpr const char *kFingerNames[] = {"Thumb", "Thumb2",  "Index", "Index2",  "Middle",
-                                        "Middle2", "Ring", "Ring2", "Little", "Little2"};
+constexpr const char *kFingerNames[] = {
+    "Thumb", "Thumb2", "Index", "Index2", "Middle", "Middle2", "Ring", "Ring2", "Little", "Little2"};
 constexpr u32 kRightFingers = 51;
 
 struct FingerRow
 {
     f32 mAlongPalm, mForward, mLength; // of the first joint from the wrist; of its first bone
 };
-constexpr FingerRow kFingerRows[] = {
-    {0.025f, 0.030f, 0.042f}, {0.088f, 0.036f, 0.044f}, {0.088f, 0.016f, 0.048f}, {0.088f, -0.003f, 0.045f},
-    {0.088f, -0.023f, 0.036f}};
+constexpr FingerRow kFingerRows[] = {{0.025f, 0.030f, 0.042f},
+                                     {0.088f, 0.036f, 0.044f},
+                                     {0.088f, 0.016f, 0.048f},
+                                     {0.088f, -0.003f, 0.045f},
+                                     {0.088f, -0.023f, 0.036f}};
 
 /// How a build differs from the soldier's.
 struct BuildRow
 {
-    f32 mHeight; // factor
+    f32 mHeight;               // factor
     f32 mShoulders, mHipWidth; // of the joints from the middle
     f32 mUpperArm, mForearm;   // factors
     f32 mNeckDrop, mHeadDrop, mHeadForward;
@@ -166,18 +168,34 @@ static Vector3 AdaptOffset(const BoneRow &row, const BuildRow &build)
     Vector3 offset = Measure(row.mRightward, row.mUp * build.mHeight, row.mForward);
     switch (row.mLeft)
     {
-    case kUpperArm: offset.x = 0.025f - build.mShoulders; break;
-    case kThigh: offset.x = -build.mHipWidth; break;
+    case kUpperArm:
+        offset.x = 0.025f - build.mShoulders;
+        break;
+    case kThigh:
+        offset.x = -build.mHipWidth;
+        break;
     case kForearm:
-    case kUpperArmTwist: offset = offset * build.mUpperArm; break;
+    case kUpperArmTwist:
+        offset = offset * build.mUpperArm;
+        break;
     case kPalm:
     case kForearmTwist1:
-    case kForearmTwist2: offset = offset * build.mForearm; break;
-    case kNeck: offset.y += build.mNeckDrop; break;
-    case kHead: offset += {0, build.mHeadDrop, build.mHeadForward}; break;
-    case kToe: offset = Measure(row.mRightward, row.mUp, row.mForward); break; // feet keep their size
-    case kFoot: break;
-    default: break;
+    case kForearmTwist2:
+        offset = offset * build.mForearm;
+        break;
+    case kNeck:
+        offset.y += build.mNeckDrop;
+        break;
+    case kHead:
+        offset += {0, build.mHeadDrop, build.mHeadForward};
+        break;
+    case kToe:
+        offset = Measure(row.mRightward, row.mUp, row.mForward);
+        break; // feet keep their size
+    case kFoot:
+        break;
+    default:
+        break;
     }
     return offset;
 }
@@ -200,9 +218,17 @@ static void PlaceFingers(BodyPlan &plan)
 
 static void FindEnds(BodyPlan &plan)
 {
-    constexpr u32 kNext[][2] = {{kHips, kBelly},       {kBelly, kRibs},     {kRibs, kChest},        {kChest, kNeck},
-                                {kNeck, kHead},        {kCollar, kUpperArm}, {kUpperArm, kForearm}, {kForearm, kPalm},
-                                {kThigh, kShin},       {kShin, kFoot},      {kFoot, kToe},
+    constexpr u32 kNext[][2] = {{kHips, kBelly},
+                                {kBelly, kRibs},
+                                {kRibs, kChest},
+                                {kChest, kNeck},
+                                {kNeck, kHead},
+                                {kCollar, kUpperArm},
+                                {kUpperArm, kForearm},
+                                {kForearm, kPalm},
+                                {kThigh, kShin},
+                                {kShin, kFoot},
+                                {kFoot, kToe},
                                 {kCoatFront, kCoatFrontLow}};
     for (u32 bone = 0; bone < kPeopleBones; ++bone)
     {

@@ -20,7 +20,8 @@ static PoseClips MakeShared(const std::string &figure, bool isArmed)
 {
     PoseClips clips;
     clips.mHitReaction = HashName(figure.c_str());
-    constexpr const char *kTurns[] = {"turn_left_45", "turn_right_45", "turn_left_90", "turn_right_90", "turn_left_180", "turn_right_180"};
+    constexpr const char *kTurns[] = {
+        "turn_left_45", "turn_right_45", "turn_left_90", "turn_right_90", "turn_left_180", "turn_right_180"};
     for (u32 i = 0; i < kTurnClips; ++i)
     {
         clips.mTurnClips[i] = Clip(figure, kTurns[i]);
@@ -47,7 +48,8 @@ static PoseTableEntry *MakeEntry(const PoseClips &shared, NameHash clip)
 /// One group goes ahead, the other backwards. To the sides both can, so that small changes don't turn the legs round.
 static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string &gait)
 {
-    constexpr const char *kClips[2][5] = {{"270", "315", "0", "45", "90"}, {"90_back", "135", "180", "225", "270_back"}};
+    constexpr const char *kClips[2][5] = {{"270", "315", "0", "45", "90"},
+                                          {"90_back", "135", "180", "225", "270_back"}};
     constexpr f32 kReach = 94; // degrees: a little further than the next group begins
     constexpr f32 kArc = 86;
     constexpr f32 kDegree = kPi / 180;
@@ -103,7 +105,10 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
         }
         const bool isLow = IsCoverPose(stance) || stance == PoseStance::CrouchHigh;
         const bool isFlat = stance == PoseStance::Incapacitated;
-        const StanceRow *row = findRow(isLow ? PoseStance::Crouch : isFlat ? PoseStance::Prone : PoseStance::Stand, aim);
+        const StanceRow *row = findRow(isLow    ? PoseStance::Crouch
+                                       : isFlat ? PoseStance::Prone
+                                                : PoseStance::Stand,
+                                       aim);
         return row ? row : findRow(PoseStance::Stand, aim);
     };
     PoseTable table;
@@ -164,7 +169,10 @@ public:
         mAttributes.push_back(attribute);
     }
 
-    Span<const BlueprintAttributeData> Get() const { return {mAttributes.data(), static_cast<u32>(mAttributes.size())}; }
+    Span<const BlueprintAttributeData> Get() const
+    {
+        return {mAttributes.data(), static_cast<u32>(mAttributes.size())};
+    }
 
 private:
     std::string mFigure;
@@ -186,7 +194,8 @@ constexpr const char *kRegions[][2] = {{"Torso", "torso"}, {"Head", "head"}, {"L
 
 static void AddHits(ClipList &moves, ClipList &deaths)
 {
-    constexpr const char *kHealths[] = {".HealthPercent.20", ".HealthPercent.40", ".HealthPercent.60", ".HealthPercent.80", ".HealthPercent.100"};
+    constexpr const char *kHealths[] = {
+        ".HealthPercent.20", ".HealthPercent.40", ".HealthPercent.60", ".HealthPercent.80", ".HealthPercent.100"};
     for (const auto &[region, clip] : kRegions)
     {
         for (const SideRow &side : kSides)
@@ -261,7 +270,8 @@ void AddClipSets(DataSet &data)
         std::vector<BlueprintAttributeData> reactions;
         for (const auto &[region, clip] : kRegions)
         {
-            for (const char *other : {".PlayTorsoReaction", ".PlayArmsReaction", ".PlayLegsReaction", ".PlayHeadReaction"})
+            for (const char *other :
+                 {".PlayTorsoReaction", ".PlayArmsReaction", ".PlayLegsReaction", ".PlayHeadReaction"})
             {
                 // A hit is felt where it lands, and in the trunk.
                 const bool isFelt = std::string(other) == std::string(".Play") + region + "Reaction" ||

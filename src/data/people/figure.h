@@ -22,9 +22,9 @@ struct PaintSite
 
 struct Paint
 {
-    Vector3 mColour;     // linear
-    f32 mHeight = 0;     // millimetres
-    f32 mGloss = 0.1f;   // 0 to 1
+    Vector3 mColour;   // linear
+    f32 mHeight = 0;   // millimetres
+    f32 mGloss = 0.1f; // 0 to 1
     f32 mAlpha = 1;
 };
 
@@ -57,12 +57,12 @@ struct FigurePart
     Skin mSkin;
     Painter mPaint;
     f32 mTexelScale = 1;
-    f32 mLining = 0;       // millimetres: a second layer so far inside
+    f32 mLining = 0;          // millimetres: a second layer so far inside
     bool mIsMirrored = false; // there is one on each side; this is the left
-    bool mIsSmall = false; // not seen from afar
-    bool mIsThin = false;  // takes no light away
-    u32 mGroup = 0;       // or kGlowing
-    u32 mVariants = ~0u; // a bit for each of the figure's variants that has it
+    bool mIsSmall = false;    // not seen from afar
+    bool mIsThin = false;     // takes no light away
+    u32 mGroup = 0;           // or kGlowing
+    u32 mVariants = ~0u;      // a bit for each of the figure's variants that has it
 };
 
 struct FigureVertex

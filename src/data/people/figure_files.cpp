@@ -20,10 +20,18 @@ static Bounds GetHitBox(const BodyPlan &plan, u32 bone)
         f32 mRadius;
         f32 mFrom, mTo; // shares of the bone; helpers that lie on it have the rest
     };
-    constexpr Row kRows[] = {{kHips, 0.14f, 0, 0.6f},          {kBelly, 0.14f, 0, 1},        {kRibs, 0.15f, 0, 1},
-                             {kChest, 0.15f, 0, 0.6f},         {kNeck, 0.06f, 0, 1},         {kHead, 0.095f, 0.2f, 0.8f},
-                             {kUpperArm, 0.055f, 0, 0.4f},     {kForearm, 0.05f, 0, 0.33f},  {kPalm, 0.04f, 0, 1},
-                             {kThigh, 0.085f, 0.1f, 1},        {kShin, 0.062f, 0, 1},        {kFoot, 0.045f, 0, 1}};
+    constexpr Row kRows[] = {{kHips, 0.14f, 0, 0.6f},
+                             {kBelly, 0.14f, 0, 1},
+                             {kRibs, 0.15f, 0, 1},
+                             {kChest, 0.15f, 0, 0.6f},
+                             {kNeck, 0.06f, 0, 1},
+                             {kHead, 0.095f, 0.2f, 0.8f},
+                             {kUpperArm, 0.055f, 0, 0.4f},
+                             {kForearm, 0.05f, 0, 0.33f},
+                             {kPalm, 0.04f, 0, 1},
+                             {kThigh, 0.085f, 0.1f, 1},
+                             {kShin, 0.062f, 0, 1},
+                             {kFoot, 0.045f, 0, 1}};
     const u32 left = plan.mJoints[bone].x > 0 ? GetMirroredBone(bone) : bone;
     Bounds box = {{0, 0}, {0, 0}, {0, 0}};
     const auto include = [&](u32 limb, f32 from, f32 to, f32 radius)
@@ -47,10 +55,17 @@ static Bounds GetHitBox(const BodyPlan &plan, u32 bone)
     }
     switch (left)
     {
-    case kUpperArmTwist: include(kUpperArm, 0.4f, 1, 0.05f); break;
-    case kForearmTwist1: include(kForearm, 0.33f, 0.7f, 0.048f); break;
-    case kForearmTwist2: include(kForearm, 0.7f, 1, 0.045f); break;
-    default: break;
+    case kUpperArmTwist:
+        include(kUpperArm, 0.4f, 1, 0.05f);
+        break;
+    case kForearmTwist1:
+        include(kForearm, 0.33f, 0.7f, 0.048f);
+        break;
+    case kForearmTwist2:
+        include(kForearm, 0.7f, 1, 0.045f);
+        break;
+    default:
+        break;
     }
     return box;
 }
@@ -105,9 +120,10 @@ static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
         if (!group.empty())
         {
             packed.mIndices.insert(packed.mIndices.end(), group.begin(), group.end());
-            packed.mGroups.push_back({.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
-                                      .mIndexCount = static_cast<u32>(group.size()),
-                                      .mVisibilitySlot = static_cast<i32>(&group - mesh.mGroups.data())});
+            packed.mGroups.push_back(
+                {.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
+                 .mIndexCount = static_cast<u32>(group.size()),
+                 .mVisibilitySlot = static_cast<i32>(&group - mesh.mGroups.data())});
         }
     }
     return packed;
@@ -199,14 +215,13 @@ void FigureWriter::Write(const FigureFile &figure)
         names[i] = figure.mName + "_" + std::to_string(i + 1);
         levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
     }
-    const ModelDesc model = {
-        .mName = figure.mName.c_str(),
-        .mBones = {bones.data(), static_cast<u32>(bones.size())},
-        .mMesh = finest.Get(),
-        .mLevels = levels,
-        .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
-        .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
-        .mIsSkinned = figure.mIsPerson};
+    const ModelDesc model = {.mName = figure.mName.c_str(),
+                             .mBones = {bones.data(), static_cast<u32>(bones.size())},
+                             .mMesh = finest.Get(),
+                             .mLevels = levels,
+                             .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
+                             .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
+                             .mIsSkinned = figure.mIsPerson};
     if (!WriteModel(mFile, model))
     {
         mFile.Fail("a figure doesn't fit together");

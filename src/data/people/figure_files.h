@@ -11,13 +11,13 @@ namespace Kovra
 {
 struct FigureFile
 {
-    std::string mName; // of the model
+    std::string mName;     // of the model
     std::string mMaterial; // shared by all variants; the first of them brings the texture. Empty: called like the model
     u32 mVariant = 0;
     const Figure *mFigure = nullptr; // packed
-    bool mIsPerson = true; // else a thing on one bone
+    bool mIsPerson = true;           // else a thing on one bone
     bool mHasHoles = false;
-    Vector3 mGlow; // of the group kGlowing
+    Vector3 mGlow;                    // of the group kGlowing
     f32 mLevelDistances[2] = {8, 20}; // metres from which there are fewer triangles
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<ModelSound> mSounds;

@@ -170,15 +170,16 @@ void Figure::AddPart(FigureMesh &mesh, const FigurePart &part, const TextureRect
                 const u32 corners[2][3] = {{a, a + 1, a + segments + 1}, {a + 1, a + segments + 2, a + segments + 1}};
                 for (const auto &[i, j, k] : corners)
                 {
-                    const Vector3 face = Cross3(vertices[j].mPlace - vertices[i].mPlace,
-                                                vertices[k].mPlace - vertices[i].mPlace);
+                    const Vector3 face =
+                        Cross3(vertices[j].mPlace - vertices[i].mPlace, vertices[k].mPlace - vertices[i].mPlace);
                     if (Dot3(face, face) < 1e-14f)
                     {
                         continue; // at a closed end
                     }
                     const Vector3 outwards = vertices[i].mNormal + vertices[j].mNormal + vertices[k].mNormal;
                     const bool isTurned = (Dot3(face, outwards) < 0) != (isMirrored != isLining);
-                    triangles.insert(triangles.end(), {first + i, first + (isTurned ? k : j), first + (isTurned ? j : k)});
+                    triangles.insert(triangles.end(),
+                                     {first + i, first + (isTurned ? k : j), first + (isTurned ? j : k)});
                 }
             }
         }

@@ -173,8 +173,8 @@ void Figure::PaintPart(FigureTexture &texture, std::vector<f32> &heights, const 
     std::vector<Knot> knots;
     for (u32 i = 0; i < (columns + 1) * rows.size(); ++i)
     {
-        const SurfacePoint point =
-            part.mSurface.Find(static_cast<f32>(i % (columns + 1)) / static_cast<f32>(columns), rows[i / (columns + 1)]);
+        const SurfacePoint point = part.mSurface.Find(static_cast<f32>(i % (columns + 1)) / static_cast<f32>(columns),
+                                                      rows[i / (columns + 1)]);
         knots.push_back({point.mPlace, point.mNormal, light.GetOpenness(point.mPlace, point.mNormal)});
     }
     const f32 girth = part.mSurface.GetGirth();
@@ -241,9 +241,8 @@ FigureTexture Figure::PaintTexture() const
     solid.mTextureSide = mTextureSide;
     solid.mRects.resize(solid.mParts.size());
     const LightGrid light(solid.MakeMesh(0.6f));
-    ParallelFor(static_cast<u32>(mParts.size()),
-                1,
-                [&](u32 i) { PaintPart(texture, heights, mParts[i], mRects[i], light); });
+    ParallelFor(
+        static_cast<u32>(mParts.size()), 1, [&](u32 i) { PaintPart(texture, heights, mParts[i], mRects[i], light); });
 
     const auto slope = [&](u32 before, u32 after)
     {
@@ -256,10 +255,10 @@ FigureTexture Figure::PaintTexture() const
         const u32 x = texel & mask;
         const u32 y = texel / mTextureSide;
         const u32 row = y * mTextureSide;
-        texture.mNormals[texel] = Normalised(
-            {slope(row + ((x - 1) & mask), row + ((x + 1) & mask)),
-             slope(((y - 1) & mask) * mTextureSide + x, ((y + 1) & mask) * mTextureSide + x),
-             1});
+        texture.mNormals[texel] =
+            Normalised({slope(row + ((x - 1) & mask), row + ((x + 1) & mask)),
+                        slope(((y - 1) & mask) * mTextureSide + x, ((y + 1) & mask) * mTextureSide + x),
+                        1});
     }
     return texture;
 }

@@ -20,8 +20,12 @@ constexpr u32 kStraps = 0x43362b;
 
 static void AddBody(Figure &figure)
 {
-    Surface trunk({LevelRing(1.0f, 20.5f, 16, 17), LevelRing(1.1f, 19.6f, 16.5f, 15.6f), LevelRing(1.24f, 21.4f, 18, 16.6f),
-                   LevelRing(1.38f, 24.4f, 18.4f, 18.6f), LevelRing(1.52f, 25.6f, 16, 19), LevelRing(1.61f, 21, 12, 16),
+    Surface trunk({LevelRing(1.0f, 20.5f, 16, 17),
+                   LevelRing(1.1f, 19.6f, 16.5f, 15.6f),
+                   LevelRing(1.24f, 21.4f, 18, 16.6f),
+                   LevelRing(1.38f, 24.4f, 18.4f, 18.6f),
+                   LevelRing(1.52f, 25.6f, 16, 19),
+                   LevelRing(1.61f, 21, 12, 16),
                    LevelRing(1.68f, 11, 9.6f, 11, 1)});
     figure.Add({.mSurface = trunk,
                 .mSegments = 22,
@@ -29,8 +33,12 @@ static void AddBody(Figure &figure)
                 .mSkin = {kTrunkBones, 5},
                 .mPaint = Cloth({.mColour = kQuilt, .mFolds = 0.5f, .mHem = 0, .mQuilt = 0.046f})});
     // Breast and back plate, with a ridge.
-    Surface plate({LevelRing(1.2f, 21.6f, 19, 17.4f), LevelRing(1.21f, 22.4f, 19.8f, 18.2f), LevelRing(1.3f, 24, 20.8f, 19.6f),
-                   LevelRing(1.42f, 25.6f, 20.4f, 20.6f), LevelRing(1.53f, 24.8f, 17, 20), LevelRing(1.59f, 20.4f, 13.6f, 17.4f),
+    Surface plate({LevelRing(1.2f, 21.6f, 19, 17.4f),
+                   LevelRing(1.21f, 22.4f, 19.8f, 18.2f),
+                   LevelRing(1.3f, 24, 20.8f, 19.6f),
+                   LevelRing(1.42f, 25.6f, 20.4f, 20.6f),
+                   LevelRing(1.53f, 24.8f, 17, 20),
+                   LevelRing(1.59f, 20.4f, 13.6f, 17.4f),
                    LevelRing(1.595f, 19.4f, 12.4f, 16.4f)});
     plate.mShape = [](f32, f32 v, const Vector3 &outwards, Vector3 &place)
     {
@@ -43,8 +51,7 @@ static void AddBody(Figure &figure)
                 .mSegments = 26,
                 .mRows = 12,
                 .mSkin = {{kRibs, kChest}, 2},
-                .mPaint =
-                    [metal = Metal({.mColour = kPlate, .mRust = 0.58f, .mRivets = 0.052f})](const PaintSite &site)
+                .mPaint = [metal = Metal({.mColour = kPlate, .mRust = 0.58f, .mRivets = 0.052f})](const PaintSite &site)
                 {
                     Paint paint = metal(site);
                     for (const f32 height : {1.32f, 1.43f}) // hoops that overlap
@@ -60,13 +67,15 @@ static void AddBody(Figure &figure)
                 .mRows = 4,
                 .mSkin = {{kHips, kBelly}, 3},
                 .mPaint = Leather({.mColour = kStraps, .mSeam = 0.007f})});
-    figure.Add({.mSurface = CoatSkirt(1.09f, 0.5f, LevelRing(0, 20.6f, 17, 16.6f), LevelRing(0, 29, 26, 27), 0.028f),
-                .mSegments = 32,
-                .mRows = 8,
-                .mSkin = {.mBones = {}, .mIsCoat = true},
-                .mPaint = Cloth({.mColour = 0x57533f, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.34f, .mHoles = 0.4f, .mFoldsRunDown = true}),
-                .mLining = 5,
-                .mIsThin = true});
+    figure.Add(
+        {.mSurface = CoatSkirt(1.09f, 0.5f, LevelRing(0, 20.6f, 17, 16.6f), LevelRing(0, 29, 26, 27), 0.028f),
+         .mSegments = 32,
+         .mRows = 8,
+         .mSkin = {.mBones = {}, .mIsCoat = true},
+         .mPaint = Cloth(
+             {.mColour = 0x57533f, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.34f, .mHoles = 0.4f, .mFoldsRunDown = true}),
+         .mLining = 5,
+         .mIsThin = true});
 }
 
 static void AddHelmet(Figure &figure)
@@ -74,8 +83,14 @@ static void AddHelmet(Figure &figure)
     const Vector3 &joint = figure.GetPlan().mJoints[kHead];
     const auto ring = [&](f32 up, f32 width, f32 front, f32 back)
     { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + 0.8f, 2.2f); };
-    Surface helmet({ring(-7, 8, 9.4f, 8.6f), ring(-7.4f, 9, 10.6f, 9.6f), ring(-2, 9.3f, 11.4f, 10.4f), ring(6, 9.5f, 11.8f, 11),
-                    ring(13, 9.3f, 11, 11), ring(18, 7.8f, 9, 9.4f), ring(21.6f, 4.8f, 5.6f, 6), ring(23, 0.3f, 0.3f, 0.3f)});
+    Surface helmet({ring(-7, 8, 9.4f, 8.6f),
+                    ring(-7.4f, 9, 10.6f, 9.6f),
+                    ring(-2, 9.3f, 11.4f, 10.4f),
+                    ring(6, 9.5f, 11.8f, 11),
+                    ring(13, 9.3f, 11, 11),
+                    ring(18, 7.8f, 9, 9.4f),
+                    ring(21.6f, 4.8f, 5.6f, 6),
+                    ring(23, 0.3f, 0.3f, 0.3f)});
     helmet.mShape = [joint](f32, f32, const Vector3 &outwards, Vector3 &place)
     {
         const f32 up = joint.y - place.y;
@@ -94,7 +109,8 @@ static void AddHelmet(Figure &figure)
                 .mRows = 16,
                 .mSkin = {{kHead}},
                 .mPaint =
-                    [metal = Metal({.mColour = kPlate, .mRust = 0.5f, .mRivets = 0.04f}), findSlit, joint](const PaintSite &site)
+                    [metal = Metal({.mColour = kPlate, .mRust = 0.5f, .mRivets = 0.04f}), findSlit, joint](
+                        const PaintSite &site)
                 {
                     Paint paint = metal(site);
                     const f32 slit = findSlit(site.mPlace);
@@ -127,7 +143,10 @@ static void AddHelmet(Figure &figure)
                     .mSegments = 8,
                     .mRows = 4,
                     .mSkin = {{kHead}},
-                    .mPaint = [](const PaintSite &) { return Paint{.mColour = {1, 1, 1}}; },
+                    .mPaint =
+                        [](const PaintSite &) {
+                            return Paint{.mColour = {1, 1, 1}};
+                        },
                     .mTexelScale = 0.2f,
                     .mIsThin = true,
                     .mGroup = kGlowing});
@@ -155,7 +174,8 @@ static void AddArms(Figure &figure)
     const Vector3 out = Normalised(Measure(-1, 0.75f, 0));
     const Vector3 middle = shoulder + Measure(0.03f, -0.03f, 0);
     std::vector<Ring> rings;
-    constexpr f32 kDome[][2] = {{-0.01f, 13.4f}, {-0.012f, 14.8f}, {0.02f, 14.6f}, {0.07f, 12.8f}, {0.11f, 9.4f}, {0.135f, 5}, {0.142f, 0.3f}};
+    constexpr f32 kDome[][2] = {
+        {-0.01f, 13.4f}, {-0.012f, 14.8f}, {0.02f, 14.6f}, {0.07f, 12.8f}, {0.11f, 9.4f}, {0.135f, 5}, {0.142f, 0.3f}};
     for (const auto &[way, radius] : kDome)
     {
         rings.push_back(LimbRings(middle + out * way, middle + out, {radius, radius}).front());
@@ -200,9 +220,8 @@ static void AddLegs(Figure &figure)
                 .mSegments = 13,
                 .mRows = 10,
                 .mSkin = {{kShin, kFoot}, 8},
-                .mPaint =
-                    [metal = Metal({.mColour = kPlate, .mRust = 0.56f, .mRivets = 0.05f}),
-                     leather = Leather({.mColour = kStraps, .mSeam = 0})](const PaintSite &site)
+                .mPaint = [metal = Metal({.mColour = kPlate, .mRust = 0.56f, .mRivets = 0.05f}),
+                           leather = Leather({.mColour = kStraps, .mSeam = 0})](const PaintSite &site)
                 { return site.v > 0.42f ? metal(site) : leather(site); },
                 .mIsMirrored = true});
     figure.Add({.mSurface = Shoe(plan, 1.22f),
@@ -221,19 +240,25 @@ Figure MakeHeavy()
     AddArms(figure);
     AddLegs(figure);
     // A cape's remains, behind him alone.
-    Surface cape({LevelRing(1.69f, 11, 10, 12.6f), LevelRing(1.66f, 19, 14, 19), LevelRing(1.56f, 26.5f, 17, 23), LevelRing(1.3f, 28, 17, 24),
-                  LevelRing(0.95f, 29, 17, 27), LevelRing(0.72f, 31, 17, 30)},
+    Surface cape({LevelRing(1.69f, 11, 10, 12.6f),
+                  LevelRing(1.66f, 19, 14, 19),
+                  LevelRing(1.56f, 26.5f, 17, 23),
+                  LevelRing(1.3f, 28, 17, 24),
+                  LevelRing(0.95f, 29, 17, 27),
+                  LevelRing(0.72f, 31, 17, 30)},
                  172,
                  368);
     cape.mShape = [](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
     { place += outwards * (0.02f * v * (std::sin(21 * u) + 0.5f * std::sin(37 * u))); };
-    figure.Add({.mSurface = cape,
-                .mSegments = 20,
-                .mRows = 10,
-                .mSkin = {{kChest, kCape, kCoatBack, kCoatBackSide, 39}, 3},
-                .mPaint = Cloth({.mColour = 0x46342c, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.5f, .mHoles = 0.45f, .mFoldsRunDown = true}),
-                .mLining = 5,
-                .mIsThin = true});
+    figure.Add(
+        {.mSurface = cape,
+         .mSegments = 20,
+         .mRows = 10,
+         .mSkin = {{kChest, kCape, kCoatBack, kCoatBackSide, 39}, 3},
+         .mPaint = Cloth(
+             {.mColour = 0x46342c, .mFolds = 1.4f, .mHem = 0, .mTorn = 0.5f, .mHoles = 0.45f, .mFoldsRunDown = true}),
+         .mLining = 5,
+         .mIsThin = true});
     return figure;
 }
 }

@@ -61,7 +61,10 @@ static void AddDirt(const PaintSite &site, Vector3 &colour, f32 &gloss)
     static const Vector3 kDust = Rgb(0x837866);
     const f32 height = site.mHeight;
     const f32 splashes = 0.6f * SpaceNoise(site.mPlace, 12) + 0.4f * SpaceNoise(site.mPlace, 37);
-    const f32 mud = 0.85f * SmoothStep(0.42f, 0.62f, splashes + 0.32f * SmoothStep(0.5f, 0, height) - 0.1f - 0.5f * SmoothStep(0.3f, 0.75f, height));
+    const f32 mud = 0.85f * SmoothStep(0.42f,
+                                       0.62f,
+                                       splashes + 0.32f * SmoothStep(0.5f, 0, height) - 0.1f -
+                                           0.5f * SmoothStep(0.3f, 0.75f, height));
     const f32 dust = ClampToUnit(-site.mNormal.y - 0.35f) * 0.3f * SpaceNoise(site.mPlace, 14, 3);
     colour = LerpVector3(LerpVector3(colour, kMud, mud), kDust, dust);
     gloss *= 1 - 0.7f * std::max(mud, dust);
@@ -114,8 +117,8 @@ Painter Cloth(const ClothLook &look)
         const f32 fine = SpaceNoise(site.mPlace, 210, 1);
         paint.mColour = base * ((0.74f + 0.42f * SpaceNoise(site.mPlace, 5.5f)) *
                                 (0.8f + 0.3f * SpaceNoise(site.mPlace, 38, 2)) * (0.84f + 0.32f * fine));
-        const f32 stain = ClampToUnit(
-            2.4f * (0.7f * SpaceNoise(Multiply(site.mPlace, {1, 0.45f, 1}), 7, 4) + 0.3f * fine - 0.47f));
+        const f32 stain =
+            ClampToUnit(2.4f * (0.7f * SpaceNoise(Multiply(site.mPlace, {1, 0.45f, 1}), 7, 4) + 0.3f * fine - 0.47f));
         paint.mColour = LerpVector3(paint.mColour, Multiply(paint.mColour, {0.58f, 0.52f, 0.46f}), 0.8f * stain);
 
         const Folds folds = FindFolds(site, look.mFoldsRunDown);
@@ -136,15 +139,18 @@ Painter Cloth(const ClothLook &look)
             paint.mColour *= 0.9f + 0.14f * row * stitch;
         }
 
-        const f32 wear = SmoothStep(0.68f, 0.95f, site.mOpenness) * SmoothStep(0.45f, 0.8f, SpaceNoise(site.mPlace, 17, 9));
+        const f32 wear =
+            SmoothStep(0.68f, 0.95f, site.mOpenness) * SmoothStep(0.45f, 0.8f, SpaceNoise(site.mPlace, 17, 9));
         paint.mColour *= 1 + 0.45f * wear;
 
         const f32 toHem = site.mLength - site.mAlong;
         if (look.mTorn > 0)
         {
-            const f32 tear = look.mTorn * std::pow(0.55f * SpaceNoise(Multiply(site.mPlace, {1, 0.25f, 1}), 17, 11) +
-                                                       0.45f * SpaceNoise(Multiply(site.mPlace, {1, 0.3f, 1}), 46, 12),
-                                                   1.7f) * 1.6f;
+            const f32 tear = look.mTorn *
+                             std::pow(0.55f * SpaceNoise(Multiply(site.mPlace, {1, 0.25f, 1}), 17, 11) +
+                                          0.45f * SpaceNoise(Multiply(site.mPlace, {1, 0.3f, 1}), 46, 12),
+                                      1.7f) *
+                             1.6f;
             paint.mAlpha = toHem < tear ? 0.0f : 1.0f;
             paint.mColour *= 0.45f + 0.55f * SmoothStep(0, 0.018f, toHem - tear);
         }
@@ -227,7 +233,7 @@ Painter Metal(const MetalLook &look)
         }
         const f32 spots = 0.55f * SpaceNoise(site.mPlace, 13, 35) + 0.3f * SpaceNoise(site.mPlace, 47, 36) +
                           0.15f * SpaceNoise(site.mPlace, 150, 37);
-        const f32 rust = SmoothStep(0.74f, 0.56f, spots + 0.34f * (look.mRust - 0.5f) + 0.2f * (1 - site.mOpenness)) ;
+        const f32 rust = SmoothStep(0.74f, 0.56f, spots + 0.34f * (look.mRust - 0.5f) + 0.2f * (1 - site.mOpenness));
         const f32 rusted = look.mRust > 0 ? 1 - rust : 0;
         const Vector3 colour = LerpVector3(kDarkRust, kBrightRust, SpaceNoise(site.mPlace, 60, 38));
         paint.mColour = LerpVector3(paint.mColour, colour, rusted);

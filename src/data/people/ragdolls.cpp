@@ -17,7 +17,7 @@ struct PartRow
     u32 mParentBone;
     f32 mFrom, mTo; // shares of the bone that the part covers
     f32 mRadius;
-    f32 mMass; // of 80 kg
+    f32 mMass;                                    // of 80 kg
     f32 mLeastBend, mMostBend, mSideways, mTwist; // degrees; bending lifts the limb ahead
 };
 
@@ -67,7 +67,8 @@ void WriteRagdoll(Stream &file, const char *name, Build build)
             }
             const Vector3 &joint = plan.mJoints[bone];
             const Vector3 way = plan.mEnds[bone] - joint;
-            const u32 sameSide = isRight && row.mParentBone != kNoRagdollIndex ? GetMirroredBone(row.mParentBone) : row.mParentBone;
+            const u32 sameSide =
+                isRight && row.mParentBone != kNoRagdollIndex ? GetMirroredBone(row.mParentBone) : row.mParentBone;
             const bool isArm = row.mBone == kUpperArm || row.mBone == kForearm;
             // Arms stand out in the bind pose; ahead is the same way for them.
             const Vector3 hinge = isArm ? Normalised(Cross3(way, {0, 0, 1})) : Vector3{1, 0, 0};

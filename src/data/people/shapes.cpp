@@ -47,6 +47,22 @@ Surface Rod(const Vector3 &from, const Vector3 &to, f32 radius, f32 farRadius)
     return Surface(rings);
 }
 
+Surface Carve(std::initializer_list<Slice> slices)
+{
+    std::vector<Ring> rings;
+    for (const Slice &slice : slices)
+    {
+        rings.push_back({.mCentre = Measure(0, slice.mUp * 0.01f, slice.mAhead * 0.01f),
+                         .mSide = {1, 0, 0},
+                         .mFront = kWorldUp,
+                         .mWidth = slice.mWidth * 0.01f,
+                         .mFrontDepth = slice.mAbove * 0.01f,
+                         .mBackDepth = slice.mBelow * 0.01f,
+                         .mPower = slice.mPower});
+    }
+    return Surface(rings);
+}
+
 Surface Strap(const std::vector<StrapPoint> &points, f32 halfWidth, f32 thickness)
 {
     std::vector<Ring> rings;
@@ -144,9 +160,11 @@ void AddHand(Figure &figure, const Painter &palm, const Painter &fingers, f32 sc
         const Vector3 &from = plan.mJoints[bone];
         const Vector3 &tip = plan.mEnds[bone + 1];
         const Vector3 start = from - (tip - from) * (finger == 0 ? 0.25f : 0.12f);
-        figure.Add({.mSurface =
-                        Surface(LimbRings(start, tip, {radius, radius, radius * (isBone ? 1.25f : 1), radius * 0.9f,
-                                                       radius * 0.75f, 0.05f}, forward)),
+        figure.Add({.mSurface = Surface(
+                        LimbRings(start,
+                                  tip,
+                                  {radius, radius, radius * (isBone ? 1.25f : 1), radius * 0.9f, radius * 0.75f, 0.05f},
+                                  forward)),
                     .mSegments = 5,
                     .mRows = 5,
                     .mSkin = {{bone, bone + 1, kPalm}, 9},
@@ -162,9 +180,15 @@ Surface Shoe(const BodyPlan &plan, f32 scale)
     {
         f32 mAhead, mWidth, mHeight, mOutwards;
     };
-    constexpr Section kSections[] = {{-0.088f, 0.4f, 3, 0},    {-0.084f, 2.6f, 5.5f, 0},   {-0.062f, 3.5f, 8.5f, 0},
-                                     {-0.02f, 3.7f, 11.5f, 0}, {0.025f, 3.7f, 10.5f, 0},   {0.07f, 4.1f, 7.6f, 0.2f},
-                                     {0.115f, 4.6f, 5.6f, 0.4f}, {0.155f, 4.3f, 4.7f, 0.3f}, {0.182f, 3, 3.7f, 0},
+    constexpr Section kSections[] = {{-0.088f, 0.4f, 3, 0},
+                                     {-0.084f, 2.6f, 5.5f, 0},
+                                     {-0.062f, 3.5f, 8.5f, 0},
+                                     {-0.02f, 3.7f, 11.5f, 0},
+                                     {0.025f, 3.7f, 10.5f, 0},
+                                     {0.07f, 4.1f, 7.6f, 0.2f},
+                                     {0.115f, 4.6f, 5.6f, 0.4f},
+                                     {0.155f, 4.3f, 4.7f, 0.3f},
+                                     {0.182f, 3, 3.7f, 0},
                                      {0.192f, 0.4f, 2, -0.1f}};
     const Vector3 &ankle = plan.mJoints[kFoot];
     constexpr f32 kTurn = -0.105f; // outwards
@@ -194,11 +218,12 @@ Surface TrouserLeg(const BodyPlan &plan, f32 scale)
     const Vector3 &knee = plan.mJoints[kShin];
     const Vector3 &ankle = plan.mJoints[kFoot];
     const Vector3 side = {1, 0, 0};
-    std::vector<Ring> rings = LimbRings(
-        hip + Measure(0.01f, 0.03f, -0.004f), knee, {9.4f * scale, 9.6f * scale, 9 * scale, 8 * scale, 6.9f * scale},
-        side);
-    const std::vector<Ring> lower =
-        LimbRings(knee, LerpVector3(knee, ankle, 0.62f), {6.9f * scale, 6.6f * scale, 5.6f * scale, 4.6f * scale}, side);
+    std::vector<Ring> rings = LimbRings(hip + Measure(0.01f, 0.03f, -0.004f),
+                                        knee,
+                                        {9.4f * scale, 9.6f * scale, 9 * scale, 8 * scale, 6.9f * scale},
+                                        side);
+    const std::vector<Ring> lower = LimbRings(
+        knee, LerpVector3(knee, ankle, 0.62f), {6.9f * scale, 6.6f * scale, 5.6f * scale, 4.6f * scale}, side);
     rings.insert(rings.end(), lower.begin() + 1, lower.end());
     Surface leg(rings);
     leg.mShape = [](f32 u, f32 v, const Vector3 &outwards, Vector3 &place)
@@ -216,8 +241,8 @@ Surface BootShaft(const BodyPlan &plan, f32 top, f32 scale)
     const Vector3 along = Normalised(knee - ankle);
     const f32 length = (top - 0.09f) / -along.y;
     std::vector<Ring> rings;
-    constexpr f32 kProfile[][2] = {{-0.12f, 4.4f}, {0, 4.7f}, {0.2f, 4.9f}, {0.5f, 6}, {0.8f, 6.8f}, {0.97f, 7.2f},
-                                   {1, 7.1f}, {0.985f, 6.3f}};
+    constexpr f32 kProfile[][2] = {
+        {-0.12f, 4.4f}, {0, 4.7f}, {0.2f, 4.9f}, {0.5f, 6}, {0.8f, 6.8f}, {0.97f, 7.2f}, {1, 7.1f}, {0.985f, 6.3f}};
     for (const auto &[share, radius] : kProfile)
     {
         const f32 width = radius * 0.01f * scale;
@@ -293,9 +318,12 @@ Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 fo
 Surface ShortCape()
 {
     static constexpr f32 kRows[][6] = {// half width, front, back; heights at the sides, in front, behind
-                                {8.8f, 8, 8.6f, 1.545f, 1.537f, 1.547f},  {15, 11.4f, 12.6f, 1.546f, 1.505f, 1.52f},
-                                {21.2f, 13.6f, 15, 1.531f, 1.46f, 1.47f}, {27, 15, 16.2f, 1.488f, 1.405f, 1.4f},
-                                {32.4f, 16.2f, 17, 1.428f, 1.35f, 1.325f}, {36.8f, 17.2f, 17.6f, 1.362f, 1.295f, 1.25f}};
+                                       {8.8f, 8, 8.6f, 1.545f, 1.537f, 1.547f},
+                                       {15, 11.4f, 12.6f, 1.546f, 1.505f, 1.52f},
+                                       {21.2f, 13.6f, 15, 1.531f, 1.46f, 1.47f},
+                                       {27, 15, 16.2f, 1.488f, 1.405f, 1.4f},
+                                       {32.4f, 16.2f, 17, 1.428f, 1.35f, 1.325f},
+                                       {36.8f, 17.2f, 17.6f, 1.362f, 1.295f, 1.25f}};
     std::vector<Ring> rings;
     for (const auto &row : kRows)
     {
@@ -308,7 +336,8 @@ Surface ShortCape()
         const auto row = std::min(static_cast<u32>(at), 4u);
         const f32 share = at - static_cast<f32>(row);
         const u32 column = outwards.z > 0 ? 4 : 5;
-        const f32 drop = BlendValue(kRows[row][3] - kRows[row][column], kRows[row + 1][3] - kRows[row + 1][column], share);
+        const f32 drop =
+            BlendValue(kRows[row][3] - kRows[row][column], kRows[row + 1][3] - kRows[row + 1][column], share);
         const f32 angle = 2 * kPi * u;
         const f32 ahead = std::cos(angle); // u = 0 is behind, a half is in front
         place.y += drop * ahead * ahead;
@@ -323,10 +352,18 @@ Surface Hood(const BodyPlan &plan)
     {
         f32 mAhead, mWidth, mUp, mDown;
     };
-    constexpr Section kSections[] = {{-0.03f, 6, 9.5f, 9},         {0.03f, 8.8f, 11, 10.5f},  {0.09f, 8.2f, 11.8f, 11.6f},
-                                     {0.128f, 8, 12.6f, 12.2f},    {0.136f, 8.5f, 13.6f, 12.8f}, {0.118f, 9.4f, 14.6f, 13.4f},
-                                     {0.06f, 11, 15.6f, 14.6f},    {-0.015f, 11.8f, 15.8f, 15.6f}, {-0.08f, 11.4f, 14.4f, 16.3f},
-                                     {-0.13f, 9.2f, 11, 16},       {-0.165f, 5.4f, 6, 13},      {-0.178f, 0.4f, 0.6f, 5}};
+    constexpr Section kSections[] = {{-0.03f, 6, 9.5f, 9},
+                                     {0.03f, 8.8f, 11, 10.5f},
+                                     {0.09f, 8.2f, 11.8f, 11.6f},
+                                     {0.128f, 8, 12.6f, 12.2f},
+                                     {0.136f, 8.5f, 13.6f, 12.8f},
+                                     {0.118f, 9.4f, 14.6f, 13.4f},
+                                     {0.06f, 11, 15.6f, 14.6f},
+                                     {-0.015f, 11.8f, 15.8f, 15.6f},
+                                     {-0.08f, 11.4f, 14.4f, 16.3f},
+                                     {-0.13f, 9.2f, 11, 16},
+                                     {-0.165f, 5.4f, 6, 13},
+                                     {-0.178f, 0.4f, 0.6f, 5}};
     const Vector3 eyes = plan.mJoints[kHead] + Measure(0, 0.085f, 0);
     std::vector<Ring> rings;
     for (const Section &section : kSections)
@@ -345,7 +382,7 @@ Surface Hood(const BodyPlan &plan)
         const f32 up = ClampToUnit(-outwards.y);
         const f32 outside = SmoothStep(0.35f, 0.5f, v) * SmoothStep(1, 0.8f, v);
         place += outwards * (0.013f * outside * std::pow(up, 14.0f)); // the seam along its crest
-        place.z += 0.19f * (eyes.y - place.y); // its top leans ahead
+        place.z += 0.19f * (eyes.y - place.y);                        // its top leans ahead
         place += outwards * (0.005f * outside * (1 - up) * std::sin(26 * place.y + 17 * place.z));
     };
     return hood;

@@ -12,6 +12,14 @@ Surface Box(const Vector3 &centre, f32 halfWidth, f32 halfHeight, f32 halfDepth,
 /// A bar, tube or roll of a radius, with flat ends.
 Surface Rod(const Vector3 &from, const Vector3 &to, f32 radius, f32 farRadius = 0);
 
+/// Of a thing that lies along z: its width, how far it reaches up and down from the axis, all in centimetres.
+struct Slice
+{
+    f32 mAhead, mUp, mWidth, mAbove, mBelow, mPower;
+};
+/// From behind to ahead.
+Surface Carve(std::initializer_list<Slice> slices);
+
 /// A flat strip through places, with its back on what the normals stand on.
 struct StrapPoint
 {
@@ -50,8 +58,8 @@ Surface ShortCape();
 /// From the lining at the face over the rim to the nape.
 Surface Hood(const BodyPlan &plan);
 
-inline const std::vector<u32> kArmBones = {kCollar, kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1,
-                                           kForearmTwist2};
+inline const std::vector<u32> kArmBones = {
+    kCollar, kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1, kForearmTwist2};
 inline const std::vector<u32> kTrunkBones = {kHips, kBelly, kRibs, kChest};
 inline const std::vector<u32> kLegBones = {kHips, kThigh, kShin};
 }

@@ -116,7 +116,9 @@ static Paint PaintFace(const PaintSite &site)
         paint.mColour *= 1 - 0.45f * SmoothStep(3.2f, 1, eye);
         if (eye < 1)
         {
-            paint.mColour = iris < 0.003f ? Vector3{0.01f, 0.01f, 0.01f} : iris < 0.0065f ? Rgb(0x4a5a5c) : Rgb(0xb5aca0);
+            paint.mColour = iris < 0.003f    ? Vector3{0.01f, 0.01f, 0.01f}
+                            : iris < 0.0065f ? Rgb(0x4a5a5c)
+                                             : Rgb(0xb5aca0);
             paint.mColour *= up > 0.003f ? 0.4f : 0.9f;
             paint.mGloss = 0.9f;
         }
@@ -155,8 +157,12 @@ static void AddScarf(Figure &figure)
                 .mTexelScale = 1.2f});
     // One end hangs over the cape.
     std::vector<StrapPoint> end;
-    constexpr f32 kEnd[][3] = {{0.045f, 1.53f, 0.122f}, {0.06f, 1.48f, 0.16f}, {0.066f, 1.41f, 0.183f},
-                               {0.07f, 1.33f, 0.196f},  {0.072f, 1.25f, 0.203f}, {0.078f, 1.17f, 0.2f}};
+    constexpr f32 kEnd[][3] = {{0.045f, 1.53f, 0.122f},
+                               {0.06f, 1.48f, 0.16f},
+                               {0.066f, 1.41f, 0.183f},
+                               {0.07f, 1.33f, 0.196f},
+                               {0.072f, 1.25f, 0.203f},
+                               {0.078f, 1.17f, 0.2f}};
     for (const auto &[right, up, forward] : kEnd)
     {
         end.push_back({Measure(right, up, forward), {0.15f, -0.1f, 1}});
@@ -197,7 +203,8 @@ static void AddLegs(Figure &figure)
                 .mSegments = 12,
                 .mRows = 11,
                 .mSkin = {{kFoot, kToe}, 9},
-                .mPaint = [leather = Leather({.mColour = kBootLeather, .mSeam = 0})](const PaintSite &site)
+                .mPaint =
+                    [leather = Leather({.mColour = kBootLeather, .mSeam = 0})](const PaintSite &site)
                 {
                     Paint paint = leather(site);
                     const f32 height = -site.mPlace.y;
@@ -212,7 +219,9 @@ static void AddLegs(Figure &figure)
     {
         const Ring ring = shaft.FindRing(height > 0.3f ? 0.78f : 0.28f);
         std::vector<Ring> band;
-        for (const auto &[up, out] : {std::pair(-0.012f, -0.003f), std::pair(-0.011f, 0.005f), std::pair(0.011f, 0.005f),
+        for (const auto &[up, out] : {std::pair(-0.012f, -0.003f),
+                                      std::pair(-0.011f, 0.005f),
+                                      std::pair(0.011f, 0.005f),
                                       std::pair(0.012f, -0.003f)})
         {
             Ring copy = ring;
@@ -245,8 +254,12 @@ static void AddArms(Figure &figure)
     const Vector3 up = Normalised(plan.mJoints[kForearm] - wrist);
     const Painter glove = Leather({.mColour = kLeather, .mSeam = 0});
     std::vector<Ring> rings;
-    for (const auto &[way, radius] : {std::pair(-0.01f, 3.1f), std::pair(0.01f, 3.2f), std::pair(0.045f, 4.6f),
-                                      std::pair(0.085f, 5.7f), std::pair(0.115f, 6.5f), std::pair(0.118f, 6.3f),
+    for (const auto &[way, radius] : {std::pair(-0.01f, 3.1f),
+                                      std::pair(0.01f, 3.2f),
+                                      std::pair(0.045f, 4.6f),
+                                      std::pair(0.085f, 5.7f),
+                                      std::pair(0.115f, 6.5f),
+                                      std::pair(0.118f, 6.3f),
                                       std::pair(0.1f, 5.4f)})
     {
         const std::vector<Ring> pair = LimbRings(wrist + up * way, wrist + up, {radius, radius});
@@ -274,8 +287,7 @@ static void AddPack(Figure &figure)
                 .mSegments = 16,
                 .mRows = 9,
                 .mSkin = onBack,
-                .mPaint =
-                    [canvas](const PaintSite &site)
+                .mPaint = [canvas](const PaintSite &site)
                 {
                     Paint paint = canvas(site);
                     // The flap that closes it.
@@ -347,7 +359,8 @@ static void AddBelt(Figure &figure, const Surface &body)
                 .mSegments = 12,
                 .mRows = 5,
                 .mSkin = firm,
-                .mPaint = [brass](const PaintSite &site)
+                .mPaint =
+                    [brass](const PaintSite &site)
                 {
                     Paint paint = brass(site);
                     const f32 x = std::fabs(site.mPlace.x);
@@ -362,30 +375,31 @@ static void AddBelt(Figure &figure, const Surface &body)
         f32 mAngle; // degrees to the right of ahead
         f32 mWidth, mHeight;
     };
-    constexpr Pouch kPouches[] = {{-74, 0.045f, 0.05f}, {-43, 0.042f, 0.046f}, {45, 0.042f, 0.046f}, {76, 0.042f, 0.046f},
-                                  {133, 0.058f, 0.062f}};
+    constexpr Pouch kPouches[] = {
+        {-74, 0.045f, 0.05f}, {-43, 0.042f, 0.046f}, {45, 0.042f, 0.046f}, {76, 0.042f, 0.046f}, {133, 0.058f, 0.062f}};
     for (const Pouch &pouch : kPouches)
     {
         const f32 angle = pouch.mAngle * kPi / 180;
         const Vector3 middle = Measure(0.187f * std::sin(angle), 0.995f, 0.152f * std::cos(angle));
         Surface bag = Box(middle, pouch.mWidth, pouch.mHeight, 0.026f, pouch.mAngle);
-        figure.Add({.mSurface = bag,
-                    .mSegments = 12,
-                    .mRows = 6,
-                    .mSkin = firm,
-                    .mPaint =
-                        [leather = Leather({.mColour = kLeather, .mSeam = 0}), brass, pouch, middle](const PaintSite &site)
-                    {
-                        Paint paint = leather(site);
-                        const f32 up = middle.y - site.mPlace.y;
-                        paint.mColour *= 1 - 0.55f * SmoothStep(0.004f, 0, std::fabs(up + 0.002f));
-                        paint.mHeight += up > 0 ? 2.0f : 0.0f;
-                        const Vector3 way = site.mPlace - middle;
-                        const f32 aside = Length3(Cross3(way, Normalised({middle.x, 0, middle.z})));
-                        const f32 stud = std::fabs(aside - std::fabs(up + 0.012f)) + std::fabs(up + 0.012f);
-                        return stud < 0.007f ? brass(site) : paint;
-                    },
-                    .mIsSmall = pouch.mAngle != 133});
+        figure.Add(
+            {.mSurface = bag,
+             .mSegments = 12,
+             .mRows = 6,
+             .mSkin = firm,
+             .mPaint =
+                 [leather = Leather({.mColour = kLeather, .mSeam = 0}), brass, pouch, middle](const PaintSite &site)
+             {
+                 Paint paint = leather(site);
+                 const f32 up = middle.y - site.mPlace.y;
+                 paint.mColour *= 1 - 0.55f * SmoothStep(0.004f, 0, std::fabs(up + 0.002f));
+                 paint.mHeight += up > 0 ? 2.0f : 0.0f;
+                 const Vector3 way = site.mPlace - middle;
+                 const f32 aside = Length3(Cross3(way, Normalised({middle.x, 0, middle.z})));
+                 const f32 stud = std::fabs(aside - std::fabs(up + 0.012f)) + std::fabs(up + 0.012f);
+                 return stud < 0.007f ? brass(site) : paint;
+             },
+             .mIsSmall = pouch.mAngle != 133});
     }
 }
 
@@ -393,34 +407,26 @@ static void AddClothes(Figure &figure)
 {
     const Surface body = MakeCoatBody();
     const Surface cape = ShortCape();
-    figure.Add({.mSurface = body,
-                .mSegments = 20,
-                .mRows = 14,
-                .mSkin = {kTrunkBones, 5},
-                .mPaint = CoatFront()});
-    figure.Add({.mSurface = CoatSkirt(1.045f,
-                                      0.45f,
-                                      LevelRing(0, 17.4f, 13, 12.8f),
-                                      LevelRing(0, 25.4f, 19.8f, 22.4f),
-                                      0.017f),
-                .mSegments = 36,
-                .mRows = 8,
-                .mSkin = {.mBones = {}, .mIsCoat = true},
-                .mPaint =
-                    [cloth = Cloth({.mColour = kCoatColour,
-                                    .mFolds = 1,
-                                    .mHem = 0.026f,
-                                    .mSideHem = 0.02f,
-                                    .mFoldsRunDown = true})](const PaintSite &site)
-                {
-                    Paint paint = cloth(site);
-                    paint.mColour *= 1 + 0.15f * std::sqrt(site.v) * GetPleat(site.u + 0.008f);
-                    // It is wet and dark along the hem.
-                    const f32 wet = site.v + 0.35f * (SpaceNoise(site.mPlace, 8, 54) - 0.5f);
-                    paint.mColour *= 1 - 0.35f * SmoothStep(0.72f, 0.98f, wet);
-                    return paint;
-                },
-                .mLining = 6});
+    figure.Add({.mSurface = body, .mSegments = 20, .mRows = 14, .mSkin = {kTrunkBones, 5}, .mPaint = CoatFront()});
+    figure.Add(
+        {.mSurface =
+             CoatSkirt(1.045f, 0.45f, LevelRing(0, 17.4f, 13, 12.8f), LevelRing(0, 25.4f, 19.8f, 22.4f), 0.017f),
+         .mSegments = 36,
+         .mRows = 8,
+         .mSkin = {.mBones = {}, .mIsCoat = true},
+         .mPaint =
+             [cloth = Cloth(
+                  {.mColour = kCoatColour, .mFolds = 1, .mHem = 0.026f, .mSideHem = 0.02f, .mFoldsRunDown = true})](
+                 const PaintSite &site)
+         {
+             Paint paint = cloth(site);
+             paint.mColour *= 1 + 0.15f * std::sqrt(site.v) * GetPleat(site.u + 0.008f);
+             // It is wet and dark along the hem.
+             const f32 wet = site.v + 0.35f * (SpaceNoise(site.mPlace, 8, 54) - 0.5f);
+             paint.mColour *= 1 - 0.35f * SmoothStep(0.72f, 0.98f, wet);
+             return paint;
+         },
+         .mLining = 6});
     figure.Add({.mSurface = cape,
                 .mSegments = 30,
                 .mRows = 7,
@@ -431,7 +437,8 @@ static void AddClothes(Figure &figure)
                 .mSegments = 18,
                 .mRows = 16,
                 .mSkin = {{kHead, kNeck, kChest}, 4.5f},
-                .mPaint = [cloth = Cloth({.mColour = kCapeColour, .mFolds = 0.9f, .mHem = 0})](const PaintSite &site)
+                .mPaint =
+                    [cloth = Cloth({.mColour = kCapeColour, .mFolds = 0.9f, .mHem = 0})](const PaintSite &site)
                 {
                     Paint paint = cloth(site);
                     const f32 rim = std::fabs(site.v - 0.34f) * site.mLength;
@@ -450,8 +457,14 @@ static void AddClothes(Figure &figure)
     {
         const auto at = [&](f32 u, f32 v) { return Vector2{isRight ? 1 - u : u, v}; };
         figure.Add({.mSurface = StrapOn(cape,
-                                        {at(0.07f, 0.72f), at(0.1f, 0.45f), at(0.16f, 0.3f), at(0.24f, 0.27f),
-                                         at(0.32f, 0.31f), at(0.38f, 0.46f), at(0.405f, 0.7f), at(0.4f, 0.98f)},
+                                        {at(0.07f, 0.72f),
+                                         at(0.1f, 0.45f),
+                                         at(0.16f, 0.3f),
+                                         at(0.24f, 0.27f),
+                                         at(0.32f, 0.31f),
+                                         at(0.38f, 0.46f),
+                                         at(0.405f, 0.7f),
+                                         at(0.4f, 0.98f)},
                                         0.02f,
                                         0.005f,
                                         0.004f),

@@ -48,7 +48,7 @@ public:
 
     bool IsClosed() const;
     f32 GetLength() const { return mKnots.empty() ? 0 : mKnots.back(); } ///< Metres along it.
-    f32 GetGirth() const; ///< Metres round its widest part.
+    f32 GetGirth() const;                                                ///< Metres round its widest part.
 
     Vector3 GetPlace(f32 u, f32 v) const;
     SurfacePoint Find(f32 u, f32 v) const;

@@ -7,8 +7,8 @@
 
 #include <cmath>
 
-// What has come out of the earth around the fort: old soldiers, bones and rags. All eight variants share one texture and
-// differ in what they wear.
+// What has come out of the earth around the fort: old soldiers, bones and rags. All eight variants share one texture
+// and differ in what they wear.
 
 namespace Kovra
 {
@@ -43,7 +43,8 @@ static Painter Bone()
         const f32 old = 0.55f * SpaceNoise(site.mPlace, 14, 61) + 0.45f * SpaceNoise(site.mPlace, 46, 62);
         paint.mColour = LerpVector3(kPale, kBrown, ClampToUnit(1.9f * old - 0.45f + 0.8f * (1 - site.mOpenness)));
         const f32 crack = SpaceNoise(site.mPlace, 38, 63) + 0.3f * SpaceNoise(site.mPlace, 120, 64) - 0.66f;
-        const f32 cracked = (1 - SmoothStep(0, 0.022f, std::fabs(crack))) * SmoothStep(0.5f, 0.7f, SpaceNoise(site.mPlace, 9, 65));
+        const f32 cracked =
+            (1 - SmoothStep(0, 0.022f, std::fabs(crack))) * SmoothStep(0.5f, 0.7f, SpaceNoise(site.mPlace, 9, 65));
         paint.mColour *= 1 - 0.6f * cracked;
         paint.mHeight = 0.5f * SpaceNoise(site.mPlace, 90, 66) - 1.2f * cracked;
         paint.mGloss = 0.22f;
@@ -110,7 +111,8 @@ static void AddTrunk(Figure &figure)
                     }
                     else if (height < 1.12f) // the belly has holes too
                     {
-                        const f32 hole = 0.6f * SpaceNoise(site.mPlace, 13, 69) + 0.4f * SpaceNoise(site.mPlace, 34, 70);
+                        const f32 hole =
+                            0.6f * SpaceNoise(site.mPlace, 13, 69) + 0.4f * SpaceNoise(site.mPlace, 34, 70);
                         paint.mAlpha = hole > 0.68f && !isSpine ? 0 : 1;
                         paint.mColour *= 1 - 0.6f * SmoothStep(0.6f, 0.68f, hole);
                     }
@@ -126,7 +128,8 @@ static void AddTrunk(Figure &figure)
     {
         const f32 share = static_cast<f32>(i) / (2 * kKnobs);
         const f32 up = BlendValue(0.93f, -head.y + 0.01f, share);
-        const f32 back = -0.075f + 0.02f * std::sin(kPi * share * 1.6f) + (head.z + 0.055f) * SmoothStep(0.78f, 1, share);
+        const f32 back =
+            -0.075f + 0.02f * std::sin(kPi * share * 1.6f) + (head.z + 0.055f) * SmoothStep(0.78f, 1, share);
         const f32 size = i % 2 ? 0.7f : 1.0f;
         rings.push_back(LevelRing(up, 2.3f * size, 2 * size, 2.9f * size, back * 100));
     }
@@ -143,9 +146,16 @@ static void AddSkull(Figure &figure)
     const Vector3 &joint = figure.GetPlan().mJoints[kHead];
     const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward)
     { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
-    Surface skull({ring(-0.8f, 0.3f, 0.3f, 0.3f, -2), ring(-0.6f, 3.4f, 3, 5, -2), ring(0.4f, 4.7f, 7, 7, 0.5f), ring(2.4f, 5.2f, 7.7f, 8, 1),
-                   ring(4.6f, 6.1f, 7.9f, 9.2f, 1), ring(7, 7, 8.1f, 10, 1), ring(9.4f, 7, 8.6f, 10.6f, 1),
-                   ring(12.5f, 7.4f, 8.6f, 10.8f, 1), ring(16.2f, 6.7f, 7.2f, 9.2f, 0.6f), ring(19.4f, 4, 4.4f, 5.8f, 0.3f),
+    Surface skull({ring(-0.8f, 0.3f, 0.3f, 0.3f, -2),
+                   ring(-0.6f, 3.4f, 3, 5, -2),
+                   ring(0.4f, 4.7f, 7, 7, 0.5f),
+                   ring(2.4f, 5.2f, 7.7f, 8, 1),
+                   ring(4.6f, 6.1f, 7.9f, 9.2f, 1),
+                   ring(7, 7, 8.1f, 10, 1),
+                   ring(9.4f, 7, 8.6f, 10.6f, 1),
+                   ring(12.5f, 7.4f, 8.6f, 10.8f, 1),
+                   ring(16.2f, 6.7f, 7.2f, 9.2f, 0.6f),
+                   ring(19.4f, 4, 4.4f, 5.8f, 0.3f),
                    ring(20.6f, 0.3f, 0.3f, 0.3f, 0)});
     skull.mShape = [joint](f32, f32, const Vector3 &outwards, Vector3 &place)
     {
@@ -167,9 +177,11 @@ static void AddSkull(Figure &figure)
         const bool isFace = site.mPlace.z > joint.z + 0.03f;
         if (isFace)
         {
-            const f32 eye = std::sqrt(std::pow((side - 0.033f) / 0.017f, 2.0f) + std::pow((up - 0.084f) / 0.0155f, 2.0f));
+            const f32 eye =
+                std::sqrt(std::pow((side - 0.033f) / 0.017f, 2.0f) + std::pow((up - 0.084f) / 0.0155f, 2.0f));
             const f32 nose = std::fabs(side) / 0.0105f + std::fabs(up - 0.05f) / 0.017f;
-            result.mColour *= BlendValue(0.06f, 1, SmoothStep(0.75f, 1.25f, eye)) * BlendValue(0.06f, 1, SmoothStep(0.7f, 1.1f, nose));
+            result.mColour *= BlendValue(0.06f, 1, SmoothStep(0.75f, 1.25f, eye)) *
+                              BlendValue(0.06f, 1, SmoothStep(0.7f, 1.1f, nose));
         }
         // Teeth, above and below the gap between them.
         const f32 toGap = up - 0.0025f;
@@ -185,9 +197,14 @@ static void AddSkull(Figure &figure)
         }
         return result;
     };
-    figure.Add({.mSurface = skull, .mSegments = 24, .mRows = 18, .mSkin = {{kHead}}, .mPaint = paint, .mTexelScale = 1.6f});
-    Surface jaw({ring(-5.6f, 0.3f, 0.3f, 0.3f, 5), ring(-5.3f, 2.5f, 4, 1.4f, 4), ring(-3.4f, 3.8f, 6.4f, 1, 1.8f),
-                 ring(-1.4f, 4.4f, 7, 1, 1), ring(0.1f, 4.7f, 7, 1.5f, 0.9f), ring(-0.1f, 3.8f, 5.6f, 1, 0.9f),
+    figure.Add(
+        {.mSurface = skull, .mSegments = 24, .mRows = 18, .mSkin = {{kHead}}, .mPaint = paint, .mTexelScale = 1.6f});
+    Surface jaw({ring(-5.6f, 0.3f, 0.3f, 0.3f, 5),
+                 ring(-5.3f, 2.5f, 4, 1.4f, 4),
+                 ring(-3.4f, 3.8f, 6.4f, 1, 1.8f),
+                 ring(-1.4f, 4.4f, 7, 1, 1),
+                 ring(0.1f, 4.7f, 7, 1.5f, 0.9f),
+                 ring(-0.1f, 3.8f, 5.6f, 1, 0.9f),
                  ring(-2, 3, 4.8f, 0.5f, 1.2f)});
     figure.Add({.mSurface = jaw, .mSegments = 14, .mRows = 8, .mSkin = {{kJaw}}, .mPaint = paint, .mTexelScale = 1.3f});
     for (const f32 side : {-1.0f, 1.0f})
@@ -197,7 +214,10 @@ static void AddSkull(Figure &figure)
                     .mSegments = 6,
                     .mRows = 5,
                     .mSkin = {{kHead}},
-                    .mPaint = [](const PaintSite &) { return Paint{.mColour = {1, 1, 1}}; },
+                    .mPaint =
+                        [](const PaintSite &) {
+                            return Paint{.mColour = {1, 1, 1}};
+                        },
                     .mTexelScale = 0.2f,
                     .mIsThin = true,
                     .mGroup = kGlowing});
@@ -208,7 +228,9 @@ static void AddSkull(Figure &figure)
 static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
 {
     const Vector3 way = place - about;
-    place = about + Vector3{way.x, way.y * std::cos(angle) - way.z * std::sin(angle), way.y * std::sin(angle) + way.z * std::cos(angle)};
+    place = about + Vector3{way.x,
+                            way.y * std::cos(angle) - way.z * std::sin(angle),
+                            way.y * std::sin(angle) + way.z * std::cos(angle)};
 }
 
 static void AddHats(Figure &figure)
@@ -218,9 +240,14 @@ static void AddHats(Figure &figure)
     const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
     { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
 
-    Surface helmet({ring(10.4f, 15.4f, 16.6f, 18), ring(10.6f, 15.6f, 16.8f, 18.2f), ring(12.4f, 11.6f, 12.6f, 13.8f),
-                    ring(13.6f, 9.6f, 10.6f, 12), ring(17.5f, 9.2f, 10.2f, 11.6f), ring(21, 7.4f, 8.2f, 9.6f),
-                    ring(23.6f, 3.8f, 4.2f, 5), ring(24.2f, 0.3f, 0.3f, 0.3f)});
+    Surface helmet({ring(10.4f, 15.4f, 16.6f, 18),
+                    ring(10.6f, 15.6f, 16.8f, 18.2f),
+                    ring(12.4f, 11.6f, 12.6f, 13.8f),
+                    ring(13.6f, 9.6f, 10.6f, 12),
+                    ring(17.5f, 9.2f, 10.2f, 11.6f),
+                    ring(21, 7.4f, 8.2f, 9.6f),
+                    ring(23.6f, 3.8f, 4.2f, 5),
+                    ring(24.2f, 0.3f, 0.3f, 0.3f)});
     helmet.mShape = [joint](f32, f32 v, const Vector3 &outwards, Vector3 &place)
     {
         const Vector3 dent = joint + Measure(0.075f, 0.19f, 0.04f);
@@ -237,11 +264,20 @@ static void AddHats(Figure &figure)
                 .mLining = 4,
                 .mVariants = kHelmets});
 
-    Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f), ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f), ring(18.4f, 9.4f, 9.6f, 12.2f),
-                 ring(20.6f, 8.2f, 8, 10.6f, -0.4f), ring(21.2f, 0.3f, 0.3f, 0.3f, -0.6f)});
+    Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f),
+                 ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f),
+                 ring(18.4f, 9.4f, 9.6f, 12.2f),
+                 ring(20.6f, 8.2f, 8, 10.6f, -0.4f),
+                 ring(21.2f, 0.3f, 0.3f, 0.3f, -0.6f)});
     cap.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
     const Painter wool = Cloth({.mColour = kWoolGrey, .mFolds = 1, .mHem = 0, .mHoles = 0.35f});
-    figure.Add({.mSurface = cap, .mSegments = 16, .mRows = 8, .mSkin = onHead, .mPaint = wool, .mLining = 4, .mVariants = kCap});
+    figure.Add({.mSurface = cap,
+                .mSegments = 16,
+                .mRows = 8,
+                .mSkin = onHead,
+                .mPaint = wool,
+                .mLining = 4,
+                .mVariants = kCap});
     Surface peak({ring(12, 8.4f, 9.6f, 9), ring(11.2f, 9.2f, 15.6f, 9)}, 20, 160);
     peak.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
     figure.Add({.mSurface = peak,
@@ -259,7 +295,10 @@ static void AddHats(Figure &figure)
                 .mPaint = Cloth({.mColour = kCapeCloth, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.5f}),
                 .mVariants = kHooded});
 
-    Surface bandage({ring(6.2f, 7.4f, 9.2f, 11), ring(6.4f, 7.9f, 9.8f, 11.4f), ring(12, 8, 10, 11.6f), ring(12.4f, 7.4f, 9.3f, 11)});
+    Surface bandage({ring(6.2f, 7.4f, 9.2f, 11),
+                     ring(6.4f, 7.9f, 9.8f, 11.4f),
+                     ring(12, 8, 10, 11.6f),
+                     ring(12.4f, 7.4f, 9.3f, 11)});
     bandage.mShape = [joint](f32, f32 v, const Vector3 &, Vector3 &place)
     { place.y += 0.55f * place.x + 0.004f * std::sin(30 * v); }; // over one eye
     figure.Add({.mSurface = bandage,
@@ -270,7 +309,10 @@ static void AddHats(Figure &figure)
                 .mVariants = kBandaged});
 
     // Some hair is left at the back.
-    Surface hair({ring(19.6f, 4.6f, 4.4f, 6.4f), ring(15, 7.7f, 8.6f, 10.6f), ring(8, 8.2f, 8.6f, 11.6f, -0.6f), ring(0, 7.6f, 7, 11.8f, -1.4f),
+    Surface hair({ring(19.6f, 4.6f, 4.4f, 6.4f),
+                  ring(15, 7.7f, 8.6f, 10.6f),
+                  ring(8, 8.2f, 8.6f, 11.6f, -0.6f),
+                  ring(0, 7.6f, 7, 11.8f, -1.4f),
                   ring(-9, 7.2f, 6, 11.6f, -2)},
                  160,
                  380);
@@ -325,7 +367,8 @@ static void AddArms(Figure &figure)
                     [flesh = Flesh()](const PaintSite &site)
                 {
                     Paint paint = flesh(site);
-                    const f32 gone = 0.6f * SpaceNoise(site.mPlace, 11, 74) + 0.4f * SpaceNoise(site.mPlace, 30, 75) + 0.25f * site.v;
+                    const f32 gone = 0.6f * SpaceNoise(site.mPlace, 11, 74) + 0.4f * SpaceNoise(site.mPlace, 30, 75) +
+                                     0.25f * site.v;
                     paint.mAlpha = gone > 0.64f ? 0 : 1;
                     paint.mColour *= 1 - 0.5f * SmoothStep(0.56f, 0.64f, gone);
                     return paint;
@@ -355,7 +398,8 @@ static void AddLegs(Figure &figure)
                 .mSkin = {kLegBones, 7},
                 .mPaint = Cloth({.mColour = 0x453f33, .mFolds = 1.2f, .mHem = 0, .mTorn = 0.24f, .mHoles = 0.25f}),
                 .mIsMirrored = true});
-    figure.Add({.mSurface = Surface(LimbRings(LerpVector3(knee, ankle, -0.15f), ankle, {3, 3.9f, 3.4f, 2.4f, 1.9f, 1.8f, 2, 2.6f})),
+    figure.Add({.mSurface = Surface(
+                    LimbRings(LerpVector3(knee, ankle, -0.15f), ankle, {3, 3.9f, 3.4f, 2.4f, 1.9f, 1.8f, 2, 2.6f})),
                 .mSegments = 7,
                 .mRows = 7,
                 .mSkin = {{kThigh, kShin, kFoot}, 8},
@@ -380,19 +424,16 @@ static void AddRags(Figure &figure)
     const Ring waist = LevelRing(0, 14.6f, 10.6f, 11.4f);
     const auto addSkirt = [&](f32 hem, f32 torn, u32 variants)
     {
-        figure.Add({.mSurface = CoatSkirt(1.0f, hem, waist, LevelRing(0, 22, 19, 21), 0.024f),
-                    .mSegments = 30,
-                    .mRows = 8,
-                    .mSkin = {.mBones = {}, .mIsCoat = true},
-                    .mPaint = Cloth({.mColour = kRags,
-                                     .mFolds = 1.2f,
-                                     .mHem = 0,
-                                     .mTorn = torn,
-                                     .mHoles = 0.5f,
-                                     .mFoldsRunDown = true}),
-                    .mLining = 4,
-                    .mIsThin = true,
-                    .mVariants = variants});
+        figure.Add(
+            {.mSurface = CoatSkirt(1.0f, hem, waist, LevelRing(0, 22, 19, 21), 0.024f),
+             .mSegments = 30,
+             .mRows = 8,
+             .mSkin = {.mBones = {}, .mIsCoat = true},
+             .mPaint = Cloth(
+                 {.mColour = kRags, .mFolds = 1.2f, .mHem = 0, .mTorn = torn, .mHoles = 0.5f, .mFoldsRunDown = true}),
+             .mLining = 4,
+             .mIsThin = true,
+             .mVariants = variants});
     };
     addSkirt(0.42f, 0.4f, kLongCoats);
     addSkirt(0.56f, 0.46f, ~kLongCoats);
@@ -403,17 +444,23 @@ static void AddRags(Figure &figure)
                 .mSkin = {{kHips}},
                 .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0.005f})});
     Surface cape = ShortCape();
-    figure.Add({.mSurface = cape,
-                .mSegments = 28,
-                .mRows = 8,
-                .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
-                .mPaint = Cloth({.mColour = kCapeCloth, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.26f, .mHoles = 0.5f, .mFoldsRunDown = true}),
-                .mLining = 4,
-                .mIsThin = true,
-                .mVariants = kCaped});
+    figure.Add(
+        {.mSurface = cape,
+         .mSegments = 28,
+         .mRows = 8,
+         .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
+         .mPaint = Cloth(
+             {.mColour = kCapeCloth, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.26f, .mHoles = 0.5f, .mFoldsRunDown = true}),
+         .mLining = 4,
+         .mIsThin = true,
+         .mVariants = kCaped});
     // What is left of a coat: no front, no sleeves.
-    Surface vest({LevelRing(1.0f, 13.4f, 9.4f, 11), LevelRing(1.1f, 13.2f, 9.6f, 11.6f), LevelRing(1.22f, 15.8f, 12, 13),
-                  LevelRing(1.33f, 17.4f, 12.8f, 14), LevelRing(1.42f, 16.4f, 10.6f, 13.4f), LevelRing(1.48f, 12.4f, 8.6f, 11.6f),
+    Surface vest({LevelRing(1.0f, 13.4f, 9.4f, 11),
+                  LevelRing(1.1f, 13.2f, 9.6f, 11.6f),
+                  LevelRing(1.22f, 15.8f, 12, 13),
+                  LevelRing(1.33f, 17.4f, 12.8f, 14),
+                  LevelRing(1.42f, 16.4f, 10.6f, 13.4f),
+                  LevelRing(1.48f, 12.4f, 8.6f, 11.6f),
                   LevelRing(1.52f, 7.4f, 6.6f, 8.4f)},
                  118,
                  422);
@@ -426,8 +473,11 @@ static void AddRags(Figure &figure)
                 .mIsThin = true,
                 .mVariants = kSleeved});
     // A breastplate that didn't help.
-    Surface plate({LevelRing(1.1f, 13.6f, 11.4f, 12.6f), LevelRing(1.2f, 15.8f, 13.6f, 13.6f), LevelRing(1.3f, 17, 14.4f, 14.4f),
-                   LevelRing(1.39f, 14.6f, 12, 13.4f), LevelRing(1.44f, 10.6f, 9, 12)},
+    Surface plate({LevelRing(1.1f, 13.6f, 11.4f, 12.6f),
+                   LevelRing(1.2f, 15.8f, 13.6f, 13.6f),
+                   LevelRing(1.3f, 17, 14.4f, 14.4f),
+                   LevelRing(1.39f, 14.6f, 12, 13.4f),
+                   LevelRing(1.44f, 10.6f, 9, 12)},
                   10,
                   170);
     plate.mShape = [](f32, f32, const Vector3 &outwards, Vector3 &place)

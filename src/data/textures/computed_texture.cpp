@@ -72,10 +72,18 @@ static void StoreLevel(const std::vector<u8> &texels, u32 side, TexelStorage sto
 {
     switch (storage)
     {
-    case TexelStorage::SmallColours: CompressColours(texels.data(), side, outPixels); break;
-    case TexelStorage::SmallDirections: CompressChannels(texels.data(), side, true, outPixels); break;
-    case TexelStorage::SmallNumbers: CompressChannels(texels.data(), side, false, outPixels); break;
-    default: outPixels.insert(outPixels.end(), texels.begin(), texels.end()); break;
+    case TexelStorage::SmallColours:
+        CompressColours(texels.data(), side, outPixels);
+        break;
+    case TexelStorage::SmallDirections:
+        CompressChannels(texels.data(), side, true, outPixels);
+        break;
+    case TexelStorage::SmallNumbers:
+        CompressChannels(texels.data(), side, false, outPixels);
+        break;
+    default:
+        outPixels.insert(outPixels.end(), texels.begin(), texels.end());
+        break;
     }
 }
 
@@ -88,8 +96,7 @@ void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, boo
     std::vector<u8> pixels;
     std::vector<u8> texels;
     const auto width = static_cast<u32>(std::lround(std::sqrt(static_cast<f32>(level.size()))));
-    DdsImage image = {
-        .mWidth = width, .mHeight = width, .mMips = 0, .mFormat = kFormats[static_cast<u32>(storage)]};
+    DdsImage image = {.mWidth = width, .mHeight = width, .mMips = 0, .mFormat = kFormats[static_cast<u32>(storage)]};
     for (u32 side = width; side > 0; side /= 2, ++image.mMips)
     {
         const f32 gain = hasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;

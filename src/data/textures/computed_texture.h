@@ -34,11 +34,11 @@ void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const ch
 
 enum class TexelStorage : u8
 {
-    Colours,     // as they are
-    Directions,  // the same, not for the eye
-    SmallColours, // compressed; alpha is a hole or none
+    Colours,         // as they are
+    Directions,      // the same, not for the eye
+    SmallColours,    // compressed; alpha is a hole or none
     SmallDirections, // x and y alone
-    SmallNumbers, // x alone
+    SmallNumbers,    // x alone
 };
 
 /// A square of linear texels, row by row, with all smaller levels. hasHoles: as above.

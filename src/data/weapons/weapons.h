@@ -7,4 +7,10 @@
 namespace Kovra
 {
 Figure MakeRifle();
+Figure MakePistol();
+Figure MakeSubmachineGun();
+Figure MakeShotgun();
+Figure MakeMachineGun();
+Figure MakeGrenade();
+Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 }
