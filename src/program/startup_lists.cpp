@@ -20,6 +20,7 @@
 #include "frontend/frontend.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
+#include "game/characters/characters.h"
 #include "game/cameras/fly_camera.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -199,7 +200,7 @@ constexpr Step kSubsystemSteps[] = {
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
-    {"actor configuration", nullptr},
+    {"actor configuration", StartCharacters},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
