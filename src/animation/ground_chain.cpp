@@ -1,6 +1,7 @@
 // Feet on the ground. The body leads, and the clips follow it, so a foot that stands would slide whenever the two don't
 // agree: at starts, stops and changes of gait. So it is held where it came down for as long as the clips say that it
-// stands. Where that leaves it too far from its place, once the character has stopped, it takes a small step.
+// stands. Where that leaves it too far from its place, once the character has stopped, it takes a small step. So it
+// does when the body turns on the spot.
 
 #include "animation/ik_chain.h"
 #include "core/maths/scalar.h"
@@ -16,9 +17,12 @@ static constexpr f32 kReuseSquared = 1e-3f; // of the way from the last probe
 static constexpr f32 kNearGround = 0.05f;   // a foot that is higher hasn't come down yet
 static constexpr f32 kHeldShare = 0.5f;
 
-static constexpr f32 kBadOffset = 0.07f; // metres from where the clip has the foot
-static constexpr f32 kBadTime = 0.15f;   // seconds before it steps
-static constexpr f32 kRestSpeed = 0.1f;  // metres a second: slower means that the character stands
+static constexpr f32 kBadOffset = 0.07f;   // metres from where the clip has the foot
+static constexpr f32 kBadTime = 0.15f;     // seconds before it steps
+static constexpr f32 kWorstOffset = 0.12f; // steps at once
+static constexpr f32 kWorstTurn = 0.5f;    // radians
+static constexpr f32 kMostTurn = 1.2f;     // an ankle doesn't go further
+static constexpr f32 kRestSpeed = 0.1f;    // metres a second: slower means that the character stands
 static constexpr f32 kStepTime = 0.25f;
 static constexpr f32 kStepHeight = 0.06f;
 
@@ -43,6 +47,13 @@ static Vector3 Level(const Vector3 &v)
     return {v.x, 0, v.z};
 }
 
+/// Of the part of a rotation that is about the vertical.
+static f32 GetHeadingTurn(const Quaternion &rotation)
+{
+    const f32 angle = 2 * std::atan2(rotation.y, rotation.w);
+    return std::remainder(angle, 2 * kPi);
+}
+
 /// Keeps the foot where it stands. wanted: where the clip has it.
 void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
 {
@@ -53,30 +64,52 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     {
         mHeldAt = wanted + way * (mMaxTargetOffset / distance);
     }
-    const bool isResting = Length3(Level(wanted - mLastWanted)) <= kRestSpeed * model.mTime;
-    mBadTime = isResting && distance > kBadOffset ? mBadTime + model.mTime : 0;
-    if (mBadTime > kBadTime && !model.mStepping)
+    mHeldTurn = GetHeadingTurn(mHeldRotation * ConjugateQuaternion(GetEnd().mAnimated.mRotation));
+    const f32 rest = kRestSpeed * model.mTime;
+    const bool isBad = distance > kBadOffset || std::fabs(mHeldTurn) > kWorstTurn;
+    mBadTime = isBad && Length3(Level(wanted - mLastWanted)) <= rest ? mBadTime + model.mTime : 0;
+    const bool isWorst = distance > kWorstOffset || std::fabs(mHeldTurn) > kWorstTurn;
+    const bool turnsOnTheSpot = isWorst && Length3(Level(model.mPlace.mPosition - mLastBody)) <= rest;
+    if ((mBadTime > kBadTime || turnsOnTheSpot) && !model.mStepping)
     {
         model.mStepping = this;
         mStepProgress = 0;
         mStepFrom = mHeldAt;
+        mStepTurn = mHeldTurn;
+    }
+}
+
+void GroundChain::TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift)
+{
+    mStepProgress = std::min(mStepProgress + model.mTime / kStepTime, 1.0f);
+    const f32 part = EvaluateEasing(mStepProgress, Easing::SlowEnds);
+    mHeldAt = LerpVector3(mStepFrom, wanted, part);
+    mHeldTurn = mStepTurn * (1 - part);
+    mHeldRotation = QuaternionFromAxisAngle({0, 1, 0}, mHeldTurn) * GetEnd().mAnimated.mRotation;
+    outLift = kStepHeight * std::sin(kPi * mStepProgress);
+    mBadTime = 0;
+    mStepProgress = mIsHeld ? mStepProgress : 1;
+    if (mStepProgress >= 1 && model.mStepping == this)
+    {
+        model.mStepping = nullptr;
     }
 }
 
 Vector3 GroundChain::ChoosePlace(IkModel &model, f32 &outLift)
 {
     const Vector3 wanted = GetEnd().mAnimated.mPosition;
-    const u32 bone = u32(GetEnd().mBone);
-    const bool stands = mHoldBits != 0 && GetTagShare(model.mTree, mHoldBits, bone) > kHeldShare;
+    const bool stands = mHoldBits != 0 && GetTagShare(model.mTree, mHoldBits, u32(GetEnd().mBone)) > kHeldShare;
     outLift = 0;
     if (!stands)
     {
         mIsHeld = false;
+        mHeldTurn = 0;
     }
     else if (!mIsHeld && mEndHeight - mRestHeight < kNearGround)
     {
         mIsHeld = true;
         mHeldAt = mHasHistory ? GetEnd().mOldPlace.mPosition : wanted;
+        mHeldRotation = GetEnd().mAnimated.mRotation;
         mBadTime = 0;
     }
     if (mIsHeld && mStepProgress >= 1)
@@ -85,17 +118,10 @@ Vector3 GroundChain::ChoosePlace(IkModel &model, f32 &outLift)
     }
     if (mStepProgress < 1)
     {
-        mStepProgress = std::min(mStepProgress + model.mTime / kStepTime, 1.0f);
-        mHeldAt = LerpVector3(mStepFrom, wanted, EvaluateEasing(mStepProgress, Easing::SlowEnds));
-        outLift = kStepHeight * std::sin(kPi * mStepProgress);
-        mBadTime = 0;
-        if (!mIsHeld || mStepProgress >= 1)
-        {
-            mStepProgress = 1;
-            model.mStepping = model.mStepping == this ? nullptr : model.mStepping;
-        }
+        TakeStep(model, wanted, outLift);
     }
     mLastWanted = wanted;
+    mLastBody = model.mPlace.mPosition;
     return mIsHeld ? Vector3{mHeldAt.x, wanted.y, mHeldAt.z} : wanted;
 }
 
@@ -150,7 +176,8 @@ bool GroundChain::UpdateTarget(IkModel &model)
     const Quaternion toModel = ConjugateQuaternion(model.mPlace.mRotation);
     const f32 steepness = std::max(0.5f, -RotateVector3ByQuaternion(toModel, normal).y);
     mTargetPosition = start + direction * (distance - (mEndHeight + lift) / steepness);
-    mTargetRotation = QuaternionFromVectors(-direction, normal);
+    mTargetRotation = QuaternionFromVectors(-direction, normal) *
+                      QuaternionFromAxisAngle({0, 1, 0}, ClampValue(mHeldTurn, -kMostTurn, kMostTurn));
     return true;
 }
 }

@@ -152,6 +152,7 @@ private:
     /// Where the foot is to stand, seen from above. outLift: how high it is raised there.
     Vector3 ChoosePlace(IkModel &model, f32 &outLift);
     void Hold(IkModel &model, const Vector3 &wanted);
+    void TakeStep(IkModel &model, const Vector3 &wanted, f32 &outLift);
     bool FindGround(const IkModel &model, const Vector3 &place, f32 &outDistance, Vector3 &outNormal);
 
     Vector3 mAxis;       // down, in the model's space
@@ -160,12 +161,15 @@ private:
     // While it is held.
     bool mIsHeld = false;
     Vector3 mHeldAt;
-    Vector3 mLastWanted;
+    Quaternion mHeldRotation; // that the clip had when it came down
+    f32 mHeldTurn = 0;        // from the clip's, radians about the vertical
+    Vector3 mLastWanted, mLastBody;
     f32 mBadTime = 0; // seconds that it has stood too far from where the clip has it
 
     // A foot in a bad place is lifted, and put down where the clip has it.
     f32 mStepProgress = 1; // 0 to 1, 1: none
     Vector3 mStepFrom;
+    f32 mStepTurn = 0;
 
     // The last probe, which serves until the foot has moved.
     Vector3 mCastStart{1e15f, 1e15f, 1e15f};

@@ -219,4 +219,33 @@ TEST_F(FeetTest, FollowSlopesAndSteps)
         EXPECT_NEAR(GetGround(GetFoot(side).z) - GetFoot(side).y, kAnkle, 0.03f);
     }
 }
+
+TEST_F(FeetTest, StepRoundWhenTheBodyTurnsOnTheSpot)
+{
+    Triangles triangles;
+    AddFloor(triangles, {-20, 0, -20}, 4, 10);
+    LoadTestWorld(triangles);
+    const f32 dt = 1.0f / 60;
+    Run(0, 0.5f, dt);
+    const Vector3 before = GetFoot(0);
+    f32 twist = 0;
+    for (f32 angle = 0; angle < 90; angle += 4)
+    {
+        mPlace.mRotation = TurnAbout({0, 1, 0}, angle);
+        Step(0, dt);
+        const Quaternion foot = (mPlace * GetBonePlace(mTree.GetPose(), mSkeleton, kLeg[0][2])).mRotation;
+        twist = std::max(twist, std::fabs(2 * std::atan2(foot.y, foot.w) * 180 / kPi - angle));
+    }
+    EXPECT_GT(twist, 10) << "he stands on it while the body turns";
+    EXPECT_LT(twist, 75);
+    Run(0, 1.5f, dt);
+    EXPECT_GT(Length3(GetFoot(0) - before), 0.1f);
+    for (u32 side = 0; side < 2; ++side)
+    {
+        const Vector3 foot = ToParentFrame(mPlace, {GetFoot(side), {}}).mPosition;
+        EXPECT_NEAR(foot.x, side ? 0.1f : -0.1f, 0.07f);
+        EXPECT_NEAR(foot.z, 0, 0.07f);
+        EXPECT_NEAR(foot.y, -kAnkle, 0.015f);
+    }
+}
 }
