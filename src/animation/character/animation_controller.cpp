@@ -64,7 +64,7 @@ static f32 GetHeading(const Matrix3 &orientation)
 }
 
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mOwner(owner), mSets(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mOwner(owner), mSets(*this), mAimRig(*this), mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -114,11 +114,18 @@ void CharacterAnimationController::Init()
     {
         player->RequestFinish();
     }
+    mAimRig.Init();
     ResetHeading();
 }
 
 void CharacterAnimationController::Shutdown()
 {
+    mAimRig.Shutdown();
+    for (u32 *id : {&mLegsFlinch, &mArmsFlinch, &mTorsoFlinch})
+    {
+        RemoveAnimationNode(*id ? FindBlendNode(mTree, *id) : nullptr);
+        *id = 0;
+    }
     for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer})
     {
         if (AnimationBlendNode *node = *id ? FindBlendNode(mTree, *id) : nullptr)
@@ -145,6 +152,8 @@ void CharacterAnimationController::Tick(f32 dt)
         RefreshStanceAnimations();
         RestartActionForStance(stance);
     }
+    mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
+    UpdateSlowDown(dt);
     UpdateIdlePose(dt);
 }
 
@@ -498,11 +507,6 @@ void CharacterAnimationController::UpdateIdlePose(f32 dt)
         SetAnimationNodePosition(*player, target, true);
     }
     mIdlePoseTimer += mIdlePoseTimer < kIdlePoseTime ? dt : 0;
-}
-
-bool CharacterAnimationController::IsFlinching() const
-{
-    return false;
 }
 
 bool CharacterAnimationController::TakeTransition(MovementTransition &outTransition)
