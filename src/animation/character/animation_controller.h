@@ -3,6 +3,8 @@
 // Turns what a character does into clips: how it stands and goes, what its hands do, where it aims, how it takes a hit
 // and dies. One for each character, made and driven by its client half:
 //
+//     CharacterAnimationController controller(model);
+//     controller.mState.mPoseTable = ...;
 //     controller.Init();
 //     ... each frame:
 //     controller.mState.mSpeed = ...;
@@ -30,6 +32,8 @@
 
 namespace Kovra
 {
+class CharacterRig;
+class ModelInstance;
 struct Blueprint;
 
 /// A move that leads from one speed to another, with a clip of its own.
@@ -59,6 +63,9 @@ struct ActionClip
 class CharacterAnimationController
 {
 public:
+    /// Of a person in the world. The model must live as long.
+    explicit CharacterAnimationController(ModelInstance &model);
+    /// Without a model: its feet don't follow the ground.
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
@@ -165,7 +172,9 @@ private:
     AnimationClipPlayer *FindPlayerNode(u32 id) const { return FindAnimationNode(mTree, id); }
 
     AnimationTree &mTree;
+    ModelInstance *const mModel;
     const EntityId mOwner;
+    CharacterRig *mRig = nullptr;
     StanceSets mSets;
     AimRig mAimRig;
 

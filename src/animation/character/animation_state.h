@@ -40,6 +40,8 @@ struct CharacterAnimationState
     Matrix3 mOrientation;
     Vector3 mAimDirection{0, 0, 1}; // in the world
     Vector3 mWantedFacing{0, 0, 1}; // that it turns to on the spot
+    bool mIsOnMover = false;        // a lift: the ground below isn't the level's
+    Vector3 mMoverMotion;           // how far that has moved since the last frame
     bool mHasGoal = false;          // an AI on its way: these two count instead of the velocity
     Vector3 mGoalDirection;
     PoseSpeed mGoalSpeed = PoseSpeed::Idle;
