@@ -15,6 +15,7 @@ class PlayerController;
 class PlayerHUD;
 class ThirdPersonCamera;
 struct ActorState;
+struct CharacterAnimationState;
 struct CharacterStateRecord;
 
 /// What is so about a character on this machine, by name. Their places in messages stand in actor_state.cpp alone.
@@ -144,6 +145,8 @@ public:
     /// Null without a model.
     CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
     bool IsRagdoll() const;
+    /// Breath and the like. Those above 7 are for players alone.
+    void RequestCharacterLoopSound(u32 index);
 
     // The bullet camera.
     void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);
@@ -235,6 +238,8 @@ private:
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
+    u32 mAlertness = 0;  // 0 to 3, of an AI
+    u32 mLoopSound = 18; // none
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then
     CharacterType mType = CharacterType::Ordinary;
