@@ -23,6 +23,7 @@
 #include "game/characters/characters.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/moves.h"
+#include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -36,6 +37,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/materials/materials.h"
+#include "render/models/models.h"
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
@@ -157,6 +159,7 @@ constexpr Step kCoreSteps[] = {
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
     {"materials", InitMaterials},
+    {"models", StartModels},
     {"visibility", InitVisibility},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
@@ -192,6 +195,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
+    {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},
@@ -251,6 +255,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},
     {"input devices", ShutdownInputDevices},
