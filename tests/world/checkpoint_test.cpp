@@ -4,9 +4,12 @@
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
 #include "entity/classes/logic/timeline_trigger.h"
+#include "entity/classes/physics/physics_constraint.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/logic_block.h"
 #include "entity/messages/event_links.h"
+#include "physics/physics_component.h"
 #include "resources/chunks/buffer_streams.h"
 #include "tests/entity/flow_graph_records.h"
 #include "world/flow/checkpoint.h"
@@ -15,6 +18,7 @@
 #include "world/flow/save_requests.h"
 
 #include <random>
+#include <set>
 
 namespace Kovra
 {
@@ -55,6 +59,20 @@ public:
     static inline u32 sBallast; // words
 };
 
+class Crate : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 0x803C;
+    explicit Crate(EntityId id) : LogicBlock(kClass, id), mBody(CreatePhysicsComponent(BodyKind::Free))
+    {
+        mBody->SetPhysicsBodyOwner(id);
+    }
+    ~Crate() override { DestroyPhysicsBody(mBody); }
+
+private:
+    PhysicsComponent *mBody;
+};
+
 class GraphEntity : public LogicBlock
 {
 public:
@@ -86,9 +104,12 @@ protected:
         static constexpr EntityClass kClasses[] = {
             {.mId = Listener::kClass, .mName = "Listener", .mCreate = CreateEntity<Listener>},
             {.mId = GraphEntity::kClass, .mName = "Graph", .mCreate = CreateEntity<GraphEntity>},
+            {.mId = Crate::kClass, .mName = "Crate", .mCreate = CreateEntity<Crate>},
         };
-        RegisterEntityClass(kClasses[0]);
-        RegisterEntityClass(kClasses[1]);
+        for (const EntityClass &entityClass : kClasses)
+        {
+            RegisterEntityClass(entityClass);
+        }
         Listener::sHeard.clear();
         Listener::sBallast = 0;
         ASSERT_TRUE(ReachFrontEnd());
@@ -269,6 +290,96 @@ TEST_F(CheckpointTest, RestartBeginsTheLevelAgain)
         RunFrames(200);
         EXPECT_EQ(TakeHeard(newStart), beginning);
     }
+}
+
+/// Entities with all that they store, client halves and joints, one in each line.
+static std::string DescribeLevel()
+{
+    std::set<std::string> lines;
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        MemoryStream stream;
+        entity->Write(stream);
+        std::string line = "entity " + std::to_string(entity->GetId()) + " of class " +
+                           std::to_string(entity->GetClassId()) + (entity->IsActive() ? "" : ", inactive") + ":";
+        for (const u8 byte : stream.GetData())
+        {
+            line += " " + std::to_string(byte);
+        }
+        lines.insert(line);
+    }
+    for (const ClientObject *client : WalkClientObjects())
+    {
+        lines.insert("client " + std::to_string(client->GetId()) + " of class " + std::to_string(client->GetClassId()) +
+                     (client->IsActive() ? "" : ", inactive"));
+    }
+    std::string text;
+    for (const std::string &line : lines)
+    {
+        text += line + "\n";
+    }
+    for (const PhysicsConstraint *constraint : GetPhysicsConstraints())
+    {
+        text += constraint->IsJointReady() && constraint->FindJointRecord()->mIsActive ? "joint\n" : "loose joint\n";
+    }
+    return text;
+}
+
+TEST_F(CheckpointTest, WholeLevelComesBack)
+{
+    // One of every class, and what only some levels have: joints, and records that make one half alone.
+    constexpr EntityId kLamp = 4000, kBeam = 4001, kHalf = 4100;
+    ChunkFileWriter file;
+    EntityId id = 3000;
+    u32 classes = 0;
+    for (u32 classId = 1; classId < 0x10000; ++classId)
+    {
+        const bool isSaved = classId != CountingEntity::kClass;
+        BaseEntity *entity = isSaved ? CreateEntityOfClass(static_cast<u16>(classId), id) : nullptr;
+        if (entity)
+        {
+            WriteEntityChunk(*entity, 0, file);
+            delete entity;
+            ++id;
+            ++classes;
+        }
+    }
+    for (const EntityId object : {kLamp, kBeam})
+    {
+        auto *entity = new Crate(object);
+        WriteEntityChunk(*entity, 0, file);
+        delete entity;
+    }
+    auto *constraint = new TwoBodyConstraint(kBeam + 1);
+    constraint->mObjects[0] = kLamp;
+    constraint->mObjects[1] = kBeam;
+    constraint->AttachJointAtTransform({1, 2, 3}, {});
+    WriteEntityChunk(*constraint, 0, file);
+    delete constraint;
+    for (const u32 flags : {RecordHasNoEntity, RecordHasNoClient})
+    {
+        auto *point = new StartPoint(kHalf + flags);
+        WriteEntityChunk(*point, flags, file);
+        delete point;
+    }
+    const Span<const u8> data = file.Finish();
+    ASSERT_TRUE(WriteWholeFile("Envs/Whole.pc", data.mData, data.mCount));
+
+    gFrameTimer.mTimeScale = 0; // nothing moves
+    Play(u"Core.StartGame Whole");
+    const std::string level = DescribeLevel();
+    EXPECT_TRUE(!FindEntity(kHalf + RecordHasNoEntity) && FindClientObject(kHalf + RecordHasNoEntity));
+    EXPECT_TRUE(FindEntity(kHalf + RecordHasNoClient) && !FindClientObject(kHalf + RecordHasNoClient));
+    EXPECT_NE(level.find("\njoint"), std::string::npos);
+    EXPECT_GT(classes, 20u);
+    Play(u"Core.Restart");
+    EXPECT_EQ(DescribeLevel(), level);
+    RunConsoleLine(u"Dravik2.Checkpoint.Save");
+    Frame();
+    ASSERT_TRUE(HasCheckpoint());
+    Play(u"Dravik2.Checkpoint.Load");
+    EXPECT_EQ(DescribeLevel(), level);
+    gFrameTimer.mTimeScale = 1;
 }
 
 TEST_F(CheckpointTest, FailedSaveLeavesTheLastCheckpoint)

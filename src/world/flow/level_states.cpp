@@ -12,6 +12,7 @@
 #include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
@@ -98,7 +99,7 @@ void ContinueToNextLevel()
 
 void RequestLevelRestart(bool fromCheckpoint)
 {
-    if (!gFlowHooks.mRestoreLevel)
+    if (!gFlowHooks.mRestoreLevel || !HasStateToRestore(fromCheckpoint))
     {
         ContinueToNextLevel(); // the same one, from its files
         return;
