@@ -44,6 +44,10 @@ public:
     void Write(Stream &stream) const override
     {
         LogicBlock::Write(stream);
+        if (sCannotBeSaved)
+        {
+            stream.Fail("on purpose");
+        }
         for (u32 i = 0; i < sBallast; ++i)
         {
             WriteStreamU32(stream, i);
@@ -57,6 +61,7 @@ public:
     };
     static inline std::vector<Heard> sHeard;
     static inline u32 sBallast; // words
+    static inline bool sCannotBeSaved;
 };
 
 class Crate : public LogicBlock
@@ -405,6 +410,31 @@ TEST_F(CheckpointTest, FailedSaveLeavesTheLastCheckpoint)
     const u32 newStart = gFrameTimer.mFrameCounter - 1;
     RunFrames(99);
     EXPECT_EQ(TakeHeard(newStart), future);
+}
+
+TEST_F(CheckpointTest, CheckpointIsGoodWithoutTheLevelsStart)
+{
+    Listener::sCannotBeSaved = true;
+    Play(u"Core.StartGame Logic");
+    Listener::sCannotBeSaved = false;
+    RunFrames(100);
+    RunConsoleLine(u"Dravik2.Checkpoint.Save");
+    Frame();
+    const u32 start = gFrameTimer.mFrameCounter;
+    RunFrames(100);
+    const std::string future = TakeHeard(start);
+    for (u32 restart = 0; restart < 2; ++restart)
+    {
+        TakeStates();
+        Play(u"Dravik2.Checkpoint.Load");
+        EXPECT_EQ(TakeStates(), "9 10 4 6 7 8");
+        const u32 newStart = gFrameTimer.mFrameCounter - 1;
+        RunFrames(99);
+        EXPECT_EQ(TakeHeard(newStart), future);
+    }
+    Play(u"Core.Restart");
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "the beginning comes from the files";
+    EXPECT_FALSE(HasCheckpoint());
 }
 
 TEST_F(CheckpointTest, SavesWhenTheGameAllowsIt)

@@ -59,7 +59,7 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
     }
 }
 
-TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesOn)
+TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesBack)
 {
     WriteLevel("Envs/Cut.pc", 3);
     u32 size;
@@ -72,25 +72,25 @@ TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesOn)
     {
         const char16_t *mLine;
         const char *mMessage;
-        u32 mEntities;
     } cases[] = {
-        {u"Core.StartGame Nowhere", "Envs\\Nowhere.pc is missing", 0},
-        {u"Core.StartGame Empty", "Envs\\Empty.pc is damaged or empty", 0},
-        {u"Core.StartGame Text", "Envs\\Text.pc is damaged: it doesn't begin as a data file", 0},
-        {u"Core.StartGame Cut", "Envs\\Cut.pc: ENTI at byte", 2},
+        {u"Core.StartGame Nowhere", "Envs\\Nowhere.pc is missing"},
+        {u"Core.StartGame Empty", "Envs\\Empty.pc is damaged or empty"},
+        {u"Core.StartGame Text", "Envs\\Text.pc is damaged: it doesn't begin as a data file"},
+        {u"Core.StartGame Cut", "Envs\\Cut.pc: ENTI at byte"},
     };
     Start(true);
     ASSERT_TRUE(ReachFrontEnd());
     EXPECT_TRUE(ConsoleSays("GUIMenu\\Frontend.gui is missing"));
     for (const auto &test : cases)
     {
+        TakeStates();
         RunConsoleLine(test.mLine);
-        ASSERT_TRUE(ReachPlay());
-        EXPECT_TRUE(ConsoleSays(test.mMessage)) << test.mMessage;
-        EXPECT_EQ(GetEntityCount(), test.mEntities) << test.mMessage;
-        RunConsoleLine(u"Core.Quit");
+        Frame();
         ASSERT_TRUE(ReachFrontEnd());
+        EXPECT_TRUE(ConsoleSays(test.mMessage)) << test.mMessage;
+        EXPECT_EQ(TakeStates(), "0 12 F") << test.mMessage;
     }
+    EXPECT_FALSE(ConsoleSays("connection terminated"));
     Stop();
 }
 

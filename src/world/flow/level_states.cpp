@@ -25,6 +25,8 @@
 #include "world/flow/selected_level.h"
 #include "world/flow/update_tasks.h"
 
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -49,6 +51,7 @@ struct LevelFlow
 
 LevelFlow sFlow;
 u8 sLevelDigest[kDigestSize];
+bool sHasLevelFailed; // the player hasn't been told yet
 }
 
 void RequestLevelState(LevelState state)
@@ -70,6 +73,11 @@ void EndLevel(DisconnectReason reason)
 DisconnectReason GetLevelEndReason()
 {
     return sFlow.mEndReason;
+}
+
+bool TakeLevelFailure()
+{
+    return std::exchange(sHasLevelFailed, false);
 }
 
 void SetLevelComplete(bool isComplete)
@@ -209,7 +217,16 @@ static bool ArePlayersReady()
 static void StepLoad()
 {
     NetworkSendStep();
-    if (!IsLoading())
+    if (IsLoading())
+    {
+        return;
+    }
+    if (IsLoadIncomplete())
+    {
+        sHasLevelFailed = true;
+        EndLevel(DisconnectReason::None);
+    }
+    else
     {
         RequestLevelState(LevelState::CountDown);
     }
