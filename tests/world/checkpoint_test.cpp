@@ -432,6 +432,7 @@ TEST_F(CheckpointTest, CheckpointIsGoodWithoutTheLevelsStart)
         RunFrames(99);
         EXPECT_EQ(TakeHeard(newStart), future);
     }
+    TakeStates();
     Play(u"Core.Restart");
     EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "the beginning comes from the files";
     EXPECT_FALSE(HasCheckpoint());

@@ -6,6 +6,7 @@
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
 #include <malloc.h>
@@ -25,6 +26,7 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
 
         for (u32 level = 1; level <= 2; ++level)
         {
+            gGameSettings.mLocalPlayerCount = level == 1 ? 1 : 0; // a benchmark has none
             RunConsoleLine(u"Core.StartGame Test/Test");
             ASSERT_TRUE(ReachPlay());
             EXPECT_EQ(TakeStates().substr(0, 16), "0 1 3 4 6 7 8");
@@ -32,7 +34,8 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
             EXPECT_EQ(GetClientObjectCount(), 50u);
             EXPECT_EQ(CountingEntity::sActivated, 50 * level);
             EXPECT_EQ(CountingClient::sStarted, 50 * level);
-            EXPECT_EQ(GetLocalPlayerObject()->GetId(), kHostId);
+            EXPECT_EQ(GetLocalPlayerObject() ? GetLocalPlayerObject()->GetId() : kNoEntity,
+                      level == 1 ? kHostId : kNoEntity);
             const u32 updated = CountingEntity::sUpdated;
             Frame();
             Frame();
