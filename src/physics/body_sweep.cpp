@@ -169,8 +169,21 @@ static bool CountsForSweep(const SweepQuery &query, const PhysicsBody &body)
            body.mId != query.mIgnoredBodies[1];
 }
 
+namespace
+{
+/// Bodies that don't stop a probe, though they would a sweep.
+struct ProbeExcuses
+{
+    bool Excuses(const PhysicsBody &body) const;
+
+    u16 mFlags = 0;
+    bool mPassesNobodys = false; // those without an object
+    bool mPassesPhysicalObjects = false;
+};
+}
+
 /// Without slides and skin.
-static Obstacle FindFirstTouch(const SweepQuery &query)
+static Obstacle FindFirstTouch(const SweepQuery &query, const ProbeExcuses *excuses = nullptr)
 {
     Vector3 direction = query.mDelta;
     Obstacle hit{{NormaliseVector3(direction), {}}};
@@ -197,7 +210,13 @@ static Obstacle FindFirstTouch(const SweepQuery &query)
         QueryBodiesInBox(bodies, box, query.mFlags);
         for (PhysicsBody *body : bodies)
         {
-            hit.mBody = CountsForSweep(query, *body) && SweepAgainstBody(sweep, *body, hit) ? body : hit.mBody;
+            Obstacle touch = hit;
+            if (CountsForSweep(query, *body) && SweepAgainstBody(sweep, *body, touch) &&
+                !(excuses && excuses->Excuses(*body)))
+            {
+                touch.mBody = body;
+                hit = touch;
+            }
         }
         shape.mBox.mCentre += kPiece * direction;
     }
@@ -241,39 +260,35 @@ void SetProbedObjectLookup(ProbedObject (*lookup)(EntityId owner))
     sFindProbedObject = lookup;
 }
 
-static ProbedObject FindProbedObject(BodyId body)
+bool ProbeExcuses::Excuses(const PhysicsBody &body) const
 {
-    return sFindProbedObject ? sFindProbedObject(FindBodyOwner(body)) : ProbedObject();
+    const ProbedObject object = sFindProbedObject ? sFindProbedObject(body.mOwner) : ProbedObject();
+    return object.mExcusedBy & mFlags || (object.mKind == ProbedObject::Kind::None && mPassesNobodys) ||
+           (object.mKind == ProbedObject::Kind::PhysicalObject && mPassesPhysicalObjects);
 }
 
 f32 ProbeDistance(const Vector3 &start, f32 length, const Vector3 &direction, u16 excuses, BodyId ignoredBody,
                   f32 startOffset, Vector3 *outNormal, bool excusesPhysicalObjects)
 {
     constexpr f32 kRadius = 0.001f;
-    const SweepResult result =
-        SweepPhysicsWorld({.mStart = start + startOffset * direction,
+    const ProbeExcuses passes{excuses, true, excusesPhysicalObjects};
+    const SweepQuery query{.mStart = start + startOffset * direction,
                            .mDelta = std::max(length - startOffset, 0.0f) * direction,
                            .mShape = MakeUniformOrientedBox(kRadius),
                            .mShapeKind = BodyShapeKind::Sphere,
                            .mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies,
-                           .mExcludeMask = kProbeExcludeMask,
-                           .mIgnoredBodies = {ignoredBody, kNoBody}});
-    bool isExcused = result.mSurfaceFlags & excuses;
-    if (result.mBody != kNoBody)
-    {
-        const ProbedObject object = FindProbedObject(result.mBody);
-        isExcused = object.mKind == ProbedObject::Kind::None || object.mExcusedBy & excuses ||
-                    (object.mKind == ProbedObject::Kind::PhysicalObject && excusesPhysicalObjects);
-    }
-    if (!result.HitSomething() || isExcused)
+                           .mExcludeMask = u16(kProbeExcludeMask | excuses),
+                           .mIgnoredBodies = {ignoredBody, kNoBody}};
+    const Obstacle hit = Length3(query.mDelta) >= kLeastMotion ? FindFirstTouch(query, &passes) : Obstacle();
+    if (!hit.HitSomething())
     {
         return kNothingHit;
     }
     if (outNormal)
     {
-        *outNormal = result.mNormal;
+        *outNormal = hit.mNormal;
     }
-    return Length3(result.mTravel) + startOffset;
+    return std::max(hit.mDistance - kSweepSkin, 0.0f) + startOffset;
 }
 
 bool TestOrientedBoxSweep(const Bounds &bounds, const Vector3 &position, const Matrix3 &orientation, u16 excuses,
@@ -281,14 +296,13 @@ bool TestOrientedBoxSweep(const Bounds &bounds, const Vector3 &position, const M
 {
     constexpr f32 kStep = 0.01f;
     constexpr u16 kObjectExcuses = 0x400 | 0x4000;
-    const SweepResult result =
-        SweepPhysicsWorld({.mStart = position,
+    const ProbeExcuses passes{u16(excuses & kObjectExcuses)};
+    const SweepQuery query{.mStart = position,
                            .mDelta = kStep * orientation.GetForward(),
                            .mShape = MakeOrientedBox(bounds, TransposeMatrix3ToRows(orientation)),
                            .mFlags = u16(flags | SweepStops),
                            .mExcludeMask = u16(kProbeExcludeMask | excuses),
-                           .mIgnoredBodies = {ignoredBody, kNoBody}});
-    return !result.HitSomething() ||
-           (result.mBody != kNoBody && FindProbedObject(result.mBody).mExcusedBy & excuses & kObjectExcuses);
+                           .mIgnoredBodies = {ignoredBody, kNoBody}};
+    return !FindFirstTouch(query, &passes).HitSomething();
 }
 }

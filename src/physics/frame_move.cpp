@@ -25,6 +25,7 @@ namespace
 /// foot's radius: 26 centimetres for a radius of 35.
 constexpr f32 kLeastEdgeSupport = 0.25f;
 constexpr f32 kDeepestStair = 0.3f; // metres; larger bodies fall from there on too
+constexpr f32 kHighestKerb = 0.12f; // metres: what boxes go up, whose lower edges count as round
 constexpr f32 kTopSpeed = 300;      // metres per second
 
 class FrameMove
@@ -52,6 +53,7 @@ private:
     void Step(f32 seconds);
     void Fly(Vector3 motion);
     void Walk(Vector3 level);
+    bool ClimbKerb(Vector3 &level);
     bool Cling(f32 depth);
     void Fall(f32 seconds);
 
@@ -272,6 +274,32 @@ void FrameMove::Fly(Vector3 motion)
     }
 }
 
+/// A box has no foot that rolls over an edge: it is lifted, goes on, and is set down. False, and it stays where it is,
+/// when that doesn't lead on to ground.
+bool FrameMove::ClimbKerb(Vector3 &level)
+{
+    const PlacedShape shape = GetPlacedShape(mBody);
+    if (shape.IsRound())
+    {
+        return false;
+    }
+    const Vector3 start = mBody.mPosition;
+    const f32 height = std::min(kHighestKerb, shape.mBox.mHalfExtents.y / 2);
+    Vector3 rise = height * mUp, rest = level;
+    Advance(rise);
+    Advance(rest);
+    const bool leadsOn = Length3(rest) < Length3(level) - kLeastMotion;
+    Vector3 fall = -height * mUp;
+    if (const Obstacle ground = leadsOn ? Advance(fall) : Obstacle();
+        !leadsOn || (ground.HitSomething() && !IsGround(ground)))
+    {
+        mBody.mPosition = start;
+        return false;
+    }
+    level = GetLevelPart(rest);
+    return true;
+}
+
 void FrameMove::Walk(Vector3 level)
 {
     SlidePlanes walls;
@@ -290,6 +318,10 @@ void FrameMove::Walk(Vector3 level)
         if (IsGround(hit))
         {
             slope = hit.mNormal;
+            continue;
+        }
+        if (const bool isPushed = hit.mBody && hit.mBody->mKind == BodyKind::Free; !isPushed && ClimbKerb(level))
+        {
             continue;
         }
         NoteTouch(hit);

@@ -172,10 +172,12 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
 static void IterateIsland(IslandBuffer &buffer)
 {
     buffer.mContacts.PrepareContactRows({buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
+    buffer.mJoints.PrepareJointRows(buffer.mBodies.GetData());
     for (u32 iteration = 0; iteration < kIterations; ++iteration)
     {
         buffer.mJoints.SolveVelocities(buffer.mBodies.GetData());
         buffer.mContacts.SolveVelocities();
+        buffer.mJoints.SolvePositions(buffer.mBodies.GetData());
         buffer.mContacts.SolvePositions();
     }
 }
@@ -214,10 +216,12 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
     for (const IslandJoint &joint : island.mJoints)
     {
         const u32 a = FindSolverBody(buffer, *joint.mA);
-        buffer.mJoints.AddJointRow(joint, a, joint.mB ? FindSolverBody(buffer, *joint.mB) : kWorldSolverBody);
+        const u32 b = joint.mB ? FindSolverBody(buffer, *joint.mB) : kWorldSolverBody;
+        buffer.mJoints.AddJointRow(joint, a, b, {buffer.mBodies.GetData(), buffer.mBodies.GetCount()});
     }
     IterateIsland(buffer);
     RememberContacts(buffer, island);
+    buffer.mJoints.FinishJoints();
     for (PhysicsBody *body : island.mBodies)
     {
         if (const SolverBody &solved = buffer.mBodies[body->mSolverIndex]; solved.mInverseMass > 0)

@@ -73,113 +73,168 @@ static bool PrepareJointMass(JointRow &row)
     return factor > 0 && std::isfinite(factor);
 }
 
-static void AddLimit(JointRow &row, const Vector3 &axis, f32 target)
+/// What the position pass makes good in a step.
+static constexpr f32 kMendedPart = 0.6f;
+
+/// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far.
+static void AddLimit(JointRow &row, u32 kind, const Vector3 &axis, f32 excess)
 {
+    constexpr f32 kAhead = 0.1f, kMostMended = 0.2f; // radians in a step
     const f32 yield = Dot3(axis, ToWorld(row.mA.mInverseInertia, axis) + ToWorld(row.mB.mInverseInertia, axis));
     constexpr f32 kLeastYield = 1e-12f;
-    if (yield > kLeastYield)
+    if (yield > kLeastYield && excess > -kAhead)
     {
-        row.mLimits[row.mLimitCount++] = {axis, target, 1 / yield};
+        row.mLimits[row.mLimitCount++] = {axis,
+                                          std::min(excess, 0.0f),
+                                          std::clamp(kMendedPart * excess, 0.0f, kMostMended),
+                                          1 / yield,
+                                          kind,
+                                          row.mJoint->mLimitImpulses[kind]};
     }
 }
 
-/// excess: by how much of the limit the swing is beyond it.
-static void AddSwingLimit(JointRow &row, const Vector3 &axis, f32 excess, f32 biasFactor)
+static void AddSwingLimits(JointRow &row, const PlacedSide &a, const Vector3 &reference)
 {
-    if (excess > 0)
-    {
-        AddLimit(row, Normalised(axis), biasFactor * std::min(excess, 1.0f) * kPhysicsStep);
-    }
-}
-
-static void AddSwingLimits(JointRow &row, const Joint &joint, const PlacedSide &a, const Vector3 &reference,
-                           f32 biasFactor)
-{
+    const Joint &joint = *row.mJoint;
     // How the reference's main axis lies in the body's frame.
     const Vector3 lean{Dot3(reference, a.mAxes[0]), Dot3(reference, a.mAxes[1]), Dot3(reference, a.mAxes[2])};
-    const f32 first = FastAngle(lean.z, lean.y) / joint.mFirstSwingLimit;
-    const f32 second = FastAngle(lean.z, lean.x) / joint.mSecondSwingLimit;
-    const auto getAxisBack = [&](const Vector3 &side) { return Cross3(a.mAxes[2], side); };
+    const f32 first = FastAngle(lean.z, lean.y);
 
     constexpr u32 kCone = JointSwingsInCone | JointLimitsFirstSwing | JointLimitsSecondSwing;
     const auto [smaller, larger] = std::minmax(joint.mFirstSwingLimit, joint.mSecondSwingLimit);
     if ((joint.mOptions & kCone) == kCone && larger < 2 * smaller)
     {
-        return AddSwingLimit(row, getAxisBack(reference), std::sqrt(first * first + second * second) - 1, biasFactor);
+        const f32 ofFirst = first / joint.mFirstSwingLimit;
+        const f32 ofSecond = FastAngle(lean.z, lean.x) / joint.mSecondSwingLimit;
+        const f32 part = std::sqrt(ofFirst * ofFirst + ofSecond * ofSecond);
+        constexpr f32 kLeast = 0.01f;
+        if (part > kLeast)
+        {
+            const f32 angle = FastAngle(lean.z, std::sqrt(lean.x * lean.x + lean.y * lean.y));
+            AddLimit(row, 0, Normalised(Cross3(a.mAxes[2], reference)), angle - angle / part);
+        }
+        return;
     }
     if (joint.mOptions & JointLimitsFirstSwing)
     {
-        AddSwingLimit(row, getAxisBack(lean.y * a.mAxes[1]), first - 1, biasFactor);
+        AddLimit(row, 0, lean.y > 0 ? -a.mAxes[0] : a.mAxes[0], first - joint.mFirstSwingLimit);
     }
     if (joint.mOptions & JointLimitsSecondSwing)
     {
-        AddSwingLimit(row, getAxisBack(lean.x * a.mAxes[0]), second - 1, biasFactor);
+        // Out of the plane of the first swing, however far that has gone. Only a very wide limit is meant otherwise.
+        const f32 inPlane = joint.mSecondSwingLimit < kPi / 2 ? std::sqrt(lean.y * lean.y + lean.z * lean.z) : lean.z;
+        const Vector3 back = Normalised(Cross3(reference, a.mAxes[0]));
+        AddLimit(row, 1, lean.x > 0 ? back : -back, FastAngle(inPlane, lean.x) - joint.mSecondSwingLimit);
     }
 }
 
-static void AddTwistLimit(JointRow &row, const Joint &joint, const PlacedSide &a, const PlacedSide &b, f32 biasFactor)
+static void AddTwistLimit(JointRow &row, const PlacedSide &a, const PlacedSide &b)
 {
-    constexpr f32 kLargestBias = 1.001f;
     const Vector3 untwisted = RotateVector3ByQuaternion(QuaternionFromVectors(b.mAxes[2], a.mAxes[2]), b.mAxes[0]);
     const f32 side = Dot3(a.mAxes[1], untwisted);
-    const f32 excess = FastAngle(Dot3(a.mAxes[0], untwisted), side) - joint.mTwistLimit;
-    if (excess >= 0)
-    {
-        AddLimit(row, Normalised(side * a.mAxes[2]), biasFactor * std::min(excess, kLargestBias));
-    }
+    AddLimit(row,
+             2,
+             side > 0 ? a.mAxes[2] : -a.mAxes[2],
+             FastAngle(Dot3(a.mAxes[0], untwisted), side) - row.mJoint->mTwistLimit);
 }
 
-void JointSolver::AddJointRow(const IslandJoint &link, u32 a, u32 b)
+void JointSolver::Clear()
 {
-    const Joint &joint = *link.mJoint;
+    mRows.TruncateArray(0);
+    mOpenRows.TruncateArray(0);
+}
+
+void JointSolver::AddJointRow(const IslandJoint &link, u32 a, u32 b, Span<const SolverBody> bodies)
+{
+    Joint &joint = *link.mJoint;
     const PlacedSide sideA = PlaceSide(joint.mSides[0], link.mA), sideB = PlaceSide(joint.mSides[1], link.mB);
-    JointRow row{MakeRowSide(a, link.mA, sideA.mAnchor), MakeRowSide(b, link.mB, sideB.mAnchor)};
+    JointRow row{MakeRowSide(a, link.mA, sideA.mAnchor), MakeRowSide(b, link.mB, sideB.mAnchor), &joint};
     if (!PrepareJointMass(row))
     {
         return;
     }
     // Joints between bodies form chains, in which each upsets the next: they go more gently.
     row.mRelaxation = link.mB ? 0.9f : 1;
-    const f32 limitBiasFactor = link.mB ? 0.3f / 0.9f : 1;
+    row.mImpulse = joint.mImpulse;
+    // Gravity comes between the solver and the next move.
+    row.mTarget = bodies[b].mGravity - bodies[a].mGravity;
 
     // Metres per step. Anchors that are far apart are drawn together, not shot.
     constexpr f32 kFastestPull = 0.1f;
     Vector3 towardsB = sideB.mAnchor - sideA.mAnchor;
     const f32 gap = NormaliseVector3(towardsB) - joint.mSlack;
-    row.mTarget = std::clamp(gap, 0.0f, kFastestPull) * towardsB;
+    row.mGap = std::clamp(kMendedPart * gap, 0.0f, kFastestPull) * towardsB;
 
     if (joint.mOptions & (JointLimitsFirstSwing | JointLimitsSecondSwing))
     {
-        AddSwingLimits(row, joint, sideA, sideB.mAxes[2], limitBiasFactor);
+        AddSwingLimits(row, sideA, sideB.mAxes[2]);
     }
     if (joint.mOptions & JointLimitsTwist)
     {
-        AddTwistLimit(row, joint, sideA, sideB, limitBiasFactor);
+        AddTwistLimit(row, sideA, sideB);
     }
-    mRows.GrowAndAppend(row);
+    const auto isBeyond = [](const JointRow::Limit &limit) { return limit.mExcess > 0; };
+    const bool isOpen = gap > 0 || std::any_of(row.mLimits, row.mLimits + row.mLimitCount, isBeyond);
+    if (mRows.GrowAndAppend(row) && isOpen)
+    {
+        mOpenRows.GrowAndAppend(mRows.GetCount() - 1);
+    }
 }
 
-static void SolveJointRow(JointRow &row, SolverMotion &a, SolverMotion &b)
+static Vector3 GetAnchorMotion(const SolverMotion &motion, const JointRow::Side &side)
 {
-    const auto getVelocity = [](const SolverMotion &motion, const JointRow::Side &side)
-    { return motion.mLinear + Cross3(motion.mAngular, side.mArm); };
-    const auto push = [](SolverMotion &motion, const JointRow::Side &side, const Vector3 &impulse)
-    {
-        motion.mLinear += side.mInverseMass * impulse;
-        motion.mAngular += ToWorld(side.mInverseInertia, Cross3(side.mArm, impulse));
-    };
-    const Vector3 lack = row.mTarget - (getVelocity(a, row.mA) - getVelocity(b, row.mB));
-    const Vector3 impulse = row.mRelaxation * ToWorld(row.mMass, lack);
-    push(a, row.mA, impulse);
-    push(b, row.mB, -impulse);
+    return motion.mLinear + Cross3(motion.mAngular, side.mArm);
+}
 
-    for (JointRow::Limit &limit : Span<JointRow::Limit>(row.mLimits, row.mLimitCount))
+static void Push(const JointRow &row, SolverMotion &a, SolverMotion &b, const Vector3 &impulse)
+{
+    a.mLinear += row.mA.mInverseMass * impulse;
+    a.mAngular += ToWorld(row.mA.mInverseInertia, Cross3(row.mA.mArm, impulse));
+    b.mLinear -= row.mB.mInverseMass * impulse;
+    b.mAngular -= ToWorld(row.mB.mInverseInertia, Cross3(row.mB.mArm, impulse));
+}
+
+static void Turn(const JointRow &row, SolverMotion &a, SolverMotion &b, const Vector3 &impulse)
+{
+    a.mAngular += ToWorld(row.mA.mInverseInertia, impulse);
+    b.mAngular -= ToWorld(row.mB.mInverseInertia, impulse);
+}
+
+/// target: of the turn or spin about the axis. impulse: so far.
+static void SolveLimit(const JointRow &row, const JointRow::Limit &limit, f32 target, f32 &impulse, SolverMotion &a,
+                       SolverMotion &b)
+{
+    const f32 lack = target - Dot3(limit.mAxis, a.mAngular - b.mAngular);
+    const f32 change = std::max(row.mRelaxation * lack * limit.mMass, -impulse);
+    impulse += change;
+    Turn(row, a, b, change * limit.mAxis);
+}
+
+/// Takes a part of the spin that the bodies have against each other, and shares it out by their inertia.
+static void ApplyStiffness(const JointRow &row, SolverMotion &a, SolverMotion &b)
+{
+    const Vector3 spin = a.mAngular - b.mAngular, axis = Normalised(spin);
+    const f32 yield = Dot3(axis, ToWorld(row.mA.mInverseInertia, axis) + ToWorld(row.mB.mInverseInertia, axis));
+    if (yield > 0)
     {
-        const f32 lackingSpin = limit.mTarget - Dot3(limit.mAxis, a.mAngular - b.mAngular);
-        const f32 change = std::max(row.mRelaxation * lackingSpin * limit.mMass, -limit.mImpulse);
-        limit.mImpulse += change;
-        a.mAngular += ToWorld(row.mA.mInverseInertia, change * limit.mAxis);
-        b.mAngular -= ToWorld(row.mB.mInverseInertia, change * limit.mAxis);
+        Turn(row, a, b, -row.mJoint->mStiffness / yield * spin);
+    }
+}
+
+void JointSolver::PrepareJointRows(SolverBody *bodies)
+{
+    for (const JointRow &row : mRows)
+    {
+        SolverMotion &a = bodies[row.mA.mSolverBody].mVelocity, &b = bodies[row.mB.mSolverBody].mVelocity;
+        if (row.mJoint->mStiffness > 0)
+        {
+            ApplyStiffness(row, a, b);
+        }
+        Push(row, a, b, row.mImpulse);
+        for (u32 i = 0; i < row.mLimitCount; ++i)
+        {
+            Turn(row, a, b, row.mLimits[i].mImpulse * row.mLimits[i].mAxis);
+        }
     }
 }
 
@@ -187,7 +242,48 @@ void JointSolver::SolveVelocities(SolverBody *bodies)
 {
     for (JointRow &row : mRows)
     {
-        SolveJointRow(row, bodies[row.mA.mSolverBody].mVelocity, bodies[row.mB.mSolverBody].mVelocity);
+        SolverMotion &a = bodies[row.mA.mSolverBody].mVelocity, &b = bodies[row.mB.mSolverBody].mVelocity;
+        const Vector3 lack = row.mTarget - (GetAnchorMotion(a, row.mA) - GetAnchorMotion(b, row.mB));
+        const Vector3 impulse = row.mRelaxation * ToWorld(row.mMass, lack);
+        row.mImpulse += impulse;
+        Push(row, a, b, impulse);
+        for (u32 i = 0; i < row.mLimitCount; ++i)
+        {
+            JointRow::Limit &limit = row.mLimits[i];
+            SolveLimit(row, limit, limit.mTarget, limit.mImpulse, a, b);
+        }
+    }
+}
+
+void JointSolver::SolvePositions(SolverBody *bodies)
+{
+    for (const u32 index : mOpenRows)
+    {
+        JointRow &row = mRows[index];
+        SolverMotion &a = bodies[row.mA.mSolverBody].mCorrection, &b = bodies[row.mB.mSolverBody].mCorrection;
+        const Vector3 lack = row.mGap - (GetAnchorMotion(a, row.mA) - GetAnchorMotion(b, row.mB));
+        Push(row, a, b, row.mRelaxation * ToWorld(row.mMass, lack));
+        for (u32 i = 0; i < row.mLimitCount; ++i)
+        {
+            if (JointRow::Limit &limit = row.mLimits[i]; limit.mExcess > 0)
+            {
+                SolveLimit(row, limit, limit.mExcess, limit.mPositionImpulse, a, b);
+            }
+        }
+    }
+}
+
+void JointSolver::FinishJoints()
+{
+    for (const JointRow &row : mRows)
+    {
+        Joint &joint = *row.mJoint;
+        joint.mImpulse = row.mImpulse;
+        joint.mLimitImpulses = {};
+        for (u32 i = 0; i < row.mLimitCount; ++i)
+        {
+            joint.mLimitImpulses[row.mLimits[i].mKind] = row.mLimits[i].mImpulse;
+        }
     }
 }
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // The joints of an island as rows of its solver: an impulse that keeps the two anchors together, and one for each limit
-// that is passed, which only turns the bodies back. A joint with the world is one whose second body doesn't move.
+// that is near, which only turns the bodies back. What has come apart already is mended by shifting and turning the
+// bodies, so that they gain no speed. A joint with the world is one whose second body doesn't move.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/solver_body.h"
@@ -9,6 +10,7 @@
 namespace Kovra
 {
 struct IslandJoint;
+struct Joint;
 
 /// Roughly the angle of (x, |y|) from the x axis, 0 to pi. It fades to 0 for very short vectors, which have none.
 f32 FastAngle(f32 x, f32 y);
@@ -27,14 +29,20 @@ struct JointRow
     {
         Vector3 mAxis;
         f32 mTarget; // the least spin of A about the axis, as seen from B
+        f32 mExcess; // the turn that the position pass is to make
         f32 mMass;
+        u32 mKind;        // its place in Joint::mLimitImpulses
         f32 mImpulse = 0; // so far
+        f32 mPositionImpulse = 0;
     };
 
     Side mA, mB;
-    AxisRows mMass;  // ToWorld gives the impulse for a change of the anchors' velocity
-    Vector3 mTarget; // the velocity of A's anchor as seen from B's that is wanted
-    f32 mRelaxation; // the part of what is lacking that an iteration gives
+    Joint *mJoint;
+    AxisRows mMass;   // ToWorld gives the impulse for a change of the anchors' velocity
+    Vector3 mTarget;  // the velocity of A's anchor as seen from B's that is wanted
+    Vector3 mGap;     // the way of A's anchor that the position pass is to make
+    Vector3 mImpulse; // so far
+    f32 mRelaxation;  // the part of what is lacking that an iteration gives
     u32 mLimitCount = 0;
     Limit mLimits[3];
 };
@@ -43,15 +51,23 @@ class JointSolver
 {
 public:
     /// Keeps the memory.
-    void Clear() { mRows.TruncateArray(0); }
+    void Clear();
 
-    /// a, b: the places of its bodies among the solver bodies.
-    void AddJointRow(const IslandJoint &joint, u32 a, u32 b);
+    /// a, b: the places of its bodies among the solver bodies, which are ready.
+    void AddJointRow(const IslandJoint &joint, u32 a, u32 b, Span<const SolverBody> bodies);
+
+    /// Applies the impulses that the rows begin with.
+    void PrepareJointRows(SolverBody *bodies);
 
     /// One iteration.
     void SolveVelocities(SolverBody *bodies);
+    void SolvePositions(SolverBody *bodies);
+
+    /// After the last iteration: the joints remember their impulses.
+    void FinishJoints();
 
 private:
     DynamicArray<JointRow> mRows;
+    DynamicArray<u32> mOpenRows; // those that the position pass is for
 };
 }

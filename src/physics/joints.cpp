@@ -84,6 +84,8 @@ void AttachJoint(Joint &joint, BodyId first, BodyId second)
 {
     WakeJointBodies(joint);
     const bool hasTwo = joint.mKind == JointKind::TwoBody;
+    joint.mImpulse = {};
+    joint.mLimitImpulses = {};
     joint.mSides[0].mBody = first;
     joint.mSides[1].mBody = hasTwo ? second : kNoBody;
     joint.mIsActive = FindPhysicsBodyById(first) && (!hasTwo || (second != first && FindPhysicsBodyById(second)));

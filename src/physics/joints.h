@@ -65,6 +65,12 @@ struct Joint
     bool mIsBroken = false;
     bool mLacksBodyFrame = false; // it was stored without its first side, which follows from the second
     JointSide mSides[2];          // the second of a one-body joint is its target in the world
+
+    /// What it needed in the last step: on the first side, and for each limit. It will need about as much again, and the
+    /// solver begins from there. Begun from nothing, its rounds end before the weight of a chain has come to its hook.
+    Vector3 mImpulse;
+    Vector3 mLimitImpulses;
+    f32 mStiffness = 0; // the part of the bodies' spin against each other that it takes in each step
 };
 
 /// Replaces the joint of the id, if there is one, by a new one with the defaults. kNoJoint without memory.

@@ -15,6 +15,7 @@
 
 #include "core/threads/parallel_for.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/object_tree.h"
 #include "physics/collision/pair_table.h"
 #include "physics/collision_events.h"
 #include "physics/force_volumes.h"
@@ -25,6 +26,7 @@
 #include "physics/joints.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_world.h"
+#include "physics/ragdoll_definition.h"
 
 #include <algorithm>
 #include <bit>
@@ -235,6 +237,7 @@ static void SolveIslands()
 
 static void EndFrame()
 {
+    NoteObjectsMoved();
     sReportedPairs.RemoveStalePairs(gPhysicsWorld.mFrameCount);
     for (const PhysicsBody *body : GetActiveBodies())
     {
@@ -291,6 +294,7 @@ void PhysicsFrameTask()
 void InitPhysicsWorld()
 {
     StartStaticWorld();
+    StartRagdollDefinitions();
 }
 
 void ResetPhysicsWorld()
@@ -315,6 +319,7 @@ void ShutdownPhysicsWorld()
 {
     ResetPhysicsWorld();
     FreeStaticCollisionQuads();
+    ClearRagdollDefinitions();
 }
 
 u64 HashPhysicsState()

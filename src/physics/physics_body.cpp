@@ -64,10 +64,7 @@ void SetBodyShape(PhysicsBody &body, const EntityCollisionShape *shape)
 /// Before its owner puts it somewhere else.
 static void LeavePlace(PhysicsBody &body)
 {
-    if (body.mKind == BodyKind::OwnerMoved)
-    {
-        WakePhysicsBody(body); // and so it wakes what it touches
-    }
+    WakePhysicsBody(body); // it may stand in the air there, and wakes what it touches
     WakeBodiesAround(body);
 }
 
@@ -380,7 +377,7 @@ void RecordContactPartner(PhysicsBody &body, const PhysicsBody &other)
 
 void RecordStaticImpact(PhysicsBody &body, const StaticImpact &impact)
 {
-    if (body.Has(BodyReportsImpacts) && !body.Has(BodyHasImpact))
+    if (body.Has(BodyReportsImpacts) && (!body.Has(BodyHasImpact) || impact.GetSpeed() > body.mImpact.GetSpeed()))
     {
         body.mFlags |= BodyHasImpact;
         body.mImpact = impact;

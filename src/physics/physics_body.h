@@ -42,9 +42,11 @@ struct BodyTracker
     Vector3 mPreviousPosition, mPosition;
 };
 
-/// Where a body first hit the static world in a frame.
+/// Where a body hit the static world hardest in a frame.
 struct StaticImpact
 {
+    f32 GetSpeed() const { return -Dot3(mVelocity, mNormal); } // into the surface
+
     Vector3 mPoint;
     Vector3 mVelocity; // metres per second
     Vector3 mNormal;
@@ -199,6 +201,7 @@ void ForgetBodyContacts(PhysicsBody &body);
 /// It has touched something. normal: towards the body.
 void MarkContactFlags(PhysicsBody &body, const Vector3 &normal);
 void RecordContactPartner(PhysicsBody &body, const PhysicsBody &other);
-/// Keeps the impact and its surface if the body asks for that. The world queues the event after the frame's steps.
+/// Keeps the impact, if it is the hardest of the frame, and its surface if the body asks for that. The world queues the
+/// event after the frame's steps.
 void RecordStaticImpact(PhysicsBody &body, const StaticImpact &impact);
 }

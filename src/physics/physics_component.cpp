@@ -108,12 +108,21 @@ void PhysicsComponent::SetPhysicsBodyOrientation(const Matrix3 &orientation)
     SetBodyRotation(*mBody, TransposeMatrix3ToRows(orientation), TurnAbout::ShapeOrigin);
 }
 
-BodyPlace PhysicsComponent::GetDrawnPlace() const
+namespace
 {
-    const PhysicsBody &body = *mBody;
+struct DrawnCentre
+{
+    Vector3 mPosition;
+    AxisRows mRotation;
+};
+}
+
+/// By its own motion alone.
+static DrawnCentre GetDrawnCentre(const PhysicsBody &body)
+{
     if (!body.IsMovable())
     {
-        return {GetPhysicsBodyPosition(), GetPhysicsBodyOrientation()};
+        return {body.mPosition, body.mRotation};
     }
     // What is drawn is one step late, and so lies between two places that are known.
     f32 back = 1 - ClampToUnit(gPhysicsWorld.mAccumulator / kPhysicsStep);
@@ -129,8 +138,22 @@ BodyPlace PhysicsComponent::GetDrawnPlace() const
         rotation =
             QuaternionToRows(SlerpQuaternion(toQuaternion(rotation), toQuaternion(body.mPreviousRotation), back));
     }
-    const Vector3 centre = body.mPosition + back * (body.mPreviousPosition - body.mPosition);
-    return {centre - ToWorld(rotation, body.mShape.mCentre), StoreMatrix3Transposed(rotation)};
+    return {body.mPosition + back * (body.mPreviousPosition - body.mPosition), rotation};
+}
+
+BodyPlace PhysicsComponent::GetDrawnPlace() const
+{
+    DrawnCentre place = GetDrawnCentre(*mBody);
+    if (const BodyTracker *tracker = FindCarrierTracker(*mBody))
+    {
+        // It has been moved along with what its carrier did up to this frame, all at once. The rest of the way to where
+        // the carrier is drawn is still to come.
+        const DrawnCentre carrier = GetDrawnCentre(*FindPhysicsBodyById(mBody->mCarrier));
+        const BodyTracker ride{tracker->mRotation, carrier.mRotation, tracker->mPosition, carrier.mPosition};
+        place.mPosition = ride.CarryPoint(place.mPosition);
+        place.mRotation = mBody->mTurns == BodyTurns::None ? place.mRotation : ride.CarryRows(place.mRotation);
+    }
+    return {place.mPosition - ToWorld(place.mRotation, mBody->mShape.mCentre), StoreMatrix3Transposed(place.mRotation)};
 }
 
 BodyStateRecord PhysicsComponent::FillBodyStateRecord() const
@@ -189,6 +212,10 @@ void PhysicsComponent::ApplyImpulseAtPoint(const Vector3 &impulse, const Vector3
 {
     if (mBody->IsMovable())
     {
+        if (mBody->mKind == BodyKind::FrameMoved)
+        {
+            AddPhysicsBodyMotion(impulse, isVelocityChange); // the rest turns it, if it may turn
+        }
         const auto apply = isVelocityChange ? ApplyVelocityChangeAtPoint : ApplyImpulseAtArm;
         apply(*mBody, point - mBody->mPosition, impulse * kPhysicsStep);
         WakePhysicsBody(*mBody);

@@ -73,6 +73,11 @@ TEST_F(Occlusion, UpToFourWallsAndTheBodiesBetweenCountFromTheStart)
 
     Body body;
     EXPECT_EQ(PlayAt(15).mOcclusionCurrent, 0.75f);
+    SoundVoice &own = PlayAt(15);
+    own.mEmitter = body.GetRayEntity();
+    own.mOcclusionInitialised = false;
+    RunFrames(1);
+    EXPECT_EQ(own.mOcclusionTarget, 0.5f) << "who speaks isn't in his own way";
     SetListenerEntity(body.GetRayEntity(), 0);
     EXPECT_EQ(PlayAt(15).mOcclusionCurrent, 0.5f);
 

@@ -143,6 +143,12 @@ TEST_F(PlayingSounds, DelayFadesLifetimeAndLengthTakeTheirTimes)
     EXPECT_NEAR(HearAfter(49), 0.5f, kExact);
     EXPECT_NEAR(HearAfter(7), 0.25f, 0.06f);
     EXPECT_EQ(HearAfter(8), 0);
+
+    // The length counts from when it has come in.
+    settings = kFlat;
+    settings.mFadeInTime = 0.5f;
+    PlaySound({AddEvent("Slow", {AddSample("Slow", 0.5f, 0, {.mPlayLength = 0.5f})}, settings)});
+    EXPECT_NEAR(HearAfter(95), 0.5f, kExact);
 }
 
 TEST_F(PlayingSounds, DriftGlidesWithinItsRange)

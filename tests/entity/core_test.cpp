@@ -205,6 +205,31 @@ TEST_F(EntityCore, ClientHalfFollowsItsEntity)
     EXPECT_EQ(GetClientObjectCount() + GetEntityCount(), 0u);
 }
 
+TEST_F(EntityCore, MovesEvenlyBetweenTheTransformsThatAreSet)
+{
+    MirroredClient client(5000);
+    ASSERT_TRUE(client.StartInterpolation());
+    const f32 start = gFrameTimer.mGameClock;
+    constexpr f32 kSpeed = 6, kFrame = 1 / 60.0f;
+    f32 before = 0;
+    for (u32 frame = 0; frame < 120; ++frame)
+    {
+        ++gFrameTimer.mFrameCounter;
+        gFrameTimer.mGameClock = start + kFrame * f32(frame);
+        if (frame % 6 == 0)
+        {
+            client.SetTransform({kSpeed * kFrame * f32(frame), 0, 0}, {});
+        }
+        const f32 x = client.GetPosition().x;
+        if (frame > 12)
+        {
+            ASSERT_NEAR(x - before, kSpeed * kFrame, 0.01f) << frame;
+        }
+        before = x;
+    }
+    gFrameTimer = {};
+}
+
 static void LoadLinkSets(Span<const EventLinkSet> sets)
 {
     StartEventLinks();

@@ -233,6 +233,52 @@ TEST_F(Bodies, EventsComeOnceAFrameAndOnlyInIt)
     EXPECT_EQ(GetCollisionEvents().mCount, 2u);
 }
 
+TEST_F(Bodies, SlidingBodyReportsTheWallAndNotTheFloor)
+{
+    Triangles triangles;
+    AddFloor(triangles, {-20, 0, -20}, 20, 2);
+    AddBox(triangles, {{2, 3}, {-3, 0}, {-9, 9}});
+    LoadTestWorld(triangles);
+    PhysicsComponent *crate = AddBody(BodyKind::Free, {0, -0.25f, 0});
+    crate->SetFriction(0);
+    crate->SetPhysicsBodyFlag(BodyReportsImpacts, true);
+    crate->SetPhysicsComponentVelocities({5, 0, 0}, {});
+    f32 hardest = 0;
+    for (u32 frame = 0; frame < 30; ++frame)
+    {
+        StepPhysicsWorld(2 * kPhysicsStep);
+        for (const CollisionEvent &event : GetCollisionEvents())
+        {
+            hardest = std::max(hardest, -event.mVelocity.x * event.mNormal.x);
+        }
+    }
+    EXPECT_NEAR(hardest, 5, 0.3f);
+}
+
+TEST_F(Bodies, SleeperFallsWhenItIsPutIntoTheAir)
+{
+    LoadFloor();
+    PhysicsComponent *crate = AddBody(BodyKind::Free, {0, -0.25f, 0});
+    Step(180);
+    ASSERT_TRUE(crate->IsPhysicsBodyAtRest());
+    crate->SetPhysicsBodyPosition({3, -2, 0});
+    Step(180);
+    EXPECT_NEAR(crate->GetPhysicsBodyPosition().y, -0.25f, 0.01f);
+}
+
+TEST_F(Bodies, ImpulseAtAPointMovesBothKindsAlike)
+{
+    for (const BodyKind kind : {BodyKind::Free, BodyKind::FrameMoved})
+    {
+        PhysicsComponent *body = AddBody(kind, {10 * f32(kind), 0, 0});
+        body->SetPhysicsBodyFlag(BodyHasGravity, false);
+        body->SetPhysicsBodyInverseMass(0.5f);
+        body->ApplyImpulseAtPoint({0, 0, 4}, body->GetPhysicsBodyPosition(), false);
+        Step(45);
+        EXPECT_NEAR(body->GetPhysicsBodyPosition().z, 1, 0.05f);
+    }
+}
+
 TEST_F(Bodies, LiftCarriesWhatRestsOnIt)
 {
     for (const f32 rate : {30.0f, 60.0f, 144.0f})

@@ -133,6 +133,16 @@ TEST_F(BodySweepTest, ProbesPassWhatIsExcused)
     EXPECT_FALSE(isClear(0.745f, 0));
     EXPECT_TRUE(isClear(1, 0x400));
     EXPECT_TRUE(isClear(1, 0, fence->GetBodyId()));
+
+    // What stands behind it isn't excused by that.
+    AddBody(BodyKind::Fixed, {0, 0, 3.1f})->SetPhysicsBodyOwner(8);
+    SetProbedObjectLookup(
+        [](EntityId owner) {
+            return ProbedObject{ProbedObject::Kind::WorldObject, u16(owner == 7 ? 0x400 : 0)};
+        });
+    EXPECT_NEAR(ProbeDistance({}, 5, {0, 0, 1}, 0x400), 2.844f, 1e-4f);
+    fence->SetPhysicsBodyPosition({0, 0, 2.7f});
+    EXPECT_FALSE(isClear(1.9f, 0x400));
     SetProbedObjectLookup(nullptr);
 }
 }

@@ -183,7 +183,9 @@ TEST(CollisionMesh, PlacedCopiesHitWhatTheirTrianglesHit)
         query.mHitsBackFaces = i % 2;
         RayHit hit, expected;
         const bool isHit = RayTestInstanceMeshes(query, hit);
+        EXPECT_TRUE(!isHit || hit.mPlacedMesh < 6);
         EXPECT_EQ(isHit, RayTestStaticQuads(query, expected));
+        EXPECT_EQ(expected.mPlacedMesh, RayHit::kNoPlacedMesh);
         ExpectSameHit(hit, expected, 1e-3f);
         hits += isHit;
     }

@@ -445,6 +445,41 @@ TEST_F(FrameMoveTest, AVehicleTipsToLieOnTheSlope)
     }
 }
 
+TEST_F(FrameMoveTest, AVehicleGoesOverAKerbButNotUpAWall)
+{
+    for (const auto &[height, passes] : {std::pair{0.005f, true}, {0.1f, true}, {0.3f, false}})
+    {
+        LoadFloorWith([height = height](Triangles &triangles) { AddBox(triangles, {{3, 12}, {-height, 0}, {-9, 9}}); });
+        ResetPhysicsWorld();
+        PhysicsComponent *car = AddBody(BodyKind::FrameMoved, {0, -0.51f, 0}, {1, 0.5f, 2});
+        Walk(*car, {5, 0, 0}, 1.2f);
+        EXPECT_NEAR(car->GetPhysicsBodyPosition().x, passes ? 6 : 2, 0.1f) << height;
+        EXPECT_NEAR(car->GetPhysicsBodyPosition().y, -0.5f - (passes ? height : 0), 0.01f);
+    }
+}
+
+TEST_F(FrameMoveTest, ARiderIsDrawnWhereHeStandsOnHisVehicle)
+{
+    LoadFloor();
+    for (const u32 rate : kFrameRates)
+    {
+        PhysicsComponent *car = AddBody(BodyKind::FrameMoved, {-20, -0.51f, 0}, {1, 0.5f, 2});
+        car->SetPhysicsBodyPoseTracking(true);
+        PhysicsComponent *rider = AddWalker({-20, -1.02f, 0});
+        const auto drive = [&](f32) { Steer(*car, {10, 0, 0}); };
+        Run(0.2f, rate, [](f32) {});
+        Run(0.5f, rate, drive);
+        const f32 place = rider->GetDrawnPlace().mPosition.x - car->GetDrawnPlace().mPosition.x;
+        EXPECT_NEAR(place, 0, 0.01f);
+        for (u32 frame = 0; frame < 60; ++frame)
+        {
+            Run(1 / f32(rate), rate, drive);
+            ASSERT_NEAR(rider->GetDrawnPlace().mPosition.x - car->GetDrawnPlace().mPosition.x, place, 0.002f);
+        }
+        ResetPhysicsWorld();
+    }
+}
+
 TEST_F(FrameMoveTest, AVehicleThatIsPutDownAskewSettlesFastOnRequest)
 {
     LoadFloor();

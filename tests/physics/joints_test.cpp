@@ -151,6 +151,31 @@ TEST_F(JointTest, LimitsStopTheirOwnTurnOnly)
     EXPECT_EQ(FastAngle(0, 0), 0);
 }
 
+TEST_F(JointTest, LimitsBearTheWeightOfAllThatHangsOnThem)
+{
+    constexpr f32 kLimit = 0.1f;
+    for (const JointId id : AddChain(6))
+    {
+        Joint &joint = *FindJoint(id);
+        joint.mOptions = JointLimitsFirstSwing | JointLimitsSecondSwing | JointSwingsInCone;
+        joint.mFirstSwingLimit = joint.mSecondSwingLimit = kLimit;
+        // Along the chain, and not across it.
+        AttachJointAtTransform(joint,
+                               ToWorld(FindPhysicsBodyById(joint.mSides[0].mBody)->mRotation, joint.mSides[0].mAnchor) +
+                                   FindPhysicsBodyById(joint.mSides[0].mBody)->mPosition,
+                               {{{0, 0, 1, 0}, {0, 1, 0, 0}, {-1, 0, 0, 0}}},
+                               joint.mSides[0].mBody,
+                               joint.mSides[1].mBody);
+    }
+    Step(600);
+    for (u32 i = 0; i < mLinks.size(); ++i)
+    {
+        const Vector3 along = mLinks[i]->GetPhysicsBodyOrientation().GetRight();
+        const Vector3 before = i ? mLinks[i - 1]->GetPhysicsBodyOrientation().GetRight() : Vector3{1, 0, 0};
+        EXPECT_LT(std::acos(std::min(Dot3(along, before), 1.0f)), kLimit + 0.03f) << i;
+    }
+}
+
 TEST_F(JointTest, BreaksBeyondItsSpeedOrWhenItsStrengthIsUsedUp)
 {
     const struct

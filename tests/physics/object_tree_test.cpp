@@ -135,6 +135,27 @@ TEST(ObjectTree, RaysAgreeWithALoopOverAllObjects)
     SetLivingCharacterTest(nullptr);
 }
 
+TEST(ObjectTree, RaysFindWhatMovedSinceTheFramesFirstOne)
+{
+    LoadTestWorld({});
+    TestObject object(1000, {{0.2f, 0.2f, 0.2f}, {}, {}});
+    const TestObject other(1001, {{0.2f, 0.2f, 0.2f}, {50, 0, 0}, {}});
+    const auto isHitAt = [](f32 x)
+    {
+        RayQuery query;
+        query.mStart = {x, 0, -5};
+        RayHit hit;
+        return CastRay(query, hit);
+    };
+    ++gFrameTimer.mFrameCounter;
+    EXPECT_TRUE(isHitAt(0));
+    object.mBox.mCentre.x = 0.6f; // as far as somebody runs in a frame, and more
+    EXPECT_TRUE(isHitAt(0.75f));
+    object.mBox.mCentre.x = 20;
+    NoteObjectsMoved();
+    EXPECT_TRUE(isHitAt(20));
+}
+
 TEST(ObjectTree, ShapesAnswerAsBoxSphereOrTriangles)
 {
     // A pyramid's side inside its box.

@@ -122,6 +122,23 @@ TEST(VolumeShapes, MoveWithWhatIsInThem)
     }
 }
 
+TEST(VolumeShapes, TurnAsFarAsManySmallTurnsAndHoldNothingThatIsNoPlace)
+{
+    constexpr u32 kTurns = 2000;
+    for (const auto &shape : MakeRandomShapes())
+    {
+        shape->SetPosition({10, 0, 0});
+        for (u32 i = 0; i < kTurns; ++i)
+        {
+            shape->Transform(QuaternionFromAxisAngle({0, 1, 0}, kPi / 2 / kTurns), {});
+        }
+        EXPECT_LT(Length3(shape->GetPosition() - Vector3{0, 0, -10}), 0.01f);
+        EXPECT_FALSE(shape->Contains({0, NAN, 0}));
+        f32 distance = 1;
+        EXPECT_FALSE(shape->UpdateNearestDistance({0, NAN, 0}, distance));
+    }
+}
+
 /// Whether one of many points of the box is in the shape. For the cylinder, which has round ends here, within reach.
 static bool HasPointInside(const VolumeShape &shape, const OrientedBox &box, f32 within)
 {

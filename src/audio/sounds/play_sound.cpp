@@ -1,10 +1,3 @@
-// An instance is
-//
-//     waiting   a looping sound whose listeners are far away, or which is over its limit
-//     started   counted under its limit key, with its mixer state pushed and, unless it waits for its intro, its nodes
-//     fading    started, and given up by its holder
-//     finished  only its holder keeps the slot
-//
 // Intros and outros are plays of their own, and a play may steal any instance of its key. So an instance is through
 // with itself before it plays its outro, and can't be stolen while it starts its intro.
 
@@ -26,21 +19,33 @@ namespace Kovra
 {
 namespace
 {
+/// From StartingIntro on it counts under its limit key, and its mixer state is pushed.
+enum class SoundState : u8
+{
+    Silent,        // not begun yet, or at its end: only its holder keeps the slot
+    Waiting,       // a looping sound whose listeners are far away, or which is over its limit
+    StartingIntro, // for the length of a call
+    InIntro,       // its own nodes come afterwards
+    Playing,
+};
+
 /// One play of an event.
 struct SoundInstance : SoundTree
 {
-    EntityId mOwner = kNoEntity;
+    bool IsStarted() const { return mState >= SoundState::StartingIntro; }
+    /// It starts and stops with the listeners in its range, until it is given up.
+    bool IsDeferred() const
+    {
+        return mState != SoundState::Silent && mEvent->mLooping && mPositioned && !mHasRegion && mFadeRate == 0;
+    }
+
+    SoundState mState = SoundState::Silent;
     u32 mLimitKey = 0;
     SoundHandle mIntro = kNoSound;
     NameHash mMixerState = 0; // to pop at the end
     f32 mStartTime = 0;       // game time
     u32 mHookCount = 1;       // how often the AI has been told
-    f32 mFadeRate = 0;        // per real second; 0: it doesn't fade
-    bool mActive = false;     // what IsSoundPlaying says
-    bool mStarted = false;
-    bool mDeferred = false; // it starts and stops with the listeners in its range
-    bool mWaitsForIntro = false;
-    bool mIsStartingIntro = false;
+    f32 mFadeRate = 0;        // per real second, after it was given up; 0: it doesn't fade
 };
 
 struct SoundSlot
@@ -120,15 +125,14 @@ static void ForEachSoundInstance(Visit &&visit)
 }
 
 /// Takes back what BeginSound has done, but for the intro.
-static void FinishSound(SoundInstance &sound)
+static void FinishSound(SoundInstance &sound, SoundState next = SoundState::Silent)
 {
     if (sound.mMixerState != 0)
     {
         PopMixerStateOfSound(std::exchange(sound.mMixerState, 0));
     }
     ReleaseSoundNodes(sound);
-    sound.mStarted = false;
-    sound.mWaitsForIntro = false;
+    sound.mState = next;
 }
 
 /// The slot is free afterwards, unless somebody holds it.
@@ -151,7 +155,7 @@ u32 GetPlayingCount(u32 limitKey)
     for (const i32 index : sTable ? sTable->GetTaken() : Span<const i32>())
     {
         const SoundInstance &sound = sTable->mSlots[index].mInstance;
-        count += sound.mLimitKey == limitKey && sound.mStarted;
+        count += sound.mLimitKey == limitKey && sound.IsStarted();
     }
     return count;
 }
@@ -195,7 +199,7 @@ static void StealInstance(const SoundEvent &event)
     for (SoundSlot &slot : sTable->mSlots)
     {
         const SoundInstance &sound = slot.mInstance;
-        if (sound.mEvent && sound.mLimitKey == event.GetLimitKey() && !sound.mIsStartingIntro)
+        if (sound.mEvent && sound.mLimitKey == event.GetLimitKey() && sound.mState != SoundState::StartingIntro)
         {
             const f32 merit = takesOldest ? -sound.mStartTime : GetSquaredListenerDistance(sound.mPosition);
             victim = merit > best ? &slot : victim;
@@ -249,16 +253,14 @@ static void StartIntro(SoundInstance &sound)
     const SideSound intro(sound, sound.mEvent->mIntroEvent);
     if (intro.mEvent && intro.mEvent->mIntroEvent == 0)
     {
-        sound.mIsStartingIntro = true;
         intro.Play(&sound.mIntro);
-        sound.mIsStartingIntro = false;
     }
 }
 
 static void BeginSound(SoundInstance &sound, bool withIntro)
 {
     SoundEvent &event = *sound.mEvent;
-    sound.mStarted = true;
+    sound.mState = SoundState::StartingIntro;
     sound.mStartTime = gFrameTimer.mScaledTime;
     if (event.mMixerState != 0 && PushMixerStateOfSound(event.mMixerState, event.mMixerStateTime))
     {
@@ -270,8 +272,9 @@ static void BeginSound(SoundInstance &sound, bool withIntro)
     {
         StartIntro(sound);
     }
-    sound.mWaitsForIntro = event.mFlags & kSoundWaitsForIntro && IsSoundPlaying(sound.mIntro);
-    if (!sound.mWaitsForIntro)
+    const bool waits = event.mFlags & kSoundWaitsForIntro && IsSoundPlaying(sound.mIntro);
+    sound.mState = waits ? SoundState::InIntro : SoundState::Playing;
+    if (!waits)
     {
         BeginSoundNodes(sound);
     }
@@ -280,11 +283,11 @@ static void BeginSound(SoundInstance &sound, bool withIntro)
 static void CheckDeferredSound(SoundInstance &sound, bool withIntro)
 {
     const bool isInRange = IsAudible(*sound.mEvent, sound.mPosition);
-    if (sound.mStarted && !isInRange)
+    if (sound.IsStarted() && !isInRange)
     {
-        FinishSound(sound);
+        FinishSound(sound, SoundState::Waiting);
     }
-    else if (!sound.mStarted && isInRange && !IsAtLimit(*sound.mEvent))
+    else if (!sound.IsStarted() && isInRange && !IsAtLimit(*sound.mEvent))
     {
         BeginSound(sound, withIntro);
     }
@@ -296,8 +299,8 @@ static void StartSoundInstance(SoundInstance &sound, SoundEvent &event)
     AddSoundUser(event);
     sound.mEvent = &event;
     sound.mLimitKey = event.GetLimitKey();
-    sound.mActive = true;
-    sound.mDeferred ? CheckDeferredSound(sound, true) : BeginSound(sound, true);
+    sound.mState = SoundState::Waiting;
+    sound.IsDeferred() ? CheckDeferredSound(sound, true) : BeginSound(sound, true);
 }
 
 /// May make room by stopping another one.
@@ -359,7 +362,6 @@ void PlaySound(const PlaySoundRequest &request)
     sound.mVolume = request.mVolume;
     sound.mPitch = request.mPitch;
     sound.mOwner = request.mOwner;
-    sound.mDeferred = event->mLooping && sound.mPositioned;
     StartSoundInstance(sound, *event);
 }
 
@@ -416,14 +418,13 @@ void StopSound(SoundHandle *handle, f32 fadeSeconds, bool playOutro)
     }
     slot->mAutoRelease = true;
     SoundInstance &sound = slot->mInstance;
-    if (!sound.mStarted)
+    if (!sound.IsStarted())
     {
         return StopSoundNow(*slot);
     }
     const SideSound outro(sound, playOutro && fadeSeconds != 0 ? sound.mEvent->mOutroEvent : 0);
     const f32 seconds = fadeSeconds < 0 ? sound.mEvent->mFadeOutTime : fadeSeconds;
     sound.mFadeRate = seconds > 0 ? 1 / seconds : 0;
-    sound.mDeferred = false;
     if (sound.mFadeRate == 0)
     {
         StopSoundNow(*slot);
@@ -471,7 +472,7 @@ void StopSoundsOfZone(const VolumeShapeSet &shapes)
 bool IsSoundPlaying(SoundHandle handle)
 {
     const SoundInstance *sound = FindInstance(handle);
-    return sound && sound->mActive;
+    return sound && sound->mState != SoundState::Silent;
 }
 
 bool IsSoundLooping(SoundHandle handle)
@@ -483,7 +484,7 @@ bool IsSoundLooping(SoundHandle handle)
 void SetSoundPosition(SoundHandle handle, const Vector3 &position)
 {
     SoundInstance *sound = FindInstance(handle);
-    if (!sound || !sound->mActive)
+    if (!sound || sound->mState == SoundState::Silent)
     {
         return;
     }
@@ -518,10 +519,10 @@ static bool UpdateStartedSound(SoundInstance &sound, const SoundStep &step)
     const bool areNodesPlaying = UpdateSoundNodes(sound, step);
     if (IsSoundPlaying(sound.mIntro))
     {
-        return areNodesPlaying || sound.mWaitsForIntro;
+        return areNodesPlaying || sound.mState == SoundState::InIntro;
     }
     ReleaseSound(&sound.mIntro);
-    if (std::exchange(sound.mWaitsForIntro, false) && sound.mFadeRate == 0)
+    if (std::exchange(sound.mState, SoundState::Playing) == SoundState::InIntro && sound.mFadeRate == 0)
     {
         BeginSoundNodes(sound);
         return true;
@@ -532,9 +533,9 @@ static bool UpdateStartedSound(SoundInstance &sound, const SoundStep &step)
 static void UpdateSoundInstance(SoundSlot &slot, const SoundStep &step)
 {
     SoundInstance &sound = slot.mInstance;
-    if (sound.mDeferred)
+    if (sound.IsDeferred())
     {
-        if (sound.mStarted)
+        if (sound.IsStarted())
         {
             UpdateStartedSound(sound, step);
         }
@@ -549,10 +550,9 @@ static void UpdateSoundInstance(SoundSlot &slot, const SoundStep &step)
         }
         SetInstanceVolume(sound, sound.mVolume);
     }
-    else if (sound.mStarted && !UpdateStartedSound(sound, step))
+    else if (sound.IsStarted() && !UpdateStartedSound(sound, step))
     {
         const SideSound outro(sound, sound.mEvent->mOutroEvent);
-        sound.mActive = false;
         slot.mAutoRelease ? StopSoundNow(slot) : FinishSound(sound);
         outro.Play(nullptr);
     }

@@ -140,6 +140,7 @@ static void PlaceVoice(SoundVoice &voice, const SoundNode &node)
     if (tree.mPositioned)
     {
         voice.mPositioned = true;
+        voice.mEmitter = tree.mOwner;
         voice.mDistanceTable = event.mFlags & kSoundHasDistanceTable ? &event.mDistanceTable : nullptr;
         voice.SetVoicePosition(tree.mPosition);
         tree.mHasRegion ? SetVoiceRegion(voice, tree.mRegion)
@@ -374,7 +375,8 @@ static bool IsLeafSounding(const SoundNode &node)
 
 static void UpdatePlayingNode(SoundNode &node, bool areChildrenPlaying, f32 realSeconds)
 {
-    const bool hasLength = node.mVoice != kNoVoice && node.mSample->mPlayLength != 0;
+    const bool hasLength = // which counts from when it is fully heard
+        node.mVoice != kNoVoice && node.mSample->mPlayLength != 0 && node.mState == SoundNodeState::Play;
     if (hasLength && (node.mLengthLeft -= realSeconds) <= 0)
     {
         BeginFadeOut(node);

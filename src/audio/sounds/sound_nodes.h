@@ -31,6 +31,7 @@ struct SoundBranches
 struct SoundTree
 {
     SoundEvent *mEvent = nullptr; // the owner of the tree is a user of it, which keeps all below it alive
+    EntityId mOwner = kNoEntity;  // who makes the sound
     bool mPositioned = false;
     Vector3 mPosition;
     SoundRegion mRegion;

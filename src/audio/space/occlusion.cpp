@@ -75,7 +75,7 @@ static f32 GetWorldTransmission(RayQuery query)
     return transmission;
 }
 
-static f32 GetObjectTransmission(const RayQuery &query)
+static f32 GetObjectTransmission(const RayQuery &query, EntityId emitter)
 {
     f32 transmission = 1;
     u32 count = 0;
@@ -85,8 +85,10 @@ static f32 GetObjectTransmission(const RayQuery &query)
                    [&](CollidableObject &object)
                    {
                        RayHit hit(query.mLength);
-                       if (count < kMostHits && object.GetRayEntity() != query.mIgnoredEntity &&
-                           object.RayTest(query, hit))
+                       const EntityId entity = object.GetRayEntity();
+                       const bool isAtEnd =
+                           entity != kNoEntity && (entity == query.mIgnoredEntity || entity == emitter);
+                       if (count < kMostHits && !isAtEnd && object.RayTest(query, hit))
                        {
                            transmission *= GetTransmission(hit);
                            ++count;
@@ -95,27 +97,27 @@ static f32 GetObjectTransmission(const RayQuery &query)
     return transmission;
 }
 
-static f32 MeasureOcclusion(u32 listener, const Vector3 &position)
+static f32 MeasureOcclusion(u32 listener, const VoiceSpace &voice)
 {
     constexpr f32 kClearance = 0.1f; // what a sound lies on isn't in its way
     constexpr f32 kInSameRoom = 0.6f;
     RayQuery query;
     GetListenerTransform(&query.mStart, nullptr, listener);
-    query.mDirection = position - query.mStart;
+    query.mDirection = voice.mPosition - query.mStart;
     query.mLength = NormaliseVector3(query.mDirection) - kClearance;
     query.mIgnoredEntity = GetListenerEntity(listener);
     if (!(query.mLength > 0) || !gOcclusionRules.mOfSurface)
     {
         return 0;
     }
-    const f32 occlusion = 1 - GetWorldTransmission(query) * GetObjectTransmission(query);
+    const f32 occlusion = 1 - GetWorldTransmission(query) * GetObjectTransmission(query, voice.mEmitter);
     const auto areInSameRoom = gOcclusionRules.mAreInSameRoom;
-    return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, position) ? occlusion * kInSameRoom
-                                                                                   : occlusion;
+    return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, voice.mPosition) ? occlusion * kInSameRoom
+                                                                                          : occlusion;
 }
 
 /// For the listener who hears it best.
-static f32 MeasureOcclusion(const Vector3 &position)
+static f32 MeasureOcclusion(const VoiceSpace &voice)
 {
     constexpr f32 kNone = 2;
     f32 least = kNone;
@@ -123,7 +125,7 @@ static f32 MeasureOcclusion(const Vector3 &position)
     {
         if (IsListenerActive(listener))
         {
-            least = std::min(least, MeasureOcclusion(listener, position));
+            least = std::min(least, MeasureOcclusion(listener, voice));
         }
     }
     return least == kNone ? 0 : least;
@@ -146,7 +148,7 @@ void TestVoiceOcclusion(VoiceSpace &voice)
         return;
     }
     const u64 start = ReadPerformanceCounter();
-    voice.mOcclusionTarget = MeasureOcclusion(voice.mPosition);
+    voice.mOcclusionTarget = MeasureOcclusion(voice);
     voice.mOcclusionStamp = sCycle;
     if (!voice.mOcclusionInitialised)
     {

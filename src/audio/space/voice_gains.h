@@ -39,6 +39,7 @@ struct VoiceSpace
 {
     // Written by who starts the voice.
     bool mPositioned = false;
+    EntityId mEmitter = kNoEntity; // whose own body doesn't dull it
     VoiceOutputMode mOutputMode = VoiceOutputMode::DistanceOnly;
     bool mNearFloorEnabled = false;            // close by, the sound comes from all sides
     const FadeCurve *mDistanceTable = nullptr; // gain by distance, instead of the shape's. Outlives the voice.

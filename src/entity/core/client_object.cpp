@@ -6,6 +6,7 @@
 #include "entity/core/machine_table.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
+#include "physics/collision/object_tree.h"
 
 namespace Kovra
 {
@@ -120,7 +121,7 @@ void PlacedClientObject::Refresh() const
     }
     mRefreshedFrame = gFrameTimer.mFrameCounter;
     Quaternion rotation;
-    if (mInterpolator->GetTransform(gFrameTimer.mGameClock, mPosition, rotation, mVelocity))
+    if (mInterpolator->GetTransform(gFrameTimer.mGameClock - mInterpolator->GetDelay(), mPosition, rotation, mVelocity))
     {
         mRotation = MatrixFromQuaternion(rotation);
     }
@@ -146,11 +147,16 @@ Vector3 PlacedClientObject::GetVelocity() const
 
 void PlacedClientObject::SetTransform(const Vector3 &position, const Matrix3 &rotation)
 {
+    if (Length3(position - mPosition) > kObjectTreeMargin)
+    {
+        NoteObjectsMoved();
+    }
     if (mInterpolator)
     {
         mInterpolator->AddSample(position, QuaternionFromMatrix3(rotation), gFrameTimer.mGameClock);
+        mRefreshedFrame = ~0u;
+        return;
     }
-    mRefreshedFrame = gFrameTimer.mFrameCounter;
     mPosition = position;
     mRotation = rotation;
     mVelocity = {};

@@ -1,5 +1,7 @@
 #include "entity/core/transform_interpolator.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr f32 kLongestGap = 0.5f; // seconds after which an object without new samples counts as standing
@@ -13,6 +15,14 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
             return;
         }
         --mCount; // the same moment: the latest word counts
+    }
+    if (mCount != 0)
+    {
+        // Where it has stood for long it sets out from only now.
+        Sample &last = mSamples[mCount - 1];
+        last.mTime = time - last.mTime > kLongestGap ? time - mDelay : last.mTime;
+        constexpr f32 kKept = 0.9f; // one late sample would make the others jump
+        mDelay = std::max(time - last.mTime, kKept * mDelay);
     }
     if (mCount == kMostSamples)
     {

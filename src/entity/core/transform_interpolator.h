@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Where something was at several times, and so where it is between them. Times are those of the game clock, in
-/// seconds.
+/// Where something was at several times, and so where it was between them. Times are those of the game clock, in
+/// seconds. It is shown as it was GetDelay() ago: by then the next sample has come.
 class TransformInterpolator
 {
 public:
@@ -20,6 +20,9 @@ public:
 
     u32 GetCount() const { return mCount; }
 
+    /// As long as samples take to come.
+    f32 GetDelay() const { return mDelay; }
+
 private:
     static constexpr u32 kMostSamples = 8;
     struct Sample
@@ -30,5 +33,6 @@ private:
     };
     Sample mSamples[kMostSamples]; // oldest first
     u32 mCount = 0;
+    f32 mDelay = 0.1f;
 };
 }

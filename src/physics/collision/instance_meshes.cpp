@@ -79,8 +79,9 @@ struct InstanceSpace
 };
 }
 
-static bool RayTestInstance(const RayQuery &query, const MeshInstance &instance, RayHit &hit)
+static bool RayTestInstance(const RayQuery &query, u32 place, RayHit &hit)
 {
+    const MeshInstance &instance = sPlaced.mInstances[place];
     if (instance.GetMesh() >= sPlaced.mMeshes.mCount)
     {
         return false;
@@ -113,6 +114,7 @@ static bool RayTestInstance(const RayQuery &query, const MeshInstance &instance,
         Cross3(GetCorner(mesh, quad, first + 1) - corner, GetCorner(mesh, quad, (first + 2) & 3) - corner);
     hit.mHitWorld = true;
     hit.mTriangle = triangle;
+    hit.mPlacedMesh = place;
     hit.mSurface = mesh.mQuads[quad].mSurface;
     hit.mSurfaceFlags = mesh.mFlags[quad];
     hit.mNormal = Normalised(ToWorld(space.mInverse, normal));
@@ -130,7 +132,7 @@ bool RayTestInstanceMeshes(const RayQuery &query, RayHit &hit)
         return false;
     }
     bool isHit = false;
-    const auto test = [&](u32 index) { isHit |= RayTestInstance(query, sPlaced.mInstances[index], hit); };
+    const auto test = [&](u32 index) { isHit |= RayTestInstance(query, index, hit); };
     RayWalkWorldTree(*sPlaced.mTree, RaySetup4(query.mStart, query.mDirection), hit.mDistance, test);
     return isHit;
 }

@@ -57,6 +57,7 @@ struct PlacedMeshes
 /// Main thread, while no query runs. The default takes them out again.
 void SetPlacedMeshes(const PlacedMeshes &placed);
 
-/// The nearest hit that is nearer than the one in `hit`. mTriangle is one of the instance's mesh.
+/// The nearest hit that is nearer than the one in `hit`. mPlacedMesh is the instance, and mTriangle one of its
+/// mesh.
 bool RayTestInstanceMeshes(const RayQuery &query, RayHit &hit);
 }

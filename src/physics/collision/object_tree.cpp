@@ -80,6 +80,11 @@ void RemoveCollidableObject(CollidableObject *object)
     }
 }
 
+void NoteObjectsMoved()
+{
+    sTreeFrame = ~0u;
+}
+
 /// Drops removed objects. False when all are in the tree and none is gone.
 static bool PackObjects()
 {
@@ -110,7 +115,7 @@ ObjectPlaces GetDynamicObjectTree()
         for (u32 place = 0; place < sObjects.GetCount(); ++place)
         {
             sObjects[place]->mPlace = place;
-            sBoxes.AppendToArray(sObjects[place]->GetRayBounds());
+            sBoxes.AppendToArray(GrowBounds(sObjects[place]->GetRayBounds(), kObjectTreeMargin));
         }
         sTreeCount = hasRoom && sTree.Update({sBoxes.GetData(), sBoxes.GetCount()}) ? sBoxes.GetCount() : 0;
     }
@@ -151,6 +156,7 @@ bool RayTestObjects(const RayQuery &query, RayHit &hit, const RayFilter &filter)
         if (PassesFilter(object, query, filter) && object.RayTest(query, hit))
         {
             hit.mHitWorld = false;
+            hit.mPlacedMesh = RayHit::kNoPlacedMesh;
             isHit = true;
         }
     };

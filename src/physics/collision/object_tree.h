@@ -7,7 +7,9 @@
 //     CastRay(query, hit);               // ray_cast.h: asks the static world and then the objects
 //     RemoveCollidableObject(this);      // before it goes
 //
-// Main thread. The tree follows the objects once a frame, with the first ray.
+// Main thread. The tree follows the objects once a frame, with the first ray, and again after the physics world has
+// moved them. In between an object may go as far as kObjectTreeMargin; who puts one further away calls
+// NoteObjectsMoved.
 
 #include "core/containers/dynamic_array.h"
 #include "physics/collision/ray_query.h"
@@ -58,6 +60,10 @@ private:
 
 void AddCollidableObject(CollidableObject *object);
 void RemoveCollidableObject(CollidableObject *object);
+
+inline constexpr f32 kObjectTreeMargin = 0.5f; // metres
+/// The next ray brings the tree up to date.
+void NoteObjectsMoved();
 
 /// Which objects a ray passes by, besides the query's own entity.
 struct RayFilter

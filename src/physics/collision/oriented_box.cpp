@@ -75,8 +75,9 @@ bool IntersectOrientedBoxes(const OrientedBox &a, const OrientedBox &b)
 
 Vector3 BoundsSeparation(const Bounds &bounds, const Vector3 &point)
 {
+    // What is no number stays none, and so is nowhere inside.
     const auto separate = [](const Bounds::Range &range, f32 value) {
-        return value < range.mMin ? range.mMin - value : value > range.mMax ? range.mMax - value : 0;
+        return (value < range.mMin ? range.mMin : value > range.mMax ? range.mMax : value) - value;
     };
     return {separate(bounds.x, point.x), separate(bounds.y, point.y), separate(bounds.z, point.z)};
 }

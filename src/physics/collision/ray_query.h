@@ -33,6 +33,7 @@ struct RayQuery
 struct RayHit
 {
     static constexpr u32 kNoTriangle = ~0u;
+    static constexpr u32 kNoPlacedMesh = ~0u;
 
     explicit RayHit(f32 length = 1e30f) : mDistance(length) {}
 
@@ -44,9 +45,10 @@ struct RayHit
     EntityId mEntity = kNoEntity;
     i32 mBone = -1;
     i32 mPart = -1;
-    bool mStartsInside = false;  // of the box that was hit
-    u32 mTriangle = kNoTriangle; // two for each quad of the mesh that was hit
-    NameHash mSurface = 0;       // the material
+    bool mStartsInside = false;      // of the box that was hit
+    u32 mTriangle = kNoTriangle;     // two for each quad of the mesh that was hit
+    u32 mPlacedMesh = kNoPlacedMesh; // which of the placed meshes; none for the level's own triangles and for objects
+    NameHash mSurface = 0;           // the material
     u16 mSurfaceFlags = 0;
 };
 

@@ -134,6 +134,7 @@ bool RayTestStaticQuads(const RayQuery &query, RayHit &hit)
     }
     hit.mHitWorld = true;
     hit.mTriangle = triangle;
+    hit.mPlacedMesh = RayHit::kNoPlacedMesh;
     hit.mSurface = sWorld.mQuads[triangle / 2].mSurface;
     hit.mSurfaceFlags = GetStaticQuadFlags(triangle / 2);
     hit.mNormal = GetStaticTriangle(triangle).GetNormal();

@@ -38,7 +38,7 @@ void VolumeShape::RotateAbout(const Vector3 &pivot, const Matrix3 &rotation)
 
 void VolumeShape::Transform(const Quaternion &rotation, const Vector3 &translation)
 {
-    if (rotation.w == 1)
+    if (!IsTurn(rotation))
     {
         Translate(translation);
         return;

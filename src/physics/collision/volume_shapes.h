@@ -71,7 +71,9 @@ protected:
     explicit VolumeShape(const Quaternion &orientation = {}) : mOrientation(orientation) {}
     VolumeShape(const VolumeShape &) = default;
 
-    bool IsTurned() const { return mOrientation.w != 1; }
+    /// The w of a small turn is 1.
+    static bool IsTurn(const Quaternion &q) { return q.x != 0 || q.y != 0 || q.z != 0; }
+    bool IsTurned() const { return IsTurn(mOrientation); }
     /// As seen from the shape, with its position in the same place.
     Vector3 ToLocalPoint(const Vector3 &point) const;
     virtual void LoadFields(Stream &stream) = 0;
