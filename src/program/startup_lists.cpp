@@ -22,6 +22,7 @@
 #include "entity/values/variable_set.h"
 #include "game/characters/characters.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -193,6 +194,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
+    {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},

@@ -15,6 +15,7 @@
 #include "game/objects/object_states.h"
 #include "game/objects/physical_object_client.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -119,6 +120,14 @@ bool GamePhysicalObject::RayTest(const RayQuery &query, RayHit &hit)
 
 bool GamePhysicalObject::GetTargetSphere(Vector3 &outCentre, f32 &outRadius) const
 {
+    const ModelClientObject *client = FindModelClientObject(GetId());
+    if (client && client->GetModel())
+    {
+        const ModelBounds &sphere = client->GetModel()->GetModelBoundingSphere();
+        outCentre = sphere.mCentre;
+        outRadius = sphere.mRadius;
+        return outRadius >= 0;
+    }
     const EntityCollisionShape *shape =
         GetPhysicsComponent() ? GetPhysicsComponent()->GetPhysicsComponentShape() : nullptr;
     if (!shape)
@@ -345,6 +354,24 @@ ObjectStatePayload GamePhysicalObject::GetObjectState() const
             .mAttachParameter = mAttachParameter,
             .mBlueprintName = mBlueprintName,
             .mStatusEffect = mStatusEffect};
+}
+
+FullObjectStatePayload GamePhysicalObject::GetFullObjectState() const
+{
+    return {.mRotation = QuaternionFromMatrix3(GetOrientation()),
+            .mPosition = GetPosition(),
+            .mHealth = mHealth,
+            .mModelParts = {GetModelPart(0), GetModelPart(1), GetModelPart(2)},
+            .mAnimation = mAnimation,
+            .mAnimationFlags = mAnimation ? mAnimationFlags : 0,
+            .mAnimationTime = mAnimationTime,
+            .mAnimationRate = mAnimationRate,
+            .mStateFlags = GetStateFlags(),
+            .mAttachParent = mAttachParent,
+            .mAttachParameter = mAttachParameter,
+            .mBlueprintName = mBlueprintName,
+            .mClockSpeed = mClockSpeed,
+            .mClockCycle = mClockCycle};
 }
 
 // Its record

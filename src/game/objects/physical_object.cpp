@@ -9,6 +9,7 @@
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
+#include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -285,7 +286,8 @@ void PhysicalObject::ResumeBody()
 const EntityCollisionShape *PhysicalObject::FindCollisionShape() const
 {
     static const EntityCollisionShape sDefaultShape({{-0.5f, 0.5f}, {-0.5f, 0.5f}, {-0.5f, 0.5f}});
-    return &sDefaultShape;
+    const ModelResource *model = FindModelResource(mModelParts[0]);
+    return model && model->mShape ? model->mShape : &sDefaultShape;
 }
 
 void PhysicalObject::RebuildCollisionShape()
@@ -434,6 +436,12 @@ void PhysicalObject::SetAiPaused(bool isPaused)
 
 // Life and death
 
+void PhysicalObject::SetHealth(f32 health, f32 maximum)
+{
+    mHealth = health;
+    mMaximumHealth = maximum;
+}
+
 void PhysicalObject::Kill()
 {
     mHealth = 0;
@@ -505,6 +513,10 @@ void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
 
 void PhysicalObject::ApplyInitialState(u8 state)
 {
+    if (mPhysics && !mPhysics->GetPhysicsComponentShape())
+    {
+        RebuildCollisionShape();
+    }
     if (state == Enabled)
     {
         BaseEntity::ApplyInitialState(state);
