@@ -146,6 +146,15 @@ TEST(Application, LeavesNothingBehindItself)
     EXPECT_LT(GetKilobytesInUse() - kilobytes, 256) << "more than the graphics driver keeps";
 }
 
+TEST(Application, DoesNotRunWithoutAWindow)
+{
+    SimulateWindow(true);
+    GetSimulatedDesktop().mRefusesWindows = true;
+    EXPECT_FALSE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
+    EXPECT_EQ(GetWindow(), nullptr);
+    GetSimulatedDesktop().mRefusesWindows = false;
+}
+
 TEST(Application, RunsWithoutAnyData)
 {
     const TestFolder empty;
