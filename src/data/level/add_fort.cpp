@@ -4,6 +4,7 @@
 #include "data/level/blocks.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
+#include "data/level/props.h"
 #include "data/level/shapes.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/places/start_point.h"
@@ -167,5 +168,7 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
+    WriteProps(file);
+    AddPropBlueprints(data);
 }
 }
