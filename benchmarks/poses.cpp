@@ -71,6 +71,7 @@ static void AddPlayers(AnimationTree &tree, const NameHash (&clips)[kClipCount])
 
 void Bench_poses()
 {
+    InitTaskSystem();
     Skeleton skeleton;
     if (!SetSkeletonBoneCount(skeleton, kBoneCount))
     {
@@ -130,5 +131,6 @@ void Bench_poses()
     ReportBenchmark("the same on all workers, against one thread", spread, alone, 0.25);
     trees.clear();
     ClearAnimationClips();
+    ShutdownTaskSystem();
 }
 }

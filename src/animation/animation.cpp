@@ -1,16 +1,22 @@
 #include "animation/animation.h"
 
 #include "animation/animation_clip.h"
+#include "animation/character/stance_table.h"
+#include "animation/ik_chain_set.h"
 
 namespace Kovra
 {
 void StartAnimation()
 {
     RegisterAnimationClips();
+    RegisterPoseTables();
+    RegisterIkChainSets();
 }
 
 void StopAnimation()
 {
+    DestroyAllIkChainSets();
+    ClearPoseTables();
     ClearAnimationClips();
 }
 }

@@ -1,5 +1,6 @@
 #include "animation/animation_clip.h"
 
+#include "animation/clip_keys.h"
 #include "core/text/name_hash.h"
 #include "resources/stores/load_set_store.h"
 
@@ -88,54 +89,6 @@ bool ShareAnimationClip(NameHash id)
 void ClearAnimationClips()
 {
     sClips.ClearStore();
-}
-
-namespace
-{
-/// The keys around a time. The first key also counts for all that is before it, the last for all behind it.
-struct KeyPair
-{
-    u32 mFirst;
-    f32 mPart; // on the way to the next one
-};
-}
-
-static f32 GetKeyTime(const RotationKey *keys, u32 count, u32 key)
-{
-    return key == 0 ? 0 : key + 1 >= count ? 1 : keys[key].mTime;
-}
-
-/// The last key whose time isn't beyond the given one, but never the last of all.
-static u32 SearchKey(const RotationKey *keys, u32 count, f32 time)
-{
-    u32 low = 0;
-    u32 high = count - 1;
-    while (high - low > 1)
-    {
-        const u32 middle = (low + high) / 2;
-        (keys[middle].mTime > time ? high : low) = middle;
-    }
-    return low;
-}
-
-static KeyPair FindKeys(const RotationKey *keys, u32 count, f32 time, u16 *cachedKey)
-{
-    u32 first = cachedKey ? *cachedKey : 0;
-    if (first + 1 >= count || time < GetKeyTime(keys, count, first) || time >= GetKeyTime(keys, count, first + 1))
-    {
-        // Mostly it is the next one.
-        const bool isNext =
-            first + 2 < count && time >= keys[first + 1].mTime && time < GetKeyTime(keys, count, first + 2);
-        first = isNext ? first + 1 : SearchKey(keys, count, time);
-        if (cachedKey)
-        {
-            *cachedKey = static_cast<u16>(first);
-        }
-    }
-    const f32 start = GetKeyTime(keys, count, first);
-    const f32 length = GetKeyTime(keys, count, first + 1) - start;
-    const f32 part = length > 0 ? (time - start) / length : 0;
-    return {first, std::clamp(part, 0.0f, 1.0f)};
 }
 
 bool EvaluateTrack(const AnimationClip &clip, u32 trackIndex, f32 time, BoneTransform &outTransform, u16 *cachedKey)

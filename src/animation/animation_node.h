@@ -91,6 +91,7 @@ public:
 
     virtual AnimationBlendNode *AsBlendNode() { return nullptr; }
     virtual AnimationClipPlayer *AsPlayer() { return nullptr; }
+    const AnimationBlendNode *AsBlendNode() const { return const_cast<AnimationNode *>(this)->AsBlendNode(); }
     const AnimationClipPlayer *AsPlayer() const { return const_cast<AnimationNode *>(this)->AsPlayer(); }
 
     bool IsActive() const { return mFlags & Active; }
@@ -99,8 +100,8 @@ public:
     AnimationTree *const mTree;
     const u32 mId;
     u32 mFlags;
-    const u32 mPriority; // the higher, the earlier among its siblings
-    u32 mUserWord = 0;   // whoever added the node may use it
+    u32 mPriority;     // the higher, the earlier among its siblings
+    u32 mUserWord = 0; // whoever added the node may use it
     AnimationBlendNode *mParent = nullptr;
     AnimationWeightModifier *mOwnLink = nullptr; // owned; null for a first child, which has full weight
 

@@ -1,6 +1,8 @@
 #include "animation/clip_player.h"
 
 #include "animation/animation_tree.h"
+#include "animation/clip_keys.h"
+#include "animation/quaternion4.h"
 
 #include <algorithm>
 #include <cmath>
@@ -100,7 +102,7 @@ bool AnimationClipPlayer::Command(AnimationCommand command, const AnimationNode 
         {
             mPosition = leader->mPosition;
             RecomputePlayback(false);
-            return mState != Playing || RequestPause();
+            return (mState != Playing && mPendingState != Playing) || RequestPause();
         }
         return true;
     }
@@ -433,15 +435,93 @@ bool AnimationClipPlayer::SamplesPlainly() const
            !(mClip->mFlags & (AnimationClip::Additive | AnimationClip::RelativeToReference));
 }
 
+namespace
+{
+/// Up to four bones on their way from one key to the next.
+struct BoneBatch
+{
+    u32 mCount = 0;
+    u32 mBones[4];
+    const Quaternion *mFrom[4], *mTo[4];
+    Float4 mParts = {};
+};
+}
+
+static void BlendBatch(BoneBatch &batch, f32 weight, Pose &pose)
+{
+    bool isBlended = weight < 1;
+    Quaternion *targets[4];
+    for (u32 i = 0; i < 4; ++i)
+    {
+        const u32 source = i < batch.mCount ? i : 0;
+        batch.mFrom[i] = batch.mFrom[source];
+        batch.mTo[i] = batch.mTo[source];
+        targets[i] = &pose.mBones[batch.mBones[source]].mRotation;
+    }
+    for (u32 i = 0; isBlended && i < batch.mCount; ++i)
+    {
+        const u32 bone = batch.mBones[i];
+        isBlended = pose.IsWritten(bone) && !pose.IsAdditive(bone);
+    }
+    Quaternion4 rotations = Slerp4(LoadQuaternions(batch.mFrom), LoadQuaternions(batch.mTo), batch.mParts);
+    if (isBlended)
+    {
+        const Quaternion4 old = LoadQuaternions({targets[0], targets[1], targets[2], targets[3]});
+        rotations = Slerp4(old, rotations, Splat4(weight));
+    }
+    if (isBlended || weight >= 1)
+    {
+        StoreQuaternions(rotations, targets, batch.mCount);
+        for (u32 i = 0; i < batch.mCount; ++i)
+        {
+            MarkBoneWritten(pose, batch.mBones[i], false);
+        }
+    }
+    else
+    {
+        Quaternion single[4];
+        StoreQuaternions(rotations, {&single[0], &single[1], &single[2], &single[3]}, 4);
+        for (u32 i = 0; i < batch.mCount; ++i)
+        {
+            BlendBoneRotation(pose, batch.mBones[i], single[i], false, weight);
+        }
+    }
+    batch.mCount = 0;
+}
+
 void AnimationClipPlayer::SamplePlainBones(u32 first, u32 last, f32 weight, Pose &pose)
 {
-    BoneTransform transform;
+    BoneBatch batch;
     for (u32 bone = first; bone <= last; ++bone)
     {
-        if (EvaluateTrack(*mClip, bone, mTime, transform, &mKeyCache[bone]))
+        const ClipTrack &track = mClip->mTracks[bone];
+        if (track.mKeyCount == 0)
         {
-            BlendBoneTransform(pose, bone, transform, false, weight);
+            continue;
         }
+        const RotationKey *keys = mClip->mKeys.GetData() + track.mFirstKey;
+        const Vector3 *positions = mClip->mPositions.GetData() + track.mFirstPosition;
+        const KeyPair pair =
+            track.mKeyCount == 1 ? KeyPair{0, 0} : FindKeys(keys, track.mKeyCount, mTime, &mKeyCache[bone]);
+        const u32 next = track.mKeyCount == 1 ? 0 : pair.mFirst + 1;
+        BlendBonePosition(pose,
+                          bone,
+                          track.mSinglePosition ? positions[0]
+                                                : LerpVector3(positions[pair.mFirst], positions[next], pair.mPart),
+                          false,
+                          weight);
+        batch.mBones[batch.mCount] = bone;
+        batch.mFrom[batch.mCount] = &keys[pair.mFirst].mRotation;
+        batch.mTo[batch.mCount] = &keys[next].mRotation;
+        batch.mParts[batch.mCount] = pair.mPart;
+        if (++batch.mCount == 4)
+        {
+            BlendBatch(batch, weight, pose);
+        }
+    }
+    if (batch.mCount > 0)
+    {
+        BlendBatch(batch, weight, pose);
     }
 }
 

@@ -50,6 +50,19 @@ static f32 GetKeyStep(const AnimationClip &clip, f32 time, f32 duration, RootSte
     return (keys[next].mTime - keys[next - 1].mTime) * duration;
 }
 
+/// Also exact for the small turns of short frames. Radians; the axis stays as it is without one.
+static f32 GetTurn(Quaternion turn, Vector3 &axis)
+{
+    const f32 sign = turn.w < 0 ? -1.0f : 1.0f; // the shorter way round
+    const Vector3 sine = Vector3{turn.x, turn.y, turn.z} * sign;
+    const f32 length = Length3(sine);
+    if (length > 1e-7f)
+    {
+        axis = sine / length;
+    }
+    return 2 * std::atan2(length, turn.w * sign);
+}
+
 bool AnimationClipPlayer::GetRootRates(const Skeleton &skeleton, f32 time, Vector3 &outVelocity, Vector3 &outAxis,
                                        f32 &outSpeed) const
 {
@@ -91,11 +104,7 @@ bool AnimationClipPlayer::GetRootRates(const Skeleton &skeleton, f32 time, Vecto
         return true;
     }
     outVelocity = step.mWay * (sign * GetRootMotionScale(*mClip, &skeleton) / seconds);
-    outSpeed = sign * QuaternionToAxisAngle(step.mTurn, outAxis) / seconds;
-    if (outSpeed == 0)
-    {
-        outAxis = {0, 1, 0};
-    }
+    outSpeed = sign * GetTurn(step.mTurn, outAxis) / seconds;
     if (HasFlag(Mirrored))
     {
         outVelocity.x = -outVelocity.x;

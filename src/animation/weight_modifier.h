@@ -10,6 +10,7 @@
 namespace Kovra
 {
 class AnimationNode;
+class ChildEnvelopeModifier;
 
 /// Where the picture is taken from, for what fades with distance.
 struct AnimationView
@@ -40,6 +41,7 @@ public:
     /// The link goes, its node too or not.
     virtual void Detach() {}
     virtual bool IsEnvelope() const { return false; }
+    virtual ChildEnvelopeModifier *AsChildEnvelope() { return nullptr; }
     /// Without a node. Null when there is no memory.
     virtual AnimationWeightModifier *Clone() const;
 
@@ -178,6 +180,7 @@ public:
     void Update(f32 dt, AnimationNode &previous) override;
     AnimationWeightModifier *Clone() const override;
     void EnterPhase(Phase phase, AnimationNode *previous) override;
+    ChildEnvelopeModifier *AsChildEnvelope() override { return this; }
 
     bool mPlayOnFadeIn;
     bool mWaitForEnding; // a clip in its last moments, as long as the fade-out, doesn't count

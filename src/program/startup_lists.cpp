@@ -20,7 +20,9 @@
 #include "frontend/frontend.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
+#include "game/characters/characters.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -34,6 +36,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/materials/materials.h"
+#include "render/models/models.h"
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
@@ -155,6 +158,7 @@ constexpr Step kCoreSteps[] = {
     {"input devices", InitInputDevices},
     {"texture tables and streaming", StartTextures},
     {"materials", InitMaterials},
+    {"models", StartModels},
     {"visibility", InitVisibility},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
@@ -190,6 +194,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
+    {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},
@@ -197,7 +202,7 @@ constexpr Step kSubsystemSteps[] = {
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
-    {"actor configuration", nullptr},
+    {"actor configuration", StartCharacters},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
@@ -248,6 +253,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},
     {"input devices", ShutdownInputDevices},

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "animation/animation_tree.h"
+#include "core/maths/random.h"
 #include "core/text/name_hash.h"
+
+#include <cmath>
 
 namespace Kovra
 {

@@ -8,6 +8,7 @@
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
 #include "render/core/view_drivers.h"
+#include "render/models/draw_list.h"
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
@@ -47,9 +48,9 @@ static constexpr Pass kPasses[] = {
     {kPassGuiTexture, "menus on a screen in the world", RenderFeature::GUI, GuiTexturePass},
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassBindGBuffer, "fog of this frame", RenderFeature::Always, FogConstantsPass},
-    {kPassResetDrawList, "empty draw list", RenderFeature::Always, nullptr},
+    {kPassResetDrawList, "empty draw list", RenderFeature::Always, ResetDrawListPass},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
-    {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, nullptr},
+    {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, SortDrawListPass},
     {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
     {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
@@ -67,7 +68,7 @@ static constexpr Pass kPasses[] = {
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
-    {kPassDrawList, "translucent models", RenderFeature::Always, nullptr},
+    {kPassDrawList, "translucent models", RenderFeature::Always, DrawListPass},
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
     {kPassGlow, "particles, bucket 0", RenderFeature::PFX, nullptr},

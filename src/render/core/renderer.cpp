@@ -19,6 +19,7 @@
 #include "render/draw2d/batch2d.h"
 #include "render/draw2d/lines.h"
 #include "render/materials/material_shaders.h"
+#include "render/models/model_drawing.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
 #include "render/lights/deferred_lighting.h"
@@ -41,7 +42,7 @@ static constexpr ResourceSet kResourceSets[] = {
     {"tone mapping", CreateToneMapResources, ReleaseToneMapResources},
     {"materials", CreateModelDrawStates, ReleaseModelDrawStates},
     {"shaders of materials", CreateMaterialShaders, ReleaseMaterialShaders},
-    {"model drawing", nullptr, nullptr},
+    {"model drawing", InitModelRenderer, ReleaseModelRenderer},
     {"2D drawing", Create2DResources, Release2DResources},
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},

@@ -59,7 +59,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("VTEX"), 16},       // volume textures
     {ChunkCode("CRNA"), 20},       // coronas of lights
     {ChunkCode("DCAL"), 16},       // decals
-    {ChunkCode("GISN"), 20},       // light probes
+    {ChunkCode("GISN"), 20, true}, // light probes
     {ChunkCode("EMOD"), 20, true}, // sets of stop points
     {ChunkCode("STPS"), 64, true}, // one stop point
     {ChunkCode("APFO"), 16},       // key tables

@@ -25,6 +25,7 @@
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/models/models.h"
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
@@ -338,6 +339,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
+    {"light of models", ResetModels},
     {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},
     {"network records", nullptr},

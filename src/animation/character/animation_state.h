@@ -1,0 +1,86 @@
+#pragma once
+
+#include "animation/character/stance_table.h"
+
+namespace Kovra
+{
+struct WeaponAnimationState;
+
+/// What a character does, as far as its animation goes by it. The character fills it before each Tick of its
+/// controller. What it leaves alone means: alive, on its feet, with nothing in its hands.
+struct CharacterAnimationState
+{
+    // Who it is.
+    bool mIsAiDriven = false;
+    bool mIsPlayerControlled = false; // on this machine
+    bool mIsSimulatedHere = true;
+    NameHash mPoseTable = 0;
+    f32 mSlowDownDuration = 0.8f; // seconds, after a hit
+
+    // Life.
+    bool mIsAlive = true;
+    bool mIsFrozen = false; // no clip of standing or going may change
+    bool mIsLocked = false; // no action or idle variation may start
+    bool mIsHeld = false;   // somebody else moves it for now: the controller only blends
+    bool mIsRagdoll = false;
+    f32 mHealth = 1, mMaximumHealth = 1;
+
+    // How it holds itself.
+    PoseStance mStance = PoseStance::Stand;
+    bool mIsAiming = false;
+    bool mIsAlarmed = false; // fights, whatever its alertness
+    u32 mAlertness = 0;      // 0 to 3, of an AI
+    bool mIsMounted = false; // sits in a vehicle or at a gun
+    bool mCarriesBody = false, mIsCarried = false;
+
+    // Where it goes.
+    PoseSpeed mSpeed = PoseSpeed::Idle; // that it wants
+    Vector3 mVelocity;                  // that its body has, metres a second
+    Matrix3 mOrientation;
+    Vector3 mAimDirection{0, 0, 1}; // in the world
+    Vector3 mWantedFacing{0, 0, 1}; // that it turns to on the spot
+    bool mHasGoal = false;          // an AI on its way: these two count instead of the velocity
+    Vector3 mGoalDirection;
+    PoseSpeed mGoalSpeed = PoseSpeed::Idle;
+
+    // Cover.
+    enum class Cover : u8
+    {
+        None,
+        Inside, // goes along it
+        AtLeft, // looks out at this end
+        AtRight,
+        Leaning, // stands out of it to shoot
+        Emerging,
+    };
+    Cover mCover = Cover::None;
+
+    // The weapon in its hands.
+    bool mHasWeapon = false;
+    bool mIsWeaponReady = false; // nothing else is done with it
+    bool mIsWeaponLowered = false;
+    bool mIsItemBusy = false;                         // something from the other hand: a grenade
+    NameHash mWeaponClips = 0;                        // blueprint: what the holder does with it (clip_names.h)
+    WeaponAnimationState *mWeaponAnimation = nullptr; // the weapon's, null without one
+    NameHash mWeaponBone = 0;                         // locator of the weapon that the left hand holds
+
+    // The move that runs.
+    bool mHasMove = false;
+    bool mMoveReplacesStance = false; // else the stances go on below it
+    bool mMoveHoldsSpeed = false;     // it stands while the move runs
+    bool mMoveAllowsIdle = false;
+    bool mMoveAllowsTransition = false;
+    bool mMoveHoldsPose = false;     // with a clip of one key
+    bool mMoveIsStealthKill = false; // of either side
+
+    // Standing on the spot.
+    bool mMayIdle = true;
+    bool mMayTurn = true;
+    NameHash mIdleTemplate = 0; // instead of that of its pose; 0: none
+    bool mLegsOff = false;      // the feet don't follow the ground
+
+    // How fast it turns to where it goes: radians, and radians a second at these angles.
+    f32 mTurnAngles[2] = {0.17453293f, 2.0943951f};
+    f32 mTurnRates[2] = {3, 9};
+};
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+// Where a character's clips stand in the blueprints: for the game and for the builder of its data. Values are of kind
+// Hash: a clip's name, or the name of a further blueprint.
+//
+//     pose table                       how it stands and goes (stance_table.h)
+//     weapon clips   kWeaponClips      what the hands do with a weapon; names the two below
+//     action clips   kClipSet          moves and flinches
+//     death clips    kClipSet          the same keys, other clips; poses of the hands
+//
+// A key is first looked for with the character's stance behind it: "Reload.Prone", then "Reload". A clip that plays
+// together with another one, as a change on top of it, stands under the key with ".Delta".
+//
+// Lists of versions: "Torso.FrontHit.NumberOfVersions" (Integer), "Torso.FrontHit.Anim1" to ".Anim9". Without a number
+// there is one version, ".Anim1".
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kWeaponClipsCategory = 0x63AC2282;
+inline constexpr NameHash kClipSetCategory = 0x29B7D08B;
+inline constexpr NameHash kHitReactionCategory = HashName("HitReaction");
+
+/// Of weapon clips.
+namespace WeaponClipKey
+{
+inline constexpr NameHash kActionClips = HashName("ActionClips"); // blueprint of kClipSetCategory
+inline constexpr NameHash kDeathClips = HashName("DeathClips");   // the same
+
+inline constexpr NameHash kShot = HashName("Shot");
+inline constexpr NameHash kLastShot = HashName("LastShot");   // else kShot
+inline constexpr NameHash kAfterShot = HashName("AfterShot"); // the bolt
+inline constexpr NameHash kReload = HashName("Reload");
+inline constexpr NameHash kReloadEmpty = HashName("ReloadEmpty"); // else kReload
+inline constexpr NameHash kReloadStart = HashName("ReloadStart"); // of weapons that are loaded round by round
+inline constexpr NameHash kReloadEnd = HashName("ReloadEnd");
+inline constexpr NameHash kDraw = HashName("Draw");
+inline constexpr NameHash kStow = HashName("Stow");
+inline constexpr NameHash kSwitch = 0x2B34C74C;
+inline constexpr NameHash kSwitchInCover = 0x8CFD754A;
+}
+
+/// Of action and death clips.
+namespace ClipSetKey
+{
+/// A blueprint of kClipSetCategory with "LeftHand" and "RightHand", lists of versions. Death clips.
+inline constexpr NameHash kHandsPose = HashName("HandsPose");
+/// A list of versions: the whole body shakes, on top of the flinches.
+inline constexpr NameHash kBodyHit = HashName("BodyHit");
+/// Lists of versions: "Torso.FrontHit", "Head.BackHit", "Legs.LeftHit", "Arms.RightHit". Of death clips also
+/// "Blast.FrontHit" and so on.
+/// Single clips: "Torso.HealthPercent.20" to ".100", and of death clips "Default" and "Fall".
+inline constexpr NameHash kDefault = HashName("Default");
+inline constexpr NameHash kFall = HashName("Fall");
+}
+}

@@ -1,0 +1,34 @@
+#include "animation/character/direction_smoother.h"
+
+#include "core/maths/easing.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+f32 WrapAngle(f32 angle)
+{
+    return std::remainder(angle, 2 * kPi);
+}
+
+void DirectionSmoother::SetDirection(const Vector3 &direction)
+{
+    mAngle = mTarget = std::atan2(direction.x, direction.z);
+}
+
+void DirectionSmoother::TurnTowards(const Vector3 &target, f32 speed)
+{
+    mTarget = std::atan2(target.x, target.z);
+    mSpeed = speed;
+}
+
+void DirectionSmoother::Advance(f32 time)
+{
+    mAngle = WrapAngle(mAngle + MoveTowards(0, WrapAngle(mTarget - mAngle), mSpeed * time));
+}
+
+Vector3 DirectionSmoother::GetDirection() const
+{
+    return {std::sin(mAngle), 0, std::cos(mAngle)};
+}
+}

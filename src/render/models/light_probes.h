@@ -1,0 +1,39 @@
+#pragma once
+
+// The light that falls on things that move, measured at many places of a level when its data was made. Between them it
+// is the mean of the nearest six.
+
+#include "core/containers/dynamic_array.h"
+#include "render/materials/material_drawing.h"
+
+namespace Kovra
+{
+class Stream;
+struct ChunkHeader;
+
+/// As in data files. Of the y's 32 bits the lowest two are the axis by which the tree under the probe is split.
+struct LightProbe
+{
+    Vector3 mPosition;
+    f32 mLight[3][4]; // red, green, blue: constant, x, y, z
+};
+static_assert(sizeof(LightProbe) == 60);
+
+/// A tree without pointers: the children of probe i are 2 i and 2 i + 1. The first probe doesn't count.
+using LightProbeSet = DynamicArray<LightProbe>;
+
+/// The level's. Main thread.
+const LightProbeSet &GetLightProbes();
+/// When a level goes.
+void ClearLightProbes();
+
+/// Without probes all is lit white from above.
+AmbientLight SampleLightProbes(const LightProbeSet &probes, const Vector3 &position);
+
+bool ReadLightProbeChunk(const ChunkHeader &header, Stream &stream);
+/// In any order. False when there is no memory.
+[[nodiscard]] bool WriteLightProbeChunk(Stream &file, Span<const LightProbe> probes);
+
+/// Start-up: enters the reader.
+void StartLightProbes();
+}

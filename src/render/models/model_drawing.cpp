@@ -1,0 +1,428 @@
+#include "render/models/model_drawing.h"
+
+#include "core/maths/float4.h"
+#include "render/core/frame_constants.h"
+#include "render/core/targets.h"
+#include "render/core/options.h"
+#include "render/core/passes.h"
+#include "render/core/states.h"
+#include "render/core/view.h"
+#include "render/materials/material_drawing.h"
+#include "render/materials/material_table.h"
+#include "render/screen/world_shaders.h"
+#include "shaders/render.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+struct ModelDrawState
+{
+    Ref<VertexLayout> mLayout;
+    Ref<Shader> mVertex;
+    Ref<GraphicsBuffer> mSkinConstants;
+};
+}
+
+static ModelDrawState sState;
+static Matrix4 sViewProjection;
+static bool sHasScreenCopies = false;
+
+VertexLayout *GetSkinnedLayout()
+{
+    return sState.mLayout;
+}
+
+Shader *GetSkinnedVertexShader()
+{
+    return sState.mVertex;
+}
+
+void InitModelRenderer()
+{
+    static constexpr VertexElement kElements[] = {
+        {"POSITION", 0, PixelFormat::RGBA16Float},
+        {"TANGENT", 0, PixelFormat::RGBA16Float},
+        {"BINORMAL", 0, PixelFormat::RGBA16Float},
+        {"NORMAL", 0, PixelFormat::RGBA16Float},
+        {"TEXCOORD", 0, PixelFormat::RGBA16Float},
+        {"BLENDWEIGHT", 0, PixelFormat::RGBA8Unorm},
+        {"UNUSED", 0, PixelFormat::RGBA8Unorm},
+        {"BLENDINDICES", 0, PixelFormat::RGBA8Uint},
+    };
+    sState.mLayout = GraphicsDevice::CreateLayout(kElements, sizeof(kElements) / sizeof(VertexElement));
+    sState.mVertex = GraphicsDevice::CreateShader(Shaders::SkinnedVertex);
+    sState.mSkinConstants = GraphicsDevice::CreateBuffer(sizeof(SkinConstants), kBindConstant, BufferUsage::Dynamic);
+}
+
+void ReleaseModelRenderer()
+{
+    sState = {};
+}
+
+/// a * b for matrices that turn and move.
+static Matrix4 MultiplyAffine(const Matrix4 &a, const Matrix4 &b)
+{
+    const Float4 b0 = Load4(b.m[0]), b1 = Load4(b.m[1]), b2 = Load4(b.m[2]), b3 = Load4(b.m[3]);
+    Matrix4 out;
+    for (u32 row = 0; row < 4; ++row)
+    {
+        const f32(&m)[4] = a.m[row];
+        const Float4 turned = Splat4(m[0]) * b0 + Splat4(m[1]) * b1 + Splat4(m[2]) * b2;
+        *reinterpret_cast<Float4 *>(out.m[row]) = row == 3 ? turned + b3 : turned;
+    }
+    return out;
+}
+
+const BoneMatrixBlock &ModelInstance::GetModelBoneMatrices()
+{
+    RefreshModelBoneMatrices();
+    return mMatrices;
+}
+
+void ModelInstance::RefreshModelBoneMatrices()
+{
+    GetAnimatedPose();
+    const Pose &pose = mTree.GetPose();
+    const u32 count = std::min(GetBoneCount(), kMaxBones);
+    if (!(pose.mFlags & Pose::HasBones) || pose.GetBoneCount() == 0 || !mMatrices.mBones.ReserveArray(count))
+    {
+        return;
+    }
+    const bool isInWorld = pose.mFlags & Pose::InWorldSpace;
+    const Matrix4 root = AffineFromQuaternion(pose.mBones[0].mRotation, pose.mBones[0].mPosition);
+    mMatrices.mWorld = isInWorld ? root : MultiplyAffine(root, MakeTransform(mOrientation, mPosition));
+    mMatrices.mInverseWorld = InvertRigidAffine(mMatrices.mWorld);
+    if (mMatrices.mStamp == mTree.mBonesStamp && mMatrices.mBones.GetCount() == count)
+    {
+        return;
+    }
+    mMatrices.mStamp = mTree.mBonesStamp;
+    mMatrices.mBones.TruncateArray(0);
+    mMatrices.mBones.AppendToArray({});
+    const Skeleton &skeleton = mParts[0]->mSkeleton;
+    for (u32 bone = 1; bone < count; ++bone)
+    {
+        const BoneTransform &entry = pose.mBones[bone < pose.GetBoneCount() ? bone : 0];
+        const Matrix4 &parent = isInWorld ? mMatrices.mInverseWorld : mMatrices.mBones[skeleton.mParents[bone]];
+        mMatrices.mBones.AppendToArray(MultiplyAffine(AffineFromQuaternion(entry.mRotation, entry.mPosition), parent));
+    }
+}
+
+void BuildSkinningPalette(SkinningPalette &palette, ModelInstance &instance)
+{
+    const BoneMatrixBlock &block = instance.GetModelBoneMatrices();
+    const ModelResource &model = *instance.GetPart(0);
+    palette.mCount = block.mBones.GetCount();
+    palette.mMatrices = block.mBones.GetData();
+    if (!model.mIsSkinned)
+    {
+        return;
+    }
+    palette.mCount = std::min(palette.mCount, model.mInverseBindMatrices.GetCount());
+    for (u32 bone = 0; bone < palette.mCount; ++bone)
+    {
+        palette.mOwn[bone] = MultiplyAffine(model.mInverseBindMatrices[bone], block.mBones[bone]);
+    }
+    palette.mMatrices = palette.mOwn;
+}
+
+void FillSkinConstants(SkinConstants &constants, const Matrix4 &world, const Matrix4 &viewProjection)
+{
+    constants.mWorld = world;
+    constants.mWorldViewProjection = world * viewProjection;
+}
+
+void FillBonePalette(SkinConstants &constants, const SkinningPalette &palette, const ModelInstance &instance)
+{
+    for (u32 bone = 0; bone < palette.mCount; ++bone)
+    {
+        const f32(&m)[4][4] = palette.mMatrices[bone].m;
+        Vector4(&rows)[3] = constants.mBones[bone];
+        rows[0] = {m[0][0], m[1][0], m[2][0], m[3][0]};
+        rows[1] = {m[0][1], m[1][1], m[2][1], m[3][1]};
+        rows[2] = {m[0][2], m[1][2], 1 - instance.GetBoneValue(bone), m[3][2]};
+    }
+}
+
+/// Fills and binds the constants of an instance.
+static bool UploadSkinConstants(ModelInstance &instance)
+{
+    void *memory = gContext->MapBuffer(sState.mSkinConstants, MapMode::Discard);
+    if (!memory)
+    {
+        return false;
+    }
+    SkinningPalette palette;
+    BuildSkinningPalette(palette, instance);
+    auto &constants = *static_cast<SkinConstants *>(memory);
+    FillSkinConstants(constants, instance.GetModelBoneMatrices().mWorld, sViewProjection);
+    FillBonePalette(constants, palette, instance);
+    gContext->SetConstants(ShaderStage::Vertex, 5, sState.mSkinConstants);
+    return true;
+}
+
+const ModelResource *SelectModelLod(const ModelResource &model, f32 distance)
+{
+    const f32 scaled = distance * GetCurrentView().mLodFactor / std::max(gGraphicsOptions.mLodMultiplier, 0.01f);
+    if (model.mMaxDistance > 0 && scaled > model.mMaxDistance)
+    {
+        return nullptr;
+    }
+    const ModelResource *level = &model;
+    while (level->mNextLevel && level->mNextLevel->mSwitchDistance <= scaled)
+    {
+        level = level->mNextLevel;
+    }
+    return level;
+}
+
+static const ModelResource *SelectLevel(ModelInstance &instance, const ModelResource &model)
+{
+    const f32(&world)[4][4] = instance.GetModelBoneMatrices().mWorld.m;
+    const Vector3 position = {world[3][0], world[3][1], world[3][2]};
+    return SelectModelLod(model, Length3(position - GetCurrentView().mPosition));
+}
+
+static void BindMesh(const MeshRecord &mesh)
+{
+    gContext->SetVertexBuffer(0, mesh.mVertexBuffer, sizeof(ModelVertex));
+    gContext->SetIndexBuffer(mesh.mIndexBuffer);
+}
+
+void BeginModelBatch()
+{
+    const FrameSize &size = GetFrameSize();
+    sViewProjection = MakeFrameConstants(GetCurrentView(), size.mWidth, size.mHeight).mViewProjection;
+    sHasScreenCopies = false;
+    BindMaterialLookupTexture();
+    gContext->SetLayout(sState.mLayout, Topology::Triangles);
+    gContext->SetShader(ShaderStage::Vertex, sState.mVertex);
+}
+
+void EndModelBatch()
+{
+    if (sHasScreenCopies)
+    {
+        UnbindScreenCopies();
+        sHasScreenCopies = false;
+    }
+}
+
+namespace
+{
+/// A group of triangles with its materials.
+struct GroupDraw
+{
+    const MeshGroup *mGroup;
+    u32 mFirstIndex;
+    const MaterialRecord *mFirst;
+    const MaterialRecord *mSecond;
+};
+}
+
+/// False when this half of the frame leaves it out.
+static bool ResolveGroup(GroupDraw &draw, bool useRemap)
+{
+    draw.mFirst = FindMaterial(draw.mGroup->mMaterial, useRemap);
+    draw.mSecond = FindMaterial(draw.mGroup->mSecondMaterial, useRemap);
+    return draw.mFirst && !IsMaterialHidden(*draw.mFirst) &&
+           draw.mFirst->IsTranslucent() == IsDrawingTranslucentModels();
+}
+
+template <class Visit>
+static void VisitGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
+{
+    u32 first = 0;
+    for (const MeshGroup &group : mesh.mGroups)
+    {
+        GroupDraw draw = {&group, first, nullptr, nullptr};
+        first += group.mIndexCount;
+        if (ResolveGroup(draw, useRemap))
+        {
+            visit(draw);
+        }
+    }
+}
+
+static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
+{
+    if (draw.mFirst->NeedsScreenCopies() && !sHasScreenCopies)
+    {
+        BindScreenCopies();
+        sHasScreenCopies = true;
+    }
+    gContext->SetRaster(draw.mFirst->IsDecal() ? kWorldDecalRaster : kWorldRaster);
+    BindMaterialPair(ComputeShaderKey(draw.mFirst, draw.mSecond, true), draw.mFirst, draw.mSecond, user);
+    ApplyDrawBlendState(draw.mFirst);
+    CallMaterialDrawHook(draw.mFirst, draw.mSecond);
+}
+
+static void DrawGroup(const GroupDraw &draw)
+{
+    gContext->DrawIndexed(draw.mGroup->mIndexCount, draw.mFirstIndex);
+}
+
+/// So that only the nearest surface of a translucent model is seen.
+static void DrawDepthFirst(const ModelInstance &instance, const MeshRecord &mesh)
+{
+    gContext->SetShader(ShaderStage::Pixel, nullptr);
+    gContext->SetDepth(kOpaqueDepth);
+    gContext->SetRaster(kWorldRaster);
+    const auto draw = [&](const GroupDraw &group)
+    {
+        if ((group.mFirst->mFlags & kMaterialHasDepthPass) && instance.IsGroupShown(group.mGroup->mVisibilitySlot))
+        {
+            DrawGroup(group);
+        }
+    };
+    VisitGroups(mesh, instance.mUsesRemap, draw);
+}
+
+static void DrawModelMesh(const ModelInstance &instance, const ModelResource &level)
+{
+    const MeshRecord *mesh = GetModelMesh(level);
+    if (!mesh || mesh->mGroups.IsEmpty())
+    {
+        return;
+    }
+    BindMesh(*mesh);
+    if (IsDrawingTranslucentModels())
+    {
+        DrawDepthFirst(instance, *mesh);
+    }
+    const MaterialUser user = {&instance, &instance.mClock};
+    const auto draw = [&](const GroupDraw &group)
+    {
+        if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
+        {
+            BindGroup(group, user);
+            DrawGroup(group);
+        }
+    };
+    VisitGroups(*mesh, instance.mUsesRemap, draw);
+}
+
+static void DrawSingleItem(ModelInstance &instance, u32 drawFlags)
+{
+    PrepareModelLighting(instance, drawFlags);
+    if (!UploadSkinConstants(instance))
+    {
+        return;
+    }
+    for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
+    {
+        const ModelResource *part = instance.GetPart(slot);
+        if (const ModelResource *level = part ? SelectLevel(instance, *part) : nullptr)
+        {
+            DrawModelMesh(instance, *level);
+        }
+    }
+}
+
+void DrawModelItem(ModelInstance &instance, u32 viewMask, u32 drawFlags)
+{
+    if (!IsRenderFeatureOn(RenderFeature::Objects))
+    {
+        return;
+    }
+    if (IsDrawListOpen())
+    {
+        SubmitDrawItem(instance, viewMask, drawFlags);
+    }
+    else if (gContext && instance.GetPart(0) && (viewMask & GetViewMask()))
+    {
+        BeginModelBatch();
+        DrawSingleItem(instance, drawFlags);
+        EndModelBatch();
+    }
+}
+
+/// Draws those of one level group by group, so that each material is bound once.
+static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level, const ModelResource *const *levels)
+{
+    const MeshRecord *mesh = GetModelMesh(level);
+    if (!mesh || mesh->mGroups.IsEmpty())
+    {
+        return;
+    }
+    BindMesh(*mesh);
+    const auto drawAll = [&](const GroupDraw &group)
+    {
+        bool isBound = false;
+        for (u32 i = 0; i < items.mCount; ++i)
+        {
+            ModelInstance &instance = *items[i].mInstance;
+            if (levels[i] != &level || !instance.IsGroupShown(group.mGroup->mVisibilitySlot))
+            {
+                continue;
+            }
+            const MaterialUser user = {&instance, &instance.mClock};
+            PrepareModelLighting(instance, items[i].mDrawFlags);
+            if (isBound)
+            {
+                UpdatePrimitiveConstants(group.mFirst, group.mSecond, user);
+                CallMaterialDrawHook(group.mFirst, group.mSecond);
+            }
+            else
+            {
+                BindGroup(group, user);
+                isBound = true;
+            }
+            if (UploadSkinConstants(instance))
+            {
+                DrawGroup(group);
+            }
+        }
+    };
+    VisitGroups(*mesh, true, drawAll);
+}
+
+/// One model, one set of materials, and nothing but the first part.
+static bool CanShareMaterials(Span<const DrawItem> items)
+{
+    const auto isPlain = [](const DrawItem &item)
+    { return item.mInstance && item.mInstance->GetPartCount() == 1 && item.mInstance->mUsesRemap; };
+    return items.mCount > 1 && items[0].mKind == DrawItem::Rigid && std::all_of(items.begin(), items.end(), isPlain);
+}
+
+static void DrawSharedRun(Span<const DrawItem> items)
+{
+    constexpr u32 kMostAtOnce = 512;
+    const ModelResource *levels[kMostAtOnce];
+    for (; items.mCount > 0; items = {items.mData + std::min(items.mCount, kMostAtOnce),
+                                      items.mCount - std::min(items.mCount, kMostAtOnce)})
+    {
+        const Span<const DrawItem> part = {items.mData, std::min(items.mCount, kMostAtOnce)};
+        const ModelResource &model = *part[0].mInstance->GetPart(0);
+        for (u32 i = 0; i < part.mCount; ++i)
+        {
+            levels[i] = SelectLevel(*part[i].mInstance, model);
+        }
+        for (const ModelResource *level = &model; level; level = level->mNextLevel)
+        {
+            if (std::find(levels, levels + part.mCount, level) != levels + part.mCount)
+            {
+                DrawLevelRun(part, *level, levels);
+            }
+        }
+    }
+}
+
+void DrawItemRun(Span<const DrawItem> items)
+{
+    if (CanShareMaterials(items))
+    {
+        return DrawSharedRun(items);
+    }
+    for (const DrawItem &item : items)
+    {
+        if (item.mInstance && item.mInstance->GetPart(0))
+        {
+            DrawSingleItem(*item.mInstance, item.mDrawFlags);
+        }
+    }
+}
+}

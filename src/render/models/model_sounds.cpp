@@ -1,0 +1,208 @@
+#include "render/models/model_sounds.h"
+
+#include "audio/sounds/sound_events.h"
+#include "core/maths/random.h"
+#include "render/models/model_attachment.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+bool (*gHasOtherSounds)(const ModelInstance &instance) = nullptr;
+
+static const ModelSound *FindEntry(const ModelResource &model, u32 event)
+{
+    const auto isBelow = [](const ModelSound &sound, u32 id) { return sound.mId < id; };
+    const ModelSound *first = std::lower_bound(model.mSounds.begin(), model.mSounds.end(), event, isBelow);
+    const ModelSound *last = first;
+    while (last != model.mSounds.end() && last->mId == event)
+    {
+        ++last;
+    }
+    return first == last ? nullptr : first + RandomIntInRange(0, static_cast<i32>(last - first) - 1);
+}
+
+const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 event)
+{
+    for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
+    {
+        const ModelResource *part = instance.GetPart(slot);
+        if (const ModelSound *found = part ? FindEntry(*part, event) : nullptr)
+        {
+            return found;
+        }
+    }
+    for (const ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
+    {
+        const ModelInstance *carried = other->GetCarriedInstance();
+        if (const ModelSound *found = carried ? FindAnimationSoundEntry(*carried, event) : nullptr)
+        {
+            return found;
+        }
+    }
+    return nullptr;
+}
+
+/// 0: the model is silent here.
+static NameHash GetSoundEvent(const ModelInstance &instance, u32 event)
+{
+    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
+    if (!entry)
+    {
+        return 0;
+    }
+    return entry->mOtherEvent && gHasOtherSounds && gHasOtherSounds(instance) ? entry->mOtherEvent : entry->mEvent;
+}
+
+static ModelSoundRecord *AddRecord(ModelInstance &instance, const ModelSoundRecord &record)
+{
+    instance.mSounds = new ModelSoundRecord{record.mSound,
+                                            record.mEvent,
+                                            record.mSoundEvent,
+                                            record.mSet,
+                                            record.mLocator,
+                                            record.mIsRanged,
+                                            record.mIsTouched,
+                                            record.mFollows,
+                                            instance.mSounds};
+    return instance.mSounds;
+}
+
+void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, const Vector3 &position, u32 flags)
+{
+    const NameHash name = GetSoundEvent(instance, event);
+    SoundEvent *sound = name ? FindSoundEvent(name) : nullptr;
+    if (!sound || sound->mLooping)
+    {
+        return;
+    }
+    const bool isKept = flags & (kSoundFollowsModel | kSoundIsKept);
+    ModelSoundRecord *record =
+        isKept ? AddRecord(
+                     instance,
+                     {.mEvent = event, .mSoundEvent = name, .mSet = set, .mFollows = (flags & kSoundFollowsModel) != 0})
+               : nullptr;
+    PlaySound({.mEvent = sound,
+               .mOutHandle = record ? &record->mSound : nullptr,
+               .mPosition = &position,
+               .mOwner = instance.mOwner});
+}
+
+void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *set, NameHash locator)
+{
+    for (ModelSoundRecord *record = instance.mSounds; record; record = record->mNext)
+    {
+        if (record->mIsRanged && record->mEvent == event)
+        {
+            record->mIsTouched = true;
+            record->mSet = set;
+            return;
+        }
+    }
+    if (const NameHash name = GetSoundEvent(instance, event))
+    {
+        AddRecord(instance,
+                  {.mEvent = event,
+                   .mSoundEvent = name,
+                   .mSet = set,
+                   .mLocator = locator,
+                   .mIsRanged = true,
+                   .mIsTouched = true,
+                   .mFollows = true});
+    }
+}
+
+static Vector3 GetSoundPlace(ModelInstance &instance, NameHash locator)
+{
+    ModelPlace place;
+    const bool hasLocator = locator && instance.FindModelLocator(locator, place, true);
+    return hasLocator || instance.GetBoneModelSpaceTransform(0, place, true) ? place.mPosition : instance.GetPosition();
+}
+
+static void PlayClipEvents(ModelInstance &instance)
+{
+    AnimationTree &tree = instance.GetAnimationTree();
+    if (!tree.mRoot->IsActive())
+    {
+        return;
+    }
+    for (auto &entry : tree.mPlayers)
+    {
+        AnimationClipPlayer *player = entry.mValue;
+        const auto play = [&](const ClipEvent &event, ClipEventState state)
+        {
+            if (state == ClipEventState::Inside)
+            {
+                TouchRangedAnimationSound(instance, event.mId, player, event.mLocator);
+            }
+            else
+            {
+                instance.PlayEventSound(event.mId, player, GetSoundPlace(instance, event.mLocator), event.mFlags);
+            }
+        };
+        if (player->IsActive())
+        {
+            VisitClipEvents(*player, play);
+        }
+    }
+}
+
+/// False when it is over.
+static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
+{
+    if (record.mIsRanged && !record.mIsTouched)
+    {
+        return false;
+    }
+    const Vector3 position = GetSoundPlace(instance, record.mLocator);
+    if (IsSoundPlaying(record.mSound))
+    {
+        if (record.mFollows)
+        {
+            SetSoundPosition(record.mSound, position);
+        }
+        return true;
+    }
+    if (!record.mIsRanged)
+    {
+        return false;
+    }
+    StopSound(&record.mSound);
+    PlaySound({.mEvent = FindSoundEvent(record.mSoundEvent),
+               .mOutHandle = &record.mSound,
+               .mPosition = &position,
+               .mOwner = instance.mOwner});
+    return true;
+}
+
+void UpdateModelSoundEmitters(ModelInstance &instance)
+{
+    for (ModelSoundRecord *record = instance.mSounds; record; record = record->mNext)
+    {
+        record->mIsTouched = false;
+    }
+    PlayClipEvents(instance);
+    for (ModelSoundRecord **link = &instance.mSounds; *link;)
+    {
+        ModelSoundRecord *record = *link;
+        if (UpdateRecord(instance, *record))
+        {
+            link = &record->mNext;
+            continue;
+        }
+        *link = record->mNext;
+        StopSound(&record->mSound);
+        delete record;
+    }
+}
+
+void StopAllAnimationSounds(ModelInstance &instance)
+{
+    while (ModelSoundRecord *record = instance.mSounds)
+    {
+        instance.mSounds = record->mNext;
+        StopSound(&record->mSound);
+        delete record;
+    }
+}
+}

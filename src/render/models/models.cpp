@@ -1,0 +1,26 @@
+#include "render/models/models.h"
+
+#include "render/models/light_probes.h"
+#include "render/models/model_resource.h"
+
+namespace Kovra
+{
+void StartModels()
+{
+    StartMeshes();
+    StartModelResources();
+    StartLightProbes();
+}
+
+void ResetModels()
+{
+    ClearLightProbes();
+}
+
+void ClearModels()
+{
+    ResetModels();
+    ClearModelResources();
+    ClearMeshes();
+}
+}

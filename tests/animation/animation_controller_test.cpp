@@ -1,0 +1,248 @@
+#include "animation/character/action_clips.h"
+#include "animation/character/animation_controller.h"
+#include "animation/character/clip_names.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "tests/animation/test_clips.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kTable = 77;
+constexpr u32 kBones = 4;
+
+/// A figure whose clips bend all bones by an angle of their own, so that a pose tells what plays.
+class AnimationControllerTest : public AnimationTest
+{
+protected:
+    void SetUp() override
+    {
+        MakeChain(mSkeleton, kBones);
+        mTree.mSkeleton = &mSkeleton;
+        AnimationClip *rest = new AnimationClip;
+        rest->mName.AssignText("bdgapbbd");
+        rest->mFlags = AnimationClip::Additive;
+        ASSERT_EQ(StoreClip(rest), 0x2370C850u);
+
+        PoseTable *table = new PoseTable;
+        for (const PoseAim aim : {PoseAim::Aim, PoseAim::Ready, PoseAim::Neutral})
+        {
+            AddStance(*table, aim, PoseStance::Stand, 0, 1);
+            AddStance(*table, aim, PoseStance::Crouch, 60, 2);
+        }
+        ASSERT_TRUE(StorePoseTable(kTable, table));
+        mController.mState.mPoseTable = kTable;
+        mController.Init();
+    }
+
+    void TearDown() override
+    {
+        mController.Shutdown();
+        ClearBlendNodeChildren(*mTree.mRoot);
+        ClearPoseTables();
+        AnimationTest::TearDown();
+    }
+
+    static NameHash MakeClip(f32 angle, f32 duration)
+    {
+        const std::string name = "bend." + std::to_string(i32(angle));
+        AnimationClip *clip = MakeTurningClip(name.c_str(), kBones, angle, angle, duration);
+        const RotationKey keys[] = {{{}, 0}, {{}, 1}};
+        const Vector3 way[] = {{}, {0, 0, duration}};
+        EXPECT_TRUE(SetClipRootTrack(*clip, keys, way));
+        return StoreAnimationClip(clip)->mNameHash;
+    }
+
+    /// Idle bends by the base; walking by 10 more ahead, 20 to the right, 30 to the left; running by 40.
+    void AddStance(PoseTable &table, PoseAim aim, PoseStance stance, f32 base, f32 cycle)
+    {
+        table.At(aim, stance, PoseSpeed::Idle) = new PoseTableEntry;
+        table.At(aim, stance, PoseSpeed::Idle)->mClips.mClip = MakeClip(base, 3);
+        PoseTableEntry *walk = table.At(aim, stance, PoseSpeed::Slow) = new PoseTableEntry;
+        PoseEntryGroup *group = walk->AddGroup();
+        group->mStart = -kPi / 2;
+        group->mEnd = kPi / 2;
+        group->mItemCount = 3;
+        group->mItems[0] = {-kPi / 2, 0, {.mClip = MakeClip(base + 30, cycle)}};
+        group->mItems[1] = {0, 0, {.mClip = MakeClip(base + 10, cycle)}};
+        group->mItems[2] = {kPi / 2, 0, {.mClip = MakeClip(base + 20, cycle * 0.8f)}};
+        table.At(aim, stance, PoseSpeed::Medium) = new PoseTableEntry;
+        table.At(aim, stance, PoseSpeed::Medium)->mClips.mClip = MakeClip(base + 40, cycle * 0.7f);
+    }
+
+    void Go(PoseSpeed speed, f32 angle = 0)
+    {
+        mController.mState.mSpeed = speed;
+        mController.mState.mVelocity = Vector3{std::sin(angle), 0, std::cos(angle)} * (2.0f * f32(speed));
+    }
+
+    /// Returns how far the last bone is bent.
+    f32 Run(f32 seconds, f32 dt = 1.0f / 60)
+    {
+        for (f32 time = 0; time < seconds - dt / 2; time += dt)
+        {
+            mController.Tick(dt);
+            AdvanceAnimationTree(mTree, dt, true);
+        }
+        SampleTreeBones(mTree);
+        return GetPitch(mTree.GetPose().mBones[kBones - 1].mRotation);
+    }
+
+    u32 CountNodes() const { return mTree.mPlayers.GetCount() + mTree.mBlendNodes.GetCount(); }
+
+    Skeleton mSkeleton;
+    AnimationTree mTree;
+    CharacterAnimationController mController{mTree, 1};
+};
+}
+
+TEST_F(AnimationControllerTest, GaitsFollowSpeedAndDirection)
+{
+    EXPECT_NEAR(Run(0.1f), 0, 0.1f);
+    Go(PoseSpeed::Slow);
+    EXPECT_NEAR(Run(1), 10, 0.1f);
+    Go(PoseSpeed::Slow, kPi / 4);
+    EXPECT_NEAR(Run(1), 15, 0.1f);
+    Go(PoseSpeed::Slow, -kPi / 2);
+    EXPECT_NEAR(Run(1), 30, 0.1f);
+    Go(PoseSpeed::Slow);
+    Run(1);
+
+    // Walk and run keep one cycle while they blend, so that their feet come down together.
+    Go(PoseSpeed::Medium);
+    f32 bend = 10;
+    while (bend < 38)
+    {
+        const f32 next = Run(1.0f / 60);
+        EXPECT_LE(next - bend, 3) << "no jump";
+        bend = next;
+        f32 position = -1;
+        for (const auto &entry : mTree.mPlayers)
+        {
+            const AnimationClipPlayer &player = *entry.mValue;
+            if (player.HasFlag(AnimationNode::RootTranslation) && !player.IsFinished())
+            {
+                position = position < 0 ? player.GetPosition() : position;
+                EXPECT_NEAR(player.GetPosition(), position, 1e-4f);
+            }
+        }
+    }
+    EXPECT_NEAR(Run(1), 40, 0.1f);
+    SyncAnimationTreePose(mTree);
+    EXPECT_NEAR(mTree.GetPose().mRootTranslation.z, 1, 0.01f);
+
+    // Running against a wall.
+    mController.mState.mVelocity = {0, 0, 0.1f};
+    EXPECT_NEAR(Run(1), 0, 0.1f);
+}
+
+TEST_F(AnimationControllerTest, NewStanceFadesOverTheOldOne)
+{
+    Run(0.1f);
+    const u32 nodes = CountNodes();
+    mController.mState.mStance = PoseStance::Crouch;
+    f32 before = 0;
+    for (u32 i = 0; i < 20; ++i)
+    {
+        const f32 now = Run(1.0f / 60);
+        EXPECT_GE(now, before);
+        EXPECT_LT(now - before, 6);
+        before = now;
+    }
+    EXPECT_LT(before, 60) << "it takes 0.35 seconds";
+    EXPECT_NEAR(Run(0.5f), 60, 0.1f);
+    EXPECT_LE(CountNodes(), nodes + 1) << "what it covers has gone";
+}
+
+TEST_F(AnimationControllerTest, OldNodesDontPileUp)
+{
+    RandomState random{5, 5};
+    for (u32 i = 0; i < 2000; ++i)
+    {
+        Go(PoseSpeed(RandomIntInRange(random, 0, 2)), RandomFloatInRange(random, -3, 3));
+        mController.mState.mStance = RandomUnitFloat(random) < 0.1f ? PoseStance::Crouch : PoseStance::Stand;
+        mController.mState.mIsAiming = RandomUnitFloat(random) < 0.3f;
+        Run(RandomFloatInRange(random, 0.01f, 0.3f), 0.02f);
+        ASSERT_LT(CountNodes(), 100u);
+    }
+    Go(PoseSpeed::Slow);
+    mController.mState.mStance = PoseStance::Stand;
+    EXPECT_NEAR(Run(2), 10, 0.1f);
+    EXPECT_LT(CountNodes(), 15u);
+}
+
+/// Blueprints of the weapon that it holds.
+static void LoadWeaponClips()
+{
+    AnimationClip *reload = new AnimationClip; // arms alone
+    reload->mName.AssignText("reload");
+    reload->mDuration = 1;
+    const RotationKey key{TurnAbout({1, 0, 0}, -60), 0};
+    const Vector3 position{0, -1, 0};
+    EXPECT_TRUE(AddClipTrack(*reload, {}, {}) && AddClipTrack(*reload, {}, {}) && AddClipTrack(*reload, {}, {}) &&
+                AddClipTrack(*reload, {&key, 1}, {&position, 1}));
+    StoreClip(reload);
+    StoreClip(MakeTurningClip("shot", kBones, 5, 5, 0.2f, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("prone.reload", kBones, -80, -80));
+
+    const BlueprintAttributeData clips[] = {BlueprintAttributeData::Hash("Reload", HashName("reload")),
+                                            BlueprintAttributeData::Hash("Reload.Crouch", HashName("prone.reload")),
+                                            BlueprintAttributeData::Hash("Shot", HashName("shot"))};
+    const BlueprintData weapon{HashName("rifle"), 0, clips};
+    const BlueprintCategoryData category{kWeaponClipsCategory, {&weapon, 1}, {}};
+    InitBlueprints();
+    ChunkFileWriter file;
+    WriteBlueprintsChunk(file, {&category, 1});
+    MemoryStream stream(file.Finish());
+    EXPECT_TRUE(ReadChunks(stream, "weapon clips"));
+}
+
+TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
+{
+    LoadWeaponClips();
+    WeaponAnimationState weapon;
+    mController.mState.mWeaponClips = HashName("rifle");
+    mController.mState.mWeaponAnimation = &weapon;
+    Go(PoseSpeed::Slow);
+    Run(1);
+    const u32 nodes = CountNodes();
+    ASSERT_NE(PlayWeaponAction(mController, weapon, WeaponAction::ReloadEmpty), 0u) << "as a plain reload";
+    EXPECT_NEAR(Run(0.1f), (10 - 60) / 2, 5) << "half-way in";
+    EXPECT_NEAR(Run(0.3f), -60, 0.1f);
+    EXPECT_NEAR(GetPitch(mTree.GetPose().mBones[1].mRotation), 10, 0.1f);
+    EXPECT_TRUE(IsWeaponActionPlaying(mController, weapon));
+    EXPECT_FALSE(IsWeaponActionPlaying(mController, weapon, WeaponAction::Shot));
+
+    // Down, with the clip for that, from the same point.
+    mController.mState.mStance = PoseStance::Crouch;
+    Run(0.3f);
+    EXPECT_EQ(weapon.mLastClip, HashName("prone.reload"));
+    const AnimationClipPlayer *player = FindAnimationNode(mTree, weapon.mClipNode);
+    ASSERT_TRUE(player);
+    EXPECT_GT(player->GetPosition(), 0.5f);
+    EXPECT_NEAR(Run(1.5f), 70, 0.1f);
+    EXPECT_FALSE(IsWeaponActionPlaying(mController, weapon));
+    EXPECT_LE(CountNodes(), nodes + 1);
+
+    PlayWeaponAction(mController, weapon, WeaponAction::LastShot);
+    EXPECT_NEAR(Run(0.1f), 75, 0.5f);
+    EXPECT_NEAR(Run(0.5f), 70, 0.1f);
+    EXPECT_LE(CountNodes(), nodes + 1);
+    ClearBlueprints();
+}
+
+TEST_F(AnimationControllerTest, DeathEndsWithItsClip)
+{
+    const NameHash fall = StoreClip(MakeTurningClip("fall", kBones, 0, 90));
+    Run(0.1f);
+    mController.mState.mIsAlive = false;
+    ASSERT_TRUE(mController.PlayDeathClip(fall, false));
+    EXPECT_NEAR(Run(0.5f), 45, 2);
+    EXPECT_FALSE(mController.HasDied());
+    EXPECT_NEAR(Run(0.6f), 90, 0.1f);
+    EXPECT_TRUE(mController.HasDied());
+    EXPECT_FALSE(mController.PlayDeathClip(HashName("unknown"), false));
+}
+}
