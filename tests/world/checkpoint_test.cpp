@@ -307,9 +307,13 @@ static std::string DescribeLevel()
         entity->Write(stream);
         std::string line = "entity " + std::to_string(entity->GetId()) + " of class " +
                            std::to_string(entity->GetClassId()) + (entity->IsActive() ? "" : ", inactive") + ":";
-        for (const u8 byte : stream.GetData())
+        // Physical objects have begun to fall, and pickups have an age. The others are as the level has them.
+        constexpr u16 kPhysicalObject = 2, kPickup = 92;
+        const bool hasChanged = entity->IsKindOf(kPhysicalObject) || entity->IsKindOf(kPickup);
+        line += " " + std::to_string(stream.GetData().mCount) + " bytes";
+        for (u32 i = 0; i < stream.GetData().mCount && !hasChanged; ++i)
         {
-            line += " " + std::to_string(byte);
+            line += " " + std::to_string(stream.GetData()[i]);
         }
         lines.insert(line);
     }
