@@ -129,8 +129,8 @@ static bool Ricochets(const Bullet &bullet, const RayHit &hit, const Penetration
     }
     const f32 angle = std::acos(std::min(-cosine, 1.0f));
     return angle > surface.mMaxAngle ||
-           (angle > surface.mMinAngle && RandomUnitFloat(GetThreadRandom()) * (surface.mMaxAngle - surface.mMinAngle) <
-                                             angle - surface.mMinAngle);
+           (angle > surface.mMinAngle &&
+            RandomUnitFloat(GetThreadRandom()) * (surface.mMaxAngle - surface.mMinAngle) < angle - surface.mMinAngle);
 }
 
 /// Whether it comes out on the other side, and where.
@@ -167,9 +167,9 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
     if (isSame)
     {
         const PenetrationParams other = ReadSurfacePenetrationParams(exit.mSurface);
-        way.mCost = ((other.mCostPerMetre + surface.mCostPerMetre) * exit.mDistance + other.mBaseCost +
-                     surface.mBaseCost) *
-                    0.5f;
+        way.mCost =
+            ((other.mCostPerMetre + surface.mCostPerMetre) * exit.mDistance + other.mBaseCost + surface.mBaseCost) *
+            0.5f;
     }
     else
     {
@@ -266,7 +266,9 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mNormal = hit.mNormal;
     event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mSecondValue : 0;
     event.mSurfaceEffect = character ? HashName("Body") : hit.mSurface;
-    event.mAmmoEffect = !bullet.mAmmo ? 0 : way.mRicochets ? bullet.mAmmo->mRicochetEffect : bullet.mAmmo->mImpactEffect;
+    event.mAmmoEffect = !bullet.mAmmo    ? 0
+                        : way.mRicochets ? bullet.mAmmo->mRicochetEffect
+                                         : bullet.mAmmo->mImpactEffect;
     event.mBone = hit.mBone;
     event.mPart = hit.mPart;
     event.mIsQuiet = bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
@@ -320,9 +322,8 @@ static void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
     if (left > 0 && way.mDeflection != 0)
     {
         RandomState &random = GetThreadRandom();
-        Vector3 any = Normalised({RandomFloatInRange(random, -1, 1),
-                                  RandomFloatInRange(random, -1, 1),
-                                  RandomFloatInRange(random, -1, 1)});
+        Vector3 any = Normalised(
+            {RandomFloatInRange(random, -1, 1), RandomFloatInRange(random, -1, 1), RandomFloatInRange(random, -1, 1)});
         any = Dot3(any, way.mRicochets ? hit.mNormal : bullet.mDirection) < 0 ? -any : any;
         any.y *= any.y < 0 ? 0.1f : 1; // hardly ever upwards
         bullet.mDirection = Normalised(bullet.mDirection * bullet.mPower + any * (way.mCost * way.mDeflection));
@@ -437,8 +438,8 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     for (const ActorClient *character : GetActorClients())
     {
         const EntityId *end = bullet.mHitEntities + bullet.mHitCount;
-        const bool wasHit = std::find(bullet.mHitEntities + 0, bullet.mHitEntities + bullet.mHitCount,
-                                      character->GetId()) != end;
+        const bool wasHit =
+            std::find(bullet.mHitEntities + 0, bullet.mHitEntities + bullet.mHitCount, character->GetId()) != end;
         if (character->GetId() != bullet.mShooter && character->GetHealth() > 0 && !wasHit)
         {
             CheckNearMiss(bullet, *character);

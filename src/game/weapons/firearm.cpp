@@ -2,6 +2,7 @@
 
 #include "core/streams/primitives.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/cameras/rig/weapon_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
@@ -61,9 +62,8 @@ void Firearm::LoadItemData()
     // A weapon that never fires again, or a bullet that never arrives, would be stuck for good.
     mTuning.mFireRate = mTuning.mFireRate > 0 ? mTuning.mFireRate : 1;
     mTuning.mBulletSpeed = std::max(mTuning.mBulletSpeed, 25.0f);
-    const auto readCount = [data](NameHash attribute, i32 otherwise) {
-        return static_cast<u32>(std::clamp(GetBlueprintInteger(data, attribute, otherwise), 0, 1000));
-    };
+    const auto readCount = [data](NameHash attribute, i32 otherwise)
+    { return static_cast<u32>(std::clamp(GetBlueprintInteger(data, attribute, otherwise), 0, 1000)); };
     mTuning.mPelletCount = std::min(readCount(kPelletCount, 0), 64u);
     mTuning.mBurstMin = readCount(kBurstMin, 0);
     mTuning.mBurstMax = readCount(kBurstMax, 0);
@@ -149,8 +149,7 @@ void Firearm::SendAmmoState()
         return;
     }
     const AmmoRecord *ammo = GetWeaponAmmoRecord();
-    const u32 counts =
-        std::min(mClipRounds, kCountMask) << 10 | std::min(ammo ? ammo->GetCount() : 0u, kCountMask);
+    const u32 counts = std::min(mClipRounds, kCountMask) << 10 | std::min(ammo ? ammo->GetCount() : 0u, kCountMask);
     if (EntityMessage *message =
             CreateEntityMessage(MessageId::AmmoState, ItemPayload{GetCategory().GetKey(), GetId(), counts}))
     {
@@ -235,6 +234,13 @@ static WeaponCamera DescribeForCamera(const Item &item)
     camera.mNarrowFov = weapon.mScopeFov[0];
     camera.mWideFov = weapon.mScopeFov[1];
     camera.mAimFov = weapon.mAimFov;
+    CameraFraming framing;
+    framing.ReadFramingBlueprint(IsAdversarialGame());
+    camera.mAimRight = framing.mAimOffset;
+    camera.mAimLeft = framing.mAimOffsetLeft;
+    camera.mAimCrouched = framing.mAimCrouchOffset;
+    camera.mAimStanding = framing.mAimStandOffset;
+    camera.mAimProne = framing.mAimProneOffset;
     return camera;
 }
 

@@ -4,6 +4,7 @@
 
 namespace Kovra
 {
+class ActorClient;
 struct AmmoRecord;
 
 /// What an item does, by the codes that its messages carry.
@@ -113,6 +114,9 @@ private:
 
 /// The direction, deflected by a point of the unit disc.
 Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread);
+
+/// Each frame, for the character of this machine's player: what he presses goes to the weapon in his hands.
+void HandlePlayerWeapon(const ActorClient &character);
 
 /// A step of start-up: firearms are made from data, cameras know them, console names.
 void StartWeapons();

@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/moves/player/player_controller.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
@@ -174,9 +175,9 @@ void Firearm::UpdateActing(f32 time)
 
 void Firearm::UpdateRecovering()
 {
-    const bool isOver = mRefireTimer <= 0 && !IsActionPlaying(GetFireMode() == FireMode::Reload
-                                                                  ? WeaponAction::ReloadEnd
-                                                                  : WeaponAction::AfterShot);
+    const bool isOver =
+        mRefireTimer <= 0 &&
+        !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot);
     if (isOver)
     {
         AdvanceItemState();
@@ -237,6 +238,18 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
     else if (IsAutomatic() ? isFirePressed || (isHeld && !IsEmpty()) : isFirePressed)
     {
         RequestWeaponAction(static_cast<u8>(IsAutomatic() ? FireMode::Automatic : FireMode::Single), 0);
+    }
+}
+
+void HandlePlayerWeapon(const ActorClient &character)
+{
+    const PlayerController *controller = character.GetPlayerController();
+    Item *weapon = controller ? character.GetCurrentWeapon() : nullptr;
+    if (weapon)
+    {
+        static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
+                                                                controller->IsHeld(PlayerAction::FireWeapon),
+                                                                controller->IsHeld(PlayerAction::Reload));
     }
 }
 
@@ -312,10 +325,14 @@ static void MakePelletPattern(Span<Vector2> points)
         {
             continue;
         }
-        const bool isTooClose = std::any_of(points.mData, points.mData + count, [&](const Vector2 &other) {
-            const Vector2 way = other - point;
-            return separation > 0 && way.x * way.x + way.y * way.y < separation * separation;
-        });
+        const bool isTooClose =
+            std::any_of(points.mData,
+                        points.mData + count,
+                        [&](const Vector2 &other)
+                        {
+                            const Vector2 way = other - point;
+                            return separation > 0 && way.x * way.x + way.y * way.y < separation * separation;
+                        });
         if (isTooClose)
         {
             ++failures;

@@ -1,5 +1,5 @@
-// Where shots start and where they go. A player's go to what he sees in the middle of the picture, an AI's along its aim
-// as long as the weapon points there.
+// Where shots start and where they go. A player's go to what he sees in the middle of the picture, an AI's along its
+// aim as long as the weapon points there.
 
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"

@@ -58,7 +58,8 @@ void Weapon::LoadItemData()
     mDamageType = GetBlueprintInt(data, WeaponAttribute::kDamageType, 0);
     mAimReach = GetBlueprintFloat(data, WeaponAttribute::kAimReach, mAimReach);
     constexpr f32 kDegree = kPi / 180;
-    mAimCosine = std::sin(GetBlueprintFloat(data, WeaponAttribute::kAimCone, std::asin(mAimCosine) / kDegree) * kDegree);
+    mAimCosine =
+        std::sin(GetBlueprintFloat(data, WeaponAttribute::kAimCone, std::asin(mAimCosine) / kDegree) * kDegree);
 }
 
 // The model

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "animation/character/action_clips.h"
+#include "core/maths/matrix.h"
 #include "game/weapons/item.h"
 
 namespace Kovra
