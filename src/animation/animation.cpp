@@ -2,6 +2,7 @@
 
 #include "animation/animation_clip.h"
 #include "animation/character/stance_table.h"
+#include "animation/ik_chain_set.h"
 
 namespace Kovra
 {
@@ -9,10 +10,12 @@ void StartAnimation()
 {
     RegisterAnimationClips();
     RegisterPoseTables();
+    RegisterIkChainSets();
 }
 
 void StopAnimation()
 {
+    DestroyAllIkChainSets();
     ClearPoseTables();
     ClearAnimationClips();
 }

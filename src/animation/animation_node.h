@@ -91,6 +91,7 @@ public:
 
     virtual AnimationBlendNode *AsBlendNode() { return nullptr; }
     virtual AnimationClipPlayer *AsPlayer() { return nullptr; }
+    const AnimationBlendNode *AsBlendNode() const { return const_cast<AnimationNode *>(this)->AsBlendNode(); }
     const AnimationClipPlayer *AsPlayer() const { return const_cast<AnimationNode *>(this)->AsPlayer(); }
 
     bool IsActive() const { return mFlags & Active; }

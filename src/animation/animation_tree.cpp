@@ -237,6 +237,39 @@ u32 CollectActiveChildFlags(AnimationTree &tree)
     return tree.mActiveTags;
 }
 
+/// share: of what lies below. Clips that don't move the bone leave it alone.
+static void AddTagShare(const AnimationNode &node, u32 tags, u32 bone, f32 weight, f32 &share)
+{
+    if (!node.IsActive() || weight <= 0)
+    {
+        return;
+    }
+    if (const AnimationClipPlayer *player = node.AsPlayer())
+    {
+        const AnimationClip *clip = player->GetClip();
+        if (clip && !clip->IsAdditive() && bone < clip->mTracks.GetCount() && clip->mTracks[bone].mKeyCount > 0)
+        {
+            const f32 own = player->GetEventTags() & tags ? 1 : 0;
+            share += (own - share) * std::min(weight, 1.0f);
+        }
+        return;
+    }
+    const AnimationBlendNode &group = *node.AsBlendNode();
+    f32 own = share; // what the group doesn't write shows through
+    for (const AnimationNode *child : group.mChildren)
+    {
+        AddTagShare(*child, tags, bone, child->mOwnLink ? child->mOwnLink->GetFullWeight() : 1, own);
+    }
+    share += (own - share) * std::min(weight, 1.0f);
+}
+
+f32 GetTagShare(const AnimationTree &tree, u32 tags, u32 bone)
+{
+    f32 share = 0;
+    AddTagShare(*tree.mRoot, tags, bone, 1, share);
+    return share;
+}
+
 void ResetAnimationTreeStamps(AnimationTree &tree)
 {
     tree.mRootBoneStamp = 0;

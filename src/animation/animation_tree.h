@@ -80,6 +80,8 @@ bool SampleTreeBones(AnimationTree &tree, u32 last = kMaxBones - 1);
 void SyncAnimationTreePose(AnimationTree &tree);
 /// Tags of all players that are active. Also kept in the tree.
 u32 CollectActiveChildFlags(AnimationTree &tree);
+/// How much of what a bone shows comes from clips that have one of the tags now, 0 to 1.
+f32 GetTagShare(const AnimationTree &tree, u32 tags, u32 bone);
 /// Everything is computed anew when it is asked for.
 void ResetAnimationTreeStamps(AnimationTree &tree);
 

@@ -369,16 +369,18 @@ bool ReadRagdollChunk(const ChunkHeader &header, Stream &stream)
     }
     ReadStreamString(stream, definition->mName);
     const NameHash name = HashName(definition->mName.GetText());
-    if (!sDefinitions.ShareStoreEntry(name))
+    if (sDefinitions.ShareStoreEntry(name))
     {
-        ReadDefinition(stream, header.mVersion, *definition);
-        if (!stream.HasFailed())
-        {
-            return sDefinitions.InsertStoreEntry(name, definition) == definition;
-        }
+        delete definition;
+        return SkipChunk(stream);
     }
-    delete definition;
-    return false;
+    ReadDefinition(stream, header.mVersion, *definition);
+    if (stream.HasFailed())
+    {
+        delete definition;
+        return false;
+    }
+    return sDefinitions.InsertStoreEntry(name, definition) != nullptr;
 }
 
 static void WriteRows(Stream &stream, const AxisRows &rows)

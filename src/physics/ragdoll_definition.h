@@ -103,7 +103,7 @@ bool MakeRagdollDefinition(RagdollDefinition &outDefinition, const char *name, S
                            Span<const RagdollPart> parts);
 
 void WriteRagdollChunk(Stream &stream, const RagdollDefinition &definition);
-/// Loader thread. A name that is there already stays as it is, and the chunk is refused.
+/// Loader thread. A name that is there already stays as it is.
 bool ReadRagdollChunk(const ChunkHeader &header, Stream &stream);
 
 /// By the hash of its name. Null when there is none. Main thread, which may keep it until it unloads a load set.

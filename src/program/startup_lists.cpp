@@ -20,7 +20,9 @@
 #include "frontend/frontend.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
+#include "game/characters/characters.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -192,6 +194,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
+    {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},
@@ -199,7 +202,7 @@ constexpr Step kSubsystemSteps[] = {
     {"morphological anti-aliasing", nullptr},
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
-    {"actor configuration", nullptr},
+    {"actor configuration", StartCharacters},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},

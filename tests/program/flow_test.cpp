@@ -49,13 +49,13 @@ static void PutOutALamp(GameDriver &game)
     EXPECT_EQ(CountBurningLights(), before - 1);
 }
 
-/// A crate that is dropped where the player starts comes to rest there.
+/// A crate that is dropped beside the player comes to rest there.
 static void CheckTheGround(GameDriver &game)
 {
     static const EntityCollisionShape kShape(Bounds{{-0.25f, 0.25f}, {-0.25f, 0.25f}, {-0.25f, 0.25f}});
     PhysicsComponent *crate = CreatePhysicsComponent(BodyKind::Free);
     crate->SetPhysicsComponentShapeFromBox(&kShape);
-    crate->SetPhysicsBodyPosition(kFortStart + kWorldUp * 1.5f);
+    crate->SetPhysicsBodyPosition(kFortStart + Vector3{1.2f, -1.5f, 0});
     crate->WakeComponentBody();
     game.Wait(2, 0.05f);
     EXPECT_NEAR(crate->GetPhysicsBodyPosition().y, kFortStart.y - 0.25f, 0.2f);

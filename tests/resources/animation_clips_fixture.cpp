@@ -1,6 +1,7 @@
 #include "animation/animation.h"
 #include "animation/animation_tree.h"
 #include "animation/character/stance_table.h"
+#include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/resources/reader_fixtures.h"
@@ -47,6 +48,24 @@ static void WriteClips(ChunkFileWriter &file)
     group->mItems[0].mClips.mClip = HashName("packed");
     table.At(PoseAim::Neutral, PoseStance::CrouchHigh, PoseSpeed::Fast) = entries[1];
     WritePoseTable(file, 5, table);
+
+    IkChainSet chains;
+    chains.mName.AssignText("chains");
+    for (u32 type = 0; type < 3; ++type)
+    {
+        IkChainDefinition definition;
+        definition.mType = IkChainDefinition::Type(type);
+        definition.mNameKey = type;
+        for (i32 &follower : definition.mFollowers)
+        {
+            follower = type == 1 ? 0 : kNoBone;
+        }
+        definition.mBones[definition.mBoneCount++] = 0;
+        definition.mBones[definition.mBoneCount++] = 1;
+        definition.mBones[definition.mBoneCount++] = 2;
+        chains.mDefinitions.GrowAndAppend(definition);
+    }
+    WriteIkChainSet(file, chains);
 }
 
 /// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
@@ -67,10 +86,17 @@ static void PlayAndClear()
                 AddAnimationPlayerAutoId(tree, flags, 0, HashName(name), new AnimationWeightModifier(0.5f));
             player->RequestPlay();
         }
+        IkRig rig;
+        if (const IkChainSet *chains = FindIkChainSet(HashName("chains")))
+        {
+            BuildIkRig(*chains, skeleton, rig);
+        }
         for (u32 i = 0; i < 5; ++i)
         {
             AdvanceAnimationTree(tree, 0.3f, true);
             SampleTreeBones(tree);
+            IkModel model{tree, {}, i + 1, 0.3f};
+            rig.EvaluateIkRig(model);
             SyncAnimationTreePose(tree);
             CollectActiveChildFlags(tree);
         }

@@ -304,10 +304,12 @@ TEST_F(Streaming, ReleasedIndexShowsNothingOfTheTextureBefore)
     sWanted = {{"\\a", 300}};
     EXPECT_TRUE(Becomes({{"\\a", 64}}));
     const i32 texture = GetTextureIndex(HashName("\\a"));
+    const i32 place = GetTexturePlace(texture);
     ReleaseTextureIndex(texture);
-    ASSERT_EQ(AcquireTextureIndex("\\other"), texture);
+    const i32 other = AcquireTextureIndex("\\other");
+    ASSERT_EQ(GetTexturePlace(other), place);
     EXPECT_EQ(GetWidth("\\other"), 4u);
-    EXPECT_FALSE(HasStreamedEntry(texture));
+    EXPECT_FALSE(HasStreamedEntry(other));
     AcquireTextureIndex("\\a");
     EXPECT_TRUE(Becomes({{"\\a", 64}, {"\\other", 4}}));
 }

@@ -67,8 +67,8 @@ protected:
 
     static void Load(const char *name, u32 group)
     {
-        LoadContextScope scope({.mGroup = group});
-        ASSERT_TRUE(BeginTextureLoad(AcquireTextureIndex(name)));
+        LoadContextScope scope({.mSet = static_cast<i32>(group), .mGroup = group});
+        static_cast<void>(BeginTextureLoad(AcquireTextureIndex(name)));
     }
 };
 
@@ -119,12 +119,15 @@ TEST_F(TextureNames, LastReleasedIndexIsTheNextOneTaken)
     ReleaseTextureIndex(5);
     ReleaseTextureIndex(9);
     ReleaseTextureIndex(9);
-    EXPECT_EQ(AcquireTextureIndex("first"), 9);
-    EXPECT_EQ(AcquireTextureIndex("second"), 5);
+    const i32 first = AcquireTextureIndex("first");
+    EXPECT_EQ(GetTexturePlace(first), 9);
+    EXPECT_EQ(GetTexturePlace(AcquireTextureIndex("second")), 5);
     EXPECT_EQ(AcquireTextureIndex("third"), kNoTexture);
+    EXPECT_STREQ(GetTextureName(first), "first");
+    EXPECT_EQ(GetTextureName(9), nullptr) << "who kept the old index doesn't see the new texture";
 }
 
-TEST_F(TextureNames, TexturesGoWithTheirLoadGroup)
+TEST_F(TextureNames, TexturesGoWithTheLastOfTheirLoadSets)
 {
     const auto load = []
     {
@@ -138,15 +141,17 @@ TEST_F(TextureNames, TexturesGoWithTheirLoadGroup)
     const auto list = []
     {
         std::string names;
-        for (i32 texture = 0; texture < static_cast<i32>(kMaxTextures); ++texture)
+        for (const char *name : {"common", "level", "screen", "named only", "failed"})
         {
-            const char *name = GetTextureName(texture);
-            names += name ? std::string(name) + " " : "";
+            names += GetTextureIndex(HashName(name)) != kNoTexture ? std::string(name) + " " : "";
         }
         return names;
     };
     load();
-    ReleaseTextureGroup(3);
+    Load("level", 4);
+    ReleaseTexturesOfLoadSet(3);
+    EXPECT_EQ(list(), "common level screen named only failed ") << "the other set still needs it";
+    ReleaseTexturesOfLoadSet(4);
     EXPECT_EQ(list(), "common screen named only failed ");
     ReleaseLevelTextures();
     EXPECT_EQ(list(), "common ");
@@ -172,7 +177,7 @@ TEST_F(TextureNames, LevelDataNamesTexturesByTheirPlaceInTheList)
     EXPECT_EQ(std::string(GetTextureName(GetLevelTexture(1))), longName.substr(0, 199));
     EXPECT_EQ(GetLevelTexture(3), kNoTexture);
     EXPECT_EQ(GetTextureFlags(GetLevelTexture(0)), 0x04000001u);
-    ReleaseTextureGroup(3);
+    ReleaseTexturesOfLoadSet(static_cast<u32>(kNoLoadSet));
     EXPECT_EQ(GetLevelTexture(2), kNoTexture);
 }
 
@@ -213,7 +218,7 @@ TEST_F(TextureNames, TilesOfOneTextureAreListed)
 
 TEST_F(TextureNames, OldTilesAreMovedByHalfATexel)
 {
-    const i32 texture = AcquireTextureIndex("t");
+    AcquireTextureIndex("t");
     for (u32 version = 1; version <= 3; ++version)
     {
         ChunkFileWriter file;
@@ -239,7 +244,7 @@ TEST_F(TextureNames, OldTilesAreMovedByHalfATexel)
         ASSERT_TRUE(tile) << version;
         EXPECT_EQ(tile->mFirstU, version < 3 ? 0.5f - 1 / 512.0f : 0.5f) << version;
         EXPECT_EQ(tile->mSecondV, version < 3 ? 1 - 1 / 256.0f : 1) << version;
-        EXPECT_EQ(tile->mTexture, version < 2 ? kNoTexture : texture) << version;
+        EXPECT_EQ(tile->mTexture, version < 2 ? kNoTexture : GetTextureIndex(HashName("t"))) << version;
         ReleaseTilesInGroupRange(0, ~0u);
         AcquireTextureIndex("t");
     }
@@ -419,7 +424,7 @@ TEST_F(TexturePictures, MissingAndDamagedOnesShowWhiteUntilOneCanBeLoaded)
     ASSERT_TRUE(white);
     EXPECT_EQ(white->GetTexture()->GetDesc().mWidth, 4u);
     EXPECT_FALSE(GetTexture(kNoTexture));
-    EXPECT_FALSE(GetTexture(kMaxTextures));
+    EXPECT_FALSE(GetTexture(kNoTexture));
 
     const i32 texture = GetTextureIndex(HashName("\\a"));
     // No device has textures of this format.

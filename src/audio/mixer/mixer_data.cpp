@@ -214,9 +214,13 @@ static void ReadMixer(Mixer &mixer, LimiterParameters &outLimiter, Stream &strea
 
 bool ReadMixerChunk(const ChunkHeader &header, Stream &stream)
 {
-    if (header.mVersion > kMixerVersion || !gMixer || !gMixer->mCategories.IsEmpty())
+    if (header.mVersion > kMixerVersion || !gMixer)
     {
         return false;
+    }
+    if (!gMixer->mCategories.IsEmpty())
+    {
+        return SkipChunk(stream);
     }
     // A damaged chunk leaves the mixer as it is.
     Mixer *mixer = new Mixer;

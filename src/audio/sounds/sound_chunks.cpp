@@ -97,7 +97,7 @@ bool ReadSoundSampleChunk(const ChunkHeader &header, Stream &stream)
     const NameHash name = ReadName(stream);
     if (ShareSoundSample(name))
     {
-        return false;
+        return SkipChunk(stream);
     }
     SoundSample &sample = *new SoundSample;
     sample.mNameHash = name;
@@ -307,7 +307,7 @@ bool ReadSoundEventChunk(const ChunkHeader &header, Stream &stream)
     const NameHash name = storedHash ? storedHash : hashOfText;
     if (ShareSoundEvent(name))
     {
-        return false;
+        return SkipChunk(stream);
     }
     // It isn't found before it is complete, so it can't become its own child.
     SoundEvent &event = *new SoundEvent;

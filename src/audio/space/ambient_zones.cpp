@@ -257,7 +257,7 @@ bool ReadAmbientZoneChunk(const ChunkHeader &header, Stream &stream)
     StopAmbience();
     if (!sSet.mZones.IsEmpty())
     {
-        return false;
+        return SkipChunk(stream);
     }
     SkipStreamBytes(stream, header.mVersion >= kWithIds ? 4 : 0); // the editor's next id
     sSet.mDefault = ReadDefaultAmbience(header, stream);

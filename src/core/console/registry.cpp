@@ -87,9 +87,18 @@ ReentrantLock &GetConsoleRegistryLock()
 
 NameHash GetConsoleNameKey(const char16_t *name)
 {
-    char narrow[128];
-    NarrowText(narrow, name, sizeof(narrow));
-    return HashName(narrow);
+    // In pieces: names have any length.
+    NameHash key = 0;
+    while (name && *name)
+    {
+        char16_t piece[64];
+        char narrow[64];
+        CopyWideStringBounded(piece, name, 64);
+        NarrowText(narrow, piece, sizeof(narrow));
+        key = HashNameContinue(key, narrow);
+        name += GetWideTextLength(piece);
+    }
+    return key;
 }
 
 /// For mistakes of the program that would otherwise only show as a missing name.

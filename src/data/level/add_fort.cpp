@@ -1,5 +1,6 @@
 #include "data/data_set.h"
 
+#include "data/characters/character_names.h"
 #include "data/level/blocks.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
@@ -7,6 +8,7 @@
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -146,6 +148,8 @@ static void WriteStartPoint(Stream &file)
     StartPoint start(kStartPointId);
     start.mPosition = kFortStart;
     start.mRotation = BasisFromDirection(kWorldUp, view.mTarget - view.mEye);
+    start.mBlueprintName = CharacterName::kSoldier;
+    start.mBlueprintCategory = kActorCategory;
     WriteEntityChunk(start, 0, file);
 }
 

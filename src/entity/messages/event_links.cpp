@@ -193,12 +193,12 @@ void FireEntityEvent(BaseEntity &entity, u16 event)
     }
 }
 
-static void FireThresholds(const BaseEntity &entity, f32 before, f32 now, f32 step)
+static void FireThresholds(const BaseEntity &entity, f32 before, f32 now, f32 maximum)
 {
     FireLinksOf(entity,
                 [=](u16 event)
                 {
-                    const f32 threshold = static_cast<f32>(event - EventFirstThreshold) * step;
+                    const f32 threshold = static_cast<f32>(event - EventFirstThreshold) * maximum / 100;
                     return event >= EventFirstThreshold && event <= EventLastThreshold && before > threshold &&
                            now <= threshold;
                 });
@@ -206,12 +206,12 @@ static void FireThresholds(const BaseEntity &entity, f32 before, f32 now, f32 st
 
 void FireThresholdEvents(const BaseEntity &entity, f32 before, f32 now)
 {
-    FireThresholds(entity, before, now, 1);
+    FireThresholds(entity, before, now, 100);
 }
 
 void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f32 maximum)
 {
-    FireThresholds(entity, before, now, maximum * 0.01f);
+    FireThresholds(entity, before, now, maximum);
 }
 
 // Delayed links

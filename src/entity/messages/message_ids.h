@@ -314,7 +314,9 @@ enum class MessageId : u16
     RequestWeaponAction = 32848, // ItemPayload
     RequestItemUse = 32849,      // ItemPayload
     AmmoState = 32850,           // ItemPayload: rounds in the last word
-    ConsumableUsed = 32851,      // three words
+    ConsumableUsed = 32851,      // ConsumablePayload
+    SelectItem = 32857,          // ItemPayload: the last word is 0 to ask whoever decides, 1 when it is done
+    ChangeItem = 32858,          // ItemPayload: the last word is how many come, or go
     ItemCount = 32861,           // ItemPayload
     ItemCleared = 32862,         // ItemPayload without the last word
     PlaceItem = 32885,           // 32 or 60 bytes
@@ -323,7 +325,7 @@ enum class MessageId : u16
     // Hits. The second of a pair is packed, for multiplayer games.
     Damage = 32863, // 108 bytes, the damage event
     PackedDamage = 32864,
-    DamageTaken = 32865, // 108 bytes
+    DamageTaken = 32865, // 120 bytes, the damage record
     PackedDamageTaken = 32866,
     HitRecord = 32867, // 80 bytes
     PackedHitRecord = 32868,
@@ -367,7 +369,7 @@ enum class MessageId : u16
     Unnamed32787 = 32787,
     Unnamed32788 = 32788,
     Unnamed32789 = 32789, // WordPayload
-    Unnamed32790 = 32790,
+    ProtectionStarts = 32790,
     Unnamed32795 = 32795, // WordPayload
     Unnamed32796 = 32796,
     Unnamed32804 = 32804, // four words
@@ -379,8 +381,6 @@ enum class MessageId : u16
     Unnamed32836 = 32836,
     Unnamed32837 = 32837,
     Unnamed32845 = 32845,
-    Unnamed32857 = 32857, // an item's
-    Unnamed32858 = 32858, // an item's
     Unnamed32889 = 32889,
     Unnamed32902 = 32902,
     Unnamed32921 = 32921,
@@ -834,6 +834,13 @@ struct ItemPayload
     u32 mCategory = 0;
     u32 mItem = 0;
     u32 mCounts = 0;
+};
+
+struct ConsumablePayload
+{
+    NameHash mEffect = 0;
+    f32 mHealth = 0;
+    f32 mDuration = 0; // seconds
 };
 
 struct BlendLightPayload

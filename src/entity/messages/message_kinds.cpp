@@ -468,7 +468,7 @@ static constexpr MessageKind kMessageKinds[] = {
     {MessageId::Unnamed32787, nullptr, kUnstoredByte},
     {MessageId::Unnamed32788, nullptr, kUnstoredByte},
     {MessageId::Unnamed32789, nullptr, kEntity},
-    {MessageId::Unnamed32790, nullptr, kUnstoredByte},
+    {MessageId::ProtectionStarts, nullptr, kUnstoredByte},
     {MessageId::StartDriving, nullptr, kUnstoredByte},
     {MessageId::BrakeVehicle, nullptr, kBrakeVehicle},
     {MessageId::EjectOccupants, nullptr, kWord},

@@ -8,8 +8,6 @@
 namespace Kovra
 {
 class ActorClient;
-class CharacterAiController;
-class Weapon;
 struct ActorState;
 struct CharacterStateRecord;
 
@@ -74,21 +72,36 @@ public:
     ~Actor() override;
 
     CharacterType GetCharacterType() const { return mType; }
+    void SetCharacterType(CharacterType type) { mType = type; }
     Posture GetPosture() const { return mPosture; }
     /// The client half of this machine follows at once.
     void SetActorConditionState(Posture posture);
-    bool IsDown() const { return mPosture == Posture::Down; }
-    /// In a state in which a hit can finish it.
-    bool IsDowned() const { return mDowned.mIsFirst || (mDowned.mIsSecond && !mDowned.mIsThird); }
     /// Null when it isn't there.
     ActorClient *FindClient() const;
     /// kNoTeam for none.
     i32 GetActorTeam() const;
 
-    // Being hurt. TakeDamage of physical objects asks these.
+    // Being hurt (actor_damage.cpp).
     bool IsInvulnerable() const;
     bool IsFinishable() const { return mDowned.mIsFinishable && !IsInvulnerable(); }
     bool IsLastStandFinishable() const { return mDowned.mIsLastStandFinishable && !IsInvulnerable(); }
+    void SetAiInvulnerable(bool isInvulnerable) { mDowned.mIsAiInvulnerable = isInvulnerable; }
+    void SetActorOptionByte(bool isInvulnerable) { mDowned.mIsInvulnerable = isInvulnerable; }
+    void SendDeathNotice();
+    /// True: the death speech is played.
+    bool ApplyDeathReaction(const DamageEvent &event);
+    bool ApplyFinalDeathReaction(const DamageEvent &event);
+    /// Whether there is room and ground at a place beside it, in its own directions.
+    bool IsOffsetClear(const Vector3 &offset) const;
+    /// False for an event that it had already, at the same time.
+    bool RememberDamageEvent(const DamageEvent &event, f32 time);
+    /// Gives health, part of it over some seconds.
+    void Heal(f32 health, f32 duration);
+    void SetHealth(f32 health) { mHealth = health; }
+
+    // Going down and getting up again (actor_downed.cpp).
+    /// In a state in which a hit can finish it.
+    bool IsDown() const override { return mDowned.mIsFirst || (mDowned.mIsSecond && !mDowned.mIsThird); }
     bool CanBeDowned() const;
     f32 GetDownTime() const;
     void StartDownTimer() { mDowned.mDownTimer = GetDownTime(); }
@@ -98,30 +111,43 @@ public:
     void ClearDownedState();
     void SetDownedPose(bool isHeld);
     void MarkRevivedByHit();
-    void SetAiInvulnerable(bool isInvulnerable) { mDowned.mIsAiInvulnerable = isInvulnerable; }
-    void SetActorOptionByte(bool isInvulnerable) { mDowned.mIsInvulnerable = isInvulnerable; }
-    void UpdateMarkupVolumeFlags();
-    void SendDeathNotice();
-    /// True: the death speech is played.
-    bool ApplyDeathReaction(const DamageEvent &event);
-    bool ApplyFinalDeathReaction(const DamageEvent &event);
-    bool AcceptsDamageInTank(const DamageEvent &event, bool isStrict) const;
-    /// Whether there is room and ground at a place beside it, in its own directions.
-    bool IsOffsetClear(const Vector3 &offset) const;
-
-    // Helping up.
     void StartRevive(EntityId reviver, bool isFast, f32 deadline);
     void EndRevive();
+    bool IsBeingRevived() const { return mRevive.mReviver != kNoEntity; }
     void ResetRecoveryState();
     void MarkRevived();
-    bool IsBeingRevived() const { return mRevive.mReviver != kNoEntity; }
 
+    // What its client halves are told, and what that of its player tells (actor_state.cpp).
     void ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time);
     ActorState BuildActorState() const;
 
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
-    void LeaveAnchor(EntityId anchor);
+    void LeaveAnchor(EntityId anchor) { mAnchor = mAnchor == anchor ? kNoEntity : mAnchor; }
     void DecrementAttackerCount() { mAttackerCount -= mAttackerCount > 0; }
+    /// What its blueprint gives it to begin with. Before its client halves are made.
+    void GiveFirstItems();
+
+    void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
+    bool AcceptsDamage(const DamageEvent &event) const override;
+    bool IsFinishedBy(const DamageEvent &event, const Blueprint *type) const override;
+    void DecideHit(const DamageEvent &event, HitDecision &hit) override;
+    bool RemembersAttacker() const override { return mPosture != Posture::Down; }
+    bool IsPlayerSide() const override { return mFlags.mIsPlayerSide; }
+    bool IsNotPlayerSide() const override { return !mFlags.mIsPlayerSide; }
+    EntityId GetPlayerId() const override { return mPlayer; }
+    ItemHolder *GetInventory() const override { return const_cast<ItemHolder *>(&mItems); }
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    Vector3 GetAimPoint() const override;
+    const EntityCollisionShape *FindCollisionShape() const override;
+    void WriteReplicatedState(Stream &stream) const override;
+    void SendState() override;
+    void Kill() override;
+    void Shutdown() override;
+    void Update() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
 
     ActorFlags mFlags;
     DownedState mDowned;
@@ -148,5 +174,27 @@ public:
     Stance mStance = Stance::None;
     f32 mLastStateTime = 0; // game clock: older records don't change the posture
     f32 mStateReceivedTime = 0;
+
+private:
+    void ApplyDownRules(const DamageEvent &event, HitDecision &hit);
+    void ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit);
+    void ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit);
+    void GoDown(HitDecision &hit);
+    void TellSurvivedHit(bool wasDown);
+    bool FindDownPoint(Vector3 &outPosition) const;
+    void UpdateDowned();
+    void UpdateRevive();
+    void UpdateHealing();
+    bool HandleReviveMessage(const EntityMessage &message);
+    bool PassToClients(const EntityMessage &message);
+
+    CharacterType mType = CharacterType::Ordinary;
+    Posture mPosture = Posture::Stand;
+    bool mHasSentDeathNotice = false;
+    bool mWasHurt = false;
+    DamageEvent mLastDamage;
+    f32 mLastDamageTime = -1;
+    f32 mHealingRate = 0, mHealingTimeLeft = 0;
+    u32 mBodyCategory = ~0u; // before it went down
 };
 }

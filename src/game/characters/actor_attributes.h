@@ -48,6 +48,11 @@ inline constexpr NameHash kLoadout = HashName("Loadout");       // blueprint of 
 /// Parts of the body: "Skin%d", "HatSet%d", "HeadSet%d", "TorsoSet%d" and so on.
 inline constexpr NameHash kAppearanceCategory = HashName("Appearance");
 inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
+// Rules, by difficulty.
+inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
+inline constexpr NameHash kGameRulesCategory = HashName("GameRules");
+inline constexpr NameHash kActorRulesCategory = HashName("ActorRules");
+
 /// An attribute of type float for each damage type, under the type's name.
 inline constexpr NameHash kDamageTableCategory = 0x81D8F709;
 inline constexpr NameHash kItemCategory = 0x2D6282F8;

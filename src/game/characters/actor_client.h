@@ -15,6 +15,7 @@ class PlayerController;
 class PlayerHUD;
 class ThirdPersonCamera;
 struct ActorState;
+struct CharacterAnimationState;
 struct CharacterStateRecord;
 
 /// What is so about a character on this machine, by name. Their places in messages stand in actor_state.cpp alone.
@@ -23,7 +24,6 @@ struct ActorClientFlags
     bool mIsPlayers = false;          // on any machine: the same clips are chosen everywhere
     bool mIsPlayerControlled = false; // by the player of this machine
     bool mIsAiDriven = false;
-    bool mIsLocallyControlled = false; // simulated here
     bool mAimsThroughSight = false;
     bool mIsAirborne = false;
     bool mUsesBinoculars = false;
@@ -58,10 +58,13 @@ public:
     /// kNoEntity when nobody plays it.
     EntityId GetPlayerId() const { return mPlayer; }
     bool IsControlledByPlayer() const { return mFlags.mIsPlayerControlled; }
-    bool IsLocallyControlled() const { return mFlags.mIsLocallyControlled; }
+    /// It moves here, and the host is told: its player's, or an AI's on the host.
+    bool IsSimulatedHere() const;
     bool IsAirborne() const { return mFlags.mIsAirborne; }
     bool IsCharacterFlag4Set() const { return mFlags.mIsAiDriven; }
-    bool IsArmed() const override;
+    bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
+    bool IsHostile() const override;
+    EntityId GetControllerId() const override { return mPlayer; }
     /// kNoTeam for none.
     i32 GetActorTeam() const;
     /// Null where the entity doesn't live.
@@ -126,12 +129,12 @@ public:
     ThirdPersonCamera *GetCharacterCamera() const { return mCamera; }
 
     // Items.
-    ItemHolder *GetItemHolder() override { return &mItems; }
-    /// On a turret that of the turret. Null: none.
-    Weapon *GetCurrentWeapon() override;
-    Item *GetSelectedItem() const;
+    ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
+    /// Null: none.
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    Item *GetSelectedItem() const { return mItems.GetCurrentCategoryItem(kItemGroup); }
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
-    Weapon *GetInventoryWeapon(u32 entry) const;
+    Item *GetInventoryWeapon(u32 entry) const;
     bool IsWeaponGroupBusy() const;
     bool IsActiveWeaponStateOne() const;
     void HolsterWeapon();
@@ -141,12 +144,12 @@ public:
     // Shown.
     /// Null without a model.
     CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
-    void RerollAnimationVariation();
     bool IsRagdoll() const;
+    /// Breath and the like. Those above 7 are for players alone.
     void RequestCharacterLoopSound(u32 index);
 
     // The bullet camera.
-    void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld, bool keepsMount);
+    void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);
     void ReleaseFromBulletCam() { mFlags.mIsHeldByBulletCam = false; }
 
     // Going down and getting up again.
@@ -165,6 +168,24 @@ public:
     /// What the host is told each frame.
     CharacterStateRecord BuildPlayerState() const;
 
+    void BeginLocalControl(EntityId player) override;
+    void EndLocalControl() override;
+    bool CreateMoves() override;
+    void ReadSpawnData(Stream &stream, f32 time) override;
+    bool DefersDamage() const override { return mFlags.mIsTaken; }
+    bool IsFinishedBy(const DamageRecord &record) const override;
+    void OnKilled(const DamageRecord &record) override;
+    void OnDied() override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Shutdown() override;
+
+    /// From the entity half on this machine, or from the host.
+    void FollowPosture(Posture posture);
+    /// The entity half has died, perhaps without a hit.
+    void NoteDeath() { mHealth = 0; }
+
     ActorClientFlags mFlags;
     ItemHolder mItems; // the one that decides
     EntityId mPlayer = kNoEntity;
@@ -180,6 +201,7 @@ public:
     f32 mIdleTime = 0;
     f32 mWeaponChangeTime = 0;
     f32 mFallStartHeight = 0;
+    Vector3 mCoverSlide; // along the edge of cover, while it leans out
     bool mWantsToEmerge = false, mWantsToUnemerge = false;
     EntityId mTurret = kNoEntity, mPendingTurret = kNoEntity;
     EntityId mVehicle = kNoEntity;
@@ -211,7 +233,15 @@ public:
     CharacterAnimationController *mAnimationController = nullptr;
 
 private:
+    void BeginDeath(const DamageRecord *record);
+    void ApplyActorState(const ActorState &state, f32 time);
+    void Regenerate();
+
     ExertionMeter *mExertion = nullptr;
+    u32 mAlertness = 0;  // 0 to 3, of an AI
+    u32 mLoopSound = 18; // none
+    f32 mCalmTime = 0;   // seconds since it was hurt
+    f32 mLastHealth = 0; // then
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

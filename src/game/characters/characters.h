@@ -18,12 +18,16 @@ namespace Kovra
 {
 class Actor;
 class ActorClient;
+class MoveManager;
+struct DamageRecord;
 struct Blueprint;
 template <class T>
 class ClassInstanceTable;
 
 /// A step of start-up: the hooks of the game's flow, message handlers.
 void StartCharacters();
+/// Each frame of a level, before the entities.
+void UpdateCharacters();
 /// When the world has been torn down.
 void ReleaseCharacterLevelData();
 
@@ -45,6 +49,12 @@ const Blueprint *GetAIRulesBlueprint();
 const Blueprint *GetGameRulesBlueprint();
 const Blueprint *GetActorBlueprint();
 
+/// Occasions to say something, by their stored numbers.
+enum class CharacterSpeech : u32
+{
+    Death = 38,
+};
+
 /// What others add to a character. Each owner enters his functions at start-up; null: not built yet.
 struct CharacterHooks
 {
@@ -52,12 +62,24 @@ struct CharacterHooks
     // camera. Both may be called for a character that has some of them already.
     void (*mBeginLocalControl)(ActorClient &character);
     void (*mEndLocalControl)(ActorClient &character);
+    /// All moves of a character. The character deletes the manager. Null without memory.
+    MoveManager *(*mCreateMoves)(ActorClient &character);
 
-    // Owner: animation/character. A model has come, or goes.
-    void (*mCreateAnimation)(ActorClient &character);
-    void (*mDestroyAnimation)(ActorClient &character);
-    /// Each frame, for every character.
-    void (*mUpdateAnimation)(ActorClient &character);
+    // Owner: animation.
+    /// A clip or a ragdoll, once. Null: nothing has hit it.
+    void (*mShowDeath)(ActorClient &character, const DamageRecord *hit);
+
+    // Owner: cameras. While it shows a bullet, players can't be hurt.
+    bool (*mIsProtectedByBulletCam)(EntityId character);
+
+    // Owner: audio. The sound of breath, by its index.
+    void (*mSetLoopSound)(ActorClient &character, u32 index);
+
+    // Owner: the network game.
+    void (*mDisconnectIdlePlayer)(EntityId player);
+
+    // Owner: the AI's speech.
+    void (*mSpeak)(Actor &character, CharacterSpeech what);
 };
 extern CharacterHooks gCharacterHooks;
 }

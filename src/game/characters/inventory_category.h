@@ -65,9 +65,12 @@ public:
     i32 mKind = 4;
 
     void Write(Stream &stream, bool isReplicated) const;
+    /// Behind the key.
     [[nodiscard]] bool Read(Stream &stream, bool isReplicated);
 
 private:
+    void StepSwitch();
+
     ItemHolder &mHolder;
     const NameHash mKey;
     DynamicArray<Item *> mItems;

@@ -11,20 +11,13 @@
 // Main thread.
 
 #include "game/characters/inventory_category.h"
+#include "game/weapons/ammo_record.h"
 
 namespace Kovra
 {
 class ActorClient;
 class PhysicalObjectClient;
 struct EntityMessage;
-
-/// Rounds that are not in a weapon.
-struct AmmoCount
-{
-    NameHash mType = 0;
-    i32 mCount = 0;
-    i32 mMaximum = 0;
-};
 
 class ItemHolder
 {
@@ -42,6 +35,8 @@ public:
     PhysicalObjectClient *GetClient() const { return mClient; }
     /// The same, or what stands for a mirror, when it is a character.
     ActorClient *GetActorClient() const;
+    /// Not while a move needs the hands.
+    bool AllowsItemUse() const;
     /// Its client half is about to go.
     void ForgetClient() { mClient = nullptr; }
 
@@ -61,9 +56,9 @@ public:
     Item *FindItem(NameHash category, NameHash id) const;
 
     /// Null for 0 and without memory; made with nothing in it.
-    AmmoCount *FindOrCreateAmmo(NameHash type);
-    const AmmoCount *FindAmmo(NameHash type) const;
-    Span<AmmoCount> GetAmmo() { return {mAmmo.GetData(), mAmmo.GetCount()}; }
+    AmmoRecord *FindOrCreateAmmo(NameHash type);
+    const AmmoRecord *FindAmmo(NameHash type) const;
+    Span<AmmoRecord> GetAmmo() { return {mAmmo.GetData(), mAmmo.GetCount()}; }
 
     /// Each frame.
     void UpdateInventoryCategories();
@@ -76,16 +71,21 @@ public:
     /// Replaces what it holds. False when the record is damaged; it is then empty.
     [[nodiscard]] bool ReadInventoryCategories(Stream &stream, bool isReplicated);
     void RemoveAll();
+    /// For the entity half before its client halves are made, and for those themselves. The first of a group is taken
+    /// into the hands.
+    void GiveItem(NameHash id);
 
     u32 mHitStreak = 0;
 
 private:
+    void ApplyChange(NameHash category, NameHash id, i32 change);
+
     const EntityId mOwner;
     PhysicalObjectClient *mClient;
     const bool mIsMirror;
     bool mHasAuthority = false;
     DynamicArray<InventoryCategory *> mCategories;
-    DynamicArray<AmmoCount> mAmmo;
+    DynamicArray<AmmoRecord> mAmmo;
 };
 
 /// Whether a player uses the items: the owner's player, or who mans the turret.
@@ -94,10 +94,10 @@ bool QueryOwnerState(const ItemHolder &holder);
 /// Takes an item into the hands. Where another machine decides, it is asked to. False when that can't be.
 bool UseInventoryItem(InventoryCategory &category, NameHash item, bool isRemote = false);
 
-/// Host: adds units of an item, which is made when the holder has none, and tells the client halves. A negative number
-/// takes the item away.
+/// Host: adds units of an item, which is made when the owner has none. A negative number takes the item away. All
+/// halves of the owner follow.
 void ChangeInventoryItem(ItemHolder &holder, NameHash category, NameHash item, i32 change);
 
-/// The items that a blueprint of kLoadoutCategory lists. Host only.
+/// The items that a blueprint of kLoadoutCategory lists. For an entity half that has no client halves yet.
 void ApplyLoadoutRecord(ItemHolder &holder, NameHash loadout);
 }

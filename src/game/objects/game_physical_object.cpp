@@ -347,6 +347,24 @@ ObjectStatePayload GamePhysicalObject::GetObjectState() const
             .mStatusEffect = mStatusEffect};
 }
 
+FullObjectStatePayload GamePhysicalObject::GetFullObjectState() const
+{
+    return {.mRotation = QuaternionFromMatrix3(GetOrientation()),
+            .mPosition = GetPosition(),
+            .mHealth = mHealth,
+            .mModelParts = {GetModelPart(0), GetModelPart(1), GetModelPart(2)},
+            .mAnimation = mAnimation,
+            .mAnimationFlags = mAnimation ? mAnimationFlags : 0,
+            .mAnimationTime = mAnimationTime,
+            .mAnimationRate = mAnimationRate,
+            .mStateFlags = GetStateFlags(),
+            .mAttachParent = mAttachParent,
+            .mAttachParameter = mAttachParameter,
+            .mBlueprintName = mBlueprintName,
+            .mClockSpeed = mClockSpeed,
+            .mClockCycle = mClockCycle};
+}
+
 // Its record
 
 void GamePhysicalObject::Read(Stream &stream)

@@ -12,6 +12,7 @@ class Item;
 class ItemHolder;
 struct DamageEvent;
 struct DamageRecord;
+struct FullObjectStatePayload;
 struct ObjectStatePayload;
 struct TagPayload;
 
@@ -26,6 +27,7 @@ struct HitDecision
     bool mApplies = false;  // it costs health
     bool mFinishes = false; // it ends somebody who is down
     bool mKills = false;
+    bool mIsReported = true; // the AI hears of a death
 };
 
 class GamePhysicalObject : public PhysicalObject
@@ -44,6 +46,7 @@ public:
 
     // Rules of a hit, for characters.
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }
+    /// Somebody who is down loses no health, and can be finished.
     virtual bool IsDown() const { return false; }
     /// Whether the hit ends somebody who is down.
     virtual bool IsFinishedBy(const DamageEvent &, const Blueprint * /*type*/) const { return false; }
@@ -61,6 +64,8 @@ public:
     virtual bool IsPlayerSide() const { return false; }
     virtual bool IsNotPlayerSide() const { return false; }
     virtual EntityId GetPlayerId() const { return kNoEntity; }
+    /// In a game with teams, 0 to 7; 4: none.
+    virtual u32 GetTeamIndex() const { return 4; }
     virtual ItemHolder *GetInventory() const { return nullptr; }
     virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool GetObjectFlag() const { return false; }
@@ -126,12 +131,14 @@ public:
 protected:
     EntityId mLastAttacker = kNoEntity;
 
-    /// For SendState of classes whose record begins with it.
+    // For SendState: the forms that records of classes begin with.
     ObjectStatePayload GetObjectState() const;
+    FullObjectStatePayload GetFullObjectState() const;
 
 private:
     void WriteStateBits(BitWriter &writer) const;
-    void StartDamageOverTime(const DamageEvent &event, const Blueprint *type);
+    void ApplyTypeRules(HitDecision &hit) const;
+    void StartDamageOverTime(const Blueprint *type, EntityId instigator);
     void ApplyDamageOverTime();
     void AskForTag();
     void ApplyTag(const TagPayload &tag);

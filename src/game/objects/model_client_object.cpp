@@ -108,10 +108,6 @@ bool ModelClientObject::Detach(f32 time)
     return time < mAttachTime;
 }
 
-// Hits
-
-void ModelClientObject::ApplyHit(const ObjectHit &) {}
-
 // Rays. Without a model they meet the body.
 
 void ModelClientObject::GetBounds(Bounds &outBounds) const
@@ -149,6 +145,11 @@ bool ModelClientObject::RayTest(const RayQuery &query, RayHit &hit)
     }
     hit.mEntity = GetId();
     return true;
+}
+
+const EntityCollisionShape *ModelClientObject::FindModelShape() const
+{
+    return nullptr;
 }
 
 // Drawing
@@ -229,16 +230,21 @@ void ModelClientObject::ApplyAttachment(const ReplicatedObjectState &state, f32 
     }
 }
 
+void ModelClientObject::ApplyBlueprintName(NameHash name)
+{
+    if (name && name != mBlueprintName)
+    {
+        mBlueprintName = name;
+        ApplyObjectBlueprint(*this);
+    }
+}
+
 void ModelClientObject::ApplyModel(const ReplicatedObjectState &, f32) {}
 
 void ModelClientObject::ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force)
 {
     ApplyHealth(state.mHealth, time);
-    if (state.mBlueprintName && state.mBlueprintName != mBlueprintName)
-    {
-        mBlueprintName = state.mBlueprintName;
-        ApplyObjectBlueprint(*this);
-    }
+    ApplyBlueprintName(state.mBlueprintName);
     if (!mIsStateFrozen)
     {
         ApplyModel(state, time);

@@ -15,11 +15,11 @@
 
 namespace Kovra
 {
-class HitReactor;
+class EntityCollisionShape;
 class ModelInstance;
 class MoveManager;
 class PhysicsComponent;
-struct ObjectHit;
+struct DamageRecord;
 
 /// What the entity half tells of itself, from either of its messages.
 struct ReplicatedObjectState
@@ -62,6 +62,8 @@ public:
     virtual bool IsAlive() const { return mHealth > 0; }
     /// Its body on this machine, whoever has it. Null when there is none.
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
+    /// Of its model. Null without one.
+    const EntityCollisionShape *FindModelShape() const;
     virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
     /// Makes and deletes the object's moves. Null until the first is asked for.
@@ -83,9 +85,8 @@ public:
     virtual void OnDied() {}
     virtual void OnHealthChanged(f32 /*health*/) {}
 
-    /// Lets the body's parts react to a hit. The reactor is made with the first one.
-    virtual void ApplyHit(const ObjectHit &hit);
-    virtual HitReactor *CreateHitReactor() { return nullptr; }
+    /// Shows a hit on the model: a flinch, a push. The time is that of the message.
+    virtual void ApplyHit(const DamageRecord & /*record*/, f32 /*time*/) {}
 
     /// The pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
@@ -114,18 +115,19 @@ protected:
     void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
     /// Only a later one than the last counts.
     void ApplyHealth(f32 health, f32 time);
+    /// 0: it stays.
+    void ApplyBlueprintName(NameHash name);
+    void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
+    void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
 
     f32 mHealth = 0;
     MoveManager *mMoveManager = nullptr;
     bool mIsStateFrozen = false; // takes only health and blueprint from the host
 
 private:
-    void ApplyPlace(const ReplicatedObjectState &state, f32 time, bool force);
-    void ApplyAttachment(const ReplicatedObjectState &state, f32 time);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
 
     ModelInstance *mModel = nullptr;
-    HitReactor *mHitReactor = nullptr;
     EntityId mAttachParent = kNoEntity;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;

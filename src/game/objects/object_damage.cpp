@@ -1,18 +1,212 @@
+#include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
+#include "game/objects/object_hooks.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
-void GamePhysicalObject::TakeDamage(const DamageEvent &, bool, bool) {}
-void GamePhysicalObject::SendDamageToClients(const DamageRecord &, bool) {}
-void GamePhysicalObject::ApplyDamageToHealth(f32) {}
-void GamePhysicalObject::DecideHit(const DamageEvent &, HitDecision &) {}
-void GamePhysicalObject::ApplyDamageOverTime() {}
-void GamePhysicalObject::ApplyBlastImpulse(const Vector3 &origin, const Vector3 &offset, const BlastDefinition &blast)
+bool gIsDamageOff = false;
+
+// A hit, from the moment when the target's damage table has been applied.
+
+void GamePhysicalObject::ApplyTypeRules(HitDecision &hit) const
 {
-    PhysicalObject::ApplyBlastImpulse(origin, offset, blast);
+    if (IsNotPlayerSide() && !GetBlueprintBool(hit.mType, 0x386627A7, true))
+    {
+        hit.mFinishes = hit.mApplies = false;
+    }
+    if (IsPlayerSide() && !GetBlueprintBool(hit.mType, 0xDE1CDEE0, true))
+    {
+        hit.mFinishes = false;
+        hit.mAmount = 0;
+    }
 }
-bool GamePhysicalObject::HandleDamageMessage(const EntityMessage &)
+
+void GamePhysicalObject::DecideHit(const DamageEvent &, HitDecision &hit)
 {
-    return false;
+    hit.mKills = hit.mIsCounted || hit.mFinishes || (hit.mAmount >= mHealth && !hit.mWasDown);
+}
+
+void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bool)
+{
+    if (!IsEntityLive(*this) || !AcceptsDamage(event))
+    {
+        return;
+    }
+    const bool wasDead = mHealth <= 0;
+    HitDecision hit{.mType = FindBlueprint(kDamageTypeCategory, event.mType),
+                    .mCredited = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator,
+                    .mAmount = event.mAmount,
+                    .mIsCounted = isCounted,
+                    .mWasDown = IsDown()};
+    hit.mApplies = (IsDamageable() && !wasDead && !gIsDamageOff) || hit.mWasDown;
+    if (IsPlayerSide() && gObjectHooks.mArePlayersSafe && gObjectHooks.mArePlayersSafe())
+    {
+        hit.mApplies = false;
+    }
+    hit.mFinishes = IsFinishedBy(event, hit.mType);
+    ApplyTypeRules(hit);
+    if (hit.mApplies)
+    {
+        mLastAttacker = RemembersAttacker() ? hit.mCredited : mLastAttacker;
+        DecideHit(event, hit);
+        if (hit.mKills)
+        {
+            OnKilled(hit.mCredited);
+        }
+        if (hit.mAmount > 0)
+        {
+            ApplyDamageToHealth(hit.mAmount);
+        }
+        if (hit.mFinishes)
+        {
+            Kill();
+        }
+        StartDamageOverTime(hit.mType, event.mInstigator);
+        OnDamageTaken(hit.mCredited, hit.mAmount, event.mType);
+    }
+
+    DamageRecord record = MakeDamageRecord(event);
+    record.mInstigator = hit.mCredited;
+    record.mAmount = hit.mApplies ? hit.mAmount : 0;
+    record.mWasDown = hit.mWasDown;
+    const GamePhysicalObject *attacker = FindGamePhysicalObject(hit.mCredited);
+    if (record.mDistance < 0 && attacker)
+    {
+        record.mDistance = Length3(attacker->GetPosition() - GetPosition());
+    }
+    const bool hasDied = !wasDead && mHealth <= 0;
+    SendDamageToClients(record, hasDied);
+    OnDamaged(record);
+    if (PhysicsComponent *physics = GetPhysicsComponent(); physics && event.mImpulse != 0)
+    {
+        physics->WakeComponentBody();
+        ApplyImpulse(Normalised(event.mDirection) * event.mImpulse, event.mPosition);
+    }
+    if ((hasDied || hit.mFinishes) && hit.mIsReported && gObjectHooks.mNoteDeath)
+    {
+        DamageEvent death = event;
+        death.mDistance = record.mDistance;
+        gObjectHooks.mNoteDeath(death);
+    }
+}
+
+void GamePhysicalObject::SendDamageToClients(const DamageRecord &record, bool isReliable)
+{
+    EntityMessage *message = CreateDamageRecordMessage(record);
+    if (message)
+    {
+        message->mReliable = isReliable;
+        SendEntityMessage(*this, message, ToClientObjects);
+    }
+}
+
+void GamePhysicalObject::ApplyDamageToHealth(f32 amount)
+{
+    if (!IsDamageable() || mHealth <= 0 || IsMarkedForDestroy() || gIsDamageOff)
+    {
+        return;
+    }
+    const f32 before = mHealth;
+    mHealth -= amount;
+    if (!(mHealth > 0))
+    {
+        mHealth = 0;
+        Kill();
+    }
+    FireScaledThresholdEvents(*this, before, mHealth, mMaximumHealth);
+}
+
+// Damage that goes on, such as fire
+
+void GamePhysicalObject::StartDamageOverTime(const Blueprint *type, EntityId instigator)
+{
+    const f32 duration = GetBlueprintFloat(type, 0x8F50393E, 0);
+    const f32 total = GetBlueprintFloat(type, 0xDF0394FA, 0);
+    if (duration > 0 && total > 0)
+    {
+        mBurnTimeLeft = duration;
+        mBurnRate = total / duration;
+        mBurnInstigator = instigator;
+        SetStatusEffect(GetBlueprintInt(type, 0xA112D334, 0));
+        SetStatusTime(0);
+    }
+}
+
+void GamePhysicalObject::ApplyDamageOverTime()
+{
+    if (mBurnTimeLeft <= 0 || mBurnRate <= 0)
+    {
+        return;
+    }
+    const f32 frame = gFrameTimer.mScaledFrameTime;
+    const f32 time = frame < mBurnTimeLeft ? frame : mBurnTimeLeft;
+    mBurnTimeLeft -= time;
+    const f32 amount = mBurnRate * time;
+    if (mBurnTimeLeft <= 0)
+    {
+        mBurnRate = 0;
+        mBurnInstigator = kNoEntity;
+        SetStatusEffect(0);
+        SetStatusTime(0);
+    }
+    ApplyDamageToHealth(amount);
+}
+
+// Explosions
+
+void GamePhysicalObject::ApplyBlastImpulse(const Vector3 &origin, const Vector3 &, const BlastDefinition &blast)
+{
+    Vector3 centre;
+    f32 radius;
+    if (!GetTargetSphere(centre, radius))
+    {
+        return;
+    }
+    Vector3 direction = centre - origin;
+    if (Dot3(direction, direction) < 1e-6f)
+    {
+        direction.y = -1;
+    }
+    const f32 distance = NormaliseVector3(direction);
+    DamageEvent event = MakeDamageEvent(blast.mDamageType, GetId(), blast.GetDamage(distance));
+    event.mPosition = centre;
+    event.mDirection = direction;
+    event.mNormal = -direction;
+    event.mImpulse = blast.GetImpulse(distance);
+    TakeDamage(event, false, true);
+}
+
+// Messages about hits and items
+
+bool GamePhysicalObject::HandleDamageMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::Damage:
+    case MessageId::PackedDamage:
+        if (DamageEvent event; ReadDamageEvent(message, event) && FilterDuplicateDamageEvent(event, message.mTimeStamp))
+        {
+            ApplyDamageEvent(event);
+        }
+        return true;
+    case MessageId::SelectItem:
+    case MessageId::ChangeItem:
+    case MessageId::ItemCount:
+    case MessageId::ItemCleared:
+        if (ItemHolder *inventory = GetInventory())
+        {
+            inventory->DispatchItemMessage(message);
+        }
+        RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    default:
+        return false;
+    }
 }
 }

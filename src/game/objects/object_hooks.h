@@ -37,6 +37,9 @@ struct ObjectHooks
     ObjectAi *(*mCreateAi)(PhysicalObject &object);
     void (*mNoteDeath)(const DamageEvent &event); // of anything that a hit has ended
 
+    // Owner: the bullet camera. While it follows a shot, players aren't hurt.
+    bool (*mArePlayersSafe)();
+
     // Owner: the navigation graph.
     /// Replaces the list with the links that pass through the body. False when there is no graph.
     bool (*mCollectBlockedLinks)(const PhysicsComponent &body, DynamicArray<NavLink> &outLinks);
@@ -56,4 +59,7 @@ struct BulletTest
     f32 mLeadSpeed = 0;
 };
 extern BulletTest gBulletTest;
+
+/// While it is set, nothing loses health.
+extern bool gIsDamageOff;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // What the entity half of an object sends of itself again and again: the head of the payload of MessageId::ClassState.
-// Each class has one of the two forms at the front of its own record. Layouts can't change.
+// Each class has one of these forms at the front of its own record. Layouts can't change.
 
 #include "core/maths/quaternion.h"
 
@@ -45,4 +45,25 @@ struct BasicObjectStatePayload
     NameHash mBlueprintName = 0;
 };
 static_assert(sizeof(BasicObjectStatePayload) == 52);
+
+/// Of lifts and projectiles, whose client halves are made from it.
+struct FullObjectStatePayload
+{
+    Quaternion mRotation;
+    Vector3 mPosition;
+    f32 mHealth = 0;
+    NameHash mModelParts[3] = {};
+    NameHash mAnimation = 0;
+    u32 mAnimationFlags = 0;
+    f32 mAnimationTime = 0;
+    f32 mAnimationRate = 1;
+    u32 mStateFlags = 0;
+    EntityId mAttachParent = kNoEntity;
+    u32 mAttachParameter = 0;
+    NameHash mBlueprintName = 0;
+    u16 mClockSpeed = 100;
+    u8 mClockCycle = 0;
+    u8 mUnused = 0;
+};
+static_assert(sizeof(FullObjectStatePayload) == 80);
 }

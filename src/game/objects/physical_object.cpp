@@ -434,6 +434,12 @@ void PhysicalObject::SetAiPaused(bool isPaused)
 
 // Life and death
 
+void PhysicalObject::SetHealth(f32 health, f32 maximum)
+{
+    mHealth = health;
+    mMaximumHealth = maximum;
+}
+
 void PhysicalObject::Kill()
 {
     mHealth = 0;
@@ -505,6 +511,10 @@ void PhysicalObject::HandleBlastRequest(const EntityMessage &message)
 
 void PhysicalObject::ApplyInitialState(u8 state)
 {
+    if (mPhysics && !mPhysics->GetPhysicsComponentShape())
+    {
+        RebuildCollisionShape();
+    }
     if (state == Enabled)
     {
         BaseEntity::ApplyInitialState(state);

@@ -97,6 +97,7 @@ public:
 
     virtual f32 GetHealth() const { return mHealth; }
     f32 GetMaximumHealth() const { return mMaximumHealth; }
+    void SetHealth(f32 health, f32 maximum);
     virtual bool IsAlive() const { return mHealth > 0; }
     bool IsDamageable() const { return mIsDamageable; }
     void SetDamageable(bool isDamageable) { mIsDamageable = isDamageable; }

@@ -3,8 +3,12 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
+#include "game/objects/impacts.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
@@ -69,7 +73,7 @@ Matrix3 PhysicalObjectClient::GetOrientation() const
 Vector3 PhysicalObjectClient::GetVelocity() const
 {
     const PhysicsComponent *physics = GetPhysicsComponent();
-    return physics ? physics->GetPhysicsBodyVelocity() : ModelClientObject::GetVelocity();
+    return physics ? physics->GetPhysicsBodyVelocity() : mVelocityEstimate.GetVelocity();
 }
 
 void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &rotation)
@@ -79,6 +83,7 @@ void PhysicalObjectClient::SetTransform(const Vector3 &position, const Matrix3 &
         physics->SetPhysicsBodyOrientation(rotation);
         physics->SetPhysicsBodyPosition(position);
     }
+    mVelocityEstimate.Reset();
     ModelClientObject::SetTransform(position, rotation);
 }
 
@@ -214,6 +219,44 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
     }
 }
 
+void PhysicalObjectClient::ApplyBasicClassState(const BasicObjectStatePayload &payload, f32 time, bool force)
+{
+    mIsDamageable = payload.mBits & ObjectIsDamageable;
+    ApplyHealth(payload.mHealth, time);
+    ApplyBlueprintName(payload.mBlueprintName);
+    const ReplicatedObjectState state{.mPosition = payload.mPosition,
+                                      .mRotation = payload.mRotation,
+                                      .mStateFlags = payload.mStateFlags,
+                                      .mAttachParent = payload.mAttachParent,
+                                      .mAttachParameter = payload.mAttachParameter};
+    if (force)
+    {
+        ApplyPlace(state, time, true);
+    }
+    ApplyAttachment(state, time);
+}
+
+void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &payload, f32 time, bool force)
+{
+    mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
+    ApplyReplicatedObjectState({.mPosition = payload.mPosition,
+                                .mRotation = payload.mRotation,
+                                .mHealth = payload.mHealth,
+                                .mModelParts = {payload.mModelParts[0], payload.mModelParts[1], payload.mModelParts[2]},
+                                .mAnimation = payload.mAnimation,
+                                .mAnimationFlags = payload.mAnimationFlags,
+                                .mAnimationTime = payload.mAnimationTime,
+                                .mAnimationRate = payload.mAnimationRate,
+                                .mStateFlags = payload.mStateFlags,
+                                .mAttachParent = payload.mAttachParent,
+                                .mAttachParameter = payload.mAttachParameter,
+                                .mBlueprintName = payload.mBlueprintName,
+                                .mClockSpeed = payload.mClockSpeed,
+                                .mClockCycle = payload.mClockCycle},
+                               time,
+                               force);
+}
+
 bool PhysicalObjectClient::CreateMoves()
 {
     return false;
@@ -221,12 +264,54 @@ bool PhysicalObjectClient::CreateMoves()
 
 // Hits
 
-void PhysicalObjectClient::OnDamageEvent(const DamageRecord &, bool) {}
+void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
+{
+    if (AcceptsEvent(record) && gSpawnDecal)
+    {
+        gSpawnDecal({.mPosition = record.mPosition,
+                     .mDirection = record.mDirection,
+                     .mNormal = record.mNormal,
+                     .mEffect = record.mSurfaceEffect,
+                     .mMaterial = GetSurfaceMaterial(),
+                     .mInstigator = record.mInstigator,
+                     .mStruck = GetId(),
+                     .mPart = record.mPart});
+    }
+}
+
+void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
+{
+    DamageRecord record;
+    if (!ReadDamageRecord(message, record))
+    {
+        return;
+    }
+    const bool isFinished = IsFinishedBy(record);
+    if ((DefersDamage() || mIsDeathHandled) && !isFinished)
+    {
+        RunDamagePrelude();
+        OnDamageEvent(record, false);
+        return;
+    }
+    ApplyHit(record, message.mTimeStamp);
+    ApplyHealth(isFinished ? 0 : mHealth - record.mAmount, message.mTimeStamp);
+    const bool isFatal = isFinished || (!mIsDeathHandled && mHealth <= 0);
+    OnDamageEvent(record, isFatal);
+    if (isFatal)
+    {
+        OnKilled(record);
+    }
+}
+
 void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
 
 void PhysicalObjectClient::Update()
 {
     ModelClientObject::Update();
+    if (!GetPhysicsComponent())
+    {
+        mVelocityEstimate.UpdateVelocityEstimate(GetPosition(), gFrameTimer.mScaledFrameTime);
+    }
 }
 
 bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
@@ -272,10 +357,19 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
             SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
         }
         return true;
+    case MessageId::DamageTaken:
+    case MessageId::PackedDamageTaken:
+        HandleDamageNotice(message);
+        return true;
     case MessageId::EntityHit:
     case MessageId::PackedEntityHit:
         OnHitEvent(message);
         return true;
+    case MessageId::SelectItem:
+    case MessageId::ChangeItem:
+    case MessageId::ItemCount:
+    case MessageId::ItemCleared:
+        return GetItemHolder() && GetItemHolder()->DispatchItemMessage(message);
     default:
         return ModelClientObject::HandleMessage(message);
     }

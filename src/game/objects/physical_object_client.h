@@ -4,15 +4,16 @@
 // follows the entity's body where that is on this machine, and otherwise what the host sends.
 
 #include "game/objects/model_client_object.h"
+#include "game/objects/velocity_estimate.h"
 
 namespace Kovra
 {
 class BitReader;
 class Item;
 class ItemHolder;
-class MemoryStream;
 struct DamageRecord;
 struct BasicObjectStatePayload;
+struct FullObjectStatePayload;
 struct ObjectStatePayload;
 
 class PhysicalObjectClient : public ModelClientObject
@@ -61,9 +62,8 @@ public:
     bool IsDamageable() const { return mIsDamageable; }
 
     // A player of this machine takes it over, and lets it go.
-    virtual void BeginLocalControl(EntityId /*player*/) { mIsLocallyControlled = true; }
-    virtual void EndLocalControl() { mIsLocallyControlled = false; }
-    bool IsLocallyControlled() const { return mIsLocallyControlled; }
+    virtual void BeginLocalControl(EntityId /*player*/) {}
+    virtual void EndLocalControl() {}
 
     /// Makes the move manager with the moves that the object can do. False without memory.
     virtual bool CreateMoves();
@@ -71,12 +71,13 @@ public:
     // A hit that the host has told about. It is dead already, or lets others show it: then only OnDamageEvent is
     // called.
     virtual bool DefersDamage() const { return false; }
-    virtual bool HasDamagePrelude() const { return false; }
+    /// Before such a call.
     virtual void RunDamagePrelude() {}
     /// Whether the hit ends somebody who is down.
     virtual bool IsFinishedBy(const DamageRecord &) const { return false; }
     virtual bool AcceptsEvent(const DamageRecord &) const { return true; }
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
+    /// After OnDamageEvent, once.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
     /// A shot that hit it, told by the machine that fired.
     virtual void OnHitEvent(const EntityMessage &message);
@@ -89,6 +90,7 @@ protected:
     // The head of the class's MessageId::ClassState. force: also the place of an object that moves.
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
+    void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
     /// Gives it a body of its own, for a machine without the entity half. The old one goes.
     void SetClientBody(PhysicsComponent *body);
     PhysicsComponent *GetClientBody() const { return mBody; }
@@ -97,8 +99,10 @@ protected:
 
 private:
     void ReadStateBits(BitReader &reader, f32 time);
+    void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
+    VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;
     NameHash mSurfaceMaterial = 0;
@@ -109,7 +113,6 @@ private:
     bool mIsDamageable = false;
     bool mIsTagged = false;
     bool mPassesBullets = false;
-    bool mIsLocallyControlled = false;
 };
 
 const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();

@@ -17,6 +17,7 @@ class Stream;
 struct Blueprint;
 struct Bounds;
 struct EntityMessage;
+enum class MessageId : u16;
 enum class Posture : i32;
 enum class SpeedClass : i32;
 
@@ -93,7 +94,6 @@ public:
     virtual bool IsFull() const { return GetCount() >= mMaximumCount; }
 
     // What it is like.
-    virtual bool IsOfKindFlag() const { return true; } // all but firearms
     virtual bool IsSelectable() const { return true; }
     virtual bool IsAutomatic() const { return false; }
     virtual bool IsBusy() const { return false; }
@@ -116,6 +116,7 @@ public:
     u8 GetActionCode() const { return mActionCode; }
     bool SetNextItemState(ItemState state);
     bool HasPendingChange() const { return mIsChangePending; }
+    bool IsGoingTo(ItemState state) const { return mIsChangePending && mNextState == state; }
     /// Each frame: changes of state, then what the item does.
     virtual void UpdateItemState();
     bool StepItemState(ItemState from, bool atOnce, u8 parameter, bool notifies);
@@ -171,7 +172,9 @@ private:
         return (SetNextItemState(states) || ...);
     }
     bool WasInAction() const;
-    void PostItemMessage(u16 id, u8 action, u8 parameter, bool flag, bool notifies) const;
+    void FollowSelection(u8 action, u8 parameter);
+    /// False when there is no message left.
+    bool PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const;
 
     const ItemKind mKind;
     InventoryCategory &mCategory;

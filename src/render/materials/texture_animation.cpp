@@ -227,8 +227,7 @@ bool ReadTextureAnimationChunk(const ChunkHeader &header, Stream &stream)
     const NameHash id = HashName(name);
     if (sAnimations.ShareStoreEntry(id))
     {
-        SkipStreamBytes(stream, stream.GetReadableBytes());
-        return true;
+        return SkipChunk(stream);
     }
     if (header.mVersion >= 3)
     {

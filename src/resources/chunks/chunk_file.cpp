@@ -4,6 +4,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "core/text/format.h"
+#include "core/text/name_hash.h"
 #include "core/threads/lock.h"
 #include "resources/chunks/chunk_types.h"
 
@@ -27,6 +28,13 @@ struct ChunkPlace
     u32 mOffset = 0;
 };
 
+/// The files that a thread is reading, the innermost first.
+struct OpenFile
+{
+    NameHash mPath;
+    const OpenFile *mOuter;
+};
+
 /// A chunk on its way to the main thread. Its bytes and its file's name stand behind it in the same heap block.
 struct HandedChunk
 {
@@ -40,6 +48,7 @@ struct HandedChunk
 }
 
 static thread_local ChunkPlace sPlace;
+static thread_local const OpenFile *sOpenFiles;
 static ChunkLoaderHooks sHooks;
 static std::atomic<ChunkFaultObserver> sFaultObserver;
 static ReentrantLock sFaultLock;
@@ -58,6 +67,17 @@ void SetChunkFaultObserver(ChunkFaultObserver observer)
 const char *GetChunkFileName()
 {
     return sPlace.mFile;
+}
+
+bool IsReadingChunkFile(const char *path)
+{
+    const NameHash name = HashName(path);
+    const OpenFile *file = sOpenFiles;
+    while (file && file->mPath != name)
+    {
+        file = file->mOuter;
+    }
+    return file != nullptr;
 }
 
 static void ReportFault(const char *reason, u32 unread)
@@ -118,6 +138,12 @@ bool ReadChunkType(Stream &stream, ChunkHeader &header)
     if (stream.Read(4, &header.mType) != 4)
     {
         header.mType = 0;
+        if (stream.GetBytesLeft() >= 4) // there is more, but it can't be had
+        {
+            stream.mChunk.mState = Stream::ChunkState::Broken;
+            ReportFault("the rest can't be read", stream.GetBytesLeft());
+            return false;
+        }
     }
     stream.mChunk.mType = header.mType;
     stream.mChunk.mState = header.mType ? Stream::ChunkState::TypeRead : Stream::ChunkState::AtEnd;
@@ -140,6 +166,12 @@ bool ReadChunkHeader(Stream &stream, ChunkHeader &header, u32 headerSize)
     }
     chunk.mEnd = chunk.mStart + header.mSize;
     chunk.mState = Stream::ChunkState::InBody;
+    return true;
+}
+
+bool SkipChunk(Stream &stream)
+{
+    stream.Skip(stream.GetReadableBytes());
     return true;
 }
 
@@ -217,7 +249,12 @@ static bool HandToMainThread(const ChunkType &row, const ChunkHeader &header, St
         return false;
     }
     u8 *bytes = block + sizeof(HandedChunk);
-    ReadStreamBytes(stream, size, bytes + bodyOffset);
+    if (size > 0 && stream.Read(size, bytes + bodyOffset) != size)
+    {
+        FreeHeap(block);
+        ReportFault("can't be read", size);
+        return true;
+    }
     u8 *name = bytes + bodyOffset + size;
     std::memcpy(name, sPlace.mFile, nameSize);
     HandedChunk *chunk = new (block) HandedChunk{header, sPlace, row.mReader, bytes, bodyOffset + size, bodyOffset};
@@ -248,7 +285,7 @@ static void ReadRestOfChunk(const ChunkType *row, ChunkHeader &header, Stream &s
     }
     if (!SkipToChunkEnd(stream))
     {
-        ReportFault("doesn't fit into its file; the rest can't be read", stream.GetBytesLeft());
+        ReportFault("doesn't fit into its file", stream.GetBytesLeft());
     }
     sPlace = outerPlace;
 }
@@ -310,9 +347,12 @@ bool ReadChunks(Stream &stream, const char *fileName)
     }
     const ChunkPlace outerPlace = sPlace;
     sPlace = {fileName ? fileName : ""};
+    const OpenFile file = {HashName(fileName), sOpenFiles};
+    sOpenFiles = &file;
     while (!(sHooks.mShouldStop && sHooks.mShouldStop()) && DispatchChunk(stream))
     {
     }
+    sOpenFiles = file.mOuter;
     sPlace = outerPlace;
     return true;
 }

@@ -26,7 +26,8 @@ struct ChunkHeader
     u32 mMore[12] = {};
 };
 
-/// False: the chunk was refused. What it left unread is skipped. Loader thread, unless the row says otherwise.
+/// False: the chunk is damaged, and a fault is reported. For one that isn't wanted here, because what it brings is
+/// there already or is another language's, return SkipChunk. Loader thread, unless the row says otherwise.
 using ChunkReader = bool (*)(const ChunkHeader &header, Stream &stream);
 
 struct ChunkType
@@ -36,6 +37,9 @@ struct ChunkType
     bool mOnMainThread = false;    // the body is kept and read when the main thread serves the loader
     ChunkReader mReader = nullptr; // null: skipped
 };
+
+/// Leaves the rest of the chunk unread, which is no fault. True, for the reader to return.
+bool SkipChunk(Stream &stream);
 
 /// Start-up only. Null takes the reader out again. False when the type isn't in the table or has another reader.
 bool SetChunkReader(u32 type, ChunkReader reader);
@@ -51,6 +55,9 @@ bool ReadChunks(Stream &stream, const char *fileName);
 bool LoadChunkFile(const char *path);
 /// outDigest: 16 bytes, the MD5 digest of what was read.
 bool LoadChunkFileWithDigest(const char *path, u8 *outDigest);
+
+/// Whether the calling thread is in the middle of this file: the one that it reads, or one that named that.
+bool IsReadingChunkFile(const char *path);
 
 /// The file whose chunk the calling thread is reading, as it was opened; "" for none. Also right on the main thread for
 /// chunks that were handed to it.

@@ -154,8 +154,10 @@ bool DataFile::Seek(u32 position)
         {
             return false;
         }
+        const char *failure = mStream.GetFailure();
         mStream.~DataFileStream();
         new (&mStream) DataFileStream(mHandle, mContent, mWantsDigest ? &mDigest : nullptr);
+        mStream.mFailure = failure;
     }
     const u32 distance = position - mStream.GetPosition();
     return distance == 0 || mStream.Skip(distance) == distance;

@@ -3,7 +3,6 @@
 #include "core/memory/aligned.h"
 #include "core/threads/main_thread.h"
 
-#include <cstring>
 #include <new>
 
 namespace Kovra
@@ -11,6 +10,7 @@ namespace Kovra
 LoadSetStoreBase::~LoadSetStoreBase()
 {
     RemoveSets(~0u);
+    FreeLeftEntries();
     if (mBuckets)
     {
         RemoveLoadSetListener(*this);
@@ -19,25 +19,36 @@ LoadSetStoreBase::~LoadSetStoreBase()
 }
 
 /// The link that leads to the entry, or to the one before which it belongs.
-LoadSetStoreBase::Entry **LoadSetStoreBase::FindPlace(u32 key) const
+LoadSetStoreBase::Link *LoadSetStoreBase::FindPlace(u32 key) const
 {
-    Entry **link = &mBuckets[key & (mBucketCount - 1)];
-    while (*link && (*link)->mKey < key)
+    Link *link = &mBuckets[key & (mBucketCount - 1)];
+    for (Entry *entry; (entry = link->load(std::memory_order_acquire)) && entry->mKey < key;)
     {
-        link = &(*link)->mNext;
+        link = &entry->mNext;
     }
     return link;
 }
 
-void *LoadSetStoreBase::Find(u32 key, u32 sets) const
+void *LoadSetStoreBase::Find(u32 key) const
+{
+    const Link *buckets = mBuckets.load(std::memory_order_acquire);
+    const Entry *entry = buckets ? buckets[key & (mBucketCount - 1)].load(std::memory_order_acquire) : nullptr;
+    while (entry && entry->mKey < key)
+    {
+        entry = entry->mNext.load(std::memory_order_acquire);
+    }
+    return entry && entry->mKey == key ? entry->mValue.load(std::memory_order_acquire) : nullptr;
+}
+
+void *LoadSetStoreBase::Share(u32 key)
 {
     ScopedLock lock(mLock);
-    Entry *entry = mBuckets ? *FindPlace(key) : nullptr;
+    Entry *entry = mBuckets ? FindPlace(key)->load() : nullptr;
     if (!entry || entry->mKey != key)
     {
         return nullptr;
     }
-    entry->mSets |= sets;
+    entry->mSets |= GetLoadSetBit();
     return entry->mValue;
 }
 
@@ -46,15 +57,19 @@ void *LoadSetStoreBase::InsertOrShare(u32 key, void *value)
     ScopedLock lock(mLock);
     if (!mBuckets)
     {
-        mBuckets = static_cast<Entry **>(AllocHeapArray(sizeof(Entry *), mBucketCount));
-        if (!mBuckets)
+        Link *buckets = static_cast<Link *>(AllocHeapArray(sizeof(Link), mBucketCount));
+        if (!buckets)
         {
             return nullptr;
         }
-        std::memset(mBuckets, 0, sizeof(Entry *) * mBucketCount);
+        for (u32 bucket = 0; bucket < mBucketCount; ++bucket)
+        {
+            new (&buckets[bucket]) Link(nullptr);
+        }
+        mBuckets.store(buckets, std::memory_order_release);
         AddLoadSetListener(*this);
     }
-    if (void *earlier = Find(key, GetLoadSetBit()))
+    if (void *earlier = Share(key))
     {
         return earlier;
     }
@@ -63,8 +78,8 @@ void *LoadSetStoreBase::InsertOrShare(u32 key, void *value)
     {
         return nullptr;
     }
-    Entry **link = FindPlace(key);
-    *link = new (memory) Entry{*link, key, GetLoadSetBit(), value};
+    Link *link = FindPlace(key);
+    link->store(new (memory) Entry{link->load(), key, GetLoadSetBit(), value}, std::memory_order_release);
     ++mCount;
     return value;
 }
@@ -83,44 +98,53 @@ void *LoadSetStoreBase::Replace(u32 key, void *value)
 {
     CheckMainThread();
     ScopedLock lock(mLock);
-    if (!Find(key, GetLoadSetBit()))
+    if (!Share(key))
     {
         Insert(key, value);
         return nullptr;
     }
-    return std::exchange((*FindPlace(key))->mValue, value);
+    return FindPlace(key)->load()->mValue.exchange(value);
+}
+
+/// Readers have no lock. Those that met an entry on its way out are long done when the next load set goes.
+void LoadSetStoreBase::FreeLeftEntries()
+{
+    while (mLeft)
+    {
+        FreeHeap(std::exchange(mLeft, mLeft->mNextLeaving));
+    }
 }
 
 void LoadSetStoreBase::RemoveSets(u32 sets)
 {
     CheckMainThread();
-    Entry *unused = nullptr;
+    Entry *leaving = nullptr;
     {
         ScopedLock lock(mLock);
-        for (u32 bucket = 0; mBuckets && bucket < mBucketCount; ++bucket)
+        FreeLeftEntries();
+        Link *buckets = mBuckets;
+        for (u32 bucket = 0; buckets && bucket < mBucketCount; ++bucket)
         {
-            for (Entry **link = &mBuckets[bucket]; *link;)
+            for (Link *link = &buckets[bucket]; Entry *entry = link->load();)
             {
-                Entry *entry = *link;
                 entry->mSets &= ~sets;
                 if (entry->mSets != 0)
                 {
                     link = &entry->mNext;
                     continue;
                 }
-                *link = entry->mNext;
-                entry->mNext = unused;
-                unused = entry;
+                link->store(entry->mNext, std::memory_order_release); // its own link stays, for who stands on it
+                entry->mNextLeaving = leaving;
+                leaving = entry;
                 --mCount;
             }
         }
+        mLeft = leaving;
     }
     // Destructors may look for things in this store and in others.
-    while (unused)
+    for (Entry *entry = leaving; entry; entry = entry->mNextLeaving)
     {
-        Entry *entry = std::exchange(unused, unused->mNext);
         mDestroy(entry->mValue);
-        FreeHeap(entry);
     }
 }
 

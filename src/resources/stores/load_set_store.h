@@ -3,6 +3,7 @@
 #include "core/threads/lock.h"
 #include "resources/loading/load_sets.h"
 
+#include <atomic>
 #include <utility>
 
 namespace Kovra
@@ -24,21 +25,26 @@ public:
 protected:
     struct Entry
     {
-        Entry *mNext;
-        u32 mKey;
+        std::atomic<Entry *> mNext;
+        const u32 mKey;
         u32 mSets; // a bit for each load set that needs the value
-        void *mValue;
+        std::atomic<void *> mValue;
+        Entry *mNextLeaving = nullptr;
     };
+    using Link = std::atomic<Entry *>;
 
     LoadSetStoreBase(u32 bucketCount, void (*destroy)(void *)) : mDestroy(destroy), mBucketCount(bucketCount) {}
     ~LoadSetStoreBase();
 
-    /// Marks the value for these sets as well.
-    void *Find(u32 key, u32 sets) const;
+    /// Without the lock: jobs look for the same things at the same time.
+    void *Find(u32 key) const;
+    /// The current load set needs it too.
+    void *Share(u32 key);
     void *Insert(u32 key, void *value);
     void *Replace(u32 key, void *value);
 
-    Entry **FindPlace(u32 key) const;
+    Link *FindPlace(u32 key) const;
+    void FreeLeftEntries();
     void *InsertOrShare(u32 key, void *value);
     void RemoveSets(u32 sets);
 
@@ -46,7 +52,8 @@ protected:
     void (*const mDestroy)(void *);
     const u32 mBucketCount;
     u32 mCount = 0;
-    Entry **mBuckets = nullptr; // taken with the first entry; each by ascending keys
+    std::atomic<Link *> mBuckets = nullptr; // taken with the first entry; each by ascending keys
+    Entry *mLeft = nullptr;                 // taken out, but somebody may still be reading them
 };
 
 /// Things by key that several load sets may need: models, sounds, texts. The first definition of a key stays; the last
@@ -73,10 +80,10 @@ public:
     }
 
     /// Null when there is none.
-    T *FindStoreEntry(u32 key) const { return static_cast<T *>(Find(key, 0)); }
+    T *FindStoreEntry(u32 key) const { return static_cast<T *>(Find(key)); }
 
     /// The same, and the current load set needs it too.
-    T *ShareStoreEntry(u32 key) { return static_cast<T *>(Find(key, GetLoadSetBit())); }
+    T *ShareStoreEntry(u32 key) { return static_cast<T *>(Share(key)); }
 
     /// Takes the value over. Returns what the store has from now on: this value, or the one that came first. Null when
     /// there is no memory. A value that isn't kept is deleted.
@@ -91,11 +98,12 @@ public:
     void VisitStore(Visit &&visit) const
     {
         ScopedLock lock(mLock);
-        for (u32 bucket = 0; mBuckets && bucket < mBucketCount; ++bucket)
+        const Link *buckets = mBuckets;
+        for (u32 bucket = 0; buckets && bucket < mBucketCount; ++bucket)
         {
-            for (const Entry *entry = mBuckets[bucket]; entry; entry = entry->mNext)
+            for (const Entry *entry = buckets[bucket]; entry; entry = entry->mNext)
             {
-                if (!visit(entry->mKey, *static_cast<T *>(entry->mValue)))
+                if (!visit(entry->mKey, *static_cast<T *>(entry->mValue.load())))
                 {
                     return;
                 }

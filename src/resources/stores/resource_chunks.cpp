@@ -94,8 +94,7 @@ static bool ReadResourceChunk(const ChunkHeader &header, Stream &stream)
     {
         return row->mReader(resource, stream);
     }
-    SkipStreamBytes(stream, stream.GetReadableBytes());
-    return true;
+    return SkipChunk(stream);
 }
 
 void StartResourceChunks()

@@ -20,14 +20,17 @@ bool ReadTextChunk(const ChunkHeader &header, Stream &stream)
         category = ReadStreamU32(stream);
         size = ReadStreamU32(stream);
     }
-    if (count == 0 || (header.mVersion >= 3 && ReadStreamU32(stream) != GetLanguageIndex()))
+    if (header.mVersion >= 3 && ReadStreamU32(stream) != GetLanguageIndex())
+    {
+        return SkipChunk(stream);
+    }
+    if (count == 0)
     {
         return false;
     }
     if (GetTextStore().ShareStoreEntry(category))
     {
-        SkipStreamBytes(stream, stream.GetReadableBytes());
-        return true;
+        return SkipChunk(stream);
     }
     TextTable *table = new TextTable;
     table->Read(stream, count, size);

@@ -80,7 +80,8 @@ static Span<StreamedTexture> GetTextures()
 /// Any thread.
 static StreamedTexture *FindStreamedTexture(i32 texture)
 {
-    const u16 place = static_cast<u32>(texture) < kMaxTextures ? sPlaces[texture].load(std::memory_order_acquire) : 0;
+    const i32 inTable = GetTexturePlace(texture);
+    const u16 place = inTable != kNoTexture ? sPlaces[inTable].load(std::memory_order_acquire) : 0;
     return place != 0 ? &sTextures[place - 1] : nullptr;
 }
 
@@ -114,9 +115,9 @@ i32 AddStreamingFile(const char *path)
 static void FindTextureOf(StreamedTexture &streamed)
 {
     streamed.mTexture = GetTextureIndex(streamed.mKey);
-    if (streamed.mTexture != kNoTexture)
+    if (const i32 place = GetTexturePlace(streamed.mTexture); place != kNoTexture)
     {
-        sPlaces[streamed.mTexture].store(static_cast<u16>(&streamed - sTextures + 1), std::memory_order_release);
+        sPlaces[place].store(static_cast<u16>(&streamed - sTextures + 1), std::memory_order_release);
     }
 }
 
@@ -409,7 +410,8 @@ void ResetTextureStreaming()
 void ForgetStreamedTexture(i32 texture)
 {
     CheckMainThread();
-    if (static_cast<u32>(texture) >= kMaxTextures)
+    const i32 place = GetTexturePlace(texture);
+    if (place == kNoTexture)
     {
         return;
     }
@@ -424,6 +426,6 @@ void ForgetStreamedTexture(i32 texture)
             __atomic_store_n(&streamed.mWanted, 0, __ATOMIC_RELAXED);
         }
     }
-    sPlaces[texture] = 0;
+    sPlaces[place] = 0;
 }
 }

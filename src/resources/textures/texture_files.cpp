@@ -22,8 +22,7 @@ bool LoadTextureResource(const Resource &resource, Stream &stream)
     AddTextureFlags(texture, resource.mType);
     if (!BeginTextureLoad(texture))
     {
-        SkipStreamBytes(stream, stream.GetReadableBytes());
-        return true;
+        return SkipChunk(stream);
     }
     Ref<TextureView> view;
     const bool isRead = LoadTextureView(stream, resource.mSize, texture, resource.mFlags, view);

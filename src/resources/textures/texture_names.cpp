@@ -13,6 +13,7 @@
 #include "resources/textures/texture_table.h"
 #include "resources/textures/texture_views.h"
 
+#include <atomic>
 #include <cstring>
 #include <strings.h>
 
@@ -26,6 +27,7 @@ struct NamedTexture
     u32 mKey = 0;
     u32 mFlags = 0;
     i32 mGroup = kGroupFree;
+    u32 mSets = 0; // a bit for each load set that brought it
     bool mIsDetailScaled = false;
     Ref<TextureView> mView;
 };
@@ -34,14 +36,32 @@ struct NamedTexture
 static ReentrantLock sLock; // all of the following; after the locks of streaming
 static NamedTexture sTextures[kMaxTextures];
 static HashTable<i32> sIndices(kMaxTextures);
-static u16 sFreeIndices[kMaxTextures]; // the last one is the next to be taken
+static u16 sFreePlaces[kMaxTextures]; // the last one is the next to be taken
 static u32 sFreeCount = 0;
 static DynamicArray<i32> sLevelTextures;
-static u32 sLevelGroup = 0; // whose list it is
+static i32 sLevelSet = kNoLoadSet; // whose list it is
 
-static bool IsNamed(i32 texture)
+static std::atomic<i32> sIndexOfPlace[kMaxTextures]; // rises by kMaxTextures with each release
+
+static void ResetPlaces()
 {
-    return static_cast<u32>(texture) < kMaxTextures && sTextures[texture].mGroup != kGroupFree;
+    for (u32 place = 0; place < kMaxTextures; ++place)
+    {
+        sIndexOfPlace[place] = static_cast<i32>(place);
+    }
+}
+
+i32 GetTexturePlace(i32 texture)
+{
+    const i32 place = texture & static_cast<i32>(kMaxTextures - 1);
+    return texture >= 0 && sIndexOfPlace[place].load(std::memory_order_relaxed) == texture ? place : kNoTexture;
+}
+
+/// Null for an index that isn't taken. Under the lock.
+static NamedTexture *FindNamed(i32 texture)
+{
+    const i32 place = GetTexturePlace(texture);
+    return place != kNoTexture && sTextures[place].mGroup != kGroupFree ? &sTextures[place] : nullptr;
 }
 
 static bool IsSceneryName(const char *name)
@@ -65,10 +85,11 @@ void InitTextureTable()
 {
     ReleaseAllTextures();
     const ScopedLock lock(sLock);
+    ResetPlaces();
     sFreeCount = kMaxTextures;
     for (u32 i = 0; i < kMaxTextures; ++i)
     {
-        sFreeIndices[i] = static_cast<u16>(kMaxTextures - 1 - i);
+        sFreePlaces[i] = static_cast<u16>(kMaxTextures - 1 - i);
     }
 }
 
@@ -85,12 +106,14 @@ i32 AcquireTextureIndex(const char *name, bool *outIsNew)
     {
         return *known;
     }
-    if (key == 0 || sFreeCount == 0 || !sIndices.InsertHashEntry(key, sFreeIndices[sFreeCount - 1]))
+    const u16 place = sFreeCount > 0 ? sFreePlaces[sFreeCount - 1] : 0;
+    const i32 texture = sIndexOfPlace[place];
+    if (key == 0 || sFreeCount == 0 || !sIndices.InsertHashEntry(key, texture))
     {
         return kNoTexture;
     }
-    const i32 texture = sFreeIndices[--sFreeCount];
-    sTextures[texture] = {
+    --sFreeCount;
+    sTextures[place] = {
         .mName = DynamicString(name), .mKey = key, .mGroup = kGroupNotLoaded, .mIsDetailScaled = IsSceneryName(name)};
     return texture;
 }
@@ -107,26 +130,29 @@ void ReleaseTextureIndex(i32 texture)
     CheckMainThread();
     ForgetStreamedTexture(texture);
     const ScopedLock lock(sLock);
-    if (IsNamed(texture))
+    if (NamedTexture *named = FindNamed(texture))
     {
+        const u32 place = static_cast<u32>(named - sTextures);
         SetTextureTableView(texture, TexturePicture::Loaded, nullptr);
-        sIndices.RemoveHashEntry(sTextures[texture].mKey);
-        sTextures[texture] = {};
-        sFreeIndices[sFreeCount++] = static_cast<u16>(texture);
+        sIndices.RemoveHashEntry(named->mKey);
+        *named = {};
+        sFreePlaces[sFreeCount++] = static_cast<u16>(place);
+        sIndexOfPlace[place] = static_cast<i32>((static_cast<u32>(texture) + kMaxTextures) & 0x7FFFFFFF);
     }
 }
 
 const char *GetTextureName(i32 texture)
 {
     const ScopedLock lock(sLock);
-    return IsNamed(texture) ? sTextures[texture].mName.GetText() : nullptr;
+    const NamedTexture *named = FindNamed(texture);
+    return named ? named->mName.GetText() : nullptr;
 }
 
 /// Not under the lock: releasing one waits for streaming, which takes names.
 template <class Condition>
 static void ReleaseTexturesWhere(Condition condition)
 {
-    for (i32 texture = 0; texture < static_cast<i32>(kMaxTextures); ++texture)
+    for (const std::atomic<i32> &texture : sIndexOfPlace)
     {
         if (condition(GetTextureGroup(texture)))
         {
@@ -141,10 +167,24 @@ static void FreeLevelTextureList()
     sLevelTextures.ClearBuffer();
 }
 
-void ReleaseTextureGroup(u32 group)
+void ReleaseTexturesOfLoadSet(u32 set)
 {
-    ReleaseTexturesWhere([group](i32 other) { return other == static_cast<i32>(group); });
-    if (sLevelGroup == group)
+    const u32 bit = 1u << (set & 31);
+    for (u32 place = 0; place < kMaxTextures; ++place)
+    {
+        bool isLast = false;
+        {
+            const ScopedLock lock(sLock);
+            NamedTexture &texture = sTextures[place];
+            isLast = texture.mSets == bit;
+            texture.mSets &= ~bit;
+        }
+        if (isLast)
+        {
+            ReleaseTextureIndex(sIndexOfPlace[place]);
+        }
+    }
+    if (sLevelSet == static_cast<i32>(set))
     {
         FreeLevelTextureList();
     }
@@ -193,7 +233,7 @@ void MakeLevelTextureList(u32 count)
 {
     const ScopedLock lock(sLock);
     sLevelTextures.ClearBuffer();
-    sLevelGroup = GetLoadContext().mGroup;
+    sLevelSet = GetLoadContext().mSet;
     if (sLevelTextures.ReserveArray(count))
     {
         while (sLevelTextures.AppendToArray(kNoTexture))
@@ -222,53 +262,71 @@ i32 GetLevelTexture(u32 place)
 u32 GetTextureFlags(i32 texture)
 {
     const ScopedLock lock(sLock);
-    return IsNamed(texture) ? sTextures[texture].mFlags : 0;
+    const NamedTexture *named = FindNamed(texture);
+    return named ? named->mFlags : 0;
 }
 
 void AddTextureFlags(i32 texture, u32 flags)
 {
     const ScopedLock lock(sLock);
-    if (IsNamed(texture))
+    if (NamedTexture *named = FindNamed(texture))
     {
-        sTextures[texture].mFlags |= flags;
+        named->mFlags |= flags;
     }
 }
 
 bool BeginTextureLoad(i32 texture)
 {
     const ScopedLock lock(sLock);
-    const bool isMissing = IsNamed(texture) && sTextures[texture].mGroup < kGroupCommon;
-    if (isMissing)
+    NamedTexture *named = FindNamed(texture);
+    if (!named)
     {
-        sTextures[texture].mGroup = static_cast<i32>(GetLoadContext().mGroup);
+        return false;
     }
+    const i32 group = static_cast<i32>(GetLoadContext().mGroup);
+    const bool isMissing = named->mGroup < kGroupCommon;
+    if (isMissing || group == kGroupCommon) // what the program itself needs stays, whoever brought it first
+    {
+        named->mGroup = group;
+    }
+    named->mSets |= GetLoadSetBit();
     return isMissing;
 }
 
 void EndTextureLoad(i32 texture, const Ref<TextureView> &view)
 {
     const ScopedLock lock(sLock);
-    if (!IsNamed(texture))
+    NamedTexture *named = FindNamed(texture);
+    if (!named)
     {
         return;
     }
-    sTextures[texture].mView = view;
+    named->mView = view;
     SetTextureTableView(texture, TexturePicture::Loaded, view);
     if (!view)
     {
-        sTextures[texture].mGroup = kGroupFailed;
+        named->mGroup = kGroupFailed;
     }
 }
 
 bool IsDetailScaledTexture(i32 texture)
 {
     const ScopedLock lock(sLock);
-    return IsNamed(texture) && sTextures[texture].mIsDetailScaled;
+    const NamedTexture *named = FindNamed(texture);
+    return named && named->mIsDetailScaled;
+}
+
+bool IsTextureShared(i32 texture)
+{
+    const ScopedLock lock(sLock);
+    const NamedTexture *named = FindNamed(texture);
+    return named && (named->mSets & (named->mSets - 1)) != 0;
 }
 
 i32 GetTextureGroup(i32 texture)
 {
     const ScopedLock lock(sLock);
-    return static_cast<u32>(texture) < kMaxTextures ? sTextures[texture].mGroup : kGroupFree;
+    const NamedTexture *named = FindNamed(texture);
+    return named ? named->mGroup : static_cast<i32>(kGroupFree);
 }
 }

@@ -20,6 +20,10 @@ class Stream;
 inline constexpr u32 kMaxTextures = 2048;
 inline constexpr i32 kNoTexture = -1;
 
+/// Where the texture stands in tables of kMaxTextures entries. An index is never given twice, a place is: kNoTexture
+/// for an index whose texture was released. Any thread.
+i32 GetTexturePlace(i32 texture);
+
 /// The index of a name, which is given one if it has none. kNoTexture for an empty name, and when all are taken.
 i32 AcquireTextureIndex(const char *name, bool *outIsNew = nullptr);
 
@@ -32,9 +36,9 @@ void ReleaseTextureIndex(i32 texture);
 /// As it was first given; null for an index that isn't taken. Valid until the texture is released.
 const char *GetTextureName(i32 texture);
 
-// Textures go with the group of the load set that they came with (load_sets.h). Those named, but not loaded yet, have
-// no group.
-void ReleaseTextureGroup(u32 group);
+// Textures go with the last of the load sets that brought them (load_sets.h). Those named, but not loaded yet, have
+// neither set nor group.
+void ReleaseTexturesOfLoadSet(u32 set);
 
 /// All but the common ones (group 1), with everything that is streamed.
 void ReleaseLevelTextures();

@@ -16,6 +16,9 @@ void EndTextureLoad(i32 texture, const Ref<TextureView> &view);
 /// Whether the texture is smaller at a lower texture detail. Those of the GUI and of fonts are not.
 bool IsDetailScaledTexture(i32 texture);
 
+/// Whether several load sets brought it.
+bool IsTextureShared(i32 texture);
+
 /// The group that loaded it, or one of these.
 i32 GetTextureGroup(i32 texture);
 enum TextureGroup : i32

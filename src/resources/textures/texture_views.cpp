@@ -10,11 +10,16 @@ static Ref<TextureView> sDefault;
 
 TextureView *GetTexture(i32 texture)
 {
-    if (static_cast<u32>(texture) >= kMaxTextures)
+    if (texture < 0)
     {
         return nullptr;
     }
-    for (const std::atomic<TextureView *> &picture : sViews[texture])
+    const i32 place = GetTexturePlace(texture);
+    if (place == kNoTexture)
+    {
+        return sDefault;
+    }
+    for (const std::atomic<TextureView *> &picture : sViews[place])
     {
         if (TextureView *view = picture.load(std::memory_order_acquire))
         {
@@ -26,9 +31,10 @@ TextureView *GetTexture(i32 texture)
 
 void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view)
 {
-    if (static_cast<u32>(texture) < kMaxTextures)
+    const i32 place = GetTexturePlace(texture);
+    if (place != kNoTexture)
     {
-        sViews[texture][static_cast<u32>(picture)].store(view, std::memory_order_release);
+        sViews[place][static_cast<u32>(picture)].store(view, std::memory_order_release);
     }
 }
 

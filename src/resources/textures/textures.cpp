@@ -13,7 +13,6 @@ namespace Kovra
 {
 namespace
 {
-/// Several load sets may share a group; their textures go with the first that is unloaded.
 class TextureReleaser final : public LoadSetListener
 {
 public:
@@ -22,8 +21,8 @@ public:
         if (const u32 group = GetLoadSetGroup(set))
         {
             ReleaseTilesInGroupRange(group, group);
-            ReleaseTextureGroup(group);
         }
+        ReleaseTexturesOfLoadSet(set);
     }
 };
 }

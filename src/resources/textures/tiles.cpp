@@ -31,7 +31,7 @@ void ReleaseTilesInGroupRange(u32 lowest, u32 highest)
 {
     CheckMainThread();
     const auto isInRange = [=](u32 group) { return group >= lowest && group <= highest; };
-    bool isReleased[kMaxTextures] = {};
+    i32 released[kMaxTextures] = {}; // by place: the texture and 1
     bool isUsed[kMaxTextures] = {};
     {
         const ScopedLock lock(sLock);
@@ -39,9 +39,14 @@ void ReleaseTilesInGroupRange(u32 lowest, u32 highest)
         {
             const TextureTile &tile = entry.mValue;
             const bool isLeaving = isInRange(tile.mGroup);
-            if (tile.mTexture != kNoTexture)
+            const i32 place = GetTexturePlace(tile.mTexture);
+            if (place != kNoTexture && isLeaving)
             {
-                (isLeaving ? isReleased : isUsed)[tile.mTexture] = true;
+                released[place] = tile.mTexture + 1;
+            }
+            else if (place != kNoTexture)
+            {
+                isUsed[place] = true;
             }
             if (isLeaving)
             {
@@ -49,9 +54,11 @@ void ReleaseTilesInGroupRange(u32 lowest, u32 highest)
             }
         }
     }
-    for (i32 texture = 0; texture < static_cast<i32>(kMaxTextures); ++texture)
+    for (u32 place = 0; place < kMaxTextures; ++place)
     {
-        if (isReleased[texture] && !isUsed[texture] && isInRange(static_cast<u32>(GetTextureGroup(texture))))
+        const i32 texture = released[place] - 1;
+        if (texture != kNoTexture && !isUsed[place] && isInRange(static_cast<u32>(GetTextureGroup(texture))) &&
+            !IsTextureShared(texture))
         {
             ReleaseTextureIndex(texture);
         }

@@ -1,6 +1,7 @@
 #include "world/flow/game_settings.h"
 
 #include "core/time/frame_timer.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -33,6 +34,35 @@ void ApplyGameModeFlags()
     const GameMode mode = gGameSettings.mMode;
     gGameSettings.mIsAdversarial = IsAdversarialMode(mode);
     gGameSettings.mIsCompetitiveCoop = !IsAdversarialMode(mode) && mode != GameMode::CoopSniperTeams;
+}
+
+void SetDifficultyPreset(GameRuleOptions &options, NameHash preset)
+{
+    if (const Blueprint *values = FindBlueprint(DifficultyAttribute::kCategory, preset))
+    {
+        options.mAiDifficulty = GetBlueprintInt(values, DifficultyAttribute::kAi, preset);
+        options.mWeaponDifficulty = GetBlueprintInt(values, DifficultyAttribute::kWeapons, preset);
+        options.mTacticalDifficulty = GetBlueprintInt(values, DifficultyAttribute::kTactics, preset);
+    }
+    options.mDifficulty = preset;
+}
+
+void SetAIDifficulty(GameRuleOptions &options, NameHash value)
+{
+    options.mAiDifficulty = value;
+    options.mDifficulty = 0;
+}
+
+void SetWeaponDifficulty(GameRuleOptions &options, NameHash value)
+{
+    options.mWeaponDifficulty = value;
+    options.mDifficulty = 0;
+}
+
+void SetTacticalDifficulty(GameRuleOptions &options, NameHash value)
+{
+    options.mTacticalDifficulty = value;
+    options.mDifficulty = 0;
 }
 
 void SetLevelTimer(f32 time)

@@ -5,10 +5,71 @@
 //
 // Main thread.
 
+#include "core/text/name_hash.h"
 #include "resources/levels/game_modes.h"
 
 namespace Kovra
 {
+/// What a host may choose. The defaults are those of the campaign.
+struct GameRuleOptions
+{
+    bool mBulletCam = true;
+    bool mDeathCam = true;
+    bool mShowsPlayersKiller = false;
+    bool mSpectatorCam = true;
+    bool mSniperRifles = true;
+    bool mSubMachineGuns = true;
+    bool mPistols = true;
+    bool mItems = true;
+    bool mTripMines = true;
+    bool mLandMines = true;
+    bool mExplosives = true;
+    bool mAimAssist = true;
+    bool mBulletDrop = true;
+    bool mBulletTrails = true;
+    bool mForcesRespawn = true;
+    bool mFriendlyFire = false;
+    bool mInfinitePistolAmmo = false;
+    bool mOneShotKills = false;
+    bool mHeadShotsOnly = false;
+    bool mSingleBulletReload = true;
+    bool mScopeGlint = true;
+    bool mTagging = false;
+    bool mZoomsOutToReload = true;
+    bool mBalancesTeams = true;
+    bool mIsUndeadGame = true;
+    bool mSuddenDeath = false;
+    bool mUsesSimulatedPlayers = false;
+    bool mHasFixedFlags = false;
+    i32 mWindStrength = -1; // 0 to 3; -1: the level's own
+    i32 mSimulatedPlayers = 0;
+    // Seconds
+    i32 mRespawnTime = 5;
+    i32 mWarmupTime = 0;
+
+    // Names of blueprints: "easy", "medium", "hard".
+    NameHash mDifficulty = HashName("medium"); // 0: each of the others on its own
+    NameHash mAiDifficulty = HashName("medium");
+    NameHash mWeaponDifficulty = HashName("medium");
+    NameHash mTacticalDifficulty = HashName("medium");
+};
+
+/// Takes the three from the preset's blueprint, when there is one.
+void SetDifficultyPreset(GameRuleOptions &options, NameHash preset);
+// One of them, which leaves the preset.
+void SetAIDifficulty(GameRuleOptions &options, NameHash value);
+void SetWeaponDifficulty(GameRuleOptions &options, NameHash value);
+void SetTacticalDifficulty(GameRuleOptions &options, NameHash value);
+
+/// Attributes of the presets.
+namespace DifficultyAttribute
+{
+inline constexpr NameHash kCategory = HashName("Difficulty");
+inline constexpr NameHash kAi = HashName("AI");
+inline constexpr NameHash kWeapons = HashName("Weapons");
+inline constexpr NameHash kTactics = HashName("Tactics");
+}
+
 struct GameSettings
 {
     GameMode mMode = GameMode::Solo;
@@ -21,6 +82,7 @@ struct GameSettings
     u32 mLocalPlayerCount = 1;
     u32 mMaximumPlayerCount = 1; // of a networked game
     u32 mMatchTimeLimit = 0;     // minutes, 0 for none
+    GameRuleOptions mOptions;
 };
 extern GameSettings gGameSettings;
 

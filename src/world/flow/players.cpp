@@ -112,8 +112,8 @@ void SpawnLocalPlayer()
     {
         SpawnPlayer(sLocalPlayer->GetId());
     }
-    // Where nobody can make characters, he flies.
-    if (const StartPoint *point = gFlowHooks.mCreateCharacter ? nullptr : FindFirstStartPoint())
+    // He flies, until his character has a camera.
+    if (const StartPoint *point = FindFirstStartPoint())
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }

@@ -20,8 +20,8 @@ PlayerObjectBase *GetLocalPlayerObject();
 /// kNoEntity when he has none.
 EntityId FindLocalCharacter();
 
-/// When a level begins: the player gets a character, unless a checkpoint had one for him. Without the makers of
-/// characters he gets the fly camera.
+/// When a level begins: the player gets a character, unless a checkpoint had one for him. He sees through the
+/// fly camera.
 void SpawnLocalPlayer();
 /// At the first start point that is active. False when there is none, when nobody can make characters, and for a player
 /// whose character lives.

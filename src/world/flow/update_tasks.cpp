@@ -8,6 +8,7 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/characters/characters.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
 #include "gui/gui.h"
@@ -71,6 +72,7 @@ static constexpr UpdateTask kTasks[] = {
     {"BulletCamTask", nullptr, Where::Level},
     {"RagdollTask: impulses, budget", nullptr, Where::Level},
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
+    {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
     {"model states of animated client objects", nullptr},
     {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},

@@ -1,0 +1,207 @@
+#include "game/characters/actor.h"
+
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
+#include "game/characters/body_shapes.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprint_queries.h"
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<Actor> sActors{64};
+
+const ClassInstanceTable<Actor> &GetActors()
+{
+    return sActors;
+}
+
+Actor *FindActor(EntityId id)
+{
+    return sActors.FindClassInstance(id);
+}
+
+const EntityCollisionShape &GetBodyShape(Posture posture)
+{
+    static constexpr f32 kRadius = 0.3f;
+    static const auto makeShape = [](f32 height) {
+        return EntityCollisionShape({{-kRadius, kRadius}, {-height, 0}, {-kRadius, kRadius}});
+    };
+    static const EntityCollisionShape kShapes[] = {
+        makeShape(1.2f), makeShape(0.65f), makeShape(1.8f), makeShape(0.65f)};
+    return kShapes[static_cast<u32>(posture) & 3];
+}
+
+f32 GetEyeHeight(Posture posture)
+{
+    return posture == Posture::Stand ? 1.68f : posture == Posture::Crouch ? 1.1f : 0.4f;
+}
+
+Actor::Actor(EntityId id) : GamePhysicalObject(kActorClass, id), mItems(GetId(), nullptr)
+{
+    mBlueprintCategory = kActorCategory;
+    mHealth = mMaximumHealth = 100;
+    SetDamageable(true);
+    sActors.AddClassInstance(*this);
+    if (PhysicsComponent *body = CreatePhysicsComponent(BodyKind::FrameMoved))
+    {
+        SetPhysicsComponent(body);
+        body->SetPhysicsBodyShapeKind(BodyShapeKind::Capsule);
+        body->SetPhysicsComponentShapeFromBox(&GetBodyShape(mPosture));
+        body->SetPhysicsBodyInverseMass(1.0f / 80);
+        body->SetPhysicsBodyFlag(BodyHasGravity, true);
+    }
+}
+
+Actor::~Actor()
+{
+    sActors.RemoveClassInstance(*this);
+}
+
+void Actor::Shutdown()
+{
+    EndRevive();
+    mItems.RemoveAll();
+    GamePhysicalObject::Shutdown();
+}
+
+ActorClient *Actor::FindClient() const
+{
+    return FindActorClient(GetId());
+}
+
+i32 Actor::GetActorTeam() const
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(mPlayer);
+    return record ? record->mTeamSlot : kNoTeam;
+}
+
+const EntityCollisionShape *Actor::FindCollisionShape() const
+{
+    return &GetBodyShape(mPosture);
+}
+
+Vector3 Actor::GetAimPoint() const
+{
+    return GetPosition() + kWorldUp * GetEyeHeight(mPosture);
+}
+
+void Actor::SetActorConditionState(Posture posture)
+{
+    if (posture == mPosture || posture == Posture::None)
+    {
+        return;
+    }
+    mPosture = posture;
+    RebuildCollisionShape();
+    if (ActorClient *client = FindClient())
+    {
+        client->FollowPosture(posture);
+    }
+}
+
+/// The model comes from the first skin.
+static NameHash FindSkin(const Blueprint &blueprint)
+{
+    const NameHash looks = GetBlueprintInt(&blueprint, ActorAttribute::kAppearance, 0);
+    return GetBlueprintInt(FindBlueprint(kAppearanceCategory, looks), HashName("Skin0"), 0);
+}
+
+void Actor::ApplyBlueprint(const Blueprint &blueprint)
+{
+    GamePhysicalObject::ApplyBlueprint(blueprint);
+    mType = static_cast<CharacterType>(
+        GetBlueprintInteger(&blueprint, ActorAttribute::kCharacterType, static_cast<i32>(CharacterType::Ordinary)));
+    const f32 health = GetBlueprintFloat(&blueprint, ActorAttribute::kMaximumHealth, mMaximumHealth);
+    // Whoever is hurt stays so.
+    mHealth = mMaximumHealth > 0 ? mHealth * (health / mMaximumHealth) : health;
+    mMaximumHealth = health;
+    mTree = GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, mTree);
+    if (const NameHash skin = FindSkin(blueprint))
+    {
+        SetModelPartWord(skin, 0);
+    }
+}
+
+void Actor::GiveFirstItems()
+{
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    if (const NameHash loadout = GetBlueprintInt(blueprint, ActorAttribute::kLoadout, 0))
+    {
+        ApplyLoadoutRecord(mItems, loadout);
+        return;
+    }
+    if (const NameHash weapon = GetBlueprintInt(blueprint, ActorAttribute::kFirstWeapon, 0))
+    {
+        mItems.GiveItem(weapon);
+    }
+    EnumerateIndexedAttributes(blueprint,
+                               ActorAttribute::kItemList,
+                               2,
+                               [this](u32, NameHash, const AttributeValue &value)
+                               {
+                                   mItems.GiveItem(value.mHash);
+                                   return true;
+                               });
+}
+
+void Actor::Update()
+{
+    GamePhysicalObject::Update();
+    if (!IsEntityLive(*this))
+    {
+        return;
+    }
+    UpdateDowned();
+    UpdateRevive();
+    UpdateHealing();
+    mItems.UpdateInventoryCategories();
+    // The dead block nobody's way. They have to land first.
+    if (PhysicsComponent *body = GetPhysicsComponent();
+        body && GetHealth() <= 0 && !HasStateFlag(CollisionsOff) && body->HasLanded())
+    {
+        SetCollisionsOff(true);
+    }
+}
+
+void Actor::SendState()
+{
+    if (EntityMessage *message = CreateEntityMessage(MessageId::ClassState, BuildActorState(), GetClassId()))
+    {
+        message->mSecondId = GetId();
+        SendEntityMessage(*this, message, ToClientObjects);
+    }
+}
+
+void Actor::WriteReplicatedState(Stream &stream) const
+{
+    GamePhysicalObject::WriteReplicatedState(stream);
+    WriteStreamI32(stream, static_cast<i32>(mType));
+    WriteStreamI32(stream, static_cast<i32>(mPosture));
+    WriteStreamU32(stream, mPlayer);
+    WriteStreamF32(stream, mMaximumHealth);
+    WriteStreamBool(stream, mFlags.mCarriesFlag);
+    WriteStreamBool(stream, mFlags.mHasSecondAppearance);
+    mItems.WriteInventoryCategories(stream, true);
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_ACTOR = {
+    .mId = kActorClass,
+    .mName = "DRAVIK2_ENTITYCLASS_ACTOR",
+    .mCreate = CreateEntity<Actor>,
+    .mOnCreate = CreateClientFromMessage<ActorClient, EntityMessage>,
+};
+
+/// Level data has players of their own class. They are characters like all others.
+extern const EntityClass DRAVIK2_ENTITYCLASS_PLAYER = {
+    .mId = 0x8002,
+    .mName = "DRAVIK2_ENTITYCLASS_PLAYER",
+    .mCreate = CreateEntity<Actor>,
+};
+}

@@ -1,0 +1,618 @@
+#include "game/characters/actor_client.h"
+
+#include "core/maths/random.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_state.h"
+#include "game/characters/body_shapes.h"
+#include "game/characters/characters.h"
+#include "game/characters/exertion_meter.h"
+#include "game/characters/player_info.h"
+#include "game/moves/framework/game_move.h"
+#include "game/weapons/item.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/players.h"
+
+#include <algorithm>
+#include <new>
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<ActorClient> sClients{64};
+
+const ClassInstanceTable<ActorClient> &GetActorClients()
+{
+    return sClients;
+}
+
+ActorClient *FindActorClient(EntityId id)
+{
+    return sClients.FindClassInstance(id);
+}
+
+ActorClient::ActorClient(EntityId id) : PhysicalObjectClient(kActorClass, id), mItems(id, this)
+{
+    mFlags.mIsAiDriven = true;
+    sClients.AddClassInstance(*this);
+}
+
+ActorClient::~ActorClient()
+{
+    EndLocalControl();
+    mItems.ForgetClient();
+    sClients.RemoveClassInstance(*this);
+}
+
+void ActorClient::Shutdown()
+{
+    EndLocalControl();
+    mItems.RemoveAll();
+    PhysicalObjectClient::Shutdown();
+}
+
+// Who it is
+
+Actor *ActorClient::FindEntityHalf() const
+{
+    return FindActor(GetId());
+}
+
+i32 ActorClient::GetActorTeam() const
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(mPlayer);
+    return record ? record->mTeamSlot : kNoTeam;
+}
+
+bool ActorClient::IsSimulatedHere() const
+{
+    return mFlags.mIsPlayerControlled || (mPlayer == kNoEntity && FindEntityHalf());
+}
+
+/// To the player of this machine.
+bool ActorClient::IsHostile() const
+{
+    if (!IsAdversarialGame())
+    {
+        return mFlags.mIsAiDriven;
+    }
+    const PlayerObjectBase *player = GetLocalPlayerObject();
+    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
+    const PlayerInfoRecord *other = FindPlayerRecord(mPlayer);
+    return own && other && own != other && (own->mTeamSlot != other->mTeamSlot || own->mTeamSlot == kNoTeam);
+}
+
+void ActorClient::SetHealth(f32 health)
+{
+    mHealth = std::clamp(health, 0.0f, mMaximumHealth);
+    if (Actor *entity = FindEntityHalf())
+    {
+        entity->SetHealth(mHealth);
+    }
+}
+
+void ActorClient::ApplyBlueprint(const Blueprint &blueprint)
+{
+    PhysicalObjectClient::ApplyBlueprint(blueprint);
+    mMaximumHealth = GetBlueprintFloat(&blueprint, ActorAttribute::kMaximumHealth, mMaximumHealth);
+}
+
+void ActorClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    PhysicalObjectClient::ReadSpawnData(stream, time);
+    mType = static_cast<CharacterType>(ReadStreamI32(stream));
+    const u32 posture = ReadStreamU32(stream);
+    const EntityId player = ReadStreamU32(stream);
+    const f32 maximumHealth = ReadStreamF32(stream);
+    mFlags.mCarriesFlag = ReadStreamBool(stream);
+    mFlags.mHasSecondAppearance = ReadStreamBool(stream);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+    mPlayer = player;
+    mMaximumHealth = maximumHealth;
+    mPosture = mPreviousPosture = static_cast<Posture>(posture & 3);
+    mLookDirection = GetOrientation().GetForward();
+    mFlags.mIsPlayers = player != kNoEntity;
+    mFlags.mIsAiDriven = !mFlags.mIsPlayers;
+    if (!mItems.ReadInventoryCategories(stream, true))
+    {
+        return;
+    }
+    CreateMoves();
+    const PlayerObjectBase *local = GetLocalPlayerObject();
+    if (local && player == local->GetId())
+    {
+        BeginLocalControl(player);
+    }
+    mItems.SetAuthority(IsSimulatedHere());
+}
+
+void ActorClient::BeginLocalControl(EntityId player)
+{
+    PhysicalObjectClient::BeginLocalControl(player);
+    mFlags.mIsPlayerControlled = true;
+    mItems.SetAuthority(true);
+    if (!mExertion)
+    {
+        mExertion = new (std::nothrow) ExertionMeter(*this);
+    }
+    if (gCharacterHooks.mBeginLocalControl)
+    {
+        gCharacterHooks.mBeginLocalControl(*this);
+    }
+}
+
+void ActorClient::EndLocalControl()
+{
+    if (!mFlags.mIsPlayerControlled)
+    {
+        return;
+    }
+    if (gCharacterHooks.mEndLocalControl)
+    {
+        gCharacterHooks.mEndLocalControl(*this);
+    }
+    delete mExertion;
+    mExertion = nullptr;
+    mFlags.mIsPlayerControlled = false;
+    mItems.SetAuthority(false);
+    PhysicalObjectClient::EndLocalControl();
+}
+
+bool ActorClient::CreateMoves()
+{
+    if (!mMoveManager && gCharacterHooks.mCreateMoves)
+    {
+        mMoveManager = gCharacterHooks.mCreateMoves(*this);
+    }
+    return mMoveManager != nullptr;
+}
+
+// Posture, stance, speed
+
+static bool AskForMove(const ActorClient &character, NameHash move)
+{
+    EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, MoveRequestPayload{.mMove = move});
+    const bool isPosted = message != nullptr;
+    SendEntityMessage(character, message);
+    return isPosted;
+}
+
+/// The body changes with the posture, and the entity half is told: no message carries an AI's moves.
+void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
+{
+    if (posture == mPosture || posture == Posture::None)
+    {
+        return;
+    }
+    mPreviousPosture = mPosture;
+    mPosture = posture;
+    mIsPostureCommitted = false;
+    mCrouchByte = mCrouchByte && !immediate;
+    if (Actor *entity = FindEntityHalf())
+    {
+        entity->SetActorConditionState(posture);
+    }
+    else if (PhysicsComponent *body = GetPhysicsComponent())
+    {
+        body->SetPhysicsComponentShapeFromBox(&GetBodyShape(posture));
+    }
+    if (immediate)
+    {
+        mIsPostureCommitted = true;
+        return;
+    }
+    const NameHash move = posture == Posture::Crouch  ? MoveId::kToCrouch
+                          : posture == Posture::Prone ? MoveId::kToProne
+                          : posture == Posture::Stand ? HashName("Dravik2_Move_ToStand")
+                                                      : 0;
+    if (move != 0 && mMoveManager)
+    {
+        AskForMove(*this, move);
+    }
+}
+
+void ActorClient::FollowPosture(Posture posture)
+{
+    SetCharacterPosture(posture, true);
+}
+
+Posture ActorClient::GetSelectedItemValue(bool previous) const
+{
+    const Item *item = GetSelectedItem();
+    const Posture wanted = item ? item->GetPostureOverride() : Posture::None;
+    return wanted != Posture::None ? wanted : previous ? mPreviousPosture : mPosture;
+}
+
+/// Null without a running move.
+static GameMove *GetMove(const ActorClient &character)
+{
+    const MoveManager *moves = character.GetMoveManager();
+    return moves ? static_cast<const GameMoveManager *>(moves)->GetCurrentGameMove() : nullptr;
+}
+
+Stance ActorClient::GetCharacterStance(bool ignoreMove) const
+{
+    const GameMove *move = ignoreMove ? nullptr : GetMove(*this);
+    return move ? move->GetStance() : mStance;
+}
+
+void ActorClient::SetCharacterStance(Stance stance)
+{
+    if (stance == mStance)
+    {
+        return;
+    }
+    if (stance == Stance::InCover && !IsCrouched())
+    {
+        SetCharacterPosture(Posture::Crouch, true);
+    }
+    mStance = stance;
+}
+
+void ActorClient::SetSpeedClass(SpeedClass speedClass)
+{
+    if (speedClass != mSpeedClass)
+    {
+        mPreviousSpeedClass = mSpeedClass;
+        mSpeedClass = speedClass;
+    }
+}
+
+void ActorClient::SetCharacterStateValue(u32 slot, i32 value)
+{
+    if (slot < 3)
+    {
+        mStateValues[slot] = value;
+    }
+}
+
+i32 ActorClient::FirstNonZeroOfThree() const
+{
+    const i32 *found = std::find_if(mStateValues, mStateValues + 3, [](i32 value) { return value != 0; });
+    return found != mStateValues + 3 ? *found : 0;
+}
+
+// The running move
+
+bool ActorClient::IsInMove() const
+{
+    return GetMove(*this) != nullptr;
+}
+
+bool ActorClient::IsCurrentMoveInterruptible() const
+{
+    const GameMove *move = GetMove(*this);
+    return !move || move->IsInterruptible();
+}
+
+bool ActorClient::IsCurrentMoveFree() const
+{
+    const GameMove *move = GetMove(*this);
+    return !move || move->IsFree();
+}
+
+i32 ActorClient::GetCurrentMoveKind() const
+{
+    const GameMove *move = GetMove(*this);
+    return move ? static_cast<i32>(move->GetKind()) : 0;
+}
+
+bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    if (const GameMove *move = GetMove(*this))
+    {
+        return move->GetMoveDirection(outDirection, outSpeedClass);
+    }
+    if (mStance == Stance::EmergedFirst)
+    {
+        outDirection = mCoverSlide;
+        outSpeedClass = Length3(mCoverSlide) > 0 ? SpeedClass::Slow : SpeedClass::Idle;
+        return true;
+    }
+    return false;
+}
+
+bool ActorClient::RequestFallMove()
+{
+    return mFlags.mIsPlayerControlled && !mFlags.mIsScripted && AskForMove(*this, HashName("Dravik2_Move_Fall"));
+}
+
+// Directions
+
+void ActorClient::SetLookDirection(const Vector3 &direction)
+{
+    Vector3 look = direction;
+    if (NormaliseVector3(look) > 0)
+    {
+        mLookDirection = look;
+    }
+}
+
+Vector3 ActorClient::GetAimDirection() const
+{
+    return mCamera ? mCamera->mLookDirection : mLookDirection;
+}
+
+Vector3 ActorClient::GetFacing() const
+{
+    return GetOrientation().GetForward();
+}
+
+// Items
+
+Item *ActorClient::GetInventoryWeapon(u32 entry) const
+{
+    const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+    const auto found = weapons ? std::find_if(weapons->GetItems().begin(),
+                                              weapons->GetItems().end(),
+                                              [entry](const Item *item) { return item->mClassCode == i32(entry); })
+                               : nullptr;
+    return found && found != weapons->GetItems().end() ? *found : nullptr;
+}
+
+bool ActorClient::IsWeaponGroupBusy() const
+{
+    const InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+    if (!weapons)
+    {
+        return false;
+    }
+    const bool isSettled =
+        weapons->GetSwitchState() == SwitchState::Empty || weapons->GetSwitchState() == SwitchState::Done;
+    return !isSettled || weapons->mIsLocked ||
+           std::any_of(weapons->GetItems().begin(),
+                       weapons->GetItems().end(),
+                       [](const Item *item)
+                       { return item->GetState() == ItemState::Drawing || item->GetState() == ItemState::Stowing; });
+}
+
+bool ActorClient::IsActiveWeaponStateOne() const
+{
+    const Item *weapon = GetCurrentWeapon();
+    return weapon && weapon->GetState() == ItemState::Drawing;
+}
+
+void ActorClient::HolsterWeapon()
+{
+    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    {
+        RequestItemDeactivate(*weapon, false, 0);
+    }
+}
+
+void ActorClient::DrawWeapon(bool immediate)
+{
+    if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
+    {
+        RequestItemAction(*weapon, immediate, 0);
+    }
+}
+
+bool ActorClient::IsCurrentWeaponPutAway() const
+{
+    const Item *weapon = GetCurrentWeapon();
+    return weapon && weapon->GetState() == ItemState::Stowed;
+}
+
+// The rest
+
+void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld)
+{
+    SetTransform(position, orientation);
+    mFlags.mIsHeldByBulletCam = isHeld;
+}
+
+void ActorClient::SetReviving(bool isReviving)
+{
+    mIsReviving = isReviving;
+    mIsReviveComplete = false;
+    const MessageId id = isReviving ? MessageId::StartReviving : MessageId::StopReviving;
+    SendEntityMessage(*this, CreateEntityMessage(id, WordPayload{mReviveCandidate}, GetClassId()));
+}
+
+void ActorClient::ResetRecoveryState()
+{
+    mIsDeathHandled = false;
+    mFlags.mHasHadKillingReaction = false;
+    if (Actor *entity = FindEntityHalf())
+    {
+        entity->ResetRecoveryState();
+    }
+}
+
+void ActorClient::MarkRevived()
+{
+    if (Actor *entity = FindEntityHalf())
+    {
+        entity->MarkRevived();
+    }
+}
+
+void ActorClient::FinishResurrection(const Vector3 &direction)
+{
+    Actor *entity = FindEntityHalf();
+    if (!entity)
+    {
+        return;
+    }
+    entity->ClearDownedState();
+    if (entity->GetHealth() > 0)
+    {
+        entity->MarkRevived();
+        entity->AddVelocity(direction);
+        mIsDeathHandled = false;
+    }
+}
+
+void ActorClient::LeaveTurret()
+{
+    mTurret = mPendingTurret = kNoEntity;
+    if (Actor *entity = FindEntityHalf())
+    {
+        entity->mTurret = entity->mPendingTurret = kNoEntity;
+    }
+}
+
+/// After some time without being hurt a player's character gets better. Only the host's client half does it, for all.
+void ActorClient::Regenerate()
+{
+    Actor *entity = FindEntityHalf();
+    if (!entity || mPlayer == kNoEntity || entity->GetHealth() <= 0 || mType == CharacterType::Special)
+    {
+        return;
+    }
+    const Blueprint *rules = GetAIRulesBlueprint();
+    const f32 delay = GetBlueprintFloat(rules, 0xBB5D2BFB, 5);
+    const f32 rate = GetBlueprintFloat(rules, 0x46384C09, 1);
+    f32 health = entity->GetHealth();
+    if (health < mLastHealth)
+    {
+        mCalmTime = 0;
+    }
+    else
+    {
+        mCalmTime += gFrameTimer.mScaledFrameTime;
+        if (mCalmTime >= delay && health < mMaximumHealth)
+        {
+            health = std::min(health + rate * gFrameTimer.mScaledFrameTime, mMaximumHealth);
+            SetHealth(health);
+        }
+    }
+    mLastHealth = health;
+}
+
+void ActorClient::Update()
+{
+    mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
+    mItems.UpdateInventoryCategories();
+    Regenerate();
+    if (mExertion)
+    {
+        mExertion->Update();
+    }
+    PhysicalObjectClient::Update();
+    if (mFlags.mIsPlayerControlled && GetHealth() > 0)
+    {
+        if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState()))
+        {
+            SendEntityMessage(*this, message);
+        }
+    }
+}
+
+// Hits
+
+bool ActorClient::IsFinishedBy(const DamageRecord &record) const
+{
+    const Actor *entity = FindEntityHalf();
+    if (!entity || !entity->IsDown())
+    {
+        return false;
+    }
+    if (record.mHitsHead)
+    {
+        const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
+        return type && !GetBlueprintBool(type, DamageTypeAttribute::kSparesHeads, true);
+    }
+    return record.mHitsHeadSphere && mType == CharacterType::LastStand;
+}
+
+void ActorClient::OnKilled(const DamageRecord &record)
+{
+    PhysicalObjectClient::OnKilled(record);
+    BeginDeath(&record);
+}
+
+void ActorClient::OnDied()
+{
+    PhysicalObjectClient::OnDied();
+    BeginDeath(nullptr);
+}
+
+/// Once, whoever tells of it first.
+void ActorClient::BeginDeath(const DamageRecord *record)
+{
+    if (mFlags.mHasHadKillingReaction)
+    {
+        return;
+    }
+    mFlags.mHasHadKillingReaction = true;
+    mFlags.mCarriesFlag = false;
+    mIsReviving = false;
+    if (mMoveManager)
+    {
+        mMoveManager->AbortCurrentMove();
+    }
+    if (gCharacterHooks.mShowDeath)
+    {
+        gCharacterHooks.mShowDeath(*this, record);
+    }
+}
+
+void ActorClient::RequestCharacterLoopSound(u32 index)
+{
+    constexpr u32 kLastOfAll = 7;
+    if (index <= kLastOfAll || mFlags.mIsPlayerControlled)
+    {
+        mLoopSound = index;
+        if (gCharacterHooks.mSetLoopSound)
+        {
+            gCharacterHooks.mSetLoopSound(*this, index);
+        }
+    }
+}
+
+bool ActorClient::IsRagdoll() const
+{
+    return mFlags.mIsRagdolled;
+}
+
+// Messages
+
+bool ActorClient::HandleMessage(const EntityMessage &message)
+{
+    if (mMoveManager && mMoveManager->HandleMessage(message))
+    {
+        return true;
+    }
+    switch (message.mId)
+    {
+    case MessageId::ClassState:
+        if (message.mPayloadSize == sizeof(ActorState))
+        {
+            ApplyActorState(*message.GetPayload<ActorState>(), message.mTimeStamp);
+        }
+        return true;
+    case MessageId::SurvivedHit:
+        if (const auto *wasDown = message.GetPayload<FlagPayload>(); wasDown && wasDown->mValue == 0)
+        {
+            FollowPosture(Posture::Down);
+        }
+        return true;
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+        mItems.DispatchItemMessage(message);
+        return true;
+    case MessageId::RequestWeaponAction:
+    case MessageId::RequestItemUse:
+        if (IsSentByHost(message))
+        {
+            mItems.DispatchItemMessage(message);
+        }
+        return true;
+    case MessageId::DeathNotice:
+        BeginDeath(nullptr);
+        return true;
+    default:
+        return PhysicalObjectClient::HandleMessage(message);
+    }
+}
+}

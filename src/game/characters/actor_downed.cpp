@@ -1,0 +1,318 @@
+// Players of a co-operative game don't die at once: they go down, and others can help them up. Some enemies get up
+// again by themselves.
+
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/down_rules.h"
+#include "game/characters/player_info.h"
+#include "game/objects/object_hooks.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u16 kRevivedByHitEvent = 10025;
+static constexpr f32 kReviveTime = 5; // seconds that helping somebody up takes
+
+DownRules gDownRules;
+
+bool Actor::CanBeDowned() const
+{
+    const i32 limit = GetBlueprintInteger(FindObjectBlueprint(*this), ActorAttribute::kDownLimit, 0);
+    return !mDowned.mIsSecond && !mDowned.mIsThird && (limit == -1 || static_cast<i32>(mDowned.mCount) < limit);
+}
+
+f32 Actor::GetDownTime() const
+{
+    return IsNotPlayerSide() ? mDowned.mAiDownTime : mDowned.mPlayerDownTime;
+}
+
+void Actor::SetDownedCollision()
+{
+    if (PhysicsComponent *body = GetPhysicsComponent(); body && IsPlayerSide())
+    {
+        body->SetPhysicsBodyCollisionCategory(16);
+    }
+}
+
+void Actor::StartDownedProtection()
+{
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    mHealth = GetBlueprintFloat(blueprint, ActorAttribute::kDownedHealth, 50);
+    mDowned.mProtectionTime = GetBlueprintFloat(blueprint, ActorAttribute::kDownedProtection, 5);
+    if (mFlags.mIsHostSteered)
+    {
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::ProtectionStarts));
+    }
+}
+
+void Actor::EnterSecondDownedState()
+{
+    mDowned.mIsFirst = false;
+    mDowned.mIsSecond = true;
+    SetDownedPose(false);
+}
+
+void Actor::ClearDownedState()
+{
+    mDowned.mIsFirst = mDowned.mIsSecond = mDowned.mIsThird = false;
+    mDowned.mExtra = 0;
+    mDowned.mWasByHit = mDowned.mWasByRevive = false;
+    mDowned.mHealth = GetMaximumHealth();
+    SetDownedPose(false);
+}
+
+void Actor::SetDownedPose(bool isHeld)
+{
+    mFlags.mHoldsDownedPose = isHeld;
+    if (isHeld)
+    {
+        mDowned.mHeldPosition = GetPosition();
+        mDowned.mHeldOrientation = GetOrientation();
+    }
+    else if (GetHealth() > 0)
+    {
+        mDowned.mHeldPosition = {};
+        mDowned.mHeldOrientation = {};
+    }
+}
+
+void Actor::MarkRevivedByHit()
+{
+    mDowned.mWasRevivedByHit = true;
+    FireEvent(kRevivedByHitEvent);
+}
+
+// What a hit that would kill does instead
+
+void Actor::TellSurvivedHit(bool wasDown)
+{
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::SurvivedHit, FlagPayload{wasDown}, GetClassId()));
+}
+
+void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
+{
+    const bool isCoop = IsCoopMultiplayerGame();
+    if (mPosture == Posture::Down)
+    {
+        if (IsPlayerSide() && !mFlags.mHoldsDownedPose && isCoop)
+        {
+            mFlags.mIsDownAndOut = true;
+            hit.mAmount = GetHealth() - 2;
+            hit.mKills = hit.mFinishes = false;
+            TellSurvivedHit(true);
+        }
+        return;
+    }
+    if (IsPlayerSide())
+    {
+        if (isCoop && GetPlayerInfos().GetCount() > 1 && GetDownTime() > 0)
+        {
+            hit.mAmount = 0;
+            hit.mKills = hit.mFinishes = false;
+            SetActorConditionState(Posture::Down);
+            StartDownTimer();
+            SetDownedCollision();
+            StartDownedProtection();
+            TellSurvivedHit(false);
+        }
+        return;
+    }
+    gDownRules.mIsExtended ? ApplyExtendedDownRules(event, hit) : ApplyBasicDownRules(event, hit);
+}
+
+/// Beside the character, so that it falls where there is room.
+bool Actor::FindDownPoint(Vector3 &outPosition) const
+{
+    constexpr Vector3 kOffsets[] = {{0, 0, -1}, {0, 0, 1}, {1, 0, 0}, {-1, 0, 0}};
+    for (const Vector3 &offset : kOffsets)
+    {
+        if (IsOffsetClear(offset))
+        {
+            outPosition = GetPosition() + ToWorld(GetOrientation(), offset);
+            return true;
+        }
+    }
+    return false;
+}
+
+void Actor::ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit)
+{
+    const bool mayFall = !mDowned.mWasByHit && event.mHitsNeck && !event.mIsSpecialTarget && !event.mHitsHead &&
+                         !event.mIsQuiet && mPartner == kNoEntity &&
+                         RandomFloatInRange(GetThreadRandom(), 0, 100) <= gDownRules.mChance &&
+                         gDownRules.mTimer > gDownRules.mDelay;
+    Vector3 point;
+    if (mayFall && GetBlueprintBool(hit.mType, DamageTypeAttribute::kPutsDownByChance, false) && FindDownPoint(point))
+    {
+        hit.mAmount = GetHealth() - 5;
+        hit.mKills = false;
+        SetActorConditionState(Posture::Down);
+        StartDownTimer();
+        gDownRules.mTimer = 0;
+    }
+}
+
+void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
+{
+    const bool wasMarked = mDowned.mWasByHit || mDowned.mWasByRevive;
+    ClearDownedState();
+    const bool finishes = mType == CharacterType::Suicide || (mType == CharacterType::LastStand && hit.mKills);
+    const bool putsDown = GetBlueprintBool(hit.mType, DamageTypeAttribute::kPutsDown, true);
+    const bool isMelee = event.mType == kMeleeDamage;
+    const bool resurrects = hit.mType && !hit.mFinishes && (event.mType == kResurrectDamage || (isMelee && !finishes));
+    Vector3 point;
+    if ((CanBeDowned() || resurrects) && !wasMarked && mType != CharacterType::Big && mType != CharacterType::Suicide &&
+        GetAi())
+    {
+        const bool isChosen = resurrects || (RandomFloatInRange(GetThreadRandom(), 0, 100) < gDownRules.mSecondChance &&
+                                             gDownRules.mSecondTimer > gDownRules.mSecondDelay);
+        const bool headCounts =
+            !event.mHitsHead || GetBlueprintBool(hit.mType, DamageTypeAttribute::kSparesHeads, true);
+        if (isChosen && putsDown && headCounts && (event.mType == kResurrectDamage || FindDownPoint(point)))
+        {
+            EnterSecondDownedState();
+            gDownRules.mSecondTimer = 0;
+            mDowned.mWasByHit = !resurrects;
+            mDowned.mWasByRevive = resurrects;
+            mDowned.mHealth = isMelee ? GetHealth() : GetMaximumHealth();
+        }
+    }
+    if (!mDowned.mIsSecond && putsDown && !mFlags.mIsInMarkup &&
+        GetBlueprintBool(FindObjectBlueprint(*this), ActorAttribute::kHasLastStand, false) && FindDownPoint(point))
+    {
+        mDowned.mIsFirst = mDowned.mWasByHit = true;
+        mDowned.mHealth = GetMaximumHealth();
+    }
+    if (mType == CharacterType::Special)
+    {
+        if (event.mType != kFinalDamage)
+        {
+            MarkRevivedByHit();
+            SetAiInvulnerable(true);
+            mHealth = GetMaximumHealth();
+            hit.mAmount = 0;
+            hit.mKills = hit.mFinishes = false;
+        }
+        if (EntityMessage *message = CreateEntityMessage(MessageId::ResetKillFactor, WordPayload{GetId()}))
+        {
+            SendEntityMessage(*this, message, ToAllMachines);
+        }
+    }
+}
+
+// As time goes by
+
+void Actor::UpdateDowned()
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    mDowned.mProtectionTime = std::max(mDowned.mProtectionTime - time, 0.0f);
+    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
+    {
+        return;
+    }
+    mDowned.mDownTimer -= time;
+    if (mDowned.mDownTimer <= 0)
+    {
+        mDowned.mDownTimer = 0;
+        ClearDownedState();
+        Kill();
+    }
+}
+
+void Actor::StartRevive(EntityId reviver, bool isFast, f32 deadline)
+{
+    if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
+    {
+        return;
+    }
+    const f32 late = deadline > 0 ? std::clamp(gFrameTimer.mGameClock - deadline, 0.0f, 1.0f) : 0;
+    mRevive = {.mReviver = reviver,
+               .mRate = (isFast ? 1.0f : 0.5f) * (1 - late),
+               .mTimeLeft = kReviveTime,
+               .mDuration = kReviveTime};
+    if (Actor *helper = FindActor(reviver))
+    {
+        helper->mReviveTarget = GetId();
+    }
+}
+
+void Actor::EndRevive()
+{
+    if (Actor *helper = FindActor(mRevive.mReviver); helper && helper->mReviveTarget == GetId())
+    {
+        helper->mReviveTarget = kNoEntity;
+    }
+    mRevive = {};
+}
+
+void Actor::UpdateRevive()
+{
+    if (!IsBeingRevived())
+    {
+        return;
+    }
+    const Actor *helper = FindActor(mRevive.mReviver);
+    if (!helper || helper->GetHealth() <= 0 || helper->GetPosture() == Posture::Down || mPosture != Posture::Down ||
+        GetHealth() <= 0)
+    {
+        EndRevive();
+        return;
+    }
+    mRevive.mTimeLeft -= mRevive.mRate * gFrameTimer.mScaledFrameTime;
+    if (mRevive.mTimeLeft > 0)
+    {
+        return;
+    }
+    const EntityId helperId = mRevive.mReviver;
+    EndRevive();
+    ClearDownedState();
+    mFlags.mIsDownAndOut = false;
+    mHealth = GetMaximumHealth() / 2;
+    MarkRevived();
+    mLastStateTime = mStateReceivedTime; // states that are under way still say that it lies
+    SetActorConditionState(Posture::Stand);
+    if (ActorClient *client = FindActorClient(helperId))
+    {
+        client->mIsReviveComplete = true;
+    }
+}
+
+void Actor::ResetRecoveryState()
+{
+    mDowned.mWasRevivedByHit = false;
+    mDowned.mWasByHit = mDowned.mWasByRevive = false;
+}
+
+void Actor::MarkRevived()
+{
+    mHasSentDeathNotice = false;
+    if (GetHealth() > 0)
+    {
+        SetCollisionsOff(false);
+        if (PhysicsComponent *body = GetPhysicsComponent())
+        {
+            body->SetPhysicsBodyCollisionCategory(mBodyCategory);
+        }
+    }
+}
+
+void Actor::UpdateHealing()
+{
+    if (mHealingTimeLeft > 0 && GetHealth() > 0)
+    {
+        const f32 time = std::min(gFrameTimer.mScaledFrameTime, mHealingTimeLeft);
+        mHealingTimeLeft -= time;
+        mHealth = std::min(mHealth + mHealingRate * time, mMaximumHealth);
+    }
+}
+}

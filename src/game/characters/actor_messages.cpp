@@ -1,0 +1,134 @@
+// What others tell a character. What it doesn't know goes on to the physical object that it is.
+
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
+#include "game/characters/characters.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+/// Only the client halves can do it: here and on all machines.
+bool Actor::PassToClients(const EntityMessage &message)
+{
+    RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes, false);
+    return true;
+}
+
+/// The reviver is told, and starts with whoever lies there.
+bool Actor::HandleReviveMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::StopReviving)
+    {
+        if (Actor *target = FindActor(mReviveTarget); target && target->mRevive.mReviver == GetId())
+        {
+            target->EndRevive();
+        }
+        return true;
+    }
+    const auto *whom = message.GetPayload<WordPayload>();
+    Actor *target = whom ? FindActor(whom->mValue) : nullptr;
+    if (target && target != this && GetHealth() > 0 && mPosture != Posture::Down)
+    {
+        target->StartRevive(GetId(), true, 0);
+    }
+    return true;
+}
+
+/// Somebody does something with the character. The others just tell it something.
+static bool IsActedOut(MessageId id)
+{
+    switch (id)
+    {
+    case MessageId::PlayerState:
+    case MessageId::PackedPlayerState:
+    case MessageId::StartReviving:
+    case MessageId::StopReviving:
+    case MessageId::LaunchProjectile:
+    case MessageId::ReleaseProjectile:
+    case MessageId::PlaceItem:
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::AmmoState:
+    case MessageId::ConsumableUsed:
+    case MessageId::TakePickup:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool Actor::HandleMessage(const EntityMessage &message)
+{
+    if (IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer))
+    {
+        return true;
+    }
+    switch (message.mId)
+    {
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
+    case MessageId::PickUpBody:
+    case MessageId::SetActionsDisabled:
+    case MessageId::SetActionsEnabled:
+    case MessageId::LookAtEntity:
+    case MessageId::ForwardToCharacter:
+    case MessageId::ForwardToPlayerCharacter:
+        return PassToClients(message);
+    case MessageId::MoveFinished:
+    case MessageId::MoveSequenceEnded:
+        return true;
+    case MessageId::SetModelPart:
+        return PassToClients(message);
+    case MessageId::AdvanceDowned:
+        if (mDowned.mIsFirst)
+        {
+            EnterSecondDownedState();
+        }
+        return true;
+    case MessageId::SetInvulnerable:
+        if (message.mPayloadSize >= 2)
+        {
+            const u8 *bytes = static_cast<const u8 *>(message.mPayload);
+            if (bytes[1] != 0 && IsNotPlayerSide())
+            {
+                mDowned.mIsAiInvulnerable = bytes[0] != 0;
+            }
+        }
+        return true;
+    case MessageId::MakeDead:
+        mDowned.mIsAiInvulnerable = mDowned.mIsInvulnerable = false;
+        ClearDownedState();
+        Kill();
+        return true;
+    case MessageId::PlayerState:
+    case MessageId::PackedPlayerState:
+        if (CharacterStateRecord record; ReadCharacterStateMessage(message, record))
+        {
+            ApplyCharacterStateRecord(record, message.mTimeStamp);
+        }
+        return true;
+    case MessageId::StartReviving:
+    case MessageId::StopReviving:
+        return HandleReviveMessage(message);
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::RequestWeaponAction:
+    case MessageId::RequestItemUse:
+    case MessageId::AmmoState:
+        mItems.DispatchItemMessage(message);
+        return true;
+    case MessageId::ConsumableUsed:
+        if (const auto *used = message.GetPayload<ConsumablePayload>();
+            used && std::isfinite(used->mHealth) && std::isfinite(used->mDuration))
+        {
+            Heal(used->mHealth, used->mDuration);
+        }
+        return true;
+    default:
+        return GamePhysicalObject::HandleMessage(message);
+    }
+}
+}

@@ -1,0 +1,105 @@
+// What checkpoints hold of a character.
+
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "game/characters/actor.h"
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 1;
+
+/// Switches that survive: written and read in one order.
+template <class Visit>
+static void VisitFlags(ActorFlags &flags, DownedState &downed, Visit &&visit)
+{
+    for (bool *flag : {&flags.mIsPlayerSide,
+                       &flags.mAimsThroughSight,
+                       &flags.mUsesBinoculars,
+                       &flags.mIsTaken,
+                       &flags.mHoldsDownedPose,
+                       &flags.mIsHostSteered,
+                       &flags.mIsDownAndOut,
+                       &flags.mHasSecondAppearance,
+                       &flags.mCarriesFlag,
+                       &downed.mIsFirst,
+                       &downed.mIsSecond,
+                       &downed.mIsThird,
+                       &downed.mWasByHit,
+                       &downed.mWasByRevive,
+                       &downed.mIsFinishable,
+                       &downed.mIsLastStandFinishable,
+                       &downed.mWasRevivedByHit,
+                       &downed.mIsAiInvulnerable,
+                       &downed.mIsInvulnerable})
+    {
+        visit(*flag);
+    }
+}
+
+void Actor::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    GamePhysicalObject::Write(stream);
+    WriteStreamI32(stream, static_cast<i32>(mType));
+    WriteStreamI32(stream, static_cast<i32>(mPosture));
+    ActorFlags flags = mFlags;
+    DownedState downed = mDowned;
+    VisitFlags(flags, downed, [&stream](bool flag) { WriteStreamBool(stream, flag); });
+    WriteStreamU8(stream, mDowned.mCount);
+    WriteStreamU8(stream, mDowned.mExtra);
+    WriteStreamF32(stream, mDowned.mProtectionTime);
+    WriteStreamF32(stream, mDowned.mDownTimer);
+    WriteStreamF32(stream, mDowned.mHealth);
+    WriteStreamU32(stream, mPlayer);
+    WriteStreamU32(stream, mSquad);
+    WriteStreamU32(stream, mSpawner);
+    WriteStreamU32(stream, mSpawnPoint);
+    WriteStreamU32(stream, mAnchor);
+    WriteStreamU32(stream, mGuidanceNode);
+    WriteStreamU32(stream, mVehicle);
+    WriteStreamU32(stream, mSeat);
+    WriteStreamU32(stream, mRiding);
+    WriteStreamU32(stream, mVoice);
+    WriteStreamVector3(stream, mLookDirection);
+    mItems.WriteInventoryCategories(stream, false);
+}
+
+void Actor::Read(Stream &stream)
+{
+    if (ReadStreamU32(stream) != kVersion)
+    {
+        stream.Fail("a character of another version");
+        return;
+    }
+    GamePhysicalObject::Read(stream);
+    mType = static_cast<CharacterType>(ReadStreamI32(stream));
+    const u32 posture = ReadStreamU32(stream);
+    VisitFlags(mFlags, mDowned, [&stream](bool &flag) { flag = ReadStreamBool(stream); });
+    mDowned.mCount = ReadStreamU8(stream);
+    mDowned.mExtra = ReadStreamU8(stream);
+    mDowned.mProtectionTime = ReadStreamFiniteF32(stream);
+    mDowned.mDownTimer = ReadStreamFiniteF32(stream);
+    mDowned.mHealth = ReadStreamFiniteF32(stream);
+    mPlayer = ReadStreamU32(stream);
+    mSquad = ReadStreamU32(stream);
+    mSpawner = ReadStreamU32(stream);
+    mSpawnPoint = ReadStreamU32(stream);
+    mAnchor = ReadStreamU32(stream);
+    mGuidanceNode = ReadStreamU32(stream);
+    mVehicle = ReadStreamU32(stream);
+    mSeat = ReadStreamU32(stream);
+    mRiding = ReadStreamU32(stream) & RidesAnywhere;
+    mVoice = ReadStreamU32(stream);
+    mLookDirection = ReadVector3(stream);
+    if (posture > static_cast<u32>(Posture::Down))
+    {
+        stream.Fail("a character in no known posture");
+    }
+    if (stream.HasFailed() || !mItems.ReadInventoryCategories(stream, false))
+    {
+        return;
+    }
+    mPosture = static_cast<Posture>(posture);
+    RebuildCollisionShape();
+}
+}

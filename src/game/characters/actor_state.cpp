@@ -1,0 +1,295 @@
+#include "game/characters/actor_state.h"
+
+#include "core/streams/packed_values.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "physics/physics_component.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+// Flags on the way to the client halves. No other file knows these bits.
+enum FirstFlag : u32
+{
+    FirstReceivedState = 0x2,
+    FirstAimsThroughSight = 0x4,
+    FirstPlayerDriven = 0x8,
+    FirstPlayerSide = 0x10,
+    FirstHoldsDownedPose = 0x20,
+    FirstBinoculars = 0x80,
+    FirstTaken = 0x100,
+};
+enum SecondFlag : u32
+{
+    SecondInMarkup = 0x800,
+    SecondSecondAppearance = 0x4000,
+    SecondDownAndOut = 0x100000,
+    SecondLowVisibility = 0x400000,
+    SecondCarriesFlag = 0x2000000,
+};
+constexpr u32 kAwareBits[] = {0x20000, 0x40000, 0x10000000, 0x20000000};
+
+constexpr EntityId kFirstPlayer = 1000;
+
+constexpr u8 CharacterStateRecord::*kRecordFlags[] = {&CharacterStateRecord::mAimsThroughSight,
+                                                      &CharacterStateRecord::mIsPlayerControlled,
+                                                      &CharacterStateRecord::mIsCrouched,
+                                                      &CharacterStateRecord::mIsProne,
+                                                      &CharacterStateRecord::mIsDowned,
+                                                      &CharacterStateRecord::mUsesBinoculars,
+                                                      &CharacterStateRecord::mIsTaken,
+                                                      &CharacterStateRecord::mFlag12};
+}
+
+static u32 Bit(bool isSet, u32 bit)
+{
+    return isSet ? bit : 0;
+}
+
+void SetPlayerFlag(ActorState &state, u32 value, EntityId player)
+{
+    if (const u32 index = player - kFirstPlayer; index < 4)
+    {
+        state.mSecondFlags = (state.mSecondFlags & ~kAwareBits[index]) | Bit(value & 1, kAwareBits[index]);
+    }
+}
+
+void SetPlayerScale(ActorState &state, f32 percent, EntityId player)
+{
+    if (player == kNoEntity)
+    {
+        std::fill(state.mAwareness, state.mAwareness + 4, 1.0f);
+    }
+    else if (const u32 index = player - kFirstPlayer; index < 4)
+    {
+        state.mAwareness[index] = percent * 0.01f;
+    }
+}
+
+void PackAngles(const Vector3 &direction, f32 (&outAngles)[3])
+{
+    outAngles[0] = std::atan2(direction.x, direction.z) / kPi;
+    outAngles[1] = std::asin(std::clamp(direction.y, -1.0f, 1.0f)) / (kPi / 2);
+    outAngles[2] = 0;
+}
+
+Vector3 UnpackAngles(const f32 (&angles)[3])
+{
+    const f32 heading = std::clamp(angles[0], -1.0f, 1.0f) * kPi;
+    const f32 pitch = std::clamp(angles[1], -1.0f, 1.0f) * (kPi / 2);
+    return {std::sin(heading) * std::cos(pitch), std::sin(pitch), std::cos(heading) * std::cos(pitch)};
+}
+
+ActorState Actor::BuildActorState() const
+{
+    ActorState state;
+    state.mBits = Bit(IsDamageable(), 1) | Bit(IsStatusOver(), 2);
+    state.mRotation = QuaternionFromMatrix3(GetOrientation());
+    state.mPosition = GetPosition();
+    state.mHealth = GetHealth();
+    state.mStateFlags = GetStateFlags();
+    state.mAttachParent = mAttachParent;
+    state.mAttachParameter = mAttachParameter;
+    state.mBlueprintName = mBlueprintName;
+    state.mStatusEffect = GetStatusEffect();
+    PackAngles(mLookDirection, state.mAim);
+    PackAngles(mMoveDirection, state.mMove);
+    state.mSpeedClass = static_cast<u32>(mSpeedClass);
+    state.mStance = static_cast<u32>(mStance);
+    state.mFirstFlags = Bit(mFlags.mHasReceivedState, FirstReceivedState) |
+                        Bit(mFlags.mAimsThroughSight, FirstAimsThroughSight) |
+                        Bit(mFlags.mIsPlayerDriven, FirstPlayerDriven) | Bit(mFlags.mIsPlayerSide, FirstPlayerSide) |
+                        Bit(mFlags.mHoldsDownedPose, FirstHoldsDownedPose) |
+                        Bit(mFlags.mUsesBinoculars, FirstBinoculars) | Bit(mFlags.mIsTaken, FirstTaken);
+    state.mSecondFlags =
+        Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
+        Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
+        Bit(mFlags.mCarriesFlag, SecondCarriesFlag);
+    state.mRiding = mRiding;
+    state.mPosture = static_cast<u32>(mPosture);
+    state.mMaximumHealth = GetMaximumHealth();
+    state.mReviver = mRevive.mReviver;
+    state.mDownTimeLeft = mPosture == Posture::Down ? mDowned.mDownTimer : 0;
+    state.mTurret = mTurret;
+    state.mReviveTimeLeft = mRevive.mTimeLeft;
+    state.mReviveDuration = mRevive.mDuration;
+    state.mCarrier = mCarrier;
+    return state;
+}
+
+/// What the machine that moves the character knows better isn't taken: it is a tick old.
+void ActorClient::ApplyActorState(const ActorState &state, f32 time)
+{
+    const bool isRemote = !IsSimulatedHere();
+    mMaximumHealth = state.mMaximumHealth;
+    ApplyBasicClassState(state, time, isRemote);
+    SetStatusEffect(state.mStatusEffect);
+    if (isRemote)
+    {
+        mLookDirection = UnpackAngles(state.mAim);
+        mMoveDirection = UnpackAngles(state.mMove);
+        SetSpeedClass(static_cast<SpeedClass>(state.mSpeedClass & 3));
+        mStance = static_cast<Stance>(state.mStance & 15);
+        FollowPosture(static_cast<Posture>(state.mPosture & 3));
+        mFlags.mAimsThroughSight = state.mFirstFlags & FirstAimsThroughSight;
+        mFlags.mUsesBinoculars = state.mFirstFlags & FirstBinoculars;
+    }
+    mFlags.mIsTaken = state.mFirstFlags & FirstTaken;
+    mFlags.mHasSecondAppearance = state.mSecondFlags & SecondSecondAppearance;
+    mFlags.mCarriesFlag = state.mSecondFlags & SecondCarriesFlag;
+    for (u32 player = 0; player < 4; ++player)
+    {
+        mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];
+    }
+    mAlertness = state.mAlertness & 3;
+    mFlags.mIsAlert = mAlertness >= 2;
+    mRiding = state.mRiding & RidesAnywhere;
+    mReviver = state.mReviver;
+    mReviveTimeLeft = state.mReviveTimeLeft;
+    mReviveDuration = state.mReviveDuration;
+    mDownTimeLeft = state.mDownTimeLeft;
+    mCarrier = state.mCarrier;
+}
+
+// From the player's machine
+
+CharacterStateRecord ActorClient::BuildPlayerState() const
+{
+    // The place is that of the body. What is drawn lags, and would pull the body back in each frame.
+    const PhysicsComponent *body = GetPhysicsComponent();
+    CharacterStateRecord record;
+    record.mLookDirection = mLookDirection;
+    record.mVelocity = GetVelocity();
+    record.mPosition = body ? body->GetPhysicsBodyPosition() : GetPosition();
+    record.mOrientation = QuaternionFromMatrix3(body ? body->GetPhysicsBodyOrientation() : GetOrientation());
+    record.mSpeedClass = static_cast<u32>(mSpeedClass);
+    record.mStance = static_cast<u32>(GetCharacterStance());
+    record.mAimsThroughSight = mFlags.mAimsThroughSight;
+    record.mIsPlayerControlled = mFlags.mIsPlayerControlled;
+    record.mIsCrouched = mPosture == Posture::Crouch;
+    record.mIsProne = mPosture == Posture::Prone;
+    record.mIsDowned = mPosture == Posture::Down;
+    record.mUsesBinoculars = mFlags.mUsesBinoculars;
+    record.mIsTaken = mFlags.mIsTaken;
+    return record;
+}
+
+void Actor::ApplyCharacterStateRecord(const CharacterStateRecord &record, f32 time)
+{
+    if (GetLevelState() != LevelState::Play || mFlags.mIsHostSteered)
+    {
+        return;
+    }
+    const auto clamp = [](f32 value) { return std::clamp(value, -1.0f, 1.0f); };
+    mLookDirection = {clamp(record.mLookDirection.x), clamp(record.mLookDirection.y), clamp(record.mLookDirection.z)};
+    // A character that this machine simulates is there already.
+    const ActorClient *client = FindClient();
+    if (!client || !client->IsSimulatedHere())
+    {
+        SetVelocity(record.mVelocity);
+        SetPosition(record.mPosition);
+        SetOrientation(MatrixFromQuaternion(NormalisedQuaternion(record.mOrientation)));
+    }
+    Vector3 direction = record.mVelocity;
+    if (NormaliseVector3(direction) > 0)
+    {
+        mMoveDirection = direction;
+    }
+    mSpeedClass = static_cast<SpeedClass>(record.mSpeedClass & 3);
+    mStance = static_cast<Stance>(record.mStance & 15);
+    const bool isNewer = time > mLastStateTime;
+    if (isNewer)
+    {
+        SetActorConditionState(record.mIsCrouched ? Posture::Crouch
+                               : record.mIsProne  ? Posture::Prone
+                               : record.mIsDowned ? Posture::Down
+                                                  : Posture::Stand);
+        mFlags.mAimsThroughSight = record.mAimsThroughSight != 0;
+    }
+    mFlags.mHasReceivedState = true;
+    mStateReceivedTime = IsPlayerCharacter(GetId()) ? time : time + 0.1f;
+    mFlags.mUsesBinoculars = record.mUsesBinoculars != 0;
+    mFlags.mIsPlayerDriven = record.mIsPlayerControlled != 0;
+    mFlags.mIsTaken = record.mIsTaken != 0;
+}
+
+// On the way
+
+static bool IsFinite(const Vector3 &vector)
+{
+    return std::isfinite(vector.x + vector.y + vector.z);
+}
+
+EntityMessage *CreateCharacterStateMessage(const CharacterStateRecord &record)
+{
+    if (!IsAdversarialGame())
+    {
+        return CreateEntityMessage(MessageId::PlayerState, record, kActorClass);
+    }
+    u8 buffer[sizeof(CharacterStateRecord)];
+    BitWriter writer(buffer);
+    WriteDirectionBits(writer, record.mLookDirection);
+    WritePackedVector3(writer, record.mVelocity);
+    WritePackedPosition(writer, record.mPosition);
+    WriteQuaternion32(writer, record.mOrientation);
+    writer.PackBits(record.mSpeedClass, 2);
+    writer.PackBits(record.mStance, 4);
+    for (const auto flag : kRecordFlags)
+    {
+        writer.WriteBool(record.*flag != 0);
+    }
+    writer.PackBits(record.mFlags14, 3);
+    writer.PackBits(record.mCheckCategory, 8);
+    writer.PackBits(record.mCheckEntry, 8);
+    writer.PackBits(record.mCheckValue, 32);
+    writer.WriteBool(false);
+    const Span<const u8> bytes = writer.GetBitStreamBytes();
+    EntityMessage *message = CreateEntityMessage(MessageId::PackedPlayerState, bytes.mCount, kActorClass);
+    if (message)
+    {
+        __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
+    }
+    return message;
+}
+
+bool ReadCharacterStateMessage(const EntityMessage &message, CharacterStateRecord &outRecord)
+{
+    CharacterStateRecord &record = outRecord;
+    if (message.mId == MessageId::PlayerState)
+    {
+        if (message.mPayloadSize != sizeof(record))
+        {
+            return false;
+        }
+        __builtin_memcpy(&record, message.mPayload, sizeof(record));
+        const Quaternion &turn = record.mOrientation;
+        return IsFinite(record.mLookDirection) && IsFinite(record.mVelocity) && IsFinite(record.mPosition) &&
+               std::isfinite(turn.x + turn.y + turn.z + turn.w) && DotQuaternion(turn, turn) > 0.01f;
+    }
+    BitReader reader(message.mPayload, message.mPayloadSize);
+    record.mLookDirection = ReadDirectionBits(reader);
+    record.mVelocity = ReadPackedVector3(reader);
+    record.mPosition = ReadPackedPosition(reader);
+    record.mOrientation = ReadQuaternion32(reader);
+    record.mSpeedClass = reader.ReadBits(2);
+    record.mStance = reader.ReadBits(4);
+    for (const auto flag : kRecordFlags)
+    {
+        record.*flag = reader.ReadBool();
+    }
+    record.mFlags14 = reader.ReadBits(3);
+    record.mCheckCategory = reader.ReadBits(8);
+    record.mCheckEntry = reader.ReadBits(8);
+    record.mCheckValue = reader.ReadBits(32);
+    record.mHasMore = reader.ReadBool();
+    return !reader.HasFailed();
+}
+}

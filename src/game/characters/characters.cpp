@@ -1,0 +1,96 @@
+#include "game/characters/characters.h"
+
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_lists.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/down_rules.h"
+#include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/flow_hooks.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/players.h"
+
+namespace Kovra
+{
+CharacterHooks gCharacterHooks;
+
+/// A checkpoint would bring the corpse back.
+static bool IsPlayerBusy()
+{
+    const Actor *character = FindActor(FindLocalCharacter());
+    return character && (character->GetHealth() <= 0 || character->GetPosture() == Posture::Down);
+}
+
+static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
+{
+    if (GamePhysicalObject *object = FindGamePhysicalObject(id))
+    {
+        object->Teleport(position, QuaternionFromMatrix3(rotation));
+    }
+}
+
+void StartCharacters()
+{
+    gFlowHooks.mCreateCharacter = CreatePlayerCharacter;
+    gFlowHooks.mFindCharacter = FindPlayerCharacter;
+    gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
+    gLogicHooks.mPlaceObject = PlaceObject;
+    gDownRules = {};
+}
+
+void UpdateCharacters()
+{
+    SendWaitingDamageEvents();
+    gDownRules.mTimer += gFrameTimer.mScaledFrameTime;
+    gDownRules.mSecondTimer += gFrameTimer.mScaledFrameTime;
+}
+
+void ReleaseCharacterLevelData()
+{
+    DropWaitingDamageEvents();
+    ClearPlayerInfoRecords();
+    gDownRules = {};
+}
+
+const Blueprint *GetAIRulesBlueprint()
+{
+    return FindBlueprint(kAiRulesCategory, gGameSettings.mOptions.mAiDifficulty);
+}
+
+const Blueprint *GetGameRulesBlueprint()
+{
+    return FindBlueprint(kGameRulesCategory, gGameSettings.mOptions.mWeaponDifficulty);
+}
+
+const Blueprint *GetActorBlueprint()
+{
+    return FindBlueprint(kActorRulesCategory, gGameSettings.mOptions.mTacticalDifficulty);
+}
+
+ActorClient *FindLocalPlayerActor()
+{
+    return FindActorClient(FindLocalCharacter());
+}
+
+bool IsPlayerCharacter(EntityId id)
+{
+    const PlayerObjectBase *player = GetLocalPlayerObject();
+    if (!player || id == kNoEntity)
+    {
+        return false;
+    }
+    const ActorClient *client = FindActorClient(id);
+    return id == player->GetId() || id == FindLocalCharacter() || (client && client->IsControlledByPlayer());
+}
+
+bool IsPlayerControlled(EntityId character)
+{
+    const ActorClient *client = FindActorClient(character);
+    const Actor *actor = FindActor(character);
+    return (client && client->GetPlayerId() != kNoEntity) || (actor && actor->mPlayer != kNoEntity);
+}
+}

@@ -1,0 +1,239 @@
+#include "game/characters/inventory_category.h"
+
+#include "core/streams/primitives.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/item_holder.h"
+#include "game/weapons/item.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static WeaponMaker sWeaponMaker;
+
+void SetWeaponMaker(WeaponMaker maker)
+{
+    sWeaponMaker = maker;
+}
+
+Item *CreateInventoryItem(InventoryCategory &category, NameHash id)
+{
+    if (FindBlueprint(kWeaponCategory, id))
+    {
+        return sWeaponMaker ? sWeaponMaker(category, id) : nullptr;
+    }
+    return CreateItemFromRecord(id, category);
+}
+
+InventoryCategory::InventoryCategory(ItemHolder &holder, NameHash key) : mHolder(holder), mKey(key)
+{
+    holder.RegisterInventoryCategory(*this);
+}
+
+InventoryCategory::~InventoryCategory()
+{
+    for (Item *item : mItems)
+    {
+        item->ReleaseFromOwner();
+        delete item;
+    }
+}
+
+Item *InventoryCategory::FindItem(NameHash id) const
+{
+    const auto found =
+        std::find_if(mItems.begin(), mItems.end(), [id](const Item *item) { return item->GetId() == id; });
+    return found != mItems.end() ? *found : nullptr;
+}
+
+bool InventoryCategory::RegisterCategoryItem(Item &item)
+{
+    return !FindItem(item.GetId()) && mItems.GrowAndAppend(&item);
+}
+
+void InventoryCategory::RemoveItem(NameHash id)
+{
+    for (u32 i = 0; i < mItems.GetCount(); ++i)
+    {
+        if (mItems[i]->GetId() == id)
+        {
+            Item *item = mItems[i];
+            mItems.RemoveArrayElements(i);
+            item->ReleaseFromOwner();
+            delete item;
+            break;
+        }
+    }
+    if (mCurrentItem == id)
+    {
+        mCurrentItem = 0;
+        mSwitchState = mNextItem != 0 && mNextItem != id ? SwitchState::Changing : SwitchState::Empty;
+    }
+    mNextItem = mNextItem == id ? 0 : mNextItem;
+    mPreviousItem = mPreviousItem == id ? 0 : mPreviousItem;
+}
+
+bool InventoryCategory::CanSelect(const Item &item, u32) const
+{
+    return item.IsSelectable() && !mIsLocked;
+}
+
+bool InventoryCategory::SelectItem(NameHash id, u32 argument)
+{
+    const Item *item = FindItem(id);
+    if (!item || !CanSelect(*item, argument))
+    {
+        return false;
+    }
+    const bool isThere = id == mCurrentItem && mNextItem == id;
+    if (!isThere)
+    {
+        mNextItem = id;
+        mSwitchState = id == mCurrentItem ? SwitchState::Drawing : SwitchState::PuttingAway;
+    }
+    return true;
+}
+
+void InventoryCategory::PutAway()
+{
+    mNextItem = 0;
+    if (mCurrentItem != 0)
+    {
+        mSwitchState = SwitchState::PuttingAway;
+    }
+}
+
+void InventoryCategory::SetCurrentItem(NameHash id)
+{
+    if (Item *before = GetCurrentItem(); before && id != mCurrentItem)
+    {
+        RequestItemDeactivate(*before, true, 0);
+    }
+    Item *item = FindItem(id);
+    mPreviousItem = mCurrentItem;
+    mCurrentItem = mNextItem = item ? id : 0;
+    mSwitchState = item ? SwitchState::Done : SwitchState::Empty;
+    if (item)
+    {
+        RequestItemAction(*item, true, 0);
+    }
+}
+
+/// Nothing is drawn before the other thing is put away. Some states refuse that for a while, so it is asked for in each
+/// frame.
+void InventoryCategory::StepSwitch()
+{
+    const auto isAway = [](const Item *item)
+    { return !item || item->GetState() == ItemState::Stowed || item->GetState() == ItemState::Stowing; };
+    if (mSwitchState == SwitchState::PuttingAway)
+    {
+        Item *item = GetCurrentItem();
+        // A copy that can't follow in order does it at once.
+        if (isAway(item))
+        {
+            mSwitchState = SwitchState::Changing;
+        }
+        else if (!RequestItemDeactivate(*item, false, 0) && !mHolder.HasAuthority())
+        {
+            RequestItemDeactivate(*item, true, 0);
+        }
+    }
+    if (mSwitchState == SwitchState::Changing)
+    {
+        mPreviousItem = mCurrentItem;
+        mCurrentItem = mNextItem;
+        mSwitchState = mCurrentItem != 0 ? SwitchState::Drawing : SwitchState::Empty;
+    }
+    if (mSwitchState == SwitchState::Drawing)
+    {
+        Item *item = GetCurrentItem();
+        if (!item)
+        {
+            mSwitchState = SwitchState::Empty;
+        }
+        else if (item->GetState() == ItemState::Ready)
+        {
+            mSwitchState = SwitchState::Done;
+        }
+        else if (isAway(item) && !item->HasPendingChange())
+        {
+            RequestItemAction(*item, false, 0);
+        }
+    }
+}
+
+void InventoryCategory::Update()
+{
+    StepSwitch();
+    for (u32 i = 0; i < mItems.GetCount(); ++i)
+    {
+        mItems[i]->UpdateItemState();
+    }
+}
+
+void InventoryCategory::Write(Stream &stream, bool isReplicated) const
+{
+    WriteStreamU32(stream, mKey);
+    WriteStreamI32(stream, mKind);
+    WriteStreamBool(stream, mIsFlagged);
+    WriteStreamU32(stream, mNextItem != 0 ? mNextItem : mCurrentItem);
+    WriteStreamU32(stream, mItems.GetCount());
+    for (const Item *item : mItems)
+    {
+        WriteStreamU32(stream, item->GetId());
+        isReplicated ? item->WriteReplicatedItemState(stream) : item->WriteItemState(stream);
+    }
+}
+
+bool InventoryCategory::Read(Stream &stream, bool isReplicated)
+{
+    mKind = ReadStreamI32(stream);
+    mIsFlagged = ReadStreamBool(stream);
+    const NameHash current = ReadStreamU32(stream);
+    for (u32 count = ReadStreamCount(stream, 12); count > 0; --count)
+    {
+        const NameHash id = ReadStreamU32(stream);
+        Item *item = FindItem(id) ? nullptr : CreateInventoryItem(*this, id);
+        // Without the item nobody knows how long its record is.
+        if (!item || !(isReplicated ? item->ReadReplicatedItemState(stream) : item->ReadItemState(stream)))
+        {
+            stream.Fail("an item is unknown or damaged");
+            return false;
+        }
+    }
+    SetCurrentItem(current);
+    return !stream.HasFailed();
+}
+
+Item *FindCategoryItemByKind(const InventoryCategory *category, i32 kind)
+{
+    if (category)
+    {
+        for (Item *item : category->GetItems())
+        {
+            if (static_cast<i32>(item->GetKind()) == kind)
+            {
+                return item;
+            }
+        }
+    }
+    return nullptr;
+}
+
+NameHash FindCategoryItemIdByKey(const InventoryCategory *category, u32 slotKey)
+{
+    if (category)
+    {
+        for (const Item *item : category->GetItems())
+        {
+            if (item->mTag == slotKey)
+            {
+                return item->GetId();
+            }
+        }
+    }
+    return 0;
+}
+}

@@ -1,0 +1,283 @@
+#include "game/characters/player_info.h"
+
+#include "core/containers/object_table.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+
+#include <new>
+
+namespace Kovra
+{
+static constexpr f32 kLongestIdleTime = 180; // seconds without a character
+
+static constinit ObjectTable<PlayerInfoRecord> sRecords{16};
+static constinit ClassInstanceTable<PlayerInfo> sInfos{16};
+static constinit ClassInstanceTable<PlayerInfoClient> sClients{16};
+
+const ClassInstanceTable<PlayerInfo> &GetPlayerInfos()
+{
+    return sInfos;
+}
+
+const ClassInstanceTable<PlayerInfoClient> &GetPlayerInfoClients()
+{
+    return sClients;
+}
+
+// Records
+
+PlayerInfoRecord *FindPlayerRecord(EntityId player)
+{
+    return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
+}
+
+PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player)
+{
+    PlayerInfoRecord *record = FindPlayerRecord(player);
+    if (record || player == kNoEntity)
+    {
+        return record;
+    }
+    record = new (std::nothrow) PlayerInfoRecord;
+    if (record && !sRecords.InsertHashTableEntry(player, record))
+    {
+        delete record;
+        return nullptr;
+    }
+    if (record)
+    {
+        record->mPlayer = player;
+    }
+    return record;
+}
+
+void ClearPlayerInfoRecords()
+{
+    for (PlayerInfoRecord *record : sRecords)
+    {
+        const EntityId player = record->mPlayer;
+        sRecords.RemoveHashTableEntry(player, record);
+        delete record;
+    }
+}
+
+void SetPlayerSide(PlayerInfo &info, i32 side)
+{
+    if (PlayerInfoRecord *record = FindPlayerRecord(info.GetId()))
+    {
+        record->mSide = side;
+    }
+}
+
+void SetPlayerClientName(PlayerInfoRecord &record, const char16_t *name)
+{
+    constexpr u32 kLast = sizeof(record.mClientName) / sizeof(char16_t) - 1;
+    u32 length = 0;
+    for (; name && length < kLast && name[length]; ++length)
+    {
+        record.mClientName[length] = name[length];
+    }
+    if (name)
+    {
+        record.mClientName[length] = 0;
+    }
+}
+
+// On the host
+
+PlayerInfo::PlayerInfo(EntityId player) : BaseEntity(kPlayerInfoClass, player)
+{
+    sInfos.AddClassInstance(*this);
+}
+
+PlayerInfo::~PlayerInfo()
+{
+    sInfos.RemoveClassInstance(*this);
+}
+
+void PlayerInfo::SetCharacter(EntityId character)
+{
+    mCharacter = character;
+    mCharacterChangeTime = gFrameTimer.mGameClock;
+    SendState();
+}
+
+void PlayerInfo::Update()
+{
+    const Actor *character = FindActor(mCharacter);
+    const ActorClient *client = FindActorClient(mCharacter);
+    const bool isAlive = character && character->GetHealth() > 0 && !(client && client->mFlags.mHasHadKillingReaction);
+    if (isAlive || mIsIdleExempt || IsLevelComplete())
+    {
+        mIdleTime = 0;
+        return;
+    }
+    mIdleTime += gFrameTimer.mFrameTime;
+    if (IsAdversarialGame() && !IsPlayerCharacter(GetId()) && mIdleTime > kLongestIdleTime &&
+        gCharacterHooks.mDisconnectIdlePlayer)
+    {
+        gCharacterHooks.mDisconnectIdlePlayer(GetId());
+    }
+}
+
+PlayerInfoState PlayerInfo::BuildPlayerInfoState() const
+{
+    PlayerInfoState state;
+    state.mCharacter = mCharacter;
+    state.mFlags = (mMayRespawn ? 1 : 0) | (mWantsPause ? 2 : 0) | (HasCheckpoint() ? 4 : 0) | (mWantsFilm ? 8 : 0) |
+                   (mWantsResume ? 16 : 0);
+    state.mValue = mFilm;
+    state.mCharacterChangeTime = mCharacterChangeTime;
+    return state;
+}
+
+void PlayerInfo::SendState()
+{
+    if (EntityMessage *message = CreateEntityMessage(MessageId::ClassState, BuildPlayerInfoState(), GetClassId()))
+    {
+        message->mSecondId = GetId();
+        SendEntityMessage(*this, message, ToClientObjects);
+    }
+}
+
+void PlayerInfo::ReplicateState(EntityId player, bool reliable)
+{
+    MemoryStream &data = GetScratchStream();
+    const PlayerInfoState state = BuildPlayerInfoState();
+    WriteStreamBytes(data, sizeof(state), &state);
+    const PlayerInfoRecord *record = FindPlayerRecord(GetId());
+    WriteStreamBytes(data, sizeof(record->mLocalName), record ? record->mLocalName : PlayerInfoRecord().mLocalName);
+    SendCreationData(*this, data, player, reliable);
+}
+
+bool PlayerInfo::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::PauseRequestOn:
+        mWantsPause = true;
+        mWantsResume = false;
+        return true;
+    case MessageId::PauseRequestOff:
+        mWantsPause = false;
+        mWantsResume = true;
+        return true;
+    case MessageId::KillReport:
+    case MessageId::RaiseAchievementEvent:
+        RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+        return true;
+    default:
+        return BaseEntity::HandleMessage(message);
+    }
+}
+
+void PlayerInfo::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 1);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, mCharacter);
+    WriteStreamBool(stream, mMayRespawn);
+    WriteStreamBool(stream, mIsIdleExempt);
+}
+
+void PlayerInfo::Read(Stream &stream)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        stream.Fail("a player of another version");
+        return;
+    }
+    BaseEntity::Read(stream);
+    mCharacter = ReadStreamU32(stream);
+    mMayRespawn = ReadStreamBool(stream);
+    mIsIdleExempt = ReadStreamBool(stream);
+    mCharacterChangeTime = gFrameTimer.mGameClock;
+}
+
+static BaseEntity *CreatePlayerInfoEntity(EntityId player)
+{
+    return EnsurePlayerInfoRecord(player) ? new (std::nothrow) PlayerInfo(player) : nullptr;
+}
+
+PlayerInfo *CreatePlayerInfo(EntityId player, i32 side, i32 teamSlot, i32 flag)
+{
+    if (PlayerInfo *present = sInfos.FindClassInstance(player))
+    {
+        return present;
+    }
+    PlayerInfoRecord *record = EnsurePlayerInfoRecord(player);
+    PlayerInfo *info = record ? new (std::nothrow) PlayerInfo(player) : nullptr;
+    if (info)
+    {
+        record->mSide = side;
+        record->mTeamSlot = teamSlot;
+        record->mFlag = flag;
+        info->ReapplyState();
+    }
+    return info;
+}
+
+void CreatePlayerInfoForJoiner(EntityId player)
+{
+    CreatePlayerInfo(player, static_cast<i32>(player & 1), kNoTeam, 0);
+}
+
+// On every machine
+
+PlayerInfoClient::PlayerInfoClient(EntityId player) : ClientObject(kPlayerInfoClass, player)
+{
+    sClients.AddClassInstance(*this);
+}
+
+PlayerInfoClient::~PlayerInfoClient()
+{
+    sClients.RemoveClassInstance(*this);
+}
+
+bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::ClassState:
+        if (message.mPayloadSize == sizeof(PlayerInfoState))
+        {
+            mState = *message.GetPayload<PlayerInfoState>();
+        }
+        return true;
+    case MessageId::CreateClient:
+    {
+        MemoryStream stream(message.mPayload, message.mPayloadSize);
+        PlayerInfoState state;
+        char16_t name[64] = {};
+        PlayerInfoRecord *record = EnsurePlayerInfoRecord(GetId());
+        if (ReadStreamBytes(stream, sizeof(state), &state) && ReadStreamBytes(stream, sizeof(name), name) && record)
+        {
+            mState = state;
+            name[63] = 0;
+            SetPlayerClientName(*record, name);
+        }
+        return true;
+    }
+    default:
+        return ClientObject::HandleMessage(message);
+    }
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_PLAYERINFO = {
+    .mId = kPlayerInfoClass,
+    .mName = "DRAVIK2_ENTITYCLASS_PLAYERINFO",
+    .mCreate = CreatePlayerInfoEntity,
+    .mOnCreate = CreateClientFromMessage<PlayerInfoClient, EntityMessage>,
+};
+}

@@ -1,0 +1,56 @@
+#include "game/characters/player_spawn.h"
+
+#include "core/console/print.h"
+#include "entity/classes/places/start_point.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+
+namespace Kovra
+{
+EntityId FindPlayerCharacter(EntityId player)
+{
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
+    return info && FindActor(info->GetCharacter()) ? info->GetCharacter() : kNoEntity;
+}
+
+bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
+{
+    PlayerInfo *info = CreatePlayerInfo(player, 0, kNoTeam, 0);
+    if (!info)
+    {
+        return false;
+    }
+    if (Actor *before = FindActor(info->GetCharacter()))
+    {
+        DestroyEntityAndNotify(*before);
+    }
+    Actor *character = new (std::nothrow) Actor(kNoEntity);
+    if (!character)
+    {
+        ConsolePrint(u"There is no memory for the character of player %d", player);
+        return false;
+    }
+    if (place.mBlueprintName != 0)
+    {
+        character->mBlueprintName = place.mBlueprintName;
+        character->mBlueprintCategory = kActorCategory;
+    }
+    ApplyObjectBlueprint(*character);
+    character->mPlayer = player;
+    character->mFlags.mIsPlayerSide = true;
+    character->GiveFirstItems();
+    character->SetTransform(place.mPosition, place.mRotation, false);
+    character->ReapplyState();
+    // First, for the client half asks whose character it is.
+    info->SetCharacter(character->GetId());
+    if (HasLevelStarted())
+    {
+        character->ReplicateState(kNoEntity, true);
+    }
+    return true;
+}
+}

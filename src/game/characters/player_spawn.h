@@ -1,0 +1,13 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class StartPoint;
+
+/// Host: a new character for a player, at this place. The one that he had goes. False when there is no memory.
+bool CreatePlayerCharacter(EntityId player, const StartPoint &place);
+/// kNoEntity when he has none.
+EntityId FindPlayerCharacter(EntityId player);
+}

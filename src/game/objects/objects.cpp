@@ -1,0 +1,42 @@
+#include "game/objects/objects.h"
+
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/physics_object.h"
+#include "physics/collision/sweep.h"
+
+namespace Kovra
+{
+static bool IsObjectOutOfPlay(const BaseEntity &entity)
+{
+    const PhysicalObject *object = FindPhysicalObject(entity.GetId());
+    return object && object->HasStateFlag(PhysicalObject::Absent);
+}
+
+/// Puts a character or another object somewhere, on all machines.
+static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
+{
+    if (GamePhysicalObject *object = FindGamePhysicalObject(id))
+    {
+        object->Teleport(position, QuaternionFromMatrix3(rotation));
+    }
+}
+
+static ProbedObject FindProbedObject(EntityId owner)
+{
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(owner);
+    if (!object || object->GetClassId() != PhysicsObject::kClass)
+    {
+        return {};
+    }
+    const ProbePasses &passes = static_cast<const PhysicsObjectClient *>(object)->mProbePasses;
+    return {ProbedObject::Kind::PhysicalObject,
+            u16(passes.m400 * 0x400 | passes.m4000 * 0x4000 | passes.m2000 * 0x2000)};
+}
+
+void StartPhysicalObjects()
+{
+    gLogicHooks.mIsObjectOutOfPlay = IsObjectOutOfPlay;
+    gLogicHooks.mPlaceObject = PlaceObject;
+    SetProbedObjectLookup(FindProbedObject);
+}
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+// A loose thing of a level: a crate, a barrel, debris. To place one where data is made:
+//
+//     PhysicsObject crate(id);
+//     crate.SetBodyKind(BodyKind::Free);
+//     crate.SetModelPartWord(HashName("crate"), 0);
+//     crate.SetPosition({4, -1, 10});
+//     WriteEntityChunk(crate, 0, file);
+
+#include "game/objects/game_physical_object.h"
+#include "game/objects/physical_object_client.h"
+
+namespace Kovra
+{
+enum class BodyKind : u32;
+
+/// Surfaces that probes of the world are told to pass: see ProbeDistance. To them the object is one of these.
+struct ProbePasses
+{
+    bool m400 = false;
+    bool m4000 = false;
+    bool m2000 = true;
+};
+
+class PhysicsObject : public GamePhysicalObject
+{
+public:
+    static constexpr u16 kClass = 7;
+
+    explicit PhysicsObject(EntityId id);
+
+    /// Gives it a body, or switches the one it has. A fixed object blocks the navigation links that it covers.
+    void SetBodyKind(BodyKind kind, bool updateNavigation = true);
+    /// It goes when this character has gone.
+    void SetHolder(EntityId holder) { mHolder = holder; }
+    /// Whether AI sees past it.
+    bool IsSeenPast() const { return !mBlocksView; }
+
+    void ReapplyState() override;
+    void Update() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    void SendState() override;
+    void WriteReplicatedState(Stream &stream) const override;
+    void OnAbsenceChanged() override { mIsAnnounced = false; }
+
+    ProbePasses mProbePasses;
+
+private:
+    void ReadBodySettings(Stream &stream);
+    void WriteBodySettings(Stream &stream) const;
+
+    EntityId mHolder = kNoEntity;
+    bool mIsAnnounced = false; // to its client halves
+    bool mFlagA = true;        // stored only
+    bool mBlocksView = false;
+};
+
+class PhysicsObjectClient : public PhysicalObjectClient
+{
+public:
+    explicit PhysicsObjectClient(EntityId id) : PhysicalObjectClient(PhysicsObject::kClass, id) {}
+
+    void ReadSpawnData(Stream &stream, f32 time) override;
+    void OnSpawnFlags(u32 stateFlags) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+
+    ProbePasses mProbePasses;
+};
+}

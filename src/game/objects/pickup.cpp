@@ -1,0 +1,501 @@
+#include "game/objects/pickup.h"
+
+#include "core/maths/random.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_sync.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/item_holder.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/object_states.h"
+#include "game/objects/pickup_records.h"
+#include "game/weapons/item.h"
+#include "physics/collision/sweep.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kRecordVersion = 5;
+constexpr u32 kBaseRecordVersion = 1003;
+constexpr u32 kMostListed = 32;
+constexpr f32 kRemovalDelay = 5;     // seconds from being taken to going
+constexpr f32 kFarthestPlayer = 200; // metres; farther ones don't count
+constexpr f32 kGroundDistance = 0.05f;
+constexpr u32 kCollisionMask = 0xFFFFFFC1; // characters and vehicles walk through them
+constexpr u16 kPassedSurface = 0x200;
+
+constexpr u16 kTakenEvent = 221;
+constexpr u16 kBackEvent = 222;
+constexpr NameHash kTakerEvent = 0xFA2DB6E9;
+
+enum PickupStateBit : u32
+{
+    PickupIsTaken = 1,
+    PickupIsExpiring = 2,
+};
+
+constinit ClassInstanceTable<PickupObject> sPickups{32};
+u32 sListedCount;
+}
+
+const ClassInstanceTable<PickupObject> &GetPickups()
+{
+    return sPickups;
+}
+
+PickupObject::PickupObject(EntityId id) : GamePhysicalObject(kClass, id)
+{
+    mBlueprintCategory = kPickupCategory;
+    SetPhysicsComponent(CreatePhysicsComponent(BodyKind::Free));
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyFlag(BodyPassesOwnerMoved, true);
+        physics->SetPhysicsBodyFlag(BodyPassesOthers, true);
+        physics->SetPhysicsBodyCollisionMask(kCollisionMask);
+    }
+    RemoveFromSyncTable(*this); // it sends its state when that changes
+    sPickups.AddClassInstance(*this);
+}
+
+PickupObject::~PickupObject()
+{
+    sListedCount -= mIsListed;
+    sPickups.RemoveClassInstance(*this);
+}
+
+void PickupObject::ApplyBlueprint(const Blueprint &blueprint)
+{
+    mLifetime = GetBlueprintFloat(&blueprint, 0xFCC5F4ED, 0);
+    mRespawnInterval = GetBlueprintFloat(&blueprint, 0x98A44BF5, 0);
+    mMaximumRespawns = GetBlueprintInteger(&blueprint, 0x9F05FBFC, -1);
+    const bool isStill = GetBlueprintBool(&blueprint, 0x25B0303A, true);
+    SetStateFlag(AnimationFollowsBody, !isStill);
+    SetStateFlag(AnimationMayFollowBody, !GetBlueprintBool(&blueprint, 0x989A8403, isStill));
+    if (const NameHash skin = GetBlueprintInt(&blueprint, HashName("Skin"), 0))
+    {
+        SetModelAndAnimation(skin, GetBlueprintInt(&blueprint, HashName("Animation"), 0));
+        mAnimationTime = RandomUnitFloat();
+    }
+    GamePhysicalObject::ApplyBlueprint(blueprint);
+    ReadPickupContent(mContent, blueprint);
+    mIsAlwaysTaken = GetBlueprintBool(&blueprint, 0x15F3C80F, false);
+    const f32 mass = GetBlueprintFloat(&blueprint, 0x3306F4, 30);
+    if (GetPhysicsComponent() && mass > 0)
+    {
+        GetPhysicsComponent()->SetPhysicsBodyInverseMass(1 / mass);
+    }
+}
+
+/// A flag stays where it is unless it would hang in the air.
+void PickupObject::SettleFlag()
+{
+    PhysicsComponent *physics = GetPhysicsComponent();
+    const EntityCollisionShape *shape = physics->GetPhysicsComponentShape();
+    if (shape && !TestOrientedBoxSweep(shape->GetBounds(), GetPosition(), GetOrientation(), 0, physics->GetBodyId(), 0))
+    {
+        physics->SetPhysicsBodyContactMode(BodyTurns::None);
+        physics->SetRestitution(0);
+        return;
+    }
+    physics->SetPhysicsBodyInactive(true);
+}
+
+void PickupObject::ReapplyState()
+{
+    GamePhysicalObject::ReapplyState();
+    mSpawnTime = gFrameTimer.mGameClock;
+    PhysicsComponent *physics = GetPhysicsComponent();
+    if (!physics)
+    {
+        return;
+    }
+    if (mContent.mKind == PickupKind::Refill)
+    {
+        physics->SetPhysicsBodyFlag(BodyPassesOwnerMoved, false);
+        physics->SetPhysicsBodyFlag(BodyPassesOthers, false);
+        physics->SetPhysicsBodyCollisionMask(~0u);
+        physics->SetPhysicsComponentMode(BodyKind::Fixed);
+    }
+    else
+    {
+        physics->SetPhysicsBodyFlag(BodyReportsImpacts, true);
+        physics->SetPhysicsBodyFilterWord(physics->GetPhysicsBodyFilterWord() | kPassedSurface);
+        SetStateFlag(PassesRays, mContent.mKind != PickupKind::Tag); // tags can be shot
+    }
+    if (const Blueprint *blueprint = FindObjectBlueprint(*this))
+    {
+        physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(GetBlueprintInteger(blueprint, 0xED23327C, 0)));
+    }
+    if (mIsTaken)
+    {
+        physics->SetPhysicsBodyInactive(true);
+    }
+    else if (mContent.mKind == PickupKind::Flag && !physics->IsPhysicsBodyInactive())
+    {
+        SettleFlag();
+    }
+}
+
+// Being taken and coming back
+
+void PickupObject::SetSpawnPlace(const Vector3 &position, const Matrix3 &orientation)
+{
+    mSpawnPosition = position;
+    mSpawnOrientation = orientation;
+}
+
+void PickupObject::Take()
+{
+    if (mIsTaken)
+    {
+        return;
+    }
+    mIsTaken = true;
+    MarkSyncEntryChanged(*this);
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->ClearPhysicsBodyMotion();
+        physics->SetPhysicsBodyInactive(true);
+    }
+    if (mIsExpiring || mRespawnInterval == 0)
+    {
+        mRemovalTime = kRemovalDelay;
+    }
+    FireEvent(kTakenEvent);
+}
+
+void PickupObject::Respawn()
+{
+    mIsTaken = false;
+    MarkSyncEntryChanged(*this);
+    SetTransform(mSpawnPosition, mSpawnOrientation, true);
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyInactive(false);
+    }
+    FireEvent(kBackEvent);
+}
+
+bool PickupObject::UpdateTimes()
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (mRemovalTime > 0)
+    {
+        mRemovalTime -= time;
+        if (mRemovalTime <= 0)
+        {
+            DestroyEntityAndNotify(*this);
+        }
+        return mRemovalTime > 0;
+    }
+    if (mIsExpiring && mLifetime > 0)
+    {
+        mAge += time;
+        if (mAge > mLifetime)
+        {
+            DestroyEntityAndNotify(*this);
+        }
+        return mAge <= mLifetime;
+    }
+    if (!mIsTaken || (mMaximumRespawns >= 0 && mRespawns >= mMaximumRespawns))
+    {
+        return true;
+    }
+    mRespawnTimer += time;
+    if (mRespawnTimer >= mRespawnInterval)
+    {
+        ++mRespawns;
+        mRespawnTimer = 0;
+        Respawn();
+    }
+    return true;
+}
+
+void PickupObject::UpdateRest()
+{
+    PhysicsComponent *physics = GetPhysicsComponent();
+    if (!physics || physics->GetKind() == BodyKind::Fixed || physics->IsPhysicsBodyInactive())
+    {
+        return;
+    }
+    if (physics->IsPhysicsBodyAtRest())
+    {
+        mContent.mIsTransient ? DestroyEntityAndNotify(*this) : physics->SetPhysicsBodyInactive(true);
+    }
+    else if (mContent.mKind == PickupKind::Flag &&
+             ProbeDistance(GetPosition(), kGroundDistance, kWorldDown, 0, physics->GetBodyId(), 0, nullptr, false) <=
+                 kGroundDistance)
+    {
+        physics->SetPhysicsBodyInactive(true);
+    }
+}
+
+void PickupObject::Update()
+{
+    if (!UpdateTimes())
+    {
+        return;
+    }
+    GamePhysicalObject::Update();
+    if (!IsMarkedForDestroy())
+    {
+        UpdateRest();
+    }
+}
+
+/// The tags of the fallen are collected by shooting them, too.
+void PickupObject::OnDamaged(const DamageRecord &record)
+{
+    const GamePhysicalObject *taker = FindGamePhysicalObject(record.mInstigator);
+    if (!taker || taker->GetPlayerId() == kNoEntity)
+    {
+        return;
+    }
+    const GameMode mode = gGameSettings.mMode;
+    const bool isForTaker = (mode == GameMode::TagHarvest && taker->GetPlayerId() != mContent.mOwner) ||
+                            (mode == GameMode::TeamTagHarvest && taker->GetTeamIndex() != mContent.mTeam);
+    if (!isForTaker)
+    {
+        return;
+    }
+    struct TakePayload
+    {
+        EntityId mPickup;
+        u32 mUnused;
+    };
+    if (EntityMessage *message = CreateEntityMessage(MessageId::TakePickup, TakePayload{GetId(), 0}, GetClassId()))
+    {
+        message->mReliable = true;
+        SendEntityMessage(*this, message, taker->GetId());
+    }
+}
+
+static bool GiveItem(ItemHolder &holder, NameHash group, NameHash id, i32 quantity, bool mustHaveIt)
+{
+    Item *item = holder.FindItem(group, id);
+    if (id == 0 || (!item && mustHaveIt) || (item && !item->HasRoom()))
+    {
+        return false;
+    }
+    ChangeInventoryItem(holder, group, id, quantity);
+    return true;
+}
+
+void GivePickup(EntityId id, GamePhysicalObject &taker)
+{
+    PickupObject *pickup = sPickups.FindClassInstance(id);
+    ItemHolder *holder = taker.GetInventory();
+    if (!pickup || pickup->IsTaken() || !holder)
+    {
+        return;
+    }
+    const PickupContent &content = pickup->GetContent();
+    bool isTaken = false;
+    switch (content.mKind)
+    {
+    case PickupKind::Rounds:
+        // Of no use without the weapon.
+        if (!holder->FindItem(kWeaponGroup, content.mMatch))
+        {
+            return;
+        }
+        isTaken = GiveItem(*holder, kWeaponGroup, content.mMatch, content.mQuantity, true);
+        break;
+    case PickupKind::Weapon:
+        isTaken = GiveItem(*holder, kWeaponGroup, content.mWeapon, content.mQuantity, false);
+        break;
+    case PickupKind::Item:
+        isTaken = GiveItem(*holder, kItemGroup, content.mItem, content.mQuantity, false);
+        break;
+    case PickupKind::Event:
+        SendEntityMessage(
+            *pickup,
+            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kTakerEvent, content.mEventValue}),
+            taker.GetId());
+        isTaken = true;
+        break;
+    default:
+        return;
+    }
+    pickup = sPickups.FindClassInstance(id);
+    if (pickup && (isTaken || pickup->IsAlwaysTaken()))
+    {
+        pickup->Take();
+    }
+}
+
+// Making and removing them
+
+static f32 GetDistanceToPlayers(const Vector3 &position)
+{
+    f32 nearest = kFarthestPlayer;
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        if (object->GetPlayerId() != kNoEntity)
+        {
+            const f32 distance = Length3(object->GetPosition() - position);
+            nearest = distance < nearest ? distance : nearest;
+        }
+    }
+    return nearest;
+}
+
+/// The one that is old and far from all players.
+void RemoveOnePickup()
+{
+    PickupObject *worst = nullptr;
+    f32 highest = 0;
+    for (PickupObject *pickup : sPickups)
+    {
+        if (pickup->mIsListed && pickup->mRemovalTime <= 0)
+        {
+            const f32 age = gFrameTimer.mGameClock - pickup->mSpawnTime;
+            const f32 score = GetDistanceToPlayers(pickup->GetPosition()) * age;
+            worst = score > highest ? pickup : worst;
+            highest = score > highest ? score : highest;
+        }
+    }
+    if (worst)
+    {
+        DestroyEntityAndNotify(*worst);
+    }
+}
+
+PickupObject *SpawnPickup(const PickupRequest &request)
+{
+    const Blueprint *blueprint = FindBlueprint(kPickupCategory, request.mBlueprint);
+    if (!blueprint)
+    {
+        return nullptr;
+    }
+    if (!request.mIsTransient && sListedCount >= kMostListed)
+    {
+        RemoveOnePickup();
+    }
+    auto *pickup = new (std::nothrow) PickupObject(kNoEntity);
+    if (!pickup)
+    {
+        return nullptr;
+    }
+    pickup->mBlueprintName = request.mBlueprint;
+    AddToSyncTable(*pickup, false);
+    pickup->SetPosition(request.mPosition);
+    pickup->SetOrientation(request.mOrientation);
+    pickup->SetSpawnPlace(request.mPosition, request.mOrientation);
+    pickup->ApplyBlueprint(*blueprint);
+    PickupContent &content = pickup->mContent;
+    content.mQuantity = request.mQuantity >= 0 ? request.mQuantity
+                                               : RandomIntInRange(GetBlueprintInteger(blueprint, 0xD79E6671, 1),
+                                                                  GetBlueprintInteger(blueprint, 0x4446AF1F, 1));
+    content.mOwner = request.mOwner;
+    content.mIsAtHome = content.mKind == PickupKind::Flag && request.mOwner == kNoEntity;
+    content.mTeam = request.mTeam & 7;
+    content.mWasSpawned = true;
+    content.mIsTransient = request.mIsTransient;
+    pickup->ReapplyState();
+    if (PhysicsComponent *physics = pickup->GetPhysicsComponent())
+    {
+        physics->SetPhysicsComponentVelocities(request.mVelocity, request.mAngularVelocity);
+        request.mFalls ? physics->WakeComponentBody() : physics->SetPhysicsBodyInactive(true);
+    }
+    pickup->ReplicateState(kNoEntity, true);
+    if (!request.mIsTransient && content.mKind != PickupKind::Flag && content.mKind != PickupKind::Tag)
+    {
+        pickup->mIsListed = true;
+        ++sListedCount;
+    }
+    return pickup;
+}
+
+// Its record
+
+void PickupObject::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kRecordVersion || ReadStreamU32(stream) != kBaseRecordVersion)
+    {
+        stream.Fail("a pickup of an unknown version");
+        return;
+    }
+    mSpawnPosition = ReadVector3(stream);
+    mSpawnOrientation = ReadMatrix3x3(stream);
+    mRespawnTimer = ReadStreamFiniteF32(stream);
+    mAge = ReadStreamFiniteF32(stream);
+    SkipStreamBytes(stream, 4); // the quantity stands further on too
+    mStoredState = ReadStreamU32(stream);
+    mRespawns = ReadStreamI32(stream);
+    mRemovalTime = ReadStreamFiniteF32(stream);
+    GamePhysicalObject::Read(stream);
+    ReadPickupWords(mContent, stream);
+    mContent.mOwner = version >= 5 ? ReadStreamU32(stream) : kNoEntity;
+    mContent.mEventValue = version >= 3 ? ReadStreamI32(stream) : -1;
+    mSpawnTime = version >= 2 ? ReadStreamFiniteF32(stream) : 0;
+    for (u32 effect = 0; effect < 2; ++effect)
+    {
+        mContent.mEffects[effect] = version >= 1 ? ReadStreamU32(stream) : 0;
+    }
+    mIsTaken = mStoredState & PickupIsTaken;
+    mIsExpiring = mStoredState & PickupIsExpiring;
+    if (GetPhysicsComponent() && !GetPhysicsComponent()->IsPhysicsBodyAtRest())
+    {
+        AddToSyncTable(*this, false);
+    }
+}
+
+void PickupObject::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kRecordVersion);
+    WriteStreamU32(stream, kBaseRecordVersion);
+    WriteStreamVector3(stream, mSpawnPosition);
+    WriteMatrix3x3(stream, mSpawnOrientation);
+    WriteStreamF32(stream, mRespawnTimer);
+    WriteStreamF32(stream, mAge);
+    WriteStreamI32(stream, mContent.mQuantity);
+    WriteStreamU32(stream, GetStateWord());
+    WriteStreamI32(stream, mRespawns);
+    WriteStreamF32(stream, mRemovalTime);
+    GamePhysicalObject::Write(stream);
+    WritePickupWords(mContent, stream);
+    WriteStreamU32(stream, mContent.mOwner);
+    WriteStreamI32(stream, mContent.mEventValue);
+    WriteStreamF32(stream, mSpawnTime);
+    WriteStreamU32(stream, mContent.mEffects[0]);
+    WriteStreamU32(stream, mContent.mEffects[1]);
+}
+
+// What its client halves get
+
+u32 PickupObject::GetStateWord() const
+{
+    return (mStoredState & ~u32(PickupIsTaken | PickupIsExpiring)) | mIsTaken * PickupIsTaken |
+           mIsExpiring * PickupIsExpiring;
+}
+
+void PickupObject::SendState()
+{
+    const PickupStatePayload state{
+        .mObject = GetObjectState(), .mIsAtHome = mContent.mIsAtHome, .mState = GetStateWord()};
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()), ToClientObjects);
+}
+
+void PickupObject::WriteReplicatedState(Stream &stream) const
+{
+    WriteStreamU32(stream, GetStateWord());
+    GamePhysicalObject::WriteReplicatedState(stream);
+    WriteReplicatedContent(mContent, stream);
+}
+
+extern const EntityClass KovraEntityClass_PickupObject = {
+    .mId = PickupObject::kClass,
+    .mName = "KovraEntityClass_PickupObject",
+    .mCreate = CreateEntity<PickupObject>,
+    .mOnCreate = CreateClientFromMessage<PickupObjectClient, EntityMessage>,
+};
+}

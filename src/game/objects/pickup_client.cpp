@@ -1,0 +1,89 @@
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/entity_message.h"
+#include "game/objects/pickup_records.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+bool (*gIsCollectibleFound)(i32 index) = nullptr;
+
+static constinit ClassInstanceTable<PickupObjectClient> sPickups{32};
+
+const ClassInstanceTable<PickupObjectClient> &GetPickupClients()
+{
+    return sPickups;
+}
+
+PickupObjectClient::PickupObjectClient(EntityId id) : PhysicalObjectClient(PickupObject::kClass, id)
+{
+    mBlueprintCategory = kPickupCategory;
+    sPickups.AddClassInstance(*this);
+}
+
+PickupObjectClient::~PickupObjectClient()
+{
+    sPickups.RemoveClassInstance(*this);
+}
+
+/// What was found in an earlier game stays away, whatever the host says.
+void PickupObjectClient::SetTaken(bool isTaken)
+{
+    const bool isFound = mContent.mKind == PickupKind::Event && mContent.mEventValue >= 0 && gIsCollectibleFound &&
+                         gIsCollectibleFound(mContent.mEventValue);
+    mIsTaken = isTaken || isFound;
+    SetHiddenBit0(mIsTaken);
+}
+
+void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    const bool isTaken = ReadStreamU32(stream) & 1;
+    PhysicalObjectClient::ReadSpawnData(stream, time);
+    ReadReplicatedContent(mContent, stream);
+    SetTaken(isTaken);
+}
+
+/// What stands there for good is also in the way where its entity half isn't.
+void PickupObjectClient::OnSpawnFlags(u32)
+{
+    const EntityCollisionShape *shape = FindModelShape();
+    if (mContent.mKind != PickupKind::Refill || RunsEntities() || GetClientBody() || !shape)
+    {
+        return;
+    }
+    PhysicsComponent *body = CreatePhysicsComponent(BodyKind::Fixed);
+    if (!body)
+    {
+        return;
+    }
+    body->SetPhysicsComponentShapeFromBox(shape);
+    body->SetPhysicsBodyShapeKind(
+        static_cast<BodyShapeKind>(GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0)));
+    body->SetPhysicsBodyOrientation(GetOrientation());
+    body->SetPhysicsBodyPosition(GetPosition());
+    SetClientBody(body);
+}
+
+bool PickupObjectClient::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::ClassState)
+    {
+        return PhysicalObjectClient::HandleMessage(message);
+    }
+    if (const auto *payload = message.GetPayload<PickupStatePayload>())
+    {
+        const PickupStatePayload state = *payload;
+        ApplyClassState(state.mObject, message.mTimeStamp, true);
+        SetTaken(state.mState & 1);
+        const bool wasAtHome = mContent.mIsAtHome;
+        mContent.mIsAtHome = state.mIsAtHome & 1;
+        if (mContent.mIsAtHome && !wasAtHome)
+        {
+            mReturner = kNoEntity;
+        }
+    }
+    return true;
+}
+}

@@ -1,0 +1,82 @@
+#include "game/objects/pickup_records.h"
+
+#include "core/streams/primitives.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static PickupKind ToPickupKind(i32 kind)
+{
+    return kind >= 0 && kind <= i32(PickupKind::Tag) ? PickupKind(kind) : PickupKind::Nothing;
+}
+
+void ReadPickupContent(PickupContent &content, const Blueprint &blueprint)
+{
+    constexpr NameHash kEffects[] = {0x0AA2EC13, 0x98322A24, 0xB53A9ACE, 0x7965491A};
+    content.mMatch = GetBlueprintInt(&blueprint, 0xA2AC3708, 0);
+    content.mItem = GetBlueprintInt(&blueprint, 0x86DFF4E0, 0);
+    content.mWeapon = GetBlueprintInt(&blueprint, 0x9AB887F7, 0);
+    content.mKind = ToPickupKind(GetBlueprintInteger(&blueprint, 0xC689FBB6, 0));
+    content.mRefilled = GetBlueprintInteger(&blueprint, 0x51DDE356, 0);
+    content.mValue = GetBlueprintInteger(&blueprint, 0x463E48CD, 0);
+    content.mQuantity = GetBlueprintInteger(&blueprint, 0xB368648B, 0);
+    for (u32 i = 0; i < 4; ++i)
+    {
+        content.mEffects[i] = GetBlueprintInt(&blueprint, kEffects[i], 0);
+    }
+}
+
+void ReadPickupWords(PickupContent &content, Stream &stream)
+{
+    content.mMatch = ReadStreamU32(stream);
+    content.mItem = ReadStreamU32(stream);
+    content.mWeapon = ReadStreamU32(stream);
+    content.mKind = ToPickupKind(ReadStreamI32(stream));
+    content.mRefilled = ReadStreamI32(stream);
+    content.mValue = ReadStreamI32(stream);
+    content.mQuantity = ReadStreamI32(stream);
+}
+
+void WritePickupWords(const PickupContent &content, Stream &stream)
+{
+    WriteStreamU32(stream, content.mMatch);
+    WriteStreamU32(stream, content.mItem);
+    WriteStreamU32(stream, content.mWeapon);
+    WriteStreamI32(stream, static_cast<i32>(content.mKind));
+    WriteStreamI32(stream, content.mRefilled);
+    WriteStreamI32(stream, content.mValue);
+    WriteStreamI32(stream, content.mQuantity);
+}
+
+void ReadReplicatedContent(PickupContent &content, Stream &stream)
+{
+    ReadPickupWords(content, stream);
+    content.mOwner = ReadStreamU32(stream);
+    content.mEventValue = ReadStreamI32(stream);
+    for (NameHash &effect : content.mEffects)
+    {
+        effect = ReadStreamU32(stream);
+    }
+    content.mWasSpawned = ReadStreamBool(stream);
+    content.mIsTransient = ReadStreamBool(stream);
+    content.mTeam = ReadStreamU32(stream) & 7;
+    SkipStreamBytes(stream, 4); // a clock of the flag games
+    content.mIsAtHome = ReadStreamBool(stream);
+}
+
+void WriteReplicatedContent(const PickupContent &content, Stream &stream)
+{
+    WritePickupWords(content, stream);
+    WriteStreamU32(stream, content.mOwner);
+    WriteStreamI32(stream, content.mEventValue);
+    for (const NameHash effect : content.mEffects)
+    {
+        WriteStreamU32(stream, effect);
+    }
+    WriteStreamBool(stream, content.mWasSpawned);
+    WriteStreamBool(stream, content.mIsTransient);
+    WriteStreamU32(stream, content.mTeam);
+    WriteStreamF32(stream, 0);
+    WriteStreamBool(stream, content.mIsAtHome);
+}
+}

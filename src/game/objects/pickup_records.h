@@ -1,0 +1,32 @@
+#pragma once
+
+// How pickups are stored and sent. Private to them.
+
+#include "game/objects/object_states.h"
+#include "game/objects/pickup.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kPickupCategory = 0xDD8C4577; // of their blueprints
+
+/// Payload of MessageId::ClassState.
+struct PickupStatePayload
+{
+    ObjectStatePayload mObject;
+    u8 mIsAtHome = 0;
+    u8 mUnused[3] = {};
+    u32 mState = 0; // bit 0: taken
+};
+static_assert(sizeof(PickupStatePayload) == 76);
+
+/// All that the blueprint says of the content; the rest stays.
+void ReadPickupContent(PickupContent &content, const Blueprint &blueprint);
+
+// The seven words that records and creation data begin with.
+void ReadPickupWords(PickupContent &content, Stream &stream);
+void WritePickupWords(const PickupContent &content, Stream &stream);
+
+// All of it, for client halves.
+void ReadReplicatedContent(PickupContent &content, Stream &stream);
+void WriteReplicatedContent(const PickupContent &content, Stream &stream);
+}

@@ -1,0 +1,105 @@
+#include "game/weapons/ammo_record.h"
+
+#include "core/streams/primitives.h"
+#include "game/characters/actor_attributes.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 14;
+
+bool LoadAmmoData(AmmoRecord &record)
+{
+    const Blueprint *data = FindBlueprint(kItemCategory, record.mId);
+    if (!data)
+    {
+        return false;
+    }
+    if (!record.mIsUnlimited)
+    {
+        record.mCount = 0;
+    }
+    struct NameField
+    {
+        NameHash AmmoRecord::*mField;
+        NameHash mAttribute;
+    };
+    static constexpr NameField kNames[] = {{&AmmoRecord::mDamageType, 0xFF85A8EF},
+                                           {&AmmoRecord::mImpactEffect, 0x627EED6C},
+                                           {&AmmoRecord::mRicochetEffect, 0x65254B95},
+                                           {&AmmoRecord::mExitEffect, 0x2561750E},
+                                           {&AmmoRecord::mPresentation, 0x06426847},
+                                           {&AmmoRecord::mMuzzleFlash, 0xBBD6D0B3},
+                                           {&AmmoRecord::mCasingModel, 0x0D4A151A}};
+    for (const NameField &field : kNames)
+    {
+        record.*field.mField = GetBlueprintInt(data, field.mAttribute, 0);
+    }
+    record.mTrailEffects[0] = GetBlueprintInt(data, 0x4C0F397C, 0);
+    record.mTrailEffects[1] = GetBlueprintInt(data, 0xEEDDACE5, 0);
+    record.mAdversarialTrailEffects[0] = GetBlueprintInt(data, 0xAAE40871, 0);
+    record.mAdversarialTrailEffects[1] = GetBlueprintInt(data, 0xA6D99CE8, 0);
+    record.mMaximumCount = static_cast<u32>(std::fmax(0.0f, std::nearbyint(GetBlueprintFloat(data, 0x28B065EF, 0))));
+    record.mWindFactor = GetBlueprintFloat(data, 0xE089C9DF, 0);
+    record.mGravity = GetBlueprintFloat(data, 0x5390C70C, 10);
+    record.mDamageFactor = GetBlueprintFloat(data, 0xEF6FAF46, 1);
+    record.mSecondValue = GetBlueprintFloat(data, 0x5B2F3036, 0);
+    return true;
+}
+
+void WriteAmmoRecord(const AmmoRecord &record, Stream &stream)
+{
+    WriteStreamU32(stream, kVersion);
+    WriteStreamU32(stream, record.mId);
+    WriteStreamU32(stream, record.mCount);
+    WriteStreamBool(stream, record.mIsUnlimited);
+}
+
+bool ReadAmmoRecord(AmmoRecord &record, Stream &stream)
+{
+    // Words around the fields that older forms have. Their values come from the data now.
+    struct Layout
+    {
+        u8 mBeforeId, mBeforeCount, mBeforeUnlimited, mAtEnd;
+    };
+    static constexpr u8 kNone = 0xFF;
+    static constexpr Layout kLayouts[] = {{0, kNone, kNone, 3},
+                                          {0, kNone, kNone, 4},
+                                          {0, kNone, kNone, 7},
+                                          {5, kNone, kNone, 7},
+                                          {6, kNone, kNone, 7},
+                                          {6, 2, kNone, 4},
+                                          {6, 2, 1, 3},
+                                          {6, 2, 1, 4},
+                                          {1, 2, 1, 4},
+                                          {1, 4, 1, 4},
+                                          {1, 4, 1, 4},
+                                          {1, 4, 1, 6},
+                                          {1, 4, 1, 23},
+                                          {1, 5, 1, 23},
+                                          {0, 0, 0, 0}};
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
+    {
+        return false;
+    }
+    const Layout &layout = kLayouts[version];
+    SkipStreamBytes(stream, layout.mBeforeId * 4);
+    record.mId = ReadStreamU32(stream);
+    LoadAmmoData(record);
+    if (layout.mBeforeCount != kNone)
+    {
+        SkipStreamBytes(stream, layout.mBeforeCount * 4);
+        record.mCount = ReadStreamU32(stream);
+    }
+    if (layout.mBeforeUnlimited != kNone)
+    {
+        SkipStreamBytes(stream, layout.mBeforeUnlimited * 4);
+        record.mIsUnlimited = ReadStreamBool(stream);
+    }
+    SkipStreamBytes(stream, layout.mAtEnd * 4);
+    return !stream.HasFailed();
+}
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+// Rounds that are not in a weapon yet, by their kind. What a kind does stands in the data: a record here only adds how
+// many there are.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Stream;
+
+struct AmmoRecord
+{
+    NameHash mId = 0; // blueprint of the items' category
+
+    // Read from there.
+    NameHash mDamageType = 0;
+    NameHash mImpactEffect = 0;
+    NameHash mRicochetEffect = 0;
+    NameHash mExitEffect = 0;
+    NameHash mTrailEffects[2] = {};
+    NameHash mAdversarialTrailEffects[2] = {};
+    NameHash mPresentation = 0; // replaces the weapon's own when not 0
+    NameHash mMuzzleFlash = 0;  // the same
+    NameHash mCasingModel = 0;
+    u32 mMaximumCount = 0;
+    f32 mWindFactor = 0;
+    f32 mGravity = 10; // metres a second squared
+    f32 mDamageFactor = 1;
+    f32 mSecondValue = 0;
+
+    u32 mCount = 0;
+    bool mIsUnlimited = false; // counts as full
+
+    u32 GetCount() const { return mIsUnlimited ? mMaximumCount : mCount; }
+};
+
+/// Fills the record from the data. False when there is nothing of this id; the record then stays.
+bool LoadAmmoData(AmmoRecord &record);
+
+// In a checkpoint. Older forms can be read. False: of a version yet unknown, or damaged.
+void WriteAmmoRecord(const AmmoRecord &record, Stream &stream);
+[[nodiscard]] bool ReadAmmoRecord(AmmoRecord &record, Stream &stream);
+}

@@ -1,0 +1,192 @@
+#include "game/weapons/item.h"
+
+#include "core/streams/primitives.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/character_types.h"
+#include "game/characters/inventory_category.h"
+#include "game/weapons/consumable_item.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 6;
+static constexpr NameHash kItemType = 0x51DDE356;
+
+Item::Item(ItemKind kind, InventoryCategory &category, NameHash id) : mKind(kind), mCategory(category), mId(id)
+{
+    if (id != 0)
+    {
+        category.RegisterCategoryItem(*this);
+    }
+}
+
+ItemHolder &Item::GetHolder() const
+{
+    return mCategory.GetHolder();
+}
+
+/// Counts are numbers with a fraction in the data.
+static u32 ToCount(f32 value)
+{
+    return value >= 1 ? static_cast<u32>(std::nearbyint(std::min(value, 1e9f))) : 0;
+}
+
+void Item::LoadItemData()
+{
+    const Blueprint *data = GetDataRecord();
+    if (!data)
+    {
+        return;
+    }
+    mAnimationSet = GetBlueprintInt(data, 0x8AF75923, 0);
+    mMaximumCount = ToCount(GetBlueprintFloat(data, 0x28B065EF, 1));
+    mCount = ToCount(GetBlueprintFloat(data, 0x1A7037CF, 1));
+    mItemType = GetBlueprintInteger(data, kItemType, 0);
+    mDataValue = static_cast<i32>(GetBlueprintInt(data, 0x8B16AD2F, 0));
+    mClassCode = GetBlueprintInteger(data, 0xBA8879A4, 0);
+}
+
+const Blueprint *Item::GetDataRecord() const
+{
+    return FindBlueprint(kItemCategory, mId);
+}
+
+const char *Item::GetDisplayName() const
+{
+    return GetBlueprintString(GetDataRecord(), 0x07D3E1FD, "????");
+}
+
+const char *Item::GetDescription() const
+{
+    return GetBlueprintString(GetDataRecord(), 0x8CB0589F, "????");
+}
+
+Posture Item::GetPostureOverride() const
+{
+    return Posture::None;
+}
+
+SpeedClass Item::GetMaxMoveLevel() const
+{
+    return SpeedClass::Sprint;
+}
+
+u32 Item::RemoveCount(u32 count)
+{
+    SetCount(mCount - std::min(count, mCount));
+    return mCount;
+}
+
+u32 Item::AddCount(u32 count)
+{
+    const u32 room = mMaximumCount - std::min(mCount, mMaximumCount);
+    SetCount(mCount + std::min(count, room));
+    return mCount;
+}
+
+u32 Item::AddCountReportAdded(u32 count)
+{
+    const u32 before = mCount;
+    return AddCount(count) - before;
+}
+
+void Item::SetCount(u32 count)
+{
+    if (!mIsUnlimited)
+    {
+        mCount = count;
+    }
+}
+
+void Item::WriteItemState(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    WriteStreamU32(stream, mTag);
+    WriteStreamU32(stream, mCount);
+    WriteStreamU32(stream, mMaximumCount);
+    WriteStreamBool(stream, mIsUnlimited);
+}
+
+bool Item::ReadItemState(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version < 3 || version > kVersion)
+    {
+        return false;
+    }
+    mTag = ReadStreamU32(stream);
+    if (version == 3)
+    {
+        ReadStreamU32(stream);
+    }
+    if (version < 5)
+    {
+        mCount = ToCount(ReadStreamF32(stream));
+        mMaximumCount = ToCount(ReadStreamF32(stream));
+    }
+    else
+    {
+        mCount = ReadStreamU32(stream);
+        mMaximumCount = ReadStreamU32(stream);
+    }
+    if (version >= 6)
+    {
+        mIsUnlimited = ReadStreamBool(stream);
+    }
+    return !stream.HasFailed();
+}
+
+void Item::WriteReplicatedItemState(Stream &stream) const
+{
+    WriteStreamU32(stream, mActionCode);
+    WriteStreamU32(stream, mTag);
+    WriteStreamU32(stream, mCount);
+    WriteStreamU32(stream, mMaximumCount);
+    WriteStreamBool(stream, mIsUnlimited);
+}
+
+bool Item::ReadReplicatedItemState(Stream &stream)
+{
+    const u32 action = ReadStreamU32(stream);
+    mTag = ReadStreamU32(stream);
+    mCount = ReadStreamU32(stream);
+    mMaximumCount = ReadStreamU32(stream);
+    mIsUnlimited = ReadStreamBool(stream);
+    if (stream.HasFailed() || action > 15)
+    {
+        return false;
+    }
+    if (action != 0)
+    {
+        ApplyItemSelection(ItemState::Stowed, static_cast<u8>(action), 0);
+    }
+    return true;
+}
+
+/// Null for the types of weapons.
+static Item *MakeItemOfType(i32 type, NameHash id, InventoryCategory &category)
+{
+    switch (type)
+    {
+    case 0:
+        return new (std::nothrow) ConsumableItem(category, id);
+    default:
+        return nullptr;
+    }
+}
+
+Item *CreateItemFromRecord(NameHash id, InventoryCategory &category)
+{
+    const Blueprint *data = FindBlueprint(kItemCategory, id);
+    Item *item = data ? MakeItemOfType(GetBlueprintInteger(data, kItemType, 0), id, category) : nullptr;
+    if (item)
+    {
+        item->LoadItemData();
+    }
+    return item;
+}
+}

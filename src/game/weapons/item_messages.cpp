@@ -1,0 +1,119 @@
+// What the copies of an item tell one another.
+
+#include "entity/messages/message_router.h"
+#include "game/characters/item_holder.h"
+#include "game/weapons/item.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+/// ItemPayload's last word, and the one behind it that travels with these messages.
+struct ItemStatePayload
+{
+    u32 mCategory = 0;
+    u32 mItem = 0;
+    u8 mParameter = 0;
+    u8 mAction = 0;
+    u16 mCountAndFlags = 0;
+    u32 mUnused = 0;
+};
+static_assert(sizeof(ItemStatePayload) == 16);
+
+constexpr u16 kCountMask = 0x3FF;
+constexpr u16 kAtOnce = 0x400;
+constexpr u16 kNotifies = 0x800;
+}
+
+bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const
+{
+    ItemStatePayload payload;
+    payload.mCategory = mCategory.GetKey();
+    payload.mItem = mId;
+    payload.mParameter = parameter;
+    payload.mAction = action;
+    payload.mCountAndFlags =
+        static_cast<u16>(std::min<u32>(GetUnits(), kCountMask) | (atOnce ? kAtOnce : 0) | (notifies ? kNotifies : 0));
+    EntityMessage *message = CreateEntityMessage(id, payload);
+    if (!message)
+    {
+        return false;
+    }
+    message->mAddress = address;
+    message->mSecondId = GetHolder().GetOwnerId();
+    message->mReliable = true;
+    PostEntityMessage(message);
+    return true;
+}
+
+bool Item::HandleItemMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::RequestWeaponAction:
+    case MessageId::RequestItemUse:
+        break;
+    case MessageId::ItemCount:
+        if (const ItemPayload *payload = message.GetPayload<ItemPayload>(); payload && !GetHolder().HasAuthority())
+        {
+            SetUnits(payload->mCounts & kCountMask);
+        }
+        return true;
+    case MessageId::ItemCleared:
+        mIsUnlimited = false;
+        SetUnits(0);
+        return true;
+    default:
+        return false;
+    }
+    // Their last word doesn't count, and level data leaves it out.
+    const ItemPayload *start = message.GetPayload<ItemPayload>();
+    if (!start || message.mTimeStamp < mLastMessageTime)
+    {
+        return true;
+    }
+    ItemStatePayload payload;
+    __builtin_memcpy(static_cast<void *>(&payload), start, sizeof(ItemPayload));
+    mLastMessageTime = message.mTimeStamp;
+
+    const bool decides = GetHolder().HasAuthority();
+    if (message.mId == MessageId::RequestWeaponAction)
+    {
+        if (decides)
+        {
+            RequestWeaponAction(payload.mAction, payload.mParameter);
+        }
+        return true;
+    }
+    if (message.mId == MessageId::RequestItemUse)
+    {
+        if (decides)
+        {
+            RequestItemUse((payload.mCountAndFlags & kAtOnce) != 0, payload.mParameter);
+        }
+        return true;
+    }
+    if (!decides)
+    {
+        if (message.mId == MessageId::ItemSelection)
+        {
+            FollowSelection(payload.mAction, payload.mParameter);
+        }
+        else
+        {
+            StepItemState(mState, false, payload.mParameter, true);
+        }
+        SetUnits(payload.mCountAndFlags & kCountMask);
+    }
+    if (GetHolder().IsMirror() &&
+        (message.mId == MessageId::ItemSelection || (payload.mCountAndFlags & kNotifies) != 0))
+    {
+        RepostEntityMessage(message, ToClientObjects, GetHolder().GetOwnerId(), Reliability::Yes, false);
+    }
+    return true;
+}
+}

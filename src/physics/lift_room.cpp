@@ -1,0 +1,32 @@
+#include "physics/lift_room.h"
+
+#include "physics/physics_world.h"
+
+namespace Kovra
+{
+bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
+                         LiftObstacles obstacles)
+{
+    const EntityCollisionShape *shape = lift.GetPhysicsComponentShape();
+    if (!shape || (!obstacles.mFreeBodies && !obstacles.mFrameMovedBodies))
+    {
+        return false;
+    }
+    const OrientedBox box = MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(orientation), position);
+    const Vector3 motion = position - lift.GetPhysicsBodyPosition();
+    const u16 kinds = u16((obstacles.mFreeBodies ? SweepFreeBodies : 0) |
+                          (obstacles.mFrameMovedBodies ? SweepFrameMovedBodies : 0));
+    DynamicArray<PhysicsBody *> bodies;
+    QueryBodiesInBox(bodies, GetOrientedBoxBounds(box), kinds);
+    for (const PhysicsBody *body : bodies)
+    {
+        const bool isRider = body->mCarrier == lift.GetBodyId();
+        if (!isRider && body->TakesPart() && MayBodiesCollide(*body, *lift.GetBody()) &&
+            DoesBoxMoveInto(box, position, motion, body->GetBox()))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+}

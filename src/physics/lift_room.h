@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class PhysicsComponent;
+
+/// What a lift may not run into.
+struct LiftObstacles
+{
+    bool mFreeBodies = false;
+    bool mFrameMovedBodies = false;
+};
+
+/// Whether a lift that goes to this place would push into a body. Those that ride on it, and those that it moves away
+/// from, don't count. Main thread.
+bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
+                         LiftObstacles obstacles);
+}

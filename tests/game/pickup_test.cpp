@@ -1,0 +1,134 @@
+#include "tests/game/object_fixture.h"
+
+#include "core/text/name_hash.h"
+#include "game/objects/pickup.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kPickups = 0xDD8C4577;
+constexpr NameHash kRifle = HashName("Rifle"), kMedicine = HashName("Medicine");
+
+BlueprintAttributeData Named(NameHash name, BlueprintAttributeData attribute)
+{
+    attribute.mName = name;
+    return attribute;
+}
+
+/// A rifle that is gone when it was taken, and medicine that comes back twice.
+void LoadPickupBlueprints()
+{
+    const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
+                                            Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
+                                            Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
+                                            Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
+    const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
+                                               Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
+                                               Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
+                                               Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
+    const BlueprintData blueprints[] = {{kRifle, 0, rifle}, {kMedicine, 0, medicine}};
+    const BlueprintCategoryData category = {kPickups, blueprints, {}};
+    ChunkFileWriter file;
+    WriteBlueprintsChunk(file, {&category, 1});
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "pickups"));
+}
+
+class Pickups : public ObjectTest
+{
+protected:
+    void SetUp() override
+    {
+        ObjectTest::SetUp();
+        InitBlueprints();
+        LoadPickupBlueprints();
+    }
+    void TearDown() override
+    {
+        ObjectTest::TearDown();
+        ClearBlueprints();
+    }
+};
+}
+
+TEST_F(Pickups, FallsRestsAndGoesFiveSecondsAfterItWasTaken)
+{
+    EXPECT_EQ(SpawnPickup({.mBlueprint = 1}), nullptr);
+    PickupObject *rifle = SpawnPickup({.mBlueprint = kRifle, .mPosition = {0, -2, 0}, .mVelocity = {1, 0, 0}});
+    ASSERT_NE(rifle, nullptr);
+    const EntityId id = rifle->GetId();
+    EXPECT_GE(rifle->GetContent().mQuantity, 3);
+    EXPECT_LE(rifle->GetContent().mQuantity, 7);
+    const PickupObjectClient *client = GetPickupClients().FindClassInstance(id);
+    ASSERT_NE(client, nullptr);
+    EXPECT_EQ(client->GetContent().mWeapon, kRifle);
+    EXPECT_EQ(client->GetContent().mQuantity, rifle->GetContent().mQuantity);
+    Play(6);
+    EXPECT_NEAR(rifle->GetPosition().y, -0.5f, 0.05f);
+    EXPECT_GT(rifle->GetPosition().x, 0.2f);
+
+    rifle->Take();
+    Play(0.5f);
+    EXPECT_TRUE(client->IsHidden());
+    EXPECT_FALSE(rifle->IsSaved());
+    Play(4);
+    EXPECT_NE(FindEntity(id), nullptr);
+    Play(1);
+    EXPECT_EQ(FindEntity(id), nullptr);
+    EXPECT_EQ(FindClientObject(id), nullptr);
+}
+
+TEST_F(Pickups, ComesBackToItsPlaceAsOftenAsItsDataSays)
+{
+    PickupObject *medicine = SpawnPickup({.mBlueprint = kMedicine, .mPosition = {2, -0.5f, 0}, .mQuantity = 1});
+    const EntityId id = medicine->GetId();
+    Play(1);
+    for (u32 time = 0; time < 2; ++time)
+    {
+        medicine->SetPosition({5, -0.5f, 5});
+        medicine->Take();
+        Play(9.5f);
+        EXPECT_TRUE(medicine->IsTaken());
+        Play(1);
+        EXPECT_FALSE(medicine->IsTaken());
+        EXPECT_NEAR(medicine->GetPosition().x, 2, 0.05f);
+        EXPECT_FALSE(FindPhysicalObjectClient(id)->IsHidden());
+    }
+    medicine->Take();
+    Play(30, 0.1f);
+    EXPECT_TRUE(medicine->IsTaken());
+
+    // From a checkpoint it comes as it was.
+    MemoryStream record;
+    medicine->Write(record);
+    MemoryStream input(record.GetData());
+    auto *copy = new PickupObject(kNoEntity);
+    copy->Read(input);
+    EXPECT_FALSE(input.HasFailed());
+    EXPECT_TRUE(copy->IsTaken());
+    MemoryStream again;
+    copy->Write(again);
+    ASSERT_EQ(again.GetData().mCount, record.GetData().mCount);
+    EXPECT_EQ(memcmp(again.GetData().mData, record.GetData().mData, record.GetData().mCount), 0);
+}
+
+TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
+{
+    std::vector<EntityId> ids;
+    for (u32 i = 0; i < 32; ++i)
+    {
+        ids.push_back(SpawnPickup({.mBlueprint = kRifle, .mPosition = {f32(i), -0.5f, 0}})->GetId());
+        Play(0.1f, 0.05f);
+    }
+    SpawnPickup({.mBlueprint = kRifle, .mIsTransient = true});
+    EXPECT_NE(FindEntity(ids[0]), nullptr);
+    SpawnPickup({.mBlueprint = kRifle});
+    EXPECT_EQ(FindEntity(ids[0]), nullptr);
+    EXPECT_NE(FindEntity(ids[1]), nullptr);
+    Play(6); // what is only passing goes as soon as it lies still
+    EXPECT_EQ(GetPickups().GetCount(), 32u);
+}
+}
