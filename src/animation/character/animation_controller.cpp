@@ -1,5 +1,6 @@
 #include "animation/character/animation_controller.h"
 
+#include "animation/character/character_rig.h"
 #include "animation/character/clip_names.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
@@ -18,6 +19,8 @@ constexpr u32 kLocomotionId = 0x571C179B;
 constexpr u32 kOverrideId = 0x97A508EC;
 constexpr u32 kActionId = 0xE92425E3;
 constexpr u32 kStanceLayerId = 0x7CED99BD;
+constexpr u32 kMoodId = 0xE4142E50;
+constexpr u32 kMoodPriority = 0x6000;
 constexpr u32 kLocomotionPriority = 0x30000;
 constexpr u32 kOverridePriority = 0x14000;
 constexpr u32 kActionPriority = 0x3000;
@@ -63,8 +66,15 @@ static f32 GetHeading(const Matrix3 &orientation)
     return std::atan2(forward.x, forward.z);
 }
 
+CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
+    : mTree(model.GetAnimationTree()), mModel(&model), mOwner(model.mOwner), mSets(*this), mAimRig(*this),
+      mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
+{
+}
+
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mOwner(owner), mSets(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
+      mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -86,6 +96,11 @@ void CharacterAnimationController::AddLayers()
         mTree, kOverrideId, kLayerFlags, kOverridePriority, new ChildEnvelopeModifier(0, 0, false, true, false, true)));
     mActionLayer = GetId(AddAnimationBlendNode(
         mTree, kActionId, kLayerFlags | AnimationNode::SharePose, kActionPriority, new AnimationWeightModifier));
+    mMoodLayer = GetId(AddAnimationBlendNode(mTree,
+                                             kMoodId,
+                                             AnimationNode::Active | AnimationNode::AutomaticId,
+                                             kMoodPriority,
+                                             new AnimationWeightModifier));
     // The first sets go right under the locomotion, beside this layer, which the first change of stance covers.
     AddAnimationBlendNode(mTree,
                           kStanceLayerId,
@@ -114,12 +129,23 @@ void CharacterAnimationController::Init()
     {
         player->RequestFinish();
     }
+    mAimRig.Init();
+    mRig = mModel ? new CharacterRig(*this, *mModel) : nullptr;
     ResetHeading();
 }
 
 void CharacterAnimationController::Shutdown()
 {
-    for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer})
+    delete mRig;
+    mRig = nullptr;
+    mAimRig.Shutdown();
+    for (u32 *id : {&mLegsFlinch, &mArmsFlinch, &mTorsoFlinch})
+    {
+        RemoveAnimationNode(*id ? FindBlendNode(mTree, *id) : nullptr);
+        *id = 0;
+    }
+    mIdleVariations.Stop();
+    for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer, &mMoodLayer})
     {
         if (AnimationBlendNode *node = *id ? FindBlendNode(mTree, *id) : nullptr)
         {
@@ -145,6 +171,13 @@ void CharacterAnimationController::Tick(f32 dt)
         RefreshStanceAnimations();
         RestartActionForStance(stance);
     }
+    mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
+    if (mRig)
+    {
+        mRig->UpdateIkChainSwitches();
+    }
+    mIdleVariations.Update(dt);
+    UpdateSlowDown(dt);
     UpdateIdlePose(dt);
 }
 
@@ -498,11 +531,6 @@ void CharacterAnimationController::UpdateIdlePose(f32 dt)
         SetAnimationNodePosition(*player, target, true);
     }
     mIdlePoseTimer += mIdlePoseTimer < kIdlePoseTime ? dt : 0;
-}
-
-bool CharacterAnimationController::IsFlinching() const
-{
-    return false;
 }
 
 bool CharacterAnimationController::TakeTransition(MovementTransition &outTransition)

@@ -3,6 +3,8 @@
 // Turns what a character does into clips: how it stands and goes, what its hands do, where it aims, how it takes a hit
 // and dies. One for each character, made and driven by its client half:
 //
+//     CharacterAnimationController controller(model);
+//     controller.mState.mPoseTable = ...;
 //     controller.Init();
 //     ... each frame:
 //     controller.mState.mSpeed = ...;
@@ -21,13 +23,18 @@
 // Main thread.
 
 #include "animation/animation_tree.h"
+#include "animation/character/aim_rig.h"
 #include "animation/character/animation_state.h"
 #include "animation/clip_tags.h"
 #include "animation/character/direction_smoother.h"
+#include "animation/character/hit_reactions.h"
+#include "animation/character/idle_variations.h"
 #include "animation/character/stance_sets.h"
 
 namespace Kovra
 {
+class CharacterRig;
+class ModelInstance;
 struct Blueprint;
 
 /// A move that leads from one speed to another, with a clip of its own.
@@ -57,6 +64,9 @@ struct ActionClip
 class CharacterAnimationController
 {
 public:
+    /// Of a person in the world. The model must live as long.
+    explicit CharacterAnimationController(ModelInstance &model);
+    /// Without a model: its feet don't follow the ground.
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
@@ -80,6 +90,7 @@ public:
     /// Of the standing and going clip that counts most.
     u32 GetCurrentClipEventTags() const;
     bool IsCurrentClipFinished() const;
+    bool IsShowingIdleVariation() const { return mIdleVariations.IsShowingIdleVariation(); }
     /// Takes a hit.
     bool IsFlinching() const;
     /// How it holds its weapon.
@@ -88,6 +99,8 @@ public:
     const PoseClips *GetCurrentAnimationEntry() const { return mSets.GetCurrentClips(); }
     AnimationTree &GetTree() const { return mTree; }
     EntityId GetOwner() const { return mOwner; }
+    /// Where the movements of its mood lie. Null before Init.
+    AnimationBlendNode *GetMoodLayer() const { return mMoodLayer ? FindBlendNode(mTree, mMoodLayer) : nullptr; }
 
     // ---- Actions
 
@@ -108,6 +121,12 @@ public:
     NameHash GetClipSet(bool ofDeaths) const;
     /// A clip by its key, or that with the stance behind it. 0: none.
     NameHash FindStanceClip(const Blueprint *blueprint, NameHash key) const;
+
+    // ---- Hits
+
+    /// forced: the character dies of it, but has no clip for that.
+    HitOutcome ReactToHit(const CharacterHit &hit, bool forced = false);
+    HitOutcome ReactToKillingHit(const CharacterHit &hit);
 
     // ---- Standing and going
 
@@ -140,6 +159,16 @@ private:
     f32 GetStanceFade(PoseStance stance) const;
     void TryTransitions(PoseSpeed target, PoseSpeed reported, bool reverse, f32 velocityAngle);
     bool StartMovementTransition(const Blueprint &clips, PoseSpeed speed, f32 angle, bool sameClass);
+    bool PlayHitReaction(const CharacterHit &hit, bool forced, bool fromHealth, bool isStrong);
+    AnimationBlendNode *GetFlinchGroup(u32 &id, const char *name, u32 priority);
+    void PlayFlinch(AnimationBlendNode *group, NameHash clip, f32 weight, u32 priority, f32 fadeIn = 0.1f,
+                    u32 rootFlags = 0);
+    void PlayBlendedFlinch(AnimationBlendNode *group, const char *region, const Vector3 &direction, f32 weight);
+    void PlayBodyHit(bool forced);
+    NameHash ChooseDirectionalHitClip(const char *region, const Vector3 &direction, bool ofDeath,
+                                      bool swapsSides) const;
+    NameHash ChooseHealthHitClip(const char *region) const;
+    void UpdateSlowDown(f32 dt);
     bool CanAct() const;
     void RestartActionForStance(PoseStance oldStance);
     AnimationWeightModifier *MakeActionLink(const ActionClip &action) const;
@@ -147,13 +176,18 @@ private:
     AnimationClipPlayer *FindPlayerNode(u32 id) const { return FindAnimationNode(mTree, id); }
 
     AnimationTree &mTree;
+    ModelInstance *const mModel;
     const EntityId mOwner;
+    CharacterRig *mRig = nullptr;
     StanceSets mSets;
+    AimRig mAimRig;
+    IdleVariationPlayer mIdleVariations;
 
     // Nodes by id, since they come and go by themselves. 0: none.
     u32 mLocomotionRoot = 0;
     u32 mOverrideLayer = 0;
     u32 mActionLayer = 0;
+    u32 mMoodLayer = 0;
     u32 mActionGroup = 0;
     NameHash mActionGroupTable = 0; // that counted when the group was made
     u32 mActionClipA = 0, mActionClipB = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
 
 namespace Kovra
@@ -15,6 +16,7 @@ struct CharacterAnimationState
     bool mIsPlayerControlled = false; // on this machine
     bool mIsSimulatedHere = true;
     NameHash mPoseTable = 0;
+    u32 mCharacterType = 9;       // stored number of its kind
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit
 
     // Life.
@@ -39,6 +41,8 @@ struct CharacterAnimationState
     Matrix3 mOrientation;
     Vector3 mAimDirection{0, 0, 1}; // in the world
     Vector3 mWantedFacing{0, 0, 1}; // that it turns to on the spot
+    bool mIsOnMover = false;        // a lift: the ground below isn't the level's
+    Vector3 mMoverMotion;           // how far that has moved since the last frame
     bool mHasGoal = false;          // an AI on its way: these two count instead of the velocity
     Vector3 mGoalDirection;
     PoseSpeed mGoalSpeed = PoseSpeed::Idle;
@@ -76,8 +80,10 @@ struct CharacterAnimationState
     // Standing on the spot.
     bool mMayIdle = true;
     bool mMayTurn = true;
-    NameHash mIdleTemplate = 0; // instead of that of its pose; 0: none
-    bool mLegsOff = false;      // the feet don't follow the ground
+    u32 mIdleTemplate = kNoTemplate; // instead of that of its pose
+    NameHash mMoodClips = 0;         // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
+    TagList mTags;                   // for templates that choose their clips by them
+    bool mLegsOff = false;           // the feet don't follow the ground
 
     // How fast it turns to where it goes: radians, and radians a second at these angles.
     f32 mTurnAngles[2] = {0.17453293f, 2.0943951f};

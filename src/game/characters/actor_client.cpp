@@ -45,6 +45,7 @@ ActorClient::ActorClient(EntityId id) : PhysicalObjectClient(kActorClass, id), m
 ActorClient::~ActorClient()
 {
     EndLocalControl();
+    DestroyAnimation();
     mItems.ForgetClient();
     sClients.RemoveClassInstance(*this);
 }
@@ -52,6 +53,7 @@ ActorClient::~ActorClient()
 void ActorClient::Shutdown()
 {
     EndLocalControl();
+    DestroyAnimation();
     mItems.RemoveAll();
     PhysicalObjectClient::Shutdown();
 }
@@ -551,10 +553,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
-    if (gCharacterHooks.mShowDeath)
-    {
-        gCharacterHooks.mShowDeath(*this, record);
-    }
+    ShowDeath(record);
 }
 
 void ActorClient::RequestCharacterLoopSound(u32 index)
@@ -568,11 +567,6 @@ void ActorClient::RequestCharacterLoopSound(u32 index)
             gCharacterHooks.mSetLoopSound(*this, index);
         }
     }
-}
-
-bool ActorClient::IsRagdoll() const
-{
-    return mFlags.mIsRagdolled;
 }
 
 // Messages

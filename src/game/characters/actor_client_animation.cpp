@@ -1,0 +1,209 @@
+// What the character's animation is told of it, and when it moves on.
+
+#include "core/time/frame_timer.h"
+#include "animation/character/animation_controller.h"
+#include "animation/character/character_rig.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
+#include "game/weapons/item.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <new>
+
+namespace Kovra
+{
+static PoseStance GetPoseStance(const ActorClient &character)
+{
+    if (character.mCarriesBody)
+    {
+        return PoseStance::CarryingBody;
+    }
+    if (character.mBodyState == BodyState::Carried)
+    {
+        return PoseStance::BeingCarried;
+    }
+    switch (character.GetPosture())
+    {
+    case Posture::Crouch:
+        return character.GetCharacterStance() == Stance::InCover ? PoseStance::Cover : PoseStance::Crouch;
+    case Posture::Prone:
+        return PoseStance::Prone;
+    case Posture::Down:
+        return PoseStance::Incapacitated;
+    default:
+        return PoseStance::Stand;
+    }
+}
+
+static CharacterAnimationState::Cover GetCover(Stance stance)
+{
+    using Cover = CharacterAnimationState::Cover;
+    switch (stance)
+    {
+    case Stance::InCover:
+        return Cover::Inside;
+    case Stance::FirstEnd:
+    case Stance::FirstEndToo:
+        return Cover::AtLeft;
+    case Stance::SecondEnd:
+    case Stance::SecondEndToo:
+        return Cover::AtRight;
+    case Stance::Emerging:
+        return Cover::Emerging;
+    default:
+        return IsCoverStance(stance) ? Cover::Leaning : Cover::None;
+    }
+}
+
+void ActorClient::FillAnimationState(CharacterAnimationState &state) const
+{
+    state.mIsAiDriven = mFlags.mIsAiDriven;
+    state.mIsPlayerControlled = mFlags.mIsPlayerControlled;
+    state.mIsSimulatedHere = IsSimulatedHere();
+    state.mIsAlive = IsAlive();
+    state.mHealth = GetHealth();
+    state.mMaximumHealth = mMaximumHealth;
+    state.mIsRagdoll = IsRagdoll();
+    state.mIsHeld = mFlags.mIsHeldByBulletCam;
+    state.mStance = GetPoseStance(*this);
+    state.mCover = GetCover(GetCharacterStance());
+    state.mIsAiming = mFlags.mAimsThroughSight;
+    state.mIsAlarmed = mFlags.mIsAlert;
+    state.mAlertness = mAlertness;
+    state.mIsMounted = HasCharacterActionBits() || mTurret != kNoEntity;
+    state.mCarriesBody = mCarriesBody;
+    state.mIsCarried = mCarrier != kNoEntity;
+    state.mSpeed = static_cast<PoseSpeed>(mSpeedClass);
+    state.mVelocity = GetVelocity();
+    state.mOrientation = GetOrientation();
+    state.mAimDirection = GetAimDirection();
+    state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
+    const Item *weapon = GetCurrentWeapon();
+    state.mHasWeapon = weapon != nullptr;
+    state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
+    state.mHasMove = IsInMove();
+}
+
+void ActorClient::OnModelChanged()
+{
+    PhysicalObjectClient::OnModelChanged();
+    DestroyAnimation();
+    ModelInstance *model = GetModel();
+    if (!model || model->GetBoneCount() == 0)
+    {
+        return;
+    }
+    mAnimationController = new (std::nothrow) CharacterAnimationController(model->GetAnimationTree(), GetId());
+    if (mAnimationController)
+    {
+        CharacterAnimationState &state = mAnimationController->mState;
+        FillAnimationState(state);
+        state.mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
+        mAnimationController->Init();
+        mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
+    }
+}
+
+void ActorClient::DestroyAnimation()
+{
+    StopRagdoll();
+    delete mRig;
+    mRig = nullptr;
+    if (mAnimationController)
+    {
+        mAnimationController->Shutdown();
+        delete mAnimationController;
+        mAnimationController = nullptr;
+    }
+}
+
+void ActorClient::AdvancePose()
+{
+    if (mAnimationController)
+    {
+        FillAnimationState(mAnimationController->mState);
+        mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        if (mFlags.mHasHadKillingReaction && !mRagdoll && mAnimationController->HasDied())
+        {
+            RagdollCharacterWithImpulse({}, {});
+        }
+    }
+    if (mRig)
+    {
+        mRig->UpdateIkChainSwitches();
+    }
+    if (mRagdoll && !mRagdoll->UpdatePlace())
+    {
+        StopRagdoll();
+    }
+    PhysicalObjectClient::AdvancePose();
+}
+
+// Hits
+
+static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord &record)
+{
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
+    return {.mZone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone,
+            .mDirection = record.mDirection,
+            .mHealthBefore = character.GetHealth() + record.mAmount,
+            .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
+            .mIsOwnFault = record.mType == HashName("Fall")};
+}
+
+void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
+{
+    PhysicalObjectClient::ApplyHit(record, time);
+    if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
+    {
+        return;
+    }
+    constexpr f32 kSlowDown = 0.3f; // seconds
+    mSlowDownTimer = kSlowDown;
+    if (mAnimationController && GetHealth() > 0)
+    {
+        mAnimationController->ReactToHit(DescribeHit(*this, record));
+    }
+}
+
+/// A clip leads to the ragdoll, unless the hit throws it over.
+void ActorClient::ShowDeath(const DamageRecord *record)
+{
+    if (!mAnimationController)
+    {
+        return;
+    }
+    FillAnimationState(mAnimationController->mState);
+    const HitOutcome outcome =
+        record ? mAnimationController->ReactToKillingHit(DescribeHit(*this, *record)) : HitOutcome::Collapses;
+    if (outcome == HitOutcome::Dies)
+    {
+        return;
+    }
+    const bool isThrown = record && outcome == HitOutcome::IsThrown;
+    RagdollCharacterWithImpulse(isThrown ? Normalised(record->mDirection) * record->mImpulse : Vector3(),
+                                isThrown ? record->mPosition : Vector3());
+}
+
+bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point)
+{
+    StopRagdoll();
+    mRagdoll = CharacterRagdoll::Start(*this, impulse, point);
+    mFlags.mIsRagdolled = mRagdoll != nullptr;
+    if (Actor *entity = mRagdoll ? FindEntityHalf() : nullptr)
+    {
+        entity->SetCollisionsOff(true); // the ragdoll's bodies take its place
+    }
+    return mRagdoll != nullptr;
+}
+
+void ActorClient::StopRagdoll()
+{
+    delete mRagdoll;
+    mRagdoll = nullptr;
+    mFlags.mIsRagdolled = false;
+}
+}
