@@ -32,12 +32,15 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
 
 namespace
 {
+constexpr NameHash kLivingTeam = HashName("Allies");
+constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
+
 // Who there is. How each fights stands in his tree.
 struct CharacterRow
 {
     const char *mName;
     CharacterType mType;
-    const char *mTeam;
+    NameHash mTeam;
     f32 mHealth;
     i32 mDownLimit;     // how often he gets up again; -1: always
     const char *mClips; // pose table; weapons name the rest
@@ -51,20 +54,20 @@ static const std::vector<CharacterRow> &GetCharacters()
     constexpr auto kShooter = static_cast<CharacterType>(1);
     constexpr auto kPlain = static_cast<CharacterType>(0);
     static const std::vector<CharacterRow> rows = {
-        {"Soldier", CharacterType::Ordinary, "Allies", 100, -1, "soldier", "soldier", {"soldier"}},
+        {"Soldier", CharacterType::Ordinary, kLivingTeam, 100, -1, "soldier", "soldier", {"soldier"}},
         {"Drudge",
          kPlain,
-         "Dead",
+         kDeadTeam,
          100,
          1,
          "undead",
          "undead",
          {"undead_0", "undead_1", "undead_2", "undead_3", "undead_4", "undead_5"}},
-        {"Climber", CharacterType::Jumper, "Dead", 80, 0, "undead", "undead", {"undead_4", "undead_0", "undead_3"}},
-        {"Fuse", CharacterType::Suicide, "Dead", 60, 0, "undead", "undead", {"undead_1", "undead_2"}},
-        {"Rifleman", kShooter, "Dead", 120, 1, "soldier", "undead", {"undead_6", "undead_7"}},
-        {"Marksman", kShooter, "Dead", 120, 1, "soldier", "undead", {"undead_7", "undead_6"}},
-        {"Captain", CharacterType::Big, "Dead", 1200, 0, "heavy", "heavy", {"heavy"}}};
+        {"Climber", CharacterType::Jumper, kDeadTeam, 80, 0, "undead", "undead", {"undead_4", "undead_0", "undead_3"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}},
+        {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}},
+        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}},
+        {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}}};
     return rows;
 }
 
@@ -78,7 +81,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Float(ActorAttribute::kMaximumHealth, row.mHealth),
         Float(ActorAttribute::kDownedHealth, 50),
         Float(ActorAttribute::kDownedProtection, 5),
-        Hash(ActorAttribute::kTeam, HashName(row.mTeam)),
+        Hash(ActorAttribute::kTeam, row.mTeam),
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
