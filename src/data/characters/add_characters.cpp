@@ -46,6 +46,7 @@ struct CharacterRow
     const char *mClips; // pose table; weapons name the rest
     const char *mRagdoll;
     std::vector<const char *> mModels;
+    const char *mWeapons[2]; // the first one in his hands; even bare hands are one, for it names the clips
 };
 }
 
@@ -54,7 +55,15 @@ static const std::vector<CharacterRow> &GetCharacters()
     constexpr auto kShooter = static_cast<CharacterType>(1);
     constexpr auto kPlain = static_cast<CharacterType>(0);
     static const std::vector<CharacterRow> rows = {
-        {"Soldier", CharacterType::Ordinary, kLivingTeam, 100, -1, "soldier", "soldier", {"soldier"}},
+        {"Soldier",
+         CharacterType::Ordinary,
+         kLivingTeam,
+         100,
+         -1,
+         "soldier",
+         "soldier",
+         {"soldier"},
+         {"rifle", "pistol"}},
         {"Drudge",
          kPlain,
          kDeadTeam,
@@ -62,12 +71,21 @@ static const std::vector<CharacterRow> &GetCharacters()
          1,
          "undead",
          "undead",
-         {"undead_0", "undead_1", "undead_2", "undead_3", "undead_4", "undead_5"}},
-        {"Climber", CharacterType::Jumper, kDeadTeam, 80, 0, "undead", "undead", {"undead_4", "undead_0", "undead_3"}},
-        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}},
-        {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}},
-        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}},
-        {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}}};
+         {"undead_0", "undead_1", "undead_2", "undead_3", "undead_4", "undead_5"},
+         {"claws"}},
+        {"Climber",
+         CharacterType::Jumper,
+         kDeadTeam,
+         80,
+         0,
+         "undead",
+         "undead",
+         {"undead_4", "undead_0", "undead_3"},
+         {"claws"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws"}},
+        {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
+        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
+        {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"fists"}}};
     return rows;
 }
 
@@ -85,6 +103,8 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
+        Hash(ActorAttribute::kFirstWeapon, HashName(row.mWeapons[0])),
+        Hash(HashNameContinue(ActorAttribute::kItemList, "00"), row.mWeapons[1] ? HashName(row.mWeapons[1]) : 0),
     };
     data.AddBlueprint("Actor", {name, 0, character});
 
