@@ -65,8 +65,7 @@ static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, cons
         return false;
     }
     passage.y.mMax = -obstacle.mTop - kGap;
-    const Vector3 edge =
-        obstacle.mFront - obstacle.mNormal * tuning.mProbeSkin + Vector3{0, passage.y.mMax, 0};
+    const Vector3 edge = obstacle.mFront - obstacle.mNormal * tuning.mProbeSkin + Vector3{0, passage.y.mMax, 0};
     const Vector3 shift = FitBetweenSides(loco, edge, obstacle.mSide, -passage.x.mMin, passage.x.mMax);
     if (!loco.IsBoxClear(passage, obstacle.mFront + shift, 0))
     {

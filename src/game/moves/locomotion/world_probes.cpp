@@ -82,13 +82,13 @@ bool FindWallAhead(const CharacterLocomotion &loco, f32 height, f32 reach, f32 &
 
 f32 MeasureLedgeHeight(const CharacterLocomotion &loco, f32 top, f32 bottom, const Vector3 &point)
 {
-    const f32 gone = ProbeDistance(
-        point + kWorldUp * top, top - bottom, kWorldDown, loco.mProbeMask, loco.mIgnoredBody);
+    const f32 gone =
+        ProbeDistance(point + kWorldUp * top, top - bottom, kWorldDown, loco.mProbeMask, loco.mIgnoredBody);
     return gone < top - bottom ? top - gone : kNothingHit;
 }
 
-Vector3 FitBetweenSides(
-    CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent, f32 positiveExtent)
+Vector3 FitBetweenSides(CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent,
+                        f32 positiveExtent)
 {
     const f32 left = ProbeDistance(point, negativeExtent, -side, 0, loco.mIgnoredBody);
     const f32 right = ProbeDistance(point, positiveExtent, side, 0, loco.mIgnoredBody);
@@ -111,6 +111,7 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     // The body lies along the way it looks, feet where it stands.
     constexpr Bounds kLyingBody = {{-0.3f, 0.3f}, {-0.6f, -0.3f}, {-0.3f, 1.3f}};
     constexpr f32 kGroundReach = 0.5f;
+    loco.CacheLocomotionState();
     loco.SetProbeDirection(loco.mModelForward);
     const Vector3 head = loco.mPosition + loco.mProbeDirection;
     const bool hasGround =

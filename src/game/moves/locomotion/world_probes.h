@@ -19,8 +19,8 @@ bool FindWallAhead(const CharacterLocomotion &loco, f32 height, f32 reach, f32 &
 /// How high above the character's feet something ends at a point, if that is between two heights; else kNothingHit.
 f32 MeasureLedgeHeight(const CharacterLocomotion &loco, f32 top, f32 bottom, const Vector3 &point);
 /// How far something must be shifted along `side` to fit at a point between what stands on both sides.
-Vector3 FitBetweenSides(
-    CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent, f32 positiveExtent);
+Vector3 FitBetweenSides(CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent,
+                        f32 positiveExtent);
 /// A box by its name, as seen from a character. False without data.
 bool ReadRangeRecord(NameHash name, Bounds &outBox);
 

@@ -76,6 +76,13 @@ class VaultMove final : public TraversalMove
 {
 public:
     VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
+
+protected:
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+
+private:
+    f32 mLift = 0; // on his way over, metres
 };
 }

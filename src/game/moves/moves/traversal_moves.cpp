@@ -1,9 +1,12 @@
 #include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/moves/moves_list.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -101,6 +104,25 @@ VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : Tra
 {
     mKeepsBodyMotion = true;
     mCanExitEarly = true;
+}
+
+bool VaultMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kClipWall = 1; // that the clip is made for
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
+    mLift = ClampValue(top - kClipWall, 0, 0.5f);
+    return TraversalMove::Begin(view);
+}
+
+/// Higher walls want him higher.
+bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
+    constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
+    const f32 part = ClampToUnit((mAnimation.GetProgress() - kFrom) / (kTo - kFrom));
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi));
+    return isOnTheWay;
 }
 
 Move *VaultMove::Update()
