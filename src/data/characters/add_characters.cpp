@@ -37,6 +37,8 @@ void AddCharacters(DataSet &data)
         Float(ActorAttribute::kDownedProtection, 5),
         Hash(ActorAttribute::kTeam, HashName("Allies")),
         Hash(ActorAttribute::kAppearance, CharacterName::kSoldier),
+        Hash(ActorAttribute::kPoseTable, HashName("soldier")),
+        Hash(ActorAttribute::kRagdoll, HashName("soldier")),
     };
     data.AddBlueprint("Actor", {CharacterName::kSoldier, 0, soldier});
     // The first skin is the model.

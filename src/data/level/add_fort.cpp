@@ -140,7 +140,9 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
                            .mBounces = 2,
                            .mTileSize = 0.6f,
                            .mSuns = suns,
-                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())}});
+                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                           .mProbeSpacing = 2.5f,
+                           .mProbeScale = kBrightestBakedLight});
 }
 
 static void WriteStartPoint(Stream &file)

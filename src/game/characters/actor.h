@@ -72,6 +72,7 @@ public:
     ~Actor() override;
 
     CharacterType GetCharacterType() const { return mType; }
+    void SetCharacterType(CharacterType type) { mType = type; }
     Posture GetPosture() const { return mPosture; }
     /// The client half of this machine follows at once.
     void SetActorConditionState(Posture posture);

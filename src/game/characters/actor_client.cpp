@@ -10,6 +10,7 @@
 #include "game/characters/actor_state.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
+#include "game/characters/exertion_meter.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/game_move.h"
 #include "game/weapons/item.h"
@@ -19,6 +20,7 @@
 #include "world/flow/players.h"
 
 #include <algorithm>
+#include <new>
 
 namespace Kovra
 {
@@ -43,10 +45,7 @@ ActorClient::ActorClient(EntityId id) : PhysicalObjectClient(kActorClass, id), m
 ActorClient::~ActorClient()
 {
     EndLocalControl();
-    if (gCharacterHooks.mDestroyAnimation)
-    {
-        gCharacterHooks.mDestroyAnimation(*this);
-    }
+    DestroyAnimation();
     mItems.ForgetClient();
     sClients.RemoveClassInstance(*this);
 }
@@ -54,6 +53,7 @@ ActorClient::~ActorClient()
 void ActorClient::Shutdown()
 {
     EndLocalControl();
+    DestroyAnimation();
     mItems.RemoveAll();
     PhysicalObjectClient::Shutdown();
 }
@@ -128,10 +128,6 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
         return;
     }
     CreateMoves();
-    if (gCharacterHooks.mCreateAnimation)
-    {
-        gCharacterHooks.mCreateAnimation(*this);
-    }
     const PlayerObjectBase *local = GetLocalPlayerObject();
     if (local && player == local->GetId())
     {
@@ -145,6 +141,10 @@ void ActorClient::BeginLocalControl(EntityId player)
     PhysicalObjectClient::BeginLocalControl(player);
     mFlags.mIsPlayerControlled = true;
     mItems.SetAuthority(true);
+    if (!mExertion)
+    {
+        mExertion = new (std::nothrow) ExertionMeter(*this);
+    }
     if (gCharacterHooks.mBeginLocalControl)
     {
         gCharacterHooks.mBeginLocalControl(*this);
@@ -161,6 +161,8 @@ void ActorClient::EndLocalControl()
     {
         gCharacterHooks.mEndLocalControl(*this);
     }
+    delete mExertion;
+    mExertion = nullptr;
     mFlags.mIsPlayerControlled = false;
     mItems.SetAuthority(false);
     PhysicalObjectClient::EndLocalControl();
@@ -494,6 +496,10 @@ void ActorClient::Update()
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
     mItems.UpdateInventoryCategories();
     Regenerate();
+    if (mExertion)
+    {
+        mExertion->Update();
+    }
     PhysicalObjectClient::Update();
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
@@ -553,6 +559,19 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     }
 }
 
+void ActorClient::RequestCharacterLoopSound(u32 index)
+{
+    constexpr u32 kLastOfAll = 7;
+    if (index <= kLastOfAll || mFlags.mIsPlayerControlled)
+    {
+        mLoopSound = index;
+        if (gCharacterHooks.mSetLoopSound)
+        {
+            gCharacterHooks.mSetLoopSound(*this, index);
+        }
+    }
+}
+
 bool ActorClient::IsRagdoll() const
 {
     return mFlags.mIsRagdolled;
@@ -582,9 +601,14 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::ItemSelection:
     case MessageId::ItemStep:
+        mItems.DispatchItemMessage(message);
+        return true;
     case MessageId::RequestWeaponAction:
     case MessageId::RequestItemUse:
-        mItems.DispatchItemMessage(message);
+        if (IsSentByHost(message))
+        {
+            mItems.DispatchItemMessage(message);
+        }
         return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);

@@ -15,6 +15,7 @@ class PlayerController;
 class PlayerHUD;
 class ThirdPersonCamera;
 struct ActorState;
+struct CharacterAnimationState;
 struct CharacterStateRecord;
 
 /// What is so about a character on this machine, by name. Their places in messages stand in actor_state.cpp alone.
@@ -144,6 +145,8 @@ public:
     /// Null without a model.
     CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
     bool IsRagdoll() const;
+    /// Breath and the like. Those above 7 are for players alone.
+    void RequestCharacterLoopSound(u32 index);
 
     // The bullet camera.
     void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);
@@ -177,6 +180,8 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     void Shutdown() override;
+    void OnModelChanged() override;
+    void AdvancePose() override;
 
     /// From the entity half on this machine, or from the host.
     void FollowPosture(Posture posture);
@@ -232,9 +237,13 @@ public:
 private:
     void BeginDeath(const DamageRecord *record);
     void ApplyActorState(const ActorState &state, f32 time);
+    void FillAnimationState(CharacterAnimationState &state) const;
+    void DestroyAnimation();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
+    u32 mAlertness = 0;  // 0 to 3, of an AI
+    u32 mLoopSound = 18; // none
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then
     CharacterType mType = CharacterType::Ordinary;

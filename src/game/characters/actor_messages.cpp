@@ -37,8 +37,35 @@ bool Actor::HandleReviveMessage(const EntityMessage &message)
     return true;
 }
 
+/// Somebody does something with the character. The others just tell it something.
+static bool IsActedOut(MessageId id)
+{
+    switch (id)
+    {
+    case MessageId::PlayerState:
+    case MessageId::PackedPlayerState:
+    case MessageId::StartReviving:
+    case MessageId::StopReviving:
+    case MessageId::LaunchProjectile:
+    case MessageId::ReleaseProjectile:
+    case MessageId::PlaceItem:
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::AmmoState:
+    case MessageId::ConsumableUsed:
+    case MessageId::TakePickup:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool Actor::HandleMessage(const EntityMessage &message)
 {
+    if (IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer))
+    {
+        return true;
+    }
     switch (message.mId)
     {
     case MessageId::RequestMove:

@@ -130,11 +130,10 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
 {
     const bool isRemote = !IsSimulatedHere();
     mMaximumHealth = state.mMaximumHealth;
-    ApplyHealth(state.mHealth, time);
+    ApplyBasicClassState(state, time, isRemote);
     SetStatusEffect(state.mStatusEffect);
     if (isRemote)
     {
-        SetClientTransform(state.mPosition, state.mRotation, time);
         mLookDirection = UnpackAngles(state.mAim);
         mMoveDirection = UnpackAngles(state.mMove);
         SetSpeedClass(static_cast<SpeedClass>(state.mSpeedClass & 3));
@@ -150,7 +149,8 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];
     }
-    mFlags.mIsAlert = state.mAlertness >= 2;
+    mAlertness = state.mAlertness & 3;
+    mFlags.mIsAlert = mAlertness >= 2;
     mRiding = state.mRiding & RidesAnywhere;
     mReviver = state.mReviver;
     mReviveTimeLeft = state.mReviveTimeLeft;

@@ -65,16 +65,15 @@ struct CharacterHooks
     /// All moves of a character. The character deletes the manager. Null without memory.
     MoveManager *(*mCreateMoves)(ActorClient &character);
 
-    // Owner: animation/character. A model has come, or goes.
-    void (*mCreateAnimation)(ActorClient &character);
-    void (*mDestroyAnimation)(ActorClient &character);
-    /// Each frame, for every character.
-    void (*mUpdateAnimation)(ActorClient &character);
+    // Owner: animation.
     /// A clip or a ragdoll, once. Null: nothing has hit it.
     void (*mShowDeath)(ActorClient &character, const DamageRecord *hit);
 
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);
+
+    // Owner: audio. The sound of breath, by its index.
+    void (*mSetLoopSound)(ActorClient &character, u32 index);
 
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);

@@ -267,9 +267,16 @@ static bool ReadDamageMessage(const EntityMessage &message, MessageId packed, T 
            IsFinite(outRecord.mNormal);
 }
 
+/// Another machine only hurts in the name of its own player's character.
+static bool MayHurt(const EntityMessage &message, const DamageEvent &event)
+{
+    const GamePhysicalObject *attacker = FindGamePhysicalObject(event.mInstigator);
+    return MayActForPlayer(message, attacker ? attacker->GetPlayerId() : kNoEntity);
+}
+
 bool ReadDamageEvent(const EntityMessage &message, DamageEvent &outEvent)
 {
-    return ReadDamageMessage(message, MessageId::PackedDamage, ReadPackedEvent, outEvent);
+    return ReadDamageMessage(message, MessageId::PackedDamage, ReadPackedEvent, outEvent) && MayHurt(message, outEvent);
 }
 
 bool ReadDamageRecord(const EntityMessage &message, DamageRecord &outRecord)

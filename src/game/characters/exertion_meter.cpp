@@ -1,0 +1,187 @@
+#include "game/characters/exertion_meter.h"
+
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_client.h"
+#include "game/weapons/item.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr NameHash kPlayerCategory = HashName("Player");
+static constexpr NameHash kTuning = 0x0C00AA26;
+static constexpr NameHash kAdversarialTuning = 0xD037B7DA;
+
+// Loops of a character.
+static constexpr u32 kBreathesOut = 10, kHoldsBreath = 11;
+
+ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(owner.GetHealth())
+{
+    ReadTuning();
+}
+
+void ExertionMeter::ReadTuning()
+{
+    const Blueprint *tuning = FindBlueprint(kPlayerCategory, IsAdversarialGame() ? kAdversarialTuning : kTuning);
+    if (!tuning)
+    {
+        return;
+    }
+    const auto read = [tuning](f32 &value, NameHash attribute) { value = GetBlueprintFloat(tuning, attribute, value); };
+    // What isn't given is as at rest.
+    read(mRestingRate, 0xACDB004C);
+    read(mLowestRate, 0xE024C71B);
+    mFocusStart = mFocusEnd = mHighestStart = mHighestHold = mRestingRate;
+    read(mFocusStart, 0x64D6A140);
+    read(mFocusEnd, 0x8FBD7927);
+    read(mHighestStart, 0x672863C3);
+    read(mHighestHold, 0xAD94006A);
+    mRate = mTarget = mRestingRate;
+    read(mRunningRate, 0xA12F81C7);
+    read(mSprintingRate, 0x58E1215E);
+    read(mRunningRise, 0xCA08354E);
+    read(mSprintingRise, 0xB2A4EC77);
+    mRise = mRunningRise;
+    read(mFalls[0], 0x76FE3971);
+    mFalls[1] = mFalls[0];
+    read(mFalls[1], 0x74EEDC5A);
+    mFalls[2] = mFalls[1];
+    read(mFalls[2], 0x9A4A7DB5);
+    read(mMoveRises[0], 0x87092024);
+    read(mMoveRises[1], 0x6A92B9C4);
+    read(mMoveRises[2], 0x88100BA1);
+    read(mFullRecovery, 0x5A1C5977);
+    read(mRecoveryStep, 0x31E2BB28);
+    read(mRecoveryDecay, 0x273E8447);
+    read(mHoldRise, 0x72B20E79);
+    read(mIdleFall, 0x3104C418);
+    read(mHitFactor, 0x29FC5CA2);
+    read(mLargestHit, 0x5A525441);
+    read(mHitPause, 0xDB7E1AAE);
+    read(mMaximumRate, 0x3288B4B6);
+}
+
+void ExertionMeter::SetEmptyLungActive(bool isOn)
+{
+    if (isOn == mIsHolding || (isOn && !CanHoldBreath()))
+    {
+        return;
+    }
+    if (!isOn)
+    {
+        EndHold();
+        return;
+    }
+    mIsHolding = true;
+    mRecoveryLeft = mFullRecovery;
+    if (mRate > mRestingRate && mRecoveryStep > 0)
+    {
+        mRecoveryLeft *= std::pow(1 - mRecoveryDecay, (mRate - mRestingRate) / mRecoveryStep);
+    }
+    mHoldTime = 0;
+    mIsFocused = mIsFocused || mRate < mFocusStart;
+    mOwner.RequestCharacterLoopSound(kHoldsBreath);
+}
+
+void ExertionMeter::EndHold()
+{
+    mIsHolding = mIsFocused = false;
+    mOwner.RequestCharacterLoopSound(kBreathesOut);
+}
+
+void ExertionMeter::UpdateHits(f32 time)
+{
+    const f32 health = mOwner.GetHealth();
+    if (mHitPauseLeft > 0)
+    {
+        mHitPauseLeft -= time;
+    }
+    else if (health < mLastHealth && mOwner.GetMaximumHealth() > 0)
+    {
+        const f32 rise = (mLastHealth - health) / mOwner.GetMaximumHealth() * 100 * mHitFactor;
+        mRate += std::min(mLargestHit, rise);
+        mHitPauseLeft = mHitPause;
+    }
+    mLastHealth = health;
+}
+
+void ExertionMeter::UpdateTarget()
+{
+    // Climbing costs breath once for each move.
+    const i32 move = mOwner.GetCurrentMoveKind();
+    if (!mOwner.IsInMove())
+    {
+        mIsMoveCounted = false;
+    }
+    else if (!mIsMoveCounted && move >= 1 && move <= 3)
+    {
+        mRate += mMoveRises[3 - move];
+        mIsMoveCounted = true;
+    }
+    const SpeedClass speed = mOwner.GetSpeedClass();
+    mTarget = mRestingRate;
+    if (mOwner.GetSelectedItemValue(false) == Posture::Prone)
+    {
+        return;
+    }
+    if (speed == SpeedClass::Medium)
+    {
+        mTarget = mRunningRate;
+        mRise = mRunningRise;
+    }
+    else if (speed == SpeedClass::Sprint)
+    {
+        mTarget = std::max(mRate, mSprintingRate);
+        mRise = mSprintingRise;
+    }
+}
+
+void ExertionMeter::UpdateHold(f32 time)
+{
+    if (mIsHolding)
+    {
+        mRate += mHoldRise * time;
+        mTarget = mRate;
+        mHoldTime += gFrameTimer.mFrameTime;
+        mIsFocused = mIsFocused && mRate < mFocusEnd;
+        if (mRate >= mHighestHold)
+        {
+            EndHold();
+        }
+        return;
+    }
+    mRecoveryLeft = std::max(mRecoveryLeft - time, 0.0f);
+    const Item *weapon = mOwner.GetCurrentWeapon();
+    const bool isActing = weapon && weapon->GetState() == ItemState::Acting;
+    if (mOwner.GetSpeedClass() == SpeedClass::Idle && !mOwner.IsInMove() && !isActing && mRate <= mRestingRate)
+    {
+        mRate = std::max(mRate - mIdleFall * time, mLowestRate);
+        mTarget = mRate;
+    }
+}
+
+void ExertionMeter::FollowTarget(f32 time)
+{
+    const Posture posture = mOwner.GetPosture();
+    const f32 fall = mFalls[posture == Posture::Stand ? 0 : posture == Posture::Crouch ? 1 : 2];
+    mRate = mRate < mTarget ? std::min(mRate + mRise * time, mTarget) : std::max(mRate - fall * time, mTarget);
+    mRate = std::min(mRate, mMaximumRate);
+    mBeatTimer += time;
+    const f32 interval = 60 / std::max(mRate, 1.0f);
+    mHasBeat = mBeatTimer >= interval;
+    mBeatTimer = mHasBeat ? std::fmod(mBeatTimer, interval) : mBeatTimer;
+}
+
+void ExertionMeter::Update()
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    UpdateHits(time);
+    UpdateTarget();
+    UpdateHold(time);
+    FollowTarget(time);
+}
+}

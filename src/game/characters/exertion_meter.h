@@ -1,0 +1,72 @@
+#pragma once
+
+// How hard a player's character breathes. His heart beats faster while he runs and when he is hit, and slows down
+// again. Behind a scope he can hold his breath, and concentrates while his heart is slow; until it has got too fast.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class ActorClient;
+
+/// Rates are in beats a minute, and times in seconds.
+class ExertionMeter
+{
+public:
+    /// Takes its values from the data.
+    explicit ExertionMeter(ActorClient &owner);
+
+    /// Each frame.
+    void Update();
+
+    /// False when he has to breathe first, or his heart beats too fast.
+    bool CanHoldBreath() const { return mRecoveryLeft <= 0 && mRate < mHighestStart; }
+    bool CanFocus() const { return CanHoldBreath() && mRate < mFocusStart; }
+    /// Does nothing when it can't be, or is so already.
+    void SetEmptyLungActive(bool isOn);
+    bool IsHoldingBreath() const { return mIsHolding; }
+    bool IsFocused() const { return mIsFocused; }
+    f32 GetHeartRate() const { return mRate; }
+    f32 GetRestingRate() const { return mRestingRate; }
+    f32 GetRecoveryLeft() const { return mRecoveryLeft; }
+    /// In a frame in which the heart beats.
+    bool HasBeat() const { return mHasBeat; }
+
+private:
+    void ReadTuning();
+    void UpdateHits(f32 time);
+    void UpdateTarget();
+    void UpdateHold(f32 time);
+    void FollowTarget(f32 time);
+    void EndHold();
+
+    ActorClient &mOwner;
+    bool mIsHolding = false, mIsFocused = false, mHasBeat = false;
+    bool mIsMoveCounted = false;
+
+    // In the order of the data's attributes.
+    f32 mRate = 60;
+    f32 mRestingRate = 60;
+    f32 mLowestRate = 55;
+    f32 mFocusStart = 60; // below it he concentrates from the start
+    f32 mFocusEnd = 60;
+    f32 mHighestStart = 60;
+    f32 mHighestHold = 60;
+    f32 mTarget = 60;
+    f32 mBeatTimer = 0;
+    f32 mRise = 3;                      // a second
+    f32 mFalls[3] = {2.5f, 2.5f, 2.5f}; // by posture: standing, crouched, prone
+    f32 mRunningRate = 60, mSprintingRate = 60;
+    f32 mRunningRise = 3, mSprintingRise = 3;
+    f32 mRecoveryLeft = 0;
+    f32 mFullRecovery = 3;
+    f32 mRecoveryStep = 1, mRecoveryDecay = 0.5f;
+    f32 mHoldTime = 0;
+    f32 mHoldRise = 10, mIdleFall = 0.1f;
+    f32 mMoveRises[3] = {10, 9, 6}; // climbing up, mantling, vaulting
+    f32 mHitFactor = 1, mLargestHit = 5;
+    f32 mLastHealth = 100;
+    f32 mHitPause = 1, mHitPauseLeft = 0;
+    f32 mMaximumRate = 180;
+};
+}

@@ -1,0 +1,95 @@
+#include "game/characters/reference_points.h"
+
+#include "core/maths/bounds.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/volume_base.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/objects/model_client_object.h"
+#include "game/objects/physical_object.h"
+#include "render/models/model_instance.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Heights above the place: in parts of the model's, and in metres without one.
+struct PointHeight
+{
+    NameHash mBone;
+    f32 mPart;
+    f32 mMetres;
+};
+constexpr PointHeight kMiddle = {BoneName::kMiddle, 0.7f, 1.0f};
+constexpr PointHeight kUpper = {BoneName::kEyes, 0.9f, 1.2f};
+}
+
+static Vector3 GetCharacterPoint(const ActorClient &character, const PointHeight &height)
+{
+    const Vector3 up = -character.GetOrientation().GetDown();
+    ModelInstance *model = character.GetModel();
+    if (!model)
+    {
+        return character.GetPosition() + up * height.mMetres;
+    }
+    ModelPlace place;
+    if (model->FindModelLocator(height.mBone, place, true))
+    {
+        return place.mPosition;
+    }
+    Bounds box;
+    model->GetModelBounds(box);
+    return character.GetPosition() + up * (height.mPart * (box.y.mMax - box.y.mMin));
+}
+
+Vector3 GetCharacterMiddlePoint(const ActorClient &character)
+{
+    return GetCharacterPoint(character, kMiddle);
+}
+
+Vector3 GetCharacterUpperPoint(const ActorClient &character)
+{
+    return GetCharacterPoint(character, kUpper);
+}
+
+static Vector3 GetEntityPoint(const BaseEntity &entity, const PointHeight &height)
+{
+    if (const ActorClient *character = FindActorClient(entity.GetId()))
+    {
+        return GetCharacterPoint(*character, height);
+    }
+    Vector3 position;
+    entity.GetPosition(position);
+    const PhysicalObject *object = FindPhysicalObject(entity.GetId());
+    return position - (object ? object->GetOrientation().GetDown() : kWorldDown) * height.mMetres;
+}
+
+Vector3 GetEntityMiddlePoint(const BaseEntity &entity)
+{
+    return GetEntityPoint(entity, kMiddle);
+}
+
+Vector3 GetEntityUpperPoint(const BaseEntity &entity)
+{
+    return GetEntityPoint(entity, kUpper);
+}
+
+bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation)
+{
+    const ModelClientObject *object = locator != 0 ? FindModelClientObject(entity) : nullptr;
+    ModelPlace place;
+    if (!object || !object->GetModel() || !object->GetModel()->FindModelLocator(locator, place, true))
+    {
+        return false;
+    }
+    if (outPosition)
+    {
+        *outPosition = place.mPosition;
+    }
+    if (outOrientation)
+    {
+        *outOrientation = place.mOrientation;
+    }
+    return true;
+}
+}

@@ -1,0 +1,403 @@
+// Characters without a screen: what hits do to them, who goes down and gets up again, what is saved and sent.
+
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/actor_state.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/weapons/item.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/blueprints/damage_types.h"
+#include "tests/game/object_fixture.h"
+#include "world/flow/game_settings.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstPlayer = 1000, kSecondPlayer = 1001;
+constexpr NameHash kBase = HashName("Base"), kBullet = HashName("Bullet"), kHarmless = HashName("Harmless"),
+                   kBandage = HashName("Bandage");
+
+/// What the client halves were told, one letter each.
+std::string sTold;
+
+BlueprintAttributeData Attribute(BlueprintAttributeData attribute, NameHash name)
+{
+    attribute.mName = name;
+    return attribute;
+}
+
+void WriteData(Stream &file)
+{
+    using Data = BlueprintAttributeData;
+    const Data harmless[] = {Attribute(Data::Bool("", false), DamageTypeAttribute::kHurtsPlayers)};
+    const BlueprintData types[] = {{kBase, 0, {}}, {kBullet, kBase, {}}, {kHarmless, kBase, harmless}};
+    const Data bandage[] = {Attribute(Data::Integer("", 0), 0x51DDE356),
+                            Attribute(Data::Float("", 3), 0x28B065EF),
+                            Attribute(Data::Float("", 2), 0x1A7037CF),
+                            Attribute(Data::Float("", 30), 0x7D2106EC)};
+    const BlueprintData items[] = {{kBandage, 0, bandage}};
+    const BlueprintCategoryData categories[] = {{kDamageTypeCategory, types, {}}, {kItemCategory, items, {}}};
+    WriteBlueprintsChunk(file, categories);
+}
+
+class Characters : public ObjectTest
+{
+protected:
+    void SetUp() override
+    {
+        ObjectTest::SetUp();
+        InitBlueprints();
+        ChunkFileWriter file;
+        WriteData(file);
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "test.asr"));
+        BuildDamageTypeIndex();
+        ResetGameSettings();
+
+        GameSetup setup;
+        setup.mHostHandler = [](const EntityMessage &) { return false; };
+        setup.mClientHandler = [](const EntityMessage &) { return false; };
+        setup.mIsNetworked = true;
+        setup.mPlayerCapacity = 4;
+        setup.mMachineSlots = 3;
+        ASSERT_TRUE(StartNetworkGame(setup));
+        gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
+        {
+            const auto *flag = message.GetPayload<FlagPayload>();
+            switch (message.mId)
+            {
+            case MessageId::DamageTaken:
+            case MessageId::PackedDamageTaken:
+                sTold += 'h';
+                break;
+            case MessageId::SurvivedHit:
+                sTold += flag->mValue ? 'a' : 'd';
+                break;
+            case MessageId::DeathNotice:
+                sTold += 'n';
+                break;
+            default:
+                break;
+            }
+        };
+        sTold.clear();
+    }
+
+    void TearDown() override
+    {
+        ObjectTest::TearDown();
+        ReleaseCharacterLevelData();
+        FreeDamageTypeIndex();
+        ClearBlueprints();
+        ResetGameSettings();
+    }
+
+    static Actor &AddCharacter(EntityId player = kNoEntity, const Vector3 &position = {})
+    {
+        auto *actor = new Actor(kNoEntity);
+        if (player != kNoEntity)
+        {
+            CreatePlayerInfo(player, 0, kNoTeam, 0)->SetCharacter(actor->GetId());
+            actor->mPlayer = player;
+            actor->mFlags.mIsPlayerSide = true;
+        }
+        actor->SetTransform(position, {}, false);
+        StartObject(*actor);
+        return *actor;
+    }
+
+    static std::vector<u8> Save(const Actor &actor)
+    {
+        MemoryStream stream;
+        actor.Write(stream);
+        return {stream.GetData().begin(), stream.GetData().end()};
+    }
+};
+
+struct HitCase
+{
+    const char *mName;
+    CharacterType mType;
+    bool mIsPlayer;
+    u32 mPlayers; // of a co-operative game; 0: the campaign
+    f32 mHealth;
+    f32 mAmount;
+    NameHash mDamage;
+    void (*mPrepare)(Actor &actor, DamageEvent &event);
+    f32 mHealthAfter;
+    Posture mPosture;
+    const char *mTold;
+};
+}
+
+TEST_F(Characters, HitsDoWhatTheRulesSay)
+{
+    using enum CharacterType;
+    const auto nothing = [](Actor &, DamageEvent &) {};
+    const HitCase cases[] = {
+        {"wound", Ordinary, false, 0, 100, 40, kBullet, nothing, 60, Posture::Stand, "h"},
+        {"death, with a cry", Ordinary, false, 0, 100, 100, kBullet, nothing, 0, Posture::Stand, "h"},
+        {"quiet death",
+         Ordinary,
+         false,
+         0,
+         100,
+         100,
+         kBullet,
+         [](Actor &, DamageEvent &event) { event.mIsQuiet = 1; },
+         0,
+         Posture::Stand,
+         "hn"},
+        {"the big one loses a fifth", Big, false, 0, 100, 50, kBullet, nothing, 80, Posture::Stand, "h"},
+        {"and then the rest of the next", Big, false, 0, 50, 50, kBullet, nothing, 40, Posture::Stand, "h"},
+        {"invulnerable",
+         Ordinary,
+         false,
+         0,
+         100,
+         500,
+         kBullet,
+         [](Actor &actor, DamageEvent &) { actor.SetAiInvulnerable(true); },
+         100,
+         Posture::Stand,
+         "h"},
+        {"player alone", Ordinary, true, 0, 100, 100, kBullet, nothing, 0, Posture::Stand, "h"},
+        {"what doesn't hurt players", Ordinary, true, 0, 100, 100, kHarmless, nothing, 100, Posture::Stand, "h"},
+        {"player without friends", Ordinary, true, 1, 100, 100, kBullet, nothing, 0, Posture::Stand, "h"},
+        {"player with a friend goes down", Ordinary, true, 2, 100, 100, kBullet, nothing, 50, Posture::Down, "dh"},
+        {"is hit again there",
+         Ordinary,
+         true,
+         2,
+         50,
+         100,
+         kBullet,
+         [](Actor &actor, DamageEvent &) { actor.SetActorConditionState(Posture::Down); },
+         2,
+         Posture::Down,
+         "ah"},
+        {"friends don't hurt each other",
+         Ordinary,
+         true,
+         2,
+         100,
+         100,
+         kBullet,
+         [](Actor &, DamageEvent &event) {
+             event.mInstigator = AddCharacter(kSecondPlayer, {5, 0, 0}).GetId();
+         },
+         100,
+         Posture::Stand,
+         ""},
+    };
+    for (const HitCase &hit : cases)
+    {
+        SCOPED_TRACE(hit.mName);
+        gGameSettings.mIsCampaign = hit.mPlayers == 0;
+        if (hit.mPlayers == 2)
+        {
+            CreatePlayerInfo(kSecondPlayer, 0, kNoTeam, 0);
+        }
+        Actor &actor = AddCharacter(hit.mIsPlayer ? kFirstPlayer : kNoEntity);
+        actor.SetCharacterType(hit.mType);
+        actor.SetHealth(hit.mHealth);
+        DamageEvent event = MakeDamageEvent(hit.mDamage, actor.GetId(), hit.mAmount);
+        event.mDirection = event.mNormal = {0, 0, 1};
+        hit.mPrepare(actor, event);
+        sTold.clear();
+        SendDamageEvent(event);
+        EXPECT_EQ(actor.GetHealth(), hit.mHealthAfter);
+        EXPECT_EQ(actor.GetPosture(), hit.mPosture);
+        EXPECT_EQ(sTold, hit.mTold);
+        const ActorClient *client = actor.FindClient();
+        ASSERT_NE(client, nullptr);
+        Play(0.1f);
+        EXPECT_EQ(client->IsAlive(), hit.mHealthAfter > 0);
+        EXPECT_EQ(client->GetPosture(), hit.mPosture);
+        for (Actor *each : GetActors())
+        {
+            DestroyEntityAndNotify(*each);
+        }
+        for (PlayerInfo *each : GetPlayerInfos())
+        {
+            DestroyEntityAndNotify(*each);
+        }
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Characters, NobodyStaysBeingRevivedWhenTheHelperIsGone)
+{
+    gGameSettings.mIsCampaign = false;
+    enum class End
+    {
+        Finishes,
+        StopsHelping,
+        HelperDies,
+        HelperLeaves,
+    };
+    for (const End end : {End::Finishes, End::StopsHelping, End::HelperDies, End::HelperLeaves})
+    {
+        for (const f32 after : {0.0f, 2.0f, 4.9f})
+        {
+            SCOPED_TRACE(static_cast<int>(end) * 10 + static_cast<int>(after));
+            Actor &victim = AddCharacter(kFirstPlayer), &helper = AddCharacter(kSecondPlayer, {2, 0, 0});
+            SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), 500));
+            ASSERT_EQ(victim.GetPosture(), Posture::Down);
+            Send(helper.GetId(), MessageId::StartReviving, WordPayload{victim.GetId()});
+            ASSERT_TRUE(victim.IsBeingRevived());
+            Play(after);
+            if (end == End::StopsHelping)
+            {
+                Send(helper.GetId(), MessageId::StopReviving);
+            }
+            else if (end == End::HelperDies)
+            {
+                helper.Kill();
+            }
+            else if (end == End::HelperLeaves)
+            {
+                DestroyEntityAndNotify(helper);
+            }
+            Play(end == End::Finishes ? 6 : 0.1f);
+            EXPECT_FALSE(victim.IsBeingRevived());
+            EXPECT_EQ(victim.GetPosture(), end == End::Finishes ? Posture::Stand : Posture::Down);
+            EXPECT_GT(victim.GetHealth(), 0);
+            if (end != End::Finishes)
+            {
+                Play(21);
+                EXPECT_EQ(victim.GetHealth(), 0); // nobody came in time
+            }
+            for (Actor *each : GetActors())
+            {
+                DestroyEntityAndNotify(*each);
+            }
+            FlushDestroyQueue();
+        }
+    }
+}
+
+TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)
+{
+    Actor &actor = AddCharacter(kFirstPlayer, {1, 0, 2});
+    actor.mItems.GiveItem(kBandage);
+    actor.SetActorConditionState(Posture::Crouch);
+    actor.SetHealth(35);
+    const std::vector<u8> record = Save(actor);
+    for (u32 size = 0; size <= record.size(); ++size)
+    {
+        Actor copy(kNoEntity);
+        MemoryStream stream(record.data(), size);
+        copy.Read(stream);
+        ASSERT_EQ(stream.HasFailed(), size != record.size()) << size << " of " << record.size();
+        if (size == record.size())
+        {
+            EXPECT_EQ(Save(copy), record);
+            EXPECT_EQ(copy.GetPosture(), Posture::Crouch);
+            EXPECT_EQ(copy.mItems.GetCurrentCategoryItem(kItemGroup)->GetCount(), 2u);
+        }
+    }
+}
+
+TEST_F(Characters, PackedMessagesComeBackAndCutOnesAreRefused)
+{
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    DamageRecord hit = MakeDamageRecord(MakeDamageEvent(kBullet, 12345, 37.5f, kFirstPlayer));
+    hit.mDirection = hit.mNormal = {0, 0, 1};
+    hit.mBone = 7;
+    hit.mPart = 3;
+    hit.mHitsNeck = 1;
+    hit.mWasDown = 1;
+    CharacterStateRecord state;
+    state.mLookDirection = {0, 0, 1};
+    state.mPosition = {3, -1, 5};
+    state.mSpeedClass = 3;
+    state.mIsCrouched = 1;
+    EntityMessage *packedHit = CreateDamageRecordMessage(hit), *packedState = CreateCharacterStateMessage(state);
+    ASSERT_TRUE(packedHit && packedState);
+    ASSERT_EQ(packedHit->mId, MessageId::PackedDamageTaken);
+    ASSERT_EQ(packedState->mId, MessageId::PackedPlayerState);
+
+    DamageRecord hitAgain;
+    ASSERT_TRUE(ReadDamageRecord(*packedHit, hitAgain));
+    EXPECT_EQ(hitAgain.mType, kBullet);
+    EXPECT_EQ(hitAgain.mTarget, 12345u);
+    EXPECT_EQ(hitAgain.mAmount, 37.5f);
+    EXPECT_EQ(std::tuple(hitAgain.mBone, hitAgain.mPart, hitAgain.mHitsNeck, hitAgain.mWasDown),
+              std::tuple(7, 3, 1, 1u));
+    CharacterStateRecord stateAgain;
+    ASSERT_TRUE(ReadCharacterStateMessage(*packedState, stateAgain));
+    EXPECT_LT(Length3(stateAgain.mPosition - state.mPosition), 0.02f);
+    EXPECT_EQ(std::tuple(stateAgain.mSpeedClass, stateAgain.mIsCrouched, stateAgain.mIsProne), std::tuple(3u, 1, 0));
+
+    for (EntityMessage *message : {packedHit, packedState})
+    {
+        for (const u32 whole = message->mPayloadSize; message->mPayloadSize > 0;)
+        {
+            --message->mPayloadSize;
+            const bool isRead = message == packedHit ? ReadDamageRecord(*message, hitAgain)
+                                                     : ReadCharacterStateMessage(*message, stateAgain);
+            EXPECT_FALSE(isRead) << message->mPayloadSize << " of " << whole;
+        }
+        ReleaseEntityMessage(message);
+    }
+}
+
+TEST_F(Characters, OtherMachinesOnlyActForTheirOwnPlayers)
+{
+    const i32 friendMachine = AddMachine(1), strangerMachine = AddMachine(1);
+    ASSERT_TRUE(AddPlayerToMachine(kSecondPlayer, friendMachine) && AddPlayerToMachine(1002, strangerMachine));
+    Actor &actor = AddCharacter(kSecondPlayer);
+    Actor &target = AddCharacter(kNoEntity, {3, 0, 0});
+    const auto post = [](EntityMessage *message, u32 address, i32 machine)
+    {
+        ASSERT_NE(message, nullptr);
+        message->mAddress = message->mSecondId = address;
+        message->mTimeStamp = 5;
+        PostReceivedMessage(message, machine);
+    };
+    for (const i32 machine : {strangerMachine, friendMachine})
+    {
+        const bool isOwn = machine == friendMachine;
+        DamageEvent event = MakeDamageEvent(kBullet, target.GetId(), 10, actor.GetId());
+        event.mDirection = event.mNormal = {0, 0, 1};
+        post(CreateEntityMessage(MessageId::Damage, event), target.GetId(), machine);
+        EXPECT_EQ(target.GetHealth(), isOwn ? 90 : 100);
+        post(CreateEntityMessage(MessageId::ConsumableUsed, ConsumablePayload{0, -50, 0}), actor.GetId(), machine);
+        EXPECT_EQ(actor.GetHealth(), 100);
+        target.SetActorConditionState(Posture::Down);
+        post(CreateEntityMessage(MessageId::StartReviving, WordPayload{target.GetId()}), actor.GetId(), machine);
+        EXPECT_EQ(target.IsBeingRevived(), isOwn);
+        target.SetActorConditionState(Posture::Stand);
+    }
+}
+
+TEST_F(Characters, BandageIsUsedUpInAllCopiesAndHeals)
+{
+    Actor &actor = AddCharacter();
+    ChangeInventoryItem(actor.mItems, kItemGroup, kBandage, 0);
+    Item *mirror = actor.mItems.FindItem(kItemGroup, kBandage);
+    const ActorClient *client = actor.FindClient();
+    Item *decider = client->mItems.FindItem(kItemGroup, kBandage);
+    ASSERT_TRUE(mirror && decider && client->mItems.HasAuthority());
+    EXPECT_TRUE(UseInventoryItem(mirror->GetCategory(), kBandage)); // as AI asks
+    Play(0.5f);
+    EXPECT_EQ(decider->GetState(), ItemState::Ready);
+    EXPECT_EQ(mirror->GetState(), ItemState::Ready);
+
+    SendDamageEvent(MakeDamageEvent(kBullet, actor.GetId(), 50));
+    Play(0.1f);
+    EXPECT_TRUE(mirror->RequestWeaponAction(1, 0));
+    Play(0.5f);
+    EXPECT_EQ(actor.GetHealth(), 80);
+    for (const Item *item : {decider, mirror})
+    {
+        EXPECT_EQ(item->GetCount(), 1u);
+        EXPECT_EQ(item->GetState(), ItemState::Ready);
+    }
+}
+}

@@ -1,0 +1,56 @@
+// The player's character in the fort: he comes, is hurt, dies and comes back.
+
+#include "data/level/fort_plan.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
+#include "world/flow/players.h"
+
+namespace Kovra
+{
+static Actor *FindSoldier()
+{
+    return FindActor(FindLocalCharacter());
+}
+
+TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Actor *soldier = FindSoldier();
+    ASSERT_TRUE(soldier && FindLocalPlayerActor());
+    player.Wait(1);
+    EXPECT_LT(Length3(soldier->GetPosition() - kFortStart), 0.2f);
+    EXPECT_EQ(soldier->GetHealth(), 100);
+    EXPECT_TRUE(FindLocalPlayerActor()->IsControlledByPlayer());
+
+    const auto hurt = [&player](f32 amount)
+    {
+        SendDamageEvent(MakeDamageEvent(HashName("Base"), FindLocalCharacter(), amount));
+        player.Frame();
+        return FindSoldier() ? FindSoldier()->GetHealth() : -1;
+    };
+    EXPECT_EQ(hurt(40), 60);
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
+    player.Frame();
+    EXPECT_EQ(hurt(200), 0);
+    player.Wait(1);
+    EXPECT_FALSE(FindLocalPlayerActor()->IsAlive());
+
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
+    EXPECT_NEAR(FindSoldier()->GetHealth(), 60, 1);
+    EXPECT_EQ(GetActors().GetCount(), 1u);
+
+    ASSERT_TRUE(RestartFromCheckpoint(false));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
+    EXPECT_EQ(FindSoldier()->GetHealth(), 100);
+    EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+}
