@@ -2,8 +2,6 @@
 
 #include "core/text/name_hash.h"
 #include "game/objects/pickup.h"
-#include "resources/blueprints/blueprint_file.h"
-#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -12,44 +10,22 @@ namespace
 constexpr NameHash kPickups = 0xDD8C4577;
 constexpr NameHash kRifle = HashName("Rifle"), kMedicine = HashName("Medicine");
 
-BlueprintAttributeData Named(NameHash name, BlueprintAttributeData attribute)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
-/// A rifle that is gone when it was taken, and medicine that comes back twice.
-void LoadPickupBlueprints()
-{
-    const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
-                                            Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
-                                            Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
-                                            Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
-    const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
-                                               Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
-                                               Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
-                                               Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
-    const BlueprintData blueprints[] = {{kRifle, 0, rifle}, {kMedicine, 0, medicine}};
-    const BlueprintCategoryData category = {kPickups, blueprints, {}};
-    ChunkFileWriter file;
-    WriteBlueprintsChunk(file, {&category, 1});
-    MemoryStream stream(file.Finish());
-    ASSERT_TRUE(ReadChunks(stream, "pickups"));
-}
-
 class Pickups : public ObjectTest
 {
 protected:
+    /// A rifle that is gone when it was taken, and medicine that comes back twice.
     void SetUp() override
     {
         ObjectTest::SetUp();
-        InitBlueprints();
-        LoadPickupBlueprints();
-    }
-    void TearDown() override
-    {
-        ObjectTest::TearDown();
-        ClearBlueprints();
+        const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
+                                                Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
+                                                Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
+                                                Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
+        const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
+                                                   Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
+                                                   Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
+                                                   Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
+        LoadBlueprints(kPickups, {{kRifle, 0, rifle}, {kMedicine, 0, medicine}});
     }
 };
 }

@@ -6,6 +6,8 @@
 
 namespace Kovra
 {
+struct EntityMessage;
+
 /// Payload of MessageId::HitRecord: a shot or an explosion has hit the level. The layout can't change.
 struct ImpactRecord
 {
@@ -26,6 +28,11 @@ struct ImpactRecord
     u32 mCameraShake = 0; // of thrown items
 };
 static_assert(sizeof(ImpactRecord) == 80);
+
+/// The record of MessageId::HitRecord or PackedHitRecord. False when the payload is damaged.
+[[nodiscard]] bool ReadImpactRecord(const EntityMessage &message, ImpactRecord &outRecord);
+/// For a multiplayer game the packed form. Null when there are no messages left.
+[[nodiscard]] EntityMessage *CreateImpactMessage(const ImpactRecord &record);
 
 /// A mark, with what else belongs to such a hit: the owner of the decals chooses by the names.
 struct DecalRequest
@@ -51,4 +58,7 @@ void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const 
 
 /// What this machine shows of an impact: those that nobody can see leave nothing.
 void ShowImpactRecord(const ImpactRecord &record);
+
+/// Start-up: lets this machine show the impacts that the host tells about.
+void StartImpacts();
 }

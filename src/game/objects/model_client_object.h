@@ -20,8 +20,10 @@ class ModelAttachment;
 class ModelInstance;
 class MoveManager;
 class PhysicsComponent;
+struct AnimationClockPayload;
 struct BoneTransform;
 struct DamageRecord;
+struct DialogueEventPayload;
 struct ObjectAnimationPayload;
 
 /// What the entity half tells of itself, from either of its messages.
@@ -129,6 +131,9 @@ protected:
 
 private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
+    void ApplyAnimationClock(const AnimationClockPayload &clock);
+    void PlayDialogue(const DialogueEventPayload &request);
+    void UpdateDialogue();
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void SetModelParts(const NameHash (&parts)[3]);
@@ -148,8 +153,7 @@ private:
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
     bool mHasTransform = false; // one was received
-    i32 mDialogue = -1;         // speech at its place
-    i32 mSound = -1;
+    i32 mDialogue = -1;         // speech at its place; a SoundHandle
 };
 
 const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();

@@ -9,6 +9,7 @@
 #include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/impacts.h"
+#include "game/objects/object_effect.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
@@ -36,8 +37,16 @@ PhysicalObjectClient::PhysicalObjectClient(u16 classId, EntityId id) : ModelClie
 
 PhysicalObjectClient::~PhysicalObjectClient()
 {
+    delete mEffect;
     DestroyPhysicsBody(mBody);
     sObjects.RemoveClassInstance(*this);
+}
+
+void PhysicalObjectClient::Shutdown()
+{
+    delete mEffect; // before its model
+    mEffect = nullptr;
+    ModelClientObject::Shutdown();
 }
 
 // Its body and its place
@@ -117,6 +126,51 @@ bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
     RayQuery led = query;
     led.mStart = query.mStart - GetVelocity() * (Length3(GetPosition() - query.mStart) / gBulletTest.mLeadSpeed);
     return ModelClientObject::RayTest(led, hit);
+}
+
+// Appearing and disappearing
+
+ObjectEffect *PhysicalObjectClient::SetObjectEffectBlueprint(NameHash blueprint)
+{
+    if (mEffect && mEffect->GetBlueprint() == blueprint)
+    {
+        return mEffect;
+    }
+    ObjectEffect *effect = ObjectEffect::Create(blueprint, GetModel());
+    if (effect && mEffect && mEffect->GetSettings().mPriority > effect->GetSettings().mPriority)
+    {
+        delete effect;
+        return nullptr;
+    }
+    delete mEffect;
+    mEffect = effect;
+    if (effect && effect->GetSettings().mBeginsAtOnce)
+    {
+        effect->SetEffectState(ObjectEffect::State::On);
+        effect->FadeEffectOut(1, true);
+    }
+    else if (effect)
+    {
+        effect->FadeEffectIn(1, true);
+    }
+    return effect;
+}
+
+bool PhysicalObjectClient::IsDrawn() const
+{
+    return ModelClientObject::IsDrawn() && !(mEffect && mEffect->HidesModel());
+}
+
+/// What runs was made for the old model.
+void PhysicalObjectClient::OnModelChanged()
+{
+    if (mEffect)
+    {
+        const NameHash blueprint = mEffect->GetBlueprint();
+        delete mEffect;
+        mEffect = nullptr;
+        SetObjectEffectBlueprint(blueprint);
+    }
 }
 
 // What the entity half has written
@@ -200,7 +254,11 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
     mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
-    SetStatusEffect(payload.mStatusEffect);
+    if (payload.mStatusEffect != mStatusEffect)
+    {
+        SetStatusEffect(payload.mStatusEffect);
+        SetObjectEffectBlueprint(payload.mStatusEffect);
+    }
     ReplicatedObjectState state{.mPosition = payload.mPosition,
                                 .mRotation = payload.mRotation,
                                 .mHealth = payload.mHealth,
@@ -308,6 +366,10 @@ void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
 void PhysicalObjectClient::Update()
 {
     ModelClientObject::Update();
+    if (mEffect)
+    {
+        mEffect->StepEffectEmitter(gFrameTimer.mScaledFrameTime);
+    }
     if (!GetPhysicsComponent())
     {
         mVelocityEstimate.UpdateVelocityEstimate(GetPosition(), gFrameTimer.mScaledFrameTime);

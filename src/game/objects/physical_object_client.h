@@ -11,6 +11,7 @@ namespace Kovra
 class BitReader;
 class Item;
 class ItemHolder;
+class ObjectEffect;
 struct DamageRecord;
 struct BasicObjectStatePayload;
 struct FullObjectStatePayload;
@@ -56,6 +57,10 @@ public:
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     NameHash GetStatusEffect() const { return mStatusEffect; }
     virtual void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
+    /// Lets it appear or disappear as a blueprint says; 0 ends that. Null when there is none, and when a more important
+    /// one runs.
+    ObjectEffect *SetObjectEffectBlueprint(NameHash blueprint);
+    ObjectEffect *GetObjectEffect() const { return mEffect; }
     EntityId GetLinkedId() const { return mLinkedId; }
     EntityId GetOwnerId() const { return mOwnerId; }
     bool IsTagged() const { return mIsTagged; }
@@ -83,6 +88,9 @@ public:
     virtual void OnHitEvent(const EntityMessage &message);
 
     bool RayTest(const RayQuery &query, RayHit &hit) override;
+    bool IsDrawn() const override;
+    void OnModelChanged() override;
+    void Shutdown() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
@@ -102,6 +110,7 @@ private:
     void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
+    ObjectEffect *mEffect = nullptr;
     VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;
