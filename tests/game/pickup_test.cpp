@@ -1,7 +1,10 @@
 #include "tests/game/object_fixture.h"
 
 #include "core/text/name_hash.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/objects/pickup.h"
+#include "game/weapons/item.h"
 
 namespace Kovra
 {
@@ -106,5 +109,27 @@ TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
     EXPECT_NE(FindEntity(ids[1]), nullptr);
     Play(6); // what is only passing goes as soon as it lies still
     EXPECT_EQ(GetPickups().GetCount(), 32u);
+}
+
+TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)
+{
+    const BlueprintAttributeData medicine[] = {Named(0x51DDE356, BlueprintAttributeData::Integer("", 0)),
+                                               Named(0x28B065EF, BlueprintAttributeData::Float("", 3))};
+    LoadBlueprints(kItemCategory, {{kMedicine, 0, medicine}});
+    auto *taker = new Actor(kNoEntity);
+    StartObject(*taker);
+    PickupObject *first = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    PickupObject *second = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    PickupObject *third = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    for (const PickupObject *pickup : {first, first, second, third})
+    {
+        Send(taker->GetId(), MessageId::TakePickup, KeyValuePayload{pickup->GetId(), 0});
+    }
+    const Item *item = taker->GetInventory()->FindItem(kItemGroup, kMedicine);
+    ASSERT_NE(item, nullptr);
+    EXPECT_EQ(item->GetCount(), 3u);
+    EXPECT_TRUE(first->IsTaken());
+    EXPECT_TRUE(second->IsTaken());
+    EXPECT_FALSE(third->IsTaken());
 }
 }
