@@ -137,6 +137,21 @@ TEST_F(Objects, FrozenObjectStaysAndIsStillSeen)
     EXPECT_EQ(FindClientObject(id), client);
     EXPECT_NEAR(crate.GetPosition().y, -0.5f, 0.02f);
 
+    // One that was saved so is seen too, and moves again when it may.
+    PhysicsObject &saved = AddCrate({3, -3, 0});
+    saved.SetEntityFrozen(true);
+    const std::vector<u8> record = Save(saved);
+    auto *restored = new PhysicsObject(kNoEntity);
+    MemoryStream stream(record.data(), u32(record.size()));
+    restored->Read(stream);
+    restored->ReapplyState();
+    Play(1);
+    EXPECT_NE(FindClientObject(restored->GetId()), nullptr);
+    EXPECT_NEAR(restored->GetPosition().y, -3, 0.01f);
+    restored->SetEntityFrozen(false);
+    Play(3);
+    EXPECT_NEAR(restored->GetPosition().y, -0.5f, 0.02f);
+
     // Switched off while it is frozen, it goes; switched on again it comes back.
     Send(id, MessageId::Freeze);
     Send(id, MessageId::Deactivate);

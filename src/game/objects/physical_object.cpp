@@ -527,9 +527,19 @@ void PhysicalObject::ApplyInitialState(u8 state)
         }
         return;
     }
+    const bool isFrozenInPlay = state == (Enabled | Frozen);
     if (mAi)
     {
-        state == (Enabled | Frozen) ? SetAiPaused(true) : TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+        isFrozenInPlay ? SetAiPaused(true) : TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+    }
+    if (isFrozenInPlay)
+    {
+        // It was frozen when it was saved, and is still to be seen.
+        mIsFrozenInPlay = true;
+        BaseEntity::ApplyInitialState(Enabled);
+        SuspendBody();
+        ReplicateState(kNoEntity, true);
+        return;
     }
     SuspendBody();
     BaseEntity::ApplyInitialState(state);
