@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "game/objects/body_piece.h"
 #include "game/objects/object_effect.h"
 #include "physics/collision/ray_cast.h"
 
@@ -340,5 +341,57 @@ TEST_F(Objects, DisappearsWithAnEffect)
     Play(0.1f);
     EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::Off);
     EXPECT_TRUE(client.IsDrawn());
+}
+
+TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
+{
+    LoadBoxModel("Helmet");
+    for (u32 i = 0; i < 40; ++i)
+    {
+        SpawnRequest request{.mPosition = {f32(i), -1.5f, 0}, .mDirection = {0, 0, 1}};
+        request.mValues[PieceModel] = HashName("Helmet");
+        CreateBodyPiece(request);
+    }
+    EXPECT_EQ(GetClientObjectCount(), 32u);
+    const PhysicalObjectClient *piece = FindPhysicalObjectClient(503);
+    Play(3);
+    EXPECT_GT(piece->GetPosition().z, 0.3f);
+    EXPECT_NEAR(piece->GetPosition().y, -0.3f, 0.05f);
+    EXPECT_EQ(GetClientObjectCount(), 32u);
+    Play(20, 0.05f);
+    EXPECT_EQ(GetClientObjectCount(), 0u);
+}
+
+/// What a machine without the entities sees, and what characters there bump into.
+TEST_F(Objects, ClientMachineHasABodyOfItsOwnThatFollows)
+{
+    LoadBoxModel("Box");
+    PhysicsObject &box = AddCrate({0, -3, 0});
+    box.SetModelPartWord(HashName("Box"), 0);
+    MemoryStream data;
+    box.WriteReplicatedState(data);
+    TearDownWorld();
+    GameSetup setup;
+    setup.mClientHandler = [](const EntityMessage &) { return false; };
+    setup.mIsNetworked = true;
+    setup.mIsHost = false;
+    ASSERT_TRUE(StartNetworkGame(setup));
+
+    constexpr EntityId kBox = 4711;
+    MemoryStream stream(data.GetData());
+    auto *client = new PhysicsObjectClient(kBox);
+    client->ReadSpawnData(stream, 0);
+    ASSERT_NE(client->GetPhysicsComponent(), nullptr);
+    for (u32 tick = 1; tick <= 10; ++tick)
+    {
+        client->SetClientTransform({f32(tick) * 0.2f, -3, 0}, {}, gFrameTimer.mGameClock);
+        Play(0.1f);
+    }
+    Play(0.3f);
+    EXPECT_NEAR(client->GetPosition().x, 2, 0.01f);
+    EXPECT_NEAR(client->GetPhysicsComponent()->GetPhysicsBodyPosition().x, 2, 0.01f);
+    RayHit hit;
+    CastRay({.mStart = {2, -3, -5}, .mLength = 9}, hit);
+    EXPECT_EQ(hit.mEntity, kBox);
 }
 }

@@ -116,6 +116,8 @@ public:
     void Shutdown() override;
 
 protected:
+    /// Makes the model when there is none. Parts that aren't loaded stay away.
+    void SetModelParts(const NameHash (&parts)[3]);
     /// `time` is that of the message. force: also the place of an object that moves.
     void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
     /// Only a later one than the last counts.
@@ -136,7 +138,6 @@ private:
     void UpdateDialogue();
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
-    void SetModelParts(const NameHash (&parts)[3]);
     void DestroyModel();
     bool HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time);
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;

@@ -67,21 +67,29 @@ void PhysicalObjectClient::SetClientBody(PhysicsComponent *body)
     }
 }
 
+/// The body that says where the object is. Null: the object says where its body is, or it has none.
+const PhysicsComponent *PhysicalObjectClient::FindLeadingBody() const
+{
+    const bool leadsItsBody =
+        mBody && (mBody->GetKind() == BodyKind::OwnerMoved || mBody->GetKind() == BodyKind::Fixed);
+    return GetAttachParent() == kNoEntity && !leadsItsBody ? GetPhysicsComponent() : nullptr;
+}
+
 Vector3 PhysicalObjectClient::GetPosition() const
 {
-    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetDrawnPlace().mPosition : ModelClientObject::GetPosition();
 }
 
 Matrix3 PhysicalObjectClient::GetOrientation() const
 {
-    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetDrawnPlace().mOrientation : ModelClientObject::GetOrientation();
 }
 
 Vector3 PhysicalObjectClient::GetVelocity() const
 {
-    const PhysicsComponent *physics = GetPhysicsComponent();
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetPhysicsBodyVelocity() : mVelocityEstimate.GetVelocity();
 }
 
@@ -370,7 +378,7 @@ void PhysicalObjectClient::Update()
     {
         mEffect->StepEffectEmitter(gFrameTimer.mScaledFrameTime);
     }
-    if (!GetPhysicsComponent())
+    if (!FindLeadingBody())
     {
         mVelocityEstimate.UpdateVelocityEstimate(GetPosition(), gFrameTimer.mScaledFrameTime);
     }

@@ -106,6 +106,7 @@ protected:
     bool mIsDeathHandled = false;
 
 private:
+    const PhysicsComponent *FindLeadingBody() const;
     void ReadStateBits(BitReader &reader, f32 time);
     void HandleDamageNotice(const EntityMessage &message);
 
