@@ -4,8 +4,10 @@
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
 #include "physics/collision/ray_cast.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -393,5 +395,39 @@ TEST_F(Objects, ClientMachineHasABodyOfItsOwnThatFollows)
     RayHit hit;
     CastRay({.mStart = {2, -3, -5}, .mLength = 9}, hit);
     EXPECT_EQ(hit.mEntity, kBox);
+}
+
+TEST_F(Objects, ImpactsCrossTheNetworkAndLeaveMarks)
+{
+    static std::vector<DecalRequest> sMarks;
+    sMarks.clear();
+    gSpawnDecal = [](const DecalRequest &request) { sMarks.push_back(request); };
+    const EntityId crate = AddCrate({0, -0.5f, 0}).GetId();
+    EntityImpactRecord impact;
+    impact.mPosition = {1, -2, 3};
+    impact.mNormal = {0, 0, -1};
+    impact.mEffect = 55;
+    impact.mShooter = kShooter;
+    impact.mTarget = crate;
+    for (const bool isCampaign : {true, false})
+    {
+        gGameSettings.mIsCampaign = isCampaign;
+        EntityMessage *message = CreateImpactMessage(impact);
+        ASSERT_NE(message, nullptr);
+        EXPECT_EQ(message->mPayloadSize < sizeof(impact), !isCampaign);
+        message->mAddress = crate;
+        PostEntityMessage(message);
+    }
+    ResetGameSettings();
+    gSpawnDecal = nullptr;
+    ASSERT_EQ(sMarks.size(), 2u);
+    for (const DecalRequest &mark : sMarks)
+    {
+        EXPECT_LT(Length3(mark.mPosition - impact.mPosition), 0.01f);
+        EXPECT_LT(Length3(mark.mNormal - impact.mNormal), 0.01f);
+        EXPECT_EQ(mark.mEffect, 55u);
+        EXPECT_EQ(mark.mInstigator, kShooter);
+        EXPECT_EQ(mark.mStruck, crate);
+    }
 }
 }

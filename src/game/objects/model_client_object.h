@@ -98,6 +98,8 @@ public:
     /// The pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
 
+    void OnVisibilityChanged() override;
+
     // What the renderer asks for.
     void UpdatePose() override;
     bool IsDrawn() const override;

@@ -171,7 +171,17 @@ bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTran
     mAttachment = attachment;
     mAttachParent = parent;
     mAttachTime = time;
+    OnVisibilityChanged();
     return true;
+}
+
+/// Whoever carries it draws it.
+void ModelClientObject::OnVisibilityChanged()
+{
+    if (mAttachment)
+    {
+        mAttachment->mSetDrawFlags = IsHidden() ? u32(ModelInstance::MovesOnly) : 0;
+    }
 }
 
 bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool linksBodies)

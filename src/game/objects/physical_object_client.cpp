@@ -369,7 +369,19 @@ void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
     }
 }
 
-void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
+void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
+{
+    if (gSpawnDecal)
+    {
+        gSpawnDecal({.mPosition = impact.mPosition,
+                     .mDirection = impact.mDirection,
+                     .mNormal = impact.mNormal,
+                     .mEffect = impact.mEffect,
+                     .mMaterial = impact.mMaterialEffect ? impact.mMaterialEffect : GetSurfaceMaterial(),
+                     .mInstigator = impact.mShooter,
+                     .mStruck = GetId()});
+    }
+}
 
 void PhysicalObjectClient::Update()
 {
@@ -433,7 +445,10 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::EntityHit:
     case MessageId::PackedEntityHit:
-        OnHitEvent(message);
+        if (EntityImpactRecord impact; ReadImpactRecord(message, impact))
+        {
+            OnHitEvent(impact);
+        }
         return true;
     case MessageId::SelectItem:
     case MessageId::ChangeItem:

@@ -13,6 +13,7 @@ class Item;
 class ItemHolder;
 class ObjectEffect;
 struct DamageRecord;
+struct EntityImpactRecord;
 struct BasicObjectStatePayload;
 struct FullObjectStatePayload;
 struct ObjectStatePayload;
@@ -84,8 +85,8 @@ public:
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
     /// After OnDamageEvent, once.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
-    /// A shot that hit it, told by the machine that fired.
-    virtual void OnHitEvent(const EntityMessage &message);
+    /// The mark of a shot, told by the machine that fired.
+    virtual void OnHitEvent(const EntityImpactRecord &impact);
 
     bool RayTest(const RayQuery &query, RayHit &hit) override;
     bool IsDrawn() const override;
