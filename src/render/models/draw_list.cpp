@@ -4,6 +4,7 @@
 #include "render/core/view.h"
 #include "render/models/model_drawing.h"
 #include "render/models/model_instance.h"
+#include "render/models/model_streaming.h"
 
 #include <algorithm>
 
@@ -121,6 +122,7 @@ void SortDrawListPass()
     sIsOpen = false;
     std::stable_sort(
         sItems.begin(), sItems.end(), [](const DrawItem &a, const DrawItem &b) { return a.mKey < b.mKey; });
+    NoteStreamedModels(GetDrawItems());
     BeginModelBatch();
     for (u32 first = 0, end; first < sItems.GetCount(); first = end)
     {
