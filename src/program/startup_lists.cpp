@@ -40,6 +40,7 @@
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
@@ -160,6 +161,7 @@ constexpr Step kCoreSteps[] = {
     {"materials", InitMaterials},
     {"models", StartModels},
     {"visibility", InitVisibility},
+    {"occlusion", StartOcclusion},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
@@ -253,6 +255,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"occlusion", StopOcclusion},
     {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},

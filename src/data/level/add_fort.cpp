@@ -164,6 +164,7 @@ void AddFort(DataSet &data)
     {
         file.Fail("the fort is too large");
     }
+    WriteOccluders(file, GetFortPieces());
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);

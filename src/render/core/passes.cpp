@@ -13,6 +13,7 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_drawing.h"
 #include "render/lights/deferred_lighting.h"
@@ -90,7 +91,7 @@ static constexpr Pass kPasses[] = {
     {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
     {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
     {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
-    {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, nullptr},
+    {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, DrawOcclusionDebug},
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
     {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},
     {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},

@@ -29,6 +29,7 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
@@ -339,6 +340,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
+    {"occluders", ReleaseOcclusionData},
     {"light of models", ResetModels},
     {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},

@@ -16,6 +16,7 @@
 #include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_steps.h"
@@ -101,6 +102,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
     {"DecalTask", nullptr},
+    {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask: ProcessEffectQueues", nullptr},
     {"LightTreeTask", UpdateLightTree},
