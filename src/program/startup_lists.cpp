@@ -40,6 +40,7 @@
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
@@ -217,12 +218,14 @@ constexpr Step kSubsystemSteps[] = {
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
+    {"instanced meshes", StartInstancedMeshes},
     {"stored display settings", LoadDisplaySettings},
 };
 
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
+    {"instanced meshes", ShutdownInstancedMeshes},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},

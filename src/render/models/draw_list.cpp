@@ -5,6 +5,7 @@
 #include "render/models/model_drawing.h"
 #include "render/models/model_instance.h"
 #include "render/models/model_streaming.h"
+#include "render/world/instanced_meshes.h"
 
 #include <algorithm>
 
@@ -113,6 +114,23 @@ void CallOpaqueHooks()
     }
 }
 
+/// Whoever has a skin walks through plants.
+static void PushPlants()
+{
+    constexpr f32 kRadius = 0.4f; // metres
+    constexpr f32 kStrength = 60;
+    constexpr f32 kFarthest = 25;
+    for (const DrawItem &item : sItems)
+    {
+        const bool isNear = item.mKind == DrawItem::Skinned && item.mInstance && !item.mInstance->GetParent() &&
+                            Length3(item.mInstance->GetPosition() - GetCurrentView().mPosition) < kFarthest;
+        if (isNear)
+        {
+            AddMeshPusher(item.mInstance->GetPosition(), kRadius, kStrength);
+        }
+    }
+}
+
 void SortDrawListPass()
 {
     if (!sIsOpen)
@@ -123,6 +141,7 @@ void SortDrawListPass()
     std::stable_sort(
         sItems.begin(), sItems.end(), [](const DrawItem &a, const DrawItem &b) { return a.mKey < b.mKey; });
     NoteStreamedModels(GetDrawItems());
+    PushPlants();
     BeginModelBatch();
     for (u32 first = 0, end; first < sItems.GetCount(); first = end)
     {

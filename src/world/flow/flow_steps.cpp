@@ -29,6 +29,7 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
@@ -312,6 +313,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
     {"screen effects", nullptr},
     {"world geometry", UnloadWorldGeometry},
+    {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
