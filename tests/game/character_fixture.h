@@ -80,6 +80,7 @@ protected:
         BuildDamageTypeIndex();
         ResetGameSettings();
         StartWeapons();
+        StartCharacters();
 
         GameSetup setup;
         setup.mHostHandler = [](const EntityMessage &) { return false; };

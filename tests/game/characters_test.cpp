@@ -3,6 +3,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
 #include "game/characters/actor_state.h"
+#include "game/characters/kill_report.h"
 #include "game/weapons/item.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/players.h"
@@ -310,6 +311,35 @@ TEST_F(Characters, BandageIsUsedUpInAllCopiesAndHeals)
     {
         EXPECT_EQ(item->GetCount(), 1u);
         EXPECT_EQ(item->GetState(), ItemState::Ready);
+    }
+}
+
+TEST_F(Characters, KillsOfAnotherTeamAreReportedToTheirPlayer)
+{
+    static u32 sReports;
+    gMessageHooks.mWorldMessage = [](const EntityMessage &message)
+    {
+        const auto *report = message.mId == MessageId::KillReport ? message.GetPayload<KillReport>() : nullptr;
+        sReports += report && message.mAddress == kFirstPlayer && report->mIsCharacter == 1 && report->mDistance > 4;
+        return false;
+    };
+    const NameHash ours = HashName("Ours"), theirs = HashName("Theirs");
+    const struct
+    {
+        bool mIsPlayers;
+        NameHash mTeam;
+        f32 mAmount;
+        u32 mReports;
+    } cases[] = {{true, theirs, 200, 1}, {true, theirs, 50, 0}, {true, ours, 200, 0}, {false, theirs, 200, 0}};
+    for (const auto &[isPlayers, team, amount, reports] : cases)
+    {
+        Actor &killer = AddCharacter(isPlayers ? kFirstPlayer : kNoEntity),
+              &victim = AddCharacter(kNoEntity, {5, 0, 0});
+        killer.SetTeam(ours);
+        victim.SetTeam(team);
+        sReports = 0;
+        SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), amount, killer.GetId()));
+        EXPECT_EQ(sReports, reports);
     }
 }
 }

@@ -83,6 +83,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(kHolderClips, HashName("soldier"));
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
+    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mName));
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);
