@@ -19,7 +19,7 @@ class Soldier
 {
 public:
     explicit Soldier(f32 frameRate, bool isDrawn = false)
-        : mGame({.mDrawsWorld = isDrawn}), mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
+        : mGame({.mWidth = isDrawn ? 640 : 160, .mHeight = isDrawn ? 360 : 90, .mDrawsWorld = isDrawn}), mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
         mGame.Wait(1.5f); // he doesn't listen at first
