@@ -19,6 +19,8 @@
 #include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_steps.h"
@@ -104,6 +106,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
     {"DecalTask", nullptr},
+    {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask: ProcessEffectQueues", nullptr},
     {"LightTreeTask", UpdateLightTree},
@@ -112,7 +115,7 @@ static constexpr UpdateTask kTasks[] = {
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},
-    {"instanced meshes: KickInstanceCulling", nullptr},
+    {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own
     {"ParticleTask: StartEffectUpdate", nullptr},
     {"AnimationPlayerTask", nullptr},
