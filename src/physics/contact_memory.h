@@ -34,6 +34,7 @@ public:
     }
 
     void Forget() { mContacts.TruncateArray(0); }
+    bool IsEmpty() const { return mContacts.IsEmpty(); }
 
 private:
     struct Contact

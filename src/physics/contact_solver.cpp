@@ -156,6 +156,14 @@ void ContactSolver::AddContactRow(u32 a, u32 b, const SolverContact &contact, co
     }
 }
 
+void ContactSolver::ForgetImpulses()
+{
+    for (SolverContact &contact : mContacts)
+    {
+        contact.mImpulse = {};
+    }
+}
+
 bool ContactSolver::PlanBatches(Span<const SolverBody> bodies)
 {
     if (!mFirstFreeBatches.ReserveArray(bodies.mCount))

@@ -69,6 +69,9 @@ public:
     /// contacts of two bodies should follow each other.
     void AddContactRow(u32 a, u32 b, const SolverContact &contact, const ContactMaterial &material);
 
+    /// The rows begin with nothing.
+    void ForgetImpulses();
+
     /// After the last rows are added; applies the impulses that they begin with. The bodies must stay where they are
     /// from here on.
     void PrepareContactRows(Span<SolverBody> bodies);

@@ -515,7 +515,7 @@ u32 FrameMoveJob::Begin(BroadphaseGrid &grid, IslandSet &islands)
             islands.AddBodyToIsland(*body);
         }
         mReaches.AppendToArray(moves ? GetReach(*body) : body->mBounds);
-        if (!body->TakesPart() || body->Has(BodyPassesOthers))
+        if (!body->TakesPart() || body->Has(BodyPassesOthers) || body->mRagdoll)
         {
             continue;
         }

@@ -14,8 +14,7 @@ Vector3 GetStepGravity(const PhysicsBody &body)
     return gPhysicsWorld.mDilation * strength * body.GetGravityDirection();
 }
 
-/// The ride lasts for one step. The contact with the carrier renews it.
-static void RideCarrier(PhysicsBody &body)
+void RideCarrier(PhysicsBody &body)
 {
     const BodyTracker *tracker = gPhysicsWorld.mIsFirstSubStep ? FindCarrierTracker(body) : nullptr;
     if (tracker)
@@ -23,7 +22,7 @@ static void RideCarrier(PhysicsBody &body)
         body.mPosition = tracker->CarryPoint(body.mPosition);
         body.mRotation = tracker->CarryRows(body.mRotation);
     }
-    body.mCarrier = kNoBody;
+    body.mCarrier = kNoBody; // the contact with it renews the ride
 }
 
 static f32 GetRetention(f32 ofWholeStep)

@@ -9,6 +9,8 @@ namespace Kovra
 {
 struct PhysicsBody;
 
+/// In the first step of a frame: with what its carrier has done since the one before. It has none afterwards.
+void RideCarrier(PhysicsBody &body);
 /// A free body that is awake.
 void IntegrateBody(PhysicsBody &body);
 

@@ -4,6 +4,7 @@
 #include "physics/integration.h"
 #include "physics/islands.h"
 #include "physics/joint_solver.h"
+#include "physics/joints.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_body.h"
 
@@ -88,6 +89,15 @@ static SolverBody MakeSolverBody(const PhysicsBody &body)
     return solverBody;
 }
 
+/// Fallen ones give way to whoever moves, and don't push back.
+static u32 AddFirmSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
+{
+    SolverBody firm;
+    firm.mPosition = body.mPosition;
+    firm.mVelocity = {body.mLinearVelocity, 0, body.mAngularVelocity};
+    return buffer.mBodies.GrowAndAppend(firm) ? buffer.mBodies.GetCount() - 1 : kWorldSolverBody;
+}
+
 /// Members have their places from the start. Fixed and owner-moved bodies get one each time.
 static u32 FindSolverBody(IslandBuffer &buffer, const PhysicsBody &body)
 {
@@ -105,7 +115,10 @@ static void AddContactRows(IslandBuffer &buffer, PhysicsBody &body, const Physic
     const ContactMaterial material = other ? ContactMaterial{body.mRestitution * other->mRestitution,
                                                              __builtin_sqrtf(body.mFriction * other->mFriction)}
                                            : ContactMaterial{body.mRestitution, body.mFriction};
-    const u32 otherIndex = other ? FindSolverBody(buffer, *other) : kWorldSolverBody;
+    const bool isFirm = other && other->mKind == BodyKind::FrameMoved && body.mRagdoll;
+    const u32 otherIndex = isFirm  ? AddFirmSolverBody(buffer, *other)
+                           : other ? FindSolverBody(buffer, *other)
+                                   : kWorldSolverBody;
     const BodyId otherId = other ? other->mId : kNoBody;
     for (const ContactPoint &contact : contacts)
     {
@@ -141,6 +154,25 @@ static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &f
     return hadSleeper;
 }
 
+/// True when it has woken a body.
+static bool WakeJoinedBodies(const SimulationIsland &island)
+{
+    bool hasWoken = false;
+    const auto sleeps = [](const PhysicsBody &body) { return body.Has(BodyAsleep); };
+    for (bool goesOn = true; std::exchange(goesOn, false);)
+    {
+        for (const auto &[a, b, joint] : island.mJoints)
+        {
+            if (b && a->IsMovable() && b->IsMovable() && sleeps(*a) != sleeps(*b))
+            {
+                WakePhysicsBody(sleeps(*a) ? *a : *b);
+                hasWoken = goesOn = true;
+            }
+        }
+    }
+    return hasWoken;
+}
+
 static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
 {
     for (const BodyPair &pair : island.mPairs)
@@ -158,6 +190,7 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
                 mayHaveWoken |= AddPairContacts(buffer, pair, found);
             }
         }
+        mayHaveWoken |= WakeJoinedBodies(island);
     }
     // The static world comes last in each round, and so has the last word.
     for (PhysicsBody *body : island.mBodies)
@@ -165,6 +198,26 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
         if (body->mKind == BodyKind::Free && IsSolved(*body) && FindStaticContacts(*body, found))
         {
             AddContactRows(buffer, *body, nullptr, found.GetContacts());
+        }
+    }
+}
+
+/// A sleeper holds firm, and may have been pressed harder than it can bear. Awake it would be shot away by what the
+/// others remember, so all begin anew.
+static void ForgetWhatPressedSleepers(IslandBuffer &buffer, const SimulationIsland &island)
+{
+    u32 flags = 0;
+    for (PhysicsBody *body : island.mBodies)
+    {
+        flags |= body->mFlags;
+        body->mFlags &= ~BodyWoken;
+    }
+    if (flags & BodyWoken)
+    {
+        buffer.mContacts.ForgetImpulses();
+        for (const IslandJoint &joint : island.mJoints)
+        {
+            joint.mJoint->ForgetImpulses();
         }
     }
 }
@@ -209,12 +262,17 @@ static void SolveIslandBuffer(IslandBuffer &buffer, const SimulationIsland &isla
         buffer.mBodies.AppendToArray({});
     }
     AddContacts(buffer, island);
+    ForgetWhatPressedSleepers(buffer, island);
     for (const PhysicsBody *body : island.mBodies)
     {
         buffer.mBodies[body->mSolverIndex] = MakeSolverBody(*body); // only now is it known who is awake, and where
     }
     for (const IslandJoint &joint : island.mJoints)
     {
+        if (!IsSolved(*joint.mA) && !(joint.mB && IsSolved(*joint.mB)))
+        {
+            continue; // it still sleeps
+        }
         const u32 a = FindSolverBody(buffer, *joint.mA);
         const u32 b = joint.mB ? FindSolverBody(buffer, *joint.mB) : kWorldSolverBody;
         buffer.mJoints.AddJointRow(joint, a, b, {buffer.mBodies.GetData(), buffer.mBodies.GetCount()});

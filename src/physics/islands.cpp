@@ -82,12 +82,20 @@ void IslandSet::LinkJointToIsland(const IslandJoint &joint)
             WakePhysicsBody(*body);
         }
     }
+    AddBodyToIsland(GetJointMember(joint));
+    LinkSleepingJoint(joint);
+}
+
+void IslandSet::LinkSleepingJoint(const IslandJoint &joint)
+{
     if (joint.mB)
     {
         MergeBodyIslands(*joint.mA, *joint.mB);
     }
-    AddBodyToIsland(GetJointMember(joint));
-    mJoints.GrowAndAppend(joint);
+    if (GetJointMember(joint).IsMovable())
+    {
+        mJoints.GrowAndAppend(joint);
+    }
 }
 
 /// Small islands share a number: that saves the job's overhead and gives the solver rows to work on side by side.

@@ -60,6 +60,8 @@ public:
     void LinkPairToIsland(PhysicsBody &a, PhysicsBody &b);
     /// Wakes the bodies. Nothing happens unless one of them is active.
     void LinkJointToIsland(const IslandJoint &joint);
+    /// For bodies that sleep: should one of them be woken while the island is solved, so are all that hang on it.
+    void LinkSleepingJoint(const IslandJoint &joint);
 
     /// Without memory there are no islands.
     void Finish();

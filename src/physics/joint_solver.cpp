@@ -27,8 +27,9 @@ f32 FastAngle(f32 x, f32 y)
     {
         return 0;
     }
-    const f32 eighths = x >= 0 ? 1 - (x - y) / (x + y) : 3 - (x + y) / (y - x);
-    return eighths * (kPi / 4) * size / (size + 1);
+    const f32 ratio = x >= 0 ? (x - y) / (x + y) : (x + y) / (y - x);
+    const f32 angle = (x >= 0 ? kPi / 4 : 3 * kPi / 4) + (0.1963f * ratio * ratio - 0.9817f) * ratio;
+    return angle * size / (size + 1);
 }
 
 static PlacedSide PlaceSide(const JointSide &side, const PhysicsBody *body)
@@ -76,9 +77,12 @@ static bool PrepareJointMass(JointRow &row)
 /// What the position pass makes good in a step.
 static constexpr f32 kMendedPart = 0.6f;
 
-/// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far.
-static void AddLimit(JointRow &row, u32 kind, const Vector3 &axis, f32 excess)
+/// excess: by which angle the bodies are beyond the limit; below 0 they may still turn so far. back: about what it gets
+/// less, and how fast.
+static void AddLimit(JointRow &row, u32 kind, const Vector3 &back, f32 excess)
 {
+    Vector3 axis = back;
+    excess /= std::max(NormaliseVector3(axis), 0.01f);
     constexpr f32 kAhead = 0.1f, kMostMended = 0.2f; // radians in a step
     const f32 yield = Dot3(axis, ToWorld(row.mA.mInverseInertia, axis) + ToWorld(row.mB.mInverseInertia, axis));
     constexpr f32 kLeastYield = 1e-12f;
@@ -93,38 +97,57 @@ static void AddLimit(JointRow &row, u32 kind, const Vector3 &axis, f32 excess)
     }
 }
 
+/// The part of an ellipse's radius along a direction of unit length that its half axes give.
+static f32 GetEllipseRadius(const Vector2 &direction, const Vector2 &halfAxes)
+{
+    const f32 x = direction.x / halfAxes.x, y = direction.y / halfAxes.y;
+    return 1 / std::sqrt(x * x + y * y);
+}
+
+/// Limits work only about the axes on which their angles really grow. Turned back about others, a limb would be lifted
+/// a little in each step and swing for ever.
 static void AddSwingLimits(JointRow &row, const PlacedSide &a, const Vector3 &reference)
 {
     const Joint &joint = *row.mJoint;
+    const Vector3 &x = a.mAxes[0], &y = a.mAxes[1], &z = a.mAxes[2];
     // How the reference's main axis lies in the body's frame.
-    const Vector3 lean{Dot3(reference, a.mAxes[0]), Dot3(reference, a.mAxes[1]), Dot3(reference, a.mAxes[2])};
-    const f32 first = FastAngle(lean.z, lean.y);
+    const Vector3 lean{Dot3(reference, x), Dot3(reference, y), Dot3(reference, z)};
 
     constexpr u32 kCone = JointSwingsInCone | JointLimitsFirstSwing | JointLimitsSecondSwing;
-    const auto [smaller, larger] = std::minmax(joint.mFirstSwingLimit, joint.mSecondSwingLimit);
+    const Vector2 limits{joint.mSecondSwingLimit, joint.mFirstSwingLimit};
+    const auto [smaller, larger] = std::minmax(limits.x, limits.y);
     if ((joint.mOptions & kCone) == kCone && larger < 2 * smaller)
     {
-        const f32 ofFirst = first / joint.mFirstSwingLimit;
-        const f32 ofSecond = FastAngle(lean.z, lean.x) / joint.mSecondSwingLimit;
-        const f32 part = std::sqrt(ofFirst * ofFirst + ofSecond * ofSecond);
-        constexpr f32 kLeast = 0.01f;
-        if (part > kLeast)
+        const f32 sine = std::sqrt(lean.x * lean.x + lean.y * lean.y);
+        constexpr f32 kLeast = 1e-3f;
+        if (sine > kLeast)
         {
-            const f32 angle = FastAngle(lean.z, std::sqrt(lean.x * lean.x + lean.y * lean.y));
-            AddLimit(row, 0, Normalised(Cross3(a.mAxes[2], reference)), angle - angle / part);
+            const Vector2 aside{lean.x / sine, lean.y / sine};
+            const f32 limit = GetEllipseRadius(aside, limits);
+            // Aslant the limit changes on the way round.
+            const f32 slope = limit * limit * limit * aside.x * aside.y *
+                              (1 / (limits.y * limits.y) - 1 / (limits.x * limits.x)) / sine;
+            const Vector3 outwards =
+                lean.z * (aside.x * x + aside.y * y) - sine * z + slope * (aside.x * y - aside.y * x);
+            AddLimit(row, 0, Cross3(reference, outwards), FastAngle(lean.z, sine) - limit);
         }
         return;
     }
-    if (joint.mOptions & JointLimitsFirstSwing)
+    const f32 inPlane = std::sqrt(lean.y * lean.y + lean.z * lean.z);
+    constexpr f32 kLeast = 0.01f;
+    if (joint.mOptions & JointLimitsFirstSwing && inPlane > kLeast)
     {
-        AddLimit(row, 0, lean.y > 0 ? -a.mAxes[0] : a.mAxes[0], first - joint.mFirstSwingLimit);
+        const Vector3 back = lean.x / (inPlane * inPlane) * (lean.y * y + lean.z * z) - x;
+        AddLimit(row, 0, lean.y > 0 ? back : -back, FastAngle(lean.z, lean.y) - joint.mFirstSwingLimit);
     }
     if (joint.mOptions & JointLimitsSecondSwing)
     {
         // Out of the plane of the first swing, however far that has gone. Only a very wide limit is meant otherwise.
-        const f32 inPlane = joint.mSecondSwingLimit < kPi / 2 ? std::sqrt(lean.y * lean.y + lean.z * lean.z) : lean.z;
-        const Vector3 back = Normalised(Cross3(reference, a.mAxes[0]));
-        AddLimit(row, 1, lean.x > 0 ? back : -back, FastAngle(inPlane, lean.x) - joint.mSecondSwingLimit);
+        const Vector3 back = Normalised(Cross3(reference, x));
+        AddLimit(row,
+                 1,
+                 lean.x > 0 ? back : -back,
+                 FastAngle(limits.x < kPi / 2 ? inPlane : lean.z, lean.x) - joint.mSecondSwingLimit);
     }
 }
 
@@ -132,10 +155,9 @@ static void AddTwistLimit(JointRow &row, const PlacedSide &a, const PlacedSide &
 {
     const Vector3 untwisted = RotateVector3ByQuaternion(QuaternionFromVectors(b.mAxes[2], a.mAxes[2]), b.mAxes[0]);
     const f32 side = Dot3(a.mAxes[1], untwisted);
-    AddLimit(row,
-             2,
-             side > 0 ? a.mAxes[2] : -a.mAxes[2],
-             FastAngle(Dot3(a.mAxes[0], untwisted), side) - row.mJoint->mTwistLimit);
+    const Vector3 middle = (a.mAxes[2] + b.mAxes[2]) / std::max(1 + Dot3(a.mAxes[2], b.mAxes[2]), 0.1f);
+    AddLimit(
+        row, 2, side > 0 ? middle : -middle, FastAngle(Dot3(a.mAxes[0], untwisted), side) - row.mJoint->mTwistLimit);
 }
 
 void JointSolver::Clear()

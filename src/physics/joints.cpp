@@ -84,8 +84,7 @@ void AttachJoint(Joint &joint, BodyId first, BodyId second)
 {
     WakeJointBodies(joint);
     const bool hasTwo = joint.mKind == JointKind::TwoBody;
-    joint.mImpulse = {};
-    joint.mLimitImpulses = {};
+    joint.ForgetImpulses();
     joint.mSides[0].mBody = first;
     joint.mSides[1].mBody = hasTwo ? second : kNoBody;
     joint.mIsActive = FindPhysicsBodyById(first) && (!hasTwo || (second != first && FindPhysicsBodyById(second)));
@@ -131,9 +130,14 @@ static void UpdateJoint(Joint &joint, IslandSet &islands)
     {
         return AttachJoint(joint, kNoBody, kNoBody);
     }
-    if (!a->TakesPart() || (b && !b->TakesPart()) || !(MayPull(*a) || (b && MayPull(*b))))
+    if (!a->TakesPart() || (b && !b->TakesPart()))
     {
         return;
+    }
+    if (!MayPull(*a) && !(b && MayPull(*b)))
+    {
+        joint.ForgetImpulses(); // so have the contacts that bore what hangs there
+        return islands.LinkSleepingJoint({a, b, &joint});
     }
     islands.LinkJointToIsland({a, b, &joint});
     if (b && a->mKind == BodyKind::Free && b->mKind == BodyKind::Free)

@@ -111,7 +111,8 @@ static void SeparateFrameMovedBody(PhysicsBody &body, const PhysicsBody &other, 
 
 void ApplyContactEffects(PhysicsBody &body, const PhysicsBody &other, const Vector3 &normal)
 {
-    if (body.Has(BodyAsleep) && IsAwake(other) && !other.Has(BodyStill))
+    const bool isRiding = body.mRagdoll && body.mCarrier == other.mId; // those go along in their sleep
+    if (body.Has(BodyAsleep) && IsAwake(other) && !other.Has(BodyStill) && !isRiding)
     {
         WakePhysicsBody(body);
     }
@@ -146,7 +147,8 @@ static void NoteTouch(BodyPair &pair, const Vector3 &normal, Span<const ContactP
     pair.mNormal = normal;
     pair.mIsShared = !b.IsMovable();
     ApplyContactEffects(a, b, normal);
-    if (!pair.mIsShared)
+    // Who walks over a fallen one neither stands on him nor is stopped.
+    if (!pair.mIsShared && !(a.mRagdoll && b.mKind == BodyKind::FrameMoved))
     {
         ApplyContactEffects(b, a, -normal);
     }

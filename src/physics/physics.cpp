@@ -1,7 +1,7 @@
 // A frame of the physics world:
 //
 //   once       frame-moved bodies make the whole frame's move (frame_move.h)   job, by islands
-//   each step  force volumes
+//   each step  force volumes, ragdolls
 //              free bodies move on their own (integration.h)                   job, by bodies
 //              pairs of bodies whose bounds meet are found                     job, by bodies
 //              pairs and joints join bodies into islands (islands.h)
@@ -26,7 +26,8 @@
 #include "physics/joints.h"
 #include "physics/narrow_phase.h"
 #include "physics/physics_world.h"
-#include "physics/ragdoll_definition.h"
+#include "physics/ragdoll_slots.h"
+#include "physics/ragdoll_step.h"
 
 #include <algorithm>
 #include <bit>
@@ -96,6 +97,12 @@ static void IntegrateBodies()
     ParallelFor(bodies.mCount, kBodiesPerBatch, integrate);
 }
 
+static bool MayMeet(const PhysicsBody &a, const PhysicsBody &b)
+{
+    return MayBodiesCollide(a, b) && !(a.mRagdoll && RagdollIgnoresBody(a, b)) &&
+           !(b.mRagdoll && RagdollIgnoresBody(b, a));
+}
+
 /// Only free bodies look for others. A frame-moved one has settled with all in its own move, and the solver is for
 /// those that it pushes.
 static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs)
@@ -103,7 +110,7 @@ static void FindNearBodies(PhysicsBody &body, DynamicArray<NearBodies> &outPairs
     const Bounds box = GrowBounds(body.mBounds, kContactMargin);
     const auto add = [&](PhysicsBody *other)
     {
-        if (MayBodiesCollide(body, *other))
+        if (MayMeet(body, *other))
         {
             outPairs.GrowAndAppend({&body, other});
         }
@@ -181,7 +188,7 @@ static void BuildIslands()
         }
     }
     UpdateJointsForSubStep(islands);
-    // Not built yet: ragdolls.
+    LinkRagdolls(islands);
     islands.Finish();
 }
 
@@ -190,11 +197,17 @@ static void ReportPairCollision(const BodyPair &pair)
     const PhysicsBody &a = *pair.mA, &b = *pair.mB;
     const u32 frame = gPhysicsWorld.mFrameCount;
     bool isNew;
+    const CollisionEvent event{
+        pair.mPoint, pair.mVelocity / kPhysicsStep, pair.mNormal, a.mOwner, a.mId, b.mOwner, b.mId};
+    const PhysicsBody &bone = a.mRagdoll ? a : b, &other = a.mRagdoll ? b : a;
+    if (bone.mRagdoll && (other.mRagdoll || !other.Has(BodyReportsContacts)))
+    {
+        return RecordStrongestImpact(*bone.mRagdoll, event); // one of all its bones is enough
+    }
     u32 *lastReport = sReportedPairs.FindOrAddPair(a.mId, b.mId, frame, isNew);
     if (lastReport && std::exchange(*lastReport, frame) != frame)
     {
-        QueueCollisionEvent(
-            {pair.mPoint, pair.mVelocity / kPhysicsStep, pair.mNormal, a.mOwner, a.mId, b.mOwner, b.mId});
+        QueueCollisionEvent(event);
     }
 }
 
@@ -241,13 +254,14 @@ static void EndFrame()
     sReportedPairs.RemoveStalePairs(gPhysicsWorld.mFrameCount);
     for (const PhysicsBody *body : GetActiveBodies())
     {
-        if (body->Has(BodyHasImpact))
+        if (body->Has(BodyHasImpact) && !body->mRagdoll)
         {
             const StaticImpact &hit = body->mImpact;
             QueueCollisionEvent(
                 {hit.mPoint, hit.mVelocity, hit.mNormal, body->mOwner, body->mId, kNoEntity, kNoBody, hit.mSurface});
         }
     }
+    ReportRagdollImpacts();
 }
 
 /// Takes whole steps out of the time that has come together. What is beyond the most that a frame makes is lost.
@@ -277,6 +291,7 @@ void StepPhysicsWorld(f32 seconds, f32 dilation)
     {
         gPhysicsWorld.mIsFirstSubStep = step == 0;
         ApplyForceVolumes();
+        StepRagdolls();
         IntegrateBodies();
         FindPairs();
         BuildIslands();
@@ -299,8 +314,10 @@ void InitPhysicsWorld()
 
 void ResetPhysicsWorld()
 {
+    ReleaseAllRagdollSlots();
     DestroyAllForceVolumes();
     ClearJointTables();
+    DestroyAllRagdolls();
     DestroyAllPhysicsComponents();
     ResetEventList();
     sReportedPairs.FreeAllPairs();

@@ -104,6 +104,7 @@ void SetBodyRotation(PhysicsBody &body, const AxisRows &rotation, TurnAbout pivo
 
 void SetBodyDisabled(PhysicsBody &body, bool isDisabled)
 {
+    body.mFlags = isDisabled ? body.mFlags | BodyDisabled : body.mFlags & ~BodyDisabled;
     if (isDisabled)
     {
         WakeBodiesAround(body);
@@ -111,7 +112,6 @@ void SetBodyDisabled(PhysicsBody &body, bool isDisabled)
         body.mPreviousPosition = body.mPosition;
         body.mPreviousRotation = body.mRotation;
     }
-    body.mFlags = isDisabled ? body.mFlags | BodyDisabled : body.mFlags & ~BodyDisabled;
     MarkBodyGridDirty(body);
 }
 
@@ -288,15 +288,25 @@ void WakePhysicsBody(PhysicsBody &body)
 {
     if (body.mKind != BodyKind::Fixed)
     {
+        body.mFlags |= body.Has(BodyAsleep) ? BodyWoken : 0u;
         // No longer still either: so it wakes the sleepers that it touches, and a push goes through a whole heap.
         body.mFlags &= ~(BodyAsleep | BodyStill);
         body.mStillTime = 0;
     }
 }
 
+void PutBodyToSleep(PhysicsBody &body)
+{
+    StopBody(body);
+    EmptyTriangleCache(body.mTriangleCache);
+    body.mContactMemory.Forget();
+    body.mStillTime = std::max(body.mStillTime, kTimeToSleep);
+    body.mFlags |= BodyAsleep;
+}
+
 void UpdateBodySleep(PhysicsBody &body)
 {
-    if (body.Has(BodyAsleep))
+    if (body.Has(BodyAsleep) || body.mRagdoll) // bones rest together
     {
         return;
     }
@@ -312,9 +322,7 @@ void UpdateBodySleep(PhysicsBody &body)
     body.mStillTime += kPhysicsStep * dilation;
     if (!IsUnsettledBody(body) && gPhysicsWorld.mAllowsSleep)
     {
-        StopBody(body);
-        EmptyTriangleCache(body.mTriangleCache);
-        body.mFlags |= BodyAsleep;
+        PutBodyToSleep(body);
     }
 }
 
@@ -328,6 +336,45 @@ const BodyTracker *FindCarrierTracker(const PhysicsBody &body)
 {
     const PhysicsBody *carrier = FindPhysicsBodyById(body.mCarrier);
     return carrier && carrier->mIsCarrier ? &carrier->mTracker : nullptr;
+}
+
+/// By its own motion alone.
+static DrawnCentre GetDrawnMotion(const PhysicsBody &body)
+{
+    if (!body.IsMovable())
+    {
+        return {body.mPosition, body.mRotation};
+    }
+    // What is drawn is one step late, and so lies between two places that are known.
+    f32 back = 1 - ClampToUnit(gPhysicsWorld.mAccumulator / kPhysicsStep);
+    AxisRows rotation = body.mRotation;
+    if (body.mKind == BodyKind::FrameMoved)
+    {
+        back /= f32(GetSubStepCount()); // its last move spans them all
+    }
+    else
+    {
+        const auto toQuaternion = [](const AxisRows &rows)
+        { return QuaternionFromMatrix3(StoreMatrix3Transposed(rows)); };
+        rotation =
+            QuaternionToRows(SlerpQuaternion(toQuaternion(rotation), toQuaternion(body.mPreviousRotation), back));
+    }
+    return {body.mPosition + back * (body.mPreviousPosition - body.mPosition), rotation};
+}
+
+DrawnCentre GetDrawnCentre(const PhysicsBody &body)
+{
+    DrawnCentre place = GetDrawnMotion(body);
+    if (const BodyTracker *tracker = FindCarrierTracker(body))
+    {
+        // It has been moved along with what its carrier did up to this frame, all at once. The rest of the way to where
+        // the carrier is drawn is still to come.
+        const DrawnCentre carrier = GetDrawnMotion(*FindPhysicsBodyById(body.mCarrier));
+        const BodyTracker ride{tracker->mRotation, carrier.mRotation, tracker->mPosition, carrier.mPosition};
+        place.mPosition = ride.CarryPoint(place.mPosition);
+        place.mRotation = body.mTurns == BodyTurns::None ? place.mRotation : ride.CarryRows(place.mRotation);
+    }
+    return place;
 }
 
 static void ClearFrameLists(PhysicsBody &body)

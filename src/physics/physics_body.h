@@ -19,6 +19,7 @@ enum BodyStateFlag : u32
     BodyDisabled = 0x4,
     BodyKeptAwake = 0x8, // it touches a body that hasn't come to rest
     BodyStill = 0x10,    // in the last step
+    BodyWoken = 0x20,    // and not solved since
     BodyHasImpact = 0x80000,
     BodyLandedBefore = 0x2000000, // in the frame before
     // These four tell of one frame.
@@ -52,6 +53,8 @@ struct StaticImpact
     Vector3 mNormal;
     NameHash mSurface = 0;
 };
+
+struct Ragdoll;
 
 struct PhysicsBody
 {
@@ -116,6 +119,7 @@ struct PhysicsBody
     u16 mSurfaceFlags = 0; // what it is to those that hit it
     u16 mSurfaceMask = 0;  // a frame-moved body passes through surfaces and bodies with one of these flags
     EntityId mOwner = kNoEntity;
+    Ragdoll *mRagdoll = nullptr; // whose bone it is
 
     BodyId mCarrier = kNoBody; // what it rests on, if that carries
     TriangleCache mTriangleCache;
@@ -189,11 +193,20 @@ void StopBody(PhysicsBody &body);
 void WakePhysicsBody(PhysicsBody &body);
 /// After each step of a free body.
 void UpdateBodySleep(PhysicsBody &body);
+void PutBodyToSleep(PhysicsBody &body);
 /// What touches such a body doesn't fall asleep.
 bool IsUnsettledBody(const PhysicsBody &body);
 
 /// Null when it has no carrier, or that is gone.
 const BodyTracker *FindCarrierTracker(const PhysicsBody &body);
+
+/// Where its centre is to be drawn in this frame: see PhysicsComponent::GetDrawnPlace.
+struct DrawnCentre
+{
+    Vector3 mPosition;
+    AxisRows mRotation;
+};
+DrawnCentre GetDrawnCentre(const PhysicsBody &body);
 
 /// Forgets what it met in the last frame. The world does so for all bodies before a frame's first move.
 void ShiftFrameContactFlags(PhysicsBody &body);

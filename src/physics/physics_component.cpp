@@ -108,52 +108,11 @@ void PhysicsComponent::SetPhysicsBodyOrientation(const Matrix3 &orientation)
     SetBodyRotation(*mBody, TransposeMatrix3ToRows(orientation), TurnAbout::ShapeOrigin);
 }
 
-namespace
-{
-struct DrawnCentre
-{
-    Vector3 mPosition;
-    AxisRows mRotation;
-};
-}
-
-/// By its own motion alone.
-static DrawnCentre GetDrawnCentre(const PhysicsBody &body)
-{
-    if (!body.IsMovable())
-    {
-        return {body.mPosition, body.mRotation};
-    }
-    // What is drawn is one step late, and so lies between two places that are known.
-    f32 back = 1 - ClampToUnit(gPhysicsWorld.mAccumulator / kPhysicsStep);
-    AxisRows rotation = body.mRotation;
-    if (body.mKind == BodyKind::FrameMoved)
-    {
-        back /= f32(GetSubStepCount()); // its last move spans them all
-    }
-    else
-    {
-        const auto toQuaternion = [](const AxisRows &rows)
-        { return QuaternionFromMatrix3(StoreMatrix3Transposed(rows)); };
-        rotation =
-            QuaternionToRows(SlerpQuaternion(toQuaternion(rotation), toQuaternion(body.mPreviousRotation), back));
-    }
-    return {body.mPosition + back * (body.mPreviousPosition - body.mPosition), rotation};
-}
-
 BodyPlace PhysicsComponent::GetDrawnPlace() const
 {
-    DrawnCentre place = GetDrawnCentre(*mBody);
-    if (const BodyTracker *tracker = FindCarrierTracker(*mBody))
-    {
-        // It has been moved along with what its carrier did up to this frame, all at once. The rest of the way to where
-        // the carrier is drawn is still to come.
-        const DrawnCentre carrier = GetDrawnCentre(*FindPhysicsBodyById(mBody->mCarrier));
-        const BodyTracker ride{tracker->mRotation, carrier.mRotation, tracker->mPosition, carrier.mPosition};
-        place.mPosition = ride.CarryPoint(place.mPosition);
-        place.mRotation = mBody->mTurns == BodyTurns::None ? place.mRotation : ride.CarryRows(place.mRotation);
-    }
-    return {place.mPosition - ToWorld(place.mRotation, mBody->mShape.mCentre), StoreMatrix3Transposed(place.mRotation)};
+    const DrawnCentre centre = GetDrawnCentre(*mBody);
+    return {centre.mPosition - ToWorld(centre.mRotation, mBody->mShape.mCentre),
+            StoreMatrix3Transposed(centre.mRotation)};
 }
 
 BodyStateRecord PhysicsComponent::FillBodyStateRecord() const

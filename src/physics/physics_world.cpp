@@ -109,7 +109,8 @@ PhysicsBody *FindPhysicsBodyById(BodyId id)
 
 PhysicsBody *FindBodyOfOwner(EntityId owner)
 {
-    const auto isOwned = [owner](const BodySlot &slot) { return slot.mBody && slot.mBody->mOwner == owner; };
+    const auto isOwned = [owner](const BodySlot &slot)
+    { return slot.mBody && slot.mBody->mOwner == owner && !slot.mBody->mRagdoll; };
     const BodySlot *found = std::find_if(sSlots.begin(), sSlots.end(), isOwned);
     return owner != kNoEntity && found != sSlots.end() ? found->mBody : nullptr;
 }
@@ -127,8 +128,8 @@ void DestroyBodyById(BodyId id)
     {
         return;
     }
-    WakeBodiesAround(*body);
     DetachBodyTracker(*body);
+    WakeBodiesAround(*body);
     LeaveList(*body);
     FreeBody(body);
     const u32 index = u32(id) % kMostSlots;
@@ -287,7 +288,7 @@ static void VisitBodies(const Bounds &box, u16 kinds, Visit &&visit)
     }
     const auto visitIfAsked = [&](PhysicsBody *body)
     {
-        if (kinds & (body->mKind == BodyKind::Free ? SweepFreeBodies : SweepFrameMovedBodies))
+        if (kinds & (body->mKind == BodyKind::Free ? SweepFreeBodies : SweepFrameMovedBodies) && !body->mRagdoll)
         {
             visit(body);
         }
@@ -318,7 +319,16 @@ void WakeBodiesAround(PhysicsBody &body)
     if (std::exchange(body.mMayHoldSleepers, false))
     {
         constexpr f32 kReach = 0.02f; // bodies at rest are closer than that
-        VisitActiveBodies(GrowBounds(body.mBounds, kReach), [](PhysicsBody *other) { WakePhysicsBody(*other); });
+        const auto wake = [&body](PhysicsBody *other)
+        {
+            const bool ridesAlong =
+                other->mRagdoll && other->mCarrier == body.mId && body.mIsCarrier && body.TakesPart();
+            if (!ridesAlong)
+            {
+                WakePhysicsBody(*other);
+            }
+        };
+        VisitActiveBodies(GrowBounds(body.mBounds, kReach), wake);
     }
 }
 }

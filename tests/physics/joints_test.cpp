@@ -125,7 +125,7 @@ TEST_F(JointTest, LimitsStopTheirOwnTurnOnly)
                  {JointLimitsTwist, {1, 0, 0}, 0},
                  {kSwings, {0, 0, 1}, 0},
                  {kSwings | JointSwingsInCone, {1, 0, 0}, 0.5f},
-                 {kSwings | JointSwingsInCone, Normalised({1, 1, 0}), 0.53f}};
+                 {kSwings | JointSwingsInCone, Normalised({1, 1, 0}), 0.64f}};
     for (const auto &test : cases)
     {
         for (const u32 variant : {0, 1, 2, 3})

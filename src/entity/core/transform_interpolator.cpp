@@ -1,5 +1,7 @@
 #include "entity/core/transform_interpolator.h"
 
+#include "core/time/frame_timer.h"
+
 #include <algorithm>
 
 namespace Kovra
@@ -22,7 +24,7 @@ void TransformInterpolator::AddSample(const Vector3 &position, const Quaternion 
         Sample &last = mSamples[mCount - 1];
         last.mTime = time - last.mTime > kLongestGap ? time - mDelay : last.mTime;
         constexpr f32 kKept = 0.9f; // one late sample would make the others jump
-        mDelay = std::max(time - last.mTime, kKept * mDelay);
+        mDelay = std::clamp(gFrameTimer.mGameClock - last.mTime, kKept * mDelay, kLongestGap);
     }
     if (mCount == kMostSamples)
     {

@@ -5,7 +5,7 @@
 namespace Kovra
 {
 /// Where something was at several times, and so where it was between them. Times are those of the game clock, in
-/// seconds. It is shown as it was GetDelay() ago: by then the next sample has come.
+/// seconds. It is shown as it was GetDelay() ago: by then the next sample has come, also from another machine.
 class TransformInterpolator
 {
 public:
@@ -20,7 +20,7 @@ public:
 
     u32 GetCount() const { return mCount; }
 
-    /// As long as samples take to come.
+    /// As long as samples take to come after the one before.
     f32 GetDelay() const { return mDelay; }
 
 private:

@@ -8,9 +8,6 @@ namespace Kovra
 {
 namespace
 {
-/// The host sends places about ten times a second. What moves is shown so much later, in seconds, and so always between
-/// two of them.
-constexpr f32 kShownLater = 0.12f;
 constexpr f32 kFarthestMove = 15; // metres between two places; beyond it has jumped
 
 constinit ClassInstanceTable<ModelClientObject> sObjects{256};
@@ -80,7 +77,7 @@ void ModelClientObject::SetClientTransform(const Vector3 &position, const Quater
         ModelClientObject::SetTransform(position, MatrixFromQuaternion(rotation));
         return;
     }
-    GetInterpolator()->AddSample(position, rotation, time + kShownLater);
+    GetInterpolator()->AddSample(position, rotation, time);
 }
 
 void ModelClientObject::SetHiddenByOwner(bool isHidden)

@@ -12,6 +12,7 @@
 #include "game/characters/characters.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
+#include "physics/ragdoll_slots.h"
 #include "gui/gui.h"
 #include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
@@ -71,7 +72,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PlayerControllerTask", nullptr, Where::Level},
     {"MaterialLevelTask: materials of models", nullptr, Where::Level},
     {"BulletCamTask", nullptr, Where::Level},
-    {"RagdollTask: impulses, budget", nullptr, Where::Level},
+    {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},
     {"EntityUpdateTask", UpdateEntities},
