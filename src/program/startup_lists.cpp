@@ -21,7 +21,9 @@
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/characters/characters.h"
+#include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
+#include "game/moves/moves.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -40,6 +42,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
@@ -160,6 +164,7 @@ constexpr Step kCoreSteps[] = {
     {"materials", InitMaterials},
     {"models", StartModels},
     {"visibility", InitVisibility},
+    {"occlusion", StartOcclusion},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
@@ -203,6 +208,8 @@ constexpr Step kSubsystemSteps[] = {
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
+    {"weapons", StartWeapons},
+    {"moves and the player", StartMoves},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},
@@ -215,12 +222,14 @@ constexpr Step kSubsystemSteps[] = {
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
+    {"instanced meshes", StartInstancedMeshes},
     {"stored display settings", LoadDisplaySettings},
 };
 
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
+    {"instanced meshes", ShutdownInstancedMeshes},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
@@ -253,6 +262,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"occlusion", StopOcclusion},
     {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},

@@ -187,7 +187,7 @@ static Vector3 MeasureFlight(Hold &&hold)
 TEST(Flying, KeysAndPadDoWhatIsPromised)
 {
     Player player(kQuick, Device::Pad);
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     player.Frame(); // the long frames of waiting are over
     constexpr struct
     {

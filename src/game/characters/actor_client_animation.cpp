@@ -7,7 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
-#include "game/weapons/item.h"
+#include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -81,9 +81,11 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
     state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
-    const Item *weapon = GetCurrentWeapon();
+    Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
     state.mHasWeapon = weapon != nullptr;
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
+    state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
+    state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
     state.mHasMove = IsInMove();
 }
 
@@ -154,9 +156,30 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
+/// The helmet goes: the model has another first part from now on.
+bool ActorClient::TryHitKnockOff(const DamageRecord &record)
+{
+    const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
+    if ((!record.mHitsHead || record.mInstigator == GetId()) && !isLight)
+    {
+        return false;
+    }
+    const NameHash part = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kKnockOffPart, 0);
+    if (part == 0 || !GetModel() || !FindModelResource(part))
+    {
+        return false;
+    }
+    GetModel()->SetModelPart(part, 0);
+    return true;
+}
+
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
+    if (record.mAmount > 0)
+    {
+        TryHitKnockOff(record);
+    }
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;

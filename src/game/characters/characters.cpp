@@ -7,8 +7,10 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/down_rules.h"
+#include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/objects/object_hooks.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -25,6 +27,12 @@ static bool IsPlayerBusy()
     return character && (character->GetHealth() <= 0 || character->GetPosture() == Posture::Down);
 }
 
+static bool IsCharacterDead(EntityId id)
+{
+    const Actor *character = FindActor(id);
+    return !character || character->GetHealth() <= 0;
+}
+
 static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
 {
     if (GamePhysicalObject *object = FindGamePhysicalObject(id))
@@ -37,8 +45,10 @@ void StartCharacters()
 {
     gFlowHooks.mCreateCharacter = CreatePlayerCharacter;
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
+    gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
+    gObjectHooks.mNoteDeath = ReportKill;
     gDownRules = {};
 }
 

@@ -376,7 +376,7 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
     return probe;
 }
 
-static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 scale)
+static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, const WorldMeshLight &light)
 {
     constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
     std::vector<LightProbe> probes;
@@ -385,10 +385,21 @@ static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 sc
         const WorldLightPoint *six = &points[first];
         if (std::none_of(six, six + kWays, [](const WorldLightPoint &point) { return point.mIsBuried; }))
         {
-            probes.push_back(MakeProbe(six, scale));
+            probes.push_back(MakeProbe(six, light.mProbeScale));
         }
     }
-    return probes.empty() || WriteLightProbeChunk(file, {probes.data(), static_cast<u32>(probes.size())});
+    if (probes.empty())
+    {
+        return true;
+    }
+    LightProbeSet tree = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
+    WriteLightProbeChunk(file, tree);
+    const bool isMade = !tree.IsEmpty();
+    if (light.mOutProbes)
+    {
+        *light.mOutProbes = std::move(tree);
+    }
+    return isMade;
 }
 
 // Vertices and instances
@@ -540,7 +551,7 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
     const u32 probePoints = static_cast<u32>(probes.size());
-    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light.mProbeScale) &&
+    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light) &&
            WriteCollision(file, mesh);
 }
 }

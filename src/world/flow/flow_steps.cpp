@@ -29,6 +29,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
@@ -51,6 +53,7 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -143,6 +146,11 @@ static void HideWorld()
 static void PrefetchTextures()
 {
     PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
+}
+
+static void ReadLocomotionTuning()
+{
+    LoadLocomotionTuning(false);
 }
 
 static void StartLevelTasks()
@@ -248,7 +256,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
-    {LevelState::StartWorld, Moment::Enter, {"tuning of movement: LoadLocomotionTuning", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
@@ -311,6 +319,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
     {"screen effects", nullptr},
     {"world geometry", UnloadWorldGeometry},
+    {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
@@ -339,6 +348,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
+    {"occluders", ReleaseOcclusionData},
     {"light of models", ResetModels},
     {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},

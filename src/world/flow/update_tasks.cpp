@@ -9,6 +9,9 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/view_driver.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_step.h"
 #include "game/characters/characters.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
@@ -17,6 +20,8 @@
 #include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_steps.h"
@@ -61,7 +66,7 @@ static void DoNothing() {}
 
 static constexpr UpdateTask kTasks[] = {
     {"InputDevicesTask", UpdateInputDevices},
-    {"PlayerPreUpdateTask: input of the players", nullptr, Where::Level},
+    {"PlayerPreUpdateTask: which controls count", SelectPlayerActionMaps, Where::Level},
     {"InputActionsTask", UpdateAllActionMaps},
     {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
     {"EmptyTask", DoNothing},
@@ -69,7 +74,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CutsceneRegistryTask: UpdateActiveCutscenes", nullptr},
     {"VideoTask: UpdateAllMoviePlayers", nullptr},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
-    {"PlayerControllerTask", nullptr, Where::Level},
+    {"PlayerControllerTask", RunPlayerSteps, Where::Level},
     {"MaterialLevelTask: materials of models", nullptr, Where::Level},
     {"BulletCamTask", nullptr, Where::Level},
     {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
@@ -80,7 +85,7 @@ static constexpr UpdateTask kTasks[] = {
     {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},
     {"TuningTask", nullptr, Where::Level},
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
-    {"MoveManagerTask: RunMoveManagerUpdates", nullptr},
+    {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask: UpdateWorldObjects", nullptr},
     {"TypedNodeTask: typed nodes, vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
@@ -89,7 +94,7 @@ static constexpr UpdateTask kTasks[] = {
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", nullptr, Where::Level},
     {"AppearanceTask: of characters", nullptr},
-    {"PlayerUpdateTask", nullptr, Where::Level},
+    {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
@@ -102,6 +107,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
     {"DecalTask", nullptr},
+    {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask: ProcessEffectQueues", nullptr},
     {"LightTreeTask", UpdateLightTree},
@@ -110,7 +116,7 @@ static constexpr UpdateTask kTasks[] = {
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},
-    {"instanced meshes: KickInstanceCulling", nullptr},
+    {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own
     {"ParticleTask: StartEffectUpdate", nullptr},
     {"AnimationPlayerTask", UpdateAnimation},
