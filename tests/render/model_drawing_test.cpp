@@ -32,7 +32,7 @@ protected:
         ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
         // Warm light from the left, little from the right.
         LightProbe probe = {{0, -1, 0}, {{0.5f, -0.3f, -0.1f, 0}, {0.45f, -0.25f, -0.1f, 0}, {0.4f, -0.15f, -0.1f, 0}}};
-        ASSERT_TRUE(WriteLightProbeChunk(mFile, {&probe, 1}));
+        WriteLightProbeChunk(mFile, MakeLightProbeTree({&probe, 1}));
         ASSERT_TRUE(WriteModel(mFile, MakePole(HashName("red")).GetDesc("pole")));
         const BoxModel blue = MakePole(HashName("blue"));
         ModelDesc thing = blue.GetDesc("thing");

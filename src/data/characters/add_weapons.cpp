@@ -91,6 +91,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(kShotSound, HashName((std::string(row.mModel ? row.mModel : row.mName) + ".shot").c_str()));
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
+    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mName));
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);

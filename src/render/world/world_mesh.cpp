@@ -372,11 +372,19 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
             light[0] += (ahead + behind) / 6;
             light[axis + 1] = (ahead - behind) / 2;
         }
+        // A low sun on one side would make the other one darker than black, in some colours before others.
+        constexpr f32 kMostOneSided = 0.7f;
+        const f32 slope = Length3({light[1], light[2], light[3]});
+        const f32 kept = slope > kMostOneSided * light[0] ? kMostOneSided * light[0] / slope : 1;
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            light[axis + 1] *= kept;
+        }
     }
     return probe;
 }
 
-static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 scale)
+static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, const WorldMeshLight &light)
 {
     constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
     std::vector<LightProbe> probes;
@@ -385,10 +393,21 @@ static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 sc
         const WorldLightPoint *six = &points[first];
         if (std::none_of(six, six + kWays, [](const WorldLightPoint &point) { return point.mIsBuried; }))
         {
-            probes.push_back(MakeProbe(six, scale));
+            probes.push_back(MakeProbe(six, light.mProbeScale));
         }
     }
-    return probes.empty() || WriteLightProbeChunk(file, {probes.data(), static_cast<u32>(probes.size())});
+    if (probes.empty())
+    {
+        return true;
+    }
+    LightProbeSet tree = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
+    WriteLightProbeChunk(file, tree);
+    const bool isMade = !tree.IsEmpty();
+    if (light.mOutProbes)
+    {
+        *light.mOutProbes = std::move(tree);
+    }
+    return isMade;
 }
 
 // Vertices and instances
@@ -540,7 +559,7 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
     const u32 probePoints = static_cast<u32>(probes.size());
-    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light.mProbeScale) &&
+    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light) &&
            WriteCollision(file, mesh);
 }
 }
