@@ -59,9 +59,8 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         PlayerAction mAction;
         u32 mPlace;
     };
-    constexpr Key kKeys[] = {{PlayerAction::Rifle, kRifle},
-                             {PlayerAction::Pistol, kPistol},
-                             {PlayerAction::ThirdWeapon, kThirdWeapon}};
+    constexpr Key kKeys[] = {
+        {PlayerAction::Rifle, kRifle}, {PlayerAction::Pistol, kPistol}, {PlayerAction::ThirdWeapon, kThirdWeapon}};
     for (const Key &key : kKeys)
     {
         if (controller.IsPressed(key.mAction))
@@ -83,8 +82,8 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         controller.IsPressed(PlayerAction::PreviousWeapon) || controller.IsPressed(PlayerAction::PreviousWeaponWheel);
     if (isNext || isPrevious)
     {
-        const Item *from = controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon)
-                                                     : weapons.GetCurrentItem();
+        const Item *from =
+            controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon) : weapons.GetCurrentItem();
         const Item *weapon = FindNeighbour(weapons, from, isNext);
         controller.mPendingWeapon = weapon && u32(weapon->mClassCode) != kBinoculars ? weapon->GetId() : 0;
         controller.mWeaponSelectDelay = kCycleDelay;
