@@ -14,8 +14,8 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
     }
     const OrientedBox box = MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(orientation), position);
     const Vector3 motion = position - lift.GetPhysicsBodyPosition();
-    const u16 kinds = u16((obstacles.mFreeBodies ? SweepFreeBodies : 0) |
-                          (obstacles.mFrameMovedBodies ? SweepFrameMovedBodies : 0));
+    const u16 kinds =
+        u16((obstacles.mFreeBodies ? SweepFreeBodies : 0) | (obstacles.mFrameMovedBodies ? SweepFrameMovedBodies : 0));
     DynamicArray<PhysicsBody *> bodies;
     QueryBodiesInBox(bodies, GetOrientedBoxBounds(box), kinds);
     for (const PhysicsBody *body : bodies)

@@ -59,7 +59,7 @@ protected:
     void AddStance(PoseTable &table, PoseAim aim, PoseStance stance, f32 base, f32 cycle)
     {
         table.At(aim, stance, PoseSpeed::Idle) = new PoseTableEntry;
-        table.At(aim, stance, PoseSpeed::Idle)->mClips.mClip = MakeClip(base, 3);
+        table.At(aim, stance, PoseSpeed::Idle)->mClips = {.mClip = MakeClip(base, 3), .mHitReaction = HashName("man")};
         PoseTableEntry *walk = table.At(aim, stance, PoseSpeed::Slow) = new PoseTableEntry;
         PoseEntryGroup *group = walk->AddGroup();
         group->mStart = -kPi / 2;
@@ -170,7 +170,7 @@ TEST_F(AnimationControllerTest, OldNodesDontPileUp)
     Go(PoseSpeed::Slow);
     mController.mState.mStance = PoseStance::Stand;
     EXPECT_NEAR(Run(2), 10, 0.1f);
-    EXPECT_LT(CountNodes(), 15u);
+    EXPECT_LT(CountNodes(), 18u);
 }
 
 /// Blueprints of the weapon that it holds.
@@ -189,12 +189,24 @@ static void LoadWeaponClips()
 
     const BlueprintAttributeData clips[] = {BlueprintAttributeData::Hash("Reload", HashName("reload")),
                                             BlueprintAttributeData::Hash("Reload.Crouch", HashName("prone.reload")),
-                                            BlueprintAttributeData::Hash("Shot", HashName("shot"))};
+                                            BlueprintAttributeData::Hash("Shot", HashName("shot")),
+                                            BlueprintAttributeData::Hash("ActionClips", HashName("flinches")),
+                                            BlueprintAttributeData::Hash("DeathClips", HashName("deaths"))};
     const BlueprintData weapon{HashName("rifle"), 0, clips};
-    const BlueprintCategoryData category{kWeaponClipsCategory, {&weapon, 1}, {}};
+    StoreClip(MakeTurningClip("back", kBones, 20, 20, 0.5f, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("front", kBones, -20, -20, 0.5f, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("death", kBones, 0, 90));
+    const BlueprintAttributeData flinches[] = {BlueprintAttributeData::Hash("Torso.BackHit.Anim1", HashName("back")),
+                                               BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("front"))};
+    const BlueprintAttributeData deaths[] = {BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("death"))};
+    const BlueprintData sets[] = {{HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}};
+    const BlueprintAttributeData torso[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true)};
+    const BlueprintData man{HashName("man"), 0, torso};
+    const BlueprintCategoryData categories[] = {
+        {kWeaponClipsCategory, {&weapon, 1}, {}}, {kClipSetCategory, sets, {}}, {kHitReactionCategory, {&man, 1}, {}}};
     InitBlueprints();
     ChunkFileWriter file;
-    WriteBlueprintsChunk(file, {&category, 1});
+    WriteBlueprintsChunk(file, categories);
     MemoryStream stream(file.Finish());
     EXPECT_TRUE(ReadChunks(stream, "weapon clips"));
 }
@@ -230,6 +242,36 @@ TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
     EXPECT_NEAR(Run(0.1f), 75, 0.5f);
     EXPECT_NEAR(Run(0.5f), 70, 0.1f);
     EXPECT_LE(CountNodes(), nodes + 1);
+    ClearBlueprints();
+}
+
+TEST_F(AnimationControllerTest, HitsAreSeenFromTheirSide)
+{
+    LoadWeaponClips();
+    mController.mState.mWeaponClips = HashName("rifle");
+    Run(0.1f);
+    const u32 nodes = CountNodes();
+    CharacterHit hit;
+    for (const f32 side : {1.0f, -1.0f}) // from behind, from the front
+    {
+        hit.mDirection = {0, 0.3f, side};
+        EXPECT_EQ(mController.ReactToHit(hit), HitOutcome::Flinches);
+        EXPECT_NEAR(Run(0.15f), 20 * side, 0.5f);
+        EXPECT_NEAR(Run(1.5f), 0, 0.1f);
+        EXPECT_FALSE(mController.IsFlinching());
+        EXPECT_EQ(CountNodes(), nodes);
+    }
+    hit.mZone = 15; // nothing is to be seen of a hit in the leg
+    mController.ReactToHit(hit);
+    EXPECT_NEAR(Run(0.15f), 0, 0.1f);
+
+    mController.mState.mIsAlive = false;
+    hit.mZone = 4;
+    EXPECT_EQ(mController.ReactToKillingHit(hit), HitOutcome::Dies);
+    EXPECT_NEAR(Run(1.2f), 90, 0.1f);
+    EXPECT_TRUE(mController.HasDied());
+    hit.mThrowsOver = true;
+    EXPECT_EQ(mController.ReactToKillingHit(hit), HitOutcome::Collapses);
     ClearBlueprints();
 }
 

@@ -1,5 +1,6 @@
 #include "animation/character/animation_controller.h"
 
+#include "animation/character/character_rig.h"
 #include "animation/character/clip_names.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
@@ -63,8 +64,14 @@ static f32 GetHeading(const Matrix3 &orientation)
     return std::atan2(forward.x, forward.z);
 }
 
+CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
+    : mTree(model.GetAnimationTree()), mModel(&model), mOwner(model.mOwner), mSets(*this), mAimRig(*this),
+      mRandomPhase(RandomUnitFloat())
+{
+}
+
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mOwner(owner), mSets(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -114,11 +121,21 @@ void CharacterAnimationController::Init()
     {
         player->RequestFinish();
     }
+    mAimRig.Init();
+    mRig = mModel ? new CharacterRig(*this, *mModel) : nullptr;
     ResetHeading();
 }
 
 void CharacterAnimationController::Shutdown()
 {
+    delete mRig;
+    mRig = nullptr;
+    mAimRig.Shutdown();
+    for (u32 *id : {&mLegsFlinch, &mArmsFlinch, &mTorsoFlinch})
+    {
+        RemoveAnimationNode(*id ? FindBlendNode(mTree, *id) : nullptr);
+        *id = 0;
+    }
     for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer})
     {
         if (AnimationBlendNode *node = *id ? FindBlendNode(mTree, *id) : nullptr)
@@ -145,6 +162,12 @@ void CharacterAnimationController::Tick(f32 dt)
         RefreshStanceAnimations();
         RestartActionForStance(stance);
     }
+    mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
+    if (mRig)
+    {
+        mRig->UpdateIkChainSwitches();
+    }
+    UpdateSlowDown(dt);
     UpdateIdlePose(dt);
 }
 
@@ -498,11 +521,6 @@ void CharacterAnimationController::UpdateIdlePose(f32 dt)
         SetAnimationNodePosition(*player, target, true);
     }
     mIdlePoseTimer += mIdlePoseTimer < kIdlePoseTime ? dt : 0;
-}
-
-bool CharacterAnimationController::IsFlinching() const
-{
-    return false;
 }
 
 bool CharacterAnimationController::TakeTransition(MovementTransition &outTransition)

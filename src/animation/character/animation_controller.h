@@ -3,6 +3,8 @@
 // Turns what a character does into clips: how it stands and goes, what its hands do, where it aims, how it takes a hit
 // and dies. One for each character, made and driven by its client half:
 //
+//     CharacterAnimationController controller(model);
+//     controller.mState.mPoseTable = ...;
 //     controller.Init();
 //     ... each frame:
 //     controller.mState.mSpeed = ...;
@@ -21,13 +23,17 @@
 // Main thread.
 
 #include "animation/animation_tree.h"
+#include "animation/character/aim_rig.h"
 #include "animation/character/animation_state.h"
 #include "animation/clip_tags.h"
 #include "animation/character/direction_smoother.h"
+#include "animation/character/hit_reactions.h"
 #include "animation/character/stance_sets.h"
 
 namespace Kovra
 {
+class CharacterRig;
+class ModelInstance;
 struct Blueprint;
 
 /// A move that leads from one speed to another, with a clip of its own.
@@ -57,6 +63,9 @@ struct ActionClip
 class CharacterAnimationController
 {
 public:
+    /// Of a person in the world. The model must live as long.
+    explicit CharacterAnimationController(ModelInstance &model);
+    /// Without a model: its feet don't follow the ground.
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
@@ -109,6 +118,12 @@ public:
     /// A clip by its key, or that with the stance behind it. 0: none.
     NameHash FindStanceClip(const Blueprint *blueprint, NameHash key) const;
 
+    // ---- Hits
+
+    /// forced: the character dies of it, but has no clip for that.
+    HitOutcome ReactToHit(const CharacterHit &hit, bool forced = false);
+    HitOutcome ReactToKillingHit(const CharacterHit &hit);
+
     // ---- Standing and going
 
     /// Stops and starts the legs as they are.
@@ -140,6 +155,16 @@ private:
     f32 GetStanceFade(PoseStance stance) const;
     void TryTransitions(PoseSpeed target, PoseSpeed reported, bool reverse, f32 velocityAngle);
     bool StartMovementTransition(const Blueprint &clips, PoseSpeed speed, f32 angle, bool sameClass);
+    bool PlayHitReaction(const CharacterHit &hit, bool forced, bool fromHealth, bool isStrong);
+    AnimationBlendNode *GetFlinchGroup(u32 &id, const char *name, u32 priority);
+    void PlayFlinch(AnimationBlendNode *group, NameHash clip, f32 weight, u32 priority, f32 fadeIn = 0.1f,
+                    u32 rootFlags = 0);
+    void PlayBlendedFlinch(AnimationBlendNode *group, const char *region, const Vector3 &direction, f32 weight);
+    void PlayBodyHit(bool forced);
+    NameHash ChooseDirectionalHitClip(const char *region, const Vector3 &direction, bool ofDeath,
+                                      bool swapsSides) const;
+    NameHash ChooseHealthHitClip(const char *region) const;
+    void UpdateSlowDown(f32 dt);
     bool CanAct() const;
     void RestartActionForStance(PoseStance oldStance);
     AnimationWeightModifier *MakeActionLink(const ActionClip &action) const;
@@ -147,8 +172,11 @@ private:
     AnimationClipPlayer *FindPlayerNode(u32 id) const { return FindAnimationNode(mTree, id); }
 
     AnimationTree &mTree;
+    ModelInstance *const mModel;
     const EntityId mOwner;
+    CharacterRig *mRig = nullptr;
     StanceSets mSets;
+    AimRig mAimRig;
 
     // Nodes by id, since they come and go by themselves. 0: none.
     u32 mLocomotionRoot = 0;

@@ -15,6 +15,7 @@ struct CharacterAnimationState
     bool mIsPlayerControlled = false; // on this machine
     bool mIsSimulatedHere = true;
     NameHash mPoseTable = 0;
+    u32 mCharacterType = 9;       // stored number of its kind
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit
 
     // Life.
@@ -39,6 +40,8 @@ struct CharacterAnimationState
     Matrix3 mOrientation;
     Vector3 mAimDirection{0, 0, 1}; // in the world
     Vector3 mWantedFacing{0, 0, 1}; // that it turns to on the spot
+    bool mIsOnMover = false;        // a lift: the ground below isn't the level's
+    Vector3 mMoverMotion;           // how far that has moved since the last frame
     bool mHasGoal = false;          // an AI on its way: these two count instead of the velocity
     Vector3 mGoalDirection;
     PoseSpeed mGoalSpeed = PoseSpeed::Idle;

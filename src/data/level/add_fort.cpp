@@ -4,6 +4,7 @@
 #include "data/level/blocks.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
+#include "data/level/props.h"
 #include "data/level/shapes.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/places/start_point.h"
@@ -139,7 +140,9 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
                            .mBounces = 2,
                            .mTileSize = 0.6f,
                            .mSuns = suns,
-                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())}});
+                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                           .mProbeSpacing = 2.5f,
+                           .mProbeScale = kBrightestBakedLight});
 }
 
 static void WriteStartPoint(Stream &file)
@@ -165,5 +168,7 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
+    WriteProps(file);
+    AddPropBlueprints(data);
 }
 }

@@ -253,6 +253,15 @@ static constexpr FortLamp kLamps[] = {
     {LampKind::Hanging, At(15, 17, 19.7f), North, 6.8f},
 };
 
+static constexpr FortProp kProps[] = {
+    {Crate, At(9.9f, -39.3f, 0), 0.3f},
+    {Crate, At(10, -39.2f, 0.8f), 0.9f},
+    {Barrel, At(10.2f, -38.3f, 0)},
+    {Crate, At(11.9f, -12.7f, 0), -0.2f},
+    {Barrel, At(9.6f, -12, 0)},
+    {Crate, At(3.2f, 5.2f, 0), 0.6f},
+};
+
 static constexpr FortTree kTrees[] = {
     {-13, -43, 13}, {-19, -47, 16}, {-8, -52, 11}, {-26, -43, 10}, {19, -43, 12}, {24, -49, 15},  {14, -55, 13},
     {-3, -62, 15},  {-27, -8, 12},  {-30, 3, 15},  {-26, 12, 9},   {27, -7, 13},  {30, 4, 10},    {26, 27, 14},
@@ -340,6 +349,11 @@ Span<const Piece> GetFortPieces()
 Span<const FortLamp> GetFortLamps()
 {
     return kLamps;
+}
+
+Span<const FortProp> GetFortProps()
+{
+    return kProps;
 }
 
 Span<const FortTree> GetFortTrees()

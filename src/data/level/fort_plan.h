@@ -4,6 +4,7 @@
 //
 //   fort_plan.h   this plan                  stuff.h     materials and their textures
 //   blocks.h      walls, rooms and floors    pieces.h    stairs, roofs, furniture, lamps
+//   props.h       loose things
 //   land.h        hill, ravine, woods, mist  shapes.h    the solids that all these are made of
 //   add_fort.cpp  light and sky, and the level's file
 //
@@ -97,6 +98,15 @@ struct FortLamp
     f32 mHold = 0; // metres of its post or chain
 };
 Span<const FortLamp> GetFortLamps();
+
+/// A crate or a barrel that falls, and can be pushed and shot about.
+struct FortProp
+{
+    Shape mShape;
+    Vector3 mPlace; // of its foot; it may stand on another one
+    f32 mTurn = 0;  // radians
+};
+Span<const FortProp> GetFortProps();
 
 struct FortTree
 {

@@ -2,6 +2,7 @@
 
 #include "core/maths/scalar.h"
 #include "core/threads/parallel_for.h"
+#include "data/textures/block_compression.h"
 #include "resources/textures/dds.h"
 #include "resources/textures/texture_files.h"
 #include "resources/textures/texture_loading.h"
@@ -66,23 +67,48 @@ static u8 ToByte(f32 value, bool isSrgb)
     return static_cast<u8>(value * 255 + 0.5f);
 }
 
-static void WriteLevels(Stream &file, const char *name, Level level, const ComputedTexture &texture, bool isSrgb)
+/// Bytes as they are stored.
+static void StoreLevel(const std::vector<u8> &texels, u32 side, TexelStorage storage, std::vector<u8> &outPixels)
+{
+    switch (storage)
+    {
+    case TexelStorage::SmallColours:
+        CompressColours(texels.data(), side, outPixels);
+        break;
+    case TexelStorage::SmallDirections:
+        CompressChannels(texels.data(), side, true, outPixels);
+        break;
+    case TexelStorage::SmallNumbers:
+        CompressChannels(texels.data(), side, false, outPixels);
+        break;
+    default:
+        outPixels.insert(outPixels.end(), texels.begin(), texels.end());
+        break;
+    }
+}
+
+void WriteTexels(Stream &file, const char *name, std::vector<Vector4> level, bool hasHoles, TexelStorage storage)
 {
     constexpr f32 kAlphaGain = 0.12f; // for each level
+    constexpr PixelFormat kFormats[] = {
+        PixelFormat::BGRA8Unorm, PixelFormat::BGRA8Unorm, PixelFormat::BC1, PixelFormat::BC5, PixelFormat::BC4};
+    const bool isSrgb = storage == TexelStorage::Colours || storage == TexelStorage::SmallColours;
     std::vector<u8> pixels;
-    DdsImage image = {.mWidth = texture.mSide, .mHeight = texture.mSide, .mMips = 0};
-    for (u32 side = texture.mSide; side > 0; side /= 2, ++image.mMips)
+    std::vector<u8> texels;
+    const auto width = static_cast<u32>(std::lround(std::sqrt(static_cast<f32>(level.size()))));
+    DdsImage image = {.mWidth = width, .mHeight = width, .mMips = 0, .mFormat = kFormats[static_cast<u32>(storage)]};
+    for (u32 side = width; side > 0; side /= 2, ++image.mMips)
     {
-        const f32 gain = texture.mHasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
-        size_t next = pixels.size();
-        pixels.resize(next + 4 * level.size());
+        const f32 gain = hasHoles ? 1 + kAlphaGain * static_cast<f32>(image.mMips) : 1;
+        texels.clear();
         for (const Vector4 &texel : level)
         {
-            pixels[next++] = ToByte(texel.z, isSrgb);
-            pixels[next++] = ToByte(texel.y, isSrgb);
-            pixels[next++] = ToByte(texel.x, isSrgb);
-            pixels[next++] = ToByte(texel.w * gain, false);
+            texels.push_back(ToByte(texel.z, isSrgb));
+            texels.push_back(ToByte(texel.y, isSrgb));
+            texels.push_back(ToByte(texel.x, isSrgb));
+            texels.push_back(ToByte(texel.w * gain, false));
         }
+        StoreLevel(texels, side, storage, pixels);
         level = Halve(level, side);
     }
     image.mPixels = {pixels.data(), static_cast<u32>(pixels.size())};
@@ -106,10 +132,10 @@ void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const ch
         normals[i] = Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f;
     };
     ParallelFor(side * side, kTexelsInBatch, shade);
-    WriteLevels(file, name, std::move(colours), texture, true);
+    WriteTexels(file, name, std::move(colours), texture.mHasHoles, TexelStorage::Colours);
     if (normalsName)
     {
-        WriteLevels(file, normalsName, std::move(normals), texture, false);
+        WriteTexels(file, normalsName, std::move(normals), texture.mHasHoles, TexelStorage::Directions);
     }
 }
 }

@@ -4,6 +4,8 @@
 
 #include "core/maths/vector.h"
 
+#include <vector>
+
 namespace Kovra
 {
 class Stream;
@@ -29,4 +31,16 @@ struct ComputedTexture
 /// With all mip levels. Baked light has no direction, so the colours also show the relief, as if lit from above.
 /// normalsName: null for no normal map.
 void WriteComputedTexture(Stream &file, const ComputedTexture &texture, const char *name, const char *normalsName);
+
+enum class TexelStorage : u8
+{
+    Colours,         // as they are
+    Directions,      // the same, not for the eye
+    SmallColours,    // compressed; alpha is a hole or none
+    SmallDirections, // x and y alone
+    SmallNumbers,    // x alone
+};
+
+/// A square of linear texels, row by row, with all smaller levels. hasHoles: as above.
+void WriteTexels(Stream &file, const char *name, std::vector<Vector4> texels, bool hasHoles, TexelStorage storage);
 }

@@ -45,6 +45,7 @@ ActorClient::ActorClient(EntityId id) : PhysicalObjectClient(kActorClass, id), m
 ActorClient::~ActorClient()
 {
     EndLocalControl();
+    DestroyAnimation();
     mItems.ForgetClient();
     sClients.RemoveClassInstance(*this);
 }
@@ -52,6 +53,7 @@ ActorClient::~ActorClient()
 void ActorClient::Shutdown()
 {
     EndLocalControl();
+    DestroyAnimation();
     mItems.RemoveAll();
     PhysicalObjectClient::Shutdown();
 }

@@ -180,6 +180,8 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     void Shutdown() override;
+    void OnModelChanged() override;
+    void AdvancePose() override;
 
     /// From the entity half on this machine, or from the host.
     void FollowPosture(Posture posture);
@@ -235,6 +237,8 @@ public:
 private:
     void BeginDeath(const DamageRecord *record);
     void ApplyActorState(const ActorState &state, f32 time);
+    void FillAnimationState(CharacterAnimationState &state) const;
+    void DestroyAnimation();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;

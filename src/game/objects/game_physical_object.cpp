@@ -15,6 +15,7 @@
 #include "game/objects/object_states.h"
 #include "game/objects/physical_object_client.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -119,6 +120,14 @@ bool GamePhysicalObject::RayTest(const RayQuery &query, RayHit &hit)
 
 bool GamePhysicalObject::GetTargetSphere(Vector3 &outCentre, f32 &outRadius) const
 {
+    const ModelClientObject *client = FindModelClientObject(GetId());
+    if (client && client->GetModel())
+    {
+        const ModelBounds &sphere = client->GetModel()->GetModelBoundingSphere();
+        outCentre = sphere.mCentre;
+        outRadius = sphere.mRadius;
+        return outRadius >= 0;
+    }
     const EntityCollisionShape *shape =
         GetPhysicsComponent() ? GetPhysicsComponent()->GetPhysicsComponentShape() : nullptr;
     if (!shape)

@@ -64,8 +64,6 @@ public:
     virtual bool IsPlayerSide() const { return false; }
     virtual bool IsNotPlayerSide() const { return false; }
     virtual EntityId GetPlayerId() const { return kNoEntity; }
-    /// In a game with teams, 0 to 7; 4: none.
-    virtual u32 GetTeamIndex() const { return 4; }
     virtual ItemHolder *GetInventory() const { return nullptr; }
     virtual Item *GetCurrentWeapon() const { return nullptr; }
     virtual bool GetObjectFlag() const { return false; }

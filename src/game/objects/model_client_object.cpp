@@ -1,10 +1,8 @@
 #include "game/objects/model_client_object.h"
 
-#include "entity/core/machine_table.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/physical_object.h"
-#include "physics/physics_component.h"
 
 namespace Kovra
 {
@@ -34,12 +32,14 @@ ModelClientObject::ModelClientObject(u16 classId, EntityId id) : PlacedClientObj
 
 ModelClientObject::~ModelClientObject()
 {
+    DestroyModel();
     RemoveCollidableObject(this);
     sObjects.RemoveClassInstance(*this);
 }
 
 void ModelClientObject::Shutdown()
 {
+    DestroyModel();
     PlacedClientObject::Shutdown();
 }
 
@@ -47,12 +47,16 @@ void ModelClientObject::Shutdown()
 
 Vector3 ModelClientObject::GetPosition() const
 {
-    return PlacedClientObject::GetPosition();
+    Vector3 position;
+    Matrix3 orientation;
+    return FindAttachedPlace(position, orientation) ? position : PlacedClientObject::GetPosition();
 }
 
 Matrix3 ModelClientObject::GetOrientation() const
 {
-    return PlacedClientObject::GetOrientation();
+    Vector3 position;
+    Matrix3 orientation;
+    return FindAttachedPlace(position, orientation) ? orientation : PlacedClientObject::GetOrientation();
 }
 
 void ModelClientObject::SetTransform(const Vector3 &position, const Matrix3 &rotation)
@@ -83,38 +87,6 @@ void ModelClientObject::SetHiddenByOwner(bool isHidden)
     SetHiddenBit2(isHidden);
 }
 
-// Hanging on another model
-
-bool ModelClientObject::Attach(EntityId, u32, f32 time, bool)
-{
-    return time < mAttachTime;
-}
-
-bool ModelClientObject::AttachToEntity(EntityId, u32, const Vector3 &, const Quaternion &, f32 time)
-{
-    return time < mAttachTime;
-}
-
-bool ModelClientObject::AttachAtLocator(EntityId, u32, u32, const Vector3 &, f32 time)
-{
-    return time < mAttachTime;
-}
-
-bool ModelClientObject::Detach(f32 time)
-{
-    return time < mAttachTime;
-}
-
-// Rays. Without a model they meet the body.
-
-void ModelClientObject::GetBounds(Bounds &outBounds) const
-{
-    if (const PhysicsComponent *physics = GetPhysicsComponent(); physics && physics->GetPhysicsComponentShape())
-    {
-        outBounds = physics->GetPhysicsBodyBounds();
-    }
-}
-
 Bounds ModelClientObject::GetRayBounds() const
 {
     Bounds box;
@@ -130,41 +102,6 @@ Bounds ModelClientObject::GetRayBounds() const
             {centre.y - radius, centre.y + radius},
             {centre.z - radius, centre.z + radius}};
 }
-
-bool ModelClientObject::RayTest(const RayQuery &query, RayHit &hit)
-{
-    const PhysicsComponent *physics = GetPhysicsComponent();
-    const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
-    if (!IsRayTestable() || query.mIgnoredEntity == GetId() || !shape ||
-        !shape->RayTest(query, GetOrientation(), GetPosition(), hit))
-    {
-        return false;
-    }
-    hit.mEntity = GetId();
-    return true;
-}
-
-const EntityCollisionShape *ModelClientObject::FindModelShape() const
-{
-    return nullptr;
-}
-
-// Drawing
-
-void ModelClientObject::AdvancePose() {}
-void ModelClientObject::UpdatePose() {}
-
-bool ModelClientObject::PrepareDraw()
-{
-    return IsDrawn();
-}
-
-bool ModelClientObject::IsDrawn() const
-{
-    return mModel && mAttachParent == kNoEntity && !IsHidden();
-}
-
-void ModelClientObject::RequestTextures() {}
 
 void ModelClientObject::Update()
 {
@@ -236,8 +173,6 @@ void ModelClientObject::ApplyBlueprintName(NameHash name)
     }
 }
 
-void ModelClientObject::ApplyModel(const ReplicatedObjectState &, f32) {}
-
 void ModelClientObject::ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force)
 {
     ApplyHealth(state.mHealth, time);
@@ -264,6 +199,12 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::Destroy:
         PlacedClientObject::HandleMessage(message);
         MarkForDestroy();
+        return true;
+    case MessageId::PlayObjectAnimation:
+        if (const auto *request = message.GetPayload<ObjectAnimationPayload>())
+        {
+            ApplyAnimationRequest(*request, time);
+        }
         return true;
     case MessageId::Hide:
     case MessageId::Unhide:

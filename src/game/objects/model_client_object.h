@@ -16,10 +16,13 @@
 namespace Kovra
 {
 class EntityCollisionShape;
+class ModelAttachment;
 class ModelInstance;
 class MoveManager;
 class PhysicsComponent;
+struct BoneTransform;
 struct DamageRecord;
+struct ObjectAnimationPayload;
 
 /// What the entity half tells of itself, from either of its messages.
 struct ReplicatedObjectState
@@ -88,14 +91,14 @@ public:
     /// Shows a hit on the model: a flinch, a push. The time is that of the message.
     virtual void ApplyHit(const DamageRecord & /*record*/, f32 /*time*/) {}
 
+    /// The model is new, or has other parts.
+    virtual void OnModelChanged() {}
     /// The pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
 
     // What the renderer asks for.
     void UpdatePose() override;
-    bool PrepareDraw() override;
     bool IsDrawn() const override;
-    void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
     // What rays ask for.
@@ -126,8 +129,17 @@ protected:
 
 private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
+    void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
+    void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
+    void SetModelParts(const NameHash (&parts)[3]);
+    void DestroyModel();
+    bool HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time);
+    bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
+    ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
+    NameHash mClip = 0;                     // that was asked for
+    u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;

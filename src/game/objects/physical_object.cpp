@@ -9,6 +9,7 @@
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
+#include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -285,7 +286,8 @@ void PhysicalObject::ResumeBody()
 const EntityCollisionShape *PhysicalObject::FindCollisionShape() const
 {
     static const EntityCollisionShape sDefaultShape({{-0.5f, 0.5f}, {-0.5f, 0.5f}, {-0.5f, 0.5f}});
-    return &sDefaultShape;
+    const ModelResource *model = FindModelResource(mModelParts[0]);
+    return model && model->mShape ? model->mShape : &sDefaultShape;
 }
 
 void PhysicalObject::RebuildCollisionShape()

@@ -133,6 +133,10 @@ void PhysicalObject::Read(Stream &stream)
     {
         SetVelocity(body.mVelocity);
         SetAngularVelocity(body.mAngularVelocity);
+        if (mPhysics)
+        {
+            mPhysics->WakeComponentBody();
+        }
     }
 }
 

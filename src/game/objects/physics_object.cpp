@@ -204,7 +204,8 @@ void PhysicsObjectClient::ReadSpawnData(Stream &stream, f32 time)
 /// Where the entity lives elsewhere, its body here lets others stand on it and bump into it.
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)
 {
-    if (RunsEntities() || GetClientBody() || (stateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible)))
+    if (RunsEntities() || GetClientBody() ||
+        (stateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible)))
     {
         return;
     }

@@ -8,8 +8,8 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
-#include "game/characters/item_holder.h"
-#include "game/characters/damage_event.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
@@ -253,14 +253,14 @@ void PickupObject::Update()
 /// The tags of the fallen are collected by shooting them, too.
 void PickupObject::OnDamaged(const DamageRecord &record)
 {
-    const GamePhysicalObject *taker = FindGamePhysicalObject(record.mInstigator);
+    const Actor *taker = FindActor(record.mInstigator);
     if (!taker || taker->GetPlayerId() == kNoEntity)
     {
         return;
     }
     const GameMode mode = gGameSettings.mMode;
     const bool isForTaker = (mode == GameMode::TagHarvest && taker->GetPlayerId() != mContent.mOwner) ||
-                            (mode == GameMode::TeamTagHarvest && taker->GetTeamIndex() != mContent.mTeam);
+                            (mode == GameMode::TeamTagHarvest && taker->GetActorTeam() != i32(mContent.mTeam));
     if (!isForTaker)
     {
         return;

@@ -23,7 +23,7 @@ enum class PickupKind : i32
     Tag,
 };
 
-inline constexpr u32 kNoPickupTeam = 4; // as GetTeamIndex says it
+inline constexpr u32 kNoPickupTeam = 4;
 
 /// What it holds, as both halves know it.
 struct PickupContent

@@ -1,5 +1,6 @@
 #include "render/models/mesh.h"
 
+#include "animation/pose.h"
 #include "core/console/print.h"
 #include "core/maths/matrix.h"
 #include "core/streams/primitives.h"
@@ -64,6 +65,12 @@ static const char *FindMeshFault(const MeshRecord &mesh)
     if (indices > mesh.mIndices.GetCount())
     {
         return "its groups have more indices than there are";
+    }
+    const auto hasNoBone = [](const ModelVertex &vertex)
+    { return std::any_of(vertex.mBones, vertex.mBones + 4, [](u8 bone) { return bone >= kMaxBones; }); };
+    if (std::any_of(mesh.mVertices.begin(), mesh.mVertices.end(), hasNoBone))
+    {
+        return "a vertex follows a bone that no model can have";
     }
     const u32 vertices = mesh.mVertices.GetCount();
     const auto isOutside = [vertices](u16 index) { return index >= vertices; };

@@ -187,7 +187,13 @@ static void ReadBones(Stream &stream, const ChunkHeader &header, ModelResource &
 
 static void FinishSkeleton(ModelResource &model)
 {
+    // Whoever walks the bones relies on parents that come before their children.
     CheckSkeletonBones(model.mSkeleton);
+    for (u32 bone = 0; bone < model.GetBoneCount(); ++bone)
+    {
+        i32 &parent = model.mSkeleton.mParents[bone];
+        parent = bone == 0 ? kNoBone : parent < static_cast<i32>(bone) ? std::max(parent, 0) : 0;
+    }
     ComputeSkeletonReferenceMatrices(model.mSkeleton, model.mBindMatrices, model.mInverseBindMatrices);
     model.mRadius = Length3(model.mBox.GetHalfExtents());
 }

@@ -311,6 +311,7 @@ void LightBaker::Bake()
     for (u32 point = 0; point < mPoints.mCount; ++point)
     {
         mPoints[point].mLight = lights[point] + mLight.mLeast;
+        mPoints[point].mIsBuried = mIsBuried[point] != 0;
     }
 }
 

@@ -41,6 +41,10 @@ struct WorldMeshLight
     f32 mCellSize = 16; // metres that an instance covers
     Span<const BakedSun> mSuns;
     Span<const BakedLamp> mLamps;
+
+    // What lights things that move (render/models/light_probes.h).
+    f32 mProbeSpacing = 0; // metres between two above a floor; 0: none
+    f32 mProbeScale = 1;   // what 1 in a vertex stands for
 };
 
 /// The axes of a surface's pictures, which stand upright on walls.
@@ -64,6 +68,7 @@ struct WorldLightPoint
     Vector3 mInwards; // to the middle of its tiles: away from the rim of its surface
     bool mHasOcclusion;
     Vector3 mLight; // the result
+    bool mIsBuried; // likewise: inside a solid
 };
 
 /// What takes light away.

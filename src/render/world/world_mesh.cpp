@@ -4,6 +4,7 @@
 #include "physics/collision/static_world.h"
 #include "physics/collision/surface.h"
 #include "render/materials/material.h"
+#include "render/models/light_probes.h"
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
@@ -292,9 +293,12 @@ static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
     return points;
 }
 
-static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const WorldMeshLight &light)
+/// The points of the probes follow those of the tiles.
+static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const std::vector<WorldLightPoint> &probes,
+                                               const WorldMeshLight &light)
 {
     std::vector<WorldLightPoint> points = MakeLightPoints(tiles);
+    points.insert(points.end(), probes.begin(), probes.end());
     std::vector<WorldLightTile> shading;
     for (const Tile &tile : tiles)
     {
@@ -309,6 +313,82 @@ static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const W
     BakeWorldLight(
         {points.data(), static_cast<u32>(points.size())}, {shading.data(), static_cast<u32>(shading.size())}, light);
     return points;
+}
+
+// Light probes: six points in one place, which look along the axes.
+
+/// At breast height above the floors.
+static std::vector<Vector3> FindProbePlaces(const std::vector<Tile> &tiles, f32 spacing)
+{
+    constexpr f32 kHeight = 1.1f;
+    constexpr f32 kStorey = 2;
+    constexpr f32 kSteepest = -0.7f;
+    std::vector<Vector3> places;
+    Numbering<std::array<i32, 3>> cells;
+    for (const Tile &tile : tiles)
+    {
+        const Vector3 middle = GetMiddle(tile);
+        if (!tile.mSurface->mIsTouched || !tile.mSurface->mHasOcclusion || tile.mCorners[0].mNormal.y > kSteepest)
+        {
+            continue;
+        }
+        const auto getCell = [](f32 value, f32 size) { return static_cast<i32>(std::floor(value / size)); };
+        const u32 cell =
+            cells.GetNumber({getCell(middle.x, spacing), getCell(middle.y, kStorey), getCell(middle.z, spacing)});
+        if (cell == places.size())
+        {
+            places.push_back(middle + kWorldUp * kHeight);
+        }
+    }
+    return places;
+}
+
+static constexpr Vector3 kProbeWays[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+
+static std::vector<WorldLightPoint> MakeProbePoints(const std::vector<Vector3> &places)
+{
+    std::vector<WorldLightPoint> points;
+    for (const Vector3 &place : places)
+    {
+        for (const Vector3 &way : kProbeWays)
+        {
+            points.push_back({.mPlace = place, .mNormal = way, .mHasOcclusion = true});
+        }
+    }
+    return points;
+}
+
+/// The constant is the mean, and each axis has half the difference of its two sides.
+static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
+{
+    LightProbe probe = {.mPosition = points[0].mPlace};
+    for (u32 colour = 0; colour < 3; ++colour)
+    {
+        f32(&light)[4] = probe.mLight[colour];
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            const f32 ahead = points[axis * 2].mLight[colour] * scale;
+            const f32 behind = points[axis * 2 + 1].mLight[colour] * scale;
+            light[0] += (ahead + behind) / 6;
+            light[axis + 1] = (ahead - behind) / 2;
+        }
+    }
+    return probe;
+}
+
+static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 scale)
+{
+    constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
+    std::vector<LightProbe> probes;
+    for (u32 first = 0; first < points.mCount; first += kWays)
+    {
+        const WorldLightPoint *six = &points[first];
+        if (std::none_of(six, six + kWays, [](const WorldLightPoint &point) { return point.mIsBuried; }))
+        {
+            probes.push_back(MakeProbe(six, scale));
+        }
+    }
+    return probes.empty() || WriteLightProbeChunk(file, {probes.data(), static_cast<u32>(probes.size())});
 }
 
 // Vertices and instances
@@ -450,12 +530,17 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
     }
     std::stable_sort(
         tiles.begin(), tiles.end(), [](const Tile &a, const Tile &b) { return a.GetInstance() < b.GetInstance(); });
-    const std::vector<WorldLightPoint> points = LightTiles(tiles, light);
+    const std::vector<WorldLightPoint> probes = light.mProbeSpacing > 0
+                                                    ? MakeProbePoints(FindProbePlaces(tiles, light.mProbeSpacing))
+                                                    : std::vector<WorldLightPoint>();
+    const std::vector<WorldLightPoint> points = LightTiles(tiles, probes, light);
     const Geometry geometry = MakeGeometry(tiles, points);
     WriteWorldGeometry(file,
                        {{geometry.mVertices.data(), static_cast<u32>(geometry.mVertices.size())},
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
-    return WriteCollision(file, mesh);
+    const u32 probePoints = static_cast<u32>(probes.size());
+    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light.mProbeScale) &&
+           WriteCollision(file, mesh);
 }
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "animation/ik_chain.h"
+#include "render/models/model_instance.h"
+
+namespace Kovra
+{
+class CharacterAnimationController;
+
+/// Puts a character's feet on the ground, after all clips of its model.
+class CharacterRig final : public PoseRig
+{
+public:
+    CharacterRig(CharacterAnimationController &controller, ModelInstance &model);
+    ~CharacterRig();
+
+    /// Each frame, with the character's state: who hangs on something or falls has free feet.
+    void UpdateIkChainSwitches();
+
+    void ApplyToPose(ModelInstance &instance) override;
+    bool GetBoxOffset(Vector3 &outOffset) const override;
+
+private:
+    CharacterAnimationController &mController;
+    ModelInstance &mModel;
+    IkRig mRig;
+};
+}

@@ -1,0 +1,293 @@
+#include "data/clips/dead_clips.h"
+
+#include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
+#include "data/clips/falls.h"
+#include "data/clips/gait.h"
+#include "data/clips/turns.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static Stance GetHunchedStance(f32 height, f32 apart)
+{
+    Stance stance = GetCarriage(GaitKind::LurchWalk);
+    stance.mHips = {0.015f, height, -0.02f};
+    stance.mHipsTurn = {-4, 4, 3};
+    stance.mRibs.mRoll = -3;
+    stance.mFeet[0] = {.mRight = -apart, .mForward = 0.09f, .mYaw = -14, .mKneeOut = 0.16f};
+    stance.mFeet[1] = {.mRight = apart * 0.95f, .mForward = -0.1f, .mYaw = 20, .mKneeOut = 0.2f};
+    return stance;
+}
+
+/// Sways like something that has forgotten how to stand; now and then its head jerks.
+static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &still, f32 seconds)
+{
+    MadeClip clip = MakeClip(plan,
+                             {.mName = name,
+                              .mSeconds = seconds,
+                              .mKeys = 15,
+                              .mIsLoop = true,
+                              .mStance = [&](f32 time)
+                              {
+                                  const f32 angle = 2 * kPi * time;
+                                  Stance stance = still;
+                                  stance.mHips.mRight += 0.022f * std::sin(angle);
+                                  stance.mHips.mForward += 0.01f * std::sin(2 * angle + 1);
+                                  stance.mHipsTurn.mRoll += 2.5f * std::sin(angle);
+                                  stance.mRibs.mRoll -= 3 * std::sin(angle - 0.4f);
+                                  stance.mChest.mPitch += 2.5f * std::sin(2 * angle);
+                                  const f32 jerk = Pulse(time, 0.42f, 0.5f) - 0.6f * Pulse(time, 0.5f, 0.62f);
+                                  stance.mLook.mYaw += 12 * std::sin(angle + 1) + 16 * jerk;
+                                  stance.mLook.mRoll += 10 * jerk;
+                                  stance.mJaw = 7 + 6 * std::sin(2 * angle + 2);
+                                  for (u32 side = 0; side < 2; ++side)
+                                  {
+                                      stance.mArms[side].mForward +=
+                                          4 * std::sin(angle + 1.3f * static_cast<f32>(side) - 0.8f);
+                                      stance.mArms[side].mBend += 5 * std::sin(2 * angle + static_cast<f32>(side));
+                                  }
+                                  return stance;
+                              }});
+    clip.mMarks.push_back({ClipTag::LeftFootStands | ClipTag::RightFootStands, 0, 1});
+    return clip;
+}
+
+static MadeClip MakeGaitClip(const BodyPlan &plan, const char *name, GaitKind kind, f32 direction,
+                             const Stance &carriage)
+{
+    ClipPlan gait = PlanGait(plan, kind, direction, carriage);
+    gait.mName = name;
+    MadeClip clip = MakeClip(plan, gait);
+    MarkSteps(kind, clip);
+    return clip;
+}
+
+static MadeClip MakeMove(const BodyPlan &plan, const char *name, f32 seconds, std::vector<KeyStance> keys,
+                         std::vector<ClipMarkRow> marks, const Vector3 &way = {}, std::function<f32(f32)> travel = {})
+{
+    MadeClip clip = MakeClip(plan,
+                             {.mName = name,
+                              .mSeconds = seconds,
+                              .mSpeed = way / seconds,
+                              .mStance = [&](f32 time) { return FindBetween(keys, time); },
+                              .mTravel = std::move(travel)});
+    clip.mMarks = std::move(marks);
+    return clip;
+}
+
+/// Slow back, then all at once, and slow home.
+static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+{
+    Stance back = still;
+    back.mHips.mForward -= 0.06f;
+    back.mBelly.mPitch += 8;
+    back.mRibs = {2, 12, 0};
+    back.mChest = {6, 14, 0};
+    back.mArms[1] = {.mHold = 0, .mForward = 140, .mOut = 24, .mBend = 74, .mInwards = 10, .mCurl = 44};
+    back.mArms[0] = {.mHold = 0, .mForward = 62, .mOut = 14, .mBend = 40, .mInwards = 20, .mCurl = 34};
+    back.mJaw = 22;
+    Stance blow = still;
+    blow.mHips.mForward += 0.15f;
+    blow.mHips.mUp -= 0.05f;
+    blow.mFeet[1].mForward += 0.32f;
+    blow.mFeet[1].mYaw = 8;
+    blow.mBelly.mPitch = -14;
+    blow.mRibs = {-16, -12, 0};
+    blow.mChest = {-16, -14, 0};
+    blow.mArms[1] = {.mHold = 0, .mForward = 62, .mOut = 4, .mBend = 22, .mInwards = 30, .mCurl = 50};
+    blow.mJaw = 12;
+    Stance through = blow;
+    through.mArms[1].mForward = 36;
+    through.mArms[1].mInwards = 46;
+    clips.push_back(MakeMove(plan,
+                             "undead_claw",
+                             1.1f,
+                             {{0, still}, {0.38f, back}, {0.52f, blow, 1}, {0.64f, through, -1}, {1, still}},
+                             {{ClipTag::Strikes, 0.46f, 0.54f}}));
+    clips.back().mSounds = {{0.3f, "growl", ""}, {0.46f, "swing", ""}};
+
+    // A leap with both arms ahead.
+    Stance crouched = still;
+    crouched.mHips.mUp -= 0.26f;
+    crouched.mHipsTurn.mPitch = -24;
+    for (ArmStance &arm : crouched.mArms)
+    {
+        arm = {.mHold = 0, .mForward = -24, .mOut = 22, .mBend = 44, .mInwards = 10, .mCurl = 40};
+    }
+    Stance flying = still;
+    flying.mHips.mUp += 0.14f;
+    flying.mHipsTurn.mPitch = -46;
+    flying.mFeet[0] = {.mRight = -0.11f, .mForward = -0.42f, .mUp = 0.26f, .mPitch = -52};
+    flying.mFeet[1] = {.mRight = 0.11f, .mForward = -0.2f, .mUp = 0.34f, .mPitch = -40};
+    flying.mLook.mPitch = 8;
+    flying.mJaw = 26;
+    for (ArmStance &arm : flying.mArms)
+    {
+        arm = {.mHold = 0, .mForward = 128, .mOut = 16, .mBend = 24, .mInwards = 10, .mCurl = 50};
+    }
+    Stance landed = blow;
+    landed.mHips.mUp -= 0.12f;
+    landed.mArms[0] = landed.mArms[1];
+    for (const auto &[name, metres] : {std::pair("undead_lunge", 1.6f), std::pair("undead_leap", 4.2f)})
+    {
+        clips.push_back(
+            MakeMove(plan,
+                     name,
+                     1,
+                     {{0, still}, {0.26f, crouched}, {0.46f, flying, -0.6f}, {0.66f, landed, 0.7f}, {1, still}},
+                     {{ClipTag::Strikes, 0.56f, 0.68f}, {ClipTag::FeetFree, 0.26f, 0.66f}},
+                     {0, 0, metres},
+                     [](f32 time) { return SmoothShare((time - 0.24f) / 0.44f); }));
+        clips.back().mSounds = {{0.22f, "growl", ""}, {0.66f, "land", ""}};
+    }
+}
+
+static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+{
+    Stance lying = still;
+    lying.mLying = 1;
+    lying.mHips = {0, 0.13f, 0};
+    lying.mHipsTurn = {-88, 0, 0};
+    lying.mBelly = lying.mRibs = lying.mChest = {3, 0, 0};
+    lying.mLook = {-70, 30, 0};
+    lying.mLooseNeck = 0.7f;
+    lying.mFeet[0] = {.mRight = -0.18f, .mForward = -0.88f, .mPitch = -122, .mYaw = -20, .mKneeOut = 0.5f};
+    lying.mFeet[1] = {.mRight = 0.16f, .mForward = -0.86f, .mPitch = -122, .mYaw = 20, .mKneeOut = 0.5f};
+    for (ArmStance &arm : lying.mArms)
+    {
+        arm = {.mHold = 0, .mForward = 4, .mOut = 100, .mBend = 72, .mInwards = -88, .mCurl = 30};
+    }
+    const auto lean = [&](Stance stance, f32 ahead)
+    {
+        for (u32 side = 0; side < 2; ++side)
+        {
+            const f32 right = side == 1 ? 0.24f : -0.24f;
+            stance.mArms[side] = {.mHold = 0,
+                                  .mBend = 30,
+                                  .mReach = 1,
+                                  .mSpot = {right, 0.06f, ahead},
+                                  .mOnGround = 1,
+                                  .mCurl = 10,
+                                  .mWrist = 66};
+        }
+        return stance;
+    };
+    Stance pushing = lean(lying, 0.52f);
+    pushing.mBelly = pushing.mRibs = {12, 0, 0};
+    pushing.mChest = {10, 0, 0};
+    pushing.mLooseNeck = 0;
+    pushing.mLook = {-20, 0, 10};
+    Stance onKnees = pushing;
+    onKnees.mLying = 0;
+    onKnees.mHips = {0, 0.46f, -0.06f};
+    onKnees.mHipsTurn = {-66, 0, 0};
+    onKnees.mFeet[0] = {.mRight = -0.14f, .mForward = -0.5f, .mPitch = -80, .mYaw = -8};
+    onKnees.mFeet[1] = {.mRight = 0.14f, .mForward = -0.48f, .mPitch = -80, .mYaw = 8};
+    Stance oneFoot = still;
+    oneFoot.mHips = {0, 0.56f, -0.12f};
+    oneFoot.mHipsTurn = {-34, 0, 4};
+    oneFoot.mFeet[0] = {.mRight = -0.14f, .mForward = 0.16f, .mYaw = -10};
+    oneFoot.mFeet[1] = {.mRight = 0.13f, .mForward = -0.46f, .mPitch = -72, .mYaw = 10};
+    clips.push_back(MakeMove(plan,
+                             "undead_get_up",
+                             2.4f,
+                             {{0, lying}, {0.18f, pushing}, {0.4f, onKnees}, {0.66f, oneFoot}, {1, still}},
+                             {{ClipTag::FeetFree, 0, 0.6f}, {ClipTag::MoveMayEnd, 0.92f, 1}}));
+    clips.back().mSounds = {{0.05f, "growl", ""}, {0.3f, "cloth", ""}};
+}
+
+static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+{
+    Stance alert = still;
+    alert.mChest.mPitch += 12;
+    alert.mRibs.mPitch += 8;
+    alert.mLook = {6, 0, 0};
+    alert.mJaw = 28;
+    alert.mArms[0].mOut += 20;
+    alert.mArms[1].mOut += 20;
+    Stance left = still;
+    left.mLook = {2, -62, 8};
+    left.mChest.mYaw -= 14;
+    Stance right = still;
+    right.mLook = {2, 62, -8};
+    right.mChest.mYaw += 14;
+    clips.push_back(
+        MakeMove(plan, "undead_alert", 1.2f, {{0, still}, {0.3f, alert, -1}, {0.6f, alert}, {1, still}}, {}));
+    clips.back().mSounds = {{0.15f, "scream", ""}};
+    clips.push_back(MakeMove(plan, "undead_look_round", 2, {{0, still}, {0.3f, left}, {0.7f, right}, {1, still}}, {}));
+
+    // Who carries a keg lifts it over his head, and waits.
+    Stance up = alert;
+    for (ArmStance &arm : up.mArms)
+    {
+        arm = {.mHold = 0, .mForward = 162, .mOut = 4, .mBend = 50, .mInwards = 30, .mCurl = 20};
+    }
+    clips.push_back(
+        MakeMove(plan, "undead_suicide", 3, {{0, still}, {0.25f, up}, {1, up}}, {{ClipTag::ChargeLit, 0.3f, 1}}));
+    clips.back().mSounds = {{0.1f, "scream", ""}, {0.3f, "fuse", ""}};
+}
+
+std::vector<MadeClip> MakeUndeadClips()
+{
+    const BodyPlan &plan = GetBodyPlan(Build::Undead);
+    const Stance still = GetHunchedStance(0.9f, 0.12f);
+    Stance reaching = GetCarriage(GaitKind::LurchRun);
+    reaching.mArms[0].mForward = 68;
+    reaching.mArms[1].mForward = 78;
+    reaching.mJaw = 16;
+    std::vector<MadeClip> clips;
+    clips.push_back(MakeIdle(plan, "undead_idle", still, 4));
+    clips.push_back(MakeGaitClip(plan, "undead_walk", GaitKind::LurchWalk, 0, GetCarriage(GaitKind::LurchWalk)));
+    clips.push_back(MakeGaitClip(plan, "undead_walk_back", GaitKind::LurchWalk, 180, GetCarriage(GaitKind::LurchWalk)));
+    clips.push_back(MakeGaitClip(plan, "undead_run", GaitKind::LurchRun, 0, reaching));
+    AddTurns(plan, "undead", still, clips);
+    AddBlows(plan, still, clips);
+    AddRising(plan, still, clips);
+    AddReactions(plan, still, clips);
+    AddFalls(plan, "undead", still, clips);
+    return clips;
+}
+
+std::vector<MadeClip> MakeHeavyClips()
+{
+    const BodyPlan &plan = GetBodyPlan(Build::Heavy);
+    Stance still = GetHunchedStance(1.03f, 0.17f);
+    for (ArmStance &arm : still.mArms)
+    {
+        arm.mOut += 12;
+    }
+    Stance carriage = GetCarriage(GaitKind::HeavyWalk);
+    carriage.mArms[0].mOut = carriage.mArms[1].mOut = 26;
+    std::vector<MadeClip> clips;
+    clips.push_back(MakeIdle(plan, "heavy_idle", still, 5));
+    clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, carriage));
+    clips.push_back(MakeGaitClip(plan, "heavy_walk_back", GaitKind::HeavyWalk, 180, carriage));
+    AddTurns(plan, "heavy", still, clips);
+
+    Stance up = still;
+    up.mHips.mForward -= 0.08f;
+    up.mBelly.mPitch += 14;
+    up.mRibs.mPitch += 16;
+    up.mChest.mPitch += 16;
+    Stance down = still;
+    down.mHips = {0, 0.84f, 0.18f};
+    down.mHipsTurn.mPitch = -18;
+    down.mFeet[0].mForward += 0.34f;
+    down.mBelly.mPitch -= 8;
+    for (u32 side = 0; side < 2; ++side)
+    {
+        up.mArms[side] = {.mHold = 0, .mForward = 172, .mOut = 10, .mBend = 46, .mInwards = 20, .mCurl = 70};
+        down.mArms[side] = {.mHold = 0, .mForward = 52, .mOut = 6, .mBend = 16, .mInwards = 26, .mCurl = 70};
+    }
+    clips.push_back(MakeMove(plan,
+                             "heavy_slam",
+                             1.5f,
+                             {{0, still}, {0.38f, up}, {0.52f, down, 1}, {0.64f, down}, {1, still}},
+                             {{ClipTag::Strikes, 0.46f, 0.54f}}));
+    clips.back().mSounds = {{0.2f, "growl", ""}, {0.46f, "swing", ""}, {0.52f, "slam", ""}};
+    AddFalls(plan, "heavy", still, clips);
+    return clips;
+}
+}

@@ -1,0 +1,633 @@
+#include "data/clips/soldier_clips.h"
+
+#include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
+#include "data/clips/falls.h"
+#include "data/clips/gait.h"
+#include "data/clips/steps.h"
+#include "data/clips/turns.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+using Tag = ClipTag;
+constexpr u32 kBothFeetStand = Tag::LeftFootStands | Tag::RightFootStands;
+
+Stance GetReadyStance()
+{
+    Stance stance;
+    stance.mFeet[0] = {.mRight = -0.13f, .mForward = 0.1f, .mYaw = -12};
+    stance.mFeet[1] = {.mRight = 0.12f, .mForward = -0.1f, .mYaw = 22};
+    stance.mHips = {0, 0.945f, 0};
+    stance.mHipsTurn.mYaw = 14;
+    stance.mBelly = {-1, -4, 0};
+    stance.mRibs = {-2, -4, 0};
+    stance.mChest = {-2, -4, 0};
+    return stance;
+}
+
+Stance GetAimedStance(f32 pitch, f32 yaw)
+{
+    Stance stance;
+    stance.mFeet[0] = {.mRight = -0.1f, .mForward = 0.2f, .mYaw = -4};
+    stance.mFeet[1] = {.mRight = 0.13f, .mForward = -0.2f, .mYaw = 38};
+    stance.mHips = {0.01f, 0.915f, 0.015f};
+    stance.mHipsTurn = {-2, 32, 0};
+    // The trunk takes most of it, or the arms would have to.
+    const f32 bent = ClampValue(pitch, -62, 62) * 0.72f / 3;
+    const f32 turned = (ClampValue(yaw, -80, 80) * 0.8f + 4) / 3;
+    stance.mBelly = {bent - 1, turned, 1};
+    stance.mRibs = {bent - 3, turned, 3};
+    stance.mChest = {bent - 4, turned, 4};
+    stance.mAtShoulder = 1;
+    stance.mAim = {pitch, yaw, 0};
+    stance.mLook = {pitch * 0.95f, yaw, 13};
+    stance.mShoulders = 5;
+    stance.mLeftGrip = {0, 0, 0.27f - 0.0014f * std::max(pitch, 0.0f)};
+    return stance;
+}
+
+Stance GetCrouchStance()
+{
+    Stance stance;
+    stance.mFeet[0] = {.mRight = -0.12f, .mForward = 0.24f, .mYaw = -6, .mKneeOut = 0.2f};
+    stance.mFeet[1] = {.mRight = 0.13f, .mForward = -0.2f, .mPitch = -38, .mYaw = 18, .mKneeOut = 0.35f};
+    stance.mHips = {0.01f, 0.56f, -0.05f};
+    stance.mHipsTurn = {-8, 12, 0};
+    stance.mBelly = {-6, -4, 0};
+    stance.mRibs = {-7, -4, 0};
+    stance.mChest = {-7, -4, 0};
+    stance.mRifle = {0.115f, 1.24f, 0.21f};
+    stance.mRifleTurn = {-4, -24, -8};
+    return stance;
+}
+
+static Stance GetCrouchedAim()
+{
+    Stance stance = GetAimedStance(0, 0);
+    const Stance crouch = GetCrouchStance();
+    stance.mFeet[0] = crouch.mFeet[0];
+    stance.mFeet[1] = crouch.mFeet[1];
+    stance.mFeet[1].mYaw = 30;
+    stance.mHips = {0.01f, 0.57f, -0.03f};
+    stance.mHipsTurn.mPitch = -6;
+    return stance;
+}
+
+Stance GetProneStance()
+{
+    Stance stance;
+    stance.mLying = 1;
+    stance.mHips = {0, 0.13f, -0.45f};
+    stance.mHipsTurn = {-88, 0, 0};
+    stance.mBelly = {8, 0, 0};
+    stance.mRibs = {12, 0, 0};
+    stance.mChest = {12, 0, 0};
+    stance.mLook = {4, 0, 6};
+    stance.mFeet[0] = {.mRight = -0.2f, .mForward = -1.33f, .mPitch = -118, .mYaw = -28, .mKneeOut = 0.6f};
+    stance.mFeet[1] = {.mRight = 0.17f, .mForward = -1.35f, .mPitch = -118, .mYaw = 24, .mKneeOut = 0.6f};
+    stance.mAtShoulder = 1;
+    stance.mShouldersForward = 10;
+    stance.mLeftGrip = {0, 0, 0.19f};
+    return stance;
+}
+
+/// Lowered, as somebody carries it who knows of no enemy.
+static Stance Relax(Stance stance)
+{
+    stance.mRifle = {0.1f, 1.1f, 0.17f};
+    stance.mRifleTurn = {-38, -46, -12};
+    stance.mLeftGrip = {0, 0, 0.26f};
+    stance.mAtShoulder = 0;
+    return stance;
+}
+
+/// At the shoulder, in any gait.
+static Stance Raise(Stance stance)
+{
+    const Stance aimed = GetAimedStance(0, 0);
+    stance.mAtShoulder = 1;
+    stance.mAim = {};
+    stance.mLeftGrip = aimed.mLeftGrip;
+    stance.mLook = aimed.mLook;
+    stance.mShoulders = aimed.mShoulders;
+    for (Turn *turn : {&stance.mBelly, &stance.mRibs, &stance.mChest})
+    {
+        turn->mYaw += 11;
+    }
+    stance.mChest.mRoll += 3;
+    return stance;
+}
+
+namespace
+{
+struct WayOfStanding
+{
+    const char *mName;
+    Stance mStance;
+    f32 mBreath; // how much he moves
+};
+}
+
+/// Breathing twice, and weight from foot to foot once.
+static Stance Breathe(Stance stance, f32 time, f32 amount)
+{
+    const f32 angle = 2 * kPi * time;
+    stance.mRibs.mPitch += 1.2f * amount * std::sin(2 * angle);
+    stance.mShoulders += 1.4f * amount * std::sin(2 * angle - 0.4f);
+    stance.mHips.mRight += 0.012f * amount * std::sin(angle);
+    stance.mHips.mUp -= 0.003f * amount * (1 - std::cos(2 * angle));
+    stance.mHipsTurn.mRoll += 1.2f * amount * std::sin(angle);
+    stance.mBelly.mRoll -= 1.2f * amount * std::sin(angle);
+    stance.mLook.mYaw += 6 * amount * std::sin(angle + 0.9f) * (1 - stance.mAtShoulder);
+    stance.mLook.mPitch += 2 * amount * std::sin(2 * angle + 0.5f) * (1 - stance.mAtShoulder);
+    stance.mRifle.mUp += 0.004f * amount * std::sin(2 * angle - 0.6f);
+    return stance;
+}
+
+static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const WayOfStanding ways[] = {{"soldier_idle", GetReadyStance(), 1},
+                                  {"soldier_idle_aimed", GetAimedStance(0, 0), 0.4f},
+                                  {"soldier_idle_low", Relax(GetReadyStance()), 1},
+                                  {"soldier_crouch", GetCrouchStance(), 0.8f},
+                                  {"soldier_crouch_aimed", GetCrouchedAim(), 0.35f},
+                                  {"soldier_prone", GetProneStance(), 0.3f}};
+    for (const WayOfStanding &way : ways)
+    {
+        MadeClip clip =
+            MakeClip(plan, {.mName = way.mName, .mSeconds = 4, .mKeys = 15, .mIsLoop = true, .mStance = [&](f32 time) {
+                                return Breathe(way.mStance, time, way.mBreath);
+                            }});
+        clip.mMarks.push_back({way.mStance.mLying > 0 ? Tag::FeetFree : kBothFeetStand, 0, 1});
+        clips.push_back(std::move(clip));
+    }
+}
+
+static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    struct Row
+    {
+        const char *mName;
+        GaitKind mKind;
+        Stance mCarriage;
+        u32 mDirections;
+    };
+    const Stance walk = GetCarriage(GaitKind::Walk);
+    const Stance run = GetCarriage(GaitKind::Run);
+    const Stance crouch = GetCarriage(GaitKind::CrouchWalk);
+    const Row rows[] = {{"soldier_walk_", GaitKind::Walk, walk, 10},
+                        {"soldier_run_", GaitKind::Run, run, 10},
+                        {"soldier_sprint_", GaitKind::Sprint, GetCarriage(GaitKind::Sprint), 1},
+                        {"soldier_walk_aimed_", GaitKind::Walk, Raise(walk), 10},
+                        {"soldier_run_aimed_", GaitKind::Run, Raise(run), 10},
+                        {"soldier_walk_low_", GaitKind::Walk, Relax(walk), 1},
+                        {"soldier_crouch_walk_", GaitKind::CrouchWalk, crouch, 10},
+                        {"soldier_crouch_walk_aimed_", GaitKind::CrouchWalk, Raise(crouch), 10}};
+    for (const Row &row : rows)
+    {
+        for (u32 i = 0; i < row.mDirections; ++i)
+        {
+            const bool runsBack = i >= 8;
+            const u32 direction = i == 8 ? 90 : i == 9 ? 270 : 45 * i;
+            ClipPlan gait = PlanGait(plan, row.mKind, static_cast<f32>(direction), row.mCarriage, runsBack);
+            gait.mName = row.mName + std::to_string(direction) + (runsBack ? "_back" : "");
+            MadeClip clip = MakeClip(plan, gait);
+            MarkSteps(row.mKind, clip);
+            clips.push_back(std::move(clip));
+        }
+    }
+}
+
+/// From the first pace to the gait's own pose, and back to standing.
+static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    const Stance walking = PlanGait(plan, GaitKind::Walk, 0, GetCarriage(GaitKind::Walk)).mStance(0);
+    const auto addClip = [&](const char *name,
+                             f32 seconds,
+                             f32 metres,
+                             const FootTrack(&feet)[2],
+                             const Stance &from,
+                             const Stance &to,
+                             f32 power)
+    {
+        const auto travel = [=](f32 time)
+        { return power > 1 ? std::pow(time, power) : 1 - std::pow(1 - time, 1 / power); };
+        MadeClip clip = MakeClip(plan,
+                                 {.mName = name,
+                                  .mSeconds = seconds,
+                                  .mSpeed = {0, 0, metres / seconds},
+                                  .mStance =
+                                      [&](f32 time)
+                                  {
+                                      Stance stance = MixStances(from, to, SmoothShare(time));
+                                      stance.mHips.mUp -= 0.035f * Pulse(time, 0, 1);
+                                      for (u32 side = 0; side < 2; ++side)
+                                      {
+                                          const Vector3 root = {0, 0, metres * travel(time)};
+                                          FootStance &foot = stance.mFeet[side];
+                                          foot = SeeFoot(feet[side].Find(time), root, 0);
+                                          // The heel is already up when the gait takes over.
+                                          foot.mPitch = BlendValue(
+                                              foot.mPitch, to.mFeet[side].mPitch, SmoothShare(2.2f * time - 1.2f));
+                                      }
+                                      return stance;
+                                  },
+                                  .mTravel = travel});
+        clip.mMarks = {{Tag::MoveMayEnd, 0.5f, 1}, {Tag::StillBusy, 0, 0.9f}};
+        clips.push_back(std::move(clip));
+    };
+    {
+        constexpr f32 kWay = 0.62f;
+        const FootStance &left = walking.mFeet[0];
+        const FootStance &right = walking.mFeet[1];
+        const FootTrack feet[2] = {{ready.mFeet[0], {{0.45f, 1, left.mRight, left.mForward + kWay, left.mYaw}}},
+                                   {ready.mFeet[1], {{0.06f, 0.45f, right.mRight, right.mForward + kWay, right.mYaw}}}};
+        addClip("soldier_start_walk", 0.9f, kWay, feet, ready, walking, 1.9f);
+    }
+    {
+        constexpr f32 kWay = 0.26f;
+        const FootTrack feet[2] = {
+            {walking.mFeet[0],
+             {{0.62f, 0.98f, ready.mFeet[0].mRight, ready.mFeet[0].mForward + kWay, ready.mFeet[0].mYaw}}},
+            {walking.mFeet[1],
+             {{0.02f, 0.6f, ready.mFeet[1].mRight, ready.mFeet[1].mForward + kWay, ready.mFeet[1].mYaw}}}};
+        addClip("soldier_stop_walk", 0.5f, kWay, feet, walking, ready, 0.55f);
+    }
+}
+
+/// What one pose adds to another. A held clip is a row of poses that the program chooses from.
+static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const Stance &below, u32 poses,
+                      const std::function<Stance(f32 time)> &stance)
+{
+    MadeClip clip = {.mName = name, .mKind = ClipKind::Added, .mSeconds = seconds};
+    clip.mBelow = {FindPose(plan, below)};
+    for (u32 i = 0; i < poses; ++i)
+    {
+        clip.mPoses.push_back(FindPose(plan, stance(static_cast<f32>(i) / static_cast<f32>(poses - 1)), &clip.mFaults));
+    }
+    return clip;
+}
+
+static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ahead = GetAimedStance(0, 0);
+    clips.push_back(
+        AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
+    clips.push_back(
+        AddTo(plan, "soldier_aim_yaw", 1, ahead, 13, [](f32 time) { return GetAimedStance(0, 90 - 180 * time); }));
+    // No two soldiers stand alike.
+    clips.push_back(AddTo(plan,
+                          "soldier_variations",
+                          1,
+                          GetReadyStance(),
+                          9,
+                          [](f32 time)
+                          {
+                              Stance stance = GetReadyStance();
+                              const auto vary = [&](f32 waves, f32 amount)
+                              { return amount * std::sin(waves * 2 * kPi * time + waves); };
+                              stance.mBelly.mYaw += vary(1, 5);
+                              stance.mRibs.mRoll += vary(2, 2.5f);
+                              stance.mChest.mPitch += vary(3, 4);
+                              stance.mLook.mRoll += vary(2, 7);
+                              stance.mLook.mPitch += vary(1, 6);
+                              stance.mShoulders += vary(3, 4);
+                              return stance;
+                          }));
+    for (const f32 side : {-1.0f, 1.0f}) // how far is what the program chooses
+    {
+        clips.push_back(AddTo(plan,
+                              side < 0 ? "soldier_lean_left" : "soldier_lean_right",
+                              1,
+                              GetReadyStance(),
+                              5,
+                              [side](f32 time)
+                              {
+                                  Stance stance = GetReadyStance();
+                                  stance.mHipsTurn.mRoll += side * 7 * time;
+                                  stance.mRibs.mRoll += side * 4 * time;
+                                  stance.mChest.mRoll += side * 3 * time;
+                                  stance.mChest.mYaw += side * 6 * time;
+                                  stance.mLook.mYaw += side * 14 * time;
+                                  stance.mLook.mRoll += side * 3 * time;
+                                  return stance;
+                              }));
+    }
+}
+
+/// A spring that was hit: full at once, then a few ever smaller swings.
+static f32 Shake(f32 seconds, f32 full, f32 fading, f32 waves)
+{
+    return seconds < full ? SmoothShare(seconds / full)
+                          : std::exp(-fading * (seconds - full)) * std::cos(waves * (seconds - full));
+}
+
+static void AddShots(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const auto shot = [&](const char *name, f32 strength)
+    {
+        constexpr f32 kSeconds = 0.45f;
+        MadeClip clip = AddTo(plan,
+                              name,
+                              kSeconds,
+                              GetAimedStance(0, 0),
+                              28,
+                              [=](f32 time)
+                              {
+                                  const f32 kick = strength * Shake(time * kSeconds, 0.03f, 11, 9) *
+                                                   (1 - SmoothShare((time - 0.8f) / 0.2f));
+                                  Stance stance = GetAimedStance(0, 0);
+                                  stance.mRecoil = {0, 0.018f * kick, -0.05f * kick};
+                                  stance.mAim.mPitch += 6.5f * kick;
+                                  stance.mChest.mPitch += 3.5f * kick;
+                                  stance.mRibs.mPitch += 2 * kick;
+                                  stance.mLook.mPitch += 2.5f * kick;
+                                  return stance;
+                              });
+        clip.mMarks.push_back({Tag::LeftHandHeld, 0, 1});
+        clips.push_back(std::move(clip));
+    };
+    shot("soldier_fire", 1);
+    shot("soldier_fire_light", 0.4f);
+}
+
+static void AddUpper(const BodyPlan &plan, std::vector<MadeClip> &clips, const char *name, f32 seconds,
+                     const std::vector<KeyStance> &keys, std::vector<ClipMarkRow> marks,
+                     std::vector<ClipSound> sounds = {})
+{
+    MadeClip clip = MakeClip(
+        plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
+    clip.mKind = ClipKind::Upper;
+    clip.mMarks = std::move(marks);
+    clip.mSounds = std::move(sounds);
+    clips.push_back(std::move(clip));
+}
+
+static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance up = ready;
+    up.mRifle = {0.15f, 1.3f, 0.2f};
+    up.mRifleTurn = {24, -34, -34};
+    up.mLook = {-28, 10, 0};
+    up.mChest.mPitch -= 3;
+    const auto atRifle = [&](Spot grip)
+    {
+        Stance stance = up;
+        stance.mLeftGrip = grip;
+        return stance;
+    };
+    const auto away = [&](Spot spot, f32 curl)
+    {
+        Stance stance = up;
+        stance.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = spot, .mCurl = curl};
+        return stance;
+    };
+    constexpr Spot kMagazine = {0, -0.075f, 0.085f};
+    constexpr Spot kPouch = {-0.17f, 1.07f, 0.16f};
+    AddUpper(plan,
+             clips,
+             "soldier_reload",
+             2.6f,
+             {{0, ready},
+              {0.14f, up},
+              {0.22f, atRifle(kMagazine)},
+              {0.28f, atRifle({0, -0.16f, 0.07f})},
+              {0.44f, away(kPouch, 50)},
+              {0.5f, away(kPouch, 70)},
+              {0.68f, atRifle({0, -0.17f, 0.08f})},
+              {0.74f, atRifle(kMagazine), 1},
+              {0.78f, atRifle({0, -0.065f, 0.085f})},
+              {0.9f, atRifle({0, 0, 0.31f})},
+              {1, ready}},
+             {{Tag::ThingToHand, 0.24f, 0.38f},
+              {Tag::MagazineFalls, 0.36f, 0.36f},
+              {Tag::ThingFromHand, 0.78f, 0.78f},
+              {Tag::ActionCounts, 0.8f, 0.8f}},
+             {{0.24f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
+    // The right hand works the bolt; the left one keeps the rifle up.
+    Stance bolt = GetAimedStance(0, 0);
+    Stance pulled = bolt;
+    pulled.mAim = {7, 4, -14};
+    pulled.mRecoil = {0, -0.02f, -0.02f};
+    Stance pushed = bolt;
+    pushed.mAim = {4, 2, -10};
+    AddUpper(plan,
+             clips,
+             "soldier_bolt",
+             0.85f,
+             {{0, bolt}, {0.3f, pulled}, {0.55f, pulled}, {0.75f, pushed}, {1, bolt}},
+             {},
+             {{0.3f, "bolt", ""}});
+
+    // Round by round: up, each round, down.
+    AddUpper(plan, clips, "soldier_reload_start", 0.5f, {{0, ready}, {1, atRifle(kMagazine)}}, {});
+    AddUpper(plan,
+             clips,
+             "soldier_reload_round",
+             0.65f,
+             {{0, atRifle(kMagazine)},
+              {0.45f, away(kPouch, 60)},
+              {0.85f, atRifle({0, -0.1f, 0.08f})},
+              {1, atRifle(kMagazine)}},
+             {{Tag::ActionCounts, 0.9f, 0.9f}},
+             {{0.88f, "round_in", ""}});
+    AddUpper(plan, clips, "soldier_reload_end", 0.5f, {{0, atRifle(kMagazine)}, {1, ready}}, {});
+}
+
+static void AddDrawing(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance behind = ready; // the right hand reaches over its shoulder
+    behind.mArms[1] = {.mHold = 0, .mForward = 128, .mOut = 32, .mBend = 118, .mInwards = 0, .mCurl = 60};
+    behind.mArms[0] = {.mHold = 0, .mForward = 22, .mOut = 16, .mBend = 48, .mInwards = 30, .mCurl = 30};
+    behind.mChest.mYaw += 8;
+    behind.mLook = {-4, 12, 0};
+    Stance empty = ready;
+    empty.mArms[0] = {.mHold = 0, .mForward = 6, .mOut = 11, .mBend = 16, .mInwards = 20, .mCurl = 30};
+    empty.mArms[1] = empty.mArms[0];
+    AddUpper(plan,
+             clips,
+             "soldier_draw",
+             0.5f,
+             {{0, empty}, {0.4f, behind}, {1, ready}},
+             {{Tag::ThingToHand, 0.4f, 0.4f}, {Tag::WeaponReady, 0.9f, 0.9f}},
+             {{0.4f, "draw", ""}});
+    AddUpper(plan,
+             clips,
+             "soldier_stow",
+             0.5f,
+             {{0, ready}, {0.5f, behind}, {1, empty}},
+             {{Tag::ThingFromHand, 0.4f, 0.4f}, {Tag::WeaponReady, 0.9f, 0.9f}},
+             {{0.5f, "stow", ""}});
+    AddUpper(plan, clips, "soldier_switch", 0.3f, {{0, ready}, {0.5f, behind}, {1, ready}}, {});
+}
+
+static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance pin = ready; // the left hand throws; the right one keeps the rifle
+    pin.mRifle = {0.16f, 1.15f, 0.12f};
+    pin.mRifleTurn = {-30, -22, -10};
+    Stance taken = pin;
+    taken.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.17f, 1.07f, 0.12f}, .mCurl = 60};
+    Stance back = pin;
+    back.mArms[0] = {.mHold = 0, .mForward = 58, .mOut = 78, .mBend = 100, .mInwards = -60, .mCurl = 62};
+    back.mRibs.mYaw -= 14;
+    back.mChest.mYaw -= 16;
+    back.mChest.mPitch += 8;
+    Stance thrown = pin;
+    thrown.mArms[0] = {.mHold = 0, .mForward = 98, .mOut = 8, .mBend = 14, .mInwards = 0, .mCurl = 12};
+    thrown.mRibs.mYaw += 14;
+    thrown.mChest.mYaw += 14;
+    thrown.mChest.mPitch -= 10;
+    Stance followed = thrown;
+    followed.mArms[0] = {.mHold = 0, .mForward = 40, .mOut = 6, .mBend = 20, .mInwards = 30, .mCurl = 20};
+    AddUpper(plan,
+             clips,
+             "soldier_throw_ready",
+             0.5f,
+             {{0, ready}, {0.5f, taken}, {1, back}},
+             {{Tag::ThingToHand, 0.5f, 0.5f}},
+             {{0.6f, "pin", ""}});
+    AddUpper(plan, clips, "soldier_throw_hold", 1, {{0, back}, {1, back}}, {});
+    AddUpper(plan,
+             clips,
+             "soldier_throw",
+             0.6f,
+             {{0, back}, {0.4f, thrown, 1}, {0.6f, followed}, {1, ready}},
+             {{Tag::ThingFromHand, 0.4f, 0.4f}},
+             {{0.35f, "throw", ""}});
+}
+
+/// With the butt, because there is no room to aim.
+static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance back = ready;
+    back.mHipsTurn.mYaw = 34;
+    back.mChest.mYaw += 8;
+    back.mRifle = {0.2f, 1.22f, 0.1f};
+    back.mRifleTurn = {26, -46, -10};
+    Stance blow = ready;
+    blow.mHips = {-0.02f, 0.9f, 0.14f};
+    blow.mHipsTurn = {-8, -22, 0};
+    blow.mRibs.mYaw -= 8;
+    blow.mChest.mYaw -= 8;
+    blow.mFeet[1].mForward += 0.24f;
+    blow.mFeet[1].mYaw = 10;
+    blow.mRifle = {0.17f, 1.42f, 0.27f};
+    blow.mRifleTurn = {28, -86, -6};
+    blow.mLeftGrip = {0, 0, 0.24f};
+    Stance through = blow;
+    through.mHipsTurn.mYaw = -30;
+    through.mRifle.mUp -= 0.05f;
+    const std::vector<KeyStance> keys = {{0, ready}, {0.28f, back}, {0.45f, blow, 1}, {0.58f, through, -1}, {1, ready}};
+    MadeClip clip = MakeClip(plan, {.mName = "soldier_stroke", .mSeconds = 0.9f, .mStance = [&](f32 time) {
+                                        return FindBetween(keys, time);
+                                    }});
+    clip.mMarks = {{Tag::Strikes, 0.4f, 0.47f}};
+    clip.mSounds = {{0.36f, "swing", ""}};
+    clips.push_back(std::move(clip));
+}
+
+static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance stand = GetReadyStance();
+    const Stance crouch = GetCrouchStance();
+    const Stance prone = GetProneStance();
+    Stance kneeling = crouch; // on the way down, a hand to the ground
+    kneeling.mHips = {0, 0.5f, -0.28f};
+    kneeling.mHipsTurn = {-42, 4, 0};
+    kneeling.mFeet[0] = {.mRight = -0.16f, .mForward = -0.62f, .mPitch = -60, .mYaw = -10, .mKneeOut = 0.25f};
+    kneeling.mFeet[1] = {.mRight = 0.15f, .mForward = -0.85f, .mPitch = -62, .mYaw = 10, .mKneeOut = 0.25f};
+    kneeling.mArms[0] = {
+        .mHold = 0, .mReach = 1, .mSpot = {-0.24f, 0.07f, 0.14f}, .mOnGround = 1, .mCurl = 10, .mWrist = 60};
+    const auto add = [&](const char *name, f32 seconds, std::vector<KeyStance> keys, bool lands)
+    {
+        MadeClip clip = MakeClip(
+            plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
+        clip.mMarks = {{Tag::MoveMayEnd, 0.2f, 1}};
+        if (lands)
+        {
+            clip.mMarks.push_back({Tag::Strikes, 0.8f, 0.8f});
+        }
+        else
+        {
+            clip.mMarks.push_back({Tag::LeftHandHeld, 0, 1});
+        }
+        clip.mSounds = {{0.3f, "cloth", ""}};
+        clips.push_back(std::move(clip));
+    };
+    add("soldier_stand_to_crouch", 0.5f, {{0, stand}, {1, crouch}}, false);
+    add("soldier_crouch_to_stand", 0.5f, {{0, crouch}, {1, stand}}, false);
+    add("soldier_stand_to_prone", 0.9f, {{0, stand}, {0.45f, kneeling}, {0.85f, prone, 0.6f}, {1, prone}}, true);
+    add("soldier_crouch_to_prone", 0.7f, {{0, crouch}, {0.4f, kneeling}, {0.85f, prone, 0.6f}, {1, prone}}, true);
+    add("soldier_prone_to_crouch", 0.8f, {{0, prone}, {0.5f, kneeling}, {1, crouch}}, false);
+    add("soldier_prone_to_stand", 1, {{0, prone}, {0.45f, kneeling}, {1, stand}}, false);
+}
+
+static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    for (u32 i = 0; i < 4; ++i)
+    {
+        const f32 angle = 0.5f * kPi * static_cast<f32>(i);
+        const Vector3 speed = Vector3{std::sin(angle), 0, std::cos(angle)} * 0.5f;
+        MadeClip clip =
+            MakeClip(plan,
+                     {.mName = "soldier_crawl_" + std::to_string(90 * i),
+                      .mSeconds = 1.2f,
+                      .mIsLoop = true,
+                      .mSpeed = speed,
+                      .mStance = [&](f32 time)
+                      {
+                          Stance stance = GetProneStance();
+                          const f32 phase = 2 * kPi * time;
+                          stance.mHipsTurn.mRoll += 7 * std::sin(phase);
+                          stance.mChest.mRoll -= 7 * std::sin(phase);
+                          stance.mRibs.mYaw += 6 * std::sin(phase);
+                          for (u32 side = 0; side < 2; ++side)
+                          {
+                              constexpr f32 kStands = 0.6f;
+                              f32 own = time + (side == 1 ? 0.5f : 0);
+                              own -= std::floor(own);
+                              const f32 way = own < kStands ? 0.5f - own / kStands
+                                                            : SmoothShare((own - kStands) / (1 - kStands)) - 0.5f;
+                              const Vector3 moved = speed * (1.2f * kStands * way);
+                              FootStance &foot = stance.mFeet[side];
+                              foot.mForward += moved.z + 0.16f;
+                              foot.mRight += moved.x;
+                              foot.mUp += own < kStands ? 0 : 0.03f * std::sin(kPi * (own - kStands) / (1 - kStands));
+                              foot.mKneeOut = 1.4f;
+                          }
+                          return stance;
+                      }});
+        clip.mMarks.push_back({Tag::FeetFree, 0, 1});
+        clip.mSounds = {{0.1f, "crawl", ""}, {0.6f, "crawl", ""}};
+        clips.push_back(std::move(clip));
+    }
+}
+
+std::vector<MadeClip> MakeSoldierClips()
+{
+    const BodyPlan &plan = GetBodyPlan(Build::Soldier);
+    std::vector<MadeClip> clips;
+    AddIdles(plan, clips);
+    AddGaits(plan, clips);
+    AddTurns(plan, "soldier", GetReadyStance(), clips);
+    AddStartAndStop(plan, clips);
+    AddAiming(plan, clips);
+    AddShots(plan, clips);
+    AddReloads(plan, clips);
+    AddDrawing(plan, clips);
+    AddThrowing(plan, clips);
+    AddStroke(plan, clips);
+    AddChanges(plan, clips);
+    AddCrawling(plan, clips);
+    AddFalls(plan, "soldier", GetReadyStance(), clips);
+    return clips;
+}
+}

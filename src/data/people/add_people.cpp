@@ -1,0 +1,131 @@
+#include "data/clips/clip_files.h"
+#include "data/clips/dead_clips.h"
+#include "data/clips/soldier_clips.h"
+#include "data/data_set.h"
+#include "data/level/fort_plan.h"
+#include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
+#include "data/people/figure_files.h"
+#include "data/people/people.h"
+#include "data/people/ragdolls.h"
+#include "data/weapons/weapons.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+namespace Kovra
+{
+namespace
+{
+// What the game looks for on a person by its hash alone.
+constexpr NameHash kEyesLocator = 0x2fbc62;
+constexpr NameHash kMiddleLocator = 0xe5a85d03;
+constexpr NameHash kMagazineLocator = 0x3b33bed5;
+constexpr NameHash kBackLocator = 0x6bc80e3;
+constexpr NameHash kChestLocator = 0x888689a5;
+constexpr NameHash kBellyLocator = 0x888689a4;
+constexpr NameHash kCasingLocator = 0x36687b54; // of weapons: where empty cases come out
+constexpr NameHash kRestClip = 0x2370c850;      // lies under all others and moves nothing
+
+constexpr u32 kPersonTexture = 1024; // texels
+}
+
+struct PersonLocators
+{
+    HashedName mEyes = NameForHash("", kEyesLocator), mMiddle = NameForHash("", kMiddleLocator),
+               mMagazine = NameForHash("", kMagazineLocator), mBack = NameForHash("", kBackLocator),
+               mChest = NameForHash("", kChestLocator), mBelly = NameForHash("", kBellyLocator);
+
+    std::vector<ModelLocatorDesc> Get() const
+    {
+        const RifleGrip &grip = GetRifleGrip();
+        // On the back a weapon hangs muzzle up, beside the pack, its sights away from the body.
+        const Matrix3 slung = MatrixFromAxes({0.985f, -0.17f, 0}, {0, 0, 1}, {-0.17f, -0.985f, 0});
+        return {{mEyes.mText, kHead, Measure(0, 0.085f, 0.1f), {}},
+                {mMiddle.mText, kRibs, {}, {}},
+                {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
+                {"LeftHand", kHold, {}, {}},
+                {mMagazine.mText, kLoose, {}, {}},
+                {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
+                {mChest.mText, kChest, {}, {}},
+                {mBelly.mText, kBelly, {}, {}},
+                {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
+                {"RightFoot", 20, Measure(0, -0.08f, 0.04f), {}}};
+    }
+};
+
+static void WriteClips(Stream &file, Build build, const std::vector<MadeClip> &clips)
+{
+    for (const MadeClip &clip : clips)
+    {
+        WriteClip(file, GetBodyPlan(build), clip);
+    }
+}
+
+static void WriteWeapons(FigureWriter &writer)
+{
+    struct Row
+    {
+        const char *mName;
+        Figure mFigure;
+        u32 mTexture; // texels
+        Vector3 mMuzzle;
+    };
+    Row rows[] = {{"rifle", MakeRifle(), 512, Measure(0, 0.036f, 0.887f)},
+                  {"pistol", MakePistol(), 256, Measure(0, 0.036f, 0.29f)},
+                  {"submachine_gun", MakeSubmachineGun(), 512, Measure(0, 0.042f, 0.5f)},
+                  {"shotgun", MakeShotgun(), 512, Measure(0, 0.036f, 0.716f)},
+                  {"machine_gun", MakeMachineGun(), 512, Measure(0, 0.042f, 0.92f)},
+                  {"grenade", MakeGrenade(), 128, {}},
+                  {"magazine", MakeMagazine(), 64, {}}};
+    const HashedName casing = NameForHash("", kCasingLocator);
+    for (Row &row : rows)
+    {
+        row.mFigure.Pack(row.mTexture);
+        FigureFile file = {.mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false};
+        if (row.mMuzzle.z > 0)
+        {
+            file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
+        }
+        writer.Write(file);
+    }
+}
+
+void AddPeople(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(kFortFile);
+    FigureWriter writer(file);
+    const PersonLocators locators;
+
+    Figure soldier = MakeSoldier();
+    soldier.Pack(kPersonTexture);
+    writer.Write({.mName = "soldier", .mFigure = &soldier, .mLocators = locators.Get()});
+    Figure undead = MakeUndead();
+    undead.Pack(kPersonTexture);
+    for (u32 variant = 0; variant < kUndeadVariants; ++variant)
+    {
+        writer.Write({.mName = "undead_" + std::to_string(variant),
+                      .mMaterial = "undead",
+                      .mVariant = variant,
+                      .mFigure = &undead,
+                      .mHasHoles = true,
+                      .mGlow = {0.75f, 3.4f, 2.65f},
+                      .mLocators = locators.Get()});
+    }
+    Figure heavy = MakeHeavy();
+    heavy.Pack(kPersonTexture);
+    writer.Write(
+        {.mName = "heavy", .mFigure = &heavy, .mHasHoles = true, .mGlow = {3, 1, 0.24f}, .mLocators = locators.Get()});
+    WriteWeapons(writer);
+    writer.WriteMaterials();
+
+    const HashedName rest = NameForHash("", kRestClip);
+    WriteClip(file, GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
+    WriteClips(file, Build::Soldier, MakeSoldierClips());
+    WriteClips(file, Build::Undead, MakeUndeadClips());
+    WriteClips(file, Build::Heavy, MakeHeavyClips());
+    WriteRagdoll(file, "soldier", Build::Soldier);
+    WriteRagdoll(file, "undead", Build::Undead);
+    WriteRagdoll(file, "heavy", Build::Heavy);
+    WritePoseTables(file);
+    AddClipSets(data);
+}
+}

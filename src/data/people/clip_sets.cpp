@@ -1,0 +1,285 @@
+#include "data/people/clip_sets.h"
+
+#include "animation/character/clip_names.h"
+#include "animation/character/stance_table.h"
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+static NameHash Clip(const std::string &figure, const char *name)
+{
+    return HashName((figure + "_" + name).c_str());
+}
+
+/// What all that somebody does on his feet has in common.
+static PoseClips MakeShared(const std::string &figure, bool isArmed)
+{
+    PoseClips clips;
+    clips.mHitReaction = HashName(figure.c_str());
+    constexpr const char *kTurns[] = {
+        "turn_left_45", "turn_right_45", "turn_left_90", "turn_right_90", "turn_left_180", "turn_right_180"};
+    for (u32 i = 0; i < kTurnClips; ++i)
+    {
+        clips.mTurnClips[i] = Clip(figure, kTurns[i]);
+    }
+    if (isArmed)
+    {
+        clips.mIdlePoseClip = Clip(figure, "variations");
+        clips.mAimYawClip = Clip(figure, "aim_yaw");
+        clips.mAimPitchClip = Clip(figure, "aim_pitch");
+        clips.mLeanLeftClip = Clip(figure, "lean_left");
+        clips.mLeanRightClip = Clip(figure, "lean_right");
+    }
+    return clips;
+}
+
+static PoseTableEntry *MakeEntry(const PoseClips &shared, NameHash clip)
+{
+    auto *entry = new PoseTableEntry;
+    entry->mClips = shared;
+    entry->mClips.mClip = clip;
+    return entry;
+}
+
+/// One group goes ahead, the other backwards. To the sides both can, so that small changes don't turn the legs round.
+static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string &gait)
+{
+    constexpr const char *kClips[2][5] = {{"270", "315", "0", "45", "90"},
+                                          {"90_back", "135", "180", "225", "270_back"}};
+    constexpr f32 kReach = 94; // degrees: a little further than the next group begins
+    constexpr f32 kArc = 86;
+    constexpr f32 kDegree = kPi / 180;
+    auto *entry = new PoseTableEntry;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        PoseEntryGroup *group = entry->AddGroup();
+        const f32 middle = i == 0 ? 0 : 180.0f;
+        group->mStart = (middle - kArc) * kDegree;
+        group->mEnd = (middle + kArc) * kDegree;
+        group->mShared = shared;
+        group->mItemCount = 5;
+        for (u32 item = 0; item < 5; ++item)
+        {
+            const f32 angle = item == 0 ? -kReach : item == 4 ? kReach : 45 * (static_cast<f32>(item) - 2);
+            group->mItems[item].mAngle = (middle + angle) * kDegree;
+            group->mItems[item].mClips = shared;
+            group->mItems[item].mClips.mClip = HashName((gait + kClips[i][item]).c_str());
+        }
+    }
+    return entry;
+}
+
+namespace
+{
+/// By the names of their clips. A gait that ends with "_" has one for each direction; null: as the speed below.
+struct StanceRow
+{
+    PoseStance mStance;
+    PoseAim mAim;
+    const char *mGaits[kPoseSpeeds];
+};
+}
+
+static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Span<const StanceRow> rows)
+{
+    const PoseClips shared = MakeShared(figure, isArmed);
+    const auto findRow = [&](PoseStance stance, PoseAim aim) -> const StanceRow *
+    {
+        const StanceRow *best = nullptr;
+        for (const StanceRow &row : rows)
+        {
+            const bool fits = row.mStance == stance && (row.mAim == aim || row.mAim == PoseAim::Ready);
+            best = fits && (!best || row.mAim == aim) ? &row : best;
+        }
+        return best;
+    };
+    const auto findNearest = [&](PoseStance stance, PoseAim aim)
+    {
+        if (const StanceRow *row = findRow(stance, aim))
+        {
+            return row;
+        }
+        const bool isLow = IsCoverPose(stance) || stance == PoseStance::CrouchHigh;
+        const bool isFlat = stance == PoseStance::Incapacitated;
+        const StanceRow *row = findRow(isLow    ? PoseStance::Crouch
+                                       : isFlat ? PoseStance::Prone
+                                                : PoseStance::Stand,
+                                       aim);
+        return row ? row : findRow(PoseStance::Stand, aim);
+    };
+    PoseTable table;
+    for (u32 i = 0; i < kPoseAims * kPoseStances; ++i)
+    {
+        const auto aim = static_cast<PoseAim>(i / kPoseStances);
+        const auto stance = static_cast<PoseStance>(i % kPoseStances);
+        const StanceRow &row = *findNearest(stance, aim);
+        const char *gait = row.mGaits[0];
+        for (u32 speed = 0; speed < kPoseSpeeds; ++speed)
+        {
+            gait = row.mGaits[speed] ? row.mGaits[speed] : gait;
+            const std::string name = figure + "_" + gait;
+            table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
+                name.back() == '_' ? MakeDirections(shared, name) : MakeEntry(shared, HashName(name.c_str()));
+        }
+    }
+    WritePoseTable(file, HashName(figure.c_str()), table);
+}
+
+void WritePoseTables(Stream &file)
+{
+    constexpr StanceRow kSoldier[] = {
+        {PoseStance::Stand, PoseAim::Ready, {"idle", "walk_", "run_", "sprint_0"}},
+        {PoseStance::Stand, PoseAim::Aim, {"idle_aimed", "walk_aimed_", "run_aimed_", "sprint_0"}},
+        {PoseStance::Stand, PoseAim::Neutral, {"idle_low", "walk_low_0", "run_", "sprint_0"}},
+        {PoseStance::Patrol, PoseAim::Ready, {"idle_low", "walk_low_0", "run_", "sprint_0"}},
+        {PoseStance::Crouch, PoseAim::Ready, {"crouch", "crouch_walk_"}},
+        {PoseStance::Crouch, PoseAim::Aim, {"crouch_aimed", "crouch_walk_aimed_"}},
+        {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
+    constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
+    constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk"}}};
+    WriteTable(file, kSoldierClips, true, kSoldier);
+    WriteTable(file, kUndeadClips, false, kUndead);
+    WriteTable(file, kHeavyClips, false, kHeavy);
+}
+
+namespace
+{
+/// Attributes of a blueprint that name clips.
+class ClipList
+{
+public:
+    explicit ClipList(const std::string &figure) : mFigure(figure) {}
+
+    void Add(NameHash key, const char *clip)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", Clip(mFigure, clip));
+        attribute.mName = key;
+        mAttributes.push_back(attribute);
+    }
+    void Add(const std::string &key, const char *clip) { Add(HashName(key.c_str()), clip); }
+
+    void Refer(NameHash key, NameHash blueprint)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", blueprint);
+        attribute.mName = key;
+        mAttributes.push_back(attribute);
+    }
+
+    Span<const BlueprintAttributeData> Get() const
+    {
+        return {mAttributes.data(), static_cast<u32>(mAttributes.size())};
+    }
+
+private:
+    std::string mFigure;
+    std::vector<BlueprintAttributeData> mAttributes;
+};
+
+struct SideRow
+{
+    const char *mKey;
+    const char *mFlinch;
+    const char *mDeath;
+};
+constexpr SideRow kSides[] = {{".FrontHit", "front", "death_backward"},
+                              {".BackHit", "back", "death_forward"},
+                              {".LeftHit", "left", "death_twisting"},
+                              {".RightHit", "right", "death_twisting"}};
+constexpr const char *kRegions[][2] = {{"Torso", "torso"}, {"Head", "head"}, {"Legs", "legs"}, {"Arms", "arms"}};
+}
+
+static void AddHits(ClipList &moves, ClipList &deaths)
+{
+    constexpr const char *kHealths[] = {
+        ".HealthPercent.20", ".HealthPercent.40", ".HealthPercent.60", ".HealthPercent.80", ".HealthPercent.100"};
+    for (const auto &[region, clip] : kRegions)
+    {
+        for (const SideRow &side : kSides)
+        {
+            const std::string flinch = std::string("hit_") + clip + "_" + side.mFlinch;
+            moves.Add(std::string(region) + side.mKey + ".Anim1", flinch.c_str());
+            deaths.Add(std::string(region) + side.mKey + ".Anim1", side.mDeath);
+        }
+        for (const char *health : kHealths)
+        {
+            moves.Add(std::string(region) + health, (std::string("hit_") + clip + "_front").c_str());
+        }
+    }
+    for (const SideRow &side : kSides)
+    {
+        deaths.Add(std::string("Blast") + side.mKey + ".Anim1", side.mDeath);
+    }
+    moves.Add("BodyHit.Anim1", "hit_torso_front");
+    deaths.Add(ClipSetKey::kDefault, "death_backward");
+    deaths.Add(ClipSetKey::kFall, "death_forward");
+}
+
+/// From one posture to the next. Without its clip a change is dropped.
+static void AddChanges(ClipList &moves)
+{
+    struct Row
+    {
+        NameHash mKeys[2]; // standing still, running
+        const char *mClip;
+    };
+    constexpr Row kRows[] = {{{0xCC8ACC4F, 0xD25617FA}, "crouch_to_stand"},
+                             {{0x995C50B9, 0x87B1AEE4}, "prone_to_stand"},
+                             {{0xDFBAD805, 0xFD898CF2}, "stand_to_crouch"},
+                             {{0x28896177, 0x2247575E}, "prone_to_crouch"}};
+    for (const Row &row : kRows)
+    {
+        for (const NameHash key : row.mKeys)
+        {
+            moves.Add(key, row.mClip);
+        }
+    }
+}
+
+void AddClipSets(DataSet &data)
+{
+    const HashedName weaponClips = NameForHash("", kWeaponClipsCategory);
+    const HashedName clipSets = NameForHash("", kClipSetCategory);
+    for (const char *figure : {kSoldierClips, kUndeadClips, kHeavyClips})
+    {
+        const NameHash moveSet = HashName((std::string(figure) + ".moves").c_str());
+        const NameHash deathSet = HashName((std::string(figure) + ".deaths").c_str());
+        ClipList hands(figure);
+        ClipList moves(figure);
+        ClipList deaths(figure);
+        hands.Refer(WeaponClipKey::kActionClips, moveSet);
+        hands.Refer(WeaponClipKey::kDeathClips, deathSet);
+        AddHits(moves, deaths);
+        if (figure == kSoldierClips)
+        {
+            hands.Add(WeaponClipKey::kShot, "fire");
+            hands.Add(WeaponClipKey::kAfterShot, "bolt");
+            hands.Add(WeaponClipKey::kReload, "reload");
+            hands.Add(WeaponClipKey::kDraw, "draw");
+            hands.Add(WeaponClipKey::kStow, "stow");
+            hands.Add(WeaponClipKey::kSwitch, "switch");
+            AddChanges(moves);
+        }
+        data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});
+        data.AddBlueprint(clipSets.mText, {moveSet, 0, moves.Get()});
+        data.AddBlueprint(clipSets.mText, {deathSet, 0, deaths.Get()});
+
+        std::vector<BlueprintAttributeData> reactions;
+        for (const auto &[region, clip] : kRegions)
+        {
+            for (const char *other :
+                 {".PlayTorsoReaction", ".PlayArmsReaction", ".PlayLegsReaction", ".PlayHeadReaction"})
+            {
+                // A hit is felt where it lands, and in the trunk.
+                const bool isFelt = std::string(other) == std::string(".Play") + region + "Reaction" ||
+                                    std::string(other) == ".PlayTorsoReaction";
+                reactions.push_back(BlueprintAttributeData::Bool((std::string(region) + other).c_str(), isFelt));
+            }
+        }
+        data.AddBlueprint("HitReaction", {HashName(figure), 0, {reactions.data(), static_cast<u32>(reactions.size())}});
+    }
+}
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+// Which clips are played when: pose tables, and blueprints that name the clips of actions, hits and deaths. The keys of
+// the latter stand in animation/character/clip_names.h.
+
+namespace Kovra
+{
+class DataSet;
+class Stream;
+
+// Pose tables, and what weapons name: the clips of hands, moves and deaths.
+inline constexpr char kSoldierClips[] = "soldier";
+inline constexpr char kUndeadClips[] = "undead";
+inline constexpr char kHeavyClips[] = "heavy";
+
+void WritePoseTables(Stream &file);
+void AddClipSets(DataSet &data);
+}

@@ -1,0 +1,246 @@
+#include "data/people/figure_files.h"
+
+#include "core/streams/stream.h"
+#include "core/text/name_hash.h"
+#include "data/textures/computed_texture.h"
+#include "data/textures/noise.h"
+#include "render/materials/material_file.h"
+#include "render/materials/material_shaders.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+/// What a bullet or a blow can hit. Cloth, pack and fingers are none of it.
+static Bounds GetHitBox(const BodyPlan &plan, u32 bone)
+{
+    struct Row
+    {
+        u32 mBone;
+        f32 mRadius;
+        f32 mFrom, mTo; // shares of the bone; helpers that lie on it have the rest
+    };
+    constexpr Row kRows[] = {{kHips, 0.14f, 0, 0.6f},
+                             {kBelly, 0.14f, 0, 1},
+                             {kRibs, 0.15f, 0, 1},
+                             {kChest, 0.15f, 0, 0.6f},
+                             {kNeck, 0.06f, 0, 1},
+                             {kHead, 0.095f, 0.2f, 0.8f},
+                             {kUpperArm, 0.055f, 0, 0.4f},
+                             {kForearm, 0.05f, 0, 0.33f},
+                             {kPalm, 0.04f, 0, 1},
+                             {kThigh, 0.085f, 0.1f, 1},
+                             {kShin, 0.062f, 0, 1},
+                             {kFoot, 0.045f, 0, 1}};
+    const u32 left = plan.mJoints[bone].x > 0 ? GetMirroredBone(bone) : bone;
+    Bounds box = {{0, 0}, {0, 0}, {0, 0}};
+    const auto include = [&](u32 limb, f32 from, f32 to, f32 radius)
+    {
+        const u32 own = left == bone ? limb : GetMirroredBone(limb);
+        const Vector3 way = plan.mEnds[own] - plan.mJoints[own];
+        const Vector3 offset = plan.mJoints[own] - plan.mJoints[bone];
+        box = {};
+        for (const f32 share : {from, to})
+        {
+            box.IncludePoint(offset + way * share + Vector3{radius, radius, radius});
+            box.IncludePoint(offset + way * share - Vector3{radius, radius, radius});
+        }
+    };
+    for (const Row &row : kRows)
+    {
+        if (row.mBone == left)
+        {
+            include(left, row.mFrom, row.mTo, row.mRadius);
+        }
+    }
+    switch (left)
+    {
+    case kUpperArmTwist:
+        include(kUpperArm, 0.4f, 1, 0.05f);
+        break;
+    case kForearmTwist1:
+        include(kForearm, 0.33f, 0.7f, 0.048f);
+        break;
+    case kForearmTwist2:
+        include(kForearm, 0.7f, 1, 0.045f);
+        break;
+    default:
+        break;
+    }
+    return box;
+}
+
+namespace
+{
+/// Owns what a MeshDesc refers to.
+struct PackedMesh
+{
+    std::vector<MeshVertex> mVertices;
+    std::vector<u16> mIndices;
+    std::vector<MeshGroup> mGroups;
+
+    MeshDesc Get() const
+    {
+        return {{mVertices.data(), static_cast<u32>(mVertices.size())},
+                {mIndices.data(), static_cast<u32>(mIndices.size())},
+                {mGroups.data(), static_cast<u32>(mGroups.size())}};
+    }
+};
+}
+
+constexpr char kGlowSuffix[] = "_glow";
+
+static std::string GetMaterialName(const FigureFile &figure)
+{
+    return figure.mMaterial.empty() ? figure.mName : figure.mMaterial;
+}
+
+static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
+{
+    const FigureMesh mesh = figure.mFigure->MakeMesh(detail, figure.mVariant);
+    PackedMesh packed;
+    for (const FigureVertex &from : mesh.mVertices)
+    {
+        MeshVertex vertex;
+        vertex.mPosition = from.mPlace;
+        vertex.mNormal = from.mNormal;
+        vertex.mTangent = from.mTangent;
+        vertex.mBinormal = from.mBinormal;
+        vertex.mUv = from.mUv;
+        for (u32 i = 0; i < kMaxBonesOfVertex && figure.mIsPerson; ++i)
+        {
+            vertex.mBones[i] = static_cast<u8>(from.mSkin.mBones[i]);
+            vertex.mWeights[i] = from.mSkin.mWeights[i];
+        }
+        packed.mVertices.push_back(vertex);
+    }
+    for (const std::vector<u32> &group : mesh.mGroups)
+    {
+        const bool isGlowing = &group - mesh.mGroups.data() == kGlowing;
+        if (!group.empty())
+        {
+            packed.mIndices.insert(packed.mIndices.end(), group.begin(), group.end());
+            packed.mGroups.push_back(
+                {.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
+                 .mIndexCount = static_cast<u32>(group.size()),
+                 .mVisibilitySlot = static_cast<i32>(&group - mesh.mGroups.data())});
+        }
+    }
+    return packed;
+}
+
+static std::vector<ModelBone> GetBones(const FigureFile &figure)
+{
+    if (!figure.mIsPerson)
+    {
+        return {ModelBone()};
+    }
+    const BodyPlan &plan = figure.mFigure->GetPlan();
+    std::vector<ModelBone> bones;
+    for (u32 bone = 0; bone < kPeopleBones; ++bone)
+    {
+        bones.push_back({.mParent = GetParentBone(bone),
+                         .mReference = {plan.GetOffset(bone)},
+                         .mMirror = GetMirroredBone(bone),
+                         .mBox = GetHitBox(plan, bone)});
+    }
+    return bones;
+}
+
+void FigureWriter::WriteTextures(const FigureFile &figure)
+{
+    const std::string materialName = GetMaterialName(figure);
+    MaterialRecord material;
+    material.mHash = HashName(materialName.c_str());
+    const auto isIt = [&](const MaterialRecord &other) { return other.mHash == material.mHash; };
+    if (std::any_of(mMaterials.begin(), mMaterials.end(), isIt))
+    {
+        return;
+    }
+    const FigureTexture texture = figure.mFigure->PaintTexture();
+    const std::string path = "\\People\\" + materialName;
+    const auto write = [&](MaterialTexture slot, const char *suffix, std::vector<Vector4> texels, TexelStorage storage)
+    {
+        const std::string name = path + suffix + ".dds";
+        WriteTexels(mFile, name.c_str(), std::move(texels), figure.mHasHoles, storage);
+        material.mTextureKeys[static_cast<u32>(slot)] = HashNameNoExtension(name.c_str());
+        material.mShaderKey |= GetMapBit(slot);
+    };
+    std::vector<Vector4> normals;
+    for (const Vector3 &normal : texture.mNormals)
+    {
+        normals.push_back(Vector4{normal.x + 1, normal.y + 1, normal.z + 1, 2} * 0.5f);
+    }
+    std::vector<Vector4> gloss; // changes slowly: a quarter of the texels will do
+    for (u32 i = 0; i < texture.mGloss.size() / 4; ++i)
+    {
+        const u32 half = texture.mSide / 2;
+        const f32 *corner = &texture.mGloss[(i / half) * 2 * texture.mSide + i % half * 2];
+        const f32 mean = 0.25f * (corner[0] + corner[1] + corner[texture.mSide] + corner[texture.mSide + 1]);
+        gloss.push_back({mean, mean, mean, 1});
+    }
+    write(MaterialTexture::Albedo, "", texture.mColours, TexelStorage::SmallColours);
+    write(MaterialTexture::Normal, "_normals", std::move(normals), TexelStorage::SmallDirections);
+    write(MaterialTexture::Specular, "_gloss", std::move(gloss), TexelStorage::SmallNumbers);
+    if (figure.mHasHoles)
+    {
+        const u32 colours = static_cast<u32>(MaterialTexture::Albedo);
+        material.mTextureKeys[static_cast<u32>(MaterialTexture::Transparency)] = material.mTextureKeys[colours];
+        material.mShaderKey |= GetMapBit(MaterialTexture::Transparency);
+    }
+    mMaterials.push_back(material);
+    if (figure.mGlow.x + figure.mGlow.y + figure.mGlow.z > 0)
+    {
+        const f32 strength = std::max({figure.mGlow.x, figure.mGlow.y, figure.mGlow.z});
+        MaterialRecord glow;
+        glow.mHash = HashName((materialName + kGlowSuffix).c_str());
+        glow.mGlowStrength = strength;
+        glow.mAlbedoModifier = figure.mGlow / strength;
+        glow.mVisibility = MaterialVisibility::NoShadow;
+        mMaterials.push_back(glow);
+    }
+}
+
+void FigureWriter::Write(const FigureFile &figure)
+{
+    constexpr f32 kDetails[] = {0.6f, 0.36f};
+    const std::vector<ModelBone> bones = GetBones(figure);
+    const PackedMesh finest = PackMesh(figure, 1);
+    PackedMesh coarser[2];
+    std::string names[2];
+    ModelLevel levels[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        coarser[i] = PackMesh(figure, kDetails[i]);
+        names[i] = figure.mName + "_" + std::to_string(i + 1);
+        levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
+    }
+    const ModelDesc model = {.mName = figure.mName.c_str(),
+                             .mBones = {bones.data(), static_cast<u32>(bones.size())},
+                             .mMesh = finest.Get(),
+                             .mLevels = levels,
+                             .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
+                             .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
+                             .mIsSkinned = figure.mIsPerson};
+    if (!WriteModel(mFile, model))
+    {
+        mFile.Fail("a figure doesn't fit together");
+    }
+    WriteTextures(figure);
+}
+
+void FigureWriter::WriteMaterials()
+{
+    // The texture of gloss says how much of it a place shows.
+    LookupRow row;
+    for (u32 texel = 0; texel < kLookupRowTexels; ++texel)
+    {
+        row.mTexels[texel][3] += 0.8f * SmoothStep(0.6f, 1, static_cast<f32>(texel) / kLookupRowTexels);
+    }
+    const std::vector<LookupRow> rows(mMaterials.size(), row);
+    const auto count = static_cast<u32>(rows.size());
+    WriteMaterialChunk(mFile, {mMaterials.data(), count});
+    WriteMaterialLookupRows(mFile, {rows.data(), count});
+    mMaterials.clear();
+}
+}

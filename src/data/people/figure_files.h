@@ -1,0 +1,41 @@
+#pragma once
+
+// Writes figures as the game reads them: a model with its levels of detail, a texture, materials.
+
+#include "data/people/figure.h"
+#include "render/models/model_resource.h"
+
+#include <string>
+
+namespace Kovra
+{
+struct FigureFile
+{
+    std::string mName;     // of the model
+    std::string mMaterial; // shared by all variants; the first of them brings the texture. Empty: called like the model
+    u32 mVariant = 0;
+    const Figure *mFigure = nullptr; // packed
+    bool mIsPerson = true;           // else a thing on one bone
+    bool mHasHoles = false;
+    Vector3 mGlow;                    // of the group kGlowing
+    f32 mLevelDistances[2] = {8, 20}; // metres from which there are fewer triangles
+    std::vector<ModelLocatorDesc> mLocators;
+    std::vector<ModelSound> mSounds;
+};
+
+/// The materials and lookup rows of everything that is written into a file go into it together, at the end.
+class FigureWriter
+{
+public:
+    explicit FigureWriter(Stream &file) : mFile(file) {}
+
+    void Write(const FigureFile &figure);
+    void WriteMaterials();
+
+private:
+    void WriteTextures(const FigureFile &figure);
+
+    Stream &mFile;
+    std::vector<MaterialRecord> mMaterials; // of the file so far
+};
+}

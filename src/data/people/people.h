@@ -1,0 +1,17 @@
+#pragma once
+
+// The people of the game. Each is a figure; AddPeople writes their models, materials and clips.
+
+#include "data/people/figure.h"
+
+namespace Kovra
+{
+Figure MakeSoldier();
+
+/// Variants 6 and 7 are riflemen, with helmets.
+Figure MakeUndead();
+constexpr u32 kUndeadVariants = 8;
+
+/// Two heads taller than the others, in quilt and rusty plate.
+Figure MakeHeavy();
+}

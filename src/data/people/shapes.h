@@ -1,0 +1,65 @@
+#pragma once
+
+// Forms that clothes and gear are put together from.
+
+#include "data/people/figure.h"
+
+namespace Kovra
+{
+/// A box with round edges; half sizes in metres: across, up, deep. Yaw in degrees, to the right.
+Surface Box(const Vector3 &centre, f32 halfWidth, f32 halfHeight, f32 halfDepth, f32 yaw = 0, f32 power = 5);
+
+/// A bar, tube or roll of a radius, with flat ends.
+Surface Rod(const Vector3 &from, const Vector3 &to, f32 radius, f32 farRadius = 0);
+
+/// Of a thing that lies along z: its width, how far it reaches up and down from the axis, all in centimetres.
+struct Slice
+{
+    f32 mAhead, mUp, mWidth, mAbove, mBelow, mPower;
+};
+/// From behind to ahead.
+Surface Carve(std::initializer_list<Slice> slices);
+
+/// A flat strip through places, with its back on what the normals stand on.
+struct StrapPoint
+{
+    Vector3 mPlace;
+    Vector3 mNormal;
+};
+Surface Strap(const std::vector<StrapPoint> &points, f32 halfWidth, f32 thickness);
+
+/// The same along (u, v) of a surface, which it clings to.
+Surface StrapOn(const Surface &surface, std::initializer_list<Vector2> path, f32 halfWidth, f32 thickness,
+                f32 distance = 0.002f);
+
+/// Something worn round the body.
+Surface Band(const Surface &body, f32 height, f32 halfHeight, f32 thickness);
+
+void AddHand(Figure &figure, const Painter &palm, const Painter &fingers, f32 scale, bool isBone);
+
+/// A shoe on the left foot; length from the heel in metres.
+Surface Shoe(const BodyPlan &plan, f32 scale);
+
+/// From the hip into the boot.
+Surface TrouserLeg(const BodyPlan &plan, f32 scale);
+Surface BootShaft(const BodyPlan &plan, f32 top, f32 scale);
+
+/// From the shoulder to the wrist.
+Surface Sleeve(const BodyPlan &plan, std::initializer_list<f32> upper, std::initializer_list<f32> lower);
+
+/// How far a skirt's folds stand out there, about -1.5 to 1.5.
+f32 GetPleat(f32 u);
+
+/// From the belt down; open in front.
+Surface CoatSkirt(f32 top, f32 hem, const Ring &above, const Ring &below, f32 folds);
+
+/// Over shoulders and upper arms.
+Surface ShortCape();
+/// From the lining at the face over the rim to the nape.
+Surface Hood(const BodyPlan &plan);
+
+inline const std::vector<u32> kArmBones = {
+    kCollar, kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1, kForearmTwist2};
+inline const std::vector<u32> kTrunkBones = {kHips, kBelly, kRibs, kChest};
+inline const std::vector<u32> kLegBones = {kHips, kThigh, kShin};
+}

@@ -1,0 +1,521 @@
+#include "data/people/paints.h"
+#include "data/people/people.h"
+#include "data/people/shapes.h"
+
+#include "core/maths/scalar.h"
+#include "data/textures/noise.h"
+
+#include <cmath>
+
+// What has come out of the earth around the fort: old soldiers, bones and rags. All eight variants share one texture
+// and differ in what they wear.
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kFlesh = 0x55493b;
+constexpr u32 kRags = 0x5e5b4a;
+constexpr u32 kCapeCloth = 0x464238;
+constexpr u32 kWoolGrey = 0x4b4e4a;
+constexpr u32 kOldLeather = 0x4a3b2e;
+
+// Variants. Riflemen wear helmets, so that they are told from afar.
+constexpr u32 kHair = 1 << 0 | 1 << 3 | 1 << 4;
+constexpr u32 kCap = 1 << 1;
+constexpr u32 kHooded = 1 << 2 | 1 << 5;
+constexpr u32 kBandaged = 1 << 3;
+constexpr u32 kHelmets = 1 << 6 | 1 << 7;
+constexpr u32 kCaped = 1 << 0 | 1 << 3 | 1 << 5 | 1 << 6;
+constexpr u32 kPlated = 1 << 4 | 1 << 7;
+constexpr u32 kLongCoats = 1 << 1 | 1 << 5 | 1 << 6;
+constexpr u32 kSleeved = 1 << 1 | 1 << 2 | 1 << 6 | 1 << 7;
+}
+
+/// Pale where it is worn, brown in all corners, with cracks.
+static Painter Bone()
+{
+    static const Vector3 kPale = Rgb(0x9a8b6f);
+    static const Vector3 kBrown = Rgb(0x54462f);
+    return [](const PaintSite &site)
+    {
+        Paint paint;
+        const f32 old = 0.55f * SpaceNoise(site.mPlace, 14, 61) + 0.45f * SpaceNoise(site.mPlace, 46, 62);
+        paint.mColour = LerpVector3(kPale, kBrown, ClampToUnit(1.9f * old - 0.45f + 0.8f * (1 - site.mOpenness)));
+        const f32 crack = SpaceNoise(site.mPlace, 38, 63) + 0.3f * SpaceNoise(site.mPlace, 120, 64) - 0.66f;
+        const f32 cracked =
+            (1 - SmoothStep(0, 0.022f, std::fabs(crack))) * SmoothStep(0.5f, 0.7f, SpaceNoise(site.mPlace, 9, 65));
+        paint.mColour *= 1 - 0.6f * cracked;
+        paint.mHeight = 0.5f * SpaceNoise(site.mPlace, 90, 66) - 1.2f * cracked;
+        paint.mGloss = 0.22f;
+        return paint;
+    };
+}
+
+static Painter Flesh()
+{
+    return [hide = Leather({.mColour = kFlesh, .mSeam = 0})](const PaintSite &site)
+    {
+        Paint paint = hide(site);
+        const f32 sinew = SpaceNoise({site.mPlace.x * 3, site.mPlace.y * 0.4f, site.mPlace.z * 3}, 26, 67);
+        paint.mHeight += 2 * sinew;
+        paint.mColour *= 0.6f + 0.7f * sinew;
+        paint.mGloss = 0.3f;
+        return paint;
+    };
+}
+
+static void AddTrunk(Figure &figure)
+{
+    const BodyPlan &plan = figure.GetPlan();
+    Surface trunk({LevelRing(0.9f, 13.5f, 9, 10),
+                   LevelRing(0.99f, 12.2f, 7.4f, 9),
+                   LevelRing(1.07f, 9.6f, 5.2f, 8.4f),
+                   LevelRing(1.2f, 13.9f, 10.1f, 11),
+                   LevelRing(1.3f, 15.6f, 11.4f, 12.3f),
+                   LevelRing(1.39f, 14.4f, 9.6f, 12.3f),
+                   LevelRing(1.45f, 10, 6.6f, 10),
+                   LevelRing(1.5f, 5, 4, 5.6f)});
+    const auto findRib = [](const Vector3 &place)
+    {
+        // They sink towards the sides and end at the breastbone.
+        const f32 height = -place.y + 0.055f * SmoothStep(0, 0.14f, std::fabs(place.x)) * (place.z > 0 ? 1.0f : -0.4f);
+        return std::remainder(height, 0.037f) / 0.037f;
+    };
+    trunk.mShape = [findRib](f32, f32, const Vector3 &outwards, Vector3 &place)
+    {
+        const f32 inCage = SmoothStep(1.12f, 1.17f, -place.y) * SmoothStep(1.46f, 1.42f, -place.y);
+        place += outwards * (0.004f * inCage * (0.5f - 2 * std::fabs(findRib(place))));
+    };
+    figure.Add({.mSurface = trunk,
+                .mSegments = 22,
+                .mRows = 20,
+                .mSkin = {kTrunkBones, 5},
+                .mPaint =
+                    [bone = Bone(), flesh = Flesh(), findRib](const PaintSite &site)
+                {
+                    const f32 height = -site.mPlace.y;
+                    const f32 inCage = SmoothStep(1.11f, 1.14f, height) * SmoothStep(1.47f, 1.44f, height);
+                    const f32 rib = std::fabs(findRib(site.mPlace));
+                    const bool isBreastbone = site.mPlace.z > 0 && std::fabs(site.mPlace.x) < 0.019f && height > 1.2f;
+                    const bool isSpine = site.mPlace.z < 0 && std::fabs(site.mPlace.x) < 0.035f;
+                    Paint paint = Blend(flesh(site), bone(site), inCage);
+                    if (inCage > 0.5f && !isSpine)
+                    {
+                        const f32 edge = isBreastbone ? 0.05f : rib;
+                        const f32 hide = SpaceNoise(site.mPlace, 10, 68); // in places skin still spans them
+                        paint = hide > 0.66f && edge > 0.2f ? flesh(site) : paint;
+                        paint.mHeight += 6 * (0.3f - edge);
+                        paint.mColour *= edge > 0.16f ? 0.55f : 1;
+                        paint.mAlpha = edge > 0.27f && hide < 0.66f ? 0 : 1;
+                    }
+                    else if (height < 1.12f) // the belly has holes too
+                    {
+                        const f32 hole =
+                            0.6f * SpaceNoise(site.mPlace, 13, 69) + 0.4f * SpaceNoise(site.mPlace, 34, 70);
+                        paint.mAlpha = hole > 0.68f && !isSpine ? 0 : 1;
+                        paint.mColour *= 1 - 0.6f * SmoothStep(0.6f, 0.68f, hole);
+                    }
+                    return paint;
+                },
+                .mTexelScale = 1.15f,
+                .mLining = 9});
+    // The spine, from the hips into the skull.
+    std::vector<Ring> rings;
+    const Vector3 &head = plan.mJoints[kHead];
+    constexpr u32 kKnobs = 17;
+    for (u32 i = 0; i <= 2 * kKnobs; ++i)
+    {
+        const f32 share = static_cast<f32>(i) / (2 * kKnobs);
+        const f32 up = BlendValue(0.93f, -head.y + 0.01f, share);
+        const f32 back =
+            -0.075f + 0.02f * std::sin(kPi * share * 1.6f) + (head.z + 0.055f) * SmoothStep(0.78f, 1, share);
+        const f32 size = i % 2 ? 0.7f : 1.0f;
+        rings.push_back(LevelRing(up, 2.3f * size, 2 * size, 2.9f * size, back * 100));
+    }
+    figure.Add({.mSurface = Surface(rings),
+                .mSegments = 7,
+                .mRows = 2 * kKnobs,
+                .mSkin = {{kHips, kBelly, kRibs, kChest, kNeck, kHead}, 5},
+                .mPaint = Bone(),
+                .mTexelScale = 0.9f});
+}
+
+static void AddSkull(Figure &figure)
+{
+    const Vector3 &joint = figure.GetPlan().mJoints[kHead];
+    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward)
+    { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
+    Surface skull({ring(-0.8f, 0.3f, 0.3f, 0.3f, -2),
+                   ring(-0.6f, 3.4f, 3, 5, -2),
+                   ring(0.4f, 4.7f, 7, 7, 0.5f),
+                   ring(2.4f, 5.2f, 7.7f, 8, 1),
+                   ring(4.6f, 6.1f, 7.9f, 9.2f, 1),
+                   ring(7, 7, 8.1f, 10, 1),
+                   ring(9.4f, 7, 8.6f, 10.6f, 1),
+                   ring(12.5f, 7.4f, 8.6f, 10.8f, 1),
+                   ring(16.2f, 6.7f, 7.2f, 9.2f, 0.6f),
+                   ring(19.4f, 4, 4.4f, 5.8f, 0.3f),
+                   ring(20.6f, 0.3f, 0.3f, 0.3f, 0)});
+    skull.mShape = [joint](f32, f32, const Vector3 &outwards, Vector3 &place)
+    {
+        const auto hill = [](f32 distance, f32 width) { return std::exp(-distance * distance / (width * width)); };
+        const f32 up = joint.y - place.y;
+        const f32 side = std::fabs(place.x);
+        f32 out = -0.03f * hill(side - 0.033f, 0.0165f) * hill(up - 0.084f, 0.0155f);
+        out -= 0.018f * hill(side, 0.0105f) * hill(up - 0.05f, 0.014f);
+        out += 0.008f * hill(side - 0.054f, 0.016f) * hill(up - 0.062f, 0.012f);
+        out -= 0.014f * hill(side - 0.055f, 0.02f) * hill(up - 0.024f, 0.018f);
+        out += 0.006f * hill(side - 0.03f, 0.03f) * hill(up - 0.107f, 0.008f);
+        place += outwards * (out * SmoothStep(0, 0.45f, outwards.z));
+    };
+    const auto paint = [bone = Bone(), joint](const PaintSite &site)
+    {
+        Paint result = bone(site);
+        const f32 up = joint.y - site.mPlace.y;
+        const f32 side = std::fabs(site.mPlace.x);
+        const bool isFace = site.mPlace.z > joint.z + 0.03f;
+        if (isFace)
+        {
+            const f32 eye =
+                std::sqrt(std::pow((side - 0.033f) / 0.017f, 2.0f) + std::pow((up - 0.084f) / 0.0155f, 2.0f));
+            const f32 nose = std::fabs(side) / 0.0105f + std::fabs(up - 0.05f) / 0.017f;
+            result.mColour *= BlendValue(0.06f, 1, SmoothStep(0.75f, 1.25f, eye)) *
+                              BlendValue(0.06f, 1, SmoothStep(0.7f, 1.1f, nose));
+        }
+        // Teeth, above and below the gap between them.
+        const f32 toGap = up - 0.0025f;
+        if (isFace && side < 0.045f && std::fabs(toGap) < 0.0165f)
+        {
+            const f32 angle = std::atan2(site.mPlace.x, site.mPlace.z - joint.z + 0.01f);
+            const f32 tooth = std::fabs(std::remainder(angle, 0.105f)) / 0.0525f;
+            const f32 round = tooth * tooth + std::pow(std::fabs(toGap) / 0.0165f, 4.0f);
+            result.mColour = Rgb(0x9c8a64) * (0.55f + 0.6f * SpaceNoise(site.mPlace, 130, 71));
+            result.mColour *= round > 0.72f || std::fabs(toGap) < 0.0012f ? 0.13f : 1;
+            result.mHeight = 2.2f * (1 - std::min(round, 1.0f));
+            result.mGloss = 0.5f;
+        }
+        return result;
+    };
+    figure.Add(
+        {.mSurface = skull, .mSegments = 24, .mRows = 18, .mSkin = {{kHead}}, .mPaint = paint, .mTexelScale = 1.6f});
+    Surface jaw({ring(-5.6f, 0.3f, 0.3f, 0.3f, 5),
+                 ring(-5.3f, 2.5f, 4, 1.4f, 4),
+                 ring(-3.4f, 3.8f, 6.4f, 1, 1.8f),
+                 ring(-1.4f, 4.4f, 7, 1, 1),
+                 ring(0.1f, 4.7f, 7, 1.5f, 0.9f),
+                 ring(-0.1f, 3.8f, 5.6f, 1, 0.9f),
+                 ring(-2, 3, 4.8f, 0.5f, 1.2f)});
+    figure.Add({.mSurface = jaw, .mSegments = 14, .mRows = 8, .mSkin = {{kJaw}}, .mPaint = paint, .mTexelScale = 1.3f});
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        const Vector3 eye = joint + Measure(side * 0.032f, 0.083f, 0.071f);
+        figure.Add({.mSurface = Rod(eye - Vector3{0, 0.006f, 0}, eye + Vector3{0, 0.006f, 0}, 0.0065f),
+                    .mSegments = 6,
+                    .mRows = 5,
+                    .mSkin = {{kHead}},
+                    .mPaint =
+                        [](const PaintSite &) {
+                            return Paint{.mColour = {1, 1, 1}};
+                        },
+                    .mTexelScale = 0.2f,
+                    .mIsThin = true,
+                    .mGroup = kGlowing});
+    }
+}
+
+/// Tilts what sits on a head, so that the eyes show under it.
+static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
+{
+    const Vector3 way = place - about;
+    place = about + Vector3{way.x,
+                            way.y * std::cos(angle) - way.z * std::sin(angle),
+                            way.y * std::sin(angle) + way.z * std::cos(angle)};
+}
+
+static void AddHats(Figure &figure)
+{
+    const Vector3 &joint = figure.GetPlan().mJoints[kHead];
+    const Skin onHead = {{kHead}};
+    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
+    { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
+
+    Surface helmet({ring(10.4f, 15.4f, 16.6f, 18),
+                    ring(10.6f, 15.6f, 16.8f, 18.2f),
+                    ring(12.4f, 11.6f, 12.6f, 13.8f),
+                    ring(13.6f, 9.6f, 10.6f, 12),
+                    ring(17.5f, 9.2f, 10.2f, 11.6f),
+                    ring(21, 7.4f, 8.2f, 9.6f),
+                    ring(23.6f, 3.8f, 4.2f, 5),
+                    ring(24.2f, 0.3f, 0.3f, 0.3f)});
+    helmet.mShape = [joint](f32, f32 v, const Vector3 &outwards, Vector3 &place)
+    {
+        const Vector3 dent = joint + Measure(0.075f, 0.19f, 0.04f);
+        const f32 from = Length3(place - dent);
+        place -= outwards * (0.026f * std::exp(-from * from / 0.0016f));
+        place.y += 0.012f * (1 - v) * (1 - v) * std::sin(2.4f * std::atan2(outwards.x, outwards.z) + 1); // a bent brim
+        Tilt(place, joint, 0.17f);
+    };
+    figure.Add({.mSurface = helmet,
+                .mSegments = 22,
+                .mRows = 11,
+                .mSkin = onHead,
+                .mPaint = Metal({.mColour = 0x484743, .mRust = 0.62f}),
+                .mLining = 4,
+                .mVariants = kHelmets});
+
+    Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f),
+                 ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f),
+                 ring(18.4f, 9.4f, 9.6f, 12.2f),
+                 ring(20.6f, 8.2f, 8, 10.6f, -0.4f),
+                 ring(21.2f, 0.3f, 0.3f, 0.3f, -0.6f)});
+    cap.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
+    const Painter wool = Cloth({.mColour = kWoolGrey, .mFolds = 1, .mHem = 0, .mHoles = 0.35f});
+    figure.Add({.mSurface = cap,
+                .mSegments = 16,
+                .mRows = 8,
+                .mSkin = onHead,
+                .mPaint = wool,
+                .mLining = 4,
+                .mVariants = kCap});
+    Surface peak({ring(12, 8.4f, 9.6f, 9), ring(11.2f, 9.2f, 15.6f, 9)}, 20, 160);
+    peak.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
+    figure.Add({.mSurface = peak,
+                .mSegments = 8,
+                .mRows = 2,
+                .mSkin = onHead,
+                .mPaint = Leather({.mColour = 0x2c2520, .mSeam = 0}),
+                .mLining = 3,
+                .mVariants = kCap});
+
+    figure.Add({.mSurface = Hood(figure.GetPlan()),
+                .mSegments = 16,
+                .mRows = 14,
+                .mSkin = {{kHead, kNeck, kChest}, 4.5f},
+                .mPaint = Cloth({.mColour = kCapeCloth, .mFolds = 1.2f, .mHem = 0, .mHoles = 0.5f}),
+                .mVariants = kHooded});
+
+    Surface bandage({ring(6.2f, 7.4f, 9.2f, 11),
+                     ring(6.4f, 7.9f, 9.8f, 11.4f),
+                     ring(12, 8, 10, 11.6f),
+                     ring(12.4f, 7.4f, 9.3f, 11)});
+    bandage.mShape = [joint](f32, f32 v, const Vector3 &, Vector3 &place)
+    { place.y += 0.55f * place.x + 0.004f * std::sin(30 * v); }; // over one eye
+    figure.Add({.mSurface = bandage,
+                .mSegments = 16,
+                .mRows = 6,
+                .mSkin = onHead,
+                .mPaint = Leather({.mColour = 0x80745c, .mSeam = 0, .mWraps = 0.016f}),
+                .mVariants = kBandaged});
+
+    // Some hair is left at the back.
+    Surface hair({ring(19.6f, 4.6f, 4.4f, 6.4f),
+                  ring(15, 7.7f, 8.6f, 10.6f),
+                  ring(8, 8.2f, 8.6f, 11.6f, -0.6f),
+                  ring(0, 7.6f, 7, 11.8f, -1.4f),
+                  ring(-9, 7.2f, 6, 11.6f, -2)},
+                 160,
+                 380);
+    figure.Add({.mSurface = hair,
+                .mSegments = 14,
+                .mRows = 6,
+                .mSkin = {{kHead, kNeck, kChest}, 4},
+                .mPaint =
+                    [](const PaintSite &site)
+                {
+                    const f32 strand = SpaceNoise({site.u * 3, 0.1f * site.v, 0}, 40, 72);
+                    const f32 end = 0.45f + 0.55f * SpaceNoise({site.u * 2, 0, 0}, 24, 73);
+                    Paint paint = {.mColour = Rgb(0x3a332a) * (0.4f + strand), .mHeight = 2 * strand, .mGloss = 0.25f};
+                    paint.mAlpha = site.v > end || strand < 0.3f + 0.2f * site.v ? 0 : 1;
+                    return paint;
+                },
+                .mIsThin = true,
+                .mVariants = kHair});
+}
+
+static void AddArms(Figure &figure)
+{
+    const BodyPlan &plan = figure.GetPlan();
+    const Vector3 &shoulder = plan.mJoints[kUpperArm];
+    const Vector3 &elbow = plan.mJoints[kForearm];
+    const Vector3 &wrist = plan.mJoints[kPalm];
+    const Painter bone = Bone();
+    const Skin skin = {kArmBones, 8};
+    figure.Add({.mSurface = Surface(LimbRings(shoulder, elbow, {3.6f, 2.9f, 2, 1.8f, 1.9f, 2.4f, 3, 2})),
+                .mSegments = 7,
+                .mRows = 7,
+                .mSkin = skin,
+                .mPaint = bone,
+                .mIsMirrored = true});
+    for (const f32 side : {-1.0f, 1.0f}) // two of them
+    {
+        const Vector3 aside = {0, 0, 0.013f * side};
+        figure.Add({.mSurface = Surface(LimbRings(elbow + aside, wrist + aside, {1.5f, 1.2f, 0.9f, 0.9f, 1, 1.3f})),
+                    .mSegments = 5,
+                    .mRows = 5,
+                    .mSkin = skin,
+                    .mPaint = bone,
+                    .mIsMirrored = true});
+    }
+    AddHand(figure, bone, bone, 0.95f, true);
+    // Dried flesh on one arm, sleeves on others.
+    figure.Add({.mSurface = Sleeve(plan, {4.2f, 4.6f, 4.2f, 3.4f, 3.2f}, {3.2f, 3.4f, 2.6f, 2.2f}),
+                .mSegments = 9,
+                .mRows = 10,
+                .mSkin = skin,
+                .mPaint =
+                    [flesh = Flesh()](const PaintSite &site)
+                {
+                    Paint paint = flesh(site);
+                    const f32 gone = 0.6f * SpaceNoise(site.mPlace, 11, 74) + 0.4f * SpaceNoise(site.mPlace, 30, 75) +
+                                     0.25f * site.v;
+                    paint.mAlpha = gone > 0.64f ? 0 : 1;
+                    paint.mColour *= 1 - 0.5f * SmoothStep(0.56f, 0.64f, gone);
+                    return paint;
+                },
+                .mIsMirrored = true,
+                .mIsThin = true});
+    const ClothLook sleeve = {.mColour = kRags, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.3f, .mHoles = 0.45f};
+    figure.Add({.mSurface = Sleeve(plan, {0.5f, 5.6f, 6.3f, 6.1f, 5.8f, 5.6f}, {5.6f, 5.6f, 5.3f, 5}),
+                .mSegments = 10,
+                .mRows = 12,
+                .mSkin = skin,
+                .mPaint = Cloth(sleeve),
+                .mIsMirrored = true,
+                .mIsThin = true,
+                .mVariants = kSleeved});
+}
+
+static void AddLegs(Figure &figure)
+{
+    const BodyPlan &plan = figure.GetPlan();
+    const Vector3 &knee = plan.mJoints[kShin];
+    const Vector3 &ankle = plan.mJoints[kFoot];
+    const Painter bone = Bone();
+    figure.Add({.mSurface = TrouserLeg(plan, 0.9f),
+                .mSegments = 11,
+                .mRows = 10,
+                .mSkin = {kLegBones, 7},
+                .mPaint = Cloth({.mColour = 0x453f33, .mFolds = 1.2f, .mHem = 0, .mTorn = 0.24f, .mHoles = 0.25f}),
+                .mIsMirrored = true});
+    figure.Add({.mSurface = Surface(
+                    LimbRings(LerpVector3(knee, ankle, -0.15f), ankle, {3, 3.9f, 3.4f, 2.4f, 1.9f, 1.8f, 2, 2.6f})),
+                .mSegments = 7,
+                .mRows = 7,
+                .mSkin = {{kThigh, kShin, kFoot}, 8},
+                .mPaint = bone,
+                .mIsMirrored = true});
+    figure.Add({.mSurface = BootShaft(plan, 0.34f, 0.92f),
+                .mSegments = 10,
+                .mRows = 9,
+                .mSkin = {{kShin, kFoot}, 8},
+                .mPaint = Leather({.mColour = 0x5a4c39, .mSeam = 0, .mWraps = 0.026f}),
+                .mIsMirrored = true});
+    figure.Add({.mSurface = Shoe(plan, 0.97f),
+                .mSegments = 11,
+                .mRows = 10,
+                .mSkin = {{kFoot, kToe}, 9},
+                .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0}),
+                .mIsMirrored = true});
+}
+
+static void AddRags(Figure &figure)
+{
+    const Ring waist = LevelRing(0, 14.6f, 10.6f, 11.4f);
+    const auto addSkirt = [&](f32 hem, f32 torn, u32 variants)
+    {
+        figure.Add(
+            {.mSurface = CoatSkirt(1.0f, hem, waist, LevelRing(0, 22, 19, 21), 0.024f),
+             .mSegments = 30,
+             .mRows = 8,
+             .mSkin = {.mBones = {}, .mIsCoat = true},
+             .mPaint = Cloth(
+                 {.mColour = kRags, .mFolds = 1.2f, .mHem = 0, .mTorn = torn, .mHoles = 0.5f, .mFoldsRunDown = true}),
+             .mLining = 4,
+             .mIsThin = true,
+             .mVariants = variants});
+    };
+    addSkirt(0.42f, 0.4f, kLongCoats);
+    addSkirt(0.56f, 0.46f, ~kLongCoats);
+    Surface body({LevelRing(0.96f, 14.2f, 10, 11), LevelRing(1.0f, 13.8f, 9.6f, 10.6f), LevelRing(1.05f, 12, 8, 10)});
+    figure.Add({.mSurface = Band(body, 0.995f, 0.026f, 0.013f),
+                .mSegments = 18,
+                .mRows = 4,
+                .mSkin = {{kHips}},
+                .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0.005f})});
+    Surface cape = ShortCape();
+    figure.Add(
+        {.mSurface = cape,
+         .mSegments = 28,
+         .mRows = 8,
+         .mSkin = {{kChest, kNeck, kCollar, 11, kUpperArm, 12, kCape}, 4},
+         .mPaint = Cloth(
+             {.mColour = kCapeCloth, .mFolds = 1.3f, .mHem = 0, .mTorn = 0.26f, .mHoles = 0.5f, .mFoldsRunDown = true}),
+         .mLining = 4,
+         .mIsThin = true,
+         .mVariants = kCaped});
+    // What is left of a coat: no front, no sleeves.
+    Surface vest({LevelRing(1.0f, 13.4f, 9.4f, 11),
+                  LevelRing(1.1f, 13.2f, 9.6f, 11.6f),
+                  LevelRing(1.22f, 15.8f, 12, 13),
+                  LevelRing(1.33f, 17.4f, 12.8f, 14),
+                  LevelRing(1.42f, 16.4f, 10.6f, 13.4f),
+                  LevelRing(1.48f, 12.4f, 8.6f, 11.6f),
+                  LevelRing(1.52f, 7.4f, 6.6f, 8.4f)},
+                 118,
+                 422);
+    figure.Add({.mSurface = vest,
+                .mSegments = 20,
+                .mRows = 12,
+                .mSkin = {kTrunkBones, 5},
+                .mPaint = Cloth({.mColour = kWoolGrey, .mFolds = 1.3f, .mHem = 0, .mSideHem = 0.015f, .mHoles = 0.55f}),
+                .mLining = 5,
+                .mIsThin = true,
+                .mVariants = kSleeved});
+    // A breastplate that didn't help.
+    Surface plate({LevelRing(1.1f, 13.6f, 11.4f, 12.6f),
+                   LevelRing(1.2f, 15.8f, 13.6f, 13.6f),
+                   LevelRing(1.3f, 17, 14.4f, 14.4f),
+                   LevelRing(1.39f, 14.6f, 12, 13.4f),
+                   LevelRing(1.44f, 10.6f, 9, 12)},
+                  10,
+                  170);
+    plate.mShape = [](f32, f32, const Vector3 &outwards, Vector3 &place)
+    { place += outwards * (0.012f * std::exp(-place.x * place.x / 0.0004f)); };
+    figure.Add({.mSurface = plate,
+                .mSegments = 14,
+                .mRows = 8,
+                .mSkin = {{kRibs, kChest}, 2},
+                .mPaint = Metal({.mColour = 0x45443f, .mRust = 0.6f, .mRivets = 0.05f}),
+                .mLining = 4,
+                .mVariants = kPlated});
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        figure.Add({.mSurface = Strap({{Measure(0.085f * side, 1.4f, 0.125f), {0, -0.3f, 1}},
+                                       {Measure(0.1f * side, 1.475f, 0.075f), {0, -1, 0.6f}},
+                                       {Measure(0.105f * side, 1.5f, 0), {0, -1, 0}},
+                                       {Measure(0.1f * side, 1.46f, -0.085f), {0, -1, -0.6f}},
+                                       {Measure(0.07f * side, 1.36f, -0.14f), {0, -0.2f, -1}},
+                                       {Measure(0.02f * side, 1.2f, -0.145f), {0, 0, -1}}},
+                                      0.02f,
+                                      0.005f),
+                    .mSegments = 4,
+                    .mRows = 8,
+                    .mSkin = {{kRibs, kChest, kCollar, 11}, 4},
+                    .mPaint = Leather({.mColour = kOldLeather, .mSeam = 0}),
+                    .mVariants = kPlated});
+    }
+}
+
+Figure MakeUndead()
+{
+    Figure figure(GetBodyPlan(Build::Undead));
+    AddTrunk(figure);
+    AddSkull(figure);
+    AddHats(figure);
+    AddArms(figure);
+    AddLegs(figure);
+    AddRags(figure);
+    return figure;
+}
+}

@@ -1,0 +1,275 @@
+#include "data/people/paints.h"
+#include "data/people/shapes.h"
+#include "data/weapons/weapons.h"
+
+#include "core/maths/scalar.h"
+#include "data/textures/noise.h"
+
+#include <cmath>
+
+// Shorter weapons, and what is thrown or laid.
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kSteel = 0x43474c;
+constexpr u32 kBlued = 0x2b2d30;
+constexpr u32 kWood = 0x503a2b;
+constexpr u32 kBrass = 0x9d875a;
+
+/// A figure of firm parts.
+class Thing
+{
+public:
+    Thing() : mFigure(GetBodyPlan(Build::Soldier), 1) {}
+
+    Thing &Add(Surface surface, u32 segments, u32 rows, const Painter &paint, bool isSmall = false)
+    {
+        mFigure.Add({.mSurface = std::move(surface),
+                     .mSegments = segments,
+                     .mRows = rows,
+                     .mSkin = {{kRootBone}},
+                     .mPaint = paint,
+                     .mIsSmall = isSmall});
+        return *this;
+    }
+
+    Figure mFigure;
+};
+}
+
+/// Along z, so high above the grip.
+static Surface Tube(f32 from, f32 to, f32 up, f32 radius, f32 farRadius = 0)
+{
+    return Rod(Measure(0, up, from), Measure(0, up, to), radius, farRadius);
+}
+
+static Surface Guard(f32 from, f32 to, f32 down)
+{
+    return Strap({{Measure(0, down + 0.03f, to), {0, 1, 0.6f}},
+                  {Measure(0, down + 0.005f, to - 0.008f), {0, 1, 0.4f}},
+                  {Measure(0, down, 0.5f * (from + to)), {0, 1, 0}},
+                  {Measure(0, down + 0.012f, from), {0, 1, -0.5f}}},
+                 0.005f,
+                 0.0025f);
+}
+
+Figure MakePistol()
+{
+    const Painter steel = Metal({.mColour = kBlued});
+    Thing pistol;
+    pistol
+        .Add(Carve({{-1.4f, 2.2f, 0.1f, 0.1f, 0.1f, 3},
+                    {-1.2f, 2.2f, 1.1f, 1.4f, 1.2f, 3},
+                    {2, 3.2f, 1.3f, 1.5f, 1.5f, 4},
+                    {14, 3.2f, 1.3f, 1.5f, 1.4f, 4},
+                    {14.3f, 3.2f, 0.2f, 0.2f, 0.2f, 3}}),
+             10,
+             7,
+             steel)
+        .Add(Carve({{0.4f, 1.8f, 0.2f, 0.2f, 0.2f, 3},
+                    {0.8f, 1, 1.3f, 1.6f, 1.4f, 3},
+                    {-0.8f, -4, 1.4f, 1.7f, 1.7f, 3},
+                    {-2.2f, -9, 1.5f, 1.7f, 1.5f, 3},
+                    {-2.4f, -9.6f, 0.3f, 0.3f, 0.3f, 3}}),
+             9,
+             6,
+             Wood(kWood))
+        // It hardly makes a sound.
+        .Add(Tube(0.14f, 0.29f, 0.036f, 0.0165f), 10, 5, Metal({.mColour = 0x36383a}))
+        .Add(Guard(0.012f, 0.06f, -0.022f), 4, 5, steel, true)
+        .Add(Box(Measure(0, 0.05f, 0.132f), 0.0015f, 0.005f, 0.004f), 6, 3, steel, true);
+    return pistol.mFigure;
+}
+
+Figure MakeSubmachineGun()
+{
+    const Painter steel = Metal({.mColour = kSteel});
+    const Painter blued = Metal({.mColour = kBlued});
+    Thing gun;
+    gun.Add(Carve({{-29, -1.6f, 0.1f, 0.1f, 0.1f, 2.6f},
+                   {-28.8f, -1.6f, 1.7f, 4.6f, 6, 2.6f},
+                   {-22, -0.6f, 1.8f, 3.8f, 4.6f, 2.5f},
+                   {-10, 0.8f, 1.7f, 2, 2.6f, 2.3f},
+                   {0, 1.4f, 1.9f, 1.8f, 2.6f, 2.6f},
+                   {14, 1.6f, 2.1f, 1.6f, 2.3f, 2.8f},
+                   {29, 1.8f, 1.9f, 1.5f, 1.9f, 2.6f},
+                   {31, 1.8f, 0.2f, 0.2f, 0.2f, 2.6f}}),
+            12,
+            12,
+            Wood(kWood))
+        .Add(Tube(-0.05f, 0.2f, 0.042f, 0.0195f), 11, 6, steel)
+        // Holes let the heat out.
+        .Add(Tube(0.19f, 0.47f, 0.042f, 0.0175f),
+             11,
+             6,
+             [blued](const PaintSite &site)
+             {
+                 Paint paint = blued(site);
+                 const f32 along = std::remainder(site.mPlace.z, 0.032f);
+                 const f32 round = std::remainder(site.u, 0.2f) * 0.11f;
+                 const f32 hole = std::sqrt(along * along * 0.35f + round * round);
+                 paint.mColour *= hole < 0.0052f && site.mPlace.z > 0.21f && site.mPlace.z < 0.45f ? 0.08f : 1;
+                 return paint;
+             })
+        .Add(Tube(0.46f, 0.5f, 0.042f, 0.009f), 8, 4, blued, true)
+        .Add(Box(Measure(-0.075f, 0.04f, 0.12f), 0.07f, 0.011f, 0.018f),
+             8,
+             5,
+             blued) // its magazine sticks out to the left
+        .Add(Guard(0.015f, 0.065f, -0.038f), 4, 5, steel, true)
+        .Add(Rod(Measure(0.015f, 0.045f, 0.03f), Measure(0.045f, 0.048f, 0.03f), 0.005f), 6, 4, steel, true)
+        .Add(Box(Measure(0, 0.067f, 0.455f), 0.002f, 0.009f, 0.005f), 6, 3, blued, true)
+        .Add(Box(Measure(0, 0.067f, 0.02f), 0.009f, 0.007f, 0.006f), 6, 3, blued, true);
+    return gun.mFigure;
+}
+
+Figure MakeShotgun()
+{
+    const Painter steel = Metal({.mColour = kSteel});
+    const Painter blued = Metal({.mColour = kBlued});
+    Thing gun;
+    gun.Add(Carve({{-35.4f, -4.4f, 0.1f, 0.1f, 0.1f, 2.6f},
+                   {-35.2f, -4.4f, 1.8f, 5.2f, 6, 2.6f},
+                   {-30, -4, 2, 5, 5.6f, 2.5f},
+                   {-20, -2.4f, 1.9f, 4, 4, 2.4f},
+                   {-9, -0.2f, 1.7f, 2.2f, 2.9f, 2.2f},
+                   {-1, 1, 1.9f, 2, 2.8f, 2.4f},
+                   {3, 1.4f, 1.9f, 1.8f, 2.4f, 2.6f},
+                   {3.4f, 1.4f, 0.2f, 0.2f, 0.2f, 2.6f}}),
+            12,
+            12,
+            Wood(kWood))
+        .Add(Carve({{-3, 2.6f, 0.1f, 0.1f, 0.1f, 3},
+                    {-2.8f, 2.8f, 1.6f, 1.4f, 1.5f, 3},
+                    {4, 2.6f, 2.4f, 2.6f, 3, 3.4f},
+                    {10, 2.8f, 2.5f, 2.4f, 2.7f, 3.4f},
+                    {10.3f, 2.8f, 0.2f, 0.2f, 0.2f, 3}}),
+             12,
+             7,
+             Metal({.mColour = 0x6a675f}))
+        .Add(Carve({{12, 1, 0.2f, 0.2f, 0.2f, 2.6f},
+                    {12.4f, 1, 2.3f, 1.6f, 1.8f, 2.6f},
+                    {22, 1, 2.5f, 1.6f, 1.9f, 2.5f},
+                    {34, 1.4f, 2, 1.4f, 1.3f, 2.5f},
+                    {35, 1.6f, 0.2f, 0.2f, 0.2f, 2.5f}}),
+             10,
+             7,
+             Wood(kWood))
+        .Add(Guard(0.01f, 0.065f, -0.038f), 4, 5, steel, true)
+        .Add(Box(Measure(0, 0.056f, 0.7f), 0.002f, 0.003f, 0.003f), 6, 3, Metal({.mColour = kBrass}), true);
+    for (const f32 side : {-0.0115f, 0.0115f})
+    {
+        gun.Add(Rod(Measure(side, 0.036f, 0.09f), Measure(side, 0.036f, 0.715f), 0.0135f, 0.0118f), 9, 5, blued)
+            .Add(
+                Rod(Measure(side, 0.036f, 0.713f), Measure(side, 0.036f, 0.716f), 0.0085f),
+                8,
+                3,
+                [](const PaintSite &) {
+                    return Paint{.mColour = {0.004f, 0.004f, 0.004f}, .mGloss = 0};
+                },
+                true);
+    }
+    return gun.mFigure;
+}
+
+Figure MakeMachineGun()
+{
+    const Painter steel = Metal({.mColour = kSteel, .mRust = 0.3f});
+    const Painter blued = Metal({.mColour = kBlued});
+    Thing gun;
+    gun.Add(Carve({{-32, -1.4f, 0.1f, 0.1f, 0.1f, 2.8f},
+                   {-31.8f, -1.4f, 2.2f, 5, 6.4f, 2.8f},
+                   {-24, -0.6f, 2.3f, 4.2f, 5, 2.8f},
+                   {-12, 1, 2.2f, 2.8f, 3.4f, 2.6f},
+                   {-9, 1.4f, 0.2f, 0.2f, 0.2f, 2.6f}}),
+            10,
+            7,
+            Wood(kWood))
+        .Add(Box(Measure(0, 0.038f, 0.06f), 0.031f, 0.036f, 0.17f), 12, 6, steel)
+        .Add(Carve({{0.6f, 0, 0.2f, 0.2f, 0.2f, 2.6f},
+                    {0, -1.4f, 1.5f, 1.8f, 1.6f, 2.6f},
+                    {-1.6f, -5.6f, 1.6f, 1.8f, 1.8f, 2.6f},
+                    {-2.8f, -9.4f, 1.6f, 1.6f, 1.4f, 2.6f},
+                    {-3, -9.9f, 0.2f, 0.2f, 0.2f, 2.6f}}),
+             8,
+             6,
+             Wood(kWood))
+        .Add(Tube(0.22f, 0.72f, 0.042f, 0.029f),
+             12,
+             8,
+             [steel](const PaintSite &site)
+             {
+                 Paint paint = steel(site);
+                 const f32 rib = std::fabs(std::remainder(site.mPlace.z, 0.026f)) / 0.013f; // fins that cool it
+                 paint.mHeight += 3 * rib;
+                 paint.mColour *= 0.4f + 0.6f * SmoothStep(0.1f, 0.5f, rib);
+                 return paint;
+             })
+        .Add(Tube(0.7f, 0.88f, 0.042f, 0.012f, 0.01f), 9, 4, blued)
+        .Add(Tube(0.86f, 0.92f, 0.042f, 0.014f, 0.021f), 10, 4, blued, true)
+        .Add(Rod(Measure(-0.035f, -0.02f, 0.06f), Measure(-0.11f, -0.02f, 0.06f), 0.068f),
+             16,
+             5,
+             Metal({.mColour = 0x4b4f45, .mRust = 0.35f}))
+        .Add(Rod(Measure(0, 0.09f, 0.12f), Measure(0, 0.09f, 0.28f), 0.011f), 8, 4, Wood(kWood))
+        .Add(Guard(0.01f, 0.055f, -0.03f), 4, 5, steel, true);
+    for (const f32 side : {-1.0f, 1.0f}) // a bipod, folded back
+    {
+        gun.Add(Rod(Measure(0.012f * side, 0.008f, 0.68f), Measure(0.03f * side, -0.014f, 0.4f), 0.007f),
+                6,
+                4,
+                blued,
+                true);
+    }
+    return gun.mFigure;
+}
+
+Figure MakeGrenade()
+{
+    const Painter iron = Metal({.mColour = 0x3c423a, .mRust = 0.25f});
+    Thing grenade;
+    grenade
+        .Add(Surface({LevelRing(-0.048f, 0.2f, 0.2f, 0.2f),
+                      LevelRing(-0.044f, 1.8f, 1.8f, 1.8f),
+                      LevelRing(-0.02f, 3, 3, 3),
+                      LevelRing(0.012f, 3.1f, 3.1f, 3.1f),
+                      LevelRing(0.04f, 2, 2, 2),
+                      LevelRing(0.046f, 0.9f, 0.9f, 0.9f)}),
+             12,
+             9,
+             [iron](const PaintSite &site)
+             {
+                 Paint paint = iron(site);
+                 const f32 row = std::fabs(std::remainder(site.mPlace.y, 0.017f)) / 0.0085f;
+                 const f32 column = std::fabs(std::remainder(site.u, 0.125f)) / 0.0625f;
+                 const f32 groove = std::min(1 - row, 1 - column);
+                 paint.mHeight += 2 * SmoothStep(0, 0.3f, groove);
+                 paint.mColour *= 0.35f + 0.65f * SmoothStep(0.05f, 0.3f, groove);
+                 return paint;
+             })
+        .Add(Rod(Measure(0, 0.042f, 0), Measure(0, 0.066f, 0), 0.011f), 8, 4, Metal({.mColour = kBrass}))
+        .Add(Strap({{Measure(0, 0.066f, 0), {0, -1, 0}},
+                    {Measure(0.022f, 0.06f, 0), {0.7f, -0.7f, 0}},
+                    {Measure(0.036f, 0.02f, 0), {1, 0, 0}},
+                    {Measure(0.038f, -0.022f, 0), {1, 0.1f, 0}}},
+                   0.006f,
+                   0.0015f),
+             4,
+             5,
+             Metal({.mColour = 0x5e6258}));
+    return grenade.mFigure;
+}
+
+Figure MakeMagazine()
+{
+    Thing magazine;
+    magazine.Add(Box(Vector3(), 0.011f, 0.038f, 0.028f), 8, 5, Metal({.mColour = kBlued}))
+        .Add(Rod(Measure(0, 0.041f, -0.02f), Measure(0, 0.041f, 0.022f), 0.0045f, 0.003f),
+             6,
+             4,
+             Metal({.mColour = kBrass}));
+    return magazine.mFigure;
+}
+}

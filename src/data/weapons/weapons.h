@@ -1,0 +1,16 @@
+#pragma once
+
+// The weapons of the game. The origin of each is its grip; the muzzle points along +z.
+
+#include "data/people/figure.h"
+
+namespace Kovra
+{
+Figure MakeRifle();
+Figure MakePistol();
+Figure MakeSubmachineGun();
+Figure MakeShotgun();
+Figure MakeMachineGun();
+Figure MakeGrenade();
+Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
+}

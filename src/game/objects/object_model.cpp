@@ -1,0 +1,282 @@
+// The model of a client half: its parts, the animation that was asked for, and hanging on another model.
+
+#include "animation/animation_tree.h"
+#include "entity/messages/message_ids.h"
+#include "game/objects/model_client_object.h"
+#include "game/objects/physical_object.h"
+#include "physics/physics_component.h"
+#include "render/models/model_attachment.h"
+#include "render/models/model_instance.h"
+
+namespace Kovra
+{
+namespace
+{
+/// In the flags of an animation request; the others are those of the clip's player.
+constexpr u32 kAnimationIsPaused = AnimationNode::Reversed;
+constexpr u32 kPlayerId = 1;
+constexpr u32 kPriority = 100;
+}
+
+void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
+{
+    bool isChanged = !mModel;
+    if (!mModel)
+    {
+        mModel = FindModelResource(parts[0]) ? new (std::nothrow) ModelInstance(parts[0]) : nullptr;
+        if (!mModel)
+        {
+            return;
+        }
+        mModel->mOwner = GetId();
+        mModel->SetModelTransform(GetPosition(), GetOrientation());
+    }
+    for (u32 slot = 0; slot < 3; ++slot)
+    {
+        const ModelResource *part = mModel->GetPart(slot);
+        if (parts[slot] != (part ? part->mId : 0))
+        {
+            isChanged = mModel->SetModelPart(parts[slot], slot) != part || isChanged;
+        }
+    }
+    if (isChanged)
+    {
+        OnModelChanged();
+    }
+}
+
+void ModelClientObject::DestroyModel()
+{
+    if (mAttachment)
+    {
+        mAttachment->Detach();
+        delete mAttachment;
+        mAttachment = nullptr;
+    }
+    delete mModel;
+    mModel = nullptr;
+}
+
+const EntityCollisionShape *ModelClientObject::FindModelShape() const
+{
+    const ModelResource *model = mModel ? mModel->GetPart(0) : nullptr;
+    return model ? model->mShape : nullptr;
+}
+
+// Animation
+
+void ModelClientObject::PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime)
+{
+    if (!mModel || (clip == 0 && mClip == 0))
+    {
+        return;
+    }
+    AnimationTree &tree = mModel->GetAnimationTree();
+    AnimationClipPlayer *player = FindAnimationNode(tree, kPlayerId + mPlayerSwitch);
+    if (clip != mClip || !player)
+    {
+        // Two ids in turn, so that the old one can fade while the new one comes.
+        mPlayerSwitch ^= 1;
+        RemoveAnimationNode(tree, kPlayerId + mPlayerSwitch);
+        AnimationWeightModifier *link =
+            player && blendTime > 0 ? new (std::nothrow) CrossFadeEnvelopeModifier(blendTime) : nullptr;
+        player = clip ? AddAnimationClipPlayer(
+                            tree, kPlayerId + mPlayerSwitch, flags & ~kAnimationIsPaused, kPriority, clip, link)
+                      : nullptr;
+        mClip = clip;
+    }
+    if (!player)
+    {
+        return;
+    }
+    const f32 duration = player->GetClip() ? player->GetClip()->mDuration : 0;
+    if (rate > 0 && duration > 0)
+    {
+        SetPlayerDuration(*player, duration / rate);
+        SetPlayerStartDelay(*player, -time / rate);
+    }
+    (flags & kAnimationIsPaused) || rate <= 0 ? player->RequestPause() : player->RequestPlay();
+}
+
+void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
+{
+    if (time < mAnimationTime || (state.mStateFlags & PhysicalObject::Intangible))
+    {
+        return;
+    }
+    mAnimationTime = time;
+    if (state.mHasParts)
+    {
+        SetModelParts(state.mModelParts);
+    }
+    else if (mModel ? !mModel->GetPart(0) || mModel->GetPart(0)->mId != state.mModelParts[0] : state.mModelParts[0])
+    {
+        SetModelParts({state.mModelParts[0], 0, 0});
+    }
+    if (state.mAnimation != mClip)
+    {
+        PlayAnimation(state.mAnimation, state.mAnimationFlags, state.mAnimationTime, state.mAnimationRate, 0);
+    }
+}
+
+void ModelClientObject::ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time)
+{
+    mAnimationTime = time;
+    const f32 rate = request.mHasRate ? request.mRate : request.mFlags & kAnimationIsPaused ? 0.0f : 1.0f;
+    PlayAnimation(request.mAnimation, request.mFlags, 0, rate, request.mBlendTime);
+}
+
+// Hanging on another model
+
+bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time)
+{
+    if (time < mAttachTime)
+    {
+        return true;
+    }
+    const ModelClientObject *object = FindModelClientObject(parent);
+    if (mAttachment || parent == GetId() || !mModel || !object || !object->GetModel())
+    {
+        return false;
+    }
+    auto *attachment = new (std::nothrow) InstanceAttachment(mModel, false);
+    if (!attachment)
+    {
+        return false;
+    }
+    if (offset)
+    {
+        attachment->SetAttachmentOffset(*offset);
+    }
+    if (!attachment->AttachToLocator(*object->GetModel(), locator, false))
+    {
+        delete attachment;
+        return false;
+    }
+    mAttachment = attachment;
+    mAttachParent = parent;
+    mAttachTime = time;
+    return true;
+}
+
+bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool linksBodies)
+{
+    if (!HangOn(parent, locator, nullptr, time))
+    {
+        return false;
+    }
+    mIsLinkedToParent = linksBodies && mAttachParent == parent;
+    return true;
+}
+
+bool ModelClientObject::AttachToEntity(EntityId parent, u32 locator, const Vector3 &position,
+                                       const Quaternion &rotation, f32 time)
+{
+    const BoneTransform offset{position, rotation};
+    return HangOn(parent, locator, &offset, time);
+}
+
+bool ModelClientObject::AttachAtLocator(EntityId parent, u32, u32 locator, const Vector3 &position, f32 time)
+{
+    const BoneTransform offset{position, {}};
+    return HangOn(parent, locator, &offset, time);
+}
+
+bool ModelClientObject::Detach(f32 time)
+{
+    if (time < mAttachTime)
+    {
+        return true;
+    }
+    if (!mAttachment)
+    {
+        return false;
+    }
+    const Vector3 position = GetPosition();
+    const Matrix3 orientation = GetOrientation();
+    mAttachment->Detach();
+    delete mAttachment;
+    mAttachment = nullptr;
+    mAttachParent = kNoEntity;
+    mIsLinkedToParent = false;
+    mAttachTime = time;
+    ModelClientObject::SetTransform(position, orientation);
+    return true;
+}
+
+bool ModelClientObject::FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const
+{
+    ModelPlace place;
+    if (!mAttachment || !mAttachment->GetAttachmentTransform(place))
+    {
+        return false;
+    }
+    outPosition = place.mPosition;
+    outOrientation = place.mOrientation;
+    return true;
+}
+
+// Once a frame, and drawing
+
+void ModelClientObject::AdvancePose()
+{
+    if (mAttachment && !mAttachment->GetParent())
+    {
+        Detach(mAttachTime); // the other model has gone
+    }
+    if (mModel && !mAttachment)
+    {
+        mModel->SetModelTransform(GetPosition(), GetOrientation());
+        mModel->GetModelPose();
+    }
+}
+
+bool ModelClientObject::IsDrawn() const
+{
+    return mModel && !mAttachment && !mIsAbsent && !IsHidden();
+}
+
+void ModelClientObject::UpdatePose()
+{
+    if (IsDrawn())
+    {
+        mModel->SetModelTransform(GetPosition(), GetOrientation());
+        mModel->UpdateModelInstance();
+    }
+}
+
+void ModelClientObject::GetBounds(Bounds &outBounds) const
+{
+    if (mModel)
+    {
+        if (!mAttachment)
+        {
+            mModel->SetModelTransform(GetPosition(), GetOrientation());
+        }
+        mModel->GetModelBounds(outBounds);
+    }
+    else if (const PhysicsComponent *physics = GetPhysicsComponent(); physics && physics->GetPhysicsComponentShape())
+    {
+        outBounds = physics->GetPhysicsBodyBounds(); // for rays
+    }
+}
+
+bool ModelClientObject::RayTest(const RayQuery &query, RayHit &hit)
+{
+    if (!IsRayTestable() || query.mIgnoredEntity == GetId())
+    {
+        return false;
+    }
+    const Vector3 position = GetPosition();
+    const Matrix3 orientation = GetOrientation();
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
+    const bool isHit = mModel ? mModel->RayTestModel(position, orientation, query, hit)
+                              : shape && shape->RayTest(query, orientation, position, hit);
+    if (isHit)
+    {
+        hit.mEntity = GetId();
+    }
+    return isHit;
+}
+}

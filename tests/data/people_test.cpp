@@ -1,0 +1,270 @@
+#include "core/threads/task_system.h"
+#include "data/clips/dead_clips.h"
+#include "data/clips/soldier_clips.h"
+#include "data/people/people.h"
+#include "data/weapons/weapons.h"
+#include "tests/data/people_picture.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <string>
+
+namespace Kovra
+{
+namespace
+{
+struct Cast
+{
+    const char *mName;
+    Build mBuild;
+    std::vector<MadeClip> mClips;
+};
+
+const std::vector<Cast> &GetCasts()
+{
+    static const std::vector<Cast> casts = {{"soldier", Build::Soldier, MakeSoldierClips()},
+                                            {"undead", Build::Undead, MakeUndeadClips()},
+                                            {"heavy", Build::Heavy, MakeHeavyClips()}};
+    return casts;
+}
+
+/// Where the body is in the world at a key of the clip.
+PosedBody PlaceInWorld(const BodyPlan &plan, const MadeClip &clip, size_t key)
+{
+    PosedBody body = PlaceJoints(plan, clip.mPoses[key]);
+    if (!clip.mRoot.empty())
+    {
+        const JointPlace &root = clip.mRoot[key];
+        for (JointPlace &joint : body.mJoints)
+        {
+            joint.mPlace = root.mPlace + RotateVector3ByQuaternion(root.mTurn, joint.mPlace);
+            joint.mTurn = root.mTurn * joint.mTurn;
+        }
+    }
+    return body;
+}
+
+/// How far the heels and balls of the feet slide while they touch the ground.
+f32 FindSlide(const BodyPlan &plan, const MadeClip &clip)
+{
+    constexpr f32 kTouches = 0.005f;
+    struct Spot
+    {
+        u32 mBone;
+        Vector3 mPlace;
+    };
+    constexpr Spot kSpots[] = {{kFoot, Measure(0, -0.09f, -0.065f)},
+                               {kFoot, Measure(0, -0.09f, 0.125f)},
+                               {20, Measure(0, -0.09f, -0.065f)},
+                               {20, Measure(0, -0.09f, 0.125f)}};
+    f32 worst = 0;
+    for (const Spot &spot : kSpots)
+    {
+        bool isDown = false;
+        Vector3 start;
+        for (size_t key = 0; key < clip.mPoses.size(); ++key)
+        {
+            const Vector3 place = PlaceInWorld(plan, clip, key).ToWorld(spot.mBone, spot.mPlace);
+            const bool touches = place.y > -kTouches;
+            start = touches && !isDown ? place : start;
+            const Vector3 way = place - start;
+            worst = touches ? std::max(worst, std::hypot(way.x, way.z)) : worst;
+            isDown = touches;
+        }
+    }
+    return worst;
+}
+
+bool Has(const std::string &name, std::initializer_list<const char *> words)
+{
+    return std::any_of(
+        words.begin(), words.end(), [&](const char *word) { return name.find(word) != std::string::npos; });
+}
+
+Vector3 GetDirection(const PosedBody &body, u32 from, u32 to)
+{
+    return Normalised(body.mJoints[to].mPlace - body.mJoints[from].mPlace);
+}
+}
+
+TEST(People, FeetStandStillWhileTheBodyGoesOn)
+{
+    for (const Cast &cast : GetCasts())
+    {
+        for (const MadeClip &clip : cast.mClips)
+        {
+            if (Has(clip.mName, {"_walk", "_run", "_sprint", "_idle", "_crouch", "_turn"}) &&
+                !Has(clip.mName, {"to_", "prone"}))
+            {
+                EXPECT_LT(FindSlide(GetBodyPlan(cast.mBuild), clip), 0.01f) << clip.mName;
+                EXPECT_LT(clip.mFaults.mLegMissing, 0.004f) << clip.mName;
+            }
+        }
+    }
+}
+
+TEST(People, LimbsBendAsTheyShould)
+{
+    constexpr u32 kKnees[][3] = {{kThigh, kShin, kFoot}, {18, 19, 20}};
+    for (const Cast &cast : GetCasts())
+    {
+        const BodyPlan &plan = GetBodyPlan(cast.mBuild);
+        for (const MadeClip &clip : cast.mClips)
+        {
+            for (const BodyPose &pose : clip.mPoses)
+            {
+                const PosedBody body = PlaceJoints(plan, pose);
+                for (const auto &[hip, knee, ankle] : kKnees)
+                {
+                    // The shin goes back from the thigh, as the thigh sees it.
+                    const Vector3 shin = RotateVector3ByQuaternion(ConjugateQuaternion(body.mJoints[hip].mTurn),
+                                                                   GetDirection(body, knee, ankle));
+                    ASSERT_LT(shin.z, 0.05f) << clip.mName << ": a knee bends forward";
+                }
+                for (const u32 elbow : {u32(kForearm), 13u})
+                {
+                    const Quaternion &turn = pose.mTurns[elbow];
+                    ASSERT_GT(std::fabs(turn.w), 0.25f) << clip.mName << ": an elbow bends by more than 150 degrees";
+                }
+            }
+        }
+    }
+}
+
+TEST(People, HandsStayOnTheRifle)
+{
+    for (const MadeClip &clip : GetCasts()[0].mClips)
+    {
+        if (!Has(clip.mName, {"_idle", "_walk", "_run", "_sprint", "_crouch", "_fire", "_turn"}) ||
+            Has(clip.mName, {"prone"}))
+        {
+            continue;
+        }
+        for (const BodyPose &pose : clip.mPoses)
+        {
+            const PosedBody body = PlaceJoints(GetBodyPlan(Build::Soldier), pose);
+            const JointPlace rifle = FindRifle(body);
+            // The left palm, as the rifle sees it: under the fore-end.
+            const Vector3 palm =
+                RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn), body.mJoints[kHold].mPlace - rifle.mPlace);
+            ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f) << clip.mName;
+            ASSERT_GT(palm.z, 0.15f) << clip.mName;
+            ASSERT_LT(palm.z, 0.4f) << clip.mName;
+        }
+    }
+}
+
+TEST(People, TheFallenLieOnTheGround)
+{
+    for (const Cast &cast : GetCasts())
+    {
+        for (const MadeClip &clip : cast.mClips)
+        {
+            if (Has(clip.mName, {"_death"}))
+            {
+                const PosedBody body = PlaceJoints(GetBodyPlan(cast.mBuild), clip.mPoses.back());
+                for (const u32 bone :
+                     {u32(kHips), u32(kChest), u32(kHead), u32(kForearm), 13u, u32(kPalm), 14u, u32(kShin), 19u})
+                {
+                    EXPECT_LT(body.mJoints[bone].mPlace.y, 0.03f) << clip.mName << ", " << GetBoneName(bone);
+                    EXPECT_GT(body.mJoints[bone].mPlace.y, -0.55f) << clip.mName << ", " << GetBoneName(bone);
+                }
+            }
+        }
+    }
+}
+
+TEST(People, SurfacesFaceOutwardsAndHangOnBones)
+{
+    Figure figures[] = {MakeSoldier(), MakeUndead(), MakeHeavy(), MakeRifle()};
+    for (Figure &figure : figures)
+    {
+        figure.Pack(256);
+        const FigureMesh mesh = figure.MakeMesh(1);
+        EXPECT_LT(mesh.mVertices.size(), 10000u);
+        u32 turned = 0;
+        u32 triangles = 0;
+        for (const std::vector<u32> &group : mesh.mGroups)
+        {
+            for (size_t i = 0; i < group.size(); i += 3)
+            {
+                const FigureVertex &a = mesh.mVertices[group[i]];
+                const FigureVertex &b = mesh.mVertices[group[i + 1]];
+                const FigureVertex &c = mesh.mVertices[group[i + 2]];
+                turned += Dot3(Cross3(b.mPlace - a.mPlace, c.mPlace - a.mPlace), a.mNormal + b.mNormal + c.mNormal) < 0;
+                ++triangles;
+            }
+        }
+        EXPECT_TRUE(turned == 0 || turned == triangles) << turned << " of " << triangles;
+        for (const FigureVertex &vertex : mesh.mVertices)
+        {
+            f32 sum = 0;
+            for (const f32 weight : vertex.mSkin.mWeights)
+            {
+                sum += weight;
+            }
+            ASSERT_NEAR(sum, 1, 1e-4f);
+            ASSERT_NEAR(Length3(vertex.mNormal), 1, 0.01f);
+            ASSERT_TRUE(vertex.mUv.x >= 0 && vertex.mUv.x <= 1 && vertex.mUv.y >= 0 && vertex.mUv.y <= 1);
+        }
+    }
+}
+
+/// Rows of moments, to be looked at after each change: build/pictures/people_*.png.
+TEST(People, ContactSheets)
+{
+    constexpr u32 kWidth = 120;
+    constexpr u32 kHeight = 160;
+    constexpr u32 kColumns = 8;
+    const std::vector<const char *> rows[] = {{"soldier_idle",
+                                               "soldier_walk_0",
+                                               "soldier_run_0",
+                                               "soldier_sprint_0",
+                                               "soldier_crouch_walk_0",
+                                               "soldier_aim_pitch",
+                                               "soldier_fire",
+                                               "soldier_reload",
+                                               "soldier_hit_torso_front",
+                                               "soldier_death_backward"},
+                                              {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
+                                              {"heavy_walk", "heavy_slam"}};
+    const std::filesystem::path folder =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
+    std::filesystem::create_directories(folder);
+    Figure figures[] = {MakeSoldier(), MakeUndead(), MakeHeavy()};
+    Figure rifle = MakeRifle();
+    rifle.Pack(128);
+    const FigureMesh rifleMesh = rifle.MakeMesh(0.6f);
+    const FigureTexture rifleTexture = rifle.PaintTexture();
+    for (u32 i = 0; i < 3; ++i)
+    {
+        const Cast &cast = GetCasts()[i];
+        figures[i].Pack(256);
+        const FigureMesh mesh = figures[i].MakeMesh(0.6f);
+        const FigureTexture texture = figures[i].PaintTexture();
+        PeoplePicture sheet(kColumns * kWidth, static_cast<u32>(rows[i].size()) * kHeight);
+        for (u32 row = 0; row < rows[i].size(); ++row)
+        {
+            const auto clip = std::find_if(cast.mClips.begin(),
+                                           cast.mClips.end(),
+                                           [&](const MadeClip &other) { return other.mName == rows[i][row]; });
+            ASSERT_NE(clip, cast.mClips.end()) << rows[i][row];
+            for (u32 column = 0; column < kColumns; ++column)
+            {
+                const size_t key = column * (clip->mPoses.size() - 1) / (clip->mIsLoop ? kColumns : kColumns - 1);
+                std::vector<Shown> things = {
+                    {&mesh, &texture, &figures[i].GetPlan(), PlaceJoints(figures[i].GetPlan(), clip->mPoses[key])}};
+                if (i == 0)
+                {
+                    things.push_back({&rifleMesh, &rifleTexture, nullptr, {}});
+                    things.back().mBody.mJoints[0] = FindRifle(things[0].mBody);
+                }
+                const Eye eye = {{4, -1.2f, 2.6f}, {0, -0.95f, 0}, 3.8f};
+                sheet.Draw(column * kWidth, row * kHeight, kWidth, kHeight, eye, things);
+            }
+        }
+        WritePicture(sheet.mPicture, folder.c_str(), (std::string("people_") + cast.mName).c_str());
+    }
+}
+}
