@@ -23,9 +23,15 @@ GBuffer CutOutMaterialPixel(MaterialInput i)
     return WriteMaterial(i, kAlbedoMap | kTransparencyMap);
 }
 
-// With both, and highlights.
+// With relief and highlights. Without holes, so that the card may test the depth before it.
 [shader("pixel")]
 GBuffer ReliefMaterialPixel(MaterialInput i)
+{
+    return WriteMaterial(i, kAlbedoMap | kNormalMap | kSpecularMap | kIsModel);
+}
+
+[shader("pixel")]
+GBuffer CutOutReliefMaterialPixel(MaterialInput i)
 {
     return WriteMaterial(i, kAlbedoMap | kNormalMap | kSpecularMap | kTransparencyMap | kIsModel);
 }

@@ -414,10 +414,22 @@ enum class TextureAddress : u8
     Border, // opaque white
 };
 
+/// One for all directions, or one for each.
+struct TextureAddresses
+{
+    constexpr TextureAddresses(TextureAddress all) : mU(all), mV(all), mW(all) {}
+    constexpr TextureAddresses(TextureAddress u, TextureAddress v, TextureAddress w = TextureAddress::Clamp)
+        : mU(u), mV(v), mW(w)
+    {
+    }
+
+    TextureAddress mU, mV, mW;
+};
+
 struct SamplerDesc
 {
     TextureFilter mFilter = TextureFilter::Linear;
-    TextureAddress mAddress = TextureAddress::Clamp;
+    TextureAddresses mAddress = TextureAddress::Clamp;
     CompareTest mCompare = CompareTest::Never; // anything else makes it a comparison sampler
     u32 mAnisotropy = 1;                       // 1 to 16, for Anisotropic
 };

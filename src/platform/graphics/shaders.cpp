@@ -243,16 +243,25 @@ void VulkanLayout::FreeDeviceParts()
     }
 }
 
+static VkSamplerAddressMode GetAddressMode(TextureAddress address)
+{
+    switch (address)
+    {
+    case TextureAddress::Wrap:
+        return VK_SAMPLER_ADDRESS_MODE_REPEAT;
+    case TextureAddress::Border:
+        return VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_BORDER;
+    default:
+        return VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
+    }
+}
+
 bool VulkanSampler::Create(const SamplerDesc &desc)
 {
     const VkFilter small = desc.mFilter == TextureFilter::Point ? VK_FILTER_NEAREST : VK_FILTER_LINEAR;
     // On the processor it would make a frame three times as long.
     const bool isAnisotropic =
         desc.mFilter == TextureFilter::Anisotropic && desc.mAnisotropy > 1 && !gVulkan.mIsSoftware;
-    const VkSamplerAddressMode address = desc.mAddress == TextureAddress::Wrap ? VK_SAMPLER_ADDRESS_MODE_REPEAT
-                                         : desc.mAddress == TextureAddress::Border
-                                             ? VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_BORDER
-                                             : VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
     const f32 anisotropy =
         std::min(static_cast<f32>(std::min(desc.mAnisotropy, 16u)), gVulkan.mLimits.maxSamplerAnisotropy);
     const VkSamplerCreateInfo info = {
@@ -260,9 +269,9 @@ bool VulkanSampler::Create(const SamplerDesc &desc)
         .magFilter = desc.mFilter == TextureFilter::MagPoint ? VK_FILTER_NEAREST : small,
         .minFilter = small,
         .mipmapMode = small == VK_FILTER_LINEAR ? VK_SAMPLER_MIPMAP_MODE_LINEAR : VK_SAMPLER_MIPMAP_MODE_NEAREST,
-        .addressModeU = address,
-        .addressModeV = address,
-        .addressModeW = address,
+        .addressModeU = GetAddressMode(desc.mAddress.mU),
+        .addressModeV = GetAddressMode(desc.mAddress.mV),
+        .addressModeW = GetAddressMode(desc.mAddress.mW),
         .anisotropyEnable = isAnisotropic,
         .maxAnisotropy = anisotropy,
         .compareEnable = desc.mCompare != CompareTest::Never,

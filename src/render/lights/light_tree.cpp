@@ -138,7 +138,8 @@ void ClearLightTree()
 
 const LightTree *GetLightTree()
 {
-    return HaveLightsChanged() ? nullptr : &sTree;
+    // What changes in a frozen frame shows in the next one.
+    return IsLightSetFrozen() || !HaveLightsChanged() ? &sTree : nullptr;
 }
 
 RenderLight *GetCurrentGlobalLight()

@@ -51,8 +51,8 @@ struct WordStream
 
 struct PendingMaterial
 {
-    MaterialRecord *mMaterial;
-    NameHash mReference; // whose lookup row it shares
+    MaterialRecord mRecord;
+    NameHash mReference; // whose lookup row it shares, 0 for none
 };
 }
 
@@ -187,10 +187,17 @@ static void ResolveMaterialTextures(MaterialRecord &material)
     }
 }
 
-static void FinishMaterial(MaterialRecord &material, i32 row)
+/// Others may draw with it as soon as it is in the table.
+static void AddMaterial(MaterialRecord &record)
 {
-    material.mLookupRow = row;
-    CreateMaterialConstants(material);
+    ResolveMaterialTextures(record);
+    bool isNew = false;
+    CreateMaterialConstants(record);
+    MaterialRecord *material = InsertMaterial(record, isNew);
+    if (!isNew)
+    {
+        ResolveMaterialTextures(*material);
+    }
 }
 
 LookupRow::LookupRow()
@@ -209,37 +216,33 @@ bool ReadMaterialChunk(const ChunkHeader &header, Stream &stream)
         return false;
     }
     WordStream words = {stream};
-    DynamicArray<PendingMaterial> pending;
+    DynamicArray<PendingMaterial> sharing; // after those whose rows they share
     u32 nextRow = GetNextLookupRow();
-    for (u32 count = ReadStreamCount(stream, 216); count > 0 && !stream.HasFailed(); --count)
+    for (u32 count = ReadStreamCount(stream, 216); count > 0; --count)
     {
-        MaterialRecord record;
+        PendingMaterial material;
         u32 rowWord = 0; // before version 29 the row itself, then a material that has the same
-        words(record.mHash, rowWord);
-        TransferMaterial(words, version, record);
-        ResolveMaterialTextures(record);
-        bool isNew = false;
-        MaterialRecord *material = stream.HasFailed() ? nullptr : InsertMaterial(record, isNew);
-        const bool sharesRow = version >= 29 && rowWord != 0;
-        const u32 row = version >= 29 ? nextRow : GetNextLookupRow() + rowWord;
-        nextRow += sharesRow ? 0 : 1;
-        if (material && !isNew)
+        words(material.mRecord.mHash, rowWord);
+        TransferMaterial(words, version, material.mRecord);
+        if (stream.HasFailed())
         {
-            ResolveMaterialTextures(*material);
+            break;
         }
-        else if (material && sharesRow)
+        if (version >= 29 && rowWord != 0)
         {
-            pending.GrowAndAppend({material, rowWord});
+            material.mReference = rowWord;
+            sharing.GrowAndAppend(std::move(material));
+            continue;
         }
-        else if (material)
-        {
-            FinishMaterial(*material, i32(row));
-        }
+        material.mRecord.mLookupRow = i32(version >= 29 ? nextRow : GetNextLookupRow() + rowWord);
+        ++nextRow;
+        AddMaterial(material.mRecord);
     }
-    for (const PendingMaterial &material : pending)
+    for (PendingMaterial &material : sharing)
     {
         const MaterialRecord *reference = FindMaterial(material.mReference);
-        FinishMaterial(*material.mMaterial, reference ? reference->mLookupRow : -1);
+        material.mRecord.mLookupRow = reference ? reference->mLookupRow : -1;
+        AddMaterial(material.mRecord);
     }
     return !stream.HasFailed();
 }

@@ -28,8 +28,8 @@ constexpr u32 kIsAlbedoOnly = 1 << 26;
 constexpr u32 kIsModel = 1 << 28;
 constexpr u32 kIsTranslucent = 1u << 31; // of the program only
 
-constexpr u32 kReliefMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal) |
-                            GetMapBit(MaterialTexture::Specular) | GetMapBit(MaterialTexture::Transparency);
+constexpr u32 kReliefMaps =
+    GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal) | GetMapBit(MaterialTexture::Specular);
 constexpr u32 kBumpyMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Normal);
 constexpr u32 kCutOutMaps = GetMapBit(MaterialTexture::Albedo) | GetMapBit(MaterialTexture::Transparency);
 
@@ -46,6 +46,7 @@ constexpr Variant kVariants[] = {
     {"Bumpy", Shaders::BumpyMaterialPixel, kBumpyMaps},
     {"CutOut", Shaders::CutOutMaterialPixel, kCutOutMaps},
     {"Relief", Shaders::ReliefMaterialPixel, kReliefMaps | kIsModel},
+    {"CutOutRelief", Shaders::CutOutReliefMaterialPixel, kReliefMaps | kCutOutMaps | kIsModel},
     {"Mixed", Shaders::MixedMaterialPixel, kBumpyMaps | kBumpyMaps << 1 | kHasSecond},
     {"Single", Shaders::SingleMaterialPixel, ~(kSecondMaps | kHasSecond | kIsTranslucent)},
     {"General", Shaders::GeneralMaterialPixel, ~kIsTranslucent},
