@@ -1,6 +1,7 @@
 #include "animation/animation.h"
 
 #include "animation/animation_clip.h"
+#include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
 #include "animation/ik_chain_set.h"
 
@@ -8,7 +9,9 @@ namespace Kovra
 {
 void StartAnimation()
 {
+    RegisterTagTable();
     RegisterAnimationClips();
+    RegisterAnimTemplates();
     RegisterPoseTables();
     RegisterIkChainSets();
 }
@@ -17,6 +20,8 @@ void StopAnimation()
 {
     DestroyAllIkChainSets();
     ClearPoseTables();
+    ClearAnimTemplates();
     ClearAnimationClips();
+    ClearTagTable();
 }
 }

@@ -3,16 +3,27 @@
 #include "animation/clip_keys.h"
 #include "core/text/name_hash.h"
 #include "resources/stores/load_set_store.h"
+#include "resources/tags/tag_index.h"
 
 #include <algorithm>
 #include <new>
 
 namespace Kovra
 {
+static TagIndex sClipTags; // outlives the store
 static LoadSetStore<AnimationClip> sClips;
+
+TagIndex &GetClipTagIndex()
+{
+    return sClipTags;
+}
 
 AnimationClip::~AnimationClip()
 {
+    if (mIsIndexed)
+    {
+        sClipTags.RemoveFromTagIndex(mNameHash);
+    }
     while (mBoneMaps)
     {
         BoneTrackMap *map = mBoneMaps;
@@ -77,7 +88,13 @@ const AnimationClip *FindAnimationClip(NameHash id)
 const AnimationClip *StoreAnimationClip(AnimationClip *clip)
 {
     clip->mNameHash = HashName(clip->mName.GetText());
-    return sClips.InsertStoreEntry(clip->mNameHash, clip);
+    const AnimationClip *stored = sClips.InsertStoreEntry(clip->mNameHash, clip);
+    if (stored == clip && !clip->mTagKeys.IsEmpty())
+    {
+        clip->mIsIndexed = true;
+        sClipTags.AddToTagIndex(clip->mNameHash, {clip->mTagKeys.GetData(), clip->mTagKeys.GetCount()});
+    }
+    return stored;
 }
 
 /// The current load set needs it too when it is there.
@@ -89,6 +106,7 @@ bool ShareAnimationClip(NameHash id)
 void ClearAnimationClips()
 {
     sClips.ClearStore();
+    sClipTags.ClearTagIndex();
 }
 
 bool EvaluateTrack(const AnimationClip &clip, u32 trackIndex, f32 time, BoneTransform &outTransform, u16 *cachedKey)

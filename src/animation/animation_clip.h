@@ -24,6 +24,8 @@
 namespace Kovra
 {
 class Stream;
+class TagIndex;
+struct TagQuery;
 
 struct RotationKey
 {
@@ -121,7 +123,8 @@ struct AnimationClip
     Bounds mBounds; // of the model in all moments of the clip
     f32 mBoundRadius = 0;
 
-    DynamicArray<u32> mTagKeys; // words that the clip can be chosen by
+    DynamicArray<u32> mTagKeys; // tags that the clip can be chosen by
+    bool mIsIndexed = false;    // by them
 
     u32 GetBoneTrackCount() const { return mTracks.GetCount() - (mHasRootTrack ? 1 : 0); }
     bool IsAdditive() const { return mFlags & Additive; }
@@ -150,6 +153,17 @@ const AnimationClip *FindAnimationClip(NameHash id);
 /// Takes the clip over, for the load set that is being read. Returns what is stored under its name from now on: the
 /// first one stays. Null when there is no memory.
 const AnimationClip *StoreAnimationClip(AnimationClip *clip);
+
+/// Clips by their tags.
+TagIndex &GetClipTagIndex();
+
+struct ClipChoice
+{
+    const TagQuery *mQuery;
+    Span<const NameHash> mClips;
+};
+/// The "QCHA" chunk: answers that were worked out when the data was made.
+void WriteClipChoices(Stream &stream, Span<const ClipChoice> choices);
 
 /// Where the track is at a time of the clip. cachedKey: where to look first, kept by the caller for each track; null is
 /// fine. False, and nothing is written, when there is no such track or it has no keys.

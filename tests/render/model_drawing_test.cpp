@@ -1,4 +1,7 @@
 #include "render/models/light_probes.h"
+#include "render/models/model_shadows.h"
+#include "render/models/skin_effects.h"
+#include "render/models/xray_cutaway.h"
 #include "tests/render/model_fixture.h"
 #include "tests/render/world_fixture.h"
 #include "tests/support/stored_picture.h"
@@ -87,6 +90,111 @@ TEST_F(ModelDrawing, SkinnedRigidAndTranslucentModelsStandInTheYard)
     Add("glass", {-0.3f, 0, -2});
     RenderGameFrame();
     ExpectStoredPicture(Capture(), "models");
+}
+
+/// Draws instances in their own way, in both halves of the frame.
+template <class Draw>
+class TestHook final : public DrawHook
+{
+public:
+    TestHook(ModelInstance &instance, Draw draw) : mInstance(instance), mDraw(draw) {}
+    bool TakeInstance(ModelInstance &instance) override { return &instance == &mInstance; }
+    void OnOpaqueDrawn() override { mDraw(mInstance); }
+    void OnTranslucentDrawn() override { mDraw(mInstance); }
+
+private:
+    ModelInstance &mInstance;
+    Draw mDraw;
+};
+
+/// Gone above a plane, with a glowing rim; the scene behind shimmers.
+class VanishingEffect final : public SkinEffect
+{
+public:
+    bool FillParams(SkinEffectParams &params) override
+    {
+        params = {.mOffset = {0.04f, 0.04f, 0, 0.2f},
+                  .mPlane = {0, -1, 0, -mHeight},
+                  .mTransitionColour = {4, 1.5f, 0.2f, 1},
+                  .mSizes = {0.25f, 0.1f},
+                  .mUseNoise = 1,
+                  .mUsePlane = 1};
+        return true;
+    }
+    bool DrawsNothing() const override { return mIsHidden; }
+
+    f32 mHeight = 2;
+    bool mIsHidden = false;
+};
+
+TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
+{
+    VanishingEffect vanishing, shimmering;
+    shimmering.mDistortionRange = 100;
+    shimmering.mHeight = 9;
+    shimmering.mIsHidden = true;
+    ModelInstance &first = Add("pole", {-2.5f, 0, 0});
+    ModelInstance &second = Add("pole", {0, 0, 0});
+    ModelInstance &third = Add("pole", {2, 0, 0});
+    Add("thing", {0.2f, 0, 1});
+    ModelInstance inner(HashName("thing"));
+    inner.SetModelTransform({2, -0.7f, 0}, {});
+    const std::unique_ptr<EffectHandleObject> handle(CreateEffectHandleObject(EffectHandleObject::kXRay));
+    EXPECT_EQ(CreateEffectHandleObject(2), nullptr);
+    auto &xray = static_cast<XRayCutaway &>(*handle);
+    xray.SetCutStart({2, -2.5f, -0.3f}, {});
+    xray.SetCutEnd({2, -1, -0.3f});
+    xray.SetSecondCutRadius(0);
+    xray.mFirstRadius = 0.35f;
+    xray.mInnerModel = &inner;
+
+    TestHook vanish(first, [&](ModelInstance &model) { DrawSkinEffectEntity(vanishing, model); });
+    TestHook shimmer(second, [&](ModelInstance &model) { DrawSkinEffectEntity(shimmering, model); });
+    TestHook cut(third, [&](ModelInstance &model) { xray.DrawHandledModel(model); });
+    static std::vector<DrawHook *> sHooks;
+    sHooks = {&vanish, &shimmer, &cut};
+    const auto submit = []
+    {
+        for (u32 i = 0; i < sHooks.size(); ++i)
+        {
+            PushDrawHook(*sHooks[i]);
+            sModels[i]->UpdateModelInstance();
+            EXPECT_EQ(PopDrawHook(), sHooks[i]);
+        }
+        EXPECT_EQ(GetDrawItems().mCount, 0u);
+        sModels[3]->UpdateModelInstance();
+    };
+    RemoveRenderPass(7);
+    InsertRenderPassAfter(kPassVisibility, 7, submit);
+    RenderGameFrame();
+    ExpectStoredPicture(Capture(), "model_effects");
+}
+
+TEST_F(ModelDrawing, ShadowsAreThoseOfThePose)
+{
+    constexpr u32 kSize = 64;
+    ModelInstance &model = Add("pole", {0, 0, 5});
+    const BendBone bend(model, 1, {0, 0, 1}, kPi / 2); // to the right
+    TextureViews map;
+    CreateTextureViews(map,
+                       {.mWidth = kSize, .mHeight = kSize, .mFormat = PixelFormat::R32Typeless, .mBind = kBindDepth});
+    const RenderLockScope lock;
+    const Ref<TextureView> depth =
+        GraphicsDevice::CreateView(map.mTexture, {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float});
+    gContext->SetTargets(nullptr, 0, depth);
+    gContext->ClearDepth(depth, 1, 0);
+    gContext->SetViewport({.mWidth = kSize, .mHeight = kSize});
+    gContext->SetDepth();
+    gContext->SetRaster(kWorldRaster);
+    BeginModelShadows(OrthographicMatrix(8, 8, 0, 10)); // from z = 0 to 10, 8 texels a metre
+    SubmitModelShadow(model);
+    std::vector<f32> texels(kSize * kSize);
+    ASSERT_TRUE(gContext->ReadTexture(map.mTexture, texels.data(), kSize * kSize * 4));
+    const auto getDepth = [&](f32 x, f32 y) { return texels[u32(32 + y * 8) * kSize + u32(32 + x * 8)]; };
+    EXPECT_NEAR(getDepth(0, -0.5f), 0.48f, 0.01f);
+    EXPECT_NEAR(getDepth(1.5f, -1), 0.48f, 0.01f); // the end of the bent pole
+    EXPECT_EQ(getDepth(0, -2.5f), 1);              // where it would stand
+    gContext->SetTargets(nullptr, 0, nullptr);
 }
 }
 }

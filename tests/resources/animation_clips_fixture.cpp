@@ -1,5 +1,5 @@
 #include "animation/animation.h"
-#include "animation/animation_tree.h"
+#include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
 #include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
@@ -28,11 +28,37 @@ static void FillClip(AnimationClip &clip, const char *name)
     clip.mSkeletonId = 7;
     clip.mTagRanges.GrowAndAppend({1, 0, 0.5f});
     clip.mEvents.GrowAndAppend({0.25f, 0.25f, 5});
-    clip.mTagKeys.GrowAndAppend(9);
+    clip.mTagKeys.GrowAndAppend(HashName("stands"));
+}
+
+/// Tags first: what has unknown ones can't be chosen by them.
+static void WriteTemplates(ChunkFileWriter &file)
+{
+    const TagDefinition tags[] = {{"stands", nullptr, 1}, {"leans", "stands", 1}};
+    WriteTagTable(file, tags);
+    TagQuery query;
+    query.Add(HashName("leans"), TagMode::OrMoreGeneral);
+    const NameHash clips[] = {HashName("plain")};
+    const ClipChoice choice{&query, clips};
+    WriteClipChoices(file, {&choice, 1});
+
+    AnimTemplate sequence, pool;
+    sequence.mId = 1;
+    sequence.mEntries.GrowAndAppend({.mClip = HashName("plain")});
+    sequence.mEntries[0].mTags.GrowAndAppend(HashName("leans"));
+    sequence.mLayers.GrowAndAppend({.mTemplate = 2});
+    sequence.mExitEntry = new AnimTemplateEntry;
+    pool.mId = 2;
+    pool.mIsPool = true;
+    pool.mTags.GrowAndAppend(HashName("stands"));
+    pool.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName("packed")});
+    const AnimTemplate *const templates[] = {&sequence, &pool};
+    WriteAnimTemplates(file, templates);
 }
 
 static void WriteClips(ChunkFileWriter &file)
 {
+    WriteTemplates(file);
     AnimationClip plain, packed;
     FillClip(plain, "plain");
     WriteAnimationClip(file, plain);
@@ -107,6 +133,18 @@ static void PlayAndClear()
         for (u32 group = 0; entry && group < entry->mGroupCount; ++group)
         {
             FindAnimationClip(entry->mGroups[group]->mItems[0].mClips.mClip);
+        }
+    }
+    TagList tags;
+    tags.Add(HashName("leans"), TagMode::OrLeftOut);
+    for (const u32 id : {1u, 2u})
+    {
+        if (const AnimTemplate *animTemplate = FindAnimationTemplate(id))
+        {
+            f32 time;
+            TemplateEntryAt(*animTemplate, GetTemplateDuration(*animTemplate, tags) / 2, tags, time);
+            PoolPickState state = MakePoolPickState(*animTemplate);
+            PickPoolEntry(*animTemplate, state);
         }
     }
     StopAnimation();

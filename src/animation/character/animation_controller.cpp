@@ -19,6 +19,8 @@ constexpr u32 kLocomotionId = 0x571C179B;
 constexpr u32 kOverrideId = 0x97A508EC;
 constexpr u32 kActionId = 0xE92425E3;
 constexpr u32 kStanceLayerId = 0x7CED99BD;
+constexpr u32 kMoodId = 0xE4142E50;
+constexpr u32 kMoodPriority = 0x6000;
 constexpr u32 kLocomotionPriority = 0x30000;
 constexpr u32 kOverridePriority = 0x14000;
 constexpr u32 kActionPriority = 0x3000;
@@ -66,12 +68,13 @@ static f32 GetHeading(const Matrix3 &orientation)
 
 CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
     : mTree(model.GetAnimationTree()), mModel(&model), mOwner(model.mOwner), mSets(*this), mAimRig(*this),
-      mRandomPhase(RandomUnitFloat())
+      mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
 {
 }
 
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
+      mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -93,6 +96,11 @@ void CharacterAnimationController::AddLayers()
         mTree, kOverrideId, kLayerFlags, kOverridePriority, new ChildEnvelopeModifier(0, 0, false, true, false, true)));
     mActionLayer = GetId(AddAnimationBlendNode(
         mTree, kActionId, kLayerFlags | AnimationNode::SharePose, kActionPriority, new AnimationWeightModifier));
+    mMoodLayer = GetId(AddAnimationBlendNode(mTree,
+                                             kMoodId,
+                                             AnimationNode::Active | AnimationNode::AutomaticId,
+                                             kMoodPriority,
+                                             new AnimationWeightModifier));
     // The first sets go right under the locomotion, beside this layer, which the first change of stance covers.
     AddAnimationBlendNode(mTree,
                           kStanceLayerId,
@@ -136,7 +144,8 @@ void CharacterAnimationController::Shutdown()
         RemoveAnimationNode(*id ? FindBlendNode(mTree, *id) : nullptr);
         *id = 0;
     }
-    for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer})
+    mIdleVariations.Stop();
+    for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer, &mMoodLayer})
     {
         if (AnimationBlendNode *node = *id ? FindBlendNode(mTree, *id) : nullptr)
         {
@@ -167,6 +176,7 @@ void CharacterAnimationController::Tick(f32 dt)
     {
         mRig->UpdateIkChainSwitches();
     }
+    mIdleVariations.Update(dt);
     UpdateSlowDown(dt);
     UpdateIdlePose(dt);
 }

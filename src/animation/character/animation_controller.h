@@ -28,6 +28,7 @@
 #include "animation/clip_tags.h"
 #include "animation/character/direction_smoother.h"
 #include "animation/character/hit_reactions.h"
+#include "animation/character/idle_variations.h"
 #include "animation/character/stance_sets.h"
 
 namespace Kovra
@@ -89,6 +90,7 @@ public:
     /// Of the standing and going clip that counts most.
     u32 GetCurrentClipEventTags() const;
     bool IsCurrentClipFinished() const;
+    bool IsShowingIdleVariation() const { return mIdleVariations.IsShowingIdleVariation(); }
     /// Takes a hit.
     bool IsFlinching() const;
     /// How it holds its weapon.
@@ -97,6 +99,8 @@ public:
     const PoseClips *GetCurrentAnimationEntry() const { return mSets.GetCurrentClips(); }
     AnimationTree &GetTree() const { return mTree; }
     EntityId GetOwner() const { return mOwner; }
+    /// Where the movements of its mood lie. Null before Init.
+    AnimationBlendNode *GetMoodLayer() const { return mMoodLayer ? FindBlendNode(mTree, mMoodLayer) : nullptr; }
 
     // ---- Actions
 
@@ -177,11 +181,13 @@ private:
     CharacterRig *mRig = nullptr;
     StanceSets mSets;
     AimRig mAimRig;
+    IdleVariationPlayer mIdleVariations;
 
     // Nodes by id, since they come and go by themselves. 0: none.
     u32 mLocomotionRoot = 0;
     u32 mOverrideLayer = 0;
     u32 mActionLayer = 0;
+    u32 mMoodLayer = 0;
     u32 mActionGroup = 0;
     NameHash mActionGroupTable = 0; // that counted when the group was made
     u32 mActionClipA = 0, mActionClipB = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
 
 namespace Kovra
@@ -79,8 +80,10 @@ struct CharacterAnimationState
     // Standing on the spot.
     bool mMayIdle = true;
     bool mMayTurn = true;
-    NameHash mIdleTemplate = 0; // instead of that of its pose; 0: none
-    bool mLegsOff = false;      // the feet don't follow the ground
+    u32 mIdleTemplate = kNoTemplate; // instead of that of its pose
+    NameHash mMoodClips = 0;         // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
+    TagList mTags;                   // for templates that choose their clips by them
+    bool mLegsOff = false;           // the feet don't follow the ground
 
     // How fast it turns to where it goes: radians, and radians a second at these angles.
     f32 mTurnAngles[2] = {0.17453293f, 2.0943951f};

@@ -18,6 +18,8 @@
 
 namespace Kovra
 {
+struct Blueprint;
+
 inline constexpr NameHash kWeaponClipsCategory = 0x63AC2282;
 inline constexpr NameHash kClipSetCategory = 0x29B7D08B;
 inline constexpr NameHash kHitReactionCategory = HashName("HitReaction");
@@ -54,4 +56,7 @@ inline constexpr NameHash kBodyHit = HashName("BodyHit");
 inline constexpr NameHash kDefault = HashName("Default");
 inline constexpr NameHash kFall = HashName("Fall");
 }
+
+/// One of the versions in a list, at random. 0 for none.
+NameHash ChooseClipVersion(const Blueprint *set, NameHash list);
 }

@@ -58,9 +58,9 @@ const char *GetHitRegionName(BodyRegion region)
     return kNames[u32(region)];
 }
 
-/// One of the versions of a clip.
-static NameHash ChooseVersion(const Blueprint *set, Key base)
+NameHash ChooseClipVersion(const Blueprint *set, NameHash list)
 {
+    const Key base(list);
     const i32 count = GetBlueprintInteger(set, (base + ".NumberOfVersions").mHash, 1);
     char text[16];
     FormatString(text, sizeof(text), ".Anim%d", RandomIntInRange(1, std::max(count, 1)));
@@ -91,7 +91,7 @@ NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *regi
     const bool isSwapped = swapsSides && isBetween && RandomIntInRange(0, 1) == 1;
     const bool isEnd = (std::fabs(along) > kCos45) != isSwapped;
     const char *side = isEnd ? (along > 0 && !isSwapped ? ".BackHit" : ".FrontHit") : isLeft ? ".LeftHit" : ".RightHit";
-    return ChooseVersion(set, Key(region) + side);
+    return ChooseClipVersion(set, (Key(region) + side).mHash);
 }
 
 /// The big ones show how much is left of them.
@@ -171,7 +171,7 @@ void CharacterAnimationController::PlayBlendedFlinch(AnimationBlendNode *group, 
 void CharacterAnimationController::PlayBodyHit(bool forced)
 {
     const Blueprint *set = FindBlueprint(kClipSetCategory, GetClipSet(forced));
-    const NameHash clip = ChooseVersion(set, ClipSetKey::kBodyHit);
+    const NameHash clip = ChooseClipVersion(set, ClipSetKey::kBodyHit);
     if (!forced)
     {
         ++mSlowDownCount;

@@ -553,10 +553,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     {
         mMoveManager->AbortCurrentMove();
     }
-    if (gCharacterHooks.mShowDeath)
-    {
-        gCharacterHooks.mShowDeath(*this, record);
-    }
+    ShowDeath(record);
 }
 
 void ActorClient::RequestCharacterLoopSound(u32 index)
@@ -570,11 +567,6 @@ void ActorClient::RequestCharacterLoopSound(u32 index)
             gCharacterHooks.mSetLoopSound(*this, index);
         }
     }
-}
-
-bool ActorClient::IsRagdoll() const
-{
-    return mFlags.mIsRagdolled;
 }
 
 // Messages

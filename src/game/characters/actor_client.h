@@ -10,6 +10,8 @@ namespace Kovra
 class Actor;
 class CharacterAnimationController;
 class CharacterLocomotion;
+class CharacterRagdoll;
+class CharacterRig;
 class ExertionMeter;
 class PlayerController;
 class PlayerHUD;
@@ -144,7 +146,12 @@ public:
     // Shown.
     /// Null without a model.
     CharacterAnimationController *GetAnimationController() const { return mAnimationController; }
-    bool IsRagdoll() const;
+    bool IsRagdoll() const { return mRagdoll != nullptr; }
+    /// It falls, pushed at a point in the world. False when it has no ragdoll.
+    bool RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point);
+    /// Gives its bones back to the clips.
+    void StopRagdoll();
+    CharacterRagdoll *GetRagdoll() const { return mRagdoll; }
     /// Breath and the like. Those above 7 are for players alone.
     void RequestCharacterLoopSound(u32 index);
 
@@ -176,6 +183,7 @@ public:
     bool IsFinishedBy(const DamageRecord &record) const override;
     void OnKilled(const DamageRecord &record) override;
     void OnDied() override;
+    void ApplyHit(const DamageRecord &record, f32 time) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
@@ -236,12 +244,15 @@ public:
 
 private:
     void BeginDeath(const DamageRecord *record);
+    void ShowDeath(const DamageRecord *record);
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
+    CharacterRig *mRig = nullptr;
+    CharacterRagdoll *mRagdoll = nullptr;
     u32 mAlertness = 0;  // 0 to 3, of an AI
     u32 mLoopSound = 18; // none
     f32 mCalmTime = 0;   // seconds since it was hurt

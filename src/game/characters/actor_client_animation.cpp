@@ -2,8 +2,11 @@
 
 #include "core/time/frame_timer.h"
 #include "animation/character/animation_controller.h"
+#include "animation/character/character_rig.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/weapons/item.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -100,11 +103,15 @@ void ActorClient::OnModelChanged()
         FillAnimationState(state);
         state.mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
         mAnimationController->Init();
+        mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
     }
 }
 
 void ActorClient::DestroyAnimation()
 {
+    StopRagdoll();
+    delete mRig;
+    mRig = nullptr;
     if (mAnimationController)
     {
         mAnimationController->Shutdown();
@@ -119,7 +126,84 @@ void ActorClient::AdvancePose()
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        if (mFlags.mHasHadKillingReaction && !mRagdoll && mAnimationController->HasDied())
+        {
+            RagdollCharacterWithImpulse({}, {});
+        }
+    }
+    if (mRig)
+    {
+        mRig->UpdateIkChainSwitches();
+    }
+    if (mRagdoll && !mRagdoll->UpdatePlace())
+    {
+        StopRagdoll();
     }
     PhysicalObjectClient::AdvancePose();
+}
+
+// Hits
+
+static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord &record)
+{
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
+    return {.mZone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone,
+            .mDirection = record.mDirection,
+            .mHealthBefore = character.GetHealth() + record.mAmount,
+            .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
+            .mIsOwnFault = record.mType == HashName("Fall")};
+}
+
+void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
+{
+    PhysicalObjectClient::ApplyHit(record, time);
+    if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
+    {
+        return;
+    }
+    constexpr f32 kSlowDown = 0.3f; // seconds
+    mSlowDownTimer = kSlowDown;
+    if (mAnimationController && GetHealth() > 0)
+    {
+        mAnimationController->ReactToHit(DescribeHit(*this, record));
+    }
+}
+
+/// A clip leads to the ragdoll, unless the hit throws it over.
+void ActorClient::ShowDeath(const DamageRecord *record)
+{
+    if (!mAnimationController)
+    {
+        return;
+    }
+    FillAnimationState(mAnimationController->mState);
+    const HitOutcome outcome =
+        record ? mAnimationController->ReactToKillingHit(DescribeHit(*this, *record)) : HitOutcome::Collapses;
+    if (outcome == HitOutcome::Dies)
+    {
+        return;
+    }
+    const bool isThrown = record && outcome == HitOutcome::IsThrown;
+    RagdollCharacterWithImpulse(isThrown ? Normalised(record->mDirection) * record->mImpulse : Vector3(),
+                                isThrown ? record->mPosition : Vector3());
+}
+
+bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point)
+{
+    StopRagdoll();
+    mRagdoll = CharacterRagdoll::Start(*this, impulse, point);
+    mFlags.mIsRagdolled = mRagdoll != nullptr;
+    if (Actor *entity = mRagdoll ? FindEntityHalf() : nullptr)
+    {
+        entity->SetCollisionsOff(true); // the ragdoll's bodies take its place
+    }
+    return mRagdoll != nullptr;
+}
+
+void ActorClient::StopRagdoll()
+{
+    delete mRagdoll;
+    mRagdoll = nullptr;
+    mFlags.mIsRagdolled = false;
 }
 }

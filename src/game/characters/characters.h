@@ -19,7 +19,6 @@ namespace Kovra
 class Actor;
 class ActorClient;
 class MoveManager;
-struct DamageRecord;
 struct Blueprint;
 template <class T>
 class ClassInstanceTable;
@@ -64,10 +63,6 @@ struct CharacterHooks
     void (*mEndLocalControl)(ActorClient &character);
     /// All moves of a character. The character deletes the manager. Null without memory.
     MoveManager *(*mCreateMoves)(ActorClient &character);
-
-    // Owner: animation.
-    /// A clip or a ragdoll, once. Null: nothing has hit it.
-    void (*mShowDeath)(ActorClient &character, const DamageRecord *hit);
 
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);

@@ -9,6 +9,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/view_drivers.h"
 #include "render/models/draw_list.h"
+#include "render/models/skin_effects.h"
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
@@ -72,7 +73,7 @@ static constexpr Pass kPasses[] = {
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
     {kPassGlow, "particles, bucket 0", RenderFeature::PFX, nullptr},
-    {kPassGlow, "late models", RenderFeature::Objects, nullptr},
+    {kPassGlow, "models that bend the scene behind them", RenderFeature::Objects, DrawQueuedSkinEffects},
     {kPassGlow, "bloom", RenderFeature::HDRbloom, nullptr},
     {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
     {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},

@@ -137,17 +137,16 @@ void SortDrawListPass()
 void DrawListPass()
 {
     const auto isTranslucent = [](const DrawItem &item) { return item.mKey & kTranslucentKey; };
+    sIsLate = true;
     const DrawItem *first = std::find_if(sItems.begin(), sItems.end(), isTranslucent);
     if (first != sItems.end())
     {
-        sIsLate = true;
         BeginModelBatch();
         for (; first != sItems.end(); ++first)
         {
             DrawItemRun({first, 1});
         }
         EndModelBatch();
-        sIsLate = false;
     }
     while (DrawHook *hook = sHooks)
     {
@@ -156,6 +155,7 @@ void DrawListPass()
         hook->mIsQueued = false;
         hook->OnTranslucentDrawn();
     }
+    sIsLate = false;
     sItems.TruncateArray(0);
 }
 }

@@ -7,8 +7,11 @@
 #include "render/core/passes.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
-#include "render/materials/material_drawing.h"
-#include "render/materials/material_table.h"
+#include "render/models/model_attachment.h"
+#include "render/models/model_groups.h"
+#include "render/models/model_shadows.h"
+#include "render/models/skin_effects.h"
+#include "render/models/xray_cutaway.h"
 #include "render/screen/world_shaders.h"
 #include "shaders/render.h"
 
@@ -55,10 +58,16 @@ void InitModelRenderer()
     sState.mLayout = GraphicsDevice::CreateLayout(kElements, sizeof(kElements) / sizeof(VertexElement));
     sState.mVertex = GraphicsDevice::CreateShader(Shaders::SkinnedVertex);
     sState.mSkinConstants = GraphicsDevice::CreateBuffer(sizeof(SkinConstants), kBindConstant, BufferUsage::Dynamic);
+    CreateModelShadowResources();
+    CreateSkinEffectResources();
+    CreateXRayResources();
 }
 
 void ReleaseModelRenderer()
 {
+    ReleaseXRayResources();
+    ReleaseSkinEffectResources();
+    ReleaseModelShadowResources();
     sState = {};
 }
 
@@ -147,8 +156,7 @@ void FillBonePalette(SkinConstants &constants, const SkinningPalette &palette, c
     }
 }
 
-/// Fills and binds the constants of an instance.
-static bool UploadSkinConstants(ModelInstance &instance)
+bool UploadSkinConstants(ModelInstance &instance)
 {
     void *memory = gContext->MapBuffer(sState.mSkinConstants, MapMode::Discard);
     if (!memory)
@@ -179,14 +187,14 @@ const ModelResource *SelectModelLod(const ModelResource &model, f32 distance)
     return level;
 }
 
-static const ModelResource *SelectLevel(ModelInstance &instance, const ModelResource &model)
+const ModelResource *SelectLevel(ModelInstance &instance, const ModelResource &part)
 {
     const f32(&world)[4][4] = instance.GetModelBoneMatrices().mWorld.m;
     const Vector3 position = {world[3][0], world[3][1], world[3][2]};
-    return SelectModelLod(model, Length3(position - GetCurrentView().mPosition));
+    return SelectModelLod(part, Length3(position - GetCurrentView().mPosition));
 }
 
-static void BindMesh(const MeshRecord &mesh)
+void BindMesh(const MeshRecord &mesh)
 {
     gContext->SetVertexBuffer(0, mesh.mVertexBuffer, sizeof(ModelVertex));
     gContext->SetIndexBuffer(mesh.mIndexBuffer);
@@ -211,42 +219,6 @@ void EndModelBatch()
     }
 }
 
-namespace
-{
-/// A group of triangles with its materials.
-struct GroupDraw
-{
-    const MeshGroup *mGroup;
-    u32 mFirstIndex;
-    const MaterialRecord *mFirst;
-    const MaterialRecord *mSecond;
-};
-}
-
-/// False when this half of the frame leaves it out.
-static bool ResolveGroup(GroupDraw &draw, bool useRemap)
-{
-    draw.mFirst = FindMaterial(draw.mGroup->mMaterial, useRemap);
-    draw.mSecond = FindMaterial(draw.mGroup->mSecondMaterial, useRemap);
-    return draw.mFirst && !IsMaterialHidden(*draw.mFirst) &&
-           draw.mFirst->IsTranslucent() == IsDrawingTranslucentModels();
-}
-
-template <class Visit>
-static void VisitGroups(const MeshRecord &mesh, bool useRemap, Visit &&visit)
-{
-    u32 first = 0;
-    for (const MeshGroup &group : mesh.mGroups)
-    {
-        GroupDraw draw = {&group, first, nullptr, nullptr};
-        first += group.mIndexCount;
-        if (ResolveGroup(draw, useRemap))
-        {
-            visit(draw);
-        }
-    }
-}
-
 static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
 {
     if (draw.mFirst->NeedsScreenCopies() && !sHasScreenCopies)
@@ -260,11 +232,6 @@ static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
     CallMaterialDrawHook(draw.mFirst, draw.mSecond);
 }
 
-static void DrawGroup(const GroupDraw &draw)
-{
-    gContext->DrawIndexed(draw.mGroup->mIndexCount, draw.mFirstIndex);
-}
-
 /// So that only the nearest surface of a translucent model is seen.
 static void DrawDepthFirst(const ModelInstance &instance, const MeshRecord &mesh)
 {
@@ -275,23 +242,17 @@ static void DrawDepthFirst(const ModelInstance &instance, const MeshRecord &mesh
     {
         if ((group.mFirst->mFlags & kMaterialHasDepthPass) && instance.IsGroupShown(group.mGroup->mVisibilitySlot))
         {
-            DrawGroup(group);
+            group.Draw();
         }
     };
     VisitGroups(mesh, instance.mUsesRemap, draw);
 }
 
-static void DrawModelMesh(const ModelInstance &instance, const ModelResource &level)
+static void DrawModelMesh(const ModelInstance &instance, const MeshRecord &mesh)
 {
-    const MeshRecord *mesh = GetModelMesh(level);
-    if (!mesh || mesh->mGroups.IsEmpty())
-    {
-        return;
-    }
-    BindMesh(*mesh);
     if (IsDrawingTranslucentModels())
     {
-        DrawDepthFirst(instance, *mesh);
+        DrawDepthFirst(instance, mesh);
     }
     const MaterialUser user = {&instance, &instance.mClock};
     const auto draw = [&](const GroupDraw &group)
@@ -299,10 +260,10 @@ static void DrawModelMesh(const ModelInstance &instance, const ModelResource &le
         if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
         {
             BindGroup(group, user);
-            DrawGroup(group);
+            group.Draw();
         }
     };
-    VisitGroups(*mesh, instance.mUsesRemap, draw);
+    VisitGroups(mesh, instance.mUsesRemap, draw);
 }
 
 static void DrawSingleItem(ModelInstance &instance, u32 drawFlags)
@@ -312,12 +273,29 @@ static void DrawSingleItem(ModelInstance &instance, u32 drawFlags)
     {
         return;
     }
-    for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
+    ForEachModelPartLod(
+        instance, 0, ModelInstance::kParts, [&](const MeshRecord &mesh) { DrawModelMesh(instance, mesh); });
+}
+
+const Matrix4 &GetModelViewProjection()
+{
+    return sViewProjection;
+}
+
+void DrawModelParts(ModelInstance &instance, u32 slots)
+{
+    BeginModelBatch();
+    PrepareModelLighting(instance, 0);
+    if (instance.GetPart(0) && UploadSkinConstants(instance))
     {
-        const ModelResource *part = instance.GetPart(slot);
-        if (const ModelResource *level = part ? SelectLevel(instance, *part) : nullptr)
+        ForEachModelPartLod(instance, 0, slots, [&](const MeshRecord &mesh) { DrawModelMesh(instance, mesh); });
+    }
+    EndModelBatch();
+    for (ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
+    {
+        if (ModelInstance *carried = other->GetCarriedInstance())
         {
-            DrawModelMesh(instance, *level);
+            DrawModelParts(*carried, slots);
         }
     }
 }
@@ -373,7 +351,7 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
             }
             if (UploadSkinConstants(instance))
             {
-                DrawGroup(group);
+                group.Draw();
             }
         }
     };

@@ -13,11 +13,13 @@ namespace Kovra
 void MoveLightingRecord(ObjectLightingRecord &record, const Vector3 &position)
 {
     constexpr f32 kStep = 0.1f;
+    constexpr f32 kJump = 1;
     const Vector3 way = position - record.mPosition;
     if (record.mHasProbes && Dot3(way, way) < kStep * kStep)
     {
         return;
     }
+    record.mIsWalking = record.mHasProbes && Dot3(way, way) < kJump * kJump;
     record.mHasProbes = false;
     record.mHasSunTest = false;
     record.mPosition = position;
@@ -38,12 +40,20 @@ static AmbientLight MakeSunlight(const RenderLight &sun, const Vector3 &towardsS
     return {terms * colour.x, terms * colour.y, terms * colour.z};
 }
 
+static AmbientLight BlendLight(const AmbientLight &a, const AmbientLight &b, f32 share)
+{
+    const auto blend = [share](const Vector4 &from, const Vector4 &to) { return from * (1 - share) + to * share; };
+    return {blend(a.mRed, b.mRed), blend(a.mGreen, b.mGreen), blend(a.mBlue, b.mBlue)};
+}
+
 void UpdateObjectLighting(ObjectLightingRecord &record, bool addLights)
 {
     gObjectLighting = {};
     if (!record.mHasProbes)
     {
-        record.mAmbient = SampleLightProbes(GetLightProbes(), record.mPosition);
+        constexpr f32 kShare = 0.2f; // for each step
+        const AmbientLight there = SampleLightProbes(GetLightProbes(), record.mPosition);
+        record.mAmbient = record.mIsWalking ? BlendLight(record.mAmbient, there, kShare) : there;
         record.mHasProbes = true;
     }
     gObjectLighting.mAmbient = record.mAmbient;

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "animation/animation_tree.h"
+
+namespace Kovra
+{
+/// One clip over all that a model does otherwise, for moves: plays it, says how far it has come and where it takes the
+/// root, and lets what lies below come back.
+///
+///     request.mClip = clip;
+///     request.Play(tree, false);
+///     ... while (request.Update()) ...
+///     request.Release(); // or Stop, at once
+class AnimationRequest
+{
+public:
+    enum class Status : u8
+    {
+        Idle,
+        Playing,
+        Done,
+    };
+
+    /// False when there is no such clip.
+    bool Play(AnimationTree &tree, bool loops);
+    /// False: it has ended, or is gone.
+    bool Update() const;
+    void MarkDone() { mStatus = Status::Done; }
+    /// A loop ends here, or as much later as it takes to fade out.
+    void Release();
+    /// Takes it away, unless it is to keep its last pose.
+    void Stop();
+    /// After a change of the blend times.
+    void ApplyBlendTimes();
+
+    Status GetStatus() const { return mStatus; }
+    /// Null once it is gone.
+    AnimationClipPlayer *GetNode() const;
+    const AnimationClip *GetClip() const { return FindAnimationClip(mClip); }
+    f32 GetClipLength() const; // seconds
+    f32 GetPosition() const;   // 0 to 1
+
+    // Of the clip's root, at a part of its length. False without a root track.
+    bool GetRootTransform(f32 time, BoneTransform &outTransform) const;
+    bool GetRootTranslation(f32 time, Vector3 &outVelocity) const;
+    bool GetRootRotation(f32 time, Vector3 &outAxis, f32 &outSpeed) const;
+
+    NameHash mClip = 0;
+    u32 mNodeFlags = 0;
+    u32 mPriority = 0;
+    u32 mParentId = 0;     // of the blend node that it lies under; 0: the root
+    f32 mBlendTime = 0.2f; // seconds
+    f32 mFadeOutTime = 0;
+    f32 mRangeStart = 0, mRangeEnd = 1;
+    f32 mDuration = -1;       // seconds, instead of the clip's own; once
+    bool mCrossFades = false; // plays while it fades in; else it waits for that
+    bool mIsPersistent = false;
+    bool mHasRootTranslation = true;
+    bool mHasRootRotation = true;
+
+private:
+    AnimationTree *mTree = nullptr;
+    u32 mNode = 0;
+    Status mStatus = Status::Idle;
+};
+}

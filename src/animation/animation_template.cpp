@@ -1,0 +1,267 @@
+#include "animation/animation_template.h"
+
+#include "animation/root_motion.h"
+#include "core/maths/random.h"
+#include "core/maths/scalar.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kEndless = 1e30f;
+static constexpr u32 kMostTries = 11;
+
+/// The tags of data, and those of the character that don't say more or less than them.
+static TagQuery BuildQuery(const DynamicArray<Tag> &own, const DynamicArray<Tag> &compared, const TagList &tags)
+{
+    TagQuery query;
+    for (const Tag tag : own)
+    {
+        query.Add(tag, TagMode::Exactly);
+    }
+    for (u32 i = 0; i < tags.mCount; ++i)
+    {
+        const Tag tag = tags.mPairs[i].mTag;
+        bool isFree = IsTagKnown(tag);
+        for (const Tag other : compared)
+        {
+            isFree &= IsTagKnown(other) && !TagIsWithin(tag, other) && !TagIsWithin(other, tag);
+        }
+        if (isFree)
+        {
+            query.Add(tag, tags.mPairs[i].mMode);
+        }
+    }
+    return query;
+}
+
+NameHash ResolveEntryClip(const AnimTemplateEntry &entry, const TagList &tags)
+{
+    if (entry.mFlags & AnimTemplateEntry::NamesClip)
+    {
+        return entry.mClip;
+    }
+    DynamicArray<u32> ids;
+    return GetClipTagIndex().FindTagged(BuildQuery(entry.mTags, entry.mTags, tags), ids) && ids.GetCount() == 1 ? ids[0]
+                                                                                                                : 0;
+}
+
+u32 ResolveLayerTemplate(const AnimTemplate &animTemplate, u32 layer, const TagList &tags)
+{
+    const AnimTemplateLink &link = animTemplate.mLayers[layer];
+    if (link.mTags.IsEmpty())
+    {
+        return link.mTemplate;
+    }
+    DynamicArray<u32> ids;
+    return GetTemplateTagIndex().FindTagged(BuildQuery(link.mTags, animTemplate.mTags, tags), ids) ? ids[0]
+                                                                                                   : kNoTemplate;
+}
+
+/// next: the entry behind it, null for none.
+static f32 GetEntryLength(const AnimTemplateEntry &entry, const AnimTemplateEntry *next, const AnimationClip *clip)
+{
+    if (!clip)
+    {
+        return 0;
+    }
+    if (entry.IsEndless())
+    {
+        return kEndless;
+    }
+    f32 length = clip->mDuration;
+    if (entry.mFlags & AnimTemplateEntry::Loops)
+    {
+        length = entry.mFlags & AnimTemplateEntry::LastsSeconds ? entry.mRepeat : length * entry.mRepeat;
+    }
+    using Transition = AnimTemplateEntry::Transition;
+    length += entry.mTransition == Transition::Waits ? entry.mTransitionTime : 0;
+    return length - (next && next->mTransition == Transition::CrossFade ? next->mTransitionTime : 0);
+}
+
+static const AnimTemplateEntry *GetNextEntry(const AnimTemplate &animTemplate, u32 index)
+{
+    return index + 1 < animTemplate.mEntries.GetCount() ? &animTemplate.mEntries[index + 1] : nullptr;
+}
+
+f32 GetTemplateDuration(const AnimTemplate &animTemplate, const TagList &tags)
+{
+    f32 duration = 0;
+    for (u32 i = 0; i < animTemplate.mEntries.GetCount(); ++i)
+    {
+        const AnimTemplateEntry &entry = animTemplate.mEntries[i];
+        const f32 length =
+            GetEntryLength(entry, GetNextEntry(animTemplate, i), FindAnimationClip(ResolveEntryClip(entry, tags)));
+        if (length == kEndless)
+        {
+            return kEndless;
+        }
+        duration += std::max(length, 0.0f);
+    }
+    return duration;
+}
+
+const AnimTemplateEntry *TemplateEntryAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags,
+                                         f32 &outTimeInEntry)
+{
+    outTimeInEntry = 0;
+    const AnimTemplateEntry *last = nullptr;
+    f32 lastLength = 0;
+    for (u32 i = 0; i < animTemplate.mEntries.GetCount(); ++i)
+    {
+        const AnimTemplateEntry &entry = animTemplate.mEntries[i];
+        const AnimationClip *clip = FindAnimationClip(ResolveEntryClip(entry, tags));
+        const f32 length = GetEntryLength(entry, GetNextEntry(animTemplate, i), clip);
+        if (!clip || clip->mDuration <= 0 || length <= 0)
+        {
+            continue;
+        }
+        if (time <= length)
+        {
+            const bool hasWaited = last && entry.mTransition == AnimTemplateEntry::Transition::Waits;
+            time -= hasWaited ? entry.mTransitionTime : 0;
+            outTimeInEntry = time > 0 && time < kEndless ? std::fmod(time, clip->mDuration) : 0;
+            return &entry;
+        }
+        time -= length;
+        last = &entry;
+        lastLength = length;
+    }
+    outTimeInEntry = lastLength; // it holds at its end
+    return last;
+}
+
+static bool GetRatesAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &velocity,
+                       Vector3 &axis, f32 &speed)
+{
+    f32 timeInEntry;
+    const AnimTemplateEntry *entry = TemplateEntryAt(animTemplate, time, tags, timeInEntry);
+    const AnimationClip *clip = entry ? FindAnimationClip(ResolveEntryClip(*entry, tags)) : nullptr;
+    const bool isReversed = entry && entry->mFlags & AnimTemplateEntry::Reversed;
+    if (!clip || clip->mDuration <= 0)
+    {
+        return false;
+    }
+    const f32 position = ClampToUnit(timeInEntry / clip->mDuration);
+    if (!GetClipRootRates(*clip, nullptr, isReversed ? 1 - position : position, velocity, axis, speed))
+    {
+        return false;
+    }
+    velocity = isReversed ? -velocity : velocity;
+    speed = isReversed ? -speed : speed;
+    if (entry->mFlags & AnimTemplateEntry::Mirrored)
+    {
+        velocity.x = -velocity.x;
+        axis = {axis.x, -axis.y, -axis.z};
+    }
+    return true;
+}
+
+bool TemplateRootTranslationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outVelocity)
+{
+    Vector3 axis;
+    f32 speed;
+    return GetRatesAt(animTemplate, time, tags, outVelocity, axis, speed);
+}
+
+bool TemplateRootRotationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outAxis,
+                            f32 &outSpeed)
+{
+    Vector3 velocity;
+    return GetRatesAt(animTemplate, time, tags, velocity, outAxis, outSpeed);
+}
+
+PoolPickState MakePoolPickState(const AnimTemplate &pool)
+{
+    PoolPickState state;
+    if (pool.mPickMode == AnimTemplate::PickMode::Shuffled)
+    {
+        InitShuffledSequence(state.mSequence, pool.mEntries.GetCount());
+    }
+    return state;
+}
+
+static i32 PickByWeight(const AnimTemplate &pool, i32 last)
+{
+    const DynamicArray<AnimTemplateEntry> &entries = pool.mEntries;
+    f32 total = 0;
+    for (const AnimTemplateEntry &entry : entries)
+    {
+        total += entry.mPickWeight;
+    }
+    if (!(total > 0))
+    {
+        return -1;
+    }
+    i32 pick = 0;
+    for (u32 i = 0; i < kMostTries; ++i)
+    {
+        f32 draw = RandomFloatInRange(0, total);
+        pick = 0;
+        while (pick + 1 < i32(entries.GetCount()) && draw >= entries[u32(pick)].mPickWeight)
+        {
+            draw -= entries[u32(pick++)].mPickWeight;
+        }
+        if (entries.GetCount() < 2 || pick != last)
+        {
+            break;
+        }
+    }
+    return pick;
+}
+
+const AnimTemplateEntry *PickPoolEntry(const AnimTemplate &pool, PoolPickState &state)
+{
+    const i32 count = i32(pool.mEntries.GetCount());
+    i32 pick = -1;
+    switch (pool.mPickMode)
+    {
+    case AnimTemplate::PickMode::Shuffled:
+        pick = NextShuffledIndex(state.mSequence);
+        if (pick < 0 && count > 0)
+        {
+            ReseedShuffledSequence(state.mSequence);
+            pick = NextShuffledIndex(state.mSequence);
+        }
+        break;
+    case AnimTemplate::PickMode::InOrder:
+        pick = count > 0 ? (state.mLast + 1) % count : -1;
+        break;
+    default:
+        pick = PickByWeight(pool, state.mLast);
+        break;
+    }
+    if (pick < 0 || pick >= count)
+    {
+        return nullptr;
+    }
+    state.mLast = pick;
+    return &pool.mEntries[u32(pick)];
+}
+
+EnvelopeWeightModifier *MakeTransitionLink(const AnimTemplateEntry &entry, f32 fadeOutTime)
+{
+    const f32 time = entry.GetTransitionTime();
+    EnvelopeWeightModifier *link;
+    f32 weight = 1;
+    switch (entry.mTransition)
+    {
+    case AnimTemplateEntry::Transition::CrossFade:
+        link = new CrossFadeEnvelopeModifier(time, fadeOutTime);
+        break;
+    case AnimTemplateEntry::Transition::Scaled:
+        weight = RandomFloatInRange(entry.mScaleMin, entry.mScaleMax);
+        link = new ScaledEnvelopeModifier(weight, time, fadeOutTime);
+        break;
+    default:
+        link = new EnvelopeWeightModifier(time, fadeOutTime);
+        link->mPlayOnHold = true;
+        break;
+    }
+    link->mWeight = time > 0 ? 0 : weight;
+    link->mFadeInCurve = entry.mFadeInCurve;
+    link->mFadeOutCurve = entry.mFadeOutCurve;
+    return link;
+}
+}

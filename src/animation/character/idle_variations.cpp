@@ -1,0 +1,98 @@
+#include "animation/character/idle_variations.h"
+
+#include "animation/character/animation_controller.h"
+#include "animation/character/clip_names.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr f32 kPatience = 3, kAiPatience = 0.5f; // seconds
+static constexpr f32 kStopFade = 0.1f;
+static constexpr f32 kMoodTime = 10; // seconds between two movements
+static constexpr u32 kMoodPriority = 0x6000;
+
+IdleVariationPlayer::IdleVariationPlayer(CharacterAnimationController &controller)
+    : mController(controller), mPlayer(controller.GetTree())
+{
+}
+
+void IdleVariationPlayer::Stop()
+{
+    mPlayer.FadeOutAllLayers(0);
+    mPlayer.Schedule(kNoTemplate, mClock);
+    mMoodClip = 0;
+    mMood = ~0u;
+}
+
+bool IdleVariationPlayer::MayIdle() const
+{
+    const CharacterAnimationState &state = mController.mState;
+    return state.mIsAlive && state.mMayIdle && !state.mIsLocked && !state.mHasMove && !state.mIsAiming &&
+           state.mSpeed == PoseSpeed::Idle && (!state.mHasWeapon || state.mIsWeaponReady) && !state.mIsItemBusy &&
+           !mController.IsFlinching();
+}
+
+void IdleVariationPlayer::Update(f32 dt)
+{
+    const CharacterAnimationState &state = mController.mState;
+    mClock += dt;
+    const bool hasNewTags = !(mTags == state.mTags);
+    mTags = state.mTags;
+    mIdleTime = MayIdle() && !hasNewTags ? mIdleTime + dt : 0;
+
+    const PoseClips *entry = mController.GetCurrentAnimationEntry();
+    const u32 wanted = state.mIdleTemplate != kNoTemplate ? state.mIdleTemplate
+                       : entry                            ? entry->mIdleTemplate
+                                                          : kNoTemplate;
+    const u32 choice = mIdleTime >= (state.mIsAiDriven ? kAiPatience : kPatience) ? wanted : kNoTemplate;
+    if (choice != mTemplate)
+    {
+        if (choice == kNoTemplate)
+        {
+            mPlayer.FadeOutAllLayers(kStopFade);
+        }
+        else
+        {
+            mController.RerollAnimationVariation();
+        }
+        mTemplate = choice;
+        mPlayer.Schedule(choice, mClock);
+    }
+    mPlayer.Update(mTags, mClock, dt);
+    UpdateMood(dt);
+}
+
+void IdleVariationPlayer::UpdateMood(f32 dt)
+{
+    const CharacterAnimationState &state = mController.mState;
+    if (state.mMoodClips == 0 || !state.mIsAlive || state.mIsLocked)
+    {
+        return;
+    }
+    const u32 mood = state.mIsAlarmed ? 2 : std::min(state.mAlertness, 3u);
+    mMoodTime -= dt;
+    if (mood == mMood && (mMoodTime > 0 || mood == 2))
+    {
+        return;
+    }
+    constexpr const char *kKeys[] = {"Calm", "Suspicious", "Startled", "Fighting"};
+    const NameHash clip = ChooseClipVersion(FindBlueprint(kClipSetCategory, state.mMoodClips), HashName(kKeys[mood]));
+    if (clip != 0)
+    {
+        EnvelopeWeightModifier *link = new EnvelopeWeightModifier(0.2f);
+        link->mPlayOnHold = true;
+        const u32 flags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand |
+                          (mood == 2 ? 0 : u32(AnimationNode::Loop));
+        AnimationClipPlayer *old = mMoodClip ? FindAnimationNode(mController.GetTree(), mMoodClip) : nullptr;
+        mMoodClip = mController.PlayClip(flags, kMoodPriority, clip, link, mController.GetMoodLayer());
+        if (old && old->mOwnLink)
+        {
+            ReplaceAnimationNodeLink(*old, new TimedFadeOutModifier(0.2f, old->mOwnLink->GetFullWeight()));
+        }
+        mMoodTime = kMoodTime;
+    }
+    mMood = mood;
+}
+}

@@ -1,0 +1,205 @@
+#include "animation/template_player.h"
+
+#include "core/maths/random.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kNodeFlags =
+    AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand | AnimationNode::Overlay;
+static constexpr u32 kRootFlags =
+    AnimationNode::RootTranslation | AnimationNode::RootRotation | AnimationNode::RootTransform;
+static constexpr f32 kFadeOut = 0.2f; // seconds, where an entry has none
+
+void TemplateLayerPlayer::Schedule(u32 animTemplate, f32 startTime)
+{
+    if (animTemplate != mScheduledId || startTime != mScheduledTime)
+    {
+        mIsScheduled = true;
+        mScheduledId = animTemplate;
+        mScheduledTime = startTime;
+    }
+}
+
+/// Leaves the node to its fade.
+void TemplateLayerPlayer::FadeOut(u32 &node, const AnimTemplateEntry *entry, f32 time)
+{
+    AnimationClipPlayer *player = node ? FindAnimationNode(mTree, node) : nullptr;
+    node = 0;
+    if (!player)
+    {
+        return;
+    }
+    time = time >= 0 ? time : entry ? entry->GetFadeOutTime() : kFadeOut;
+    const u32 kept = player->mFlags & ~u32(AnimationNode::Loop | AnimationNode::RemoveWhenFinished);
+    if (time > 0 && player->mOwnLink)
+    {
+        ReplaceAnimationNodeLink(*player, new TimedFadeOutModifier(time, player->mOwnLink->GetFullWeight()));
+        player->mFlags = kept | AnimationNode::RemoveOnCommand;
+        return;
+    }
+    player->mFlags = kept | AnimationNode::RemoveWhenFinished;
+    player->RequestFinish();
+}
+
+void TemplateLayerPlayer::FadeOutAllLayers(f32 time)
+{
+    FadeOut(mMainNode, mMainEntry, time);
+    for (Layer &layer : mLayers)
+    {
+        FadeOut(layer.mNode, layer.mEntry, time);
+    }
+}
+
+void TemplateLayerPlayer::ApplySchedule(const TagList &tags)
+{
+    const AnimTemplate *next = FindAnimationTemplate(mScheduledId);
+    const AnimTemplateEntry *exit = mTemplate && !next ? mTemplate->mExitEntry : nullptr;
+    FadeOutAllLayers(-1);
+    if (exit)
+    {
+        PlayEntry(*exit,
+                  ResolveEntryClip(*exit, tags),
+                  MakeTransitionLink(*exit, exit->GetFadeOutTime()),
+                  AnimationNode::RemoveWhenFinished,
+                  0);
+    }
+    mIsScheduled = false;
+    mTemplateId = next ? mScheduledId : kNoTemplate;
+    mTemplate = next;
+    mStartTime = mScheduledTime;
+    mMainEntry = nullptr;
+    mLayers.TruncateArray(0);
+    for (u32 i = 0; next && i < next->mLayers.GetCount(); ++i)
+    {
+        (void)mLayers.GrowAndAppend({});
+    }
+}
+
+u32 TemplateLayerPlayer::PlayEntry(const AnimTemplateEntry &entry, NameHash clip, EnvelopeWeightModifier *link,
+                                   u32 flags, f32 position)
+{
+    flags |= kNodeFlags;
+    flags |= entry.mFlags & AnimTemplateEntry::Loops ? u32(AnimationNode::Loop) : 0;
+    flags |= entry.mFlags & AnimTemplateEntry::Reversed ? u32(AnimationNode::Reversed) : 0;
+    flags |= entry.mFlags & AnimTemplateEntry::Mirrored ? u32(AnimationNode::Mirrored) : 0;
+    flags |= entry.mFlags & AnimTemplateEntry::MovesRoot ? kRootFlags : 0;
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(mTree, flags, mPriority, clip, link);
+    if (!player || !player->GetClip())
+    {
+        RemoveAnimationNode(player);
+        return 0;
+    }
+    SetAnimationNodePosition(*player, std::fmod(position, 1.0f), true);
+    if (!player->mOwnLink)
+    {
+        player->RequestPlay(); // nobody else does
+    }
+    return player->mId;
+}
+
+void TemplateLayerPlayer::UpdateSequence(const TagList &tags, f32 time)
+{
+    f32 timeInEntry;
+    const AnimTemplateEntry *entry = TemplateEntryAt(*mTemplate, time, tags, timeInEntry);
+    if (!entry || entry == mMainEntry)
+    {
+        return;
+    }
+    const NameHash clipId = ResolveEntryClip(*entry, tags);
+    const AnimationClip *clip = FindAnimationClip(clipId);
+    mMainEntry = entry;
+    mMainNode = PlayEntry(*entry,
+                          clipId,
+                          MakeTransitionLink(*entry, 0),
+                          0,
+                          clip && clip->mDuration > 0 ? timeInEntry / clip->mDuration : 0);
+    // Only the newest one moves the root.
+    AnimationClipPlayer *player = mMainNode ? FindAnimationNode(mTree, mMainNode) : nullptr;
+    if (AnimationNode *previous = player ? GetPreviousSibling(*player) : nullptr)
+    {
+        previous->mFlags &= ~kRootFlags;
+    }
+}
+
+static f32 GetViewDistance(const AnimationTree &tree)
+{
+    return tree.mPlace ? Length3(*tree.mPlace - gAnimationView.mPosition) * 2 * gAnimationView.mHalfFieldOfView : 0;
+}
+
+void TemplateLayerPlayer::PlayPick(Layer &layer, const TagList &tags)
+{
+    const AnimTemplate &pool = *layer.mPool;
+    layer.mDelay = RandomFloatInRange(pool.mDelayMin, pool.mDelayMax);
+    layer.mEntry = PickPoolEntry(pool, layer.mPickState);
+    const NameHash clipId = layer.mEntry ? ResolveEntryClip(*layer.mEntry, tags) : 0;
+    const AnimationClip *clip = FindAnimationClip(clipId);
+    if (!clip)
+    {
+        layer.mEntry = nullptr;
+        return;
+    }
+    EnvelopeWeightModifier *link = MakeTransitionLink(*layer.mEntry, layer.mEntry->GetFadeOutTime());
+    if (pool.mIsDistanceLimited)
+    {
+        SetWeightModifierDistanceFade(*link, pool.mFadeNear, pool.mFadeFar);
+    }
+    layer.mNode = PlayEntry(*layer.mEntry, clipId, link, 0, 0);
+    layer.mRemaining = layer.mEntry->IsEndless() ? 1e30f : clip->mDuration;
+}
+
+void TemplateLayerPlayer::UpdateLayer(u32 index, const TagList &tags, f32 dt)
+{
+    Layer &layer = mLayers[index];
+    if (layer.mRemaining > 0)
+    {
+        layer.mRemaining -= dt;
+        if (layer.mRemaining > 0)
+        {
+            return;
+        }
+        FadeOut(layer.mNode, layer.mEntry, -1);
+        layer.mEntry = nullptr;
+    }
+    const AnimTemplate *pool = FindAnimationTemplate(ResolveLayerTemplate(*mTemplate, index, tags));
+    pool = pool && pool->mIsPool ? pool : nullptr;
+    if (pool != layer.mPool)
+    {
+        layer = {};
+        layer.mPool = pool;
+        if (pool)
+        {
+            layer.mPickState = MakePoolPickState(*pool);
+            layer.mDelay = RandomFloatInRange(pool->mDelayMin, pool->mDelayMax);
+        }
+    }
+    if (!pool || (pool->mIsDistanceLimited && GetViewDistance(mTree) > pool->mFadeFar))
+    {
+        return;
+    }
+    layer.mDelay -= dt;
+    if (layer.mDelay < 0)
+    {
+        PlayPick(layer, tags);
+    }
+}
+
+void TemplateLayerPlayer::Update(const TagList &tags, f32 clock, f32 dt)
+{
+    if (mIsScheduled && clock >= mScheduledTime)
+    {
+        ApplySchedule(tags);
+    }
+    if (!mTemplate)
+    {
+        return;
+    }
+    UpdateSequence(tags, clock - mStartTime);
+    for (u32 i = 0; i < mLayers.GetCount(); ++i)
+    {
+        UpdateLayer(i, tags, dt);
+    }
+}
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "animation/animation_template.h"
+
+namespace Kovra
+{
+/// Plays a template on a model: its sequence, entry after entry, and on top of it what its pools give now and then.
+/// Both by a clock that the user hands in, so that all machines show the same.
+class TemplateLayerPlayer
+{
+public:
+    explicit TemplateLayerPlayer(AnimationTree &tree) : mTree(tree) {}
+    ~TemplateLayerPlayer() { FadeOutAllLayers(0); }
+    TemplateLayerPlayer(const TemplateLayerPlayer &) = delete;
+    TemplateLayerPlayer &operator=(const TemplateLayerPlayer &) = delete;
+
+    /// From a time of the clock on. kNoTemplate: none, what plays fades out.
+    void Schedule(u32 animTemplate, f32 startTime);
+    /// Once a frame. Seconds.
+    void Update(const TagList &tags, f32 clock, f32 dt);
+    void FadeOutAllLayers(f32 time);
+
+    bool IsPlaying() const { return mTemplate != nullptr; }
+    u32 GetTemplateId() const { return mTemplateId; }
+
+    u32 mPriority = 0x3400; // under the tree's root
+
+private:
+    struct Layer
+    {
+        const AnimTemplate *mPool = nullptr;
+        PoolPickState mPickState;
+        const AnimTemplateEntry *mEntry = nullptr;
+        f32 mDelay = 0;     // seconds until the next pick
+        f32 mRemaining = 0; // of the pick that plays
+        u32 mNode = 0;
+    };
+
+    void ApplySchedule(const TagList &tags);
+    void UpdateSequence(const TagList &tags, f32 time);
+    void UpdateLayer(u32 index, const TagList &tags, f32 dt);
+    void PlayPick(Layer &layer, const TagList &tags);
+    void FadeOut(u32 &node, const AnimTemplateEntry *entry, f32 time);
+    u32 PlayEntry(const AnimTemplateEntry &entry, NameHash clip, EnvelopeWeightModifier *link, u32 flags, f32 position);
+
+    AnimationTree &mTree;
+    bool mIsScheduled = false;
+    u32 mScheduledId = kNoTemplate;
+    f32 mScheduledTime = 0;
+
+    u32 mTemplateId = kNoTemplate;
+    const AnimTemplate *mTemplate = nullptr;
+    f32 mStartTime = 0;
+    const AnimTemplateEntry *mMainEntry = nullptr;
+    u32 mMainNode = 0;
+    DynamicArray<Layer> mLayers;
+};
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+// What may take over how an object's model is drawn. There is one kind: an x-ray, which cuts the model open along one
+// or two capsules and shows what is inside.
+//
+//     EffectHandleObject *handle = CreateEffectHandleObject(EffectHandleObject::kXRay);
+//     auto &xray = static_cast<XRayCutaway &>(*handle);
+//     xray.SetCutStart(from, {});
+//     xray.SetCutEnd(to);
+//     xray.mIsActive = true;
+//     ... in both halves of the draw list: handle->DrawHandledModel(instance);
+//
+// Main thread.
+
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class ModelInstance;
+
+class EffectHandleObject
+{
+public:
+    static constexpr i32 kXRay = 1;
+
+    EffectHandleObject() = default;
+    EffectHandleObject(const EffectHandleObject &) = delete;
+    EffectHandleObject &operator=(const EffectHandleObject &) = delete;
+    virtual ~EffectHandleObject() = default;
+
+    /// In the half of the frame that is drawn now.
+    virtual void DrawHandledModel(ModelInstance &instance) = 0;
+    virtual i32 GetHandleKind() const = 0;
+
+    bool mIsActive = false; // it draws the model
+    bool mIsDrawn = true;   // active and without this, nobody draws it
+};
+
+/// Null for any other kind. The caller's.
+EffectHandleObject *CreateEffectHandleObject(i32 kind);
+
+/// Places are in the world.
+class XRayCutaway : public EffectHandleObject
+{
+public:
+    i32 GetHandleKind() const final { return kXRay; }
+
+    void SetCutStart(const Vector3 &point, const Matrix3 &basis);
+    void SetSecondCutStart(const Vector3 &point, const Matrix3 &basis);
+    void SetCutEnd(const Vector3 &point);
+    /// Up to 0: there is no second cut.
+    void SetSecondCutRadius(f32 radius);
+
+    Matrix3 mFirstBasis, mSecondBasis;
+    Vector3 mFirstStart, mFirstEnd, mSecondStart, mSecondEnd;
+    bool mHasSecondCut = true;
+    ModelInstance *mInnerModel = nullptr; // somebody else's: shown inside
+    f32 mFirstRadius = 0.25f;
+    f32 mSecondRadius = 0.075f;
+};
+
+void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance);
+
+// With the device.
+void CreateXRayResources();
+void ReleaseXRayResources();
+}
