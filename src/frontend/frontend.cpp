@@ -13,6 +13,7 @@
 #include "world/flow/benchmark.h"
 #include "world/flow/front_end_loading.h"
 #include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
 
 namespace Kovra
 {
@@ -50,6 +51,15 @@ static void EnterFeTitle()
     OpenMenuPage(kTitlePage);
 }
 
+static void ShowLevelFailure()
+{
+    constexpr i32 kPriority = 3;
+    if (TakeLevelFailure())
+    {
+        ShowMessageBox(*new MessageBox(MessageBox::Confirm, kPriority, HashName(Names::kLevelFailure)), true);
+    }
+}
+
 static void EnterFeMainMenu()
 {
     gGameSettings.mIsCampaign = true;
@@ -61,6 +71,7 @@ static void EnterFeMainMenu()
     }
     CloseMenuPage(kTitlePage);
     ShowBenchmarkResult();
+    ShowLevelFailure();
 }
 
 static void SwitchFeSubState()

@@ -64,7 +64,12 @@ static bool InitialisePlatform(const char *dataFolder)
         return false;
     }
     ReadStartupOptions();
-    CreateMainWindow(!HasCommandLineSwitch("-subwindow"));
+    if (!CreateMainWindow(!HasCommandLineSwitch("-subwindow")))
+    {
+        std::fputs("The game can't run without a window\n", stderr);
+        DestroyMainWindows();
+        return false;
+    }
     ResetApplicationState();
     RunCoreInitialisers();
     RunLoaderInitialisers();
@@ -123,13 +128,14 @@ i32 RunApplication(i32 argumentCount, char **arguments)
     ReportCrashes();
     char commandLine[4096];
     JoinArguments(argumentCount, arguments, commandLine, sizeof(commandLine));
-    if (StartApplication(commandLine))
+    if (!StartApplication(commandLine))
     {
-        while (StepApplication())
-        {
-        }
-        StopApplication();
+        return 1;
     }
+    while (StepApplication())
+    {
+    }
+    StopApplication();
     return 0;
 }
 }

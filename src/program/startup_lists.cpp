@@ -21,7 +21,9 @@
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/characters/characters.h"
+#include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
+#include "game/moves/moves.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -203,6 +205,8 @@ constexpr Step kSubsystemSteps[] = {
     {"point registry", nullptr},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
+    {"weapons", StartWeapons},
+    {"moves and the player", StartMoves},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},
     {"network link commands", nullptr},

@@ -54,5 +54,6 @@ inline constexpr const char *kRestartPastCheckpointQuestion = "Question.RestartP
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
 inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
+inline constexpr const char *kLevelFailure = "Notice.LevelFailure";
 inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }

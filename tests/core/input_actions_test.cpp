@@ -159,11 +159,24 @@ TEST_F(InputActions, SticksAreRoundAndSmooth)
         gap = gap < 0.01f ? 0 : gap * 0.8f; // a fifth of the rest in each frame
         EXPECT_NEAR(GetActionValue(map, 2), 1 - gap, 0.001f);
     }
-    // The other way it goes through rest.
-    FeedPadValue(mPad, kPadLeftStickLeft, 1);
+    // The other way it goes through rest, and rises as slowly from there: at once as well as after a pause.
+    for (const u32 side : {kPadLeftStickLeft, kPadLeftStickRight, kPadLeftStickLeft})
+    {
+        const f32 sign = side == kPadLeftStickLeft ? -1 : 1;
+        FeedPadValue(mPad, side, 1);
+        EXPECT_EQ(Step(map), sign);
+        EXPECT_EQ(GetActionValue(map, 2), 0) << "falls at once without a fall time";
+        Step(map);
+        EXPECT_NEAR(GetActionValue(map, 2), sign * 0.2f, 0.001f);
+        Step(map);
+        EXPECT_NEAR(GetActionValue(map, 2), sign * 0.36f, 0.001f);
+    }
+    FeedPadValue(mPad, kPadLeftStickLeft, 0);
     Step(map);
-    EXPECT_EQ(GetActionValue(map, 0), -1);
-    EXPECT_EQ(GetActionValue(map, 2), -1) << "falls at once without a fall time";
+    EXPECT_EQ(GetActionValue(map, 2), 0);
+    FeedPadValue(mPad, kPadLeftStickRight, 1);
+    Step(map);
+    EXPECT_NEAR(GetActionValue(map, 2), 0.2f, 0.001f);
 }
 
 TEST_F(InputActions, RampsMakeLongTurnsFaster)
@@ -261,6 +274,20 @@ TEST_F(InputActions, ContextsSilenceEverythingBelow)
     EXPECT_EQ(tap(), "100");
     RemoveOwnerActionMaps(&owner);
     EXPECT_EQ(tap(), "000");
+
+    // What keeps its value is as it was: the key has been let go meanwhile.
+    ActionMap kept(1);
+    AddActionSource(kept, 0, CreateInputBindingSource({.mInput = 'E', .mMode = PressMode::Released, .mKeep = true}));
+    AddOwnerActionMap(&owner, kept);
+    FeedKey('E', true);
+    getValues();
+    PushInputContext(menu);
+    FeedKey('E', false);
+    getValues();
+    RemoveInputContext(menu);
+    getValues();
+    EXPECT_EQ(GetActionValue(kept, 0), 1);
+    RemoveOwnerActionMaps(&owner);
     EXPECT_TRUE(AddOwnerActionMap(&owner, second));
     ShutdownActionMaps();
 }

@@ -157,6 +157,20 @@ TEST_F(MainWindow, ComesBackFromFullScreenAsItWas)
     }
 }
 
+TEST_F(MainWindow, FirstWindowAfterFullScreenFitsTheScreen)
+{
+    GetSimulatedDesktop().mPanelHeight = 40;
+    Open(true);
+    PressAltEnter();
+    Frames(kSettle);
+    ExpectPlace({0, 40, 1735, 976}, "below the panel, with room for the frame");
+    PressAltEnter();
+    Frames(kSettle);
+    PressAltEnter();
+    Frames(kSettle);
+    ExpectPlace({0, 40, 1735, 976}, "again");
+}
+
 TEST_F(MainWindow, TakesWhatTheDesktopGives)
 {
     GetSimulatedDesktop().mIgnoresPlace = true;

@@ -2,7 +2,6 @@
 
 #include "core/text/name_hash.h"
 #include "data/level/shapes.h"
-#include "game/cameras/fly_camera.h"
 #include "physics/collision/static_world.h"
 #include "physics/physics.h"
 #include "render/core/view_drivers.h"
@@ -208,10 +207,8 @@ TEST(BuiltData, EveryFileInEveryLanguagePassesStrictReading)
 TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
 {
     GameDriver game({.mWidth = 320, .mHeight = 180});
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EXPECT_NE(GetDamageTypeBits(), 0u);
-    EXPECT_TRUE(gIsFlyCameraOn);
-    EXPECT_LT(Length3(GetCurrentView().mPosition - GetFortViews()[0].mEye), 0.01f);
 
     for (const FortView &view : GetFortViews())
     {
@@ -232,7 +229,7 @@ TEST(Fort, LoadsWithoutComplaintAndShowsSomethingFromEveryView)
 TEST(Fort, MemoryStaysLevelWhileItIsDrawn)
 {
     GameDriver game({.mWidth = 160, .mHeight = 90});
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     const auto lookAround = [&]
     {
         for (const FortView &view : GetFortViews())

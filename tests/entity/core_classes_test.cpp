@@ -24,6 +24,7 @@ public:
     explicit ListEntity(EntityId id) : BaseEntity(kClass, id) {}
     ~ListEntity() override { FreeHeap(mItems); }
     bool IsSaved() const override { return true; }
+    bool AcceptsReinstantiation() const override { return mTakesRecords; }
 
     void Read(Stream &stream) override
     {
@@ -48,6 +49,7 @@ public:
     u32 *mItems = nullptr;
     u32 mCount = 0;
     u8 mLast = 0;
+    bool mTakesRecords = false;
 };
 constexpr EntityClass kListClass = {ListEntity::kClass, "list", CreateEntity<ListEntity>};
 
@@ -111,6 +113,22 @@ static void CheckRecord(const EntityClass &entityClass, const Bytes &record)
             << entityClass.mName << " takes " << cut << " of " << size << " bytes for whole";
         ASSERT_FALSE(MakesClientHalf(entityClass.mId, record, cut)) << entityClass.mName << " cut at " << cut;
     }
+}
+
+TEST_F(EntityClasses, RecordIsReadOverAnEntityThatAcceptsIt)
+{
+    constexpr EntityId kId = 5000;
+    auto &entity = *new ListEntity(kId);
+    entity.mLast = 7;
+    const Bytes record = WriteRecord(entity);
+    entity.mLast = 8;
+    const Span<const u8> body = {record.data(), static_cast<u32>(record.size())};
+    EXPECT_FALSE(InstantiateLevelEntity(0, kId, ListEntity::kClass, body));
+    EXPECT_EQ(entity.mLast, 8);
+    entity.mTakesRecords = true;
+    EXPECT_TRUE(InstantiateLevelEntity(0, kId, ListEntity::kClass, body));
+    EXPECT_EQ(entity.mLast, 7);
+    EXPECT_EQ(GetEntityCount(), 1u);
 }
 
 // Every class that is registered takes part. Its empty record is varied byte by byte: where that changes a count or a

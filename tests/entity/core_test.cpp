@@ -116,6 +116,14 @@ TEST_F(EntityCore, InactiveEntityGoesBackToItsLists)
     entity.SetEntityEnabled(false);
     entity.SetEntityEnabled(true);
     EXPECT_FALSE(updated.Has(entity) || IsInSyncTable(entity)) << "it had left them itself";
+
+    entity.SetUpdateListExcluded(false);
+    AddToSyncTable(entity, true);
+    entity.SetEntityEnabled(false);
+    entity.SetUpdateListExcluded(true);
+    RemoveFromSyncTable(entity);
+    entity.SetEntityEnabled(true);
+    EXPECT_FALSE(updated.Has(entity) || IsInSyncTable(entity)) << "it has left them while it was inactive";
 }
 
 TEST_F(EntityCore, AnswersForItsProperties)

@@ -82,6 +82,18 @@ TEST_F(EventLinks, DelayedOnesComeInTheOrderOfTheirTimes)
     RunFrames(1, 0.5f);
     EXPECT_EQ(TakeHeard(), "1 0 3 ");
     EXPECT_EQ(GetDelayedLinkCount(), 1u);
+
+    // Those of one time in the order in which they were fired.
+    for (const EntityId sender : {9u, 5u, 7u})
+    {
+        FireLinkSetByIndex(1, sender);
+        FireLinkSetByIndex(3, sender, 0.2f);
+        FireLinkSetByIndex(3, sender, 0.1f);
+    }
+    RunFrames(1, 0.1f);
+    EXPECT_EQ(TakeHeard(), "3 3 3 ");
+    RunFrames(1, 0.2f);
+    EXPECT_EQ(TakeHeard(), "1 3 1 3 1 3 ");
 }
 
 TEST_F(EventLinks, FullQueueSendsTheNextOneAtOnce)

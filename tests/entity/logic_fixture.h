@@ -85,6 +85,7 @@ protected:
         {
             gFrameTimer.mScaledFrameTime = seconds;
             gFrameTimer.mGameClock += seconds;
+            gFrameTimer.mScaledTime += seconds;
             gFrameTimer.mUnscaledTime += seconds;
             UpdateEntities();
         }

@@ -184,10 +184,11 @@ TEST_F(Triggers, VolumeHoldsAndLetsGo)
     volume.mHoldTime = 2;
     RunFrames(15, 0.1f);
     EXPECT_EQ(TakeHeard(), "0 ");
+    gFrameTimer.mUnscaledTime += 100; // a pause
     // The rest of the time is saved.
     MemoryStream saved;
     volume.Write(saved);
-    gFrameTimer.mUnscaledTime += 100;
+    gFrameTimer.mScaledTime += 100;
     saved.SetPosition(0);
     volume.Read(saved);
     volume.ReapplyState();

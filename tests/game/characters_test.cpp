@@ -1,5 +1,7 @@
 // Characters without a screen: what hits do to them, who goes down and gets up again, what is saved and sent.
 
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/places/start_point.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -10,7 +12,9 @@
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/damage_types.h"
 #include "tests/game/object_fixture.h"
+#include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
+#include "world/flow/players.h"
 
 namespace Kovra
 {
@@ -278,6 +282,21 @@ TEST_F(Characters, NobodyStaysBeingRevivedWhenTheHelperIsGone)
             FlushDestroyQueue();
         }
     }
+}
+
+TEST_F(Characters, PlayerGetsAnotherOneOnlyWhenHisIsDead)
+{
+    StartCharacters();
+    (new StartPoint(700))->ReapplyState();
+    Actor &first = AddCharacter(kFirstPlayer);
+    const EntityId before = first.GetId();
+    EXPECT_FALSE(SpawnPlayer(kFirstPlayer));
+    EXPECT_EQ(gFlowHooks.mFindCharacter(kFirstPlayer), before);
+    first.SetHealth(0);
+    EXPECT_TRUE(SpawnPlayer(kFirstPlayer));
+    EXPECT_NE(gFlowHooks.mFindCharacter(kFirstPlayer), before);
+    gFlowHooks = {};
+    gLogicHooks = {};
 }
 
 TEST_F(Characters, RecordIsReadAndWrittenAgainAndRefusedWhenItIsCutShort)

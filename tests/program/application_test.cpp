@@ -146,6 +146,15 @@ TEST(Application, LeavesNothingBehindItself)
     EXPECT_LT(GetKilobytesInUse() - kilobytes, 256) << "more than the graphics driver keeps";
 }
 
+TEST(Application, DoesNotRunWithoutAWindow)
+{
+    SimulateWindow(true);
+    GetSimulatedDesktop().mRefusesWindows = true;
+    EXPECT_FALSE(StartApplication("-subwindow", GameDriver::GetBuiltDataFolder().c_str()));
+    EXPECT_EQ(GetWindow(), nullptr);
+    GetSimulatedDesktop().mRefusesWindows = false;
+}
+
 TEST(Application, RunsWithoutAnyData)
 {
     const TestFolder empty;
@@ -153,15 +162,15 @@ TEST(Application, RunsWithoutAnyData)
     ASSERT_TRUE(game.ReachFrontEnd());
     EXPECT_EQ(game.TakeOutput(), "GUIMenu\\Frontend.gui is missing\n");
 
-    // There is no page to wait for, neither of the pause nor of a question.
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    game.PressKey(kKeyEscape);
-    EXPECT_EQ(GetGameTimeScale(), 1);
+    ASSERT_TRUE(game.Run(std::string("Core.StartGame ") + Names::kFortLevel));
+    ASSERT_TRUE(game.WaitUntil([] { return GetApplicationState() == ApplicationState::InLevel; }));
+    ASSERT_TRUE(game.ReachFrontEnd());
+    // There is no page to wait for.
     ASSERT_TRUE(game.Run("Core.OnQuitApplicationPressed"));
     EXPECT_FALSE(game.Frame());
 }
 
-TEST(Application, SaysWhatIsWrongWithALevelAndLetsThePlayerLeave)
+TEST(Application, SaysWhatIsWrongWithALevelAndGoesBackToTheMenu)
 {
     namespace Files = std::filesystem;
     const TestFolder folder;
@@ -177,12 +186,10 @@ TEST(Application, SaysWhatIsWrongWithALevelAndLetsThePlayerLeave)
         {"Missing", "Missing.pc is missing"}, {"Foreign", "Foreign.pc is damaged"}, {"Cut", "Cut.pc: "}};
     for (const auto &[level, complaint] : cases)
     {
-        ASSERT_TRUE(player.StartLevel(level));
+        ASSERT_TRUE(player.Run(std::string("Core.StartGame ") + level));
+        ASSERT_TRUE(player.Choose("MessageBox.Confirm")) << "a notice tells him";
         const std::string output = player.TakeOutput();
         EXPECT_NE(output.find(complaint), std::string::npos) << output;
-        player.Pause();
-        ASSERT_TRUE(player.Choose("Pause.Leave"));
-        ASSERT_TRUE(player.Choose("MessageBox.Yes"));
         ASSERT_TRUE(player.See(Names::kMainMenuPage));
     }
 }

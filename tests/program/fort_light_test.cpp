@@ -32,7 +32,7 @@ static void GoTo(const char *name)
 TEST(FortLight, SunAndLampsAddWarmLight)
 {
     GameDriver game(kSmallPicture);
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     gViewTuning.mAdaptationRate = 0;
 
     GoTo("wall_walk"); // with the sun behind
@@ -54,7 +54,7 @@ TEST(FortLight, SunAndLampsAddWarmLight)
 TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
 {
     GameDriver game(kSmallPicture);
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     const auto measureChangeAt = [&game](const char *view)
     {
         GoTo(view);

@@ -132,7 +132,7 @@ TEST(HeardInTheGame, MenusAnswerQuietlyAndAreSilentOtherwise)
 TEST(HeardInTheGame, WindIsStrongOnTowerAndBridgeAndFaintIndoors)
 {
     Hearer player;
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     Silence(kSceneryCategory);
     f64 before = 0;
     for (const char *view : {"tower", "bridge", "courtyard", "hall", "cellar"})
@@ -148,7 +148,7 @@ TEST(HeardInTheGame, WindIsStrongOnTowerAndBridgeAndFaintIndoors)
 TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
 {
     Hearer player;
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     Silence(kAmbientCategoryName);
     const Vector3 fire = FindFireNear(GetEye("bridge"));
     const struct
@@ -182,7 +182,7 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
 TEST(HeardInTheGame, WallsDullAFireAndRoomsAnswerAKnock)
 {
     Hearer player;
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     Silence(kAmbientCategoryName);
     const Vector3 fire = FindFireNear(GetEye("hall"));
     KeepPhonons("Fort.Fire", &fire);
@@ -214,7 +214,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
     ASSERT_TRUE(player.ReachFrontEnd());
     for (u32 visit = 0; visit < 2; ++visit)
     {
-        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+        ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
         player.Hear(3);
         EXPECT_GT(GetLevel(player.Hear(1)), -35);
         EXPECT_GE(GetPlayingPhononCount(), 2u);
@@ -242,7 +242,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
 TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
 {
     Hearer player;
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
     player.Hear(3);
     const u32 phonons = GetPlayingPhononCount();
     for (const char *line : {"Dravik2.Checkpoint.Load", "Core.Restart"})
@@ -261,7 +261,7 @@ TEST(HeardInTheGame, AFlightThroughTheFortIsNeverSilentAndNeverLoud)
 {
     constexpr f32 kSpeed = 3; // metres a second
     Hearer player;
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     Samples flight = player.Hear(2);
     const Span<const FortWay> ways = GetFortWays();
     Vector3 eye = kFortStart + kEars;

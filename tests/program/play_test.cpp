@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
+#include "render/core/display.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
 
@@ -120,6 +121,8 @@ class PlayWith : public testing::TestWithParam<Device>
 TEST_P(PlayWith, EveryButtonDoesWhatItSays)
 {
     Player player(kQuick, GetParam());
+    // The mouse goes by the window, whatever the picture is drawn in.
+    EXPECT_TRUE(SetSupersamplingScale(GetParam() == Device::Mouse ? 1.5f : 1));
     ASSERT_TRUE(player.Choose("TitlePage.Start"));
     ASSERT_TRUE(player.Choose("MainMenuPage.Quit"));
     ASSERT_TRUE(player.Choose("MessageBox.No"));
@@ -184,7 +187,7 @@ static Vector3 MeasureFlight(Hold &&hold)
 TEST(Flying, KeysAndPadDoWhatIsPromised)
 {
     Player player(kQuick, Device::Pad);
-    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     player.Frame(); // the long frames of waiting are over
     constexpr struct
     {

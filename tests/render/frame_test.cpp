@@ -88,6 +88,19 @@ TEST_F(Frame, SwitchesTurnPassesOff)
     ResetSky();
 }
 
+TEST_F(Frame, IsDoneBeforeTheNextOneWhenTheMouseMayNotLag)
+{
+    const Ref<EventQuery> query = GraphicsDevice::CreateQuery();
+    gGraphicsOptions.mSyncToGpu = true;
+    for (u32 frame = 0; frame < 5; ++frame)
+    {
+        RenderGameFrame();
+        gContext->EndQuery(query);
+        EXPECT_TRUE(gContext->IsQueryDone(query)) << frame;
+    }
+    gGraphicsOptions.mSyncToGpu = false;
+}
+
 TEST_F(Frame, SupersampledSceneComesDownToTheWindowsSize)
 {
     static FrameSize sScene;

@@ -170,6 +170,9 @@ public:
         return ReachFrontEnd() && Run("Core.StartGame " + level) && ReachPlay();
     }
 
+    /// The same, but the fly camera is on: the view stays wherever a test puts it.
+    [[nodiscard]] bool StartFlight(const std::string &level) { return StartLevel(level) && Run("Player.FlyCam 1"); }
+
     // Input. Each takes a few frames; scripted_input.h has the single events.
 
     void HoldKey(u32 key, f32 seconds)

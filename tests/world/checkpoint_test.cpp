@@ -4,9 +4,12 @@
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/flow_graph_nodes.h"
 #include "entity/classes/logic/timeline_trigger.h"
+#include "entity/classes/physics/physics_constraint.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/core/logic_block.h"
 #include "entity/messages/event_links.h"
+#include "physics/physics_component.h"
 #include "resources/chunks/buffer_streams.h"
 #include "tests/entity/flow_graph_records.h"
 #include "world/flow/checkpoint.h"
@@ -15,6 +18,7 @@
 #include "world/flow/save_requests.h"
 
 #include <random>
+#include <set>
 
 namespace Kovra
 {
@@ -40,6 +44,10 @@ public:
     void Write(Stream &stream) const override
     {
         LogicBlock::Write(stream);
+        if (sCannotBeSaved)
+        {
+            stream.Fail("on purpose");
+        }
         for (u32 i = 0; i < sBallast; ++i)
         {
             WriteStreamU32(stream, i);
@@ -53,6 +61,21 @@ public:
     };
     static inline std::vector<Heard> sHeard;
     static inline u32 sBallast; // words
+    static inline bool sCannotBeSaved;
+};
+
+class Crate : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 0x803C;
+    explicit Crate(EntityId id) : LogicBlock(kClass, id), mBody(CreatePhysicsComponent(BodyKind::Free))
+    {
+        mBody->SetPhysicsBodyOwner(id);
+    }
+    ~Crate() override { DestroyPhysicsBody(mBody); }
+
+private:
+    PhysicsComponent *mBody;
 };
 
 class GraphEntity : public LogicBlock
@@ -86,9 +109,12 @@ protected:
         static constexpr EntityClass kClasses[] = {
             {.mId = Listener::kClass, .mName = "Listener", .mCreate = CreateEntity<Listener>},
             {.mId = GraphEntity::kClass, .mName = "Graph", .mCreate = CreateEntity<GraphEntity>},
+            {.mId = Crate::kClass, .mName = "Crate", .mCreate = CreateEntity<Crate>},
         };
-        RegisterEntityClass(kClasses[0]);
-        RegisterEntityClass(kClasses[1]);
+        for (const EntityClass &entityClass : kClasses)
+        {
+            RegisterEntityClass(entityClass);
+        }
         Listener::sHeard.clear();
         Listener::sBallast = 0;
         ASSERT_TRUE(ReachFrontEnd());
@@ -271,6 +297,100 @@ TEST_F(CheckpointTest, RestartBeginsTheLevelAgain)
     }
 }
 
+/// Entities with all that they store, client halves and joints, one in each line.
+static std::string DescribeLevel()
+{
+    std::set<std::string> lines;
+    for (const BaseEntity *entity : WalkEntities())
+    {
+        MemoryStream stream;
+        entity->Write(stream);
+        std::string line = "entity " + std::to_string(entity->GetId()) + " of class " +
+                           std::to_string(entity->GetClassId()) + (entity->IsActive() ? "" : ", inactive") + ":";
+        // Physical objects have begun to fall, and pickups have an age. The others are as the level has them.
+        constexpr u16 kPhysicalObject = 2, kPickup = 92;
+        const bool hasChanged = entity->IsKindOf(kPhysicalObject) || entity->IsKindOf(kPickup);
+        line += " " + std::to_string(stream.GetData().mCount) + " bytes";
+        for (u32 i = 0; i < stream.GetData().mCount && !hasChanged; ++i)
+        {
+            line += " " + std::to_string(stream.GetData()[i]);
+        }
+        lines.insert(line);
+    }
+    for (const ClientObject *client : WalkClientObjects())
+    {
+        lines.insert("client " + std::to_string(client->GetId()) + " of class " + std::to_string(client->GetClassId()) +
+                     (client->IsActive() ? "" : ", inactive"));
+    }
+    std::string text;
+    for (const std::string &line : lines)
+    {
+        text += line + "\n";
+    }
+    for (const PhysicsConstraint *constraint : GetPhysicsConstraints())
+    {
+        text += constraint->IsJointReady() && constraint->FindJointRecord()->mIsActive ? "joint\n" : "loose joint\n";
+    }
+    return text;
+}
+
+TEST_F(CheckpointTest, WholeLevelComesBack)
+{
+    // One of every class, and what only some levels have: joints, and records that make one half alone.
+    constexpr EntityId kLamp = 4000, kBeam = 4001, kHalf = 4100;
+    ChunkFileWriter file;
+    EntityId id = 3000;
+    u32 classes = 0;
+    for (u32 classId = 1; classId < 0x10000; ++classId)
+    {
+        const bool isSaved = classId != CountingEntity::kClass;
+        BaseEntity *entity = isSaved ? CreateEntityOfClass(static_cast<u16>(classId), id) : nullptr;
+        if (entity)
+        {
+            WriteEntityChunk(*entity, 0, file);
+            delete entity;
+            ++id;
+            ++classes;
+        }
+    }
+    for (const EntityId object : {kLamp, kBeam})
+    {
+        auto *entity = new Crate(object);
+        WriteEntityChunk(*entity, 0, file);
+        delete entity;
+    }
+    auto *constraint = new TwoBodyConstraint(kBeam + 1);
+    constraint->mObjects[0] = kLamp;
+    constraint->mObjects[1] = kBeam;
+    constraint->AttachJointAtTransform({1, 2, 3}, {});
+    WriteEntityChunk(*constraint, 0, file);
+    delete constraint;
+    for (const u32 flags : {RecordHasNoEntity, RecordHasNoClient})
+    {
+        auto *point = new StartPoint(kHalf + flags);
+        WriteEntityChunk(*point, flags, file);
+        delete point;
+    }
+    const Span<const u8> data = file.Finish();
+    ASSERT_TRUE(WriteWholeFile("Envs/Whole.pc", data.mData, data.mCount));
+
+    gFrameTimer.mTimeScale = 0; // nothing moves
+    Play(u"Core.StartGame Whole");
+    const std::string level = DescribeLevel();
+    EXPECT_TRUE(!FindEntity(kHalf + RecordHasNoEntity) && FindClientObject(kHalf + RecordHasNoEntity));
+    EXPECT_TRUE(FindEntity(kHalf + RecordHasNoClient) && !FindClientObject(kHalf + RecordHasNoClient));
+    EXPECT_NE(level.find("\njoint"), std::string::npos);
+    EXPECT_GT(classes, 20u);
+    Play(u"Core.Restart");
+    EXPECT_EQ(DescribeLevel(), level);
+    RunConsoleLine(u"Dravik2.Checkpoint.Save");
+    Frame();
+    ASSERT_TRUE(HasCheckpoint());
+    Play(u"Dravik2.Checkpoint.Load");
+    EXPECT_EQ(DescribeLevel(), level);
+    gFrameTimer.mTimeScale = 1;
+}
+
 TEST_F(CheckpointTest, FailedSaveLeavesTheLastCheckpoint)
 {
     Play(u"Core.StartGame Logic");
@@ -294,6 +414,32 @@ TEST_F(CheckpointTest, FailedSaveLeavesTheLastCheckpoint)
     const u32 newStart = gFrameTimer.mFrameCounter - 1;
     RunFrames(99);
     EXPECT_EQ(TakeHeard(newStart), future);
+}
+
+TEST_F(CheckpointTest, CheckpointIsGoodWithoutTheLevelsStart)
+{
+    Listener::sCannotBeSaved = true;
+    Play(u"Core.StartGame Logic");
+    Listener::sCannotBeSaved = false;
+    RunFrames(100);
+    RunConsoleLine(u"Dravik2.Checkpoint.Save");
+    Frame();
+    const u32 start = gFrameTimer.mFrameCounter;
+    RunFrames(100);
+    const std::string future = TakeHeard(start);
+    for (u32 restart = 0; restart < 2; ++restart)
+    {
+        TakeStates();
+        Play(u"Dravik2.Checkpoint.Load");
+        EXPECT_EQ(TakeStates(), "9 10 4 6 7 8");
+        const u32 newStart = gFrameTimer.mFrameCounter - 1;
+        RunFrames(99);
+        EXPECT_EQ(TakeHeard(newStart), future);
+    }
+    TakeStates();
+    Play(u"Core.Restart");
+    EXPECT_EQ(TakeStates(), "12 Y 0 1 3 4 6 7 8") << "the beginning comes from the files";
+    EXPECT_FALSE(HasCheckpoint());
 }
 
 TEST_F(CheckpointTest, SavesWhenTheGameAllowsIt)

@@ -6,6 +6,7 @@
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
 #include <malloc.h>
@@ -25,6 +26,7 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
 
         for (u32 level = 1; level <= 2; ++level)
         {
+            gGameSettings.mLocalPlayerCount = level == 1 ? 1 : 0; // a benchmark has none
             RunConsoleLine(u"Core.StartGame Test/Test");
             ASSERT_TRUE(ReachPlay());
             EXPECT_EQ(TakeStates().substr(0, 16), "0 1 3 4 6 7 8");
@@ -32,7 +34,8 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
             EXPECT_EQ(GetClientObjectCount(), 50u);
             EXPECT_EQ(CountingEntity::sActivated, 50 * level);
             EXPECT_EQ(CountingClient::sStarted, 50 * level);
-            EXPECT_EQ(GetLocalPlayerObject()->GetId(), kHostId);
+            EXPECT_EQ(GetLocalPlayerObject() ? GetLocalPlayerObject()->GetId() : kNoEntity,
+                      level == 1 ? kHostId : kNoEntity);
             const u32 updated = CountingEntity::sUpdated;
             Frame();
             Frame();
@@ -59,7 +62,7 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
     }
 }
 
-TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesOn)
+TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesBack)
 {
     WriteLevel("Envs/Cut.pc", 3);
     u32 size;
@@ -72,25 +75,25 @@ TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesOn)
     {
         const char16_t *mLine;
         const char *mMessage;
-        u32 mEntities;
     } cases[] = {
-        {u"Core.StartGame Nowhere", "Envs\\Nowhere.pc is missing", 0},
-        {u"Core.StartGame Empty", "Envs\\Empty.pc is damaged or empty", 0},
-        {u"Core.StartGame Text", "Envs\\Text.pc is damaged: it doesn't begin as a data file", 0},
-        {u"Core.StartGame Cut", "Envs\\Cut.pc: ENTI at byte", 2},
+        {u"Core.StartGame Nowhere", "Envs\\Nowhere.pc is missing"},
+        {u"Core.StartGame Empty", "Envs\\Empty.pc is damaged or empty"},
+        {u"Core.StartGame Text", "Envs\\Text.pc is damaged: it doesn't begin as a data file"},
+        {u"Core.StartGame Cut", "Envs\\Cut.pc: ENTI at byte"},
     };
     Start(true);
     ASSERT_TRUE(ReachFrontEnd());
     EXPECT_TRUE(ConsoleSays("GUIMenu\\Frontend.gui is missing"));
     for (const auto &test : cases)
     {
+        TakeStates();
         RunConsoleLine(test.mLine);
-        ASSERT_TRUE(ReachPlay());
-        EXPECT_TRUE(ConsoleSays(test.mMessage)) << test.mMessage;
-        EXPECT_EQ(GetEntityCount(), test.mEntities) << test.mMessage;
-        RunConsoleLine(u"Core.Quit");
+        Frame();
         ASSERT_TRUE(ReachFrontEnd());
+        EXPECT_TRUE(ConsoleSays(test.mMessage)) << test.mMessage;
+        EXPECT_EQ(TakeStates(), "0 12 F") << test.mMessage;
     }
+    EXPECT_FALSE(ConsoleSays("connection terminated"));
     Stop();
 }
 

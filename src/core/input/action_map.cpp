@@ -117,7 +117,7 @@ static void ClearValues(ActionMap &map)
     }
 }
 
-void ResetActionMap(ActionMap &map)
+static void ResetSources(ActionMap &map, bool keepsSome)
 {
     ClearValues(map);
     for (ActionMap *part = &map; part; part = part->mNext)
@@ -126,10 +126,18 @@ void ResetActionMap(ActionMap &map)
         {
             for (InputBindingSource *source = part->mActions[action].mSources; source; source = source->mNext)
             {
-                source->Reset();
+                if (!keepsSome || !source->mSettings.mKeep)
+                {
+                    source->Reset();
+                }
             }
         }
     }
+}
+
+void ResetActionMap(ActionMap &map)
+{
+    ResetSources(map, false);
 }
 
 void UpdateActionMap(ActionMap &map)
@@ -180,7 +188,7 @@ static void RefreshEnabled(ActionMap &map)
     const bool isLive = IsLive(map);
     if (isLive && !map.mEnabled)
     {
-        ResetActionMap(map);
+        ResetSources(map, true);
     }
     else if (!isLive)
     {

@@ -110,7 +110,11 @@ void StickSource::Turn(Vector2 direction, bool isOpposite)
 
 void StickSource::Smooth(f32 magnitude, Vector2 direction)
 {
-    // Pushed the other way, the value falls through rest first.
+    if (mMagnitude == 0)
+    {
+        mDirection = {}; // that of the last push
+    }
+    // Pushed the other way, the value first falls to rest. From there it rises.
     const bool isOpposite = direction.x * mDirection.x + direction.y * mDirection.y < 0;
     if (isOpposite)
     {
@@ -118,13 +122,9 @@ void StickSource::Smooth(f32 magnitude, Vector2 direction)
         direction = {-direction.x, -direction.y};
     }
     const f32 difference = magnitude - mMagnitude;
-    mMagnitude = std::fabs(difference) < kClose ? magnitude : mMagnitude + difference * GetStep(difference > 0);
+    const f32 next = std::fabs(difference) < kClose ? magnitude : mMagnitude + difference * GetStep(difference > 0);
+    mMagnitude = next > 0 ? next : 0;
     Turn(direction, isOpposite);
-    if (mMagnitude < 0)
-    {
-        mMagnitude = -mMagnitude;
-        mDirection = {-mDirection.x, -mDirection.y};
-    }
 }
 
 /// The curve's factor, which grows while the stick is held far out.

@@ -8,6 +8,8 @@
 #include "platform/window/window.h"
 #include "platform/window/window_input.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 // The desktop is asked for its state after each pump, not for the events that led to it: those come in another order on
@@ -59,7 +61,7 @@ static bool IsSettling()
     return ReadPerformanceCounter() < sMain.mSettled;
 }
 
-void CreateMainWindow(bool fullScreen)
+bool CreateMainWindow(bool fullScreen)
 {
     const StartupOptions &options = GetStartupOptions();
     sMain = {};
@@ -77,7 +79,7 @@ void CreateMainWindow(bool fullScreen)
     sMain.mRenderHeight = options.mHeight;
     if (!window)
     {
-        return;
+        return false;
     }
     if (!options.mHasResolution)
     {
@@ -86,6 +88,7 @@ void CreateMainWindow(bool fullScreen)
     sMain.mClientWidth = sMain.mRenderWidth;
     sMain.mClientHeight = sMain.mRenderHeight;
     sMain.mActive = window->GetStatus().mFocused;
+    return true;
 }
 
 void DestroyMainWindows()
@@ -235,6 +238,25 @@ static bool RememberPlace(const WindowStatus &status)
     return true;
 }
 
+/// For a window that has only been full screen: the picture's size, or as much of it as the screen has room for.
+static ScreenRectangle FindFirstPlace(const Window &window, i32 width, i32 height)
+{
+    constexpr i32 kFrame = 64; // more than a frame takes, which the window doesn't have yet
+    const ScreenRectangle area = window.GetFreeArea();
+    const f32 room = std::min(static_cast<f32>(area.mWidth - kFrame) / static_cast<f32>(width),
+                              static_cast<f32>(area.mHeight - kFrame) / static_cast<f32>(height));
+    if (room > 0 && room < 1)
+    {
+        width = static_cast<i32>(static_cast<f32>(width) * room);
+        height = static_cast<i32>(static_cast<f32>(height) * room);
+    }
+    if (sPinned.mIsValid)
+    {
+        return {sPinned.mX, sPinned.mY, width, height};
+    }
+    return {area.mX, area.mY, width, height};
+}
+
 void ToggleFullScreen()
 {
     Window *window = GetWindow();
@@ -252,7 +274,7 @@ void ToggleFullScreen()
     {
         if (sMain.mPlace.mWidth == 0)
         {
-            sMain.mPlace = {sPinned.mX, sPinned.mY, width, height};
+            sMain.mPlace = FindFirstPlace(*window, width, height);
         }
         width = sMain.mPlace.mWidth;
         height = sMain.mPlace.mHeight;

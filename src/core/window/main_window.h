@@ -15,7 +15,8 @@
 
 namespace Kovra
 {
-void CreateMainWindow(bool fullScreen);
+/// False when the desktop refuses one: nobody would see the program, or could end it.
+bool CreateMainWindow(bool fullScreen);
 void DestroyMainWindows();
 
 /// Takes what the desktop has to tell. Never waits.

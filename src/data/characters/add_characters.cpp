@@ -38,6 +38,8 @@ void AddCharacters(DataSet &data)
         Hash(ActorAttribute::kTeam, HashName("Allies")),
         Hash(ActorAttribute::kAppearance, CharacterName::kSoldier),
         Hash(ActorAttribute::kPoseTable, HashName("soldier")),
+        Hash(ActorAttribute::kFirstWeapon, HashName("rifle")),
+        Hash(HashNameContinue(ActorAttribute::kItemList, "00"), HashName("pistol")),
         Hash(ActorAttribute::kRagdoll, HashName("soldier")),
     };
     data.AddBlueprint("Actor", {CharacterName::kSoldier, 0, soldier});

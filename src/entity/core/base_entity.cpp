@@ -59,6 +59,7 @@ bool BaseEntity::SetEventLinks(Span<const EventLinkRef> links)
 
 void BaseEntity::SetUpdateListExcluded(bool excluded)
 {
+    mWasUpdated = false;
     EntityList &list = GetEntityLists().mUpdatedEntities;
     excluded ? list.Leave(*this) : list.Join(*this);
 }
@@ -74,18 +75,15 @@ void BaseEntity::Activate()
     {
         SetUpdateListExcluded(false);
     }
-    if (mWasSynced)
-    {
-        AddToSyncTable(*this, mWasSyncedEveryPass);
-    }
+    ResumeSync(*this);
 }
 
 void BaseEntity::Deactivate()
 {
-    mWasUpdated = GetEntityLists().mUpdatedEntities.Has(*this);
+    const bool wasUpdated = mWasUpdated || GetEntityLists().mUpdatedEntities.Has(*this);
     SetUpdateListExcluded(true);
-    mWasSyncedEveryPass = mSync.mMode == SyncMode::EveryPass;
-    mWasSynced = RemoveFromSyncTable(*this);
+    mWasUpdated = wasUpdated;
+    PauseSync(*this);
 }
 
 // The links of these two events may switch the entity back or destroy it. Its client halves have then been told the

@@ -44,7 +44,7 @@ public:
     virtual bool MirrorsStateToClient() const { return true; }
     /// Whether checkpoints hold the entity.
     virtual bool IsSaved() const { return false; }
-    virtual bool SavesWithoutClient() const { return false; }
+    virtual bool SavesWithoutClient() const { return mLacksClient; }
     /// Whether its class makes client halves from MessageId::CreateClient.
     virtual bool HasClientClass() const;
     /// Sends that message: to every machine for kNoEntity, else only to that of the player.
@@ -53,17 +53,19 @@ public:
     virtual void SendState() {}
 
     EntityId mParent = kNoEntity; // its links fire after the entity's own
+    bool mLacksClient = false;    // its level record makes no client half
 
     /// Kept by entity_sync.cpp.
     struct SyncEntry
     {
         SyncMode mMode{};
         u32 mCount = 0;
+        bool mIsPaused = false;
     };
     SyncEntry mSync;
 
     /// Has left the table of those that send their state only because it is inactive.
-    bool WasSynced() const { return mWasSynced; }
+    bool WasSynced() const { return mSync.mIsPaused; }
 
 protected:
     /// Fires the links of an event, then those of the parents.
@@ -75,10 +77,7 @@ private:
     EventLinkRef *mLinks = nullptr;
     u32 mLinkCount = 0;
 
-    // Where an inactive entity goes back to.
-    bool mWasUpdated = false;
-    bool mWasSynced = false;
-    bool mWasSyncedEveryPass = false;
+    bool mWasUpdated = false; // an inactive entity goes back among those to update
 };
 
 inline constexpr EntityId kLastEntityId = 0xFFFFFF; // messages have 24 bits for one

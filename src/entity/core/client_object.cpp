@@ -65,17 +65,20 @@ void ClientObject::Activate()
 
 void ClientObject::Deactivate()
 {
-    mWasUpdated = GetEntityLists().mUpdatedClientObjects.Has(*this);
+    const bool wasUpdated = mWasUpdated || GetEntityLists().mUpdatedClientObjects.Has(*this);
     LeaveClientUpdateList();
+    mWasUpdated = wasUpdated;
 }
 
 void ClientObject::JoinClientUpdateList()
 {
+    mWasUpdated = false;
     GetEntityLists().mUpdatedClientObjects.Join(*this);
 }
 
 void ClientObject::LeaveClientUpdateList()
 {
+    mWasUpdated = false;
     GetEntityLists().mUpdatedClientObjects.Leave(*this);
 }
 

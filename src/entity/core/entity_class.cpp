@@ -50,8 +50,27 @@ const EntityClass *FindEntityClass(u16 classId)
     return slot ? *slot : nullptr;
 }
 
+static bool HasRow(Span<const EntityClassRow> rows, u16 classId)
+{
+    for (const EntityClassRow &row : rows)
+    {
+        if (row.mId == classId)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 void RegisterEntityClasses(Span<const EntityClassRow> rows, Span<const EntityClass *const> built)
 {
+    for (const EntityClass *entityClass : built)
+    {
+        if (!HasRow(rows, entityClass->mId))
+        {
+            ConsolePrint(u"%s has no line in the list of entity classes: none are made", entityClass->mName);
+        }
+    }
     for (const EntityClassRow &row : rows)
     {
         for (const EntityClass *entityClass : built)

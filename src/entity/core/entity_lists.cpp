@@ -3,6 +3,7 @@
 #include "core/threads/main_thread.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
+#include "entity/core/entity_record.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/event_links.h"
 
@@ -331,6 +332,7 @@ void TearDownWorld()
     DestroyAll(sLists.mEntities);
     // An entity's end may have made client objects.
     DestroyAll(sLists.mClientObjects);
+    ForgetClientRecords();
     sIsTearingDown = false;
     sHasLevelStarted = false;
 }

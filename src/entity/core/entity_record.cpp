@@ -1,5 +1,6 @@
 #include "entity/core/entity_record.h"
 
+#include "core/containers/dynamic_array.h"
 #include "core/memory/aligned.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
@@ -11,6 +12,8 @@
 #include "entity/core/state_requests.h"
 #include "resources/chunks/chunk_file.h"
 
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -19,8 +22,16 @@ constexpr u32 kHeaderSize = 24;
 constexpr u16 kLookAtTriggerClass = 35;
 constexpr EntityId kFirstRestrictedId = 950'000, kLastRestrictedId = 989'999;
 
+struct ClientRecord
+{
+    EntityId mId = kNoEntity;
+    u16 mClassId = 0;
+    DynamicArray<u8> mBody;
+};
+
 bool sIsReadingSavedState;
 bool sIsRestricted;
+DynamicArray<ClientRecord> sClientRecords;
 }
 
 void SetReadingSavedState(bool reading)
@@ -38,39 +49,62 @@ void RestrictEntityRecords(bool restricted)
     sIsRestricted = restricted;
 }
 
-/// Whether a record for the id may be read: nobody has it, or who has it lets itself be read anew.
-static bool IsFreeFor(const EntityObject *present, u16 classId)
+/// For an object that has the id already.
+static bool ReadAnew(EntityObject &present, u16 classId, Span<const u8> body)
 {
-    return !present || (present->AcceptsReinstantiation() && present->GetClassId() == classId);
+    if (!present.AcceptsReinstantiation() || present.GetClassId() != classId)
+    {
+        return false;
+    }
+    MemoryStream stream(body);
+    present.Read(stream);
+    if (stream.HasFailed())
+    {
+        present.MarkForDestroy();
+    }
+    return !stream.HasFailed();
 }
 
-bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> body)
+static bool InstantiateEntity(u32 flags, EntityId id, u16 classId, Span<const u8> body)
 {
-    if (id > kLastEntityId)
+    if (BaseEntity *present = FindEntity(id))
     {
-        return false;
+        return ReadAnew(*present, classId, body);
     }
-    KeepEntityIdsAbove(id);
-    if (RunsEntities() && !(flags & RecordHasNoEntity))
+    MemoryStream stream(body);
+    BaseEntity *entity = CreateEntityFromStream(classId, id, stream);
+    if (entity || stream.HasFailed())
     {
-        MemoryStream stream(body);
-        const bool isMade = IsFreeFor(FindEntity(id), classId) && CreateEntityFromStream(classId, id, stream);
-        if (isMade || stream.HasFailed())
+        CheckRecordEnd(stream, "entity");
+    }
+    if (entity)
+    {
+        entity->mLacksClient = (flags & RecordHasNoClient) != 0;
+    }
+    return entity != nullptr;
+}
+
+static void KeepClientRecord(EntityId id, u16 classId, Span<const u8> body)
+{
+    ClientRecord record;
+    record.mId = id;
+    record.mClassId = classId;
+    if (sClientRecords.GrowArray() && record.mBody.ReserveArray(body.mCount))
+    {
+        for (const u8 byte : body)
         {
-            CheckRecordEnd(stream, "entity");
+            record.mBody.AppendToArray(byte);
         }
-        if (!isMade)
-        {
-            return false;
-        }
+        sClientRecords.AppendToArray(std::move(record));
     }
-    if (!KeepsClientObjects() || (flags & RecordHasNoClient))
+}
+
+/// Most classes have none that is made from the record.
+static bool InstantiateClient(EntityId id, u16 classId, Span<const u8> body)
+{
+    if (ClientObject *present = FindClientObject(id))
     {
-        return true;
-    }
-    if (!IsFreeFor(FindClientObject(id), classId))
-    {
-        return false;
+        return ReadAnew(*present, classId, body);
     }
     const EntityClass *entityClass = FindEntityClass(classId);
     if (classId == kLookAtTriggerClass)
@@ -87,6 +121,29 @@ bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> 
         }
     }
     return true;
+}
+
+bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> body)
+{
+    if (id > kLastEntityId)
+    {
+        return false;
+    }
+    KeepEntityIdsAbove(id);
+    if (RunsEntities() && !(flags & RecordHasNoEntity) && !InstantiateEntity(flags, id, classId, body))
+    {
+        return false;
+    }
+    if (!KeepsClientObjects() || (flags & RecordHasNoClient))
+    {
+        return true;
+    }
+    const bool isMade = InstantiateClient(id, classId, body);
+    if (isMade && RunsEntities() && (flags & RecordHasNoEntity) && FindClientObject(id))
+    {
+        KeepClientRecord(id, classId, body);
+    }
+    return isMade;
 }
 
 bool ReadEntitySaveChunk(const ChunkHeader &header, Stream &stream)
@@ -106,12 +163,35 @@ bool ReadEntitySaveChunk(const ChunkHeader &header, Stream &stream)
     return isMade;
 }
 
-u32 WriteEntityChunk(const BaseEntity &entity, u32 flags, Stream &stream)
+static void BeginEntityChunk(u32 flags, EntityId id, u16 classId, Stream &stream)
 {
     BeginChunk(stream, ChunkCode("ENTI"), 0, flags);
-    WriteStreamU32(stream, entity.GetId());
-    WriteStreamU16(stream, entity.GetClassId());
+    WriteStreamU32(stream, id);
+    WriteStreamU16(stream, classId);
     AlignStreamWrite(stream);
+}
+
+void WriteClientRecords(Stream &stream)
+{
+    for (const ClientRecord &record : sClientRecords)
+    {
+        if (FindClientObject(record.mId))
+        {
+            BeginEntityChunk(RecordHasNoEntity, record.mId, record.mClassId, stream);
+            WriteStreamBytes(stream, record.mBody.GetCount(), record.mBody.GetData());
+            EndChunk(stream);
+        }
+    }
+}
+
+void ForgetClientRecords()
+{
+    sClientRecords.ClearBuffer();
+}
+
+u32 WriteEntityChunk(const BaseEntity &entity, u32 flags, Stream &stream)
+{
+    BeginEntityChunk(flags, entity.GetId(), entity.GetClassId(), stream);
     const u32 start = stream.GetPosition();
     entity.Write(stream);
     const u32 size = stream.GetPosition() - start;

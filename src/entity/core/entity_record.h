@@ -17,7 +17,8 @@ enum EntityRecordFlags : u32
     RecordHasNoClient = 2,
 };
 
-/// Makes both halves from the body. False: no such class, a damaged body, or the id is held by a live object.
+/// Makes both halves from the body, or lets those read it that are there and accept it. False: no such class, a damaged
+/// body, or the id is held by another live object.
 bool InstantiateLevelEntity(u32 flags, EntityId id, u16 classId, Span<const u8> body);
 
 /// For the chunk tables; levels and checkpoints use the same one.
@@ -27,6 +28,12 @@ bool ReadEntitySaveChunk(const ChunkHeader &header, Stream &stream);
 u32 WriteEntitySaveChunk(const BaseEntity &entity, Stream &stream);
 /// For those who build levels. Any entity; `flags` are EntityRecordFlags.
 u32 WriteEntityChunk(const BaseEntity &entity, u32 flags, Stream &stream);
+
+/// Writes the records that have made client halves without an entity, as long as those are there: nobody else keeps
+/// them.
+void WriteClientRecords(Stream &stream);
+/// With the world.
+void ForgetClientRecords();
 
 /// While a checkpoint is read: entities take their blueprint's values at once.
 void SetReadingSavedState(bool reading);

@@ -49,14 +49,33 @@ void AddToSyncTable(BaseEntity &entity, bool everyPass)
 
 void MarkSyncEntryChanged(BaseEntity &entity)
 {
+    if (entity.mSync.mIsPaused)
+    {
+        return; // it sends its state when it comes back
+    }
     if (!IsInSyncTable(entity) || entity.mSync.mMode != SyncMode::EveryPass)
     {
         SetSyncEntry(entity, SyncMode::CountDown, GetChangeCount());
     }
 }
 
+void PauseSync(BaseEntity &entity)
+{
+    const bool isPaused = entity.mSync.mIsPaused;
+    entity.mSync.mIsPaused = RemoveFromSyncTable(entity) || isPaused;
+}
+
+void ResumeSync(BaseEntity &entity)
+{
+    if (entity.mSync.mIsPaused)
+    {
+        AddToSyncTable(entity, entity.mSync.mMode == SyncMode::EveryPass);
+    }
+}
+
 bool RemoveFromSyncTable(BaseEntity &entity)
 {
+    entity.mSync.mIsPaused = false;
     if (!IsInSyncTable(entity))
     {
         return false;

@@ -24,6 +24,9 @@ void AddToSyncTable(BaseEntity &entity, bool everyPass);
 void MarkSyncEntryChanged(BaseEntity &entity);
 /// False when it wasn't there.
 bool RemoveFromSyncTable(BaseEntity &entity);
+// An inactive entity leaves the table, and comes back as it was unless somebody has removed it meanwhile.
+void PauseSync(BaseEntity &entity);
+void ResumeSync(BaseEntity &entity);
 bool IsInSyncTable(const BaseEntity &entity);
 u32 GetSyncTableCount();
 

@@ -77,7 +77,7 @@ bool VolumeTriggerBase::ShouldTrigger()
     }
     mTriggerFlags |= Triggered;
     mOccupant = occupant;
-    mUntriggerTime = mHoldTime >= 0 ? gFrameTimer.mUnscaledTime + mHoldTime : kNever;
+    mUntriggerTime = mHoldTime >= 0 ? gFrameTimer.mScaledTime + mHoldTime : kNever;
     return true;
 }
 
@@ -88,7 +88,7 @@ bool VolumeTriggerBase::ShouldUntrigger()
         return false;
     }
     const bool isOccupied = SelectOccupant() != kNoEntity;
-    return isOccupied == ((mTriggerFlags & Inverted) != 0) || gFrameTimer.mUnscaledTime > mUntriggerTime;
+    return isOccupied == ((mTriggerFlags & Inverted) != 0) || gFrameTimer.mScaledTime > mUntriggerTime;
 }
 
 void VolumeTriggerBase::OnActivate()
@@ -190,7 +190,7 @@ void VolumeTriggerBase::Read(Stream &stream)
     if (version >= 5)
     {
         mHoldTime = ReadStreamF32(stream);
-        mUntriggerTime = gFrameTimer.mUnscaledTime + ReadStreamF32(stream);
+        mUntriggerTime = gFrameTimer.mScaledTime + ReadStreamF32(stream);
     }
     mVolume.Read(stream);
 }
@@ -206,7 +206,7 @@ void VolumeTriggerBase::Write(Stream &stream) const
     WriteQuaternion(stream, mFollowed.mRotation);
     WriteStreamU32(stream, mOccupant);
     WriteStreamF32(stream, mHoldTime);
-    WriteStreamF32(stream, mUntriggerTime - gFrameTimer.mUnscaledTime);
+    WriteStreamF32(stream, mUntriggerTime - gFrameTimer.mScaledTime);
     mVolume.Write(stream);
 }
 }

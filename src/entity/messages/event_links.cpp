@@ -30,7 +30,8 @@ struct DelayedLink
 
 DynamicArray<EventLinkSet> sLinkSets;
 
-// Those that wait stand at the front. Those that are due stand at the end while they are sent, the next one first.
+// Those that wait stand at the front, in the order in which they were fired. Those that are due stand at the end while
+// they are sent, the next one first.
 DelayedLink sDelayed[kMostDelayed];
 u32 sWaitingCount;
 u32 sDueCount;
@@ -109,6 +110,16 @@ static void PostLinkMessage(const EventLink &link, EntityId sender)
     PostEntityMessage(message);
 }
 
+static DelayedLink TakeWaitingLink(u32 place)
+{
+    DelayedLink taken = std::move(sDelayed[place]);
+    for (--sWaitingCount; place < sWaitingCount; ++place)
+    {
+        sDelayed[place] = std::move(sDelayed[place + 1]);
+    }
+    return taken;
+}
+
 /// When the queue is full, whatever would be sent next is sent now.
 static void DelayLink(const EventLink &link, f32 due, EntityId sender)
 {
@@ -124,14 +135,16 @@ static void DelayLink(const EventLink &link, f32 due, EntityId sender)
         sDelayed[sWaitingCount++] = std::move(delayed);
         return;
     }
-    DelayedLink *next = &delayed;
+    u32 next = sWaitingCount;
     for (u32 i = 0; i < sWaitingCount; ++i)
     {
-        next = sDelayed[i].mDue < next->mDue ? &sDelayed[i] : next;
+        next = sDelayed[i].mDue < (next == sWaitingCount ? due : sDelayed[next].mDue) ? i : next;
     }
-    if (next != &delayed)
+    if (next != sWaitingCount)
     {
-        std::swap(*next, delayed);
+        DelayedLink first = TakeWaitingLink(next);
+        sDelayed[sWaitingCount++] = std::move(delayed);
+        delayed = std::move(first);
     }
     PostLinkMessage(delayed.mLink, delayed.mSender);
 }
@@ -216,16 +229,11 @@ void FireScaledThresholdEvents(const BaseEntity &entity, f32 before, f32 now, f3
 
 // Delayed links
 
-static bool IsSentBefore(const DelayedLink &a, const DelayedLink &b)
-{
-    return a.mDue != b.mDue ? a.mDue < b.mDue : a.mSender < b.mSender;
-}
-
-/// There is a free place before the first one that is due.
+/// Behind those of the same time. There is a free place before the first one that is due.
 static void InsertDueLink(DelayedLink &&link)
 {
     u32 place = kMostDelayed - ++sDueCount;
-    for (; place + 1 < kMostDelayed && !IsSentBefore(link, sDelayed[place + 1]); ++place)
+    for (; place + 1 < kMostDelayed && link.mDue >= sDelayed[place + 1].mDue; ++place)
     {
         sDelayed[place] = std::move(sDelayed[place + 1]);
     }
@@ -242,12 +250,7 @@ void UpdateDelayedLinks()
             ++i;
             continue;
         }
-        DelayedLink due = std::move(sDelayed[i]);
-        if (i != --sWaitingCount)
-        {
-            sDelayed[i] = std::move(sDelayed[sWaitingCount]);
-        }
-        InsertDueLink(std::move(due));
+        InsertDueLink(TakeWaitingLink(i));
     }
     while (sDueCount != 0)
     {

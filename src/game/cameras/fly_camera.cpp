@@ -143,6 +143,7 @@ void RegisterFlyCameraCommands()
     }
     AddOwnerActionMap(&sActions, sActions);
     LoadCameraSlots(sSlots, kSlotFile);
+    gIsFlyCameraOn = false;
 
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterBoolVariable(u"Player.FlyCam", &gIsFlyCameraOn);

@@ -13,7 +13,7 @@
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_info.h"
 #include "game/moves/framework/game_move.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -494,6 +494,7 @@ void ActorClient::Regenerate()
 void ActorClient::Update()
 {
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
+    HandlePlayerWeapon(*this);
     mItems.UpdateInventoryCategories();
     Regenerate();
     if (mExertion)

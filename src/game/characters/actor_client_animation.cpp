@@ -7,7 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
-#include "game/weapons/item.h"
+#include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -81,9 +81,11 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
     state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
-    const Item *weapon = GetCurrentWeapon();
+    Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
     state.mHasWeapon = weapon != nullptr;
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
+    state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
+    state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
     state.mHasMove = IsInMove();
 }
 

@@ -25,6 +25,12 @@ static bool IsPlayerBusy()
     return character && (character->GetHealth() <= 0 || character->GetPosture() == Posture::Down);
 }
 
+static bool IsCharacterDead(EntityId id)
+{
+    const Actor *character = FindActor(id);
+    return !character || character->GetHealth() <= 0;
+}
+
 static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rotation)
 {
     if (GamePhysicalObject *object = FindGamePhysicalObject(id))
@@ -37,6 +43,7 @@ void StartCharacters()
 {
     gFlowHooks.mCreateCharacter = CreatePlayerCharacter;
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
+    gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
     gDownRules = {};

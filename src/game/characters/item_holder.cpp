@@ -295,6 +295,10 @@ void ItemHolder::GiveItem(NameHash id)
     const bool isWeapon = FindBlueprint(kWeaponCategory, id) != nullptr;
     const NameHash group = isWeapon ? kWeaponGroup : kItemGroup;
     ApplyChange(group, id, 0);
+    if (Item *weapon = isWeapon ? FindItem(group, id) : nullptr)
+    {
+        weapon->AddCountReportAdded(kMostUnits); // all the rounds that one can carry
+    }
     if (InventoryCategory *category = FindInventoryCategory(group); category && !category->GetCurrentItem())
     {
         category->SetCurrentItem(id);

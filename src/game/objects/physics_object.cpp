@@ -122,9 +122,9 @@ void PhysicsObject::WriteBodySettings(Stream &stream) const
     WriteStreamF32(stream, physics ? physics->GetGravityFactor() : 1);
     WriteStreamF32(stream, physics ? physics->GetRestitution() : 1);
     WriteStreamF32(stream, physics ? physics->GetFriction() : 0.2f);
-    WriteStreamF32(stream, physics ? physics->GetLinearDamping() : 0.001f);
+    WriteStreamF32(stream, physics ? physics->GetLinearDamping() : 1 - 0.999f);
     WriteStreamF32(stream, physics ? physics->GetPhysicsBodyInverseMass(false) : 1);
-    WriteStreamF32(stream, physics ? physics->GetAngularDamping() : 0.01f);
+    WriteStreamF32(stream, physics ? physics->GetAngularDamping() : 1 - 0.99f);
 }
 
 void PhysicsObject::Read(Stream &stream)

@@ -26,6 +26,4 @@ private:
 
 /// Not while the weapon in the hands is in use. For all items that aren't weapons.
 bool CanUseBesideWeapon(const Item &item);
-/// The copy that decides, as far as this machine knows it. Null when it is gone.
-const Item *FindAuthorityItem(const Item &mirror);
 }

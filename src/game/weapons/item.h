@@ -199,6 +199,8 @@ private:
 bool RequestItemAction(Item &item, bool atOnce, u8 parameter);
 /// Puts it away.
 bool RequestItemDeactivate(Item &item, bool atOnce, u8 parameter);
+/// The copy that decides, as far as this machine knows it. Null when it is gone.
+const Item *FindAuthorityItem(const Item &mirror);
 /// Null for unknown ids and for firearms.
 Item *CreateItemFromRecord(NameHash id, InventoryCategory &category);
 }

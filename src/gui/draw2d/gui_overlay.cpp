@@ -11,6 +11,7 @@
 #include "gui/gui.h"
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
+#include "render/core/renderer.h"
 #include "render/core/targets.h"
 #include "resources/data_names.h"
 
@@ -51,6 +52,10 @@ void DrawGUIOverlay(bool intoTexture)
         return;
     }
     FlushOverlayDrawing();
+    if (!intoTexture)
+    {
+        ResolveSupersampling();
+    }
     const bool isHUDShown = IsRenderFeatureOn(RenderFeature::HUD);
     SetHUDPagesShown(isHUDShown);
     if (isHUDShown && !intoTexture)

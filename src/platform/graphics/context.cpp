@@ -340,6 +340,14 @@ bool GraphicsContext::IsQueryDone(EventQuery *query)
     return gVulkan.mFrames.IsFinished(frame);
 }
 
+void GraphicsContext::WaitForQuery(EventQuery *query)
+{
+    if (!IsQueryDone(query))
+    {
+        gVulkan.mFrames.Wait(static_cast<VulkanQuery *>(query)->mFrame);
+    }
+}
+
 void GraphicsContext::Flush()
 {
     const OneThread guard;

@@ -553,6 +553,9 @@ public:
     /// Never waits. True for a query that was never ended.
     bool IsQueryDone(EventQuery *query);
 
+    /// Until it is done.
+    void WaitForQuery(EventQuery *query);
+
     /// Hands what was recorded to the graphics card. Present does it too.
     void Flush();
 

@@ -36,6 +36,8 @@ struct SimulatedDesktop
 {
     i32 mScreenWidth = 1920;
     i32 mScreenHeight = 1080;
+    i32 mPanelHeight = 0; // along the upper edge
+    bool mRefusesWindows = false;
     u32 mDelay = 0;                // pumps until a wish of the program is done
     bool mIgnoresPlace = false;    // the user's sizes hold
     bool mIgnoresMinimise = false; // nothing manages the windows

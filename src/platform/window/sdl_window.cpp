@@ -29,6 +29,7 @@ public:
     void AllowScreenSaver(bool allow) override { allow ? SDL_EnableScreenSaver() : SDL_DisableScreenSaver(); }
 
     void GetScreenSize(i32 &outWidth, i32 &outHeight) const override;
+    ScreenRectangle GetFreeArea() const override;
     ScreenRectangle GetDesktop() const override;
     u32 GetScreenModes(Span<ScreenMode> modes) const override;
 
@@ -104,6 +105,13 @@ void SdlWindow::GetScreenSize(i32 &outWidth, i32 &outHeight) const
     SDL_GetDesktopDisplayMode(GetScreen(), &mode);
     outWidth = mode.w;
     outHeight = mode.h;
+}
+
+ScreenRectangle SdlWindow::GetFreeArea() const
+{
+    SDL_Rect area = {};
+    SDL_GetDisplayUsableBounds(GetScreen(), &area);
+    return {area.x, area.y, area.w, area.h};
 }
 
 ScreenRectangle SdlWindow::GetDesktop() const

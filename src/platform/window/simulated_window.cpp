@@ -57,6 +57,10 @@ public:
     void AllowScreenSaver(bool allow) override { sDesktop.mScreenSaverAllowed = allow; }
 
     void GetScreenSize(i32 &outWidth, i32 &outHeight) const override;
+    ScreenRectangle GetFreeArea() const override
+    {
+        return {0, sDesktop.mPanelHeight, sDesktop.mScreenWidth, sDesktop.mScreenHeight - sDesktop.mPanelHeight};
+    }
     ScreenRectangle GetDesktop() const override { return GetScreen(); }
     u32 GetScreenModes(Span<ScreenMode> modes) const override;
 
@@ -230,7 +234,7 @@ bool SimulatedWindow::GetCursor(i32 &outX, i32 &outY) const
 
 Window *OpenSimulatedWindow(const WindowOptions &options)
 {
-    return new SimulatedWindow(options);
+    return sDesktop.mRefusesWindows ? nullptr : new SimulatedWindow(options);
 }
 
 void StepSimulatedDesktop()

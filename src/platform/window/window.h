@@ -88,6 +88,9 @@ public:
     /// The size of the screen that the window is on.
     virtual void GetScreenSize(i32 &outWidth, i32 &outHeight) const = 0;
 
+    /// What panels leave free of the screen that the window is on.
+    virtual ScreenRectangle GetFreeArea() const = 0;
+
     /// The rectangle around all screens.
     virtual ScreenRectangle GetDesktop() const = 0;
 

@@ -47,8 +47,7 @@ constexpr Step kSizeSteps[] = {
 
 FrameState gFrameState;
 
-static Ref<EventQuery> sQueries[2];
-static u32 sQuery = 0;
+static Ref<EventQuery> sPictureQuery;
 
 template <u32 N>
 static void RunSteps(const Step (&steps)[N])
@@ -92,16 +91,14 @@ RenderSizeScope::~RenderSizeScope()
     LayOutForRenderSize();
 }
 
-/// The program never runs more than two frames ahead of the graphics card.
+/// Until the picture is done. Without it the next one is drawn meanwhile, with input that is a frame older when it is
+/// seen.
 static void WaitForGpuFrame()
 {
     if (gGraphicsOptions.mSyncToGpu)
     {
-        while (!gContext->IsQueryDone(sQueries[sQuery]))
-        {
-        }
-        gContext->EndQuery(sQueries[sQuery]);
-        sQuery = 1 - sQuery;
+        gContext->EndQuery(sPictureQuery);
+        gContext->WaitForQuery(sPictureQuery);
     }
 }
 
@@ -195,16 +192,11 @@ void ResolveSupersampling()
 
 void CreateFrameQueries()
 {
-    for (Ref<EventQuery> &query : sQueries)
-    {
-        query = GraphicsDevice::CreateQuery();
-    }
+    sPictureQuery = GraphicsDevice::CreateQuery();
 }
 
 void ReleaseFrameQueries()
 {
-    sQueries[0] = nullptr;
-    sQueries[1] = nullptr;
-    sQuery = 0;
+    sPictureQuery = nullptr;
 }
 }

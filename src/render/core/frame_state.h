@@ -53,5 +53,4 @@ void FollowWindow();
 // Passes, see passes.cpp.
 void BindGBufferPass();
 void EndHdrScenePass();
-void ResolveSupersampling();
 }

@@ -25,7 +25,7 @@ struct GraphicsOptions
     bool mUseParallaxMapping = true;
     bool mUseComputeShaders = false;
     bool mUseVSync = false;
-    bool mSyncToGpu = false; // never more than two frames ahead of the graphics card: less delay behind the mouse
+    bool mSyncToGpu = false; // waits until each picture is done: less delay behind the mouse
     bool mUseStereo = false;
     bool mUseStereoWhenScoped = false;
     f32 mStereoStrength = 1;

@@ -7,6 +7,7 @@
 #include "platform/graphics/graphics.h"
 #include "render/core/frame_state.h"
 #include "render/core/render_textures.h"
+#include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"

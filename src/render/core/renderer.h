@@ -41,4 +41,7 @@ void RenderGameFrame();
 // Takes the render lock and gives it back.
 void BeginFramePass();
 void EndFramePass();
+/// Within a frame, before its GUI: with supersampling the rest is drawn and laid out in the window's size, by which the
+/// pointer goes. DrawGUIOverlay does it.
+void ResolveSupersampling();
 }

@@ -54,6 +54,7 @@ struct Load
     LoadContext mContext;
     bool mIsTracked = true;
     Flag mCancel;
+    Flag mIsIncomplete;
     Flag mIsRead;
 };
 
@@ -154,7 +155,8 @@ static void ReportChunkFault(const ChunkFault &fault)
     }
 }
 
-static void ReadFile(const QueueEntry &entry)
+/// False when it is missing or damaged.
+static bool ReadFile(const QueueEntry &entry)
 {
     Stream *stream = OpenDataStream(entry.mPath, entry.mDigest != nullptr);
     if (!stream)
@@ -164,15 +166,30 @@ static void ReadFile(const QueueEntry &entry)
         {
             ConsolePrint(isThere ? u"%s is damaged or empty" : u"%s is missing", entry.mPath);
         }
-        return;
+        return false;
     }
     sReadProgress.mFile = stream;
-    if (!ReadChunks(*stream, entry.mPath))
+    const bool isDataFile = ReadChunks(*stream, entry.mPath);
+    if (!isDataFile)
     {
         ConsolePrint(u"%s is damaged: it doesn't begin as a data file", entry.mPath);
     }
+    const bool isWhole = isDataFile && stream->mChunk.mState != Stream::ChunkState::Broken;
     sReadProgress.mFile = nullptr;
     CloseDataStream(stream, entry.mDigest);
+    return isWhole;
+}
+
+static void ReadEntry(const QueueEntry &entry)
+{
+    if (entry.mCallback)
+    {
+        entry.mCallback();
+    }
+    else if (!ReadFile(entry) && entry.mIsNeeded)
+    {
+        sLoad.mIsIncomplete.Set(true);
+    }
 }
 
 static void MeasureQueue(u64 *outSizes)
@@ -195,7 +212,7 @@ static void ReadQueue()
     {
         const QueueEntry &entry = sLoad.mEntries[index];
         sReadProgress.mFileSize = sizes[index];
-        entry.mCallback ? entry.mCallback() : ReadFile(entry);
+        ReadEntry(entry);
         sReadProgress.mDone += sizes[index];
         PublishProgress();
     }
@@ -324,6 +341,7 @@ void RequestLoadSet(const char *name, u32 group)
     sLoad.mContext.mCancel = &sLoad.mCancel;
     sLoad.mIsTracked = sIsProgressTracked;
     sLoad.mCancel.Set(false);
+    sLoad.mIsIncomplete.Set(false);
     sLoad.mIsRead.Set(false);
     sFractionRead = 0;
     sFaults = 0;
@@ -343,6 +361,11 @@ void SetReadyToContinue(bool isReady)
 bool IsLoading()
 {
     return sState == LoaderState::Loading;
+}
+
+bool IsLoadIncomplete()
+{
+    return sLoad.mIsIncomplete.IsSet();
 }
 
 bool IsLoaderIdle()

@@ -50,6 +50,8 @@ void SetReadyToContinue(bool isReady);
 
 /// Files are still being read.
 bool IsLoading();
+/// The last load lacks something that it needed: the file is missing or can't be read to its end.
+bool IsLoadIncomplete();
 /// Nothing to do, or all done and only FinishLoading is missing.
 bool IsLoaderIdle();
 

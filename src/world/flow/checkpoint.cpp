@@ -105,6 +105,7 @@ static void WriteEntities(Stream &stream)
     {
         WriteEntitySaveChunk(*entities[i], stream);
     }
+    WriteClientRecords(stream);
 }
 
 static bool SaveCheckpoint()
@@ -162,6 +163,11 @@ static bool RestoreLevel(bool fromCheckpoint)
     return isRead;
 }
 
+bool HasStateToRestore(bool fromCheckpoint)
+{
+    return (fromCheckpoint && HasCheckpoint()) || sCheckpoints.mLevelStart.GetWrittenSize() != 0;
+}
+
 bool RestartFromCheckpoint(bool restore)
 {
     const LevelState state = GetLevelState();
@@ -217,8 +223,12 @@ void KeepLevelStart()
 {
     if (sCheckpoints.mOrigin == LevelOrigin::Files)
     {
-        // Without it a restart loads the level again.
-        gFlowHooks.mRestoreLevel = WriteState(sCheckpoints.mLevelStart) ? RestoreLevel : nullptr;
+        gFlowHooks.mRestoreLevel = RestoreLevel;
+        if (!WriteState(sCheckpoints.mLevelStart))
+        {
+            ConsolePrint(u"The beginning of the level can't be kept: a restart loads it again");
+            sCheckpoints.mLevelStart.Reset(false);
+        }
     }
     if (sCheckpoints.mOrigin != LevelOrigin::Checkpoint && !sCheckpoints.mIsContinuing)
     {

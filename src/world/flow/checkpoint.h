@@ -24,6 +24,9 @@ bool HasCheckpoint();
 /// beginning. False when there can't be one now.
 bool RestartFromCheckpoint(bool restore);
 
+/// Otherwise the level has to be loaded again.
+bool HasStateToRestore(bool fromCheckpoint);
+
 /// The level that is entered next goes on from the last checkpoint, if that is one of this level.
 void ContinueFromCheckpoint();
 bool IsContinuingFromCheckpoint();

@@ -51,6 +51,7 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -143,6 +144,11 @@ static void HideWorld()
 static void PrefetchTextures()
 {
     PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
+}
+
+static void ReadLocomotionTuning()
+{
+    LoadLocomotionTuning(false);
 }
 
 static void StartLevelTasks()
@@ -248,7 +254,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
-    {LevelState::StartWorld, Moment::Enter, {"tuning of movement: LoadLocomotionTuning", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},

@@ -12,6 +12,7 @@
 #include "resources/data_names.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/flow_steps.h"
@@ -23,6 +24,8 @@
 #include "world/flow/screen_fade.h"
 #include "world/flow/selected_level.h"
 #include "world/flow/update_tasks.h"
+
+#include <utility>
 
 namespace Kovra
 {
@@ -48,6 +51,7 @@ struct LevelFlow
 
 LevelFlow sFlow;
 u8 sLevelDigest[kDigestSize];
+bool sHasLevelFailed; // the player hasn't been told yet
 }
 
 void RequestLevelState(LevelState state)
@@ -69,6 +73,11 @@ void EndLevel(DisconnectReason reason)
 DisconnectReason GetLevelEndReason()
 {
     return sFlow.mEndReason;
+}
+
+bool TakeLevelFailure()
+{
+    return std::exchange(sHasLevelFailed, false);
 }
 
 void SetLevelComplete(bool isComplete)
@@ -98,7 +107,7 @@ void ContinueToNextLevel()
 
 void RequestLevelRestart(bool fromCheckpoint)
 {
-    if (!gFlowHooks.mRestoreLevel)
+    if (!gFlowHooks.mRestoreLevel || !HasStateToRestore(fromCheckpoint))
     {
         ContinueToNextLevel(); // the same one, from its files
         return;
@@ -208,7 +217,16 @@ static bool ArePlayersReady()
 static void StepLoad()
 {
     NetworkSendStep();
-    if (!IsLoading())
+    if (IsLoading())
+    {
+        return;
+    }
+    if (IsLoadIncomplete())
+    {
+        sHasLevelFailed = true;
+        EndLevel(DisconnectReason::None);
+    }
+    else
     {
         RequestLevelState(LevelState::CountDown);
     }

@@ -42,6 +42,8 @@ LevelState GetLevelState();
 /// The level can't go on.
 void EndLevel(DisconnectReason reason);
 DisconnectReason GetLevelEndReason();
+/// Whether the last level couldn't be loaded. True only once: the menus tell the player.
+bool TakeLevelFailure();
 
 /// The game's rules say that its goal is reached, or lost.
 void SetLevelComplete(bool isComplete);

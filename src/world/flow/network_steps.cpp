@@ -46,10 +46,11 @@ void BeginNetworkPlay()
 {
     sTimeSinceTick = kTickTime;
     RunNetworkSteps(kBeginSteps);
-    // All players of this machine share its client objects.
-    if (IsHost() && GetMachine(0).mPlayerCount != 0)
+    // All players of this machine share its client objects. Its own id is that of the first one, and stands for a
+    // machine without players too.
+    if (IsHost())
     {
-        ReplicateLiveEntities(GetMachine(0).mPlayers[0]);
+        ReplicateLiveEntities(GetLocalMachineId());
     }
 }
 

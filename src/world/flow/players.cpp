@@ -6,30 +6,15 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
 #include "game/cameras/fly_camera.h"
+#include "game/moves/player/player_object.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_commands.h"
 
-#include <new>
-
 namespace Kovra
 {
-static constexpr u16 kPlayerClass = 0x8002;
 static constexpr f32 kEyeHeight = 1.7f; // metres
-
-static PlayerObjectBase *sLocalPlayer;
-
-namespace
-{
-/// Like any object, it can also be destroyed by a message.
-class LocalPlayer : public PlayerObjectBase
-{
-public:
-    LocalPlayer() : PlayerObjectBase(kPlayerClass, kNoEntity, true) {}
-    ~LocalPlayer() override { sLocalPlayer = nullptr; }
-};
-}
 
 void CreateLocalPlayerObject()
 {
@@ -38,25 +23,26 @@ void CreateLocalPlayerObject()
     if (gGameSettings.mLocalPlayerCount != 0)
     {
         ResetLocalIdCounter();
-        sLocalPlayer = new (std::nothrow) LocalPlayer;
+        CreateLocalPlayer();
         SetSubtitlesShown(true);
     }
 }
 
 void DestroyLocalPlayerObject()
 {
-    delete sLocalPlayer;
+    DestroyLocalPlayer();
     SetSubtitlesShown(false);
 }
 
 PlayerObjectBase *GetLocalPlayerObject()
 {
-    return sLocalPlayer;
+    return GetLocalPlayer();
 }
 
 EntityId FindLocalCharacter()
 {
-    return sLocalPlayer && gFlowHooks.mFindCharacter ? gFlowHooks.mFindCharacter(sLocalPlayer->GetId()) : kNoEntity;
+    const PlayerObject *player = GetLocalPlayer();
+    return player && gFlowHooks.mFindCharacter ? gFlowHooks.mFindCharacter(player->GetId()) : kNoEntity;
 }
 
 /// The one with the lowest id.
@@ -104,16 +90,16 @@ static void PlaceCharacter(EntityId character, const Vector3 &position, const Qu
 
 void SpawnLocalPlayer()
 {
-    if (!sLocalPlayer || !RunsEntities())
+    if (!GetLocalPlayer() || !RunsEntities())
     {
         return;
     }
     if (FindLocalCharacter() == kNoEntity)
     {
-        SpawnPlayer(sLocalPlayer->GetId());
+        SpawnPlayer(GetLocalPlayerEntityId());
     }
-    // He flies, until his character has a camera.
-    if (const StartPoint *point = FindFirstStartPoint())
+    // Without a character he flies.
+    if (const StartPoint *point = FindLocalCharacter() == kNoEntity ? FindFirstStartPoint() : nullptr)
     {
         StartFlyCamera(point->mPosition + kWorldUp * kEyeHeight, point->mRotation);
     }

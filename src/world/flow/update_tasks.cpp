@@ -8,6 +8,9 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/view_driver.h"
+#include "game/moves/moves.h"
+#include "game/moves/player/player_step.h"
 #include "game/characters/characters.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
@@ -60,7 +63,7 @@ static void DoNothing() {}
 
 static constexpr UpdateTask kTasks[] = {
     {"InputDevicesTask", UpdateInputDevices},
-    {"PlayerPreUpdateTask: input of the players", nullptr, Where::Level},
+    {"PlayerPreUpdateTask: which controls count", SelectPlayerActionMaps, Where::Level},
     {"InputActionsTask", UpdateAllActionMaps},
     {"MaterialRemapTask", DoNothing}, // remaps are looked up when a material is used
     {"EmptyTask", DoNothing},
@@ -68,7 +71,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CutsceneRegistryTask: UpdateActiveCutscenes", nullptr},
     {"VideoTask: UpdateAllMoviePlayers", nullptr},
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
-    {"PlayerControllerTask", nullptr, Where::Level},
+    {"PlayerControllerTask", RunPlayerSteps, Where::Level},
     {"MaterialLevelTask: materials of models", nullptr, Where::Level},
     {"BulletCamTask", nullptr, Where::Level},
     {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
@@ -79,7 +82,7 @@ static constexpr UpdateTask kTasks[] = {
     {"StaggeredUpdateCallback: poses of characters and vehicles", nullptr, Where::Level},
     {"TuningTask", nullptr, Where::Level},
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
-    {"MoveManagerTask: RunMoveManagerUpdates", nullptr},
+    {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask: UpdateWorldObjects", nullptr},
     {"TypedNodeTask: typed nodes, vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
@@ -88,7 +91,7 @@ static constexpr UpdateTask kTasks[] = {
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", nullptr, Where::Level},
     {"AppearanceTask: of characters", nullptr},
-    {"PlayerUpdateTask", nullptr, Where::Level},
+    {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},

@@ -14,6 +14,7 @@ public:
 
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;
+    bool IsSaved() const override { return true; }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 

@@ -174,13 +174,13 @@ bool VolumeTriggerClient::ShouldTrigger()
         return false;
     }
     mTriggerFlags |= VolumeTriggerBase::Triggered;
-    mUntriggerTime = mHoldTime >= 0 ? gFrameTimer.mUnscaledTime + mHoldTime : 1e30f;
+    mUntriggerTime = mHoldTime >= 0 ? gFrameTimer.mScaledTime + mHoldTime : 1e30f;
     return true;
 }
 
 bool VolumeTriggerClient::ShouldUntrigger()
 {
-    if (!(mTriggerFlags & VolumeTriggerBase::Triggered) || (IsWanted() && gFrameTimer.mUnscaledTime <= mUntriggerTime))
+    if (!(mTriggerFlags & VolumeTriggerBase::Triggered) || (IsWanted() && gFrameTimer.mScaledTime <= mUntriggerTime))
     {
         return false;
     }

@@ -14,10 +14,12 @@
 
 #include "core/maths/curve.h"
 #include "core/maths/matrix.h"
+#include "game/cameras/rig/weapon_camera.h"
 
 namespace Kovra
 {
 class ActorClient;
+struct BlueprintAttributeData;
 
 enum class CameraState : i32
 {
@@ -70,16 +72,11 @@ struct CameraFraming
     // Seconds from one state to another.
     f32 mTransitionTimeDefault = 0.18f, mTransitionTimeIdle = 0.18f, mTransitionTimeMoving = 0.25f;
 
-    void ReadFramingBlueprint();
+    void ReadFramingBlueprint(bool isAdversarial);
 };
 
-/// What the camera needs of the weapon in the hands. Angles in degrees.
-struct WeaponCamera
-{
-    bool mIsHeld = false;
-    f32 mNarrowFov = 0, mWideFov = 0, mAimFov = 0;
-    Vector3 mAimRight, mAimLeft, mAimCrouched, mAimStanding, mAimProne;
-};
+/// As attributes of a blueprint.
+void DescribeFraming(const CameraFraming &framing, DynamicArray<BlueprintAttributeData> &outAttributes);
 
 class ThirdPersonCamera
 {
@@ -90,7 +87,7 @@ public:
     virtual ~ThirdPersonCamera() = default;
 
     virtual void UpdateThirdPersonCamera();
-    /// True while something stands close before the lens of a scope, with the distance from which to draw.
+    /// From where a scope's view is drawn: the weapon before it isn't. False: as always.
     virtual bool GetScopeNearDistance(f32 &outDistance) const;
 
     void SetCameraLookDirection(const Vector3 &direction);
@@ -135,24 +132,48 @@ protected:
         WeaponCamera mWeapon;
     };
 
-    void AimAt(const Vector3 &direction);
+    /// What the follow states want.
+    struct FollowFrame
+    {
+        CameraFrame mFrame;
+        Vector3 mCoverBase; // the focus is seen from there
+        bool mIsInCover = false;
+    };
+
+    /// From the focus as far as the camera can go.
+    struct ProbedPath
+    {
+        Vector3 mCamera; // where it wants to be, above the floor
+        Vector3 mDirection;
+        f32 mDistance = 0;
+    };
+
+    void AimAt(const Vector3 &angles);
     void TurnTowardsAim(const Subject &subject);
+    void TakeWeaponFov(const WeaponCamera &weapon);
+    void TakeWeaponOffsets(const WeaponCamera &weapon);
+
     void FollowStep(const Subject &subject);
+    void SprintStep(const Subject &subject, f32 blend);
+    void EndSprint();
     void AimStep(const Subject &subject);
     void ScopeStep(const Subject &subject);
     void TransitionStep(const Subject &subject);
-    void SprintStep(const Subject &subject, f32 blend);
-    void EndSprint();
     void HoldAim(const Subject &subject);
-    void TakeWeaponOffsets(const WeaponCamera &weapon);
-    CameraFrame ChooseFollowFrame(const Subject &subject, Vector3 &outCoverBase, bool &outIsCoverAim);
+
+    void UpdateCoverSide(const ActorClient &character);
+    FollowFrame ChooseFollowFrame(const Subject &subject);
+    void ApplyAlternativeFrame(const ActorClient &character, FollowFrame &frame) const;
     CameraFrame ChooseAimFrame(const Subject &subject) const;
+    CameraFrame ChooseTransitionFrame(const Subject &subject);
     const Vector3 &GetEyeOffset(const Subject &subject) const;
+    f32 GetStateFov(CameraState state) const;
     Matrix3 GetLookFrame() const;
 
-    void ProbeCameraPath(const Subject &subject, const Vector3 &focus, Vector3 &camera, Vector3 &outDirection,
-                         f32 &outDistance) const;
-    void SmoothCameraDistance(const Vector3 &focus, const Vector3 &direction, const Vector3 &camera, f32 distance);
+    // camera_collision.cpp
+    static ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
+    void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
+    void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
 
     f32 mCameraDistance = 0; // from the focus
     f32 mTransitionTime = 0, mTransitionDuration = 0;

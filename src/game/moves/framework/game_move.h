@@ -19,7 +19,9 @@
 namespace Kovra
 {
 class ActorClient;
+class CharacterLocomotion;
 class GameMoveManager;
+struct Blueprint;
 
 /// What others want to know of the running move. Also the numbers of the actions that ask for them.
 enum class MoveKind : i32
@@ -115,8 +117,10 @@ protected:
     bool mIsFree = false;
     bool mPlacesBodyAtEnd = false;
 
-private:
+    /// The body goes where the move says, through walls too.
     void HoldBody(bool isHeld);
+
+private:
     void LeaveAnimation();
 };
 
@@ -124,18 +128,26 @@ class GameMoveManager : public MoveManager
 {
 public:
     explicit GameMoveManager(ActorClient &character);
+    ~GameMoveManager() override;
 
     ActorClient &GetCharacter() const { return mCharacter; }
+    /// Null without memory.
+    CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
     /// They are all moves of the game.
     GameMove *GetCurrentGameMove() const { return static_cast<GameMove *>(GetCurrentMove()); }
     void ForwardToCurrentMove(u32 first, u32 second);
 
     bool IsPlayerControlled(EntityId id) const override;
+    bool IsAnnounced() const override;
     bool IsRecognisedSender(EntityId id) const override;
 
 private:
     ActorClient &mCharacter;
+    CharacterLocomotion *mLocomotion;
 };
+
+/// The clips for the moves of a character, by attribute: its weapon names them. Null without data.
+const Blueprint *FindMoveSet(const ActorClient &character);
 
 /// All moves that a character can make, with their links. Null without memory.
 [[nodiscard]] GameMoveManager *CreateCharacterMoves(ActorClient &character);

@@ -78,6 +78,7 @@ struct PositionTarget : MoveRequestState
 struct OrientationTarget : MoveRequestState
 {
     RotationDriver mTurn;
+    Vector3 mPreferredAxis = kWorldUp; // of a half turn
 
     void Aim(const Quaternion &target, f32 duration, PathKind path);
     void SetOrientationTargetGoal(const Matrix3 &orientation);

@@ -29,7 +29,8 @@ public:
     bool Advance(f32 time);
     /// Leads over to what plays below it.
     void Stop(f32 blendTime);
-    void Reset();
+    /// Its move no longer needs it. What it was set up with stays.
+    void Release();
 
     f32 GetDuration() const; // seconds, 0 without data
     f32 GetProgress() const { return mProgress; }
@@ -47,4 +48,13 @@ private:
     EntityId mOwner = kNoEntity;
     u32 mNode = 0; // that shows it on the model
 };
+
+/// Shows the clip on the owner's model. Entered by the owner of animations; null: it only keeps the time.
+struct MoveAnimationHooks
+{
+    /// Returns a number for it, or 0.
+    u32 (*mPlay)(PlacedClientObject &owner, const MoveAnimation &animation, bool holds);
+    void (*mStop)(EntityId owner, u32 node, f32 blendTime);
+};
+extern MoveAnimationHooks gMoveAnimationHooks;
 }

@@ -5,7 +5,7 @@
 //
 //     MoveManager manager(owner);
 //     new LookAround(manager);     // a Move enters itself
-//     manager.UpdateMoveManager(); // each frame, from the owner's update
+//     manager.Update();            // each frame, from the owner's update
 //     manager.HandleMessage(message);
 //
 // Main thread.
@@ -45,6 +45,8 @@ public:
 
     /// What this machine's player controls is announced, and doesn't listen to its own announcements.
     virtual bool IsPlayerControlled(EntityId) const { return false; }
+    /// It says what it begins by itself. Only the machine that controls the owner does.
+    virtual bool IsAnnounced() const { return true; }
     /// Whose announcements the host takes.
     virtual bool IsRecognisedSender(EntityId) const { return false; }
 
@@ -60,8 +62,8 @@ private:
     void RegisterMove(Move &move);
     void RunUpdate();
     void RunMoves();
-    bool RunParkedRequest();
-    Move *StartAutoMove(const Move *ran);
+    void RunParkedRequest();
+    bool StartAutoMove(const Move *ran);
     bool IsFromStranger(const EntityMessage &message) const;
     void Abort(Move &move);
     void PostSequenceEnded(NameHash lastMove) const;
@@ -77,6 +79,7 @@ private:
     f32 mStallTime = 0;          // seconds
     NameHash mFirstMove = 0;     // of the sequence that runs
     bool mIsUpdating = false;
+    bool mIsQueued = false;
 };
 
 /// Each frame, between the entities' update and the step of physics.

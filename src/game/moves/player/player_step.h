@@ -2,13 +2,12 @@
 
 // What the controls do in a frame, between input and the update of entities.
 
-#include "core/types.h"
+#include "game/moves/player/player_controller.h"
 
 namespace Kovra
 {
 class ActorClient;
-class PlayerController;
-enum class ViewMode : i32;
+struct ZoomState;
 
 /// Chooses the controls that count: those of the game, of a cutscene or of the bullet camera.
 void SelectPlayerActionMaps();
@@ -20,6 +19,20 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character);
 void UpdatePlayerMovement(PlayerController &controller, ActorClient &character);
 void UpdateStanceToggles(PlayerController &controller, ActorClient &character);
 void UpdateViewMode(PlayerController &controller, ActorClient &character);
-/// At once. The camera leads over.
+/// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
+
+/// Whether there is room, and nothing else against it. They choose the locomotion's action.
+bool CanToggleCrouch(ActorClient &character);
+bool CanToggleProne(ActorClient &character);
+
+/// "Player.UseRunAtWallTests"
+extern bool gUseRunAtWallTests;
+// "Player.FirstPersonTurnSpeedX" and Y: how fast the scope turns, 0 to 1; 0.5 is still.
+extern f32 gFirstPersonTurnSpeedX, gFirstPersonTurnSpeedY;
+
+// Three stops, or any place between the ends. False: it stays.
+bool StepZoom(ZoomState &zoom, bool zoomsIn, bool zoomsOut);
+/// rate: a second
+bool SlideZoom(ZoomState &zoom, f32 rate);
 }

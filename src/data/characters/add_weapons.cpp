@@ -1,0 +1,140 @@
+// What weapons do. Their models stand in data/weapons/.
+
+#include "data/characters/character_names.h"
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "game/characters/actor_attributes.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/data_names.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+struct WeaponRow
+{
+    const char *mName; // and that of its model
+    i32 mType;
+    const char *mAmmo;
+    f32 mDamage;
+    i32 mPellets;
+    f32 mFireRate; // shots a second
+    bool mIsAutomatic;
+    i32 mClip;
+    f32 mCarried;             // rounds
+    f32 mSpread, mMostSpread; // degrees
+    f32 mBulletSpeed;         // metres a second
+    f32 mPower;
+    f32 mHeadDistance;                 // metres; -1: any
+    f32 mAimFov, mWideFov, mNarrowFov; // degrees
+    bool mIsQuiet;
+};
+
+constexpr WeaponRow kWeapons[] = {
+    {"rifle", 1, "RifleRounds", 110, 1, 0.9f, false, 5, 25, 2.5f, 4, 380, 160, -1, 40, 20, 6, false},
+    {"pistol", 2, "PistolRounds", 34, 1, 4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42, true},
+    {"submachine_gun", 3, "SubmachineGunRounds", 22, 1, 10, true, 32, 96, 1.5f, 5, 320, 40, 12, 42, 42, 42, false},
+    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false},
+};
+
+/// Of damage, by where it hits.
+struct ZoneRow
+{
+    NameHash mAttribute;
+    const char *mTable;
+    f32 mFactor;
+};
+constexpr ZoneRow kZones[] = {{ZoneTable::kLimbs, "Limbs", 0.7f},
+                              {ZoneTable::kArms, "Chest", 1.2f},
+                              {ZoneTable::kHead, "Head", 2.5f},
+                              {ZoneTable::kHeadOfBigOnes, "HeadOfBigOnes", 1},
+                              {ZoneTable::kBelly, "Belly", 1},
+                              {ZoneTable::kHips, "Hips", 1}};
+
+constexpr NameHash kBullet = HashName("Bullet");
+
+class Attributes
+{
+public:
+    void Integer(NameHash name, i32 value) { Add(name, BlueprintAttributeData::Integer("", value)); }
+    void Float(NameHash name, f32 value) { Add(name, BlueprintAttributeData::Float("", value)); }
+    void Bool(NameHash name, bool value) { Add(name, BlueprintAttributeData::Bool("", value)); }
+    void Hash(NameHash name, NameHash value) { Add(name, BlueprintAttributeData::Hash("", value)); }
+    Span<const BlueprintAttributeData> Get() const { return {mList.data(), static_cast<u32>(mList.size())}; }
+
+private:
+    void Add(NameHash name, BlueprintAttributeData attribute)
+    {
+        attribute.mName = name;
+        mList.push_back(attribute);
+    }
+    std::vector<BlueprintAttributeData> mList;
+};
+}
+
+static void AddWeapon(DataSet &data, const WeaponRow &row)
+{
+    using namespace WeaponAttribute;
+    Attributes weapon;
+    weapon.Integer(kItemType, row.mType);
+    weapon.Hash(kModel, HashName(row.mName));
+    weapon.Hash(kHolderClips, HashName("soldier"));
+    weapon.Hash(kDamageType, kBullet);
+    weapon.Hash(kAmmoType, HashName(row.mAmmo));
+    weapon.Float(kBaseDamage, row.mDamage);
+    weapon.Float(kFireRate, row.mFireRate);
+    weapon.Float(kBulletSpeed, row.mBulletSpeed);
+    weapon.Float(kPenetrationPower, row.mPower);
+    weapon.Float(kHeadDistance, row.mHeadDistance);
+    weapon.Float(kTargetSpread, row.mSpread);
+    weapon.Float(kMinSpread, row.mSpread * 0.25f);
+    weapon.Float(kMaxSpread, row.mMostSpread);
+    weapon.Float(kSpreadPerShot, (row.mMostSpread - row.mSpread) * 0.25f);
+    weapon.Float(kSpreadGrowthRate, 0.2f);
+    weapon.Float(kSpreadRecoveryRate, 0.1f);
+    weapon.Float(kRecoveryDelay, 0.2f);
+    weapon.Float(kCrouchFactor, 0.7f);
+    weapon.Float(kProneFactor, 0.4f);
+    weapon.Float(kWalkFactor, 1.5f);
+    weapon.Float(kRunFactor, 2.5f);
+    weapon.Float(kAimFov, row.mAimFov);
+    weapon.Float(kWideFov, row.mWideFov);
+    weapon.Float(kNarrowFov, row.mNarrowFov);
+    weapon.Float(kNearMissOfPlayers, 3);
+    weapon.Float(kNearMissOfOthers, 3);
+    weapon.Integer(kPelletCount, row.mPellets);
+    weapon.Integer(kBurstMin, 1);
+    weapon.Integer(kBurstMax, 1);
+    weapon.Integer(kClipCapacity, row.mClip);
+    weapon.Bool(kIsAutomatic, row.mIsAutomatic);
+    weapon.Bool(kIsQuiet, row.mIsQuiet);
+    data.AddBlueprint(NameForHash("", kWeaponCategory).mText, {HashName(row.mName), 0, weapon.Get()});
+
+    Attributes rounds;
+    rounds.Float(kMaximumCount, row.mCarried);
+    data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
+}
+
+void AddWeapons(DataSet &data)
+{
+    for (const WeaponRow &row : kWeapons)
+    {
+        AddWeapon(data, row);
+    }
+    data.AddBlueprint("damagetype", {kBullet, HashName("Base")});
+    Attributes rules;
+    for (const ZoneRow &zone : kZones)
+    {
+        Attributes table;
+        table.Float(kBullet, zone.mFactor);
+        data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(zone.mTable), 0, table.Get()});
+        rules.Hash(zone.mAttribute, HashName(zone.mTable));
+    }
+    for (const char *difficulty : {"easy", "medium", "hard"})
+    {
+        data.AddBlueprint("GameRules", {HashName(difficulty), 0, rules.Get()});
+    }
+}
+}

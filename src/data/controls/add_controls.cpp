@@ -1,0 +1,197 @@
+#include "core/input/devices.h"
+#include "data/data_set.h"
+#include "game/moves/player/player_actions.h"
+
+namespace Kovra
+{
+// The keys that the game starts with. What is pressed counts in the frame in which it goes down: a switch would flip in
+// every frame otherwise. What is held counts all the while.
+//
+// A key that does two things does them in different situations, or at different lengths: B of the pad crouches when it
+// is tapped and lies down when it is held.
+
+namespace
+{
+struct Binding
+{
+    PlayerAction mAction;
+    BindingSettings mSettings;
+};
+}
+
+static constexpr f32 kMouseScale = 5;   // an eighth of a degree a pixel with the slider in the middle
+static constexpr f32 kTapTime = 0.3f;   // seconds; longer is a hold
+static constexpr f32 kLookExponent = 2; // of sticks: fine near the middle
+
+static constexpr BindingSettings Held(u32 input)
+{
+    return {.mType = BindingType::Key, .mInput = input, .mMode = PressMode::Held};
+}
+
+static constexpr BindingSettings Pressed(u32 input)
+{
+    return {.mType = BindingType::Key, .mInput = input, .mMode = PressMode::Pressed};
+}
+
+static constexpr BindingSettings Tapped(u32 input)
+{
+    return {.mType = BindingType::Tap, .mInput = input, .mMode = PressMode::Released, .mMaximumHold = kTapTime};
+}
+
+static constexpr BindingSettings Kept(u32 input)
+{
+    return {.mType = BindingType::Hold, .mInput = input, .mMode = PressMode::Pressed, .mHoldTime = kTapTime};
+}
+
+static constexpr BindingSettings Keys(u32 positive, u32 negative)
+{
+    return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative};
+}
+
+static constexpr BindingSettings Mouse(u32 positive, u32 negative)
+{
+    return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative, .mScale = kMouseScale};
+}
+
+static constexpr BindingSettings MoveStick(u32 positive, u32 negative)
+{
+    return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative, .mHasCrossAxis = true};
+}
+
+static constexpr BindingSettings LookStick(u32 positive, u32 negative)
+{
+    return {.mType = BindingType::Stick,
+            .mInput = positive,
+            .mNegativeInput = negative,
+            .mHasCrossAxis = true,
+            .mExponent = kLookExponent};
+}
+
+static constexpr Binding kKeyboard[] = {
+    {PlayerAction::LookRight, Mouse(kMouseRight, kMouseLeft)},
+    {PlayerAction::LookUp, Mouse(kMouseUp, kMouseDown)},
+    {PlayerAction::LookRightAiming, Mouse(kMouseRight, kMouseLeft)},
+    {PlayerAction::LookUpAiming, Mouse(kMouseUp, kMouseDown)},
+    {PlayerAction::LookRightScoped, Mouse(kMouseRight, kMouseLeft)},
+    {PlayerAction::LookUpScoped, Mouse(kMouseUp, kMouseDown)},
+    {PlayerAction::LookRightTurret, Mouse(kMouseRight, kMouseLeft)},
+    {PlayerAction::LookUpTurret, Mouse(kMouseUp, kMouseDown)},
+    {PlayerAction::LookRightBreathHeld, Mouse(kMouseRight, kMouseLeft)},
+    {PlayerAction::LookUpBreathHeld, Mouse(kMouseUp, kMouseDown)},
+    {PlayerAction::MoveForward, Keys('W', 'S')},
+    {PlayerAction::MoveRight, Keys('D', 'A')},
+    {PlayerAction::Fast, Held(kKeyLeftShift)},
+    {PlayerAction::Slow, Held(kKeyLeftAlt)},
+    {PlayerAction::Crouch, Pressed('C')},
+    {PlayerAction::Crouch, Pressed(kKeyLeftControl)},
+    {PlayerAction::Prone, Pressed('X')},
+    {PlayerAction::ContextMove, Pressed(kKeySpace)},
+    {PlayerAction::Cover, Pressed('Q')},
+    {PlayerAction::Interact, Held('E')},
+    {PlayerAction::ContextUse, Pressed('E')},
+    {PlayerAction::Pickup, Held('E')},
+    {PlayerAction::Search, Held('E')},
+    {PlayerAction::Aim, Held(kMouseButton2)},
+    {PlayerAction::ToggleScope, Pressed(kMouseButton3)},
+    {PlayerAction::SwapShoulder, Pressed('V')},
+    {PlayerAction::HoldBreath, Pressed(kKeyLeftShift)},
+    {PlayerAction::ToggleBinoculars, Pressed('B')},
+    {PlayerAction::ZoomIn, Pressed(kMouseWheelForward)},
+    {PlayerAction::ZoomOut, Pressed(kMouseWheelBack)},
+    {PlayerAction::Fire, Held(kMouseButton1)},
+    {PlayerAction::FireWeapon, Pressed(kMouseButton1)},
+    {PlayerAction::Reload, Pressed('R')},
+    {PlayerAction::Rifle, Pressed('1')},
+    {PlayerAction::Pistol, Pressed('2')},
+    {PlayerAction::ThirdWeapon, Pressed('3')},
+    {PlayerAction::PreviousWeaponWheel, Pressed(kMouseWheelForward)},
+    {PlayerAction::NextWeaponWheel, Pressed(kMouseWheelBack)},
+    {PlayerAction::SelectGrenade, Pressed('4')},
+    {PlayerAction::SelectMine, Pressed('5')},
+    {PlayerAction::NextItem, Pressed('F')},
+    {PlayerAction::ReadyItem, Held('G')},
+    {PlayerAction::UseItem, Held('G')},
+    {PlayerAction::CancelItem, Held(kMouseButton2)},
+    {PlayerAction::ShowMarkers, Pressed(kKeyTab)},
+    {PlayerAction::Objectives, Held(kKeyTab)},
+    {PlayerAction::Scoreboard, Held(kKeyTab)},
+    {PlayerAction::Respawn, Pressed(kKeySpace)},
+};
+
+static constexpr Binding kPad[] = {
+    {PlayerAction::LookRight, LookStick(kPadRightStickRight, kPadRightStickLeft)},
+    {PlayerAction::LookUp, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::LookRightAiming, LookStick(kPadRightStickRight, kPadRightStickLeft)},
+    {PlayerAction::LookUpAiming, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::LookRightScoped, LookStick(kPadRightStickRight, kPadRightStickLeft)},
+    {PlayerAction::LookUpScoped, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::LookRightTurret, LookStick(kPadRightStickRight, kPadRightStickLeft)},
+    {PlayerAction::LookUpTurret, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::LookRightBreathHeld, LookStick(kPadRightStickRight, kPadRightStickLeft)},
+    {PlayerAction::LookUpBreathHeld, LookStick(kPadRightStickUp, kPadRightStickDown)},
+    {PlayerAction::MoveForward, MoveStick(kPadLeftStickUp, kPadLeftStickDown)},
+    {PlayerAction::MoveRight, MoveStick(kPadLeftStickRight, kPadLeftStickLeft)},
+    {PlayerAction::ToggleFast, Pressed(kPadLeftStick)},
+    {PlayerAction::HoldBreath, Pressed(kPadLeftStick)},
+    {PlayerAction::Crouch, Tapped(kPadB)},
+    {PlayerAction::Prone, Kept(kPadB)},
+    {PlayerAction::ContextMove, Pressed(kPadA)},
+    {PlayerAction::Cover, Pressed(kPadA)},
+    {PlayerAction::Interact, Held(kPadX)},
+    {PlayerAction::ContextUse, Kept(kPadX)},
+    {PlayerAction::Pickup, Held(kPadX)},
+    {PlayerAction::Search, Held(kPadX)},
+    {PlayerAction::Aim, Held(kPadLeftTrigger)},
+    {PlayerAction::ToggleScope, Pressed(kPadRightStick)},
+    {PlayerAction::SwapShoulder, Pressed(kPadUp)},
+    {PlayerAction::ToggleBinoculars, Pressed(kPadDown)},
+    {PlayerAction::ZoomIn, Pressed(kPadUp)},
+    {PlayerAction::ZoomOut, Pressed(kPadDown)},
+    {PlayerAction::Fire, Held(kPadRightTrigger)},
+    {PlayerAction::FireWeapon, Pressed(kPadRightTrigger)},
+    {PlayerAction::Reload, Tapped(kPadX)},
+    {PlayerAction::NextWeapon, Pressed(kPadY)},
+    {PlayerAction::PreviousItem, Pressed(kPadLeft)},
+    {PlayerAction::NextItem, Pressed(kPadRight)},
+    {PlayerAction::ReadyItem, Held(kPadRightShoulder)},
+    {PlayerAction::UseItem, Held(kPadRightShoulder)},
+    {PlayerAction::CancelItem, Held(kPadB)},
+    {PlayerAction::ShowMarkers, Pressed(kPadBack)},
+    {PlayerAction::Objectives, Held(kPadBack)},
+    {PlayerAction::Scoreboard, Held(kPadBack)},
+    {PlayerAction::Respawn, Pressed(kPadA)},
+};
+
+/// A blueprint for each binding, and one that lists them by action. Further bindings of an action hang on its first.
+static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindings)
+{
+    constexpr u32 kMostAttributes = 32;
+    const auto nameBinding = [&](u32 index) { return HashNameContinue(HashName(name), ".") * 31 + index + 1; };
+    DynamicArray<BlueprintAttributeData> layout;
+    for (u32 index = 0; index < bindings.mCount; ++index)
+    {
+        BlueprintAttributeData attributes[kMostAttributes + 1];
+        u32 count = GetBindingAttributes(bindings[index].mSettings, {attributes, kMostAttributes});
+        const bool isSecond = index > 0 && bindings[index - 1].mAction == bindings[index].mAction;
+        const bool hasSecond = index + 1 < bindings.mCount && bindings[index + 1].mAction == bindings[index].mAction;
+        if (hasSecond)
+        {
+            attributes[count++] = BlueprintAttributeData::Hash("More00", nameBinding(index + 1));
+        }
+        data.AddBlueprint("Controls", {nameBinding(index), 0, {attributes, count}});
+        if (!isSecond)
+        {
+            BlueprintAttributeData action = BlueprintAttributeData::Hash("", nameBinding(index));
+            action.mName = GetActionBindingName(static_cast<u32>(bindings[index].mAction));
+            layout.GrowAndAppend(action);
+        }
+    }
+    data.AddBlueprint("Controls", {HashName(name), 0, {layout.GetData(), layout.GetCount()}});
+}
+
+void AddControls(DataSet &data)
+{
+    AddLayout(data, "Game", kKeyboard);
+    AddLayout(data, "GamePad", kPad);
+}
+}

@@ -1,0 +1,71 @@
+#include "data/data_set.h"
+#include "game/cameras/rig/third_person_camera.h"
+
+namespace Kovra
+{
+static constexpr f32 kAtOnce = 1000; // a second: within any frame
+
+/// The soldier is 1.8 metres tall. The camera stands over his right shoulder, near enough that the fort's rooms hold
+/// it.
+static CameraFraming MakeFraming()
+{
+    CameraFraming framing;
+    framing.mStandPivot = {0, -1.6f, 0};
+    framing.mStandOffset = {0.5f, -1.68f, -2.3f};
+    framing.mStandFocus = {0, -1.6f, 0};
+    framing.mCrouchPivot = {0, -1.1f, 0};
+    framing.mCrouchOffset = framing.mCrouchMoveOffset = {0.5f, -1.2f, -2.1f};
+    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0, -1.1f, 0};
+    framing.mPronePivot = {0, -0.45f, 0};
+    framing.mProneOffset = {0.45f, -0.75f, -2.2f};
+    framing.mProneFocus = {0, -0.45f, 0};
+    framing.mDownPivot = framing.mDownFocus = {0, -0.6f, 0};
+    framing.mDownOffset = {0.4f, -1.2f, -2.4f};
+
+    framing.mAimStandPivot = {0, -1.55f, 0};
+    framing.mAimStandOffset = {0.42f, -1.62f, -1.05f};
+    framing.mAimPivot = {0, -1.1f, 0};
+    framing.mAimOffset = framing.mAimCrouchOffset = {0.42f, -1.17f, -1.05f};
+    framing.mAimOffsetLeft = {-0.42f, -1.17f, -1.05f};
+    framing.mAimPronePivot = {0, -0.4f, 0};
+    framing.mAimProneOffset = {0.35f, -0.6f, -1.1f};
+    framing.mScopeStandOffset = {0.05f, -1.62f, 0.2f};
+    framing.mScopeCrouchOffset = {0.05f, -1.15f, 0.25f};
+    framing.mScopeProneOffset = {0.05f, -0.4f, 0.3f};
+    framing.mRaisedShift = {0, -0.25f, 0.3f};
+
+    framing.mAltStandPivot = framing.mStandPivot;
+    framing.mAltStandOffset = {0.6f, -1.7f, -1.7f};
+    framing.mAltCrouchPivot = framing.mCrouchPivot;
+    framing.mAltCrouchOffset = {0.6f, -1.25f, -1.7f};
+    framing.mAltPronePivot = framing.mPronePivot;
+    framing.mAltProneOffset = framing.mProneOffset;
+    framing.mTurretPivot = framing.mTurretFocus = {0, -1.6f, 0};
+    framing.mTurretOffset = {0.3f, -1.75f, -1.2f};
+    framing.mSprintOffset = {0.45f, -1.55f, -2.3f};
+    framing.mSprintSwayX = 0.04f;
+    framing.mSprintSwayY = 0.05f;
+    framing.mSprintPullBack = 0.35f;
+    framing.mSprintFovGain = 0.12f;
+
+    framing.mBlendRate = 9;
+    framing.mPullInRate = kAtOnce; // else one would see the wall from behind
+    framing.mRecoverRate = 4;
+    return framing;
+}
+
+void AddPlayerTuning(DataSet &data)
+{
+    DynamicArray<BlueprintAttributeData> camera;
+    DescribeFraming(MakeFraming(), camera);
+    data.AddBlueprint("Player", {HashName("Camera"), 0, {camera.GetData(), camera.GetCount()}});
+    data.AddBlueprint("Player", {HashName("AdversarialCamera"), 0, {camera.GetData(), camera.GetCount()}});
+
+    const BlueprintAttributeData sprint[] = {BlueprintAttributeData::Float("Sprint Max Time", 8),
+                                             BlueprintAttributeData::Float("Sprint Cool Down Time", 3),
+                                             BlueprintAttributeData::Float("Sprint Turn Scale", 0.4f)};
+    data.AddBlueprint("Player", {HashName("Sprint"), 0, sprint});
+    const BlueprintAttributeData zoom[] = {BlueprintAttributeData::Float("Zoom.Min", 1)};
+    data.AddBlueprint("Player", {HashName("Zoom"), 0, zoom});
+}
+}

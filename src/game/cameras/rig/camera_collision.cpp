@@ -1,0 +1,108 @@
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "physics/collision/clearance.h"
+#include "physics/physics_component.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kCameraRadius = 0.1f;
+
+/// The camera stays a little above the ground that the character stands on, and doesn't come too near when it has to
+/// rise.
+static Vector3 RaiseAboveFloor(const Vector3 &focus, const Vector3 &camera, f32 floor, bool isProne)
+{
+    if (camera.y <= floor)
+    {
+        return camera;
+    }
+    if (focus.y >= floor)
+    {
+        return {camera.x, floor, camera.z};
+    }
+    Vector3 raised = LerpVector3(focus, camera, (floor - focus.y) / (camera.y - focus.y));
+    constexpr f32 kNearest = 0.7f;
+    const Vector3 aside = {raised.x - focus.x, 0, raised.z - focus.z};
+    const f32 distance = Length3(aside);
+    if (!isProne && distance < kNearest && distance > 0)
+    {
+        raised = Vector3{focus.x, raised.y, focus.z} + aside * (kNearest / distance);
+    }
+    return raised;
+}
+
+static BodyId GetOwnBody(const ActorClient &character)
+{
+    const PhysicsComponent *component = character.GetPhysicsComponent();
+    return component ? component->GetBodyId() : kNoBody;
+}
+
+ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
+                                                                 const Vector3 &camera)
+{
+    constexpr f32 kAboveFloor = 0.3f;
+    constexpr u16 kPassedSurfaces = 0x40; // posts and rails
+    constexpr u32 kPassedBodies = 0x4;
+    ProbedPath path;
+    path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
+    SweepQuery query;
+    query.mStart = focus;
+    query.mDelta = path.mCamera - focus;
+    query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
+    query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepFreeBodies | SweepAllSurfaces;
+    query.mExcludeMask = kPassedSurfaces;
+    query.mMask = ~kPassedBodies;
+    query.mIgnoredBodies[0] = GetOwnBody(subject.mCharacter);
+    path.mDirection = SweepPhysicsWorld(query).mTravel;
+    path.mDistance = NormaliseVector3(path.mDirection);
+    return path;
+}
+
+void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path)
+{
+    constexpr f32 kTolerance = 0.05f;
+    const f32 wanted = Length3(path.mCamera - focus);
+    const bool isBlocked = path.mDistance < wanted - kTolerance;
+    if (!isBlocked && mCameraDistance >= wanted)
+    {
+        mPosition = path.mCamera;
+        return;
+    }
+    const f32 target = isBlocked ? path.mDistance : wanted;
+    const f32 rate = target < mCameraDistance ? mFraming.mPullInRate : mFraming.mRecoverRate;
+    mCameraDistance = BlendValue(mCameraDistance, target, ClampToUnit(rate * gFrameTimer.mScaledFrameTime));
+    mPosition = focus + path.mDirection * mCameraDistance;
+}
+
+void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera)
+{
+    const ProbedPath path = ProbeCameraPath(subject, focus, camera);
+    if (mSnap)
+    {
+        mCameraDistance = path.mDistance;
+    }
+    SmoothCameraDistance(focus, path);
+}
+
+bool ThirdPersonCamera::GetScopeNearDistance(f32 &outDistance) const
+{
+    constexpr f32 kNear = 0.1f;
+    constexpr f32 kFar = 0.5f;
+    if (mState != CameraState::Scope || mIsInTransition)
+    {
+        return false;
+    }
+    // Close to a wall it would show what is behind that.
+    const Bounds ahead = {{-kNear, kNear}, {-kNear, kNear}, {0, kFar}};
+    if (!IsOrientedBoxClear(MakeOrientedBox(ahead, TransposeMatrix3ToRows(mOrientation), mPosition), {.mBodies = 0}))
+    {
+        return false;
+    }
+    const f32 range = mZoomNarrowFov - mZoomWideFov;
+    outDistance = BlendValue(kNear, kFar, range != 0 ? ClampToUnit((mScopeFov - mZoomWideFov) / range) : 0);
+    return true;
+}
+}

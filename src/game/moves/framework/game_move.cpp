@@ -1,0 +1,295 @@
+#include "game/moves/framework/game_move.h"
+
+#include "animation/clip_tags.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_controller.h"
+#include "game/weapons/item.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+// The weapon names the clips for its holder, and those name the set for his moves.
+static constexpr NameHash kWeaponActorAnims = 0xB039C7AD;
+static constexpr NameHash kActorAnimsCategory = 0x63AC2282;
+static constexpr NameHash kMoveSet = HashName("MoveSet");
+static constexpr NameHash kMoveSetCategory = 0x29B7D08B;
+
+const Blueprint *FindMoveSet(const ActorClient &character)
+{
+    const Item *weapon = character.mItems.GetCurrentCategoryItem(kWeaponGroup);
+    const NameHash anims = GetBlueprintInt(weapon ? weapon->GetDataRecord() : nullptr, kWeaponActorAnims, 0);
+    const NameHash set = GetBlueprintInt(FindBlueprint(kActorAnimsCategory, anims), kMoveSet, HashName("Default"));
+    return FindBlueprint(kMoveSetCategory, set);
+}
+
+GameMove::GameMove(GameMoveManager &manager, NameHash id, MoveKind kind) : Move(manager, id), mKind(kind) {}
+
+ActorClient &GameMove::GetCharacter() const
+{
+    return static_cast<GameMoveManager &>(mManager).GetCharacter();
+}
+
+bool GameMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    constexpr f32 kStill = 0.01f;
+    const Vector3 &velocity = mManager.mMotion.mVelocity;
+    outDirection = {velocity.x, 0, velocity.z};
+    const bool isMoving = NormaliseVector3(outDirection) >= kStill;
+    outDirection = isMoving ? outDirection : Vector3();
+    outSpeedClass = isMoving ? mSpeedClass : SpeedClass::Idle;
+    return true;
+}
+
+void GameMove::ApplyOwnerStance(u32) {}
+
+void GameMove::SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blends)
+{
+    mAnimation.mBlendTime = blendTime;
+    mAnimation.mBlendOutTime = blendOutTime;
+    mAnimation.mBlends = blends;
+}
+
+bool GameMove::FindMoveAnimation(NameHash attribute)
+{
+    const NameHash clip = attribute ? GetBlueprintInt(FindMoveSet(GetCharacter()), attribute, 0) : 0;
+    if (clip != 0)
+    {
+        SetMoveAnimation(clip);
+    }
+    return clip != 0;
+}
+
+void GameMove::LinkFollowOnMovesById(Span<const NameHash> moves)
+{
+    if (HasFollowOnMoves())
+    {
+        return;
+    }
+    for (const NameHash id : moves)
+    {
+        if (Move *move = mManager.FindMoveById(id))
+        {
+            LinkFollowOnMove(*move);
+        }
+    }
+}
+
+void GameMove::TakeOwnerPlace()
+{
+    const ActorClient &character = GetCharacter();
+    MotionRecord &motion = mManager.mMotion;
+    motion.mStepStart = motion.mPlace;
+    motion.mPlace = {character.GetPosition(), QuaternionFromMatrix3(character.GetOrientation())};
+    motion.mVelocity = character.GetVelocity();
+}
+
+/// A dead body keeps its mode: it may be falling.
+void GameMove::HoldBody(bool isHeld)
+{
+    const ActorClient &character = GetCharacter();
+    PhysicsComponent *body = character.GetPhysicsComponent();
+    const BodyKind kind = isHeld ? BodyKind::OwnerMoved : BodyKind::FrameMoved;
+    if (body && character.IsAlive() && character.IsSimulatedHere() && body->GetKind() != kind)
+    {
+        body->SetPhysicsComponentMode(kind);
+    }
+}
+
+bool GameMove::Begin(const MoveRequestView &request)
+{
+    if (!Move::Begin(request))
+    {
+        return false;
+    }
+    ActorClient &character = GetCharacter();
+    mAnimation.mIsUsed = mAnimation.mClip != 0;
+    mAnimation.mState = RequestState::Waiting;
+    const MotionPlace place = {character.GetPosition(), QuaternionFromMatrix3(character.GetOrientation())};
+    if (mPosition.mIsUsed)
+    {
+        mPosition.mIsStarted = true;
+        mPosition.mStart = mPosition.mCurrent = mPosition.mOutput = place.mPosition;
+    }
+    if (mOrientation.mIsUsed)
+    {
+        RotationDriver &turn = mOrientation.mTurn;
+        turn.mFlags |= RotationDriver::Started | RotationDriver::TurnAboutAxis;
+        turn.mStart = turn.mCurrent = turn.mOutput = place.mOrientation;
+    }
+    if (mPositionMode == PositionMode::Place)
+    {
+        HoldBody(true);
+    }
+    if (!character.mFlags.mIsAiDriven)
+    {
+        character.SetCharacterStateValue(0, mStateValue);
+        character.mLookLimits = {mStateVector, {mLookLimit, mLookLimit}, {mLookLimit, mLookLimit}};
+    }
+    mHasPassedExit = mHasExited = mExitsWithoutInput = false;
+    return true;
+}
+
+Move *GameMove::Update()
+{
+    StartAnimation();
+    mHasPassedExit |= mCanExitEarly && (mAnimation.GetTags() & ClipTag::MoveMayEnd) != 0;
+    return Move::Update();
+}
+
+bool GameMove::HasMoveInput() const
+{
+    constexpr f32 kFarEnough = 0.9f;
+    const ActorClient &character = GetCharacter();
+    const PlayerController *controller = character.GetPlayerController();
+    return Length3(controller ? controller->mMoveInput : character.mMoveInput) >= kFarEnough;
+}
+
+void GameMove::Tick(f32 time)
+{
+    mHasExited |= mCanExitEarly && (mExitsWithoutInput || (mHasPassedExit && HasMoveInput()));
+    Move::Tick(time);
+}
+
+bool GameMove::IsFinished()
+{
+    return mHasExited || Move::IsFinished();
+}
+
+bool GameMove::StartAnimation()
+{
+    if (!Move::StartAnimation())
+    {
+        return false;
+    }
+    Vector3 velocity;
+    if (mAnimation.GetRootVelocity(velocity))
+    {
+        constexpr f32 kSpeeds[] = {0.2f, 2.5f, 5}; // metres a second, where the next class begins
+        const f32 speed = std::hypot(velocity.x, velocity.z);
+        i32 speedClass = 0;
+        for (const f32 least : kSpeeds)
+        {
+            speedClass += speed >= least;
+        }
+        mSpeedClass = static_cast<SpeedClass>(speedClass);
+    }
+    return true;
+}
+
+bool GameMove::TickAnimation(f32 time)
+{
+    const bool isGoingOn = Move::TickAnimation(time);
+    if (mAnimation.mIsUsed && mAnimation.mState == RequestState::Running && mAnimation.mTracksEnd)
+    {
+        mAnimation.GetRoot(1, mManager.mMotion.mRootEnd);
+    }
+    return isGoingOn;
+}
+
+/// Over to what the character does next.
+void GameMove::LeaveAnimation()
+{
+    constexpr f32 kShortBlend = 0.2f;
+    mAnimation.Stop(mAnimation.mBlends && mAnimation.mBlendOutTime > 0 ? mAnimation.mBlendOutTime : kShortBlend);
+}
+
+void GameMove::End()
+{
+    ActorClient &character = GetCharacter();
+    character.SetCharacterStateValue(0, 0);
+    if (mPositionMode == PositionMode::Place)
+    {
+        HoldBody(false);
+    }
+    LeaveAnimation();
+    Move::End();
+}
+
+void GameMove::Finish()
+{
+    ActorClient &character = GetCharacter();
+    character.SetCharacterStateValue(0, 0);
+    PhysicsComponent *body = character.GetPhysicsComponent();
+    if (mPlacesBodyAtEnd && body && character.IsSimulatedHere())
+    {
+        const MotionPlace &place = mManager.mMotion.mPlace;
+        body->SetPhysicsBodyPosition(place.mPosition);
+        body->SetPhysicsBodyOrientation(MatrixFromQuaternion(place.mOrientation));
+    }
+    const Move *next = FindFollowOnMove();
+    if (!next || mPositionMode == PositionMode::Place)
+    {
+        HoldBody(false);
+    }
+    if (!next && mAnimation.mStopsWithBlend && mAnimation.mBlendOutTime <= 0)
+    {
+        OnFinishWithoutSuccessor();
+    }
+    if (mHasExited || (!next && mAnimation.mStopsWithBlend))
+    {
+        LeaveAnimation();
+    }
+    Move::Finish();
+}
+
+void GameMove::ReleaseRequests()
+{
+    Move::ReleaseRequests();
+}
+
+GameMoveManager::GameMoveManager(ActorClient &character)
+    : MoveManager(character), mCharacter(character), mLocomotion(new (std::nothrow) CharacterLocomotion(character))
+{
+    mReportsSequences = gGameSettings.mIsHosting;
+}
+
+GameMoveManager::~GameMoveManager()
+{
+    delete mLocomotion;
+}
+
+void GameMoveManager::ForwardToCurrentMove(u32 first, u32 second)
+{
+    if (GameMove *move = GetCurrentGameMove())
+    {
+        move->OnOwnerEvent(first, second);
+    }
+}
+
+bool GameMoveManager::IsPlayerControlled(EntityId id) const
+{
+    return IsPlayerCharacter(id);
+}
+
+bool GameMoveManager::IsAnnounced() const
+{
+    return mCharacter.IsSimulatedHere();
+}
+
+bool GameMoveManager::IsRecognisedSender(EntityId id) const
+{
+    for (const PlayerInfoClient *info : GetPlayerInfoClients())
+    {
+        if (info->GetId() == id)
+        {
+            return true;
+        }
+        if (info->mState.mCharacter == id)
+        {
+            const ActorClient *character = FindActorClient(id);
+            return character && !character->mFlags.mIsAiDriven;
+        }
+    }
+    return false;
+}
+}

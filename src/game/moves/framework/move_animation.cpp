@@ -1,0 +1,102 @@
+#include "game/moves/framework/move_animation.h"
+
+#include "animation/animation_clip.h"
+#include "core/maths/scalar.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+MoveAnimationHooks gMoveAnimationHooks;
+
+f32 MoveAnimation::GetDuration() const
+{
+    const AnimationClip *clip = FindAnimationClip(mClip);
+    return clip ? clip->mDuration * (mRangeEnd - mRangeStart) : 0;
+}
+
+bool MoveAnimation::Play(PlacedClientObject &owner, bool holds)
+{
+    if (mClip == 0)
+    {
+        return false;
+    }
+    mOwner = owner.GetId();
+    mHolds = holds;
+    mProgress = mRangeStart;
+    mLastStep = 0;
+    mState = RequestState::Running;
+    mNode = gMoveAnimationHooks.mPlay ? gMoveAnimationHooks.mPlay(owner, *this, holds) : 0;
+    return true;
+}
+
+bool MoveAnimation::Advance(f32 time)
+{
+    const AnimationClip *clip = FindAnimationClip(mClip);
+    if (!clip || clip->mDuration <= 0)
+    {
+        return false;
+    }
+    mLastStep = time;
+    mProgress = ClampValue(mProgress + time / clip->mDuration, mRangeStart, mRangeEnd);
+    return mProgress < mRangeEnd;
+}
+
+void MoveAnimation::Stop(f32 blendTime)
+{
+    if (mNode && gMoveAnimationHooks.mStop)
+    {
+        gMoveAnimationHooks.mStop(mOwner, mNode, blendTime);
+    }
+    mNode = 0;
+}
+
+void MoveAnimation::Release()
+{
+    mIsUsed = false;
+    mState = RequestState::Waiting;
+    mStartCondition = StartCondition::AtOnce;
+}
+
+u32 MoveAnimation::GetTags() const
+{
+    const AnimationClip *clip = mState == RequestState::Waiting ? nullptr : FindAnimationClip(mClip);
+    u32 tags = 0;
+    if (clip)
+    {
+        for (const TagRange &range : clip->mTagRanges)
+        {
+            const bool isInside = mProgress >= range.mStart && mProgress <= range.mEnd;
+            tags |= isInside && (range.mFlags & ClipMark::Forward) ? range.mTags : 0;
+        }
+    }
+    return tags;
+}
+
+bool MoveAnimation::GetRoot(f32 progress, MotionPlace &outPlace) const
+{
+    outPlace = {};
+    const AnimationClip *clip = FindAnimationClip(mClip);
+    BoneTransform root;
+    if (!clip || !SampleRootTrack(*clip, nullptr, progress, false, root))
+    {
+        return false;
+    }
+    outPlace = {root.mPosition, root.mRotation};
+    return true;
+}
+
+bool MoveAnimation::GetRootVelocity(Vector3 &outVelocity) const
+{
+    const AnimationClip *clip = FindAnimationClip(mClip);
+    MotionPlace now;
+    MotionPlace before;
+    if (!clip || mLastStep <= 0 || !GetRoot(mProgress, now) ||
+        !GetRoot(ClampValue(mProgress - mLastStep / clip->mDuration, mRangeStart, mRangeEnd), before))
+    {
+        return false;
+    }
+    outVelocity = RotateVector3ByQuaternion(ConjugateQuaternion(before.mOrientation),
+                                            (now.mPosition - before.mPosition) / mLastStep);
+    return true;
+}
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+// What a character that is controlled on this machine knows of its surroundings: where it stands and wants to go, what
+// it could do there, and what it has chosen. Probes write what they find; CommitLocomotionAction asks for the move.
+//
+//     loco.CacheLocomotionState(); // once a frame, before the probes
+//     ProbeVaultOrMantle(loco);    // may set mAction
+//     loco.CommitLocomotionAction(false);
+//
+// Directions are level and of length 1, or zero. A box that is probed turns with the probe's direction: x across, y
+// down, z along it. Main thread.
+
+#include "game/moves/framework/game_move.h"
+#include "physics/body_id.h"
+#include "physics/collision/sweep.h"
+
+namespace Kovra
+{
+/// Numbers of the moves that they ask for.
+using LocomotionAction = MoveKind;
+
+class CharacterLocomotion
+{
+public:
+    explicit CharacterLocomotion(ActorClient &owner);
+
+    ActorClient &GetOwner() const { return mOwner; }
+
+    void CacheLocomotionState();
+    /// Asks for the move of the action, or of the candidate. False when there is none, or it is done without a move.
+    bool CommitLocomotionAction(bool fromCandidate);
+    /// The animation set has a clip for it.
+    bool IsMoveAnimationAvailable(LocomotionAction action, const Vector3 &direction = {}) const;
+    bool IsFacingCoverWall() const;
+
+    /// Looks that way from now on.
+    void SetProbeDirection(const Vector3 &direction);
+    /// True when a box, as seen from `place`, has room.
+    bool IsBoxClear(const Bounds &box, const Vector3 &place, u16 excuses, u16 bodies = SweepWorld | SweepBodies) const;
+
+    // Where the action is done.
+    LocomotionAction mAction = LocomotionAction::Other;
+    Vector3 mActionPosition;
+    Vector3 mActionDirection;
+    u32 mActionArgument = 0;
+
+    // One that waits for the player's word, or is only shown.
+    LocomotionAction mCandidate = LocomotionAction::Other;
+    Vector3 mCandidatePosition;
+    Vector3 mCandidateDirection; // of cover: out of the wall
+    LocomotionAction mPromptCandidate = LocomotionAction::Other;
+
+    // Refreshed in each frame.
+    Vector3 mPosition;
+    Vector3 mIntentDirection; // where it wants to go
+    Vector3 mModelForward;
+    Vector3 mEntityForward;
+    SpeedClass mSpeedClass = SpeedClass::Idle; // that was asked for
+    bool mHasStance = false;
+
+    // The probe that runs.
+    Vector3 mProbeDirection;
+    Matrix3 mProbeFrame;
+    u16 mProbeMask = 0;
+    BodyId mIgnoredBody = kNoBody;
+
+    // Cover.
+    Vector3 mCoverSlide; // along it
+    bool mIsAtCoverEnd = false;
+    bool mIsInCover = false;
+    bool mHasFacingChanged = false;
+    bool mIsHeldAgainstWall = false;
+    bool mCanEmerge = false;
+    f32 mPullAwayTime = 0; // seconds
+
+    // Probes that needn't run in this frame.
+    bool mSkipsClimb = false;
+    bool mSkipsVault = false;
+    bool mSkipsBody = false;
+    bool mSkipsStealthKill = false;
+    bool mSkipsTurret = false;
+    bool mHasCommitted = false;
+    bool mIsSideVariant = false; // it had to step aside
+    bool mHasShiftedBody = false;
+    bool mFallsInPlace = false;
+
+    Vector3 mWalkVelocity; // of its own feet, metres a second
+    bool mIsTurning = false;
+
+private:
+    bool PrepareAction();
+    void SendLocomotionMoveRequest();
+
+    ActorClient &mOwner;
+};
+
+// Postures.
+/// Whether there is room to crouch, or to stand. Sets the action.
+bool ProbeStanceChange(CharacterLocomotion &loco, bool toStand);
+bool ProbeStandUp(CharacterLocomotion &loco);
+void PrepareCrouchAction(CharacterLocomotion &loco);
+}

@@ -1,0 +1,157 @@
+#include "game/moves/locomotion/character_motion.h"
+
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_controller.h"
+#include "physics/physics_component.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kAcceleration = 20; // metres a second squared
+static constexpr f32 kDeceleration = 25;
+static constexpr f32 kTurnRate = 2 * kPi; // radians a second
+
+f32 GetCharacterSpeed(Posture posture, SpeedClass speedClass)
+{
+    constexpr f32 kStanding[] = {0, 1.7f, 4, 7};
+    constexpr f32 kCrouched = 1.5f;
+    constexpr f32 kProne = 0.5f;
+    if (speedClass == SpeedClass::Idle || posture == Posture::Down)
+    {
+        return 0;
+    }
+    return posture == Posture::Crouch  ? kCrouched
+           : posture == Posture::Prone ? kProne
+                                       : kStanding[static_cast<u32>(speedClass)];
+}
+
+bool ConstrainPlayerVelocity(Vector3 &velocity)
+{
+    const ActorClient *player = FindLocalPlayerActor();
+    if (player && player->GetPlayerController() && player->GetPlayerController()->IsInputBlockTimerRunning())
+    {
+        velocity = {};
+        return false;
+    }
+    return true;
+}
+
+/// The average of this frame: the way must not depend on how long frames are.
+static Vector3 Accelerate(Vector3 &velocity, const Vector3 &wanted, f32 time)
+{
+    const Vector3 before = velocity;
+    const Vector3 change = wanted - velocity;
+    const bool isStopping = Dot3(wanted, wanted) < Dot3(velocity, velocity);
+    const f32 most = (isStopping ? kDeceleration : kAcceleration) * time;
+    const f32 length = Length3(change);
+    if (length <= most)
+    {
+        velocity = wanted;
+        const f32 share = most > 0 ? length / most : 0; // of the frame that it took
+        return LerpVector3(wanted, (before + wanted) * 0.5f, share);
+    }
+    velocity += change * (most / length);
+    return (before + velocity) * 0.5f;
+}
+
+static f32 GetHeading(const Vector3 &direction)
+{
+    return std::atan2(direction.x, direction.z);
+}
+
+/// A standing body follows the look only when that has gone far aside; then it turns all the way.
+static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco, f32 angle)
+{
+    constexpr f32 kFarAside = 60 * kPi / 180;
+    constexpr f32 kStraight = 2 * kPi / 180;
+    const bool mustFace = character.GetSpeedClass() != SpeedClass::Idle || character.mFlags.mAimsThroughSight;
+    loco.mIsTurning = mustFace || std::fabs(angle) > kFarAside || (loco.mIsTurning && std::fabs(angle) > kStraight);
+    return loco.mIsTurning;
+}
+
+static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
+{
+    const f32 now = GetHeading(body.GetPhysicsBodyOrientation().GetForward());
+    const f32 angle = std::remainder(GetHeading(character.GetAimDirection()) - now, 2 * kPi);
+    if (WantsToTurn(character, loco, angle))
+    {
+        const f32 turn = ClampValue(angle, -kTurnRate * time, kTurnRate * time);
+        body.SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, now + turn, 0}));
+    }
+}
+
+static void FollowMove(const MoveManager &manager, PhysicsComponent &body, bool isPlaced)
+{
+    const MotionRecord &motion = manager.mMotion;
+    if (isPlaced)
+    {
+        body.SetPhysicsBodyPosition(motion.mPlace.mPosition);
+    }
+    else
+    {
+        body.SetFrameVelocity({motion.mVelocity.x, body.GetFrameVelocity().y, motion.mVelocity.z});
+    }
+    if (manager.GetCurrentMove()->IsTurning())
+    {
+        body.SetPhysicsBodyOrientation(MatrixFromQuaternion(motion.mPlace.mOrientation));
+    }
+}
+
+static void Walk(ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
+{
+    const f32 speed = GetCharacterSpeed(character.GetPosture(), character.GetSpeedClass());
+    const Vector3 input = {character.mMoveInput.x, 0, character.mMoveInput.z};
+    Vector3 velocity = Accelerate(loco.mWalkVelocity, input * speed, time);
+    if (character.IsControlledByPlayer() && !ConstrainPlayerVelocity(velocity))
+    {
+        loco.mWalkVelocity = velocity;
+    }
+    // The fall is the body's own.
+    body.SetFrameVelocity({velocity.x, body.GetFrameVelocity().y, velocity.z});
+    TurnBody(character, loco, body, time);
+}
+
+static void MoveCharacterBody(ActorClient &character, f32 time)
+{
+    PhysicsComponent *body = character.GetPhysicsComponent();
+    CharacterLocomotion *loco = character.GetLocomotion();
+    const MoveManager *manager = character.GetMoveManager();
+    if (!body || !loco || !character.IsAlive() || character.IsRagdoll() || character.mFlags.mIsHeldByBulletCam)
+    {
+        return;
+    }
+    const Move *move = manager ? manager->GetCurrentMove() : nullptr;
+    const PositionMode mode = move ? move->GetPositionMode() : PositionMode::Free;
+    if (mode != PositionMode::Free)
+    {
+        loco->mWalkVelocity = {manager->mMotion.mVelocity.x, 0, manager->mMotion.mVelocity.z};
+        FollowMove(*manager, *body, mode == PositionMode::Place);
+    }
+    else if (character.mTurret == kNoEntity && !character.HasCharacterActionBits())
+    {
+        Walk(character, *loco, *body, time);
+    }
+}
+
+void MoveCharacterBodies()
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (time <= 0)
+    {
+        return;
+    }
+    for (ActorClient *character : GetActorClients())
+    {
+        if (character->IsSimulatedHere())
+        {
+            MoveCharacterBody(*character, time);
+        }
+    }
+}
+}

@@ -1,0 +1,53 @@
+#include "game/moves/framework/game_move.h"
+#include "game/moves/moves/moves_list.h"
+
+#include <new>
+
+namespace Kovra
+{
+namespace
+{
+struct MoveRow
+{
+    const char *mName;
+    MoveKind mKind;
+    GameMove *(*mCreate)(GameMoveManager &manager, NameHash id, MoveKind kind);
+    const char *mMayFollow[3] = {}; // moves after which it may begin by itself
+};
+}
+
+template <class T>
+static GameMove *Create(GameMoveManager &manager, NameHash id, MoveKind kind)
+{
+    return new (std::nothrow) T(manager, id, kind);
+}
+
+/// All moves of characters. Where several may follow, the order decides.
+static constexpr MoveRow kMoves[] = {
+    {"Dravik2_Move_ToProne", MoveKind::ToProne, Create<ToProneMove>},
+    {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Create<ToCrouchMove>},
+    {"Dravik2_Move_ToStand", MoveKind::ToStand, Create<ToStandMove>},
+};
+
+GameMoveManager *CreateCharacterMoves(ActorClient &character)
+{
+    GameMoveManager *manager = new (std::nothrow) GameMoveManager(character);
+    if (!manager)
+    {
+        return nullptr;
+    }
+    for (const MoveRow &row : kMoves)
+    {
+        GameMove *move = row.mCreate(*manager, HashName(row.mName), row.mKind);
+        for (const char *before : row.mMayFollow)
+        {
+            Move *first = before ? manager->FindMoveById(HashName(before)) : nullptr;
+            if (move && first)
+            {
+                first->LinkFollowOnMove(*move);
+            }
+        }
+    }
+    return manager;
+}
+}

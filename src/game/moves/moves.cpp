@@ -1,0 +1,78 @@
+#include "game/moves/moves.h"
+
+#include "entity/core/class_instance_table.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/character_motion.h"
+#include "game/moves/player/player_console.h"
+#include "game/moves/player/player_object.h"
+
+#include <new>
+
+namespace Kovra
+{
+static void GiveToPlayer(ActorClient &character, PlayerObject &player)
+{
+    player.SetControlledEntity(character.GetId());
+    character.mPlayerController = &player.mController;
+    if (!character.mCamera)
+    {
+        character.mCamera = new (std::nothrow) ThirdPersonCamera(character.GetId());
+    }
+    if (character.mCamera)
+    {
+        // Else everybody would turn north first.
+        character.mCamera->SetCameraLookDirection(character.GetLookDirection());
+    }
+}
+
+static void BeginLocalControl(ActorClient &character)
+{
+    PlayerObject *player = GetLocalPlayer();
+    if (player && character.GetPlayerId() == player->GetId())
+    {
+        GiveToPlayer(character, *player);
+    }
+}
+
+static void EndLocalControl(ActorClient &character)
+{
+    PlayerObject *player = GetLocalPlayer();
+    if (player && player->GetControlledEntity() == character.GetId())
+    {
+        player->SetControlledEntity(kNoEntity);
+    }
+    character.mPlayerController = nullptr;
+    delete character.mCamera;
+    character.mCamera = nullptr;
+}
+
+static MoveManager *CreateMoves(ActorClient &character)
+{
+    return CreateCharacterMoves(character);
+}
+
+void StartMoves()
+{
+    gCharacterHooks.mCreateMoves = CreateMoves;
+    gCharacterHooks.mBeginLocalControl = BeginLocalControl;
+    gCharacterHooks.mEndLocalControl = EndLocalControl;
+    RegisterPlayerNames();
+}
+
+void UpdateMoves()
+{
+    for (ActorClient *character : GetActorClients())
+    {
+        if (GameMoveManager *manager = static_cast<GameMoveManager *>(character->GetMoveManager()))
+        {
+            character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;
+            manager->Update();
+        }
+    }
+    RunMoveManagerUpdates();
+    MoveCharacterBodies();
+}
+}

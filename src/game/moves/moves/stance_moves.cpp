@@ -1,0 +1,143 @@
+#include "game/characters/actor_client.h"
+#include "game/moves/moves/moves_list.h"
+
+namespace Kovra
+{
+static constexpr f32 kSameWay = 0.7f; // cosine
+
+// Attributes of the move set.
+static constexpr NameHash kStandFromCrouch = 0x995C50B9, kStandFromCrouchRunning = 0x87B1AEE4;
+static constexpr NameHash kStandFromProne = 0xCC8ACC4F, kStandFromProneRunning = 0xD25617FA;
+static constexpr NameHash kCrouchFromProne = 0x28896177, kCrouchFromProneRunning = 0x2247575E;
+static constexpr NameHash kCrouchFromDown = 0xEC0625AF;
+static constexpr NameHash kCrouchFromStand = 0xDFBAD805, kCrouchFromStandMoving = 0xFD898CF2;
+static constexpr NameHash kProneFromDown = HashName("ProneFromDown");
+static constexpr NameHash kProneFromCrouch = HashName("ProneFromCrouch");
+static constexpr NameHash kProneFromStand = HashName("ProneFromStand");
+static constexpr NameHash kDiveFromCrouch = HashName("DiveFromCrouch");
+static constexpr NameHash kDiveWalking = HashName("DiveWalking"), kDiveRunning = HashName("DiveRunning");
+
+StanceMove::StanceMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mStateValue = 4;
+    mCanExitEarly = true;
+    mAnimation.mStopsWithBlend = true;
+}
+
+void StanceMove::CommitPosture()
+{
+    GetCharacter().mIsPostureCommitted = true;
+}
+
+bool StanceMove::IsRunningTowards(const Vector3 &direction) const
+{
+    const ActorClient &character = GetCharacter();
+    return character.GetSpeedClass() != SpeedClass::Idle &&
+           Dot3(Normalised(character.GetVelocity()), direction) >= kSameWay;
+}
+
+bool StanceMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    GameMove::GetMoveDirection(outDirection, outSpeedClass);
+    if (!(outDirection == Vector3()))
+    {
+        outSpeedClass = GetCharacter().GetSpeedClass();
+    }
+    return !mHasPassedExit;
+}
+
+Move *StanceMove::Update()
+{
+    constexpr f32 kCommitted = 0.375f; // of the clip
+    Move *next = GameMove::Update();
+    if (mHasPassedExit || mAnimation.GetProgress() > kCommitted)
+    {
+        CommitPosture();
+    }
+    TakeOwnerPlace();
+    return next;
+}
+
+void StanceMove::End()
+{
+    CommitPosture();
+    GameMove::End();
+}
+
+void StanceMove::Finish()
+{
+    CommitPosture();
+    GameMove::Finish();
+}
+
+bool ToStandMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const ActorClient &character = GetCharacter();
+    const bool isRunning = character.GetSpeedClass() == SpeedClass::Medium && IsRunningTowards(request.mProbeDirection);
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
+                               : character.WasCrouched() ? (isRunning ? kStandFromCrouchRunning : kStandFromCrouch)
+                               : character.WasProne()    ? (isRunning ? kStandFromProneRunning : kStandFromProne)
+                                                         : 0;
+    SetMoveAnimationBlend(character.WasProne() ? 0.3f : 0.2f, character.WasProne() ? 0.3f : 0.1f, true);
+    return FindMoveAnimation(attribute) && GameMove::Begin(view);
+}
+
+bool ToCrouchMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    const bool isOnItsWay = IsRunningTowards(request.mProbeDirection);
+    const bool isRunning = isOnItsWay && character.GetSpeedClass() == SpeedClass::Medium;
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
+                               : character.WasProne()    ? (isRunning ? kCrouchFromProneRunning : kCrouchFromProne)
+                               : character.WasStanding() ? (isOnItsWay ? kCrouchFromStandMoving : kCrouchFromStand)
+                                                         : kCrouchFromDown;
+    const f32 blend = character.WasStanding() ? 0.2f : 0.3f;
+    SetMoveAnimationBlend(blend, blend, true);
+    return FindMoveAnimation(attribute) && GameMove::Begin(view);
+}
+
+void ToCrouchMove::Finish()
+{
+    GetCharacter().mCrouchByte = false;
+    StanceMove::Finish();
+}
+
+/// On the way down to the ground the crouch is only half of it.
+bool ToCrouchMove::HasMoveInput() const
+{
+    const ActorClient &character = GetCharacter();
+    return character.mPostureRequest == Posture::Prone || character.mCrouchByte || StanceMove::HasMoveInput();
+}
+
+bool ToProneMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    const bool dives = request.mPosition == Vector3() && IsRunningTowards(request.mProbeDirection);
+    const bool isRunning = character.GetSpeedClass() >= SpeedClass::Medium;
+    const NameHash attribute = request.mAnimation        ? request.mAnimation
+                               : character.WasStanding() ? (!dives      ? kProneFromStand
+                                                            : isRunning ? kDiveRunning
+                                                                        : kDiveWalking)
+                               : character.WasCrouched() ? (dives && isRunning ? kDiveFromCrouch : kProneFromCrouch)
+                                                         : kProneFromDown;
+    SetMoveAnimationBlend(0.3f, 0.3f, true);
+    if (!FindMoveAnimation(attribute))
+    {
+        return false;
+    }
+    if (!(request.mPosition == Vector3()))
+    {
+        constexpr f32 kPartOfClip = 0.2f;
+        mPosition.Aim(request.mPosition, mAnimation.GetDuration() * kPartOfClip, PathKind::AddsClip);
+        AttachMovePositionTarget();
+    }
+    if (character.mPostureRequest == Posture::Prone && character.IsControlledByPlayer())
+    {
+        character.mPostureRequest = Posture::None;
+    }
+    return GameMove::Begin(view);
+}
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// What the player has set on the page of the controls. Sliders from 0 to 1.
+struct ControlOptions
+{
+    bool mInvertY = false;
+    bool mAutoCentreView = false;
+    f32 mSensitivityX = 0.5f, mSensitivityY = 0.5f;
+    f32 mAimSensitivityX = 0.5f, mAimSensitivityY = 0.5f; // through the scope
+    bool mKeepsZoom = false;
+};
+extern ControlOptions gControlOptions;
+}

@@ -1,0 +1,66 @@
+#include "game/moves/player/player_console.h"
+
+#include "core/console/registry.h"
+#include "game/cameras/fly_camera.h"
+#include "game/characters/damage_event.h"
+#include "game/characters/player_info.h"
+#include "game/moves/player/control_options.h"
+#include "game/moves/player/player_object.h"
+#include "game/moves/player/player_step.h"
+#include "entity/core/class_instance_table.h"
+
+namespace Kovra
+{
+bool gIsCameraFixed;
+static bool sShowsCamera;
+static bool sUsesTeamChat;
+
+bool IsPlayerViewNormal()
+{
+    return !IsBulletCamActive() && !gIsCameraFixed && !gIsFlyCameraOn;
+}
+
+static void KillCharacter(EntityId character)
+{
+    if (character != kNoEntity)
+    {
+        constexpr f32 kDeadly = 1000;
+        DamageEvent event = MakeDamageEvent(HashName("Fall"), character, kDeadly);
+        event.mInstigator = character;
+        SendDamageEvent(event);
+    }
+}
+
+static bool Die(bool showHelp)
+{
+    const PlayerObject *player = GetLocalPlayer();
+    if (!showHelp && player)
+    {
+        KillCharacter(player->GetControlledEntity());
+    }
+    return true;
+}
+
+void RegisterPlayerNames()
+{
+    gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
+    gUseRunAtWallTests = true;
+    gFirstPersonTurnSpeedX = gFirstPersonTurnSpeedY = 0;
+    gControlOptions = {};
+
+    RegisterCommand(u"Player.Die", Die);
+    RegisterBoolVariable(u"Player.FixCam", &gIsCameraFixed);
+    RegisterBoolVariable(u"Player.ShowCam", &sShowsCamera);
+    RegisterBoolVariable(u"Player.UseRunAtWallTests", &gUseRunAtWallTests);
+    RegisterFloatVariable(u"Player.FirstPersonTurnSpeedX", &gFirstPersonTurnSpeedX, 0, 1);
+    RegisterFloatVariable(u"Player.FirstPersonTurnSpeedY", &gFirstPersonTurnSpeedY, 0, 1);
+    RegisterBoolVariable(u"Player.UsingTeamChat", &sUsesTeamChat);
+
+    const ConsolePermissionScope scope(kConsoleEveryone);
+    RegisterBoolVariable(u"Player.Controls.InvertY", &gControlOptions.mInvertY);
+    RegisterFloatVariable(u"Player.Controls.SensitivityX", &gControlOptions.mSensitivityX, 0, 1);
+    RegisterFloatVariable(u"Player.Controls.SensitivityY", &gControlOptions.mSensitivityY, 0, 1);
+    RegisterFloatVariable(u"Player.Controls.AimSensitivityX", &gControlOptions.mAimSensitivityX, 0, 1);
+    RegisterFloatVariable(u"Player.Controls.AimSensitivityY", &gControlOptions.mAimSensitivityY, 0, 1);
+}
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+namespace Kovra
+{
+/// A step of start-up. All names begin with their first values.
+void RegisterPlayerNames();
+
+/// "Player.FixCam": the view stays where it is.
+extern bool gIsCameraFixed;
+/// Neither that, nor the fly camera, nor a bullet camera.
+bool IsPlayerViewNormal();
+}

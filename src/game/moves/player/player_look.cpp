@@ -1,0 +1,293 @@
+#include "core/input/devices.h"
+#include "core/maths/random.h"
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/player/breath.h"
+#include "game/moves/player/control_options.h"
+#include "game/moves/player/player_step.h"
+#include "render/core/view.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+ControlOptions gControlOptions;
+BreathHooks gBreathHooks;
+f32 gFirstPersonTurnSpeedX = 0.5f;
+f32 gFirstPersonTurnSpeedY = 0.5f;
+
+static constexpr f32 kDegree = kPi / 180;
+static constexpr f32 kMostUp = kPi / 2 - 5 * kDegree;
+static constexpr f32 kMostDown = kPi / 2 - 15 * kDegree;
+
+namespace
+{
+/// Radians. Up and right are positive.
+struct LookAngles
+{
+    f32 mPitch = 0;
+    f32 mYaw = 0;
+};
+}
+
+static f32 GetHeading(const Vector3 &direction)
+{
+    return direction.x == 0 && direction.z == 0 ? 0 : std::atan2(direction.x, direction.z);
+}
+
+static LookAngles ReadAxes(const PlayerController &controller, PlayerAction up, PlayerAction right)
+{
+    return {controller.ReadControllerInput(up), controller.ReadControllerInput(right)};
+}
+
+/// A narrow view turns slower.
+static f32 GetScopeZoomRatio(const ThirdPersonCamera &camera)
+{
+    const f32 base = camera.mFraming.mBaseFieldOfView;
+    return camera.mState == CameraState::Scope && base != 0 ? camera.mFieldOfView / base : 1;
+}
+
+static LookAngles ReadLookAxes(const PlayerController &controller, const ActorClient &character)
+{
+    const ThirdPersonCamera *camera = character.GetCharacterCamera();
+    if (!camera)
+    {
+        return {};
+    }
+    switch (camera->mState)
+    {
+    case CameraState::Follow:
+    case CameraState::AlternativeFollow:
+        return ReadAxes(controller, PlayerAction::LookUp, PlayerAction::LookRight);
+    case CameraState::Aim:
+        return character.mTurret == kNoEntity
+                   ? ReadAxes(controller, PlayerAction::LookUpAiming, PlayerAction::LookRightAiming)
+                   : ReadAxes(controller, PlayerAction::LookUpTurret, PlayerAction::LookRightTurret);
+    case CameraState::Scope:
+    {
+        const i32 limits = character.FirstNonZeroOfThree();
+        if (limits != 0 && limits != 4)
+        {
+            return {};
+        }
+        const LookAngles axes =
+            GetBreath(character).mIsHeld
+                ? ReadAxes(controller, PlayerAction::LookUpBreathHeld, PlayerAction::LookRightBreathHeld)
+                : ReadAxes(controller, PlayerAction::LookUpScoped, PlayerAction::LookRightScoped);
+        const f32 ratio = GetScopeZoomRatio(*camera);
+        return {axes.mPitch * ratio, axes.mYaw * ratio};
+    }
+    }
+    return {};
+}
+
+static void ApplyLookSensitivity(const ActorClient &character, LookAngles &axes)
+{
+    const LookSensitivity &curve = IsPadInUse() ? gControllerTuning.mPad : gControllerTuning.mMouse;
+    const ThirdPersonCamera *camera = character.GetCharacterCamera();
+    const bool isScoped = camera && camera->mState == CameraState::Scope;
+    const f32 x = isScoped ? gControlOptions.mAimSensitivityX : gControlOptions.mSensitivityX;
+    const f32 y = isScoped ? gControlOptions.mAimSensitivityY : gControlOptions.mSensitivityY;
+    axes.mYaw *= curve.mMinX + std::pow(x, curve.mExpX) * (curve.mMaxX - curve.mMinX);
+    axes.mPitch *= curve.mMinY + std::pow(y, curve.mExpY) * (curve.mMaxY - curve.mMinY);
+}
+
+/// How far the look turns in this frame.
+static LookAngles ReadLook(PlayerController &controller, const ActorClient &character)
+{
+    LookAngles axes = ReadLookAxes(controller, character);
+    axes.mPitch = gControlOptions.mInvertY ? -axes.mPitch : axes.mPitch;
+    ApplyLookSensitivity(character, axes);
+    const f32 speed = gControllerTuning.mLookSpeed * std::hypot(axes.mPitch, axes.mYaw);
+    controller.mLookMotion = speed > gControllerTuning.mLookMotionThreshold ? controller.mLookMotion + speed : 0;
+    constexpr f32 kStill = 0.01f;
+    const bool isStill = speed <= kStill && controller.mRequestedViewMode == ViewMode::Normal;
+    controller.mNoLookTime = isStill ? controller.mNoLookTime + gFrameTimer.mFrameTime : 0;
+    const f32 time = gFrameTimer.mScaledFrameTime * gControllerTuning.mLookSpeed;
+    LookAngles turn = {axes.mPitch * time, axes.mYaw * time};
+    constexpr f32 kCentreAfter = 2; // seconds
+    if (controller.mNoLookTime > kCentreAfter && gControlOptions.mAutoCentreView)
+    {
+        turn.mPitch = gFrameTimer.mScaledFrameTime * character.GetAimDirection().y;
+    }
+    if (character.GetSpeedClass() == SpeedClass::Sprint)
+    {
+        turn.mYaw *= controller.mSprint.mTurnScale;
+    }
+    return turn;
+}
+
+static void LeaveScopeSway(PlayerController &controller, LookAngles &look)
+{
+    ScopeSway &sway = controller.mSway;
+    look.mPitch -= sway.mPitch + sway.mKickPitch;
+    look.mYaw -= sway.mYaw + sway.mKickYaw;
+    controller.mLookMotion = 0;
+    sway = {.mPhaseX = sway.mPhaseX, .mPhaseY = sway.mPhaseY, .mFade = sway.mFade};
+}
+
+static void KickScope(ScopeSway &sway, f32 fatigue, bool isStanding)
+{
+    const ControllerTuning &tuning = gControllerTuning;
+    sway.mKickPitch = sway.mKickYaw = sway.mKickPitchVelocity = sway.mKickYawVelocity = 0;
+    const f32 bonus = isStanding ? 1 + tuning.mKickStandingBonus : 1;
+    sway.mKickPitchVelocity = (tuning.mKickFatigueScale * fatigue + 1) * sway.mKickStrength * bonus;
+    sway.mKickStrength = 0;
+}
+
+static void AdvanceKick(ScopeSway &sway, f32 time)
+{
+    const ControllerTuning &tuning = gControllerTuning;
+    sway.mKickYaw += time * sway.mKickYawVelocity;
+    sway.mKickPitch += time * sway.mKickPitchVelocity;
+    sway.mKickYawVelocity -= sway.mKickYaw * time * tuning.mSpring;
+    sway.mKickPitchVelocity -= sway.mKickPitch * time * tuning.mSpring;
+    sway.mKickYawVelocity -= time * sway.mKickYawVelocity * tuning.mDamp;
+    sway.mKickPitchVelocity -= time * sway.mKickPitchVelocity * tuning.mDamp;
+}
+
+/// Adds the sway of the scope to the look, in place of that of the last frame.
+static void UpdateScopeSway(PlayerController &controller, LookAngles &look, ActorClient &character)
+{
+    if (controller.mViewMode != ViewMode::Scope)
+    {
+        LeaveScopeSway(controller, look);
+        return;
+    }
+    const Breath breath = GetBreath(character);
+    if (!breath.mExists)
+    {
+        return;
+    }
+    if (controller.IsHeld(PlayerAction::HoldBreath))
+    {
+        SetBreathHeld(character, !breath.mIsHeld);
+    }
+    const ControllerTuning &tuning = gControllerTuning;
+    ScopeSway &sway = controller.mSway;
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (breath.mIsHeld || controller.mLookMotion > tuning.mTurnAngleThreshold)
+    {
+        sway.mPause = tuning.mSwaySuspendTime;
+    }
+    if (sway.mKickStrength > 0)
+    {
+        sway.mPause = tuning.mSwaySuspendTime;
+        KickScope(sway, breath.mFatigue, character.IsStanding());
+    }
+    constexpr f32 kSmallKick = 0.001f;
+    if (std::hypot(sway.mKickYawVelocity, sway.mKickPitchVelocity) > kSmallKick ||
+        std::hypot(sway.mKickYaw, sway.mKickPitch) > kSmallKick)
+    {
+        sway.mPause = tuning.mSwaySuspendTime;
+    }
+    sway.mFade = ClampToUnit(sway.mFade + time);
+    look.mPitch -= sway.mPitch + sway.mKickPitch;
+    look.mYaw -= sway.mYaw + sway.mKickYaw;
+    if (character.GetHealth() < sway.mLastHealth)
+    {
+        const f32 strength = RandomFloatInRange(tuning.mDamageKickMin, tuning.mDamageKickMax);
+        const f32 angle = RandomFloatInRange(0, 2 * kPi);
+        sway.mKickYawVelocity += std::sin(angle) * strength;
+        sway.mKickPitchVelocity += std::cos(angle) * strength;
+    }
+    sway.mLastHealth = character.GetHealth();
+    AdvanceKick(sway, time);
+    if (sway.mPause <= 0)
+    {
+        const bool isStanding = character.IsStanding();
+        const f32 bonusX = isStanding ? 1 + tuning.mXFreqStandingBonus : 1;
+        const f32 bonusY = isStanding ? 1 + tuning.mYFreqStandingBonus : 1;
+        const f32 step = time * sway.mFade;
+        sway.mPhaseX += (tuning.mXFreqFatigueScale * breath.mFatigue + tuning.mXFreq) * bonusX * step;
+        sway.mPhaseY += (tuning.mYFreqFatigueScale * breath.mFatigue + tuning.mYFreq) * bonusY * step;
+    }
+    else
+    {
+        sway.mPause -= time;
+    }
+    sway.mYaw = std::sin(sway.mPhaseX) * (tuning.mXAmpFatigueScale * breath.mFatigue + tuning.mXAmp);
+    sway.mPitch = std::sin(sway.mPhaseY) * tuning.mYAmp;
+    look.mPitch += sway.mPitch + sway.mKickPitch;
+    look.mYaw += sway.mYaw + sway.mKickYaw;
+}
+
+/// For the picture of the scope, which drags behind.
+static void PublishTurnSpeed(const ThirdPersonCamera *camera, f32 pitch, f32 yaw)
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (!camera || camera->mState != CameraState::Scope || time <= 0)
+    {
+        return;
+    }
+    constexpr f32 kFullSpeed = 15 * kDegree; // a second
+    constexpr f32 kWideAspect = 16.0f / 9;
+    const f32 x = yaw / time / kFullSpeed * (GetCurrentView().mAspect / kWideAspect);
+    const f32 y = pitch / time / kFullSpeed;
+    gFirstPersonTurnSpeedX = (ClampValue(x, -1, 1) + 1) / 2;
+    gFirstPersonTurnSpeedY = (ClampValue(y, -1, 1) + 1) / 2;
+}
+
+/// Within the cone around what he must look at.
+static Vector3 LimitToTarget(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
+{
+    const PlacedClientObject *target = controller.mIsLookAtActive || controller.mIsScopeLookAtActive
+                                           ? FindPlacedObject(controller.mLookAtTarget)
+                                           : nullptr;
+    if (!target)
+    {
+        return look;
+    }
+    const Vector3 towards = Normalised(target->GetPosition() - character.GetPosition());
+    constexpr f32 kNoCone = 0.01f;
+    if (controller.mLookAtCone < kNoCone)
+    {
+        return towards;
+    }
+    const Matrix3 frame = MatrixFromDirection(towards);
+    const Vector3 local = ToLocal(frame, look);
+    const f32 cosine = std::cos(controller.mLookAtCone);
+    const f32 aside = std::hypot(local.x, local.y);
+    if (local.z >= cosine || aside == 0)
+    {
+        return look;
+    }
+    const f32 ahead = aside * cosine / std::sqrt(1 - cosine * cosine);
+    return ToWorld(frame, Normalised({local.x, local.y, ahead}));
+}
+
+static void SetAimDirection(ActorClient &character, const Vector3 &direction)
+{
+    character.SetLookDirection(direction);
+    if (ThirdPersonCamera *camera = character.GetCharacterCamera())
+    {
+        camera->SetCameraLookDirection(direction);
+    }
+}
+
+void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
+{
+    ThirdPersonCamera *camera = character.GetCharacterCamera();
+    if (camera && controller.mViewMode == ViewMode::Aim && controller.IsPressed(PlayerAction::SwapShoulder))
+    {
+        camera->mMirrorsShoulder = !camera->mMirrorsShoulder;
+    }
+    const LookAngles turn = ReadLook(controller, character);
+    const Vector3 aim = character.GetAimDirection();
+    const Vector3 facing = character.GetOrientation().GetForward();
+    const Matrix3 heading = MatrixFromEulerAngles({0, GetHeading(facing), 0});
+    const Vector3 local = ToLocal(heading, aim);
+    const LookAngles before = {std::asin(ClampValue(-local.y, -1, 1)), GetHeading(local)};
+    LookAngles look = before;
+    UpdateScopeSway(controller, look, character);
+    look.mPitch = ClampValue(look.mPitch + turn.mPitch, -kMostDown, kMostUp);
+    look.mYaw = std::remainder(look.mYaw + turn.mYaw, 2 * kPi);
+    PublishTurnSpeed(camera, look.mPitch - before.mPitch, look.mYaw - before.mYaw);
+    const f32 level = std::cos(look.mPitch);
+    const Vector3 direction =
+        ToWorld(heading, {std::sin(look.mYaw) * level, -std::sin(look.mPitch), std::cos(look.mYaw) * level});
+    SetAimDirection(character, LimitToTarget(controller, character, Normalised(direction)));
+}
+}

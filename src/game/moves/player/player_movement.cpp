@@ -1,0 +1,317 @@
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+bool gUseRunAtWallTests = true;
+
+static constexpr f32 kLeastInput = 0.1f;
+static constexpr f32 kWalkInput = 0.8f; // less than that is a walk
+static constexpr i32 kHeavyWeaponClass = 5;
+
+namespace
+{
+/// What is being decided.
+struct Movement
+{
+    Vector3 mStick; // input space: x right, z forward
+    bool mSprints = false;
+    bool mWalks = false;
+    i32 mMaxClass = 3;
+};
+
+/// What the hands do.
+struct WeaponUse
+{
+    bool mIsBusy = false; // reloading and the like
+    bool mIsFiring = false;
+    bool mIsDry = false; // the trigger is pulled on an empty clip
+    bool mIsHeavy = false;
+};
+}
+
+static SpeedClass ToSpeedClass(i32 value)
+{
+    return static_cast<SpeedClass>(value);
+}
+
+static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorClient &character)
+{
+    const Item *weapon = character.mItems.GetCurrentCategoryItem(kWeaponGroup);
+    if (!weapon)
+    {
+        return {};
+    }
+    constexpr u8 kFiring = 1;
+    const bool isInAction = weapon->TestItemStateForAction(weapon->GetState(), false);
+    return {isInAction && weapon->GetActionCode() != kFiring,
+            isInAction && weapon->GetActionCode() == kFiring,
+            weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
+            weapon->mClassCode == kHeavyWeaponClass};
+}
+
+/// A toggle lasts until he is out of breath.
+static void ReadSprint(PlayerController &controller, const ActorClient &character, Movement &move)
+{
+    SprintStamina &sprint = controller.mSprint;
+    if (controller.IsPressed(PlayerAction::ToggleFast))
+    {
+        sprint.mIsToggled = !sprint.mIsToggled;
+    }
+    sprint.mIsToggled = sprint.mIsToggled && !sprint.mIsExhausted;
+    move.mSprints = controller.IsHeld(PlayerAction::Fast) || sprint.mIsToggled;
+    const Vector3 &stick = move.mStick;
+    if (stick.z < std::fabs(stick.x) || stick.z < 0)
+    {
+        move.mSprints = sprint.mIsToggled = false;
+    }
+    const bool isViewToggled =
+        controller.mIsScopeToggled || controller.mIsAimToggled || controller.mAreBinocularsToggled;
+    if (!isViewToggled && controller.mViewMode != ViewMode::Normal)
+    {
+        move.mSprints = false;
+    }
+    else if (move.mSprints && (character.GetSpeedClass() == SpeedClass::Sprint || stick.z > 0))
+    {
+        NormaliseVector3(move.mStick);
+    }
+}
+
+/// His look is limited while he sprints, and a wall ahead ends it.
+static void LimitSprint(ActorClient &character, Movement &move)
+{
+    constexpr u32 kMovementSlot = 2;
+    constexpr i32 kWithinLimits = 4;
+    if (character.GetSpeedClass() == SpeedClass::Sprint)
+    {
+        character.SetCharacterStateValue(kMovementSlot, kWithinLimits);
+        const CharacterLocomotion *loco = character.GetLocomotion();
+        move.mSprints = move.mSprints && (!loco || CanSprintAhead(*loco));
+    }
+    else if (!character.HasStance())
+    {
+        character.SetCharacterStateValue(kMovementSlot, 0);
+    }
+}
+
+static void LimitByWeapon(const PlayerController &controller, const ActorClient &character, const WeaponUse &weapon,
+                          Movement &move)
+{
+    const bool mustLieStill = character.IsProne() && controller.mRequestedViewMode != ViewMode::Normal &&
+                              (weapon.mIsBusy || (weapon.mIsFiring && !move.mSprints) || weapon.mIsDry);
+    if (mustLieStill || (weapon.mIsHeavy && weapon.mIsBusy))
+    {
+        move.mMaxClass = 0;
+    }
+}
+
+static Matrix3 GetAimFrame(const ActorClient &character)
+{
+    const Vector3 aim = character.GetAimDirection();
+    return MatrixFromDirection(Normalised({aim.x, 0, aim.z}));
+}
+
+/// Along a wall instead of against it.
+static void SlideAlongWalls(PlayerController &controller, ActorClient &character, Movement &move)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (!gUseRunAtWallTests || !loco || Length3(move.mStick) < kLeastInput || character.HasStance() ||
+        character.IsProne())
+    {
+        return;
+    }
+    const Matrix3 aim = GetAimFrame(character);
+    const Vector3 wanted = ToWorld(aim, Normalised(move.mStick));
+    const i32 asked = Length3(move.mStick) < kWalkInput || move.mWalks ? 1 : 2;
+    loco->CacheLocomotionState();
+    Vector3 slide;
+    const i32 allowed = RunAtWallTest(*loco, wanted, asked, gLocomotionTuning.mWallProbeDistance, &slide);
+    controller.mIsMoveLimited = allowed < asked || !(slide == Vector3());
+    if (controller.mIsMoveLimited)
+    {
+        controller.mLimitedSpeedClass = asked;
+        if (allowed < 2 && allowed <= move.mMaxClass)
+        {
+            move.mMaxClass = allowed;
+        }
+        move.mStick = ToLocal(aim, slide == Vector3() ? wanted : slide);
+    }
+}
+
+static void LimitBySituation(const PlayerController &controller, const ActorClient &character, const WeaponUse &weapon,
+                             Movement &move)
+{
+    const bool isAiming = (controller.mViewMode == ViewMode::Aim && !(controller.mIsAimToggled && move.mSprints)) ||
+                          (controller.mViewMode == ViewMode::Scope && !(controller.mIsScopeToggled && move.mSprints)) ||
+                          controller.mViewMode == ViewMode::Binoculars;
+    const bool isSlow = isAiming || character.mCarriesBody || (character.IsCrouched() && !character.HasStance()) ||
+                        (weapon.mIsBusy && !weapon.mIsDry) || character.mSlowDownTimer != 0;
+    if (isSlow && move.mMaxClass > 1)
+    {
+        move.mMaxClass = 1;
+    }
+    if (const Item *item = character.GetSelectedItem())
+    {
+        const i32 most = static_cast<i32>(item->GetMaxMoveLevel());
+        move.mMaxClass = most < move.mMaxClass ? most : move.mMaxClass;
+    }
+    if (move.mMaxClass == 0)
+    {
+        move.mStick = {};
+        move.mSprints = move.mWalks = false;
+    }
+}
+
+static void StandUpToSprint(ActorClient &character, const Movement &move)
+{
+    if (!move.mSprints || move.mStick.z <= 0 || character.IsStanding() || character.mCarriesBody ||
+        !character.IsCurrentMoveInterruptible())
+    {
+        return;
+    }
+    if ((character.IsProne() && CanToggleProne(character)) || (character.IsCrouched() && CanToggleCrouch(character)))
+    {
+        character.SetCharacterPosture(Posture::Stand, false);
+    }
+}
+
+static void RecoverStamina(SprintStamina &sprint, Movement &move)
+{
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (sprint.mIsExhausted)
+    {
+        move.mSprints = false;
+        sprint.mCoolDown += time;
+        if (sprint.mCoolDown >= sprint.mCoolDownTime)
+        {
+            sprint.mIsExhausted = false;
+            sprint.mCoolDown = sprint.mUsed = 0;
+        }
+    }
+    else if (!move.mSprints)
+    {
+        sprint.mUsed = std::fmax(sprint.mUsed - time, 0);
+    }
+}
+
+static i32 ChooseSpeedClass(SprintStamina &sprint, const Movement &move)
+{
+    const f32 length = Length3(move.mStick);
+    if (length < kLeastInput)
+    {
+        return 0;
+    }
+    if (move.mMaxClass == 1 || (!move.mSprints && (move.mWalks || length < kWalkInput)))
+    {
+        return 1;
+    }
+    if (!move.mSprints || move.mMaxClass < 3)
+    {
+        return 2;
+    }
+    sprint.mUsed += gFrameTimer.mScaledFrameTime;
+    sprint.mIsExhausted = sprint.mUsed > sprint.mMaxTime;
+    return 3;
+}
+
+/// Who sits, lies or is led goes nowhere by himself.
+static bool IsOutOfHand(ActorClient &character)
+{
+    if (!character.IsDowned() && !character.mFlags.mIsScripted && character.mTurret == kNoEntity)
+    {
+        return false;
+    }
+    Vector3 direction;
+    SpeedClass speedClass = SpeedClass::Idle;
+    if (!character.mFlags.mIsScripted || !character.GetMoveOverride(direction, speedClass))
+    {
+        direction = {};
+        speedClass = SpeedClass::Idle;
+    }
+    character.SetSpeedClass(speedClass);
+    character.mMoveInput = direction;
+    return true;
+}
+
+void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
+{
+    controller.mIsMoveLimited = false;
+    if (IsOutOfHand(character))
+    {
+        return;
+    }
+    Movement move;
+    move.mStick = {controller.ReadControllerInput(PlayerAction::MoveRight),
+                   0,
+                   controller.ReadControllerInput(PlayerAction::MoveForward)};
+    controller.mMoveInput = move.mStick;
+    move.mWalks = controller.IsPressed(PlayerAction::Slow);
+    ReadSprint(controller, character, move);
+    LimitSprint(character, move);
+    const WeaponUse weapon = GetWeaponUse(controller, character);
+    LimitByWeapon(controller, character, weapon, move);
+    SlideAlongWalls(controller, character, move);
+    LimitBySituation(controller, character, weapon, move);
+    StandUpToSprint(character, move);
+    RecoverStamina(controller.mSprint, move);
+
+    Vector3 direction;
+    SpeedClass speedClass;
+    if (character.GetMoveOverride(direction, speedClass))
+    {
+        controller.mMoveDirection = move.mStick;
+    }
+    else
+    {
+        speedClass = ToSpeedClass(ChooseSpeedClass(controller.mSprint, move));
+        controller.mMoveDirection = speedClass == SpeedClass::Idle ? Vector3() : Normalised(move.mStick);
+        direction = ToWorld(GetAimFrame(character), controller.mMoveDirection);
+    }
+    character.SetSpeedClass(speedClass);
+    character.mMoveInput = direction;
+}
+
+/// What else than room keeps a character from changing its posture.
+static bool IsBusyForPosture(const ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    const bool isItemInUse =
+        item && ((item->GetKind() == ItemKind::Placeable && item->TestItemStateForAction(item->GetState(), true)) ||
+                 (item->GetKind() == ItemKind::Thrown && item->TestItemStateForAction(item->GetState(), false)));
+    return character.mPostureWait > 0 || isItemInUse || character.IsAirborne() || character.mTurret != kNoEntity;
+}
+
+bool CanToggleCrouch(ActorClient &character)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (IsBusyForPosture(character))
+    {
+        return false;
+    }
+    if (loco && character.IsStanding())
+    {
+        PrepareCrouchAction(*loco);
+    }
+    return !loco || character.IsStanding() ||
+           (character.IsProne() ? ProbeStanceChange(*loco, false) : ProbeStandUp(*loco));
+}
+
+bool CanToggleProne(ActorClient &character)
+{
+    constexpr u32 kLocked = 1;
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (IsBusyForPosture(character) || character.mPostureLock == kLocked)
+    {
+        return false;
+    }
+    return !loco || (character.IsProne() ? ProbeStanceChange(*loco, true) : ProbeLieDown(*loco));
+}
+}

@@ -1,0 +1,218 @@
+#include "game/moves/player/player_step.h"
+
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/triggers/action_trigger.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/fly_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/player/player_object.h"
+#include "world/flow/game_settings.h"
+
+namespace Kovra
+{
+/// The player whose controls count now, or null.
+static PlayerObject *FindActingPlayer()
+{
+    PlayerObject *player = GetLocalPlayer();
+    return player && player->IsPlaying() && !gIsFlyCameraOn ? player : nullptr;
+}
+
+static bool IsCutscenePlaying()
+{
+    return gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+}
+
+void SelectPlayerActionMaps()
+{
+    PlayerObject *player = FindActingPlayer();
+    if (!player)
+    {
+        return;
+    }
+    PlayerController &controller = player->mController;
+    if (IsCutscenePlaying())
+    {
+        controller.SwitchActionMap(ControlMap::Cutscene);
+    }
+    else if (IsBulletCamActive())
+    {
+        controller.SwitchActionMap(ControlMap::BulletCam);
+    }
+    else if (controller.mIsSpecialMapActive)
+    {
+        controller.SwitchActionMap(ControlMap::Special);
+    }
+    else
+    {
+        controller.ReturnToGameMap();
+    }
+}
+
+template <u32 N>
+static bool IsAnyPressed(const PlayerController &controller, const PlayerAction (&actions)[N])
+{
+    for (const PlayerAction action : actions)
+    {
+        if (controller.IsPressed(action))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// He neither looks, moves nor fights.
+static bool HasNoCombatInput(const PlayerController &controller)
+{
+    constexpr PlayerAction kActions[] = {PlayerAction::LookUp,
+                                         PlayerAction::LookRight,
+                                         PlayerAction::MoveForward,
+                                         PlayerAction::MoveRight,
+                                         PlayerAction::Fire,
+                                         PlayerAction::FireWeapon,
+                                         PlayerAction::UseItem,
+                                         PlayerAction::ReadyItem};
+    const ViewMode mode = controller.mViewMode;
+    return !IsAnyPressed(controller, kActions) && mode != ViewMode::Aim && mode != ViewMode::Scope &&
+           mode != ViewMode::Binoculars;
+}
+
+static bool HasNoActivityInput(const PlayerController &controller)
+{
+    constexpr PlayerAction kActions[] = {PlayerAction::Crouch,
+                                         PlayerAction::Prone,
+                                         PlayerAction::PreviousWeapon,
+                                         PlayerAction::NextWeapon,
+                                         PlayerAction::Rifle,
+                                         PlayerAction::Pistol,
+                                         PlayerAction::ThirdWeapon,
+                                         PlayerAction::PreviousItem,
+                                         PlayerAction::NextItem,
+                                         PlayerAction::Reload,
+                                         PlayerAction::UseItem,
+                                         PlayerAction::Interact};
+    return HasNoCombatInput(controller) && !IsAnyPressed(controller, kActions);
+}
+
+static void UpdateIdleTime(const PlayerController &controller, ActorClient &character)
+{
+    if (!character.IsAlive() || character.IsDowned() || !HasNoActivityInput(controller))
+    {
+        character.mIdleTime = 0;
+    }
+    else if (character.mIdleTime >= 0)
+    {
+        character.mIdleTime += gFrameTimer.mFrameTime;
+    }
+}
+
+static constexpr NameHash kStandTrigger = 0x6E371176;
+static constexpr NameHash kCrouchTrigger = 0x3D47DC1A;
+static constexpr NameHash kProneTrigger = 0x6E0C16C4;
+
+static void ToggleCrouch(ActorClient &character)
+{
+    if (character.HasStance())
+    {
+        character.mPostureRequest = Posture::Stand; // the cover goes first
+        return;
+    }
+    const bool standsUp = character.IsCrouched();
+    FireActionTriggers(standsUp ? kStandTrigger : kCrouchTrigger);
+    character.SetCharacterPosture(standsUp ? Posture::Stand : Posture::Crouch, false);
+}
+
+static void ToggleProne(ActorClient &character)
+{
+    if (character.IsProne())
+    {
+        FireActionTriggers(kStandTrigger);
+        character.SetCharacterPosture(Posture::Stand, false);
+        return;
+    }
+    FireActionTriggers(kProneTrigger);
+    if (character.HasStance())
+    {
+        character.mPostureRequest = Posture::Prone;
+    }
+    else
+    {
+        character.SetCharacterPosture(Posture::Prone, false);
+    }
+}
+
+void UpdateStanceToggles(PlayerController &controller, ActorClient &character)
+{
+    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
+        !character.IsCurrentMoveInterruptible())
+    {
+        return;
+    }
+    if (controller.IsPressed(PlayerAction::Crouch) && CanToggleCrouch(character))
+    {
+        ToggleCrouch(character);
+    }
+    const bool isProneDown = controller.IsPressed(PlayerAction::Prone);
+    if (isProneDown && !controller.mIsProneLatched && CanToggleProne(character))
+    {
+        ToggleProne(character);
+    }
+    controller.mIsProneLatched = isProneDown;
+}
+
+static void ControlCharacter(PlayerController &controller, ActorClient *character)
+{
+    if (IsCutscenePlaying() && gFrameTimer.mScaledFrameTime > 0)
+    {
+        if (character && character->IsAlive())
+        {
+            character->mFlags.mIsPassive = false;
+        }
+        return;
+    }
+    if (controller.mIsSpecialMapActive || IsBulletCamActive())
+    {
+        return;
+    }
+    if (!character || !character->IsAlive())
+    {
+        SetPlayerControlMode(controller, ViewMode::Normal);
+        return;
+    }
+    UpdatePlayerLook(controller, *character);
+    UpdatePlayerMovement(controller, *character);
+    UpdateStanceToggles(controller, *character);
+    UpdateViewMode(controller, *character);
+    character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
+}
+
+void RunPlayerSteps()
+{
+    PlayerObject *player = FindActingPlayer();
+    if (!player)
+    {
+        return;
+    }
+    PlayerController &controller = player->mController;
+    ActorClient *character = controller.FindCharacter();
+    controller.mHasFiredOutOfCover = false;
+    if (character)
+    {
+        UpdateIdleTime(controller, *character);
+    }
+    // In a match the others go on.
+    if (!IsPauseMenuShown() || IsAdversarialGame())
+    {
+        ControlCharacter(controller, character);
+    }
+    if (controller.IsPressed(PlayerAction::Pause))
+    {
+        RequestPauseMenu();
+    }
+    if (controller.mInputBlockTimer > 0)
+    {
+        controller.mInputBlockTimer -= gFrameTimer.mScaledFrameTime;
+    }
+}
+}

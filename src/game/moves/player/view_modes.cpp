@@ -1,0 +1,366 @@
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/triggers/action_trigger.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/player/breath.h"
+#include "game/moves/player/control_options.h"
+#include "game/moves/player/player_object.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
+
+namespace Kovra
+{
+static constexpr i32 kScopedRifle = 1; // classes of weapons
+static constexpr i32 kBinoculars = 11;
+static constexpr u32 kBinocularsEntry = 3;
+
+static void FireViewTriggers(ViewMode before, ViewMode now)
+{
+    struct Trigger
+    {
+        ViewMode mMode;
+        NameHash mEnter, mLeave;
+    };
+    constexpr Trigger kTriggers[] = {{ViewMode::Scope, 0xE2F3A466, 0xF49473AD},
+                                     {ViewMode::Binoculars, 0x29A5E10A, 0x57AA1751}};
+    for (const Trigger &trigger : kTriggers)
+    {
+        if (now == trigger.mMode)
+        {
+            FireActionTriggers(trigger.mEnter);
+        }
+        if (before == trigger.mMode)
+        {
+            FireActionTriggers(trigger.mLeave);
+        }
+    }
+}
+
+static CameraState GetCameraState(ViewMode mode)
+{
+    switch (mode)
+    {
+    case ViewMode::Normal:
+        return CameraState::Follow;
+    case ViewMode::Aim:
+        return CameraState::Aim;
+    case ViewMode::Scope:
+    case ViewMode::Binoculars:
+        return CameraState::Scope;
+    case ViewMode::ItemAim:
+        break;
+    }
+    return CameraState::AlternativeFollow;
+}
+
+static bool IsMagnified(ViewMode mode)
+{
+    return mode == ViewMode::Scope || mode == ViewMode::Binoculars;
+}
+
+void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
+{
+    const ViewMode before = controller.mViewMode;
+    if (mode == before)
+    {
+        return;
+    }
+    FireViewTriggers(before, mode);
+    controller.mViewModeTime = 0;
+    ActorClient *character = controller.FindCharacter();
+    ThirdPersonCamera *camera = character ? character->GetCharacterCamera() : nullptr;
+    if (camera)
+    {
+        controller.mViewMode = mode;
+        character->mFlags.mAimsThroughSight = mode == ViewMode::Aim || mode == ViewMode::Scope;
+        character->mFlags.mUsesBinoculars = mode == ViewMode::Binoculars;
+        camera->SetCameraState(GetCameraState(mode), mode != ViewMode::Scope || !controller.mIsScopeLookAtActive);
+    }
+    if (mode != ViewMode::Scope && character && GetBreath(*character).mIsHeld)
+    {
+        SetBreathHeld(*character, false);
+    }
+}
+
+static void ClearViewToggles(PlayerController &controller)
+{
+    controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
+}
+
+static Item *GetHeldWeapon(const ActorClient &character)
+{
+    return character.mItems.GetCurrentCategoryItem(kWeaponGroup);
+}
+
+static bool IsOfClass(const Item *weapon, i32 weaponClass)
+{
+    return weapon && weapon->mClassCode == weaponClass;
+}
+
+/// What is held decides, else what was pressed last.
+static void ReadViewControls(PlayerController &controller, const ActorClient &character)
+{
+    const bool isMounted = character.mTurret != kNoEntity;
+    const bool hasBinoculars = character.GetInventoryWeapon(kBinocularsEntry) != nullptr;
+    const bool binoculars = hasBinoculars && controller.IsHeld(PlayerAction::Binoculars);
+    const bool scope = controller.IsHeld(PlayerAction::Scope);
+    const bool aim = controller.IsHeld(PlayerAction::Aim);
+    if (character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned() ||
+        character.GetSpeedClass() == SpeedClass::Sprint)
+    {
+        controller.mRequestedViewMode = ViewMode::Normal;
+        ClearViewToggles(controller);
+        return;
+    }
+    controller.mRequestedViewMode = binoculars && !isMounted                       ? ViewMode::Binoculars
+                                    : scope && !isMounted                          ? ViewMode::Scope
+                                    : aim                                          ? ViewMode::Aim
+                                    : isMounted && !character.IsActorStateKind21() ? ViewMode::Aim
+                                                                                   : ViewMode::Normal;
+    if (binoculars || scope || aim)
+    {
+        ClearViewToggles(controller);
+        return;
+    }
+    const Item *weapon = GetHeldWeapon(character);
+    const bool canScope = IsOfClass(weapon, kScopedRifle);
+    bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
+    if (hasBinoculars && !isMounted && controller.IsPressed(PlayerAction::ToggleBinoculars))
+    {
+        const bool isOn = !controller.mAreBinocularsToggled;
+        ClearViewToggles(controller);
+        controller.mAreBinocularsToggled = isOn;
+    }
+    if (controller.IsPressed(PlayerAction::ToggleScope))
+    {
+        controller.mAreBinocularsToggled = false;
+        togglesAim = togglesAim || !canScope;
+        if (canScope)
+        {
+            controller.mIsAimToggled = false;
+            controller.mIsScopeToggled = !controller.mIsScopeToggled;
+        }
+    }
+    if (togglesAim)
+    {
+        const bool isOn = !controller.mIsAimToggled;
+        ClearViewToggles(controller);
+        controller.mIsAimToggled = isOn;
+    }
+    if (controller.mIsScopeToggled && !canScope)
+    {
+        controller.mIsScopeToggled = false;
+        controller.mIsAimToggled = true;
+    }
+    controller.mRequestedViewMode = controller.mAreBinocularsToggled ? ViewMode::Binoculars
+                                    : controller.mIsScopeToggled     ? ViewMode::Scope
+                                    : controller.mIsAimToggled       ? ViewMode::Aim
+                                                                     : controller.mRequestedViewMode;
+}
+
+static void SwitchScopeAndAim(PlayerController &controller)
+{
+    if (controller.mRequestedViewMode != ViewMode::Scope || !controller.IsHeld(PlayerAction::Scope))
+    {
+        controller.mIsScopeSwitchedToAim = false;
+        return;
+    }
+    if (controller.IsPressed(PlayerAction::SwitchScopeAndAim))
+    {
+        controller.mIsScopeSwitchedToAim = !controller.mIsScopeSwitchedToAim;
+    }
+    if (controller.mIsScopeSwitchedToAim)
+    {
+        controller.mRequestedViewMode = ViewMode::Aim;
+    }
+}
+
+/// A change needs its time, unless the camera has only begun to lean.
+static bool IsTooSoon(const PlayerController &controller, const ThirdPersonCamera &camera, ViewMode mode)
+{
+    constexpr f32 kLeastTime = 0.2f;
+    const bool isLeaning = camera.mIsInTransition && controller.mViewMode == ViewMode::Aim &&
+                           ((mode == ViewMode::Scope && camera.mPreviousState == CameraState::Follow) ||
+                            (mode == ViewMode::Normal && camera.mPreviousState == CameraState::Scope));
+    return controller.mViewModeTime <= kLeastTime && !isLeaning;
+}
+
+static bool IsItemInAction(const ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    return item && item->TestItemStateForAction(item->GetState(), false);
+}
+
+static const Item *FindItemOfClass(const InventoryCategory &category, i32 weaponClass)
+{
+    for (const Item *item : category.GetItems())
+    {
+        if (IsOfClass(item, weaponClass))
+        {
+            return item;
+        }
+    }
+    return nullptr;
+}
+
+/// Binoculars are taken into the hands first, and put back afterwards.
+static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &character, ViewMode mode,
+                                     bool isTooSoon)
+{
+    Item *weapon = GetHeldWeapon(character);
+    const bool holdsBinoculars = IsOfClass(weapon, kBinoculars);
+    if (holdsBinoculars == (mode == ViewMode::Binoculars))
+    {
+        return mode == ViewMode::Scope && !IsOfClass(weapon, kScopedRifle) ? ViewMode::Aim : mode;
+    }
+    const bool canSwitch = !character.IsWeaponGroupBusy() && character.IsCurrentMoveFree() &&
+                           !IsItemInAction(character) && character.mTurret == kNoEntity && !isTooSoon &&
+                           controller.mPendingWeapon == 0;
+    InventoryCategory *category = character.mItems.FindInventoryCategory(kWeaponGroup);
+    if (canSwitch && category)
+    {
+        const Item *wanted = holdsBinoculars ? category->GetPreviousItem() : FindItemOfClass(*category, kBinoculars);
+        if (wanted)
+        {
+            UseInventoryItem(*category, wanted->GetId());
+        }
+    }
+    return ViewMode::Normal;
+}
+
+/// Whether he can hold a weapon to his eye at all. outForce: he must lower it at once.
+static bool CanAim(const ActorClient &character, bool &outForce)
+{
+    const bool isChangingCover = character.IsMovingCoverToCover();
+    if (character.IsInCoverStance() || isChangingCover)
+    {
+        outForce = isChangingCover;
+        return !character.mFlags.mAimsThrow && !isChangingCover && character.IsCurrentMoveFree();
+    }
+    return !character.IsAirborne() && character.IsCurrentMoveFree() && !IsItemInAction(character) &&
+           !character.HasStance() && !character.IsDowned();
+}
+
+bool StepZoom(ZoomState &zoom, bool zoomsIn, bool zoomsOut)
+{
+    if (zoom.mLevels < 2)
+    {
+        zoom.mZoom = 1;
+        return false;
+    }
+    const f32 before = zoom.mZoom;
+    if (zoomsIn)
+    {
+        zoom.mZoom = before < zoom.mMiddle ? zoom.mMiddle : 1;
+    }
+    if (zoomsOut && zoom.mZoom == before)
+    {
+        zoom.mZoom = before > zoom.mMiddle ? zoom.mMiddle : 0;
+    }
+    return zoom.mZoom != before;
+}
+
+bool SlideZoom(ZoomState &zoom, f32 rate)
+{
+    if (zoom.mLevels < 2)
+    {
+        zoom.mZoom = 1;
+        return false;
+    }
+    const f32 before = zoom.mZoom;
+    zoom.mZoom = ClampToUnit(before + gFrameTimer.mScaledFrameTime * rate);
+    return zoom.mZoom != before;
+}
+
+/// outIsIn: which way it went.
+static bool ReadZoom(const PlayerController &controller, ZoomState &zoom, bool &outIsIn)
+{
+    const f32 slide = controller.ReadControllerInput(PlayerAction::BinocularsZoom);
+    if (controller.mIsScopeLookAtActive)
+    {
+        outIsIn = true;
+        return StepZoom(zoom, true, false);
+    }
+    if (controller.mViewMode == ViewMode::Binoculars && slide != 0)
+    {
+        outIsIn = slide > 0;
+        return SlideZoom(zoom, slide);
+    }
+    bool zoomsOut = controller.IsHeld(PlayerAction::ScopeZoomOut);
+    outIsIn = controller.IsHeld(PlayerAction::ScopeZoomIn);
+    if (controller.mViewMode == ViewMode::Binoculars || (!outIsIn && !zoomsOut))
+    {
+        outIsIn = controller.IsHeld(PlayerAction::ZoomIn);
+        zoomsOut = controller.IsHeld(PlayerAction::ZoomOut);
+    }
+    return StepZoom(zoom, outIsIn, zoomsOut);
+}
+
+static void UpdateZoom(PlayerController &controller, ActorClient &character, ThirdPersonCamera &camera)
+{
+    Item *weapon = character.GetCurrentWeapon();
+    ZoomState *zoom = weapon && gWeaponCameraHooks.mFindZoom ? gWeaponCameraHooks.mFindZoom(*weapon) : nullptr;
+    if (!zoom || character.mFlags.mIsScripted || character.mCarriesBody)
+    {
+        return;
+    }
+    const bool isSnapped = controller.mViewMode == ViewMode::Binoculars || controller.mIsScopeLookAtActive;
+    if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
+    {
+        bool isIn = false;
+        if (ReadZoom(controller, *zoom, isIn) && gWeaponCameraHooks.mOnZoomed)
+        {
+            gWeaponCameraHooks.mOnZoomed(*weapon, isIn);
+        }
+    }
+    else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)
+    {
+        zoom->mZoom = zoom->mDefault;
+    }
+    controller.mZoomLevel = zoom->mZoom;
+    camera.SetCameraZoom(zoom->mZoom, isSnapped);
+}
+
+void UpdateViewMode(PlayerController &controller, ActorClient &character)
+{
+    ThirdPersonCamera *camera = character.GetCharacterCamera();
+    if (!camera)
+    {
+        return;
+    }
+    controller.mViewModeTime += gFrameTimer.mFrameTime;
+    if (!IsBulletCamActive())
+    {
+        ReadViewControls(controller, character);
+        SwitchScopeAndAim(controller);
+    }
+    if (controller.mIsScopeLookAtActive)
+    {
+        controller.mRequestedViewMode = ViewMode::Scope;
+    }
+    const bool isTooSoon = IsTooSoon(controller, *camera, controller.mRequestedViewMode);
+    ViewMode mode = ChangeToNeededWeapon(controller, character, controller.mRequestedViewMode, isTooSoon);
+    bool isForced = false;
+    if (mode == ViewMode::Aim && character.IsActiveWeaponKind20())
+    {
+        mode = character.mTurret != kNoEntity ? ViewMode::Aim : ViewMode::Normal;
+    }
+    else if (!CanAim(character, isForced))
+    {
+        mode = ViewMode::Normal;
+    }
+    isForced =
+        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfClass(GetHeldWeapon(character), kScopedRifle));
+    if (character.mFlags.mAimsThrow && !character.IsMovingCoverToCover())
+    {
+        mode = ViewMode::ItemAim;
+    }
+    if (isForced || !isTooSoon || controller.mIsScopeLookAtActive)
+    {
+        SetPlayerControlMode(controller, mode);
+    }
+    UpdateZoom(controller, character, *camera);
+}
+}

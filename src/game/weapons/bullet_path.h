@@ -1,0 +1,32 @@
+#pragma once
+
+// The way of one bullet. A player's falls, is slowed down by what it goes through, and glances off; all others fly
+// straight to the first thing that they hit.
+//
+// Main thread; a bullet's messages are delivered within the call, so shooter and target may be gone afterwards.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class Firearm;
+struct RayHit;
+
+/// What a surface does to bullets, from its blueprint. Costs are in power.
+struct PenetrationParams
+{
+    f32 mBaseCost = 20;
+    f32 mCostPerMetre = 100;
+    f32 mRicochetCost = 1;
+    f32 mMinAngle = 0.5f, mMaxAngle = 1; // of a ricochet, radians from the normal
+    f32 mDeflection = 0.3f;
+};
+PenetrationParams ReadSurfacePenetrationParams(NameHash material);
+
+/// serial: 0 for shots that no player fires.
+void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction, i32 serial);
+
+/// Moves a bullet by a step and lets it fall. Returns how far it has come.
+f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vector3 &direction, f32 length, f32 &speed,
+               RayHit &hit);
+}

@@ -1,0 +1,258 @@
+#include "game/weapons/firearm.h"
+
+#include "core/streams/primitives.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/cameras/rig/weapon_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/item_holder.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <new>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 1;
+static constexpr u32 kCountMask = 0x3FF;
+
+Firearm::Firearm(InventoryCategory &category, NameHash id) : Weapon(category, id)
+{
+    AllowStates(0xA0);
+}
+
+void Firearm::LoadItemData()
+{
+    Weapon::LoadItemData();
+    const Blueprint *data = GetDataRecord();
+    if (!data)
+    {
+        return;
+    }
+    using namespace WeaponAttribute;
+    struct Row
+    {
+        f32 FirearmTuning::*mField;
+        NameHash mAttribute;
+        f32 mDefault;
+        bool mIsAngle;
+    };
+    static constexpr Row kRows[] = {{&FirearmTuning::mMinSpread, kMinSpread, 0, true},
+                                    {&FirearmTuning::mMaxSpread, kMaxSpread, 1, true},
+                                    {&FirearmTuning::mTargetSpread, kTargetSpread, 1, true},
+                                    {&FirearmTuning::mSpreadPerShot, kSpreadPerShot, 1, true},
+                                    {&FirearmTuning::mSpreadGrowthRate, kSpreadGrowthRate, 1, false},
+                                    {&FirearmTuning::mSpreadRecoveryRate, kSpreadRecoveryRate, 1, false},
+                                    {&FirearmTuning::mRecoveryDelay, kRecoveryDelay, 1, false},
+                                    {&FirearmTuning::mProneFactor, kProneFactor, 1, false},
+                                    {&FirearmTuning::mCrouchFactor, kCrouchFactor, 1, false},
+                                    {&FirearmTuning::mStandFactor, kStandFactor, 1, false},
+                                    {&FirearmTuning::mWalkFactor, kWalkFactor, 1, false},
+                                    {&FirearmTuning::mRunFactor, kRunFactor, 1, false},
+                                    {&FirearmTuning::mMountedFactor, kMountedFactor, 1, false},
+                                    {&FirearmTuning::mFireRate, kFireRate, 0, false},
+                                    {&FirearmTuning::mBulletSpeed, kBulletSpeed, 300, false},
+                                    {&FirearmTuning::mHeadDistance, kHeadDistance, 0, false}};
+    for (const Row &row : kRows)
+    {
+        mTuning.*row.mField = GetBlueprintFloat(data, row.mAttribute, row.mDefault) * (row.mIsAngle ? kPi / 180 : 1);
+    }
+    // A weapon that never fires again, or a bullet that never arrives, would be stuck for good.
+    mTuning.mFireRate = mTuning.mFireRate > 0 ? mTuning.mFireRate : 1;
+    mTuning.mBulletSpeed = std::max(mTuning.mBulletSpeed, 25.0f);
+    const auto readCount = [data](NameHash attribute, i32 otherwise)
+    { return static_cast<u32>(std::clamp(GetBlueprintInteger(data, attribute, otherwise), 0, 1000)); };
+    mTuning.mPelletCount = std::min(readCount(kPelletCount, 0), 64u);
+    mTuning.mBurstMin = readCount(kBurstMin, 0);
+    mTuning.mBurstMax = readCount(kBurstMax, 0);
+    mTuning.mClipCapacity = readCount(kClipCapacity, 10);
+    mTuning.mIsAutomatic = GetBlueprintBool(data, kIsAutomatic, false);
+    mTuning.mIsQuiet = GetBlueprintBool(data, kIsQuiet, false);
+    mTuning.mUsesNoAmmo = GetBlueprintBool(data, kUsesNoAmmo, false);
+    mTuning.mScalesSpread = GetBlueprintBool(data, kScalesSpread, false);
+    mTuning.mLoadsOneByOne =
+        GetBlueprintBool(data, kLoadsOneByOne, false) && gGameSettings.mOptions.mSingleBulletReload;
+    mTuning.mCanReloadByHand = GetBlueprintBool(data, kCanReloadByHand, true);
+    mTuning.mAmmoType = GetBlueprintInt(data, kAmmoType, 0);
+    mTuning.mScopedDamageType = GetBlueprintInt(data, kScopedDamageType, 0);
+    mTuning.mShotSound = GetBlueprintInt(data, kShotSound, 0);
+    mTuning.mEmptySound = GetBlueprintInt(data, kEmptySound, 0);
+    mTuning.mOwnEmptySound = GetBlueprintInt(data, kOwnEmptySound, 0);
+    mClipRounds = mTuning.mClipCapacity;
+}
+
+// Rounds
+
+void Firearm::SetClipRounds(u32 rounds)
+{
+    mClipRounds = std::min(rounds, mTuning.mClipCapacity);
+}
+
+AmmoRecord *Firearm::GetWeaponAmmoRecord() const
+{
+    return GetHolder().FindOrCreateAmmo(mTuning.mAmmoType);
+}
+
+/// AI always has rounds, and so has a player's pistol if the game says so.
+static bool HasEndlessAmmo(const Firearm &weapon)
+{
+    return !QueryOwnerState(weapon.GetHolder()) ||
+           (weapon.mItemType == 2 && gGameSettings.mOptions.mInfinitePistolAmmo);
+}
+
+bool Firearm::CanReload() const
+{
+    const AmmoRecord *ammo = IsFull() ? nullptr : GetWeaponAmmoRecord();
+    return !IsFull() && ((ammo && ammo->GetCount() > 0) || HasEndlessAmmo(*this));
+}
+
+u32 Firearm::AddCountReportAdded(u32 count)
+{
+    AmmoRecord *ammo = GetWeaponAmmoRecord();
+    if (!ammo || ammo->mIsUnlimited)
+    {
+        return 0;
+    }
+    const u32 taken = std::min(count, ammo->mMaximumCount - std::min(ammo->mCount, ammo->mMaximumCount));
+    ammo->mCount += taken;
+    return taken;
+}
+
+bool Firearm::HasRoom() const
+{
+    const AmmoRecord *ammo = GetWeaponAmmoRecord();
+    return !ammo || ammo->mCount < ammo->mMaximumCount || !IsFull();
+}
+
+void Firearm::CompleteReload()
+{
+    u32 rounds = mTuning.mLoadsOneByOne ? 1 : mTuning.mClipCapacity - mClipRounds;
+    AmmoRecord *ammo = GetWeaponAmmoRecord();
+    if (!HasEndlessAmmo(*this))
+    {
+        rounds = std::min(rounds, ammo ? ammo->GetCount() : 0);
+    }
+    if (ammo && !ammo->mIsUnlimited)
+    {
+        ammo->mCount -= std::min(rounds, ammo->mCount);
+    }
+    SetClipRounds(mClipRounds + rounds);
+}
+
+/// The copies count no shots and load nothing themselves.
+void Firearm::SendAmmoState()
+{
+    if (!GetHolder().HasAuthority())
+    {
+        return;
+    }
+    const AmmoRecord *ammo = GetWeaponAmmoRecord();
+    const u32 counts = std::min(mClipRounds, kCountMask) << 10 | std::min(ammo ? ammo->GetCount() : 0u, kCountMask);
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::AmmoState, ItemPayload{GetCategory().GetKey(), GetId(), counts}))
+    {
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+bool Firearm::HandleItemMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::AmmoState && message.mId != MessageId::ItemCount)
+    {
+        return Weapon::HandleItemMessage(message);
+    }
+    const auto *state = message.GetPayload<ItemPayload>();
+    if (!state || message.mTimeStamp < mLastAmmoTime || GetHolder().HasAuthority())
+    {
+        return true;
+    }
+    mLastAmmoTime = message.mTimeStamp;
+    SetClipRounds(state->mCounts >> 10 & kCountMask);
+    if (AmmoRecord *ammo = GetWeaponAmmoRecord())
+    {
+        ammo->mCount = state->mCounts & kCountMask;
+    }
+    return true;
+}
+
+// Records
+
+void Firearm::WriteItemState(Stream &stream) const
+{
+    Weapon::WriteItemState(stream);
+    WriteStreamU32(stream, kVersion);
+    WriteStreamU32(stream, mClipRounds);
+}
+
+bool Firearm::ReadItemState(Stream &stream)
+{
+    if (!Weapon::ReadItemState(stream) || ReadStreamU32(stream) != kVersion)
+    {
+        return false;
+    }
+    SetClipRounds(ReadStreamU32(stream));
+    return !stream.HasFailed();
+}
+
+void Firearm::WriteReplicatedItemState(Stream &stream) const
+{
+    Weapon::WriteReplicatedItemState(stream);
+    WriteStreamU32(stream, mClipRounds);
+}
+
+bool Firearm::ReadReplicatedItemState(Stream &stream)
+{
+    if (!Weapon::ReadReplicatedItemState(stream))
+    {
+        return false;
+    }
+    SetClipRounds(ReadStreamU32(stream));
+    return !stream.HasFailed();
+}
+
+// For others
+
+static Item *MakeFirearm(InventoryCategory &category, NameHash id)
+{
+    auto *weapon = new (std::nothrow) Firearm(category, id);
+    if (weapon)
+    {
+        weapon->LoadItemData();
+    }
+    return weapon;
+}
+
+static WeaponCamera DescribeForCamera(const Item &item)
+{
+    const Weapon &weapon = static_cast<const Weapon &>(item);
+    WeaponCamera camera;
+    camera.mIsHeld = true;
+    camera.mNarrowFov = weapon.mScopeFov[0];
+    camera.mWideFov = weapon.mScopeFov[1];
+    camera.mAimFov = weapon.mAimFov;
+    CameraFraming framing;
+    framing.ReadFramingBlueprint(IsAdversarialGame());
+    camera.mAimRight = framing.mAimOffset;
+    camera.mAimLeft = framing.mAimOffsetLeft;
+    camera.mAimCrouched = framing.mAimCrouchOffset;
+    camera.mAimStanding = framing.mAimStandOffset;
+    camera.mAimProne = framing.mAimProneOffset;
+    return camera;
+}
+
+static Vector3 FindAimedPointOf(const Item &item)
+{
+    return static_cast<const Firearm &>(item).FindAimedPoint();
+}
+
+void StartWeapons()
+{
+    SetWeaponMaker(MakeFirearm);
+    gWeaponCameraHooks.mDescribe = DescribeForCamera;
+    gWeaponCameraHooks.mFindAimedPoint = FindAimedPointOf;
+}
+}

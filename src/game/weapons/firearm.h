@@ -1,0 +1,123 @@
+#pragma once
+
+#include "game/weapons/weapon.h"
+
+namespace Kovra
+{
+class ActorClient;
+struct AmmoRecord;
+
+/// What an item does, by the codes that its messages carry.
+enum class FireMode : u8
+{
+    None,
+    Reload,
+    Automatic, // while the trigger is held
+    Single,    // a shot or a burst
+};
+
+/// From the weapon's data. Angles in radians, times in seconds.
+struct FirearmTuning
+{
+    f32 mMinSpread = 0, mMaxSpread = 0.3f, mTargetSpread = 0.1f;
+    f32 mSpreadPerShot = 0.03f;
+    f32 mSpreadGrowthRate = 0.3f, mSpreadRecoveryRate = 0.3f; // a second
+    f32 mRecoveryDelay = 0.25f;
+    f32 mProneFactor = 0.3f, mCrouchFactor = 0.6f, mStandFactor = 1; // of the spread
+    f32 mWalkFactor = 2, mRunFactor = 4, mMountedFactor = 0.5f;
+    f32 mFireRate = 1; // shots a second
+    f32 mBulletSpeed = 300;
+    f32 mHeadDistance = 0; // up to there heads count; below 0: everywhere
+    u32 mPelletCount = 1;
+    u32 mBurstMin = 1, mBurstMax = 1;
+    u32 mClipCapacity = 10;
+    bool mIsAutomatic = false;
+    bool mIsQuiet = false;
+    bool mUsesNoAmmo = false;
+    bool mScalesSpread = false; // that each shot adds, by the factors above
+    bool mLoadsOneByOne = false;
+    bool mCanReloadByHand = true;
+    NameHash mAmmoType = 0;
+    NameHash mScopedDamageType = 0;
+    NameHash mShotSound = 0, mEmptySound = 0, mOwnEmptySound = 0;
+};
+
+class Firearm : public Weapon
+{
+public:
+    Firearm(InventoryCategory &category, NameHash id);
+
+    const FirearmTuning &GetTuning() const { return mTuning; }
+
+    // The clip and the rounds beside it.
+    u32 GetClipRounds() const { return mClipRounds; }
+    void SetClipRounds(u32 rounds);
+    AmmoRecord *GetWeaponAmmoRecord() const;
+    bool CanReload() const;
+
+    /// What the player of this machine wants of it, each frame.
+    void HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed);
+
+    // Aiming (shot_aim.cpp).
+    /// Half of the cone in which shots fly, radians.
+    f32 GetSpread() const { return mSpread; }
+    f32 GetShotRange() const { return mClassCode == 0 ? 1000.0f : 500.0f; }
+    void ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientation) const;
+    /// Where a shot would start now, and where to.
+    void ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const;
+    /// Where the player's shot would hit, or the end of its range.
+    Vector3 FindAimedPoint() const;
+
+    void LoadItemData() override;
+    bool ReadItemState(Stream &stream) override;
+    void WriteItemState(Stream &stream) const override;
+    bool ReadReplicatedItemState(Stream &stream) override;
+    void WriteReplicatedItemState(Stream &stream) const override;
+    void SetUnits(u32 count) override { SetClipRounds(count); }
+    u32 GetUnits() const override { return mClipRounds; }
+    bool IsEmpty() const override { return mClipRounds == 0; }
+    bool IsFull() const override { return mClipRounds >= mTuning.mClipCapacity; }
+    bool IsAutomatic() const override { return mTuning.mIsAutomatic; }
+    u32 AddCountReportAdded(u32 count) override;
+    bool HasRoom() const override;
+    void OnItemStateChanged(ItemState before, ItemState now) override;
+    void UpdateItemLocal() override;
+    bool HandleItemMessage(const EntityMessage &message) override;
+
+private:
+    FireMode GetFireMode() const { return static_cast<FireMode>(GetActionCode()); }
+    bool IsReloading() const;
+    f32 GetStanceSpreadFactor() const;
+    f32 ComputeTargetSpread() const;
+    void UpdateSpread(f32 time);
+    void UpdateActing(f32 time);
+    void UpdateRecovering();
+    void UpdateReload();
+    void CompleteReload();
+    void TryAutoReload();
+    void SendAmmoState();
+    u32 CountShots(f32 time);
+    void UpdateFiringLoop(f32 time);
+    void Fire(u32 shots);
+
+    FirearmTuning mTuning;
+    u32 mClipRounds = 10;
+    u32 mBurstLeft = 0;
+    bool mIsTriggerHeld = false;
+    bool mHasSentAmmo = false; // for this reload
+    f32 mSpread = 0.1f;
+    f32 mRecoveryTimer = 0;
+    f32 mRefireTimer = 0;
+    f32 mLastAmmoTime = 0; // stamp of the last message
+    u32 mFiringFrame = ~0u;
+};
+
+/// The direction, deflected by a point of the unit disc.
+Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread);
+
+/// Each frame, for the character of this machine's player: what he presses goes to the weapon in his hands.
+void HandlePlayerWeapon(const ActorClient &character);
+
+/// A step of start-up: firearms are made from data, cameras know them, console names.
+void StartWeapons();
+}

@@ -1,0 +1,393 @@
+// What a firearm does in a frame: the spread follows its owner, and shots leave as often as its rate allows, however
+// long the frame is.
+
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/moves/player/player_controller.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kEmptyPause = 0.3f; // seconds
+static constexpr u32 kMostPellets = 64;
+
+bool Firearm::IsReloading() const
+{
+    return GetFireMode() == FireMode::Reload && TestItemStateForAction(GetState(), false);
+}
+
+void Firearm::OnItemStateChanged(ItemState before, ItemState now)
+{
+    Weapon::OnItemStateChanged(before, now);
+    if (now == ItemState::Starting)
+    {
+        PlayAction(IsReloading() ? WeaponAction::ReloadStart : WeaponAction::None);
+    }
+    if (now != ItemState::Acting)
+    {
+        return;
+    }
+    if (GetFireMode() == FireMode::Reload)
+    {
+        mHasSentAmmo = false;
+        PlayAction(IsEmpty() ? WeaponAction::ReloadEmpty : WeaponAction::Reload);
+    }
+    else
+    {
+        const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
+        mBurstLeft = static_cast<u32>(
+            RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+    }
+}
+
+// The spread
+
+f32 Firearm::GetStanceSpreadFactor() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (!owner)
+    {
+        return 1;
+    }
+    if (owner->mTurret != kNoEntity)
+    {
+        return mTuning.mMountedFactor;
+    }
+    const Posture posture = owner->GetPosture();
+    const f32 factor = posture == Posture::Prone    ? mTuning.mProneFactor
+                       : posture == Posture::Crouch ? mTuning.mCrouchFactor
+                                                    : mTuning.mStandFactor;
+    const SpeedClass speed = owner->GetSpeedClass();
+    return factor * (speed == SpeedClass::Idle   ? 1
+                     : speed == SpeedClass::Slow ? mTuning.mWalkFactor
+                                                 : mTuning.mRunFactor);
+}
+
+f32 Firearm::ComputeTargetSpread() const
+{
+    return std::min(std::max(mTuning.mTargetSpread * GetStanceSpreadFactor(), mTuning.mMinSpread), mTuning.mMaxSpread);
+}
+
+void Firearm::UpdateSpread(f32 time)
+{
+    const f32 target = ComputeTargetSpread();
+    if (mRecoveryTimer > 0)
+    {
+        mRecoveryTimer -= time;
+    }
+    else if (mSpread > target)
+    {
+        mSpread = std::max(mSpread - mTuning.mSpreadRecoveryRate * time, target);
+    }
+    if (mSpread < target)
+    {
+        mSpread = std::min(mSpread + mTuning.mSpreadGrowthRate * time, target);
+    }
+    mSpread = std::min(std::max(mSpread, mTuning.mMinSpread), mTuning.mMaxSpread);
+}
+
+// States
+
+void Firearm::UpdateItemLocal()
+{
+    const f32 time = TakeFrameTime();
+    Weapon::UpdateItemLocal();
+    UpdateSpread(time);
+    if (GetState() != ItemState::Acting && mRefireTimer > 0)
+    {
+        mRefireTimer -= time;
+    }
+    if (HasPendingChange())
+    {
+        return;
+    }
+    switch (GetState())
+    {
+    case ItemState::Ready:
+        if (GetTimeInState() > 0)
+        {
+            TryAutoReload();
+        }
+        break;
+    case ItemState::Starting:
+        if (!IsActionPlaying(WeaponAction::ReloadStart))
+        {
+            BeginItemAction();
+        }
+        break;
+    case ItemState::Acting:
+        // Its first frame counts as a whole one, also when the timers have run already.
+        UpdateActing(mFiringFrame != gFrameTimer.mFrameCounter ? gFrameTimer.mScaledFrameTime : 0);
+        mFiringFrame = gFrameTimer.mFrameCounter;
+        break;
+    case ItemState::Recovering:
+        if (GetTimeInState() > 0)
+        {
+            UpdateRecovering();
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+void Firearm::UpdateActing(f32 time)
+{
+    switch (GetFireMode())
+    {
+    case FireMode::Reload:
+        UpdateReload();
+        break;
+    case FireMode::Automatic:
+        if (mIsTriggerHeld && GetHolder().AllowsItemUse())
+        {
+            UpdateFiringLoop(time);
+        }
+        else if (GetHolder().HasAuthority())
+        {
+            StepItemState(GetState(), false, 0, true);
+        }
+        break;
+    default:
+        if (mBurstLeft > 0)
+        {
+            UpdateFiringLoop(time);
+        }
+        else if (GetHolder().HasAuthority())
+        {
+            StepItemState(GetState(), false, 0, true);
+        }
+        break;
+    }
+}
+
+void Firearm::UpdateRecovering()
+{
+    const bool isOver =
+        mRefireTimer <= 0 &&
+        !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot);
+    if (isOver)
+    {
+        AdvanceItemState();
+    }
+}
+
+void Firearm::UpdateReload()
+{
+    // Whichever of the two plays.
+    if (IsActionPlaying(WeaponAction::Reload) || IsActionPlaying(WeaponAction::ReloadEmpty) || GetTimeInState() <= 0)
+    {
+        return;
+    }
+    if (!GetHolder().HasAuthority())
+    {
+        return; // its rounds come by message
+    }
+    if (!mHasSentAmmo)
+    {
+        mHasSentAmmo = true;
+        CompleteReload();
+        SendAmmoState();
+    }
+    if (mTuning.mLoadsOneByOne && CanReload())
+    {
+        mHasSentAmmo = false;
+        PlayAction(WeaponAction::Reload);
+        return;
+    }
+    StepItemState(GetState(), false, 0, true);
+}
+
+void Firearm::TryAutoReload()
+{
+    if (IsEmpty() && GetHolder().HasAuthority() && CanReload())
+    {
+        RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
+    }
+}
+
+void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed)
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const bool isBlocked = !owner || owner->GetHealth() <= 0 || owner->IsDowned() || !owner->IsCurrentMoveFree();
+    mIsTriggerHeld = isHeld && !isBlocked;
+    if (GetFireMode() == FireMode::Reload && mIsTriggerHeld && mTuning.mLoadsOneByOne && !IsEmpty())
+    {
+        RequestItemUse(false, 0); // the next shot is more urgent than the next round
+    }
+    if (isBlocked || GetTimeInState() <= 0 || GetState() != ItemState::Ready)
+    {
+        return;
+    }
+    if (isReloadPressed && mTuning.mCanReloadByHand && CanReload())
+    {
+        RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
+    }
+    else if (IsAutomatic() ? isFirePressed || (isHeld && !IsEmpty()) : isFirePressed)
+    {
+        RequestWeaponAction(static_cast<u8>(IsAutomatic() ? FireMode::Automatic : FireMode::Single), 0);
+    }
+}
+
+void HandlePlayerWeapon(const ActorClient &character)
+{
+    const PlayerController *controller = character.GetPlayerController();
+    Item *weapon = controller ? character.GetCurrentWeapon() : nullptr;
+    if (weapon)
+    {
+        static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
+                                                                controller->IsHeld(PlayerAction::FireWeapon),
+                                                                controller->IsHeld(PlayerAction::Reload));
+    }
+}
+
+// Shots
+
+/// How many leave in this time. The clip and the timer go on as if each had left at its own moment.
+u32 Firearm::CountShots(f32 time)
+{
+    u32 shots = 0;
+    for (f32 left = time; left > 0;)
+    {
+        if (mRefireTimer > 0)
+        {
+            const f32 waited = std::min(mRefireTimer, left);
+            mRefireTimer -= waited;
+            left -= waited;
+            if (mRefireTimer > 0 || left <= 0)
+            {
+                break;
+            }
+        }
+        if (IsEmpty())
+        {
+            mRefireTimer = kEmptyPause;
+            mBurstLeft = 0;
+            PlaySound({.mEvent = FindSoundEvent(IsPlayerCharacter(GetHolder().GetOwnerId()) ? mTuning.mOwnEmptySound
+                                                                                            : mTuning.mEmptySound),
+                       .mOwner = GetHolder().GetOwnerId()});
+            break;
+        }
+        mRefireTimer = 1 / mTuning.mFireRate;
+        mClipRounds -= mTuning.mUsesNoAmmo ? 0 : 1;
+        ++shots;
+        mBurstLeft -= mBurstLeft > 0;
+        if (!IsAutomatic() && mBurstLeft == 0)
+        {
+            break;
+        }
+    }
+    return shots;
+}
+
+void Firearm::UpdateFiringLoop(f32 time)
+{
+    const u32 shots = CountShots(time);
+    if (shots == 0)
+    {
+        return;
+    }
+    PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
+    PlaySound({.mEvent = FindSoundEvent(mTuning.mShotSound), .mOwner = GetHolder().GetOwnerId()});
+    if (GetHolder().HasAuthority())
+    {
+        Fire(shots);
+    }
+}
+
+/// Points of the unit disc that keep apart as far as there is room. The first one is random too.
+static void MakePelletPattern(Span<Vector2> points)
+{
+    f32 separation = 0.5f;
+    u32 failures = 0;
+    for (u32 count = 0; count < points.mCount;)
+    {
+        if (failures > 4)
+        {
+            separation -= 0.125f;
+            failures = 0;
+        }
+        RandomState &random = GetThreadRandom();
+        const Vector2 point = {RandomFloatInRange(random, -1, 1), RandomFloatInRange(random, -1, 1)};
+        if (point.x * point.x + point.y * point.y > 1)
+        {
+            continue;
+        }
+        const bool isTooClose =
+            std::any_of(points.mData,
+                        points.mData + count,
+                        [&](const Vector2 &other)
+                        {
+                            const Vector2 way = other - point;
+                            return separation > 0 && way.x * way.x + way.y * way.y < separation * separation;
+                        });
+        if (isTooClose)
+        {
+            ++failures;
+            continue;
+        }
+        points[count++] = point;
+    }
+}
+
+Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread)
+{
+    const Vector3 d = Normalised(direction);
+    if (spread < 0)
+    {
+        return d;
+    }
+    const f32 x = std::fabs(d.x), y = std::fabs(d.y), z = std::fabs(d.z);
+    const Vector3 across = Normalised(x > y ? (y > z ? Vector3{d.y, -d.x, 0} : Vector3{-d.z, 0, d.x})
+                                            : (x > z ? Vector3{d.y, -d.x, 0} : Vector3{0, d.z, -d.y}));
+    const f32 cosine = std::clamp(std::cos(spread), -1.0f, 1.0f);
+    const f32 size = std::sqrt(1 - cosine * cosine) * cosine;
+    return Normalised(d + (across * point.x + Cross3(d, across) * point.y) * size);
+}
+
+/// Each shot of a player on this machine has another one: hits and kills name it.
+static i32 NextLocalShotSerial()
+{
+    static u8 sCounter;
+    sCounter = static_cast<u8>((sCounter == 0 ? 1 : sCounter) + 1);
+    return sCounter;
+}
+
+void Firearm::Fire(u32 shots)
+{
+    const bool isPlayers = QueryOwnerState(GetHolder());
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && mClassCode == 0;
+    Vector3 origin, direction;
+    ComputeShotOrigin(origin, direction);
+    const f32 rules = isPlayers ? 1 : GetBlueprintFloat(GetAIRulesBlueprint(), 0x95651C1B, 1);
+    for (u32 shot = 0; shot < shots; ++shot)
+    {
+        const i32 serial = isPlayers ? NextLocalShotSerial() : 0;
+        Vector2 points[kMostPellets];
+        const u32 count = std::min(mTuning.mPelletCount, kMostPellets);
+        MakePelletPattern({points, count});
+        for (u32 pellet = 0; pellet < count; ++pellet)
+        {
+            const f32 spread = isScoped ? 0 : mSpread * rules;
+            FireShot(*this, origin, ApplySpreadToDirection(direction, points[pellet], spread), serial);
+        }
+        mSpread += mTuning.mSpreadPerShot * (mTuning.mScalesSpread ? GetStanceSpreadFactor() : 1);
+        mSpread = std::min(mSpread, mTuning.mMaxSpread);
+        mRecoveryTimer = mTuning.mRecoveryDelay;
+    }
+    SendAmmoState();
+}
+}

@@ -1,0 +1,77 @@
+// Where shots start and where they go. A player's go to what he sees in the middle of the picture, an AI's along its
+// aim as long as the weapon points there.
+
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/characters/reference_points.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/weapon_attributes.h"
+#include "physics/collision/ray_cast.h"
+#include "render/core/view.h"
+
+namespace Kovra
+{
+/// Whether the picture of this machine is that of whoever holds the weapon.
+static bool IsSeenThrough(const ActorClient *owner)
+{
+    return owner && owner->IsControlledByPlayer() && owner->GetCharacterCamera();
+}
+
+void Firearm::ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientation) const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (!FindPlace(kMuzzleLocator, outPosition, outOrientation) && owner)
+    {
+        outPosition = GetCharacterUpperPoint(*owner);
+        outOrientation = MatrixFromDirection(owner->GetAimDirection());
+    }
+    if (!IsSeenThrough(owner) || !owner->mFlags.mAimsThroughSight)
+    {
+        return;
+    }
+    // Whoever aims hits what he sees: the shot starts on his line of sight.
+    const RenderView &view = GetCurrentView();
+    Vector3 local = ToLocal(view.mOrientation, outPosition - view.mPosition);
+    local.x = local.y = 0;
+    outPosition = view.mPosition + ToWorld(view.mOrientation, local);
+    outOrientation = view.mOrientation;
+}
+
+Vector3 Firearm::FindAimedPoint() const
+{
+    const RenderView &view = GetCurrentView();
+    const Vector3 forward = view.mOrientation.GetForward();
+    RayQuery query;
+    query.mStart = view.mPosition;
+    query.mDirection = forward;
+    query.mLength = GetShotRange();
+    query.mIgnoredEntity = GetHolder().GetOwnerId();
+    RayHit hit;
+    CastRay(query, hit);
+    return view.mPosition + forward * hit.mDistance;
+}
+
+void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    Matrix3 orientation;
+    ComputeMuzzlePosition(outOrigin, orientation);
+    const Vector3 muzzle = orientation.GetForward();
+    outDirection = muzzle;
+    if (IsSeenThrough(owner))
+    {
+        constexpr f32 kBesideMuzzle = 0.7f; // cosine: what is aimed at lies beside the weapon or behind it
+        const Vector3 forward = GetCurrentView().mOrientation.GetForward();
+        const Vector3 way = Normalised(FindAimedPoint() - outOrigin);
+        outDirection = Dot3(way, forward) > kBesideMuzzle ? way : forward;
+    }
+    else if (owner)
+    {
+        // A weapon without a model points where its owner looks.
+        constexpr f32 kNearMuzzle = 0.996194f; // cosine of 5 degrees
+        const Vector3 aim = Normalised(owner->GetAimDirection());
+        outDirection = Dot3(aim, muzzle) > kNearMuzzle ? aim : muzzle;
+    }
+}
+}

@@ -1,0 +1,280 @@
+#include "game/weapons/weapon.h"
+
+#include "animation/animation_clip.h"
+#include "animation/character/animation_controller.h"
+#include "animation/character/clip_names.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/weapons/weapon_attributes.h"
+#include "render/models/model_attachment.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+// Where a person carries it.
+static constexpr NameHash kHand = HashName("RightHand");
+static constexpr NameHash kBack = kBackLocator;
+
+Weapon::Weapon(InventoryCategory &category, NameHash id) : Item(ItemKind::Firearm, category, id)
+{
+    // A mirror isn't lowered: it waits for the copy that decides.
+    AllowStates((GetHolder().IsMirror() ? 0x126 : 0x116) | 0x40);
+}
+
+Weapon::~Weapon()
+{
+    DropModel();
+}
+
+const Blueprint *Weapon::GetDataRecord() const
+{
+    return FindBlueprint(kWeaponCategory, GetId());
+}
+
+void Weapon::LoadItemData()
+{
+    Item::LoadItemData();
+    mClassCode = mItemType == 1 ? 0 : mItemType == 2 ? 1 : mItemType == 11 ? 3 : 2;
+    const Blueprint *data = GetDataRecord();
+    if (!data)
+    {
+        return;
+    }
+    mModel = GetBlueprintInt(data, WeaponAttribute::kModel, 0);
+    mHolderClips = GetBlueprintInt(data, WeaponAttribute::kHolderClips, 0);
+    mScopeFov[0] = GetBlueprintFloat(data, WeaponAttribute::kNarrowFov, 0);
+    mScopeFov[1] = GetBlueprintFloat(data, WeaponAttribute::kWideFov, 0);
+    mAimFov = GetBlueprintFloat(data, WeaponAttribute::kAimFov, mScopeFov[1]);
+    mPenetrationPower = GetBlueprintFloat(data, WeaponAttribute::kPenetrationPower, 0);
+    mNearMissRadius[0] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfPlayers, 0);
+    mNearMissRadius[1] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfOthers, 0);
+    mBaseDamage = GetBlueprintFloat(data, WeaponAttribute::kBaseDamage, 50);
+    mDamageType = GetBlueprintInt(data, WeaponAttribute::kDamageType, 0);
+    mAimReach = GetBlueprintFloat(data, WeaponAttribute::kAimReach, mAimReach);
+    constexpr f32 kDegree = kPi / 180;
+    mAimCosine =
+        std::sin(GetBlueprintFloat(data, WeaponAttribute::kAimCone, std::asin(mAimCosine) / kDegree) * kDegree);
+}
+
+// The model
+
+CharacterAnimationController *Weapon::GetController() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    return owner && !GetHolder().IsMirror() ? owner->GetAnimationController() : nullptr;
+}
+
+void Weapon::DropModel()
+{
+    if (mAttachment)
+    {
+        mAttachment->Detach();
+        delete mAttachment;
+        mAttachment = nullptr;
+    }
+}
+
+void Weapon::ReleaseFromOwner()
+{
+    DropModel();
+}
+
+/// It hangs on its owner as soon as both have a model, and again when he gets another one.
+void Weapon::UpdateModel()
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    ModelInstance *body = owner ? owner->GetModel() : nullptr;
+    if (!body || mModel == 0)
+    {
+        return;
+    }
+    const bool isOnBack = GetState() == ItemState::Stowed;
+    if (mAttachment && mAttachment->GetParent() == body && isOnBack == mIsOnBack)
+    {
+        return;
+    }
+    if (!mAttachment)
+    {
+        auto *model = FindModelResource(mModel) ? new (std::nothrow) ModelInstance(mModel) : nullptr;
+        mAttachment = model ? new (std::nothrow) InstanceAttachment(model, true) : nullptr;
+        if (!mAttachment)
+        {
+            delete model;
+            return;
+        }
+    }
+    else
+    {
+        mAttachment->Detach();
+    }
+    mIsOnBack = isOnBack;
+    mAttachment->AttachToLocator(*body, isOnBack ? kBack : kHand, false);
+}
+
+bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const
+{
+    ModelInstance *model = mAttachment ? mAttachment->GetCarriedInstance() : nullptr;
+    ModelPlace place;
+    if (!model || !mAttachment->GetParent() || !model->FindModelLocator(locator, place, true))
+    {
+        return false;
+    }
+    outPosition = place.mPosition;
+    outOrientation = place.mOrientation;
+    return true;
+}
+
+// Clips of the holder
+
+f32 Weapon::GetActionLength(WeaponAction action) const
+{
+    const CharacterAnimationController *controller = GetController();
+    return controller ? GetWeaponActionLength(*controller, action) : 0;
+}
+
+bool Weapon::IsActionPlaying(WeaponAction action) const
+{
+    const CharacterAnimationController *controller = GetController();
+    return controller && IsWeaponActionPlaying(*controller, mAnimationState, action);
+}
+
+void Weapon::PlayAction(WeaponAction action)
+{
+    if (CharacterAnimationController *controller = GetController())
+    {
+        PlayWeaponAction(*controller, mAnimationState, action);
+    }
+}
+
+f32 Weapon::PlayHolderClip(NameHash key)
+{
+    CharacterAnimationController *controller = GetController();
+    const Blueprint *clips = controller ? FindBlueprint(kWeaponClipsCategory, mHolderClips) : nullptr;
+    const NameHash name = clips ? controller->FindStanceClip(clips, key) : 0;
+    const AnimationClip *clip = name != 0 ? FindAnimationClip(name) : nullptr;
+    return clip && controller->PlayActionA(name, 0, 0) ? clip->mDuration : 0;
+}
+
+f32 Weapon::TakeFrameTime()
+{
+    const bool isFirst = mLastFrame != gFrameTimer.mFrameCounter;
+    mLastFrame = gFrameTimer.mFrameCounter;
+    return isFirst ? gFrameTimer.mScaledFrameTime : 0;
+}
+
+// States
+
+bool Weapon::CanUseItem(u8 action, u8) const
+{
+    return (action == 1 || !TestItemStateForAction(GetState(), false)) && GetHolder().AllowsItemUse();
+}
+
+void Weapon::OnItemStateChanged(ItemState before, ItemState now)
+{
+    Item::OnItemStateChanged(before, now);
+    if (now == ItemState::Drawing)
+    {
+        mClipLength = PlayHolderClip(WeaponClipKey::kDraw);
+    }
+    else if (now == ItemState::Stowing)
+    {
+        mClipLength = PlayHolderClip(WeaponClipKey::kStow);
+    }
+}
+
+void Weapon::UpdateItemLocal()
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    UpdateModel();
+    const bool isClipOver = GetTimeInState() > 0 && GetTimeInState() >= mClipLength;
+    switch (GetState())
+    {
+    case ItemState::Stowed:
+        if (GetRequest() != ItemRequest::None)
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Drawing:
+        if (isClipOver)
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Drawn:
+        AdvanceItemState();
+        break;
+    case ItemState::Lowering:
+        GetRequest() != ItemRequest::None ? BeginItemAction() : FinishItemAction();
+        break;
+    case ItemState::Acting:
+        if (GetHolder().HasAuthority() && owner && owner->GetHealth() <= 0)
+        {
+            StepItemState(GetState(), false, 4, true);
+        }
+        break;
+    case ItemState::Stowing:
+        if (isClipOver)
+        {
+            FinishItemAction();
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+void Weapon::UpdateItemMirror()
+{
+    const Item *decider = FindAuthorityItem(*this);
+    switch (GetState())
+    {
+    case ItemState::Stowed:
+        if (GetRequest() != ItemRequest::None)
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Drawing:
+        if (GetTimeInState() > 0)
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Drawn:
+        if (!decider || decider->IsWeaponStateUsable(decider->GetState(), true) ||
+            decider->GetRequest() != ItemRequest::Step)
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Starting:
+        if (!decider || decider->TestItemStateForAction(decider->GetState(), true) ||
+            decider->GetRequest() != ItemRequest::Action)
+        {
+            BeginItemAction();
+        }
+        break;
+    case ItemState::Recovering:
+        if (!decider || !decider->TestItemStateForAction(decider->GetState(), false))
+        {
+            AdvanceItemState();
+        }
+        break;
+    case ItemState::Stowing:
+        if (GetTimeInState() > 0)
+        {
+            FinishItemAction();
+        }
+        break;
+    default:
+        break;
+    }
+}
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+#include "animation/character/action_clips.h"
+#include "core/maths/matrix.h"
+#include "game/weapons/item.h"
+
+namespace Kovra
+{
+class CharacterAnimationController;
+class InstanceAttachment;
+
+/// What is held with both hands, and has a model there. Clips of the owner go with its states; without an animated
+/// owner each is over at once.
+class Weapon : public Item
+{
+public:
+    Weapon(InventoryCategory &category, NameHash id);
+    ~Weapon() override;
+
+    void LoadItemData() override;
+    const Blueprint *GetDataRecord() const override;
+    void ReleaseFromOwner() override;
+    bool HasCount() const override { return true; }
+    bool CanUseItem(u8 action, u8 parameter) const override;
+    void OnItemStateChanged(ItemState before, ItemState now) override;
+    void UpdateItemLocal() override;
+    void UpdateItemMirror() override;
+
+    /// Where it is and how it is turned: a locator of its model, in the world. False without a model.
+    bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
+    /// Blueprint of what its holder does with it (animation/character/clip_names.h).
+    NameHash GetHolderClips() const { return mHolderClips; }
+    WeaponAnimationState &GetAnimationState() { return mAnimationState; }
+
+    // What bullets and cameras ask.
+    f32 mPenetrationPower = 0;
+    f32 mBaseDamage = 50;
+    NameHash mDamageType = 0;
+    f32 mNearMissRadius[2] = {3, 3}; // of players, of others
+    f32 mAimReach = 5;               // of the aim assist, beyond the camera's distance
+    f32 mAimCosine = 0.7f;
+    f32 mScopeFov[2] = {10, 60}; // degrees: narrowest and widest
+    f32 mAimFov = 60;
+
+protected:
+    CharacterAnimationController *GetController() const;
+    f32 GetActionLength(WeaponAction action) const;
+    bool IsActionPlaying(WeaponAction action) const;
+    void PlayAction(WeaponAction action);
+    /// Seconds of the game since the last call in an earlier frame: an item may be updated several times in one.
+    f32 TakeFrameTime();
+
+private:
+    /// Plays a clip of drawing or putting away. Its length in seconds.
+    f32 PlayHolderClip(NameHash key);
+    void UpdateModel();
+    void DropModel();
+
+    NameHash mModel = 0;
+    NameHash mHolderClips = 0;
+    InstanceAttachment *mAttachment = nullptr; // carries the model
+    bool mIsOnBack = true;
+    f32 mClipLength = 0;
+    u32 mLastFrame = ~0u;
+    WeaponAnimationState mAnimationState;
+};
+}

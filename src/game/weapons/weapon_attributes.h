@@ -1,0 +1,72 @@
+#pragma once
+
+// Attributes of weapons, for the game and for the builder of its data. A getter of another kind than the one named here
+// finds nothing. Angles are in degrees.
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+/// Of a person: where a weapon hangs that isn't in the hands.
+inline constexpr NameHash kBackLocator = 0x06BC80E3;
+inline constexpr NameHash kMuzzleLocator = HashName("muz");
+static_assert(kMuzzleLocator == 0x1A7D2);
+
+namespace WeaponAttribute
+{
+// Every item. Integer, then floats
+inline constexpr NameHash kItemType = 0x51DDE356; // 1 rifle, 2 pistol, 3 and 4 others, 5 mounted, 11 binoculars
+inline constexpr NameHash kMaximumCount = 0x28B065EF;
+inline constexpr NameHash kCount = 0x1A7037CF;
+
+// Hashes
+inline constexpr NameHash kModel = HashName("Model");
+inline constexpr NameHash kHolderClips = 0xB039C7AD; // blueprint of animation/character/clip_names.h
+inline constexpr NameHash kDamageType = 0x9643CB29;
+inline constexpr NameHash kScopedDamageType = 0x6BC394F9;
+inline constexpr NameHash kAmmoType = 0xA2AC3708;
+inline constexpr NameHash kEmptySound = 0x8AE88296;
+inline constexpr NameHash kOwnEmptySound = 0x48D1CA41;
+inline constexpr NameHash kShotSound = HashName("ShotSound");
+
+// Floats
+inline constexpr NameHash kNarrowFov = 0x34A390C9, kWideFov = 0x34A391B7, kAimFov = 0x34A36415;
+inline constexpr NameHash kPenetrationPower = 0x0FB40045;
+inline constexpr NameHash kNearMissOfPlayers = 0x8A470DB2, kNearMissOfOthers = 0x951AD31A; // metres
+inline constexpr NameHash kBaseDamage = 0xB02E8B6F;
+inline constexpr NameHash kAimReach = 0x48F873B8;
+inline constexpr NameHash kAimCone = 0x480EB34E;
+inline constexpr NameHash kMinSpread = 0x42091245, kMaxSpread = 0x13FDFBD7, kTargetSpread = 0x05A4D784;
+inline constexpr NameHash kSpreadPerShot = 0xCEF714D6;
+inline constexpr NameHash kSpreadGrowthRate = 0x9E05EFBE, kSpreadRecoveryRate = 0x554CD5DE; // radians a second
+inline constexpr NameHash kRecoveryDelay = 0x12F4DE65;
+inline constexpr NameHash kFireRate = 0xAAB7656D; // shots a second
+inline constexpr NameHash kBulletSpeed = 0xDA28923E;
+inline constexpr NameHash kHeadDistance = 0x475035BF; // up to there heads count; -1: everywhere
+inline constexpr NameHash kProneFactor = 0xA434E780, kCrouchFactor = 0xCC3922DE, kStandFactor = 0xA45FE232;
+inline constexpr NameHash kWalkFactor = 0x265737ED, kRunFactor = 0x1A02BFE7, kMountedFactor = 0x1A027E0C;
+
+// Integers
+inline constexpr NameHash kPelletCount = 0xBDF7C4B3;
+inline constexpr NameHash kBurstMin = 0x38928185, kBurstMax = 0x0A876B17;
+inline constexpr NameHash kClipCapacity = 0x1DFDA195;
+
+// Booleans
+inline constexpr NameHash kIsAutomatic = 0x1C3963E8;
+inline constexpr NameHash kIsQuiet = 0xE780E30D;
+inline constexpr NameHash kUsesNoAmmo = 0x3F527AF7;
+inline constexpr NameHash kScalesSpread = 0xA858679C;
+inline constexpr NameHash kLoadsOneByOne = 0xC1447763;
+inline constexpr NameHash kCanReloadByHand = 0x3600E569;
+}
+
+/// Of the rules: tables of damage for parts of the body, hashes.
+namespace ZoneTable
+{
+inline constexpr NameHash kLimbs = 0xBFC56AF6; // of the legs
+inline constexpr NameHash kArms = 0xC8D6E744;  // and the upper body
+inline constexpr NameHash kHead = 0x3596B2C8, kHeadOfBigOnes = 0x736F5ADE;
+inline constexpr NameHash kBelly = 0xF19D69E9;
+inline constexpr NameHash kHips = 0x1D2FEA2E;
+}
+}

@@ -1,0 +1,217 @@
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_controller.h"
+#include "physics/collision/clearance.h"
+#include "physics/physics_component.h"
+#include "tests/support/game_driver.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kStep = 1.0f / 6; // seconds between two changes of what is pressed
+
+/// Plays the fort's soldier by keys and mouse, and looks after every frame whether he and the camera are where they can
+/// be.
+class Soldier
+{
+public:
+    explicit Soldier(f32 frameRate, bool isDrawn = false)
+        : mGame({.mDrawsWorld = isDrawn}), mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
+    {
+        EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
+        mGame.Wait(1.5f); // he doesn't listen at first
+        Put({0, 0, -9}, {0, 0, 1});
+    }
+
+    /// In the world; he looks that way.
+    void Put(const Vector3 &place, const Vector3 &direction)
+    {
+        gLogicHooks.mPlaceObject(Get().GetId(), place, MatrixFromDirection(direction));
+        Get().GetCharacterCamera()->SetCameraLookDirection(direction);
+        Frames(3 * mFramesAStep);
+    }
+
+    ActorClient &Get() const
+    {
+        ActorClient *soldier = FindLocalPlayerActor();
+        if (!soldier)
+        {
+            ADD_FAILURE() << "There is no soldier any more";
+            std::abort();
+        }
+        return *soldier;
+    }
+    const ThirdPersonCamera &GetCamera() const { return *Get().GetCharacterCamera(); }
+    Vector3 GetPlace() const { return Get().GetPhysicsComponent()->GetPhysicsBodyPosition(); }
+
+    void Frames(i32 count)
+    {
+        for (; count > 0; --count)
+        {
+            mGame.Frame(mFrameTime);
+            Check();
+        }
+    }
+
+    /// For a number of steps, with these keys held.
+    void Hold(std::initializer_list<u32> keys, i32 steps)
+    {
+        for (const u32 key : keys)
+        {
+            FeedKey(key, true);
+        }
+        Frames(steps * mFramesAStep);
+        for (const u32 key : keys)
+        {
+            FeedKey(key, false);
+        }
+    }
+
+    void Tap(u32 key)
+    {
+        FeedKey(key, true);
+        Frames(1);
+        FeedKey(key, false);
+        Frames(mFramesAStep - 1);
+    }
+
+    /// In pixels, within a step.
+    void Turn(i32 x, i32 y)
+    {
+        FeedMouseMotion(x, y);
+        Frames(mFramesAStep);
+    }
+
+    GameDriver mGame;
+
+private:
+    void Check()
+    {
+        const Vector3 place = GetPlace();
+        ASSERT_TRUE(std::isfinite(place.x + place.y + place.z));
+        const ThirdPersonCamera &camera = GetCamera();
+        ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
+        // A skin is left between things that touch.
+        constexpr f32 kCamera = 0.09f;
+        constexpr f32 kBody = 0.2f;
+        const ClearanceFilter world = {.mBodies = 0};
+        const Bounds lens = {{-kCamera, kCamera}, {-kCamera, kCamera}, {-kCamera, kCamera}};
+        EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
+        const Bounds chest = {{-kBody, kBody}, {-1, -0.5f}, {-kBody, kBody}};
+        EXPECT_TRUE(IsBoxClear(place, chest, world)) << "body at " << ToText(place);
+    }
+
+    static std::string ToText(const Vector3 &v)
+    {
+        return std::to_string(v.x) + " " + std::to_string(v.y) + " " + std::to_string(v.z);
+    }
+
+    const f32 mFrameTime;
+    const i32 mFramesAStep;
+};
+
+/// In the open: run, turn, sprint, crouch, aim, walk.
+Vector3 PlayCourse(f32 frameRate)
+{
+    Soldier soldier(frameRate);
+    soldier.Put({0, 0, -46}, {0, 0, -1});
+    soldier.Hold({'W'}, 4);
+    soldier.Turn(-300, 0);
+    soldier.Hold({'W', kKeyLeftShift}, 9);
+    soldier.Turn(400, 50);
+    soldier.Hold({'W', 'D'}, 5);
+    soldier.Tap('C');
+    soldier.Hold({'W'}, 6);
+    soldier.Tap('C');
+    FeedMouseButton(1, true);
+    soldier.Hold({'S'}, 6);
+    soldier.Turn(600, -100);
+    soldier.Hold({'W', 'A'}, 6);
+    FeedMouseButton(1, false);
+    soldier.Hold({kKeyLeftAlt, 'W'}, 6);
+    soldier.Hold({}, 3);
+    return soldier.GetPlace();
+}
+
+TEST(Soldier, EndsInTheSamePlaceAtAnyFrameRate)
+{
+    const Vector3 end = PlayCourse(60);
+    for (const f32 frameRate : {30.0f, 144.0f})
+    {
+        const Vector3 other = PlayCourse(frameRate);
+        EXPECT_LT(Length3(other - end), 0.1f) << frameRate << ": " << other.x << " " << other.y << " " << other.z
+                                              << " for " << end.x << " " << end.y << " " << end.z;
+    }
+}
+
+TEST(Soldier, DoesWhatTheKeysSay)
+{
+    Soldier soldier(60);
+    ActorClient &character = soldier.Get();
+    const auto getSpeed = [&]
+    {
+        const Vector3 velocity = character.GetPhysicsComponent()->GetPhysicsBodyVelocity();
+        return std::hypot(velocity.x, velocity.z);
+    };
+    // In the next frame.
+    const Vector3 start = soldier.GetPlace();
+    FeedKey('W', true);
+    soldier.Frames(2);
+    EXPECT_GT(Length3(soldier.GetPlace() - start), 0.001f);
+    soldier.Frames(20);
+    EXPECT_EQ(character.GetSpeedClass(), SpeedClass::Medium);
+    EXPECT_NEAR(getSpeed(), 4, 0.1f);
+    FeedKey(kKeyLeftShift, true);
+    soldier.Frames(15);
+    EXPECT_EQ(character.GetSpeedClass(), SpeedClass::Sprint);
+    EXPECT_NEAR(getSpeed(), 7, 0.2f);
+    FeedKey(kKeyLeftShift, false);
+    FeedKey('W', false);
+    soldier.Frames(30);
+    EXPECT_EQ(character.GetSpeedClass(), SpeedClass::Idle);
+    EXPECT_LT(getSpeed(), 0.01f);
+
+    soldier.Tap('C');
+    soldier.Frames(60);
+    EXPECT_TRUE(character.IsCrouched());
+    FeedKey('S', true);
+    soldier.Frames(30);
+    EXPECT_NEAR(getSpeed(), 1.5f, 0.1f);
+    FeedKey('S', false);
+    soldier.Tap('C');
+    soldier.Frames(60);
+    EXPECT_TRUE(character.IsStanding());
+
+    FeedMouseButton(1, true);
+    soldier.Frames(30);
+    EXPECT_EQ(character.GetPlayerController()->mViewMode, ViewMode::Aim);
+    FeedMouseButton(1, false);
+    soldier.Frames(30);
+    EXPECT_EQ(character.GetPlayerController()->mViewMode, ViewMode::Normal);
+    EXPECT_EQ(soldier.mGame.TakeOutput(), "");
+}
+
+TEST(Soldier, IsSeenOverHisShoulder)
+{
+    Soldier soldier(30, true);
+    soldier.mGame.TakePicture("soldier_stands");
+    FeedMouseButton(1, true);
+    soldier.Frames(15);
+    soldier.mGame.TakePicture("soldier_aims_right");
+    soldier.Tap('V');
+    soldier.Frames(15);
+    soldier.mGame.TakePicture("soldier_aims_left");
+    soldier.Tap('V');
+    FeedMouseButton(1, false);
+    soldier.Tap('C');
+    soldier.Frames(20);
+    soldier.mGame.TakePicture("soldier_crouches");
+    soldier.Tap('C');
+    soldier.Hold({'W', kKeyLeftShift}, 8);
+    soldier.mGame.TakePicture("soldier_sprints");
+}
+}
+}
