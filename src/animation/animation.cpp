@@ -3,7 +3,10 @@
 #include "animation/animation_clip.h"
 #include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
+#include "animation/facial_animation.h"
 #include "animation/ik_chain_set.h"
+#include "animation/weight_modifier.h"
+#include "render/core/view.h"
 
 namespace Kovra
 {
@@ -14,10 +17,18 @@ void StartAnimation()
     RegisterAnimTemplates();
     RegisterPoseTables();
     RegisterIkChainSets();
+    RegisterFaces();
+}
+
+void UpdateAnimation()
+{
+    const RenderView &view = GetCurrentView();
+    gAnimationView = {view.mPosition, view.mVertical.mAngle};
 }
 
 void StopAnimation()
 {
+    ClearFaces();
     DestroyAllIkChainSets();
     ClearPoseTables();
     ClearAnimTemplates();

@@ -42,6 +42,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
@@ -162,6 +164,7 @@ constexpr Step kCoreSteps[] = {
     {"materials", InitMaterials},
     {"models", StartModels},
     {"visibility", InitVisibility},
+    {"occlusion", StartOcclusion},
     {"lights", StartLights},
     {"ambient occlusion resources", nullptr},
     {"ambient occlusion variables", nullptr},
@@ -219,12 +222,14 @@ constexpr Step kSubsystemSteps[] = {
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
+    {"instanced meshes", StartInstancedMeshes},
     {"stored display settings", LoadDisplaySettings},
 };
 
 constexpr Step kShutdownSteps[] = {
     {"loader and level", ShutdownGameFlow},
     {"world geometry", ShutdownWorldInstances},
+    {"instanced meshes", ShutdownInstancedMeshes},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", nullptr},
@@ -257,6 +262,7 @@ constexpr Step kShutdownSteps[] = {
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},
     {"console", ShutdownConsole},
+    {"occlusion", StopOcclusion},
     {"models", ClearModels},
     {"materials", ShutdownMaterials},
     {"texture names and tiles", StopRenderTextures},

@@ -137,7 +137,7 @@ TEST(People, HandsStayOnTheRifle)
     for (const MadeClip &clip : GetCasts()[0].mClips)
     {
         if (!Has(clip.mName, {"_idle", "_walk", "_run", "_sprint", "_crouch", "_fire", "_turn"}) ||
-            Has(clip.mName, {"prone"}))
+            Has(clip.mName, {"prone", "scarf", "down"}))
         {
             continue;
         }

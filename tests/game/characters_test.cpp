@@ -2,124 +2,18 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/places/start_point.h"
-#include "game/characters/actor.h"
-#include "game/characters/actor_attributes.h"
-#include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
-#include "game/characters/characters.h"
-#include "game/characters/player_info.h"
+#include "game/characters/kill_report.h"
 #include "game/weapons/item.h"
-#include "resources/blueprints/blueprint_file.h"
-#include "resources/blueprints/damage_types.h"
-#include "tests/game/object_fixture.h"
 #include "world/flow/flow_hooks.h"
-#include "world/flow/game_settings.h"
 #include "world/flow/players.h"
+#include "tests/game/character_fixture.h"
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstPlayer = 1000, kSecondPlayer = 1001;
-constexpr NameHash kBase = HashName("Base"), kBullet = HashName("Bullet"), kHarmless = HashName("Harmless"),
-                   kBandage = HashName("Bandage");
-
-/// What the client halves were told, one letter each.
-std::string sTold;
-
-BlueprintAttributeData Attribute(BlueprintAttributeData attribute, NameHash name)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
-void WriteData(Stream &file)
-{
-    using Data = BlueprintAttributeData;
-    const Data harmless[] = {Attribute(Data::Bool("", false), DamageTypeAttribute::kHurtsPlayers)};
-    const BlueprintData types[] = {{kBase, 0, {}}, {kBullet, kBase, {}}, {kHarmless, kBase, harmless}};
-    const Data bandage[] = {Attribute(Data::Integer("", 0), 0x51DDE356),
-                            Attribute(Data::Float("", 3), 0x28B065EF),
-                            Attribute(Data::Float("", 2), 0x1A7037CF),
-                            Attribute(Data::Float("", 30), 0x7D2106EC)};
-    const BlueprintData items[] = {{kBandage, 0, bandage}};
-    const BlueprintCategoryData categories[] = {{kDamageTypeCategory, types, {}}, {kItemCategory, items, {}}};
-    WriteBlueprintsChunk(file, categories);
-}
-
-class Characters : public ObjectTest
-{
-protected:
-    void SetUp() override
-    {
-        ObjectTest::SetUp();
-        InitBlueprints();
-        ChunkFileWriter file;
-        WriteData(file);
-        MemoryStream stream(file.Finish());
-        ASSERT_TRUE(ReadChunks(stream, "test.asr"));
-        BuildDamageTypeIndex();
-        ResetGameSettings();
-
-        GameSetup setup;
-        setup.mHostHandler = [](const EntityMessage &) { return false; };
-        setup.mClientHandler = [](const EntityMessage &) { return false; };
-        setup.mIsNetworked = true;
-        setup.mPlayerCapacity = 4;
-        setup.mMachineSlots = 3;
-        ASSERT_TRUE(StartNetworkGame(setup));
-        gMessageHooks.mSendToAllClients = [](const EntityMessage &message)
-        {
-            const auto *flag = message.GetPayload<FlagPayload>();
-            switch (message.mId)
-            {
-            case MessageId::DamageTaken:
-            case MessageId::PackedDamageTaken:
-                sTold += 'h';
-                break;
-            case MessageId::SurvivedHit:
-                sTold += flag->mValue ? 'a' : 'd';
-                break;
-            case MessageId::DeathNotice:
-                sTold += 'n';
-                break;
-            default:
-                break;
-            }
-        };
-        sTold.clear();
-    }
-
-    void TearDown() override
-    {
-        ObjectTest::TearDown();
-        ReleaseCharacterLevelData();
-        FreeDamageTypeIndex();
-        ClearBlueprints();
-        ResetGameSettings();
-    }
-
-    static Actor &AddCharacter(EntityId player = kNoEntity, const Vector3 &position = {})
-    {
-        auto *actor = new Actor(kNoEntity);
-        if (player != kNoEntity)
-        {
-            CreatePlayerInfo(player, 0, kNoTeam, 0)->SetCharacter(actor->GetId());
-            actor->mPlayer = player;
-            actor->mFlags.mIsPlayerSide = true;
-        }
-        actor->SetTransform(position, {}, false);
-        StartObject(*actor);
-        return *actor;
-    }
-
-    static std::vector<u8> Save(const Actor &actor)
-    {
-        MemoryStream stream;
-        actor.Write(stream);
-        return {stream.GetData().begin(), stream.GetData().end()};
-    }
-};
+using Characters = CharacterTest;
 
 struct HitCase
 {
@@ -417,6 +311,35 @@ TEST_F(Characters, BandageIsUsedUpInAllCopiesAndHeals)
     {
         EXPECT_EQ(item->GetCount(), 1u);
         EXPECT_EQ(item->GetState(), ItemState::Ready);
+    }
+}
+
+TEST_F(Characters, KillsOfAnotherTeamAreReportedToTheirPlayer)
+{
+    static u32 sReports;
+    gMessageHooks.mWorldMessage = [](const EntityMessage &message)
+    {
+        const auto *report = message.mId == MessageId::KillReport ? message.GetPayload<KillReport>() : nullptr;
+        sReports += report && message.mAddress == kFirstPlayer && report->mIsCharacter == 1 && report->mDistance > 4;
+        return false;
+    };
+    const NameHash ours = HashName("Ours"), theirs = HashName("Theirs");
+    const struct
+    {
+        bool mIsPlayers;
+        NameHash mTeam;
+        f32 mAmount;
+        u32 mReports;
+    } cases[] = {{true, theirs, 200, 1}, {true, theirs, 50, 0}, {true, ours, 200, 0}, {false, theirs, 200, 0}};
+    for (const auto &[isPlayers, team, amount, reports] : cases)
+    {
+        Actor &killer = AddCharacter(isPlayers ? kFirstPlayer : kNoEntity),
+              &victim = AddCharacter(kNoEntity, {5, 0, 0});
+        killer.SetTeam(ours);
+        victim.SetTeam(team);
+        sReports = 0;
+        SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), amount, killer.GetId()));
+        EXPECT_EQ(sReports, reports);
     }
 }
 }

@@ -242,7 +242,7 @@ TEST(HeardInTheGame, PauseAndLeavingSilenceTheLevelAndASecondVisitBringsItBack)
 TEST(HeardInTheGame, CheckpointAndRestartFromThePauseBringTheLevelsSoundBack)
 {
     Hearer player;
-    ASSERT_TRUE(player.StartFlight(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel) && player.Run("Dravik2.Checkpoint.Save"));
     player.Hear(3);
     const u32 phonons = GetPlayingPhononCount();
     for (const char *line : {"Dravik2.Checkpoint.Load", "Core.Restart"})

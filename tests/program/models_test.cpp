@@ -54,7 +54,27 @@ static void SubmitModels()
 {
     for (const auto &model : sModels)
     {
+        model->GetModelPose();
         model->UpdateModelInstance();
+    }
+}
+
+static void AddPerson(const char *model, const char *clip, const char *weapon, const Vector3 &place, f32 yaw)
+{
+    sModels.push_back(std::make_unique<ModelInstance>(HashName(model)));
+    ModelInstance &person = *sModels.back();
+    ASSERT_NE(person.GetPart(0), nullptr) << model;
+    RayHit ground;
+    ASSERT_TRUE(RayTestStaticWorld({.mStart = place, .mDirection = kWorldDown}, ground));
+    person.SetModelTransform(place + kWorldDown * ground.mDistance, MatrixFromEulerAngles({0, yaw, 0}));
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(
+        person.GetAnimationTree(), AnimationNode::Active | AnimationNode::Loop, 1, HashName(clip), nullptr);
+    ASSERT_TRUE(player && player->GetClip()) << clip;
+    player->RequestPlay();
+    if (weapon)
+    {
+        auto *held = new ModelInstance(HashName(weapon));
+        EXPECT_TRUE(AttachInstanceToLocator(person, held, HashName("RightHand"), true, 0)) << weapon;
     }
 }
 
@@ -62,28 +82,26 @@ TEST(Models, StandInTheFort)
 {
     GameDriver game({.mWidth = 640, .mHeight = 360});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    const char *name = std::getenv("MODEL") ? std::getenv("MODEL") : "pole";
-    if (!FindModelResource(HashName(name)))
-    {
-        ASSERT_TRUE(LoadModel(MakePole().GetDesc("pole")));
-        name = "pole";
-    }
+    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
     InsertRenderPassAfter(kPassVisibility, 7, SubmitModels);
+    const char *wanted = std::getenv("VIEW");
     for (const FortView &view : GetFortViews())
     {
-        if (std::getenv("VIEW") && std::string(view.mName).find(std::getenv("VIEW")) == std::string::npos)
+        if (std::string(view.mName).find(wanted ? wanted : "courtyard") == std::string::npos)
         {
             continue;
         }
         const Matrix3 turn = view.GetOrientation();
-        for (u32 i = 0; i < 3; ++i)
-        {
-            const Vector3 aside = turn.GetRight() * (static_cast<f32>(i) * 1.6f - 1.6f);
-            const Vector3 place = view.mEye + turn.GetForward() * (3.0f + 3 * static_cast<f32>(i)) + aside;
-            sModels.push_back(std::make_unique<ModelInstance>(HashName(name)));
-            sModels.back()->SetModelTransform(
-                FindGroundBelow(place), MatrixFromEulerAngles({0, kPi + 0.6f * static_cast<f32>(i), 0}) * Matrix3());
-        }
+        const f32 yaw = std::atan2(turn.GetForward().x, turn.GetForward().z) + kPi;
+        const auto place = [&](f32 ahead, f32 aside) {
+            return view.mEye + Normalised({turn.GetForward().x, 0, turn.GetForward().z}) * ahead +
+                   turn.GetRight() * aside;
+        };
+        AddPerson("soldier", "soldier_idle", "rifle", place(2.4f, -1), yaw + 0.4f);
+        AddPerson("soldier", "soldier_idle_aimed", "rifle", place(3.4f, 0.8f), yaw + 1.2f);
+        AddPerson("undead_0", "undead_idle", nullptr, place(4, 2.2f), yaw - 0.4f);
+        AddPerson("heavy", "heavy_idle", nullptr, place(5.5f, -0.2f), yaw);
+        AddPerson("soldier", "soldier_run_0", "rifle", place(9, -2.5f), yaw + 1.5f);
         ApplyCamera({view.mEye, turn});
         game.Wait(1, 0.2f);
         game.TakePicture("model_" + std::string(view.mName));

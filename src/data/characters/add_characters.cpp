@@ -4,6 +4,9 @@
 #include "game/characters/character_types.h"
 #include "world/flow/game_settings.h"
 
+#include <string>
+#include <vector>
+
 namespace Kovra
 {
 static BlueprintAttributeData Integer(NameHash name, i32 value)
@@ -27,25 +30,100 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
     return attribute;
 }
 
-void AddCharacters(DataSet &data)
+namespace
 {
-    const BlueprintAttributeData soldier[] = {
+constexpr NameHash kLivingTeam = HashName("Allies");
+constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
+
+// Who there is. How each fights stands in his tree.
+struct CharacterRow
+{
+    const char *mName;
+    CharacterType mType;
+    NameHash mTeam;
+    f32 mHealth;
+    i32 mDownLimit;     // how often he gets up again; -1: always
+    const char *mClips; // pose table; weapons name the rest
+    const char *mRagdoll;
+    std::vector<const char *> mModels;
+    const char *mWeapons[2]; // the first one in his hands; even bare hands are one, for it names the clips
+};
+}
+
+static const std::vector<CharacterRow> &GetCharacters()
+{
+    constexpr auto kShooter = static_cast<CharacterType>(1);
+    constexpr auto kPlain = static_cast<CharacterType>(0);
+    static const std::vector<CharacterRow> rows = {
+        {"Soldier",
+         CharacterType::Ordinary,
+         kLivingTeam,
+         100,
+         -1,
+         "soldier",
+         "soldier",
+         {"soldier"},
+         {"rifle", "pistol"}},
+        {"Drudge",
+         kPlain,
+         kDeadTeam,
+         100,
+         1,
+         "undead",
+         "undead",
+         {"undead_0", "undead_1", "undead_2", "undead_3", "undead_4", "undead_5"},
+         {"claws"}},
+        {"Climber",
+         CharacterType::Jumper,
+         kDeadTeam,
+         80,
+         0,
+         "undead",
+         "undead",
+         {"undead_4", "undead_0", "undead_3"},
+         {"claws"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws"}},
+        {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
+        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
+        {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"fists"}}};
+    return rows;
+}
+
+static void AddCharacter(DataSet &data, const CharacterRow &row)
+{
+    const NameHash name = HashName(row.mName);
+    const BlueprintAttributeData character[] = {
         Integer(ActorAttribute::kClassId, kActorClass),
-        Integer(ActorAttribute::kCharacterType, static_cast<i32>(CharacterType::Ordinary)),
-        Float(ActorAttribute::kMaximumHealth, 100),
+        Integer(ActorAttribute::kCharacterType, static_cast<i32>(row.mType)),
+        Integer(ActorAttribute::kDownLimit, row.mDownLimit),
+        Float(ActorAttribute::kMaximumHealth, row.mHealth),
         Float(ActorAttribute::kDownedHealth, 50),
         Float(ActorAttribute::kDownedProtection, 5),
-        Hash(ActorAttribute::kTeam, HashName("Allies")),
-        Hash(ActorAttribute::kAppearance, CharacterName::kSoldier),
-        Hash(ActorAttribute::kPoseTable, HashName("soldier")),
-        Hash(ActorAttribute::kFirstWeapon, HashName("rifle")),
-        Hash(HashNameContinue(ActorAttribute::kItemList, "00"), HashName("pistol")),
-        Hash(ActorAttribute::kRagdoll, HashName("soldier")),
+        Hash(ActorAttribute::kTeam, row.mTeam),
+        Hash(ActorAttribute::kAppearance, name),
+        Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
+        Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
+        Hash(ActorAttribute::kFirstWeapon, HashName(row.mWeapons[0])),
+        Hash(HashNameContinue(ActorAttribute::kItemList, "00"), row.mWeapons[1] ? HashName(row.mWeapons[1]) : 0),
     };
-    data.AddBlueprint("Actor", {CharacterName::kSoldier, 0, soldier});
-    // The first skin is the model.
-    const BlueprintAttributeData soldierLooks[] = {Hash(HashName("Skin0"), HashName("Soldier"))};
-    data.AddBlueprint("Appearance", {CharacterName::kSoldier, 0, soldierLooks});
+    data.AddBlueprint("Actor", {name, 0, character});
+
+    // Each skin is a whole model. One is chosen when somebody is spawned.
+    std::vector<BlueprintAttributeData> looks;
+    for (const char *model : row.mModels)
+    {
+        const std::string key = "Skin" + std::to_string(looks.size());
+        looks.push_back(Hash(HashName(key.c_str()), HashName(model)));
+    }
+    data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});
+}
+
+void AddCharacters(DataSet &data)
+{
+    for (const CharacterRow &row : GetCharacters())
+    {
+        AddCharacter(data, row);
+    }
 
     for (const char *difficulty : {"easy", "medium", "hard"})
     {

@@ -7,6 +7,7 @@
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
+#include <string>
 #include <vector>
 
 namespace Kovra
@@ -30,6 +31,8 @@ struct WeaponRow
     f32 mHeadDistance;                 // metres; -1: any
     f32 mAimFov, mWideFov, mNarrowFov; // degrees
     bool mIsQuiet;
+    const char *mModel = nullptr;   // called otherwise than the weapon; "": there is none
+    const char *mClips = "soldier"; // of whoever holds it
 };
 
 constexpr WeaponRow kWeapons[] = {
@@ -37,6 +40,10 @@ constexpr WeaponRow kWeapons[] = {
     {"pistol", 2, "PistolRounds", 34, 1, 4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42, true},
     {"submachine_gun", 3, "SubmachineGunRounds", 22, 1, 10, true, 32, 96, 1.5f, 5, 320, 40, 12, 42, 42, 42, false},
     {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false},
+    {"old_rifle", 1, "OldRounds", 20, 1, 1, false, 5, 200, 2.5f, 4, 380, 40, -1, 40, 40, 40, false, "rifle"},
+    // Who only strikes: these never fire.
+    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "undead"},
+    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "heavy"},
 };
 
 /// Of damage, by where it hits.
@@ -79,10 +86,12 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     using namespace WeaponAttribute;
     Attributes weapon;
     weapon.Integer(kItemType, row.mType);
-    weapon.Hash(kModel, HashName(row.mName));
-    weapon.Hash(kHolderClips, HashName("soldier"));
+    weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
+    weapon.Hash(kHolderClips, HashName(row.mClips));
+    weapon.Hash(kShotSound, HashName((std::string(row.mModel ? row.mModel : row.mName) + ".shot").c_str()));
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
+    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mName));
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);
@@ -112,6 +121,10 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Bool(kIsQuiet, row.mIsQuiet);
     data.AddBlueprint(NameForHash("", kWeaponCategory).mText, {HashName(row.mName), 0, weapon.Get()});
 
+    if (row.mClip == 0 && row.mCarried == 0)
+    {
+        return;
+    }
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});

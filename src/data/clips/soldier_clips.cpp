@@ -2,6 +2,7 @@
 
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
+#include "data/clips/climbing.h"
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
 #include "data/clips/steps.h"
@@ -318,6 +319,63 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
     }
 }
 
+/// What somebody does who waits. Each begins and ends as he stands anyway.
+static void AddPastimes(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const Stance ready = GetReadyStance();
+    Stance left = ready;
+    left.mLook = {-4, -58, 4};
+    left.mChest.mYaw -= 12;
+    left.mRibs.mYaw -= 8;
+    Stance right = ready;
+    right.mLook = {2, 52, -4};
+    right.mChest.mYaw += 9;
+    right.mRibs.mYaw += 7;
+
+    Stance raised = ready; // looks whether a round is in
+    raised.mRifle = {0.12f, 1.27f, 0.19f};
+    raised.mRifleTurn = {6, -62, -32};
+    raised.mLook = {-36, -8, 0};
+
+    Stance scarf = ready;
+    scarf.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.1f, 1.42f, 0.21f}, .mCurl = 60};
+    scarf.mLook = {12, 0, -8};
+    Stance pulled = scarf;
+    pulled.mArms[0].mSpot = {-0.09f, 1.47f, 0.2f};
+    pulled.mLook = {16, 10, 10};
+
+    Stance stretched = ready;
+    stretched.mShoulders = 16;
+    stretched.mChest.mPitch += 8;
+    stretched.mLook = {10, 0, 14};
+    Stance loosened = ready;
+    loosened.mShoulders = -4;
+    loosened.mLook = {-10, 0, -14};
+
+    struct Row
+    {
+        const char *mName;
+        f32 mSeconds;
+        std::vector<KeyStance> mKeys;
+    };
+    const Row rows[] = {
+        {"soldier_idle_look",
+         4.5f,
+         {{0, ready}, {0.2f, left}, {0.42f, left}, {0.62f, right}, {0.8f, right}, {1, ready}}},
+        {"soldier_idle_check", 3.5f, {{0, ready}, {0.3f, raised}, {0.7f, raised}, {1, ready}}},
+        {"soldier_idle_scarf", 3, {{0, ready}, {0.3f, scarf}, {0.45f, pulled}, {0.6f, scarf}, {1, ready}}},
+        {"soldier_idle_stretch", 4, {{0, ready}, {0.3f, stretched}, {0.5f, stretched}, {0.72f, loosened}, {1, ready}}}};
+    for (const Row &row : rows)
+    {
+        clips.push_back(AddTo(plan,
+                              row.mName,
+                              row.mSeconds,
+                              ready,
+                              static_cast<u32>(row.mSeconds * 20),
+                              [&](f32 time) { return FindBetween(row.mKeys, time); }));
+    }
+}
+
 /// A spring that was hit: full at once, then a few ever smaller swings.
 static f32 Shake(f32 seconds, f32 full, f32 fading, f32 waves)
 {
@@ -620,6 +678,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddTurns(plan, "soldier", GetReadyStance(), clips);
     AddStartAndStop(plan, clips);
     AddAiming(plan, clips);
+    AddPastimes(plan, clips);
     AddShots(plan, clips);
     AddReloads(plan, clips);
     AddDrawing(plan, clips);
@@ -627,6 +686,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddStroke(plan, clips);
     AddChanges(plan, clips);
     AddCrawling(plan, clips);
+    AddGroundMoves(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);
     return clips;
 }

@@ -118,7 +118,9 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     {
         AddPiece(mesh, piece);
     }
-    AddLand(mesh, GetLevelDirection(kSunHeading));
+    std::vector<Tuft> tufts;
+    LightProbeSet probes;
+    AddLand(mesh, GetLevelDirection(kSunHeading), tufts);
     std::vector<BakedLamp> lamps;
     for (const FortLamp &lamp : GetFortLamps())
     {
@@ -128,21 +130,23 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     const BakedSun suns[] = {
         {kSunlight * ((1 - kUnbakedSunShare) * kScale), GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
         {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
-    return WriteWorldMesh(file,
-                          mesh,
-                          materials,
-                          {.mSky = kSkyLight * kScale,
-                           .mGround = kGroundLight * kScale,
-                           .mLeast = kSkyLight * (0.12f * kScale),
-                           .mReach = 20,
-                           .mRays = 24,
-                           .mSmoothing = 1,
-                           .mBounces = 2,
-                           .mTileSize = 0.6f,
-                           .mSuns = suns,
-                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
-                           .mProbeSpacing = 2.5f,
-                           .mProbeScale = kBrightestBakedLight});
+    const bool isWritten = WriteWorldMesh(file,
+                                          mesh,
+                                          materials,
+                                          {.mSky = kSkyLight * kScale,
+                                           .mGround = kGroundLight * kScale,
+                                           .mLeast = kSkyLight * (0.12f * kScale),
+                                           .mReach = 20,
+                                           .mRays = 24,
+                                           .mSmoothing = 1,
+                                           .mBounces = 2,
+                                           .mTileSize = 0.6f,
+                                           .mSuns = suns,
+                                           .mLamps = {lamps.data(), static_cast<u32>(lamps.size())},
+                                           .mProbeSpacing = 2.5f,
+                                           .mProbeScale = kBrightestBakedLight,
+                                           .mOutProbes = &probes});
+    return isWritten && WriteTufts(file, tufts, probes);
 }
 
 static void WriteStartPoint(Stream &file)
@@ -164,6 +168,7 @@ void AddFort(DataSet &data)
     {
         file.Fail("the fort is too large");
     }
+    WriteOccluders(file, GetFortPieces());
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);

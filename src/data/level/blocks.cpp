@@ -3,6 +3,8 @@
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"
 
+#include "render/world/occlusion.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -37,6 +39,19 @@ static Bounds GetSurroundings(const Vector3 &min, const Vector3 &max, f32 margin
     box.IncludePoint(min - Vector3{margin, margin, margin});
     box.IncludePoint(max + Vector3{margin, margin, margin});
     return box;
+}
+
+static Volumes FindVolumes(Span<const Piece> pieces)
+{
+    Volumes volumes;
+    for (const Piece &piece : pieces)
+    {
+        if (piece.mShape <= Shape::Window)
+        {
+            volumes.push_back({GetWorldBounds(piece.mBox), &piece});
+        }
+    }
+    return volumes;
 }
 
 /// The one that counts there, or null.
@@ -139,16 +154,203 @@ static void AddSide(WorldMesh &mesh, const Volumes &all, const Volume &volume, u
     }
 }
 
-void AddBlocks(WorldMesh &mesh, Span<const Piece> pieces)
+// Occluders
+
+namespace
 {
-    Volumes volumes;
-    for (const Piece &piece : pieces)
+/// Cells between all sides of all boxes: each is solid or air as a whole.
+struct SolidGrid
+{
+    explicit SolidGrid(const Volumes &volumes);
+
+    u32 GetIndex(const u32 (&cell)[3]) const { return (cell[2] * mSize[1] + cell[1]) * mSize[0] + cell[0]; }
+    bool IsFilled(const u32 (&from)[3], const u32 (&to)[3], const std::vector<u8> &marks) const;
+
+    std::vector<f32> mCuts[3];
+    u32 mSize[3];
+    std::vector<u8> mIsSolid;
+};
+
+struct OccluderBuilder
+{
+    void AddBox(const Bounds &box);
+
+    std::vector<Vector3> mVertices;
+    std::vector<u16> mIndices;
+};
+}
+
+SolidGrid::SolidGrid(const Volumes &volumes)
+{
+    for (u32 axis = 0; axis < 3; ++axis)
     {
-        if (piece.mShape <= Shape::Window)
+        mCuts[axis] = FindCuts(volumes, axis, {-1e9f, 1e9f});
+        mSize[axis] = static_cast<u32>(mCuts[axis].size()) - 1;
+    }
+    for (u32 z = 0; z < mSize[2]; ++z)
+    {
+        for (u32 y = 0; y < mSize[1]; ++y)
         {
-            volumes.push_back({GetWorldBounds(piece.mBox), &piece});
+            for (u32 x = 0; x < mSize[0]; ++x)
+            {
+                const Vector3 middle = {(mCuts[0][x] + mCuts[0][x + 1]) / 2,
+                                        (mCuts[1][y] + mCuts[1][y + 1]) / 2,
+                                        (mCuts[2][z] + mCuts[2][z + 1]) / 2};
+                const Volume *volume = FindVolume(volumes, middle);
+                mIsSolid.push_back(volume && volume->IsSolid());
+            }
         }
     }
+}
+
+/// Whether all these cells are marked; `to` isn't one of them.
+bool SolidGrid::IsFilled(const u32 (&from)[3], const u32 (&to)[3], const std::vector<u8> &marks) const
+{
+    for (u32 z = from[2]; z < to[2]; ++z)
+    {
+        for (u32 y = from[1]; y < to[1]; ++y)
+        {
+            for (u32 x = from[0]; x < to[0]; ++x)
+            {
+                if (!marks[GetIndex({x, y, z})])
+                {
+                    return false;
+                }
+            }
+        }
+    }
+    return true;
+}
+
+void OccluderBuilder::AddBox(const Bounds &box)
+{
+    // Counter-clockwise, seen from outside. Bit 0 of a corner is the larger x, bit 1 y, bit 2 z.
+    static constexpr u8 kSides[6][4] = {
+        {0, 2, 3, 1}, {0, 4, 6, 2}, {0, 1, 5, 4}, {7, 6, 4, 5}, {7, 5, 1, 3}, {7, 3, 2, 6}};
+    const auto first = static_cast<u16>(mVertices.size());
+    for (u32 corner = 0; corner < 8; ++corner)
+    {
+        mVertices.push_back({corner & 1 ? box.x.mMax : box.x.mMin,
+                             corner & 2 ? box.y.mMax : box.y.mMin,
+                             corner & 4 ? box.z.mMax : box.z.mMin});
+    }
+    for (const auto &side : kSides)
+    {
+        for (const u8 corner : side)
+        {
+            mIndices.push_back(static_cast<u16>(first + corner));
+        }
+    }
+}
+
+/// Grows a box of solid cells from its first one as far as it goes, and takes them.
+static void TakeBox(const SolidGrid &grid, std::vector<u8> &left, const u32 (&first)[3], u32 (&outEnd)[3])
+{
+    std::copy(first, first + 3, outEnd);
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        ++outEnd[axis];
+    }
+    for (const u32 axis : {0, 2, 1})
+    {
+        for (;;)
+        {
+            u32 from[3] = {first[0], first[1], first[2]}, to[3] = {outEnd[0], outEnd[1], outEnd[2]};
+            from[axis] = outEnd[axis];
+            to[axis] = outEnd[axis] + 1;
+            if (to[axis] > grid.mSize[axis] || !grid.IsFilled(from, to, left))
+            {
+                break;
+            }
+            ++outEnd[axis];
+        }
+    }
+    for (u32 z = first[2]; z < outEnd[2]; ++z)
+    {
+        for (u32 y = first[1]; y < outEnd[1]; ++y)
+        {
+            for (u32 x = first[0]; x < outEnd[0]; ++x)
+            {
+                left[grid.GetIndex({x, y, z})] = 0;
+            }
+        }
+    }
+}
+
+/// A side that borders on air stands back.
+static Bounds ShrinkBox(const SolidGrid &grid, const u32 (&first)[3], const u32 (&end)[3])
+{
+    constexpr f32 kInset = 0.1f; // metres
+    Bounds box;
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        u32 from[3] = {first[0], first[1], first[2]}, to[3] = {end[0], end[1], end[2]};
+        from[axis] = first[axis] - 1;
+        to[axis] = first[axis];
+        const bool isOpenBefore = first[axis] == 0 || !grid.IsFilled(from, to, grid.mIsSolid);
+        from[axis] = end[axis];
+        to[axis] = end[axis] + 1;
+        const bool isOpenBehind = end[axis] == grid.mSize[axis] || !grid.IsFilled(from, to, grid.mIsSolid);
+        box[axis] = {grid.mCuts[axis][first[axis]] + (isOpenBefore ? kInset : 0),
+                     grid.mCuts[axis][end[axis]] - (isOpenBehind ? kInset : 0)};
+    }
+    return box;
+}
+
+/// Small ones hide nothing that is worth their time.
+static bool IsWorthwhile(const Bounds &box)
+{
+    constexpr f32 kLeast = 0.8f; // metres, of the second longest side
+    f32 sizes[] = {box.x.mMax - box.x.mMin, box.y.mMax - box.y.mMin, box.z.mMax - box.z.mMin};
+    std::sort(sizes, sizes + 3);
+    return sizes[0] > 0 && sizes[1] > kLeast;
+}
+
+void WriteOccluders(Stream &file, Span<const Piece> pieces)
+{
+    OccluderBuilder builder;
+    const Volumes volumes = FindVolumes(pieces);
+    const SolidGrid grid(volumes);
+    std::vector<u8> left = grid.mIsSolid;
+    for (u32 z = 0; z < grid.mSize[2]; ++z)
+    {
+        for (u32 y = 0; y < grid.mSize[1]; ++y)
+        {
+            for (u32 x = 0; x < grid.mSize[0]; ++x)
+            {
+                const u32 first[3] = {x, y, z};
+                if (left[grid.GetIndex(first)])
+                {
+                    u32 end[3];
+                    TakeBox(grid, left, first, end);
+                    const Bounds box = ShrinkBox(grid, first, end);
+                    if (IsWorthwhile(box))
+                    {
+                        builder.AddBox(box);
+                    }
+                }
+            }
+        }
+    }
+    for (const Piece &piece : pieces)
+    {
+        if (piece.mShape == Shape::Turret)
+        {
+            // A square within its round wall.
+            constexpr f32 kAside = 0.18f;
+            Bounds box = GetWorldBounds(piece.mBox);
+            const f32 aside = (box.x.mMax - box.x.mMin) * kAside;
+            builder.AddBox({{box.x.mMin + aside, box.x.mMax - aside}, box.y, {box.z.mMin + aside, box.z.mMax - aside}});
+        }
+    }
+    WriteOccluderChunk(file,
+                       {{builder.mVertices.data(), static_cast<u32>(builder.mVertices.size())},
+                        {builder.mIndices.data(), static_cast<u32>(builder.mIndices.size())}});
+}
+
+void AddBlocks(WorldMesh &mesh, Span<const Piece> pieces)
+{
+    const Volumes volumes = FindVolumes(pieces);
     for (const Volume &volume : volumes)
     {
         for (u32 side = 0; side < 6; ++side)

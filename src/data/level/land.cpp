@@ -34,7 +34,7 @@ public:
     void AddClouds();
     void AddTree(const FortTree &tree);
     void AddWoods();
-    void AddTufts();
+    void AddTufts(std::vector<Tuft> &tufts);
 
 private:
     f32 GetHeight(f32 x, f32 z) const;
@@ -305,19 +305,9 @@ void Land::AddWoods()
     }
 }
 
-static void AddTuft(WorldMesh &mesh, const Vector3 &foot, i32 number)
+static void AddTuft(std::vector<Tuft> &tufts, const Vector3 &foot, i32 number)
 {
-    const f32 size = 0.25f + 0.35f * Scatter(number, 2, 30);
-    for (const f32 angle : {0.0f, kPi / 2})
-    {
-        const Vector3 across = GetLevelDirection(angle + static_cast<f32>(number));
-        AddCard(mesh,
-                foot + kWorldDown * 0.03f,
-                across * (0.9f * size),
-                kWorldUp * size,
-                kWorldUp,
-                GetFoliage(Stuff::Tuft, 0));
-    }
+    tufts.push_back({foot + kWorldDown * 0.03f, 0.25f + 0.35f * Scatter(number, 2, 30), static_cast<f32>(number)});
 }
 
 static bool IsBuiltOn(const Vector3 &place)
@@ -332,7 +322,7 @@ static bool IsBuiltOn(const Vector3 &place)
 }
 
 /// Along the feet of broken walls.
-static void AddWeeds(WorldMesh &mesh)
+static void AddWeeds(std::vector<Tuft> &tufts)
 {
     constexpr i32 kTufts = 14; // for each
     i32 tuft = 0;
@@ -342,7 +332,7 @@ static void AddWeeds(WorldMesh &mesh)
         for (const i32 end = tuft + kTufts; piece.mShape == Shape::Ruin && tuft < end; ++tuft)
         {
             const f32 margin = box.mSouth > -kInnerRadius ? 0.25f : 0; // those outside stand at an edge
-            AddTuft(mesh,
+            AddTuft(tufts,
                     At(BlendValue(box.mWest - margin, box.mEast + margin, Scatter(tuft, 0, 32)),
                        BlendValue(box.mSouth - margin, box.mNorth + margin, Scatter(tuft, 1, 32)),
                        box.mBottom),
@@ -351,9 +341,9 @@ static void AddWeeds(WorldMesh &mesh)
     }
 }
 
-void Land::AddTufts()
+void Land::AddTufts(std::vector<Tuft> &tufts)
 {
-    constexpr i32 kTries = 2600;
+    constexpr i32 kTries = 5200;
     for (i32 tuft = 0; tuft < kTries; ++tuft)
     {
         const f32 spread = tuft % 2 ? 30 : 60;
@@ -361,12 +351,12 @@ void Land::AddTufts()
         if (!IsBuiltOn(foot) && GetPath(foot.x, foot.z) < 0.4f && GetNormal(foot, 0.7f).y < -0.93f &&
             LandNoise(foot.x, foot.z, 2.5f, 2, 31) > -0.15f)
         {
-            AddTuft(mMesh, foot, tuft);
+            AddTuft(tufts, foot, tuft);
         }
     }
 }
 
-void AddLand(WorldMesh &mesh, const Vector3 &sunset)
+void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts)
 {
     Land land(mesh, sunset);
     land.AddGround();
@@ -380,7 +370,7 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset)
         land.AddTree(tree);
     }
     land.AddWoods();
-    land.AddTufts();
-    AddWeeds(mesh);
+    land.AddTufts(tufts);
+    AddWeeds(tufts);
 }
 }

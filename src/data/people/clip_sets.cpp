@@ -218,31 +218,122 @@ static void AddHits(ClipList &moves, ClipList &deaths)
     deaths.Add(ClipSetKey::kFall, "death_forward");
 }
 
-/// From one posture to the next. Without its clip a change is dropped.
-static void AddChanges(ClipList &moves)
+namespace
 {
-    struct Row
+struct MoveRow
+{
+    NameHash mKey;
+    const char *mClip;
+};
+
+// Without its clip a move never begins. Two keys of one clip: from standing still, and from running.
+constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
+                                     {0xD25617FA, "crouch_to_stand"},
+                                     {0x995C50B9, "prone_to_stand"},
+                                     {0x87B1AEE4, "prone_to_stand"},
+                                     {0xDFBAD805, "stand_to_crouch"},
+                                     {0xFD898CF2, "stand_to_crouch"},
+                                     {0x28896177, "prone_to_crouch"},
+                                     {0x2247575E, "prone_to_crouch"},
+                                     {0xEC0625AF, "down_to_crouch"},
+                                     {0x54A31EF9, "crouch_to_down"},
+                                     {0x6E069963, "prone_to_down"},
+                                     {0xD74B4715, "stand_to_down"},
+                                     {0xE76456A0, "down"},
+                                     {HashName("ProneFromStand"), "stand_to_prone"},
+                                     {HashName("DiveWalking"), "stand_to_prone"},
+                                     {HashName("DiveRunning"), "stand_to_prone"},
+                                     {HashName("ProneFromCrouch"), "crouch_to_prone"},
+                                     {HashName("DiveFromCrouch"), "crouch_to_prone"},
+                                     {0x49A25A81, "vault"},
+                                     {HashName("MantleOn"), "mantle"},
+                                     {0x7E6B1855, "fall"},
+                                     {0x2A6DE81B, "revive_start"},
+                                     {0x35D2D7C2, "revive"},
+                                     {0xCFD2237B, "revive_end"},
+                                     {HashName("SearchCorpse"), "search"},
+                                     {HashName("UseCrate"), "use_crate"}};
+constexpr NameHash kLandings = 0x675A9406; // and the next four, by the height of the fall
+constexpr NameHash kCrouchedLandings = 0xF3F71472;
+
+/// Lists that the game finds by themselves, the same for everybody.
+struct CommonRow
+{
+    NameHash mSet;
+    NameHash mKey; // of a list its first part
+    const char *mClips[2];
+};
+constexpr NameHash kBlowCount = 0xF1193BC4;
+constexpr NameHash kBlows = 0xD6354823;
+constexpr NameHash kReactions = HashName("Anim.");
+constexpr CommonRow kBlowSets[] = {{0x4A1375F3, kBlows, {"undead_claw"}},
+                                   {0x47504D47, kBlows, {"soldier_stroke"}},
+                                   {0x83242117, kBlows, {"undead_lunge"}},
+                                   {0xFC2424AB, kBlows, {"undead_leap"}}};
+constexpr CommonRow kReactionSets[] = {{0x76745443, kReactions, {"undead_alert"}},
+                                       {0x5D0B8440, kReactions, {"undead_look_round", "undead_alert"}},
+                                       {0x1C6A8EE6, kReactions, {"undead_look_round"}},
+                                       {0x1FC497A2, kReactions, {"undead_look_round"}},
+                                       {0x5EDE87FD, kReactions, {"undead_alert"}}};
+}
+
+static void AddMoves(ClipList &moves)
+{
+    for (const MoveRow &row : kSoldierMoves)
     {
-        NameHash mKeys[2]; // standing still, running
-        const char *mClip;
-    };
-    constexpr Row kRows[] = {{{0xCC8ACC4F, 0xD25617FA}, "crouch_to_stand"},
-                             {{0x995C50B9, 0x87B1AEE4}, "prone_to_stand"},
-                             {{0xDFBAD805, 0xFD898CF2}, "stand_to_crouch"},
-                             {{0x28896177, 0x2247575E}, "prone_to_crouch"}};
-    for (const Row &row : kRows)
-    {
-        for (const NameHash key : row.mKeys)
-        {
-            moves.Add(key, row.mClip);
-        }
+        moves.Add(row.mKey, row.mClip);
     }
+    for (u32 band = 0; band < 5; ++band)
+    {
+        moves.Add(kLandings + band, ("land_" + std::to_string(band)).c_str());
+        moves.Add(kCrouchedLandings + band, ("land_crouched_" + std::to_string(band)).c_str());
+    }
+}
+
+static BlueprintAttributeData NumberedHash(NameHash list, const char *number, NameHash value)
+{
+    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
+    attribute.mName = HashNameContinue(list, number);
+    return attribute;
+}
+
+static void AddCommonSets(DataSet &data, const char *category)
+{
+    for (const CommonRow &row : kBlowSets)
+    {
+        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1);
+        count.mName = kBlowCount;
+        const BlueprintAttributeData attributes[] = {count, NumberedHash(row.mKey, "1", HashName(row.mClips[0]))};
+        data.AddBlueprint(category, {row.mSet, 0, attributes});
+    }
+    for (const CommonRow &row : kReactionSets)
+    {
+        std::vector<BlueprintAttributeData> attributes = {NumberedHash(row.mKey, "01", HashName(row.mClips[0]))};
+        if (row.mClips[1])
+        {
+            attributes.push_back(NumberedHash(row.mKey, "02", HashName(row.mClips[1])));
+        }
+        data.AddBlueprint(category, {row.mSet, 0, {attributes.data(), static_cast<u32>(attributes.size())}});
+    }
+    constexpr NameHash kJump = 0x0F8E9CF7;
+    constexpr NameHash kJumpClip = 0x3EE73676;
+    const BlueprintAttributeData leap = NumberedHash(kJumpClip, "", HashName("undead_leap"));
+    data.AddBlueprint(category, {kJump, 0, {&leap, 1}});
+
+    // Whoever rises again looks for a list by how he fell.
+    std::vector<BlueprintAttributeData> rising;
+    for (const NameHash list : {0x526699F9u, 0x49F3E0D0u, 0x3F31AF6Cu})
+    {
+        rising.push_back(NumberedHash(list, "00", HashName("undead_get_up")));
+    }
+    data.AddBlueprint(category, {HashName(kRisingClips), 0, {rising.data(), static_cast<u32>(rising.size())}});
 }
 
 void AddClipSets(DataSet &data)
 {
     const HashedName weaponClips = NameForHash("", kWeaponClipsCategory);
     const HashedName clipSets = NameForHash("", kClipSetCategory);
+    AddCommonSets(data, clipSets.mText);
     for (const char *figure : {kSoldierClips, kUndeadClips, kHeavyClips})
     {
         const NameHash moveSet = HashName((std::string(figure) + ".moves").c_str());
@@ -261,7 +352,7 @@ void AddClipSets(DataSet &data)
             hands.Add(WeaponClipKey::kDraw, "draw");
             hands.Add(WeaponClipKey::kStow, "stow");
             hands.Add(WeaponClipKey::kSwitch, "switch");
-            AddChanges(moves);
+            AddMoves(moves);
         }
         data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});
         data.AddBlueprint(clipSets.mText, {moveSet, 0, moves.Get()});

@@ -13,6 +13,9 @@ inline constexpr char kSoldierClips[] = "soldier";
 inline constexpr char kUndeadClips[] = "undead";
 inline constexpr char kHeavyClips[] = "heavy";
 
+/// What a move names that lets the dead rise.
+inline constexpr char kRisingClips[] = "undead.rise";
+
 void WritePoseTables(Stream &file);
 void AddClipSets(DataSet &data);
 }

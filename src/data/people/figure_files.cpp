@@ -122,8 +122,7 @@ static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
             packed.mIndices.insert(packed.mIndices.end(), group.begin(), group.end());
             packed.mGroups.push_back(
                 {.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
-                 .mIndexCount = static_cast<u32>(group.size()),
-                 .mVisibilitySlot = static_cast<i32>(&group - mesh.mGroups.data())});
+                 .mIndexCount = static_cast<u32>(group.size())});
         }
     }
     return packed;
@@ -215,12 +214,16 @@ void FigureWriter::Write(const FigureFile &figure)
         names[i] = figure.mName + "_" + std::to_string(i + 1);
         levels[i] = {names[i].c_str(), figure.mLevelDistances[i], coarser[i].Get()};
     }
+    // Fingers and toes aren't moved any more from here on.
+    constexpr BoneDetail kFarOff = {15, kCoatBackSide + 1};
     const ModelDesc model = {.mName = figure.mName.c_str(),
                              .mBones = {bones.data(), static_cast<u32>(bones.size())},
                              .mMesh = finest.Get(),
                              .mLevels = levels,
                              .mLocators = {figure.mLocators.data(), static_cast<u32>(figure.mLocators.size())},
                              .mSounds = {figure.mSounds.data(), static_cast<u32>(figure.mSounds.size())},
+                             .mBoneDetails =
+                                 figure.mIsPerson ? Span<const BoneDetail>(&kFarOff, 1) : Span<const BoneDetail>(),
                              .mIsSkinned = figure.mIsPerson};
     if (!WriteModel(mFile, model))
     {

@@ -245,6 +245,7 @@ public:
 private:
     void BeginDeath(const DamageRecord *record);
     void ShowDeath(const DamageRecord *record);
+    bool TryHitKnockOff(const DamageRecord &record);
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();

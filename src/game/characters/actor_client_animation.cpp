@@ -98,7 +98,7 @@ void ActorClient::OnModelChanged()
     {
         return;
     }
-    mAnimationController = new (std::nothrow) CharacterAnimationController(model->GetAnimationTree(), GetId());
+    mAnimationController = new (std::nothrow) CharacterAnimationController(*model);
     if (mAnimationController)
     {
         CharacterAnimationState &state = mAnimationController->mState;
@@ -156,9 +156,30 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
+/// The helmet goes: the model has another first part from now on.
+bool ActorClient::TryHitKnockOff(const DamageRecord &record)
+{
+    const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
+    if ((!record.mHitsHead || record.mInstigator == GetId()) && !isLight)
+    {
+        return false;
+    }
+    const NameHash part = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kKnockOffPart, 0);
+    if (part == 0 || !GetModel() || !FindModelResource(part))
+    {
+        return false;
+    }
+    GetModel()->SetModelPart(part, 0);
+    return true;
+}
+
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
+    if (record.mAmount > 0)
+    {
+        TryHitKnockOff(record);
+    }
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;

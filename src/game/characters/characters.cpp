@@ -7,8 +7,10 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/down_rules.h"
+#include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/objects/object_hooks.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -46,6 +48,7 @@ void StartCharacters()
     gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
+    gObjectHooks.mNoteDeath = ReportKill;
     gDownRules = {};
 }
 

@@ -8,6 +8,7 @@
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/impacts.h"
+#include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
@@ -133,6 +134,18 @@ static bool Ricochets(const Bullet &bullet, const RayHit &hit, const Penetration
             RandomUnitFloat(GetThreadRandom()) * (surface.mMaxAngle - surface.mMinAngle) < angle - surface.mMinAngle);
 }
 
+/// How thick a thing is where the bullet goes through: the way back from behind it finds the far side.
+static f32 MeasureThickness(const Bullet &bullet, ModelClientObject &object)
+{
+    constexpr f32 kThickest = 5; // metres
+    RayQuery query;
+    query.mStart = bullet.mPosition + bullet.mDirection * kThickest;
+    query.mDirection = -bullet.mDirection;
+    query.mLength = kThickest;
+    RayHit hit(kThickest);
+    return object.RayTest(query, hit) ? kThickest - hit.mDistance : 0;
+}
+
 /// Whether it comes out on the other side, and where.
 static void Penetrate(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
 {
@@ -142,6 +155,18 @@ static void Penetrate(const Bullet &bullet, const RayHit &hit, const Penetration
         way.mPenetrates = true;
         way.mPosition = bullet.mPosition + bullet.mDirection * kJustBehind;
         way.mCost = surface.mBaseCost;
+        return;
+    }
+    if (ModelClientObject *object = FindModelClientObject(hit.mEntity))
+    {
+        const f32 depth = MeasureThickness(bullet, *object);
+        const f32 cost = depth * surface.mCostPerMetre + surface.mBaseCost;
+        if (cost < bullet.mPower)
+        {
+            way.mCost = cost;
+            way.mPenetrates = true;
+            way.mPosition = bullet.mPosition + bullet.mDirection * (depth + kJustBehind);
+        }
         return;
     }
     if (bullet.mPower < surface.mBaseCost * 0.5f)

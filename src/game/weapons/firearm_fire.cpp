@@ -300,7 +300,7 @@ void Firearm::UpdateFiringLoop(f32 time)
         return;
     }
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
-    PlaySound({.mEvent = FindSoundEvent(mTuning.mShotSound), .mOwner = GetHolder().GetOwnerId()});
+    PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
     if (GetHolder().HasAuthority())
     {
         Fire(shots);

@@ -14,6 +14,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
+#include "render/world/instanced_drawing.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_drawing.h"
 #include "render/lights/deferred_lighting.h"
@@ -56,7 +58,7 @@ static constexpr Pass kPasses[] = {
     {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
     {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
-    {kPassInstances, "instanced meshes", RenderFeature::Instances, nullptr},
+    {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
@@ -91,7 +93,7 @@ static constexpr Pass kPasses[] = {
     {kPassOverlayCallback, "text overlays of others", RenderFeature::Always, nullptr},
     {kPassGuiDraw, "GUI and menus", RenderFeature::GUI, GuiDrawPass},
     {kPassViewRect, "frame around the view", RenderFeature::Always, nullptr},
-    {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, nullptr},
+    {kPassOcclusionDebug, "occlusion buffer, for the developer", RenderFeature::Always, DrawOcclusionDebug},
     {kPassOverlayRect, "never drawn", RenderFeature::Always, DrawNothing},
     {kPassConsolePanel, "console", RenderFeature::Always, DrawConsolePass},
     {kPassEndFrame, "end: RenderGameFrame does it", RenderFeature::Always, DrawNothing},

@@ -22,6 +22,7 @@
 #include "render/models/model_drawing.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
+#include "render/world/instanced_drawing.h"
 #include "render/lights/deferred_lighting.h"
 
 namespace Kovra
@@ -47,6 +48,7 @@ static constexpr ResourceSet kResourceSets[] = {
     {"sky", CreateSkyShaderSet, ReleaseSkyShaderSet},
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
     {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
+    {"instanced meshes", CreateInstanceResources, ReleaseInstanceResources},
     {"lights", CreateLightingResources, ReleaseLightingResources},
     {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", nullptr, nullptr},

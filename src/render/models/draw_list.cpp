@@ -4,6 +4,8 @@
 #include "render/core/view.h"
 #include "render/models/model_drawing.h"
 #include "render/models/model_instance.h"
+#include "render/models/model_streaming.h"
+#include "render/world/instanced_meshes.h"
 
 #include <algorithm>
 
@@ -112,6 +114,23 @@ void CallOpaqueHooks()
     }
 }
 
+/// Whoever has a skin walks through plants.
+static void PushPlants()
+{
+    constexpr f32 kRadius = 0.4f; // metres
+    constexpr f32 kStrength = 60;
+    constexpr f32 kFarthest = 25;
+    for (const DrawItem &item : sItems)
+    {
+        const bool isNear = item.mKind == DrawItem::Skinned && item.mInstance && !item.mInstance->GetParent() &&
+                            Length3(item.mInstance->GetPosition() - GetCurrentView().mPosition) < kFarthest;
+        if (isNear)
+        {
+            AddMeshPusher(item.mInstance->GetPosition(), kRadius, kStrength);
+        }
+    }
+}
+
 void SortDrawListPass()
 {
     if (!sIsOpen)
@@ -121,6 +140,8 @@ void SortDrawListPass()
     sIsOpen = false;
     std::stable_sort(
         sItems.begin(), sItems.end(), [](const DrawItem &a, const DrawItem &b) { return a.mKey < b.mKey; });
+    NoteStreamedModels(GetDrawItems());
+    PushPlants();
     BeginModelBatch();
     for (u32 first = 0, end; first < sItems.GetCount(); first = end)
     {

@@ -197,14 +197,14 @@ static void PlaceProbes(LightProbe *probes, u32 count, DynamicArray<LightProbe> 
     PlaceProbes(probes + first + 1, count - first - 1, tree, 2 * index + 1);
 }
 
-bool WriteLightProbeChunk(Stream &file, Span<const LightProbe> probes)
+LightProbeSet MakeLightProbeTree(Span<const LightProbe> probes)
 {
-    // A last child without a brother would never be found: one probe is written twice then.
+    // A last child without a brother would never be found: one probe stands there twice then.
     const u32 count = probes.mCount + (probes.mCount % 2 == 0 ? 1 : 0);
-    DynamicArray<LightProbe> sorted, tree;
+    LightProbeSet sorted, tree;
     if (probes.IsEmpty() || !sorted.ReserveArray(count) || !tree.ReserveArray(count + 1))
     {
-        return false;
+        return tree;
     }
     for (u32 i = 0; i < count; ++i)
     {
@@ -215,12 +215,16 @@ bool WriteLightProbeChunk(Stream &file, Span<const LightProbe> probes)
         tree.AppendToArray(probes[0]);
     }
     PlaceProbes(sorted.GetData(), count, tree, 1);
+    return tree;
+}
+
+void WriteLightProbeChunk(Stream &file, const LightProbeSet &probes)
+{
     BeginChunk(file, ChunkCode("GISN"), kVersion, kFlags);
-    WriteStreamU32(file, tree.GetCount());
+    WriteStreamU32(file, probes.GetCount());
     WriteStreamU32(file, 0);
-    WriteStreamBytes(file, tree.GetCount() * sizeof(LightProbe), tree.GetData());
+    WriteStreamBytes(file, probes.GetCount() * sizeof(LightProbe), probes.GetData());
     EndChunk(file);
-    return true;
 }
 
 void StartLightProbes()

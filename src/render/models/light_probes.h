@@ -31,8 +31,9 @@ void ClearLightProbes();
 AmbientLight SampleLightProbes(const LightProbeSet &probes, const Vector3 &position);
 
 bool ReadLightProbeChunk(const ChunkHeader &header, Stream &stream);
-/// In any order. False when there is no memory.
-[[nodiscard]] bool WriteLightProbeChunk(Stream &file, Span<const LightProbe> probes);
+/// Of probes in any order. Empty without any, and without memory.
+LightProbeSet MakeLightProbeTree(Span<const LightProbe> probes);
+void WriteLightProbeChunk(Stream &file, const LightProbeSet &probes);
 
 /// Start-up: enters the reader.
 void StartLightProbes();

@@ -2,6 +2,7 @@
 
 #include "render/models/light_probes.h"
 #include "render/models/model_resource.h"
+#include "render/models/model_streaming.h"
 
 namespace Kovra
 {
@@ -10,6 +11,7 @@ void StartModels()
     StartMeshes();
     StartModelResources();
     StartLightProbes();
+    StartModelStreaming();
 }
 
 void ResetModels()

@@ -6,6 +6,7 @@
 #include "entity/core/entity_lists.h"
 #include "physics/collision/object_tree.h"
 #include "render/core/view.h"
+#include "render/world/occlusion.h"
 
 namespace Kovra
 {
@@ -104,6 +105,7 @@ static void CollectShownObjects()
 
 void VisibilityPass()
 {
+    FinishOcclusionBuffer();
     CollectShownObjects();
     if (gShownObjectsChanged)
     {

@@ -3,6 +3,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 
@@ -48,6 +49,7 @@ static bool Begin()
         return false;
     }
     WaitForWorldCulling();
+    FinishOcclusionBuffer();
     sCulling.mPlanes = planes;
     sCulling.mFrame = gFrameTimer.mFrameCounter;
     sCulling.mInstances = GetWorldInstances().mInstances.GetData();

@@ -9,6 +9,11 @@
 
 namespace Kovra
 {
+struct LightProbe;
+template <class T>
+class DynamicArray;
+using LightProbeSet = DynamicArray<LightProbe>;
+
 /// Also for a bright part of the sky.
 struct BakedSun
 {
@@ -43,8 +48,9 @@ struct WorldMeshLight
     Span<const BakedLamp> mLamps;
 
     // What lights things that move (render/models/light_probes.h).
-    f32 mProbeSpacing = 0; // metres between two above a floor; 0: none
-    f32 mProbeScale = 1;   // what 1 in a vertex stands for
+    f32 mProbeSpacing = 0;               // metres between two above a floor; 0: none
+    f32 mProbeScale = 1;                 // what 1 in a vertex stands for
+    LightProbeSet *mOutProbes = nullptr; // a copy of them, for things that are placed afterwards
 };
 
 /// The axes of a surface's pictures, which stand upright on walls.

@@ -358,6 +358,23 @@ static std::vector<WorldLightPoint> MakeProbePoints(const std::vector<Vector3> &
     return points;
 }
 
+/// A strong light from one side would leave less than nothing on the other: there the sky would show in a strange
+/// colour, since each colour falls short by another amount.
+static void LimitContrast(f32 (&light)[4], f32 darkest)
+{
+    const f32 contrast = Length3({light[1], light[2], light[3]});
+    const f32 excess = contrast - (light[0] - darkest);
+    if (excess > 0)
+    {
+        const f32 scale = 1 - excess / 2 / contrast;
+        light[0] += excess / 2;
+        for (u32 axis = 1; axis < 4; ++axis)
+        {
+            light[axis] *= scale;
+        }
+    }
+}
+
 /// The constant is the mean, and each axis has half the difference of its two sides.
 static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
 {
@@ -365,18 +382,21 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
     for (u32 colour = 0; colour < 3; ++colour)
     {
         f32(&light)[4] = probe.mLight[colour];
+        f32 darkest = 1e9f;
         for (u32 axis = 0; axis < 3; ++axis)
         {
             const f32 ahead = points[axis * 2].mLight[colour] * scale;
             const f32 behind = points[axis * 2 + 1].mLight[colour] * scale;
             light[0] += (ahead + behind) / 6;
             light[axis + 1] = (ahead - behind) / 2;
+            darkest = std::min({darkest, ahead, behind});
         }
+        LimitContrast(light, darkest);
     }
     return probe;
 }
 
-static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 scale)
+static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, const WorldMeshLight &light)
 {
     constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
     std::vector<LightProbe> probes;
@@ -385,10 +405,21 @@ static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 sc
         const WorldLightPoint *six = &points[first];
         if (std::none_of(six, six + kWays, [](const WorldLightPoint &point) { return point.mIsBuried; }))
         {
-            probes.push_back(MakeProbe(six, scale));
+            probes.push_back(MakeProbe(six, light.mProbeScale));
         }
     }
-    return probes.empty() || WriteLightProbeChunk(file, {probes.data(), static_cast<u32>(probes.size())});
+    if (probes.empty())
+    {
+        return true;
+    }
+    LightProbeSet tree = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
+    WriteLightProbeChunk(file, tree);
+    const bool isMade = !tree.IsEmpty();
+    if (light.mOutProbes)
+    {
+        *light.mOutProbes = std::move(tree);
+    }
+    return isMade;
 }
 
 // Vertices and instances
@@ -540,7 +571,7 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
     const u32 probePoints = static_cast<u32>(probes.size());
-    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light.mProbeScale) &&
+    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light) &&
            WriteCollision(file, mesh);
 }
 }

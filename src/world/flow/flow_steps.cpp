@@ -29,6 +29,8 @@
 #include "render/screen/fog.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
 #include "resources/blueprints/damage_types.h"
@@ -317,6 +319,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
     {"screen effects", nullptr},
     {"world geometry", UnloadWorldGeometry},
+    {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},
     {"fog", ResetFog},
     {"console", ResetConsole},
@@ -345,6 +348,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
+    {"occluders", ReleaseOcclusionData},
     {"light of models", ResetModels},
     {"dynamic lights", ResetLights},
     {"timed callbacks", nullptr},

@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
@@ -19,6 +20,8 @@
 #include "render/core/view_drivers.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
+#include "render/world/instanced_meshes.h"
+#include "render/world/occlusion.h"
 #include "render/world/world_culling.h"
 #include "world/flow/deferred_spawns.h"
 #include "world/flow/flow_steps.h"
@@ -104,6 +107,7 @@ static constexpr UpdateTask kTasks[] = {
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
     {"DecalTask", nullptr},
+    {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask: ProcessEffectQueues", nullptr},
     {"LightTreeTask", UpdateLightTree},
@@ -112,10 +116,10 @@ static constexpr UpdateTask kTasks[] = {
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},
-    {"instanced meshes: KickInstanceCulling", nullptr},
+    {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own
     {"ParticleTask: StartEffectUpdate", nullptr},
-    {"AnimationPlayerTask", nullptr},
+    {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", nullptr, Where::Level},

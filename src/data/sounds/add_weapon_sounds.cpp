@@ -1,0 +1,172 @@
+#include "data/data_set.h"
+
+#include "audio/music/fade_curve.h"
+#include "core/text/name_hash.h"
+#include "data/level/fort_plan.h"
+#include "data/sounds/game_sounds.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <cmath>
+
+// A shot is a pulse and its echo from the ground, noise that falls by octaves, and a thump that sinks. All of it goes
+// through a soft limit, as the air's and the ear's.
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kOctaves[] = {63, 125, 250, 500, 1000, 2000, 4000, 8000, 14000};
+constexpr u32 kOctaveCount = 9;
+
+struct ShotRow
+{
+    const char *mName;
+    f32 mLength; // seconds
+    u32 mTakes;
+    f32 mPeak;                 // decibels
+    f32 mFadeOut;              // seconds, when the next shot comes
+    f32 mPulse;                // milliseconds
+    f32 mLevels[kOctaveCount]; // decibels
+    f32 mFalls[kOctaveCount];  // seconds until an octave is 60 dB down
+    f32 mSlower, mKnee;        // and a slower fall, so many decibels below
+    f32 mThump, mThumpFall, mThumpGain;
+    f32 mDrive;
+};
+
+constexpr ShotRow kShots[] = {
+    {"Weapon.rifle",
+     1,
+     6,
+     -1,
+     1.5f,
+     0.9f,
+     {-3, 0, -1, 0, -1, -3, -5, -7, -10},
+     {0.24f, 0.25f, 0.3f, 0.32f, 0.28f, 0.23f, 0.2f, 0.18f, 0.16f},
+     3.4f,
+     -16,
+     62,
+     0.35f,
+     1,
+     2.2f},
+    {"Weapon.submachine_gun",
+     0.5f,
+     8,
+     -7,
+     0.25f,
+     0.5f,
+     {-8, -1, -1, -1, -1, -3, -6, -9, -12},
+     {0.13f, 0.14f, 0.17f, 0.19f, 0.18f, 0.16f, 0.14f, 0.12f, 0.1f},
+     4.5f,
+     -17,
+     78,
+     0.15f,
+     0.7f,
+     1.6f},
+    {"Weapon.shotgun",
+     0.95f,
+     5,
+     -2,
+     0.5f,
+     1.3f,
+     {0, 1, 0, -1, -2, -4, -5, -7, -10},
+     {0.28f, 0.3f, 0.36f, 0.36f, 0.32f, 0.27f, 0.23f, 0.2f, 0.17f},
+     3.2f,
+     -14,
+     50,
+     0.44f,
+     1.3f,
+     2.4f},
+    {"Weapon.pistol",
+     0.4f,
+     5,
+     -19,
+     0.25f,
+     0.3f,
+     {-20, -12, -4, -1, 0, -2, -5, -7, -10},
+     {0.06f, 0.07f, 0.09f, 0.1f, 0.1f, 0.1f, 0.09f, 0.08f, 0.07f},
+     3,
+     -22,
+     95,
+     0.09f,
+     0.35f,
+     0.8f},
+};
+}
+
+/// Pressure that rises at once, falls below that of the air, and comes back.
+static void AddPulse(Signal &sound, f32 milliseconds, f32 gain, f32 start)
+{
+    const f32 length = milliseconds * 0.001f;
+    for (u32 i = 0; i < kSignalRate / 100; ++i)
+    {
+        const u32 place = static_cast<u32>(start * kSignalRate) + i;
+        const f32 t = static_cast<f32>(i) / kSignalRate / length;
+        if (place < sound.size())
+        {
+            sound[place] += gain * (1 - t) * std::exp(-t);
+        }
+    }
+}
+
+static Signal MakeOctaveNoise(const ShotRow &row, u32 seed)
+{
+    Signal sum = MakeSilence(row.mLength);
+    for (u32 octave = 0; octave < kOctaveCount; ++octave)
+    {
+        // Most of it is common to all takes: the same weapon at the same place.
+        Signal noise = MakeNoise(row.mLength, 1000 + octave);
+        MixInto(noise, MakeNoise(row.mLength, seed * 100 + octave), 0.8f);
+        Signal band = WithLevel(Filtered(noise, Pass::Band, kOctaves[octave], 1.4f), -12);
+        const f32 gain = DecibelsToGain(row.mLevels[octave]), knee = DecibelsToGain(row.mKnee);
+        for (u32 i = 0; i < band.size(); ++i)
+        {
+            constexpr f32 kSixtyDecibels = 6.9f;
+            const f32 t = static_cast<f32>(i) / kSignalRate * kSixtyDecibels / row.mFalls[octave];
+            sum[i] += band[i] * gain * (std::exp(-t) + knee * std::exp(-t / row.mSlower));
+        }
+    }
+    return sum;
+}
+
+static Signal MakeShot(const ShotRow &row, u32 seed)
+{
+    Signal sound = MakeSilence(row.mLength);
+    AddPulse(sound, row.mPulse, 2.2f, 0);
+    if (row.mThumpGain > 0.5f) // else there is nothing that the ground could throw back
+    {
+        Signal ground = MakeSilence(row.mLength);
+        AddPulse(ground, row.mPulse, 1.2f, 0.004f);
+        MixInto(sound, Filtered(ground, Pass::Low, 5000));
+    }
+    MixInto(sound, MakeOctaveNoise(row, seed), 1.7f);
+    MixInto(sound, MakeTone({row.mThump * 2.6f, row.mThumpFall, 0.001f, 1 / 2.6f}), row.mThumpGain);
+    for (u32 i = 0; i < sound.size(); ++i)
+    {
+        const f32 time = static_cast<f32>(i) / kSignalRate;
+        const f32 tail = std::fmin(1, (row.mLength - time) / 0.05f); // it ends in silence
+        sound[i] = std::tanh(sound[i] * row.mDrive) * (0.72f + 0.28f * std::exp(-time / 0.009f)) * tail;
+    }
+    return WithPeak(Filtered(sound, Pass::High, 35), row.mPeak);
+}
+
+void AddWeaponSounds(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(kFortFile);
+    FadeCurve everywhere; // whoever fires hears it in full
+    AddCurvePoint(everywhere, 0, 1);
+    AddCurvePoint(everywhere, 60, 1);
+    AddCurvePoint(everywhere, 400, 0);
+    for (const ShotRow &row : kShots)
+    {
+        std::vector<Signal> takes;
+        for (u32 take = 0; take < row.mTakes; ++take)
+        {
+            takes.push_back(MakeShot(row, take + 1));
+        }
+        const SoundEventSettings settings = {
+            .mPitch = {0.98f, 1.02f}, .mFadeOutTime = row.mFadeOut, .mMaxDistance = 400};
+        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &everywhere}, takes);
+    }
+}
+}

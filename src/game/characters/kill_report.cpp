@@ -1,0 +1,80 @@
+#include "game/characters/kill_report.h"
+
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static constexpr NameHash kScoreFactor = 0x97E32DD3;
+static constexpr NameHash kExplosionDamage = 0x41B0F569;
+
+static bool IsVehicle(const GamePhysicalObject &object)
+{
+    const u16 id = object.GetClassId();
+    return id == 0x8016 || id == 0x8017 || id == 0x801D || id == 0x801E;
+}
+
+/// What the kill is worth, before the display rounds it.
+static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent &event)
+{
+    f32 value = GetBlueprintFloat(FindObjectBlueprint(victim), ActorAttribute::kScore, 0);
+    if (const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon))
+    {
+        value *= GetBlueprintFloat(item, kScoreFactor, 1);
+    }
+    else if (const Blueprint *weapon = FindBlueprint(kWeaponCategory, event.mWeapon))
+    {
+        // A single bullet is worth what it does on its whole way, not each kill for itself.
+        value *= GetBlueprintInteger(weapon, WeaponAttribute::kPelletCount, 0) <= 1
+                     ? 0
+                     : GetBlueprintFloat(weapon, kScoreFactor, 1);
+    }
+    for (const Blueprint *rules : {GetAIRulesBlueprint(), GetGameRulesBlueprint(), GetActorBlueprint()})
+    {
+        value *= GetBlueprintFloat(rules, kScoreFactor, 1);
+    }
+    return value;
+}
+
+void ReportKill(const DamageEvent &event)
+{
+    const EntityId killerId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
+    const Actor *killer = FindActor(killerId);
+    const GamePhysicalObject *victim = FindGamePhysicalObject(event.mTarget);
+    if (!victim || killerId == event.mTarget || !killer || killer->mPlayer == kNoEntity ||
+        killer->GetTeam() == victim->GetTeam())
+    {
+        return;
+    }
+    const Actor *character = FindActor(event.mTarget);
+    const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon);
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, event.mType);
+    const bool isExplosion = event.mType == kExplosionDamage;
+    const bool isFinishing = GetBlueprintBool(type, DamageTypeAttribute::kIsFinishing, false);
+    KillReport report;
+    report.mVictim = event.mTarget;
+    report.mVictimPlayer = character ? character->mPlayer : kNoEntity;
+    report.mShot = event.mShot;
+    report.mValue = ComputeKillValue(*victim, event);
+    report.mDistance = event.mDistance;
+    report.mIsCharacterOrVehicle = character || IsVehicle(*victim);
+    report.mIsCharacter = character != nullptr;
+    report.mItemType = GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), 0x51DDE356, 0);
+    report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
+                    (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
+                    (isExplosion ? KillReport::WasExplosion : 0u) |
+                    (character && character->GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |
+                    (isFinishing ? KillReport::WasFinishing : 0u);
+    if (EntityMessage *message = CreateEntityMessage(MessageId::KillReport, report))
+    {
+        message->mAddress = killer->mPlayer;
+        message->mSecondId = killerId;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+}

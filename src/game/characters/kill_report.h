@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+struct DamageEvent;
+
+/// What a player is told of somebody that he has killed: payload of MessageId::KillReport. The layout can't change.
+struct KillReport
+{
+    enum Flag : u32
+    {
+        Scoped = 0x2,
+        HitHead = 0x4,
+        WasVehicle = 0x8, // or a shot at one
+        WasExplosion = 0x10,
+        HitWithItsOwnItem = 0x40,
+        WasDown = 0x80,
+        WasFinishing = 0x1000,
+    };
+
+    EntityId mVictim = kNoEntity;
+    EntityId mVictimPlayer = kNoEntity;
+    i32 mShot = 0;
+    f32 mValue = 0;
+    f32 mDistance = 0; // metres
+    u32 mIsCharacterOrVehicle = 0;
+    u32 mIsCharacter = 0;
+    i32 mItemType = 0; // of the weapon
+    u32 mUnused = 0;
+    u32 mFlags = 0;
+};
+static_assert(sizeof(KillReport) == 40);
+
+/// Host: a hit has ended somebody or something. Only kills by players of another team count.
+void ReportKill(const DamageEvent &event);
+}

@@ -1,0 +1,118 @@
+// A shooting range: what leaves the muzzle, and what it does.
+
+#include "game/weapons/bullet_path.h"
+#include "tests/game/character_fixture.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u8 kReload = static_cast<u8>(FireMode::Reload), kAutomatic = static_cast<u8>(FireMode::Automatic),
+             kSingle = static_cast<u8>(FireMode::Single);
+
+class Weapons : public CharacterTest
+{
+protected:
+    /// Looks along +z, with the weapon in his hands.
+    static Actor &AddShooter(NameHash weapon, EntityId player = kNoEntity)
+    {
+        Actor &shooter = AddCharacter(player);
+        ChangeInventoryItem(shooter.mItems, kWeaponGroup, weapon, 0);
+        ActorClient *client = shooter.FindClient();
+        client->mItems.SetAuthority(true); // as that of this machine's player
+        UseInventoryItem(*client->mItems.FindInventoryCategory(kWeaponGroup), weapon);
+        Play(0.5f);
+        return shooter;
+    }
+
+    static Firearm &GetGun(Actor &shooter, bool ofMirror = false)
+    {
+        return *static_cast<Firearm *>(ofMirror ? shooter.GetCurrentWeapon()
+                                                : shooter.FindClient()->GetCurrentWeapon());
+    }
+};
+}
+
+TEST_F(Weapons, AiAsksItsMirrorAndTheBulletHurtsTheFirstOneInItsWay)
+{
+    Actor &shooter = AddShooter(kRifle);
+    Actor &first = AddCharacter(kNoEntity, {0, 0, 10}), &second = AddCharacter(kNoEntity, {0, 0, 12});
+    ASSERT_TRUE(GetGun(shooter, true).RequestWeaponAction(kSingle, 0));
+    Play(0.2f);
+    EXPECT_EQ(first.GetHealth(), 60);
+    EXPECT_EQ(second.GetHealth(), 100);
+    EXPECT_EQ(first.GetLastAttacker(), shooter.GetId());
+    EXPECT_EQ(GetGun(shooter).GetClipRounds(), 9u);
+    EXPECT_EQ(GetGun(shooter, true).GetClipRounds(), 9u);
+}
+
+TEST_F(Weapons, BulletOfAPlayerGoesThroughAndLosesPower)
+{
+    Actor &shooter = AddShooter(kRifle, kFirstPlayer);
+    Actor *victims[] = {&AddCharacter(kNoEntity, {0, 0, 10}),
+                        &AddCharacter(kNoEntity, {0, 0, 12}),
+                        &AddCharacter(kNoEntity, {0, 0, 14}),
+                        &AddCharacter(kNoEntity, {0, 0, 16})};
+    gGameSettings.mOptions.mBulletDrop = false;
+    const ActorClient *client = shooter.FindClient();
+    FireShot(GetGun(shooter), client->GetPosition() + kWorldUp, {0, 0, 1}, 1);
+    // A body without a model is 60 cm thick, which costs half of the rifle's power.
+    const f32 expected[] = {60, 80, 100, 100};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        EXPECT_NEAR(victims[i]->GetHealth(), expected[i], 0.1f) << i;
+    }
+}
+
+TEST_F(Weapons, FiresAsOftenAtAnyFrameRate)
+{
+    for (const u32 rate : {10, 30, 60, 144})
+    {
+        Actor &shooter = AddShooter(kGun);
+        Firearm &gun = GetGun(shooter);
+        const u32 before = gun.GetClipRounds();
+        gun.HandlePlayerWeaponInput(true, true, false);
+        Play(3, 1.0f / rate);
+        EXPECT_NEAR(f32(before - gun.GetClipRounds()), 30, 1.5f) << rate;
+        gun.HandlePlayerWeaponInput(false, false, false);
+        Play(1);
+        EXPECT_EQ(gun.GetState(), ItemState::Ready);
+        DestroyEntityAndNotify(shooter);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Weapons, ReloadTakesWhatThereIsFromPlayersAlone)
+{
+    for (const bool isPlayers : {true, false})
+    {
+        Actor &shooter = AddShooter(kRifle, isPlayers ? kFirstPlayer : kNoEntity);
+        Firearm &gun = GetGun(shooter);
+        gun.SetClipRounds(3);
+        gun.GetWeaponAmmoRecord()->mCount = 5;
+        ASSERT_TRUE(gun.RequestWeaponAction(kReload, 0));
+        Play(1);
+        EXPECT_EQ(gun.GetClipRounds(), isPlayers ? 8u : 10u);
+        EXPECT_EQ(gun.GetWeaponAmmoRecord()->GetCount(), 0u);
+        EXPECT_EQ(GetGun(shooter, true).GetClipRounds(), gun.GetClipRounds());
+        EXPECT_EQ(GetGun(shooter, true).GetState(), ItemState::Ready);
+        DestroyEntityAndNotify(shooter);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Weapons, SpreadStaysWithinItsCone)
+{
+    for (const Vector3 &aim : {Vector3{0, 0, 1}, {1, 0, 0}, {0.6f, -0.8f, 0}, {0, 1, 0}})
+    {
+        EXPECT_LT(Length3(ApplySpreadToDirection(aim, {0.5f, 0.5f}, 0) - aim), 1e-5f);
+        for (const Vector2 &edge : {Vector2{1, 0}, {0, 1}, {-0.7071f, 0.7071f}})
+        {
+            const Vector3 shot = ApplySpreadToDirection(aim, edge, 0.05f);
+            EXPECT_NEAR(std::acos(Dot3(shot, aim)), 0.05f, 0.001f);
+        }
+    }
+}
+}
