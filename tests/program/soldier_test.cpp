@@ -1,3 +1,4 @@
+#include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -196,6 +197,61 @@ TEST(Soldier, DoesWhatTheKeysSay)
     soldier.Frames(30);
     EXPECT_EQ(character.GetPlayerController()->mViewMode, ViewMode::Normal);
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
+}
+
+/// Steers by the look alone. False when he gets stuck.
+bool RunTo(Soldier &soldier, const Vector3 &place)
+{
+    constexpr f32 kNear = 0.4f;
+    FeedKey('W', true);
+    f32 left = 0;
+    for (i32 frame = 0; frame < 900; ++frame)
+    {
+        const Vector3 now = soldier.GetPlace();
+        const Vector3 way = {place.x - now.x, 0, place.z - now.z};
+        left = Length3(way);
+        if (left < kNear)
+        {
+            break;
+        }
+        soldier.Get().GetCharacterCamera()->SetCameraLookDirection(Normalised(way));
+        soldier.Frames(1);
+    }
+    FeedKey('W', false);
+    return left < kNear && std::fabs(soldier.GetPlace().y - place.y) < 0.7f;
+}
+
+TEST(Soldier, RunsUpAndDownEveryWayOfTheFort)
+{
+    Soldier soldier(60);
+    for (const FortWay &way : GetFortWays())
+    {
+        soldier.Put(way.mPlaces[0], Normalised(way.mPlaces[1] - way.mPlaces[0]));
+        for (u32 place = 1; place < way.mPlaces.mCount; ++place)
+        {
+            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place])) << way.mName << " " << place;
+        }
+        for (u32 place = way.mPlaces.mCount - 1; place > 0; --place)
+        {
+            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place - 1])) << way.mName << " back " << place;
+        }
+    }
+}
+
+TEST(Soldier, FallsAndLands)
+{
+    Soldier soldier(60);
+    soldier.Put({0, -4, -9}, {0, 0, 1});
+    soldier.Put({0, -4, -9}, {0, 0, 1});
+    bool hasFallen = false;
+    for (i32 frame = 0; frame < 90; ++frame)
+    {
+        soldier.Frames(1);
+        hasFallen |= soldier.Get().GetCurrentMoveKind() == i32(MoveKind::Fall);
+    }
+    EXPECT_TRUE(hasFallen);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    EXPECT_FALSE(soldier.Get().IsAirborne());
 }
 
 TEST(Soldier, VaultsALowWall)
