@@ -1,3 +1,4 @@
+#include "core/maths/random.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -97,6 +98,11 @@ private:
         ASSERT_TRUE(std::isfinite(place.x + place.y + place.z));
         const ThirdPersonCamera &camera = GetCamera();
         ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
+        // It may jump towards him, out of the way of a wall, but never away from him.
+        constexpr f32 kFastest = 14; // metres a second, while it leans over his shoulder
+        const f32 distance = Length3(camera.mPosition - place);
+        EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
+        mCameraDistance = distance;
         // A skin is left between things that touch.
         constexpr f32 kCamera = 0.09f;
         constexpr f32 kBody = 0.2f;
@@ -116,6 +122,7 @@ private:
 
     const f32 mFrameTime;
     const i32 mFramesAStep;
+    f32 mCameraDistance = 100;
 };
 
 /// In the open: run, turn, sprint, crouch, aim, walk.
@@ -223,7 +230,7 @@ bool RunTo(Soldier &soldier, const Vector3 &place)
 
 TEST(Soldier, RunsUpAndDownEveryWayOfTheFort)
 {
-    Soldier soldier(60);
+    Soldier soldier(30);
     for (const FortWay &way : GetFortWays())
     {
         soldier.Put(way.mPlaces[0], Normalised(way.mPlaces[1] - way.mPlaces[0]));
@@ -252,6 +259,42 @@ TEST(Soldier, FallsAndLands)
     EXPECT_TRUE(hasFallen);
     EXPECT_FALSE(soldier.Get().IsInMove());
     EXPECT_FALSE(soldier.Get().IsAirborne());
+}
+
+// Requests come from other machines too: any move, with payloads of any length.
+TEST(Soldier, WithstandsAnyRequest)
+{
+    Soldier soldier(30);
+    constexpr const char *kMoves[] = {"Vault", "MantleOn", "Fall", "Impact", "ToProne", "ToCrouch", "ToStand", "None"};
+    RandomState random(5);
+    for (i32 round = 0; round < 150; ++round)
+    {
+        struct
+        {
+            LocomotionMoveRequest mHead;
+            u32 mRest[20];
+        } request = {};
+        request.mHead.mMove = HashNameContinue(HashName("Dravik2_Move_"), kMoves[RandomIntInRange(random, 0, 7)]);
+        request.mHead.mFlags = RandomIntInRange(random, 0, 3) == 0 ? MoveForced : 0;
+        request.mHead.mPosition = soldier.GetPlace();
+        request.mHead.mDirection = {0, 0, -1};
+        request.mHead.mAnimation = RandomIntInRange(random, 0, 1) ? 0x49A25A81 : 0;
+        request.mHead.mSecondAnimation = RandomIntInRange(random, 0, 1) ? HashName("VaultInteraction") : 7;
+        const u32 size = RandomIntInRange(random, sizeof(MoveRequestPayload), sizeof(request));
+        PostMoveRequest(soldier.Get().GetId(), request.mHead, size);
+        soldier.mGame.Wait(0.2f, 1.0f / 30);
+        if (round % 10 == 9)
+        {
+            EXPECT_TRUE(RequestMoveEnd(soldier.Get().GetId()));
+            soldier.Put({0, 0, -9}, {0, 0, 1});
+        }
+    }
+    soldier.mGame.Wait(3, 1.0f / 30);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    EXPECT_EQ(soldier.Get().GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+    const Vector3 before = soldier.GetPlace();
+    soldier.Hold({'W'}, 6);
+    EXPECT_GT(Length3(soldier.GetPlace() - before), 0.3f);
 }
 
 TEST(Soldier, VaultsALowWall)
