@@ -1,3 +1,4 @@
+#include "core/console/run.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view.h"
 #include "render/models/light_probes.h"
@@ -70,8 +71,9 @@ static void ShowAndClear()
     UpdateOcclusionBuffer();
     TestBoxOcclusion({{-1, 1}, {-1, 1}, {8, 9}}, true);
     UnloadInstancedMeshes();
-    ReleaseOcclusionData();
+    StopOcclusion();
     ClearModels();
+    ShutdownConsole();
 }
 
 ReaderFixture Fixture_Models()
@@ -82,7 +84,8 @@ ReaderFixture Fixture_Models()
                 StartResourceChunks();
                 StartModels();
                 StartInstancedMeshes();
-                SetChunkReader(ChunkCode("OCMH"), ReadOccluderChunk);
+                InitConsole();
+                StartOcclusion();
             },
             WriteThings,
             ShowAndClear};
