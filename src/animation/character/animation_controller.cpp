@@ -1,10 +1,10 @@
 #include "animation/character/animation_controller.h"
 
-#include "animation/character/character_rig.h"
 #include "animation/character/clip_names.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/text/format.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -67,14 +67,13 @@ static f32 GetHeading(const Matrix3 &orientation)
 }
 
 CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
-    : mTree(model.GetAnimationTree()), mModel(&model), mOwner(model.mOwner), mSets(*this), mAimRig(*this),
-      mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(model.GetAnimationTree()), mOwner(model.mOwner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
+      mRandomPhase(RandomUnitFloat())
 {
 }
 
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
-      mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -130,14 +129,13 @@ void CharacterAnimationController::Init()
         player->RequestFinish();
     }
     mAimRig.Init();
-    mRig = mModel ? new CharacterRig(*this, *mModel) : nullptr;
     ResetHeading();
 }
 
 void CharacterAnimationController::Shutdown()
 {
-    delete mRig;
-    mRig = nullptr;
+    delete mFace;
+    mFace = nullptr;
     mAimRig.Shutdown();
     for (u32 *id : {&mLegsFlinch, &mArmsFlinch, &mTorsoFlinch})
     {
@@ -172,13 +170,31 @@ void CharacterAnimationController::Tick(f32 dt)
         RestartActionForStance(stance);
     }
     mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
-    if (mRig)
-    {
-        mRig->UpdateIkChainSwitches();
-    }
     mIdleVariations.Update(dt);
+    UpdateFace(dt);
     UpdateSlowDown(dt);
     UpdateIdlePose(dt);
+}
+
+/// The living look where they aim, and blink.
+void CharacterAnimationController::UpdateFace(f32 dt)
+{
+    if (!mFace && mState.mFace != 0 && FindFacialRig(mState.mFace))
+    {
+        mFace = new FacialAnimation(mTree, mState.mFace);
+    }
+    if (!mFace)
+    {
+        return;
+    }
+    const Vector3 aim = Normalised(ToLocal(mState.mOrientation, mState.mAimDirection));
+    EyePose &eyes = mFace->mBaseEyes;
+    const bool isAlive = mState.mIsAlive && !mState.mIsRagdoll;
+    eyes.mYaw = isAlive ? ClampValue(-std::atan2(aim.x, aim.z), -1, 1) : 0;
+    eyes.mPitch = isAlive ? ClampValue(-aim.y, -1, 1) : 0;
+    eyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
+    const f32 distance = mTree.mPlace ? Length3(*mTree.mPlace - gAnimationView.mPosition) : 0;
+    mFace->UpdateFacial(dt, distance * 2 * gAnimationView.mHalfFieldOfView);
 }
 
 bool CharacterAnimationController::HasDied() const

@@ -13,6 +13,8 @@
 //     if (controller.HasDied()) ...                  // the death clip is over: the ragdoll's turn
 //     model.GetModelPose();
 //
+// A CharacterRig beside it keeps the feet on the ground.
+//
 // The tree's root has these layers, in the order in which they are sampled:
 //
 //     locomotion          stance layers, each with a set of clips for two speeds and two directions (stance_sets.h)
@@ -26,6 +28,7 @@
 #include "animation/character/aim_rig.h"
 #include "animation/character/animation_state.h"
 #include "animation/clip_tags.h"
+#include "animation/facial_animation.h"
 #include "animation/character/direction_smoother.h"
 #include "animation/character/hit_reactions.h"
 #include "animation/character/idle_variations.h"
@@ -33,7 +36,6 @@
 
 namespace Kovra
 {
-class CharacterRig;
 class ModelInstance;
 struct Blueprint;
 
@@ -66,7 +68,6 @@ class CharacterAnimationController
 public:
     /// Of a person in the world. The model must live as long.
     explicit CharacterAnimationController(ModelInstance &model);
-    /// Without a model: its feet don't follow the ground.
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
@@ -98,6 +99,8 @@ public:
     /// Null without a pose table.
     const PoseClips *GetCurrentAnimationEntry() const { return mSets.GetCurrentClips(); }
     AnimationTree &GetTree() const { return mTree; }
+    /// Speech and moods of its face. Null without a rig for it.
+    FacialAnimation *GetFace() const { return mFace; }
     EntityId GetOwner() const { return mOwner; }
     /// Where the movements of its mood lie. Null before Init.
     AnimationBlendNode *GetMoodLayer() const { return mMoodLayer ? FindBlendNode(mTree, mMoodLayer) : nullptr; }
@@ -169,6 +172,7 @@ private:
                                       bool swapsSides) const;
     NameHash ChooseHealthHitClip(const char *region) const;
     void UpdateSlowDown(f32 dt);
+    void UpdateFace(f32 dt);
     bool CanAct() const;
     void RestartActionForStance(PoseStance oldStance);
     AnimationWeightModifier *MakeActionLink(const ActionClip &action) const;
@@ -176,12 +180,12 @@ private:
     AnimationClipPlayer *FindPlayerNode(u32 id) const { return FindAnimationNode(mTree, id); }
 
     AnimationTree &mTree;
-    ModelInstance *const mModel;
     const EntityId mOwner;
-    CharacterRig *mRig = nullptr;
     StanceSets mSets;
     AimRig mAimRig;
     IdleVariationPlayer mIdleVariations;
+    FacialAnimation *mFace = nullptr;
+    Blink mBlink;
 
     // Nodes by id, since they come and go by themselves. 0: none.
     u32 mLocomotionRoot = 0;

@@ -1,31 +1,38 @@
 #include "game/moves/framework/move_animation.h"
 
-#include "animation/animation_clip.h"
+#include "animation/clip_player.h"
 #include "core/maths/scalar.h"
-#include "entity/core/client_object.h"
+
+#include <cmath>
 
 namespace Kovra
 {
-MoveAnimationHooks gMoveAnimationHooks;
-
 f32 MoveAnimation::GetDuration() const
 {
     const AnimationClip *clip = FindAnimationClip(mClip);
     return clip ? clip->mDuration * (mRangeEnd - mRangeStart) : 0;
 }
 
-bool MoveAnimation::Play(PlacedClientObject &owner, bool holds)
+bool MoveAnimation::Play(AnimationTree *tree, bool loops)
 {
     if (mClip == 0)
     {
         return false;
     }
-    mOwner = owner.GetId();
-    mHolds = holds;
+    mLoops = loops;
     mProgress = mRangeStart;
     mLastStep = 0;
     mState = RequestState::Running;
-    mNode = gMoveAnimationHooks.mPlay ? gMoveAnimationHooks.mPlay(owner, *this, holds) : 0;
+    if (tree)
+    {
+        mShown.mClip = mClip;
+        mShown.mBlendTime = mBlends ? mBlendTime : 0;
+        mShown.mFadeOutTime = mBlends ? mBlendOutTime : 0;
+        mShown.mRangeStart = mRangeStart;
+        mShown.mRangeEnd = mRangeEnd;
+        mShown.mCrossFades = true; // it keeps time with the move
+        mShown.Play(*tree, loops);
+    }
     return true;
 }
 
@@ -37,17 +44,29 @@ bool MoveAnimation::Advance(f32 time)
         return false;
     }
     mLastStep = time;
-    mProgress = ClampValue(mProgress + time / clip->mDuration, mRangeStart, mRangeEnd);
+    mProgress += time / clip->mDuration;
+    if (mLoops)
+    {
+        mProgress -= mProgress < mRangeEnd ? 0 : std::fmin(mRangeEnd - mRangeStart, mProgress);
+        return true;
+    }
+    mProgress = ClampValue(mProgress, mRangeStart, mRangeEnd);
     return mProgress < mRangeEnd;
 }
 
 void MoveAnimation::Stop(f32 blendTime)
 {
-    if (mNode && gMoveAnimationHooks.mStop)
+    mShown.mFadeOutTime = blendTime;
+    mShown.ApplyBlendTimes();
+    AnimationClipPlayer *player = mShown.GetNode();
+    if (mLoops || !player || player->GetDuration() <= 0)
     {
-        gMoveAnimationHooks.mStop(mOwner, mNode, blendTime);
+        mShown.Release();
     }
-    mNode = 0;
+    else if (const f32 end = player->GetPosition() + blendTime / player->GetDuration(); end < mRangeEnd)
+    {
+        SetAnimationNodeStopPosition(*player, end);
+    }
 }
 
 void MoveAnimation::Release()

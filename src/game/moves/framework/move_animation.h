@@ -1,12 +1,10 @@
 #pragma once
 
-#include "core/containers/dynamic_array.h"
+#include "animation/animation_request.h"
 #include "game/moves/framework/motion_targets.h"
 
 namespace Kovra
 {
-class PlacedClientObject;
-
 /// The clip of a move: when it starts, how far it has come, where it takes its root. Times are fractions of its length.
 /// A clip without data is over at once.
 class MoveAnimation : public MoveRequestState
@@ -23,8 +21,8 @@ public:
     f32 mRangeStart = 0, mRangeEnd = 1;
     u32 mUserWord = 0;
 
-    /// False without a clip.
-    bool Play(PlacedClientObject &owner, bool holds);
+    /// On the owner's model; null: only the time runs. False without a clip.
+    bool Play(AnimationTree *tree, bool loops);
     /// False: it is over.
     bool Advance(f32 time);
     /// Leads over to what plays below it.
@@ -32,6 +30,7 @@ public:
     /// Its move no longer needs it. What it was set up with stays.
     void Release();
 
+    bool IsLoop() const { return mLoops; }
     f32 GetDuration() const; // seconds, 0 without data
     f32 GetProgress() const { return mProgress; }
     /// ClipTag
@@ -43,18 +42,8 @@ public:
 
 private:
     f32 mProgress = 0;
-    f32 mLastStep = 0; // seconds
-    bool mHolds = false;
-    EntityId mOwner = kNoEntity;
-    u32 mNode = 0; // that shows it on the model
+    bool mLoops = false;
+    f32 mLastStep = 0;       // seconds
+    AnimationRequest mShown; // on the model
 };
-
-/// Shows the clip on the owner's model. Entered by the owner of animations; null: it only keeps the time.
-struct MoveAnimationHooks
-{
-    /// Returns a number for it, or 0.
-    u32 (*mPlay)(PlacedClientObject &owner, const MoveAnimation &animation, bool holds);
-    void (*mStop)(EntityId owner, u32 node, f32 blendTime);
-};
-extern MoveAnimationHooks gMoveAnimationHooks;
 }
