@@ -4,6 +4,8 @@
 #include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
 #include "animation/ik_chain_set.h"
+#include "animation/weight_modifier.h"
+#include "render/core/view.h"
 
 namespace Kovra
 {
@@ -14,6 +16,12 @@ void StartAnimation()
     RegisterAnimTemplates();
     RegisterPoseTables();
     RegisterIkChainSets();
+}
+
+void UpdateAnimation()
+{
+    const RenderView &view = GetCurrentView();
+    gAnimationView = {view.mPosition, view.mVertical.mAngle};
 }
 
 void StopAnimation()

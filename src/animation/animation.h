@@ -9,6 +9,8 @@ namespace Kovra
 {
 /// A step of start-up: the chunk readers.
 void StartAnimation();
+/// Once a frame, when the camera has moved.
+void UpdateAnimation();
 /// A step of shut-down, when nothing is animated any more.
 void StopAnimation();
 }

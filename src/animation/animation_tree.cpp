@@ -270,8 +270,28 @@ f32 GetTagShare(const AnimationTree &tree, u32 tags, u32 bone)
     return share;
 }
 
+/// Changes are put on top of what a pose holds, so it must be empty before it is sampled again.
+static void ResetPoses(AnimationBlendNode &node)
+{
+    ResetPoseForUpdate(node.GetPose());
+    for (AnimationNode *child : node.mChildren)
+    {
+        if (AnimationBlendNode *group = child->AsBlendNode())
+        {
+            ResetPoses(*group);
+        }
+    }
+}
+
+void ResampleAnimationTree(AnimationTree &tree)
+{
+    ResetPoses(*tree.mRoot);
+    ++tree.mUpdateCount;
+}
+
 void ResetAnimationTreeStamps(AnimationTree &tree)
 {
+    ResetPoses(*tree.mRoot);
     tree.mRootBoneStamp = 0;
     tree.mBonesStamp = 0;
     tree.mRootMotionStamp = 0;

@@ -82,6 +82,8 @@ void SyncAnimationTreePose(AnimationTree &tree);
 u32 CollectActiveChildFlags(AnimationTree &tree);
 /// How much of what a bone shows comes from clips that have one of the tags now, 0 to 1.
 f32 GetTagShare(const AnimationTree &tree, u32 tags, u32 bone);
+/// The same moment once more, for all who ask from now on: something that changes the finished pose has moved.
+void ResampleAnimationTree(AnimationTree &tree);
 /// Everything is computed anew when it is asked for.
 void ResetAnimationTreeStamps(AnimationTree &tree);
 

@@ -62,9 +62,14 @@ void GroundChain::Hold(IkModel &model, const Vector3 &wanted)
     const f32 distance = Length3(way);
     if (distance > mMaxTargetOffset)
     {
-        mHeldAt = wanted + way * (mMaxTargetOffset / distance);
+        // Dragged along; or it was put somewhere else altogether.
+        mHeldAt = distance > 2 * mMaxTargetOffset ? wanted : wanted + way * (mMaxTargetOffset / distance);
     }
     mHeldTurn = GetHeadingTurn(mHeldRotation * ConjugateQuaternion(GetEnd().mAnimated.mRotation));
+    if (model.mTime <= 0)
+    {
+        return;
+    }
     const f32 rest = kRestSpeed * model.mTime;
     const bool isBad = distance > kBadOffset || std::fabs(mHeldTurn) > kWorstTurn;
     mBadTime = isBad && Length3(Level(wanted - mLastWanted)) <= rest ? mBadTime + model.mTime : 0;
@@ -120,8 +125,11 @@ Vector3 GroundChain::ChoosePlace(IkModel &model, f32 &outLift)
     {
         TakeStep(model, wanted, outLift);
     }
-    mLastWanted = wanted;
-    mLastBody = model.mPlace.mPosition;
+    if (model.mTime > 0)
+    {
+        mLastWanted = wanted;
+        mLastBody = model.mPlace.mPosition;
+    }
     return mIsHeld ? Vector3{mHeldAt.x, wanted.y, mHeldAt.z} : wanted;
 }
 

@@ -80,6 +80,7 @@ bool IkChain::Setup(const IkModel &model)
         isUsable = bone < pose.GetBoneCount() && Dot3(pose.mBones[bone].mPosition, pose.mBones[bone].mPosition) > 1e-4f;
     }
     mIsSetUp = isUsable;
+    mTargetFrame = ~0u;
     if (!isUsable)
     {
         mHasHistory = false;
@@ -556,7 +557,11 @@ void IkRig::EvaluateIkRig(IkModel &model)
         return;
     }
     // A pose may be sampled more than once in a frame. Time passes only the first time.
-    model.mTime = mLastFrame == model.mFrame ? 0 : model.mTime;
+    if (mLastFrame == model.mFrame)
+    {
+        model.mTime = 0;
+        model.mCarrierMotion = {};
+    }
     mLastFrame = model.mFrame;
     mBlendIn = mFadeTime > 0 ? MoveTowards(mBlendIn, mBlendTarget, model.mTime / mFadeTime) : mBlendTarget;
     const f32 weight = mWeight * mBlendIn;

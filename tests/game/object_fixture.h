@@ -8,12 +8,32 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/objects.h"
 #include "game/objects/physics_object.h"
+#include "render/models/model_instance.h"
+#include "render/models/models.h"
+#include "resources/blueprints/blueprint_file.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
+/// For attributes whose hashes are known, but not their names.
+inline BlueprintAttributeData Named(NameHash name, BlueprintAttributeData attribute)
+{
+    attribute.mName = name;
+    return attribute;
+}
+
 class ObjectTest : public LogicTest
 {
 protected:
+    static void LoadBlueprints(NameHash category, const std::vector<BlueprintData> &blueprints)
+    {
+        const BlueprintCategoryData data = {category, {blueprints.data(), u32(blueprints.size())}, {}};
+        ChunkFileWriter file;
+        WriteBlueprintsChunk(file, {&data, 1});
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "blueprints"));
+    }
+
     static constexpr f32 kFrame = 1.0f / 60;
 
     void SetUp() override
@@ -24,11 +44,15 @@ protected:
         AddFloor(triangles, {-40, 0, -40}, 40, 2);
         LoadTestWorld(triangles);
         StartPhysicalObjects();
+        InitBlueprints();
+        StartModels();
     }
 
     void TearDown() override
     {
         LogicTest::TearDown();
+        ClearModels();
+        ClearBlueprints();
         ShutdownPhysicsWorld();
     }
 
@@ -52,6 +76,32 @@ protected:
             object.GetPhysicsComponent()->WakeComponentBody();
         }
         object.ReplicateState(kNoEntity, true);
+    }
+
+    /// A cube of 60 cm, with a locator "Hook" above it.
+    static void LoadBoxModel(const char *name)
+    {
+        std::vector<MeshVertex> vertices;
+        std::vector<u16> indices;
+        for (u32 i = 0; i < 8; ++i)
+        {
+            vertices.push_back({.mPosition = GetBoxCorner({0.3f, 0.3f, 0.3f}, i), .mNormal = kWorldUp});
+        }
+        for (const u16 corner : {0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5})
+        {
+            indices.push_back(corner);
+        }
+        const MeshGroup group = {.mIndexCount = u32(indices.size())};
+        const ModelBone root;
+        const ModelLocatorDesc hook = {.mName = "Hook", .mBone = 0, .mPosition = {0, -1, 0}};
+        ChunkFileWriter file;
+        ASSERT_TRUE(WriteModel(file,
+                               {.mName = name,
+                                .mBones = {&root, 1},
+                                .mMesh = {{vertices.data(), 8}, {indices.data(), u32(indices.size())}, {&group, 1}},
+                                .mLocators = {&hook, 1}}));
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "model"));
     }
 
     static void Play(f32 seconds, f32 frame = kFrame)

@@ -3,7 +3,11 @@
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "game/objects/body_piece.h"
+#include "game/objects/impacts.h"
+#include "game/objects/object_effect.h"
 #include "physics/collision/ray_cast.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -136,6 +140,21 @@ TEST_F(Objects, FrozenObjectStaysAndIsStillSeen)
     EXPECT_EQ(FindClientObject(id), client);
     EXPECT_NEAR(crate.GetPosition().y, -0.5f, 0.02f);
 
+    // One that was saved so is seen too, and moves again when it may.
+    PhysicsObject &saved = AddCrate({3, -3, 0});
+    saved.SetEntityFrozen(true);
+    const std::vector<u8> record = Save(saved);
+    auto *restored = new PhysicsObject(kNoEntity);
+    MemoryStream stream(record.data(), u32(record.size()));
+    restored->Read(stream);
+    restored->ReapplyState();
+    Play(1);
+    EXPECT_NE(FindClientObject(restored->GetId()), nullptr);
+    EXPECT_NEAR(restored->GetPosition().y, -3, 0.01f);
+    restored->SetEntityFrozen(false);
+    Play(3);
+    EXPECT_NEAR(restored->GetPosition().y, -0.5f, 0.02f);
+
     // Switched off while it is frozen, it goes; switched on again it comes back.
     Send(id, MessageId::Freeze);
     Send(id, MessageId::Deactivate);
@@ -229,5 +248,186 @@ TEST_F(Objects, ClientHalfIsMadeFromItsDataAndFollowsTheState)
     }
     EXPECT_GT(last, start + 2);
     EXPECT_LT(largestStep, 0.08f);
+}
+
+TEST_F(Objects, BurnsForAWhileAfterAHit)
+{
+    const BlueprintAttributeData fire[] = {Named(0x8F50393E, BlueprintAttributeData::Float("", 2)),
+                                           Named(0xDF0394FA, BlueprintAttributeData::Float("", 6)),
+                                           Named(0xA112D334, BlueprintAttributeData::Hash("", 77))};
+    LoadBlueprints(kDamageTypeCategory, {{HashName("Fire"), 0, fire}});
+    PhysicsObject &crate = AddCrate({0, -0.5f, 0});
+    Send(crate.GetId(), MessageId::Damage, MakeDamageEvent(HashName("Fire"), crate.GetId(), 1, kShooter));
+    EXPECT_EQ(crate.GetStatusEffect(), 77u);
+    Play(1);
+    EXPECT_NEAR(crate.GetHealth(), 6, 0.1f);
+    Play(1.5f);
+    EXPECT_NEAR(crate.GetHealth(), 3, 0.001f);
+    EXPECT_EQ(crate.GetStatusEffect(), 0u);
+}
+
+TEST_F(Objects, ExplosionHurtsAndPushesLessFartherAway)
+{
+    const BlueprintAttributeData blast[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),
+                                            Named(0x911AC639, BlueprintAttributeData::Float("", 1)),
+                                            Named(0xD321C6E6, BlueprintAttributeData::Float("", 5)),
+                                            Named(0xEB311BC9, BlueprintAttributeData::Float("", 40))};
+    LoadBlueprints(0xB45FD2E8, {{HashName("Bomb"), 0, blast}});
+    const EntityId bomb = AddCrate({0, -0.5f, 0}).GetId();
+    PhysicsObject &crate = AddCrate({3, -0.5f, 0});
+    const BlastPayload request{.mSource = bomb, .mBlueprint = HashName("Bomb")};
+    Send(crate.GetId(), MessageId::BlastRequest, request);
+    EXPECT_NEAR(crate.GetHealth(), 6, 0.01f); // half way between 1 and 5 metres
+    EXPECT_GT(crate.GetVelocity().x, 1);
+    EXPECT_NEAR(crate.GetVelocity().z, 0, 0.01f);
+}
+
+TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)
+{
+    LoadBoxModel("Box");
+    const auto addBox = [](const Vector3 &position)
+    {
+        auto *box = new PhysicsObject(kNoEntity);
+        box->SetBodyKind(BodyKind::Free);
+        box->SetModelPartWord(HashName("Box"), 0);
+        box->SetPosition(position);
+        StartObject(*box);
+        return box;
+    };
+    PhysicsObject &carrier = *addBox({0, -0.3f, 0});
+    PhysicsObject &load = *addBox({3, -0.3f, 0});
+    ASSERT_TRUE(FindModelClientObject(load.GetId())->GetModel());
+    Send(load.GetId(), MessageId::AttachToEntity, AttachPayload{carrier.GetId(), HashName("Hook")});
+    carrier.SetVelocity({2, 0, 0});
+    Play(1);
+    EXPECT_LT(Length3(load.GetPosition() - carrier.GetPosition() - Vector3{0, -1, 0}), 0.1f);
+    EXPECT_FALSE(FindModelClientObject(load.GetId())->IsDrawn()); // whoever carries it draws it
+    RayHit hit;
+    CastRay({.mStart = carrier.GetPosition() + Vector3{0, -1, -3}, .mLength = 9}, hit);
+    EXPECT_NE(hit.mEntity, kNoEntity);
+
+    Send(load.GetId(), MessageId::Detach);
+    Play(2);
+    EXPECT_GT(load.GetPosition().y, -1); // it has fallen off
+    EXPECT_EQ(load.GetAttachParent(), kNoEntity);
+    EXPECT_TRUE(FindModelClientObject(load.GetId())->IsDrawn());
+
+    // The carrier goes with something on it.
+    Send(load.GetId(), MessageId::AttachToEntity, AttachPayload{carrier.GetId(), HashName("Hook")});
+    carrier.MarkForDestroy();
+    Send(carrier.GetId(), MessageId::Destroy);
+    Play(1);
+    EXPECT_NE(FindEntity(load.GetId()), nullptr);
+}
+
+TEST_F(Objects, DisappearsWithAnEffect)
+{
+    LoadBoxModel("Box");
+    const BlueprintAttributeData important[] = {Named(0xBA8879A4, BlueprintAttributeData::Integer("", 2))};
+    LoadBlueprints(0xBE07CD4E, {{HashName("Burn"), 0, important}, {HashName("Fade"), 0, {}}});
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    StartObject(*box);
+    PhysicalObjectClient &client = *FindPhysicalObjectClient(box->GetId());
+    EXPECT_TRUE(client.IsDrawn());
+    ASSERT_TRUE(client.SetObjectEffectBlueprint(HashName("Burn")));
+    EXPECT_FALSE(client.SetObjectEffectBlueprint(HashName("Fade")));
+    Play(4.8f);
+    EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::FadingIn);
+    Play(0.4f);
+    EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::On);
+    EXPECT_FALSE(client.IsDrawn());
+    client.GetObjectEffect()->FadeEffectOut(8, true);
+    Play(0.6f);
+    EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::FadingOut);
+    Play(0.1f);
+    EXPECT_EQ(client.GetObjectEffect()->GetState(), ObjectEffect::State::Off);
+    EXPECT_TRUE(client.IsDrawn());
+}
+
+TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
+{
+    LoadBoxModel("Helmet");
+    for (u32 i = 0; i < 40; ++i)
+    {
+        SpawnRequest request{.mPosition = {f32(i), -1.5f, 0}, .mDirection = {0, 0, 1}};
+        request.mValues[PieceModel] = HashName("Helmet");
+        CreateBodyPiece(request);
+    }
+    EXPECT_EQ(GetClientObjectCount(), 32u);
+    const PhysicalObjectClient *piece = FindPhysicalObjectClient(503);
+    Play(3);
+    EXPECT_GT(piece->GetPosition().z, 0.3f);
+    EXPECT_NEAR(piece->GetPosition().y, -0.3f, 0.05f);
+    EXPECT_EQ(GetClientObjectCount(), 32u);
+    Play(20, 0.05f);
+    EXPECT_EQ(GetClientObjectCount(), 0u);
+}
+
+/// What a machine without the entities sees, and what characters there bump into.
+TEST_F(Objects, ClientMachineHasABodyOfItsOwnThatFollows)
+{
+    LoadBoxModel("Box");
+    PhysicsObject &box = AddCrate({0, -3, 0});
+    box.SetModelPartWord(HashName("Box"), 0);
+    MemoryStream data;
+    box.WriteReplicatedState(data);
+    TearDownWorld();
+    GameSetup setup;
+    setup.mClientHandler = [](const EntityMessage &) { return false; };
+    setup.mIsNetworked = true;
+    setup.mIsHost = false;
+    ASSERT_TRUE(StartNetworkGame(setup));
+
+    constexpr EntityId kBox = 4711;
+    MemoryStream stream(data.GetData());
+    auto *client = new PhysicsObjectClient(kBox);
+    client->ReadSpawnData(stream, 0);
+    ASSERT_NE(client->GetPhysicsComponent(), nullptr);
+    for (u32 tick = 1; tick <= 10; ++tick)
+    {
+        client->SetClientTransform({f32(tick) * 0.2f, -3, 0}, {}, gFrameTimer.mGameClock);
+        Play(0.1f);
+    }
+    Play(0.3f);
+    EXPECT_NEAR(client->GetPosition().x, 2, 0.01f);
+    EXPECT_NEAR(client->GetPhysicsComponent()->GetPhysicsBodyPosition().x, 2, 0.01f);
+    RayHit hit;
+    CastRay({.mStart = {2, -3, -5}, .mLength = 9}, hit);
+    EXPECT_EQ(hit.mEntity, kBox);
+}
+
+TEST_F(Objects, ImpactsCrossTheNetworkAndLeaveMarks)
+{
+    static std::vector<DecalRequest> sMarks;
+    sMarks.clear();
+    gSpawnDecal = [](const DecalRequest &request) { sMarks.push_back(request); };
+    const EntityId crate = AddCrate({0, -0.5f, 0}).GetId();
+    EntityImpactRecord impact;
+    impact.mPosition = {1, -2, 3};
+    impact.mNormal = {0, 0, -1};
+    impact.mEffect = 55;
+    impact.mShooter = kShooter;
+    impact.mTarget = crate;
+    for (const bool isCampaign : {true, false})
+    {
+        gGameSettings.mIsCampaign = isCampaign;
+        EntityMessage *message = CreateImpactMessage(impact);
+        ASSERT_NE(message, nullptr);
+        EXPECT_EQ(message->mPayloadSize < sizeof(impact), !isCampaign);
+        message->mAddress = crate;
+        PostEntityMessage(message);
+    }
+    ResetGameSettings();
+    gSpawnDecal = nullptr;
+    ASSERT_EQ(sMarks.size(), 2u);
+    for (const DecalRequest &mark : sMarks)
+    {
+        EXPECT_LT(Length3(mark.mPosition - impact.mPosition), 0.01f);
+        EXPECT_LT(Length3(mark.mNormal - impact.mNormal), 0.01f);
+        EXPECT_EQ(mark.mEffect, 55u);
+        EXPECT_EQ(mark.mInstigator, kShooter);
+        EXPECT_EQ(mark.mStruck, crate);
+    }
 }
 }

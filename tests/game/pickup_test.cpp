@@ -1,9 +1,10 @@
 #include "tests/game/object_fixture.h"
 
 #include "core/text/name_hash.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/objects/pickup.h"
-#include "resources/blueprints/blueprint_file.h"
-#include "resources/blueprints/blueprints.h"
+#include "game/weapons/item.h"
 
 namespace Kovra
 {
@@ -12,44 +13,22 @@ namespace
 constexpr NameHash kPickups = 0xDD8C4577;
 constexpr NameHash kRifle = HashName("Rifle"), kMedicine = HashName("Medicine");
 
-BlueprintAttributeData Named(NameHash name, BlueprintAttributeData attribute)
-{
-    attribute.mName = name;
-    return attribute;
-}
-
-/// A rifle that is gone when it was taken, and medicine that comes back twice.
-void LoadPickupBlueprints()
-{
-    const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
-                                            Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
-                                            Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
-                                            Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
-    const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
-                                               Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
-                                               Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
-                                               Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
-    const BlueprintData blueprints[] = {{kRifle, 0, rifle}, {kMedicine, 0, medicine}};
-    const BlueprintCategoryData category = {kPickups, blueprints, {}};
-    ChunkFileWriter file;
-    WriteBlueprintsChunk(file, {&category, 1});
-    MemoryStream stream(file.Finish());
-    ASSERT_TRUE(ReadChunks(stream, "pickups"));
-}
-
 class Pickups : public ObjectTest
 {
 protected:
+    /// A rifle that is gone when it was taken, and medicine that comes back twice.
     void SetUp() override
     {
         ObjectTest::SetUp();
-        InitBlueprints();
-        LoadPickupBlueprints();
-    }
-    void TearDown() override
-    {
-        ObjectTest::TearDown();
-        ClearBlueprints();
+        const BlueprintAttributeData rifle[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 2)),
+                                                Named(0x9AB887F7, BlueprintAttributeData::Hash("", kRifle)),
+                                                Named(0xD79E6671, BlueprintAttributeData::Integer("", 3)),
+                                                Named(0x4446AF1F, BlueprintAttributeData::Integer("", 7))};
+        const BlueprintAttributeData medicine[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 3)),
+                                                   Named(0x86DFF4E0, BlueprintAttributeData::Hash("", kMedicine)),
+                                                   Named(0x98A44BF5, BlueprintAttributeData::Float("", 10)),
+                                                   Named(0x9F05FBFC, BlueprintAttributeData::Integer("", 3))};
+        LoadBlueprints(kPickups, {{kRifle, 0, rifle}, {kMedicine, 0, medicine}});
     }
 };
 }
@@ -130,5 +109,27 @@ TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
     EXPECT_NE(FindEntity(ids[1]), nullptr);
     Play(6); // what is only passing goes as soon as it lies still
     EXPECT_EQ(GetPickups().GetCount(), 32u);
+}
+
+TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)
+{
+    const BlueprintAttributeData medicine[] = {Named(0x51DDE356, BlueprintAttributeData::Integer("", 0)),
+                                               Named(0x28B065EF, BlueprintAttributeData::Float("", 3))};
+    LoadBlueprints(kItemCategory, {{kMedicine, 0, medicine}});
+    auto *taker = new Actor(kNoEntity);
+    StartObject(*taker);
+    PickupObject *first = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    PickupObject *second = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    PickupObject *third = SpawnPickup({.mBlueprint = kMedicine, .mQuantity = 2});
+    for (const PickupObject *pickup : {first, first, second, third})
+    {
+        Send(taker->GetId(), MessageId::TakePickup, KeyValuePayload{pickup->GetId(), 0});
+    }
+    const Item *item = taker->GetInventory()->FindItem(kItemGroup, kMedicine);
+    ASSERT_NE(item, nullptr);
+    EXPECT_EQ(item->GetCount(), 3u);
+    EXPECT_TRUE(first->IsTaken());
+    EXPECT_TRUE(second->IsTaken());
+    EXPECT_FALSE(third->IsTaken());
 }
 }

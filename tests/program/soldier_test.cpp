@@ -2,6 +2,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
 #include "physics/physics_component.h"
@@ -19,7 +20,8 @@ class Soldier
 {
 public:
     explicit Soldier(f32 frameRate, bool isDrawn = false)
-        : mGame({.mWidth = isDrawn ? 640 : 160, .mHeight = isDrawn ? 360 : 90, .mDrawsWorld = isDrawn}), mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
+        : mGame({.mWidth = isDrawn ? 640 : 160, .mHeight = isDrawn ? 360 : 90, .mDrawsWorld = isDrawn}),
+          mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
         mGame.Wait(1.5f); // he doesn't listen at first
@@ -100,8 +102,10 @@ private:
         const ClearanceFilter world = {.mBodies = 0};
         const Bounds lens = {{-kCamera, kCamera}, {-kCamera, kCamera}, {-kCamera, kCamera}};
         EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
+        // Over a wall his place goes through it, and his clip takes him over.
+        const bool isVaulting = Get().GetCurrentMoveKind() == i32(MoveKind::Vault);
         const Bounds chest = {{-kBody, kBody}, {-1, -0.5f}, {-kBody, kBody}};
-        EXPECT_TRUE(IsBoxClear(place, chest, world)) << "body at " << ToText(place);
+        EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
     }
 
     static std::string ToText(const Vector3 &v)
@@ -194,6 +198,21 @@ TEST(Soldier, DoesWhatTheKeysSay)
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
 
+TEST(Soldier, VaultsALowWall)
+{
+    Soldier soldier(60);
+    soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    soldier.Tap(kKeySpace);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    soldier.Frames(70);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), 0);
+    EXPECT_GT(soldier.GetPlace().z, 3.9f);
+    EXPECT_NEAR(soldier.GetPlace().y, 0, 0.02f);
+    // And he walks on.
+    soldier.Hold({'W'}, 3);
+    EXPECT_GT(soldier.GetPlace().z, 4.5f);
+}
+
 TEST(Soldier, IsSeenOverHisShoulder)
 {
     Soldier soldier(30, true);
@@ -212,6 +231,17 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.Tap('C');
     soldier.Hold({'W', kKeyLeftShift}, 8);
     soldier.mGame.TakePicture("soldier_sprints");
+    soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    soldier.Tap(kKeySpace);
+    soldier.Frames(8);
+    soldier.mGame.TakePicture("soldier_vaults");
+    soldier.Frames(30);
+    // With the wall in his back the camera comes near.
+    soldier.Put({-8, 0, -13}, {0, 0, 1});
+    soldier.mGame.TakePicture("soldier_at_the_wall");
+    soldier.Tap('X');
+    soldier.Frames(40);
+    soldier.mGame.TakePicture("soldier_lies");
 }
 }
 }

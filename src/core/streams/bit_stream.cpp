@@ -62,7 +62,11 @@ void BitWriter::StoreByteAt(u32 index, u8 value)
 void BitWriter::PackBits(u32 value, u32 count)
 {
     const u32 position = mBitCount;
-    if (mHasOverflowed || count - 1 > 31 || position + count > mCapacity * 8)
+    if (count == 0)
+    {
+        return;
+    }
+    if (mHasOverflowed || count > 32 || position + count > mCapacity * 8)
     {
         mHasOverflowed = true;
         return;

@@ -38,7 +38,7 @@ public:
     void ReserveHeaderBytes(u32 count);
     void StoreByteAt(u32 index, u8 value);
 
-    /// The low `count` bits of a value, 1 to 32.
+    /// The low `count` bits of a value, 0 to 32.
     void PackBits(u32 value, u32 count);
     void WriteBool(bool value) { PackBits(value, 1); }
     /// One bit for 0, else 33.

@@ -23,10 +23,10 @@ static CameraFraming MakeFraming()
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
     framing.mAimStandPivot = {0, -1.55f, 0};
-    framing.mAimStandOffset = {0.42f, -1.62f, -1.05f};
+    framing.mAimStandOffset = {0.5f, -1.64f, -1.4f};
     framing.mAimPivot = {0, -1.1f, 0};
-    framing.mAimOffset = framing.mAimCrouchOffset = {0.42f, -1.17f, -1.05f};
-    framing.mAimOffsetLeft = {-0.42f, -1.17f, -1.05f};
+    framing.mAimOffset = framing.mAimCrouchOffset = {0.5f, -1.2f, -1.4f};
+    framing.mAimOffsetLeft = {-0.5f, -1.2f, -1.4f};
     framing.mAimPronePivot = {0, -0.4f, 0};
     framing.mAimProneOffset = {0.35f, -0.6f, -1.1f};
     framing.mScopeStandOffset = {0.05f, -1.62f, 0.2f};

@@ -122,8 +122,7 @@ static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
             packed.mIndices.insert(packed.mIndices.end(), group.begin(), group.end());
             packed.mGroups.push_back(
                 {.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
-                 .mIndexCount = static_cast<u32>(group.size()),
-                 .mVisibilitySlot = static_cast<i32>(&group - mesh.mGroups.data())});
+                 .mIndexCount = static_cast<u32>(group.size())});
         }
     }
     return packed;

@@ -98,7 +98,7 @@ void ActorClient::OnModelChanged()
     {
         return;
     }
-    mAnimationController = new (std::nothrow) CharacterAnimationController(model->GetAnimationTree(), GetId());
+    mAnimationController = new (std::nothrow) CharacterAnimationController(*model);
     if (mAnimationController)
     {
         CharacterAnimationState &state = mAnimationController->mState;

@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
+#include "game/objects/pickup.h"
 
 #include <cmath>
 
@@ -119,6 +120,12 @@ bool Actor::HandleMessage(const EntityMessage &message)
     case MessageId::RequestItemUse:
     case MessageId::AmmoState:
         mItems.DispatchItemMessage(message);
+        return true;
+    case MessageId::TakePickup:
+        if (const auto *pickup = message.GetPayload<WordPayload>())
+        {
+            GivePickup(pickup->mValue, *this);
+        }
         return true;
     case MessageId::ConsumableUsed:
         if (const auto *used = message.GetPayload<ConsumablePayload>();

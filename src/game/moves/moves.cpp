@@ -6,6 +6,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/character_motion.h"
+#include "game/moves/locomotion/context_selection.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
 
@@ -62,6 +63,22 @@ void StartMoves()
     RegisterPlayerNames();
 }
 
+/// While he is free to do something.
+static void OfferActions(ActorClient &character)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (!loco || character.IsDowned() || character.HasStance() || !character.IsAlive())
+    {
+        return;
+    }
+    if (loco->mHasCommitted || !character.IsCurrentMoveFree())
+    {
+        loco->mHasCommitted = false;
+        return;
+    }
+    UpdateContextAction(*loco);
+}
+
 void UpdateMoves()
 {
     for (ActorClient *character : GetActorClients())
@@ -69,6 +86,7 @@ void UpdateMoves()
         if (GameMoveManager *manager = static_cast<GameMoveManager *>(character->GetMoveManager()))
         {
             character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;
+            OfferActions(*character);
             manager->Update();
         }
     }

@@ -1,9 +1,14 @@
 #include "game/objects/impacts.h"
 
+#include "core/streams/packed_values.h"
+#include "entity/messages/entity_message.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/damage_types.h"
+#include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -12,6 +17,124 @@ static constexpr f32 kAlwaysShownWithin = 10; // metres of the camera
 
 void (*gSpawnDecal)(const DecalRequest &request) = nullptr;
 void (*gStartCameraShakeAt)(NameHash shake, const Vector3 &position) = nullptr;
+
+// Over the network
+
+static void WriteBase(BitWriter &writer, const ImpactBase &impact)
+{
+    WritePackedVector3(writer, impact.mPosition);
+    WriteDirectionBits(writer, Normalised(impact.mDirection));
+    WriteDirectionBits(writer, Normalised(impact.mNormal));
+    writer.WriteOptionalInt32(impact.mEffect);
+    writer.PackBits(GetDamageTypeNumber(impact.mDamageType), GetDamageTypeBits());
+    writer.WriteOptionalInt32(impact.mWeapon);
+    WriteEntityIdBits(writer, impact.mShooter);
+    WriteEntityIdBits(writer, impact.mSecondId);
+    writer.WriteStreamUInt16(static_cast<u16>(impact.mShot));
+    WritePackedFloat(writer, impact.mAmount);
+}
+
+static void ReadBase(BitReader &reader, ImpactBase &impact)
+{
+    impact.mPosition = ReadPackedVector3(reader);
+    impact.mDirection = ReadDirectionBits(reader);
+    impact.mNormal = ReadDirectionBits(reader);
+    impact.mEffect = reader.ReadOptionalInt32();
+    impact.mDamageType = GetDamageTypeByNumber(reader.ReadBits(GetDamageTypeBits()));
+    impact.mWeapon = reader.ReadOptionalInt32();
+    impact.mShooter = ReadEntityIdBits(reader);
+    impact.mSecondId = ReadEntityIdBits(reader);
+    impact.mShot = reader.ReadUInt16Bits();
+    impact.mAmount = ReadPackedFloat(reader);
+}
+
+static void WriteRecord(BitWriter &writer, const ImpactRecord &record)
+{
+    writer.WriteOptionalInt32(record.mMaterial);
+    writer.WriteStreamUInt16(record.mSurfaceFlags);
+    writer.WriteOptionalInt32(record.mEffect);
+    writer.WriteOptionalInt32(record.mCameraShake);
+    WriteBase(writer, record);
+}
+
+static void ReadRecord(BitReader &reader, ImpactRecord &record)
+{
+    record.mMaterial = reader.ReadOptionalInt32();
+    record.mSurfaceFlags = reader.ReadUInt16Bits();
+    reader.ReadOptionalInt32(); // the effect, which comes again
+    record.mCameraShake = reader.ReadOptionalInt32();
+    ReadBase(reader, record);
+}
+
+static void WriteRecord(BitWriter &writer, const EntityImpactRecord &record)
+{
+    WriteEntityIdBits(writer, record.mTarget);
+    writer.WriteOptionalInt32(record.mMaterialEffect);
+    WriteBase(writer, record);
+}
+
+static void ReadRecord(BitReader &reader, EntityImpactRecord &record)
+{
+    record.mTarget = ReadEntityIdBits(reader);
+    record.mMaterialEffect = reader.ReadOptionalInt32();
+    ReadBase(reader, record);
+}
+
+template <class Record>
+static bool ReadEitherForm(const EntityMessage &message, bool isPacked, Record &outRecord)
+{
+    if (!isPacked)
+    {
+        const auto *record = message.GetPayload<Record>();
+        outRecord = record ? *record : Record();
+        return record != nullptr;
+    }
+    BitReader reader(message.mPayload, message.mPayloadSize);
+    outRecord = {};
+    ReadRecord(reader, outRecord);
+    return !reader.HasFailed();
+}
+
+template <class Record>
+static EntityMessage *CreateMessage(MessageId plain, MessageId packed, const Record &record)
+{
+    if (!IsMultiplayerGame())
+    {
+        return CreateEntityMessage(plain, record);
+    }
+    u8 buffer[2 * sizeof(Record)];
+    BitWriter writer(buffer);
+    WriteRecord(writer, record);
+    const Span<const u8> bytes = writer.GetBitStreamBytes();
+    EntityMessage *message = CreateEntityMessage(packed, bytes.mCount);
+    if (message)
+    {
+        __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
+    }
+    return message;
+}
+
+bool ReadImpactRecord(const EntityMessage &message, ImpactRecord &outRecord)
+{
+    return ReadEitherForm(message, message.mId == MessageId::PackedHitRecord, outRecord);
+}
+
+bool ReadImpactRecord(const EntityMessage &message, EntityImpactRecord &outRecord)
+{
+    return ReadEitherForm(message, message.mId == MessageId::PackedEntityHit, outRecord);
+}
+
+EntityMessage *CreateImpactMessage(const ImpactRecord &record)
+{
+    return CreateMessage(MessageId::HitRecord, MessageId::PackedHitRecord, record);
+}
+
+EntityMessage *CreateImpactMessage(const EntityImpactRecord &record)
+{
+    return CreateMessage(MessageId::EntityHit, MessageId::PackedEntityHit, record);
+}
+
+// Marks
 
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator)
@@ -48,5 +171,20 @@ void ShowImpactRecord(const ImpactRecord &record)
     {
         gStartCameraShakeAt(record.mCameraShake, record.mPosition);
     }
+}
+
+static bool HandleImpactMessage(const EntityMessage &message)
+{
+    if (ImpactRecord record; ReadImpactRecord(message, record))
+    {
+        ShowImpactRecord(record);
+    }
+    return true;
+}
+
+void StartImpacts()
+{
+    SetGameNotice(MessageId::HitRecord, HandleImpactMessage);
+    SetGameNotice(MessageId::PackedHitRecord, HandleImpactMessage);
 }
 }

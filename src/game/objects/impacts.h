@@ -6,26 +6,48 @@
 
 namespace Kovra
 {
-/// Payload of MessageId::HitRecord: a shot or an explosion has hit the level. The layout can't change.
-struct ImpactRecord
+struct EntityMessage;
+
+/// What both kinds of impact begin with. Layouts can't change.
+struct ImpactBase
 {
     u32 mTag = 0;
     NameHash mDamageType = 0; // or the effect of what has exploded
     NameHash mWeapon = 0;     // or item
     EntityId mShooter = kNoEntity;
     EntityId mSecondId = kNoEntity;
-    u32 mUnused = 0;
-    f32 mHundred = 100;
+    i32 mShot = 0; // serial of a player's shot
+    f32 mAmount = 0;
     Vector3 mPosition;
     Vector3 mDirection; // of flight
     Vector3 mNormal;
     NameHash mEffect = 0;
+};
+
+/// Payload of MessageId::HitRecord: a shot or an explosion has hit the level.
+struct ImpactRecord : ImpactBase
+{
     NameHash mMaterial = 0;
     u16 mSurfaceFlags = 0;
-    u16 mAlsoUnused = 0;
+    u16 mUnused = 0;
     u32 mCameraShake = 0; // of thrown items
 };
 static_assert(sizeof(ImpactRecord) == 80);
+
+/// Payload of MessageId::EntityHit: the same for an object, which gets it. It hurts nobody.
+struct EntityImpactRecord : ImpactBase
+{
+    EntityId mTarget = kNoEntity;
+    NameHash mMaterialEffect = 0; // of where it was hit
+};
+static_assert(sizeof(EntityImpactRecord) == 76);
+
+// The record of either form of the message. False when the payload is damaged.
+[[nodiscard]] bool ReadImpactRecord(const EntityMessage &message, ImpactRecord &outRecord);
+[[nodiscard]] bool ReadImpactRecord(const EntityMessage &message, EntityImpactRecord &outRecord);
+// For a multiplayer game the packed form. Null when there are no messages left.
+[[nodiscard]] EntityMessage *CreateImpactMessage(const ImpactRecord &record);
+[[nodiscard]] EntityMessage *CreateImpactMessage(const EntityImpactRecord &record);
 
 /// A mark, with what else belongs to such a hit: the owner of the decals chooses by the names.
 struct DecalRequest
@@ -51,4 +73,7 @@ void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const 
 
 /// What this machine shows of an impact: those that nobody can see leave nothing.
 void ShowImpactRecord(const ImpactRecord &record);
+
+/// Start-up: lets this machine show the impacts that the host tells about.
+void StartImpacts();
 }

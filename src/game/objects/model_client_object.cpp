@@ -1,5 +1,6 @@
 #include "game/objects/model_client_object.h"
 
+#include "audio/sounds/play_sound.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/physical_object.h"
@@ -39,6 +40,7 @@ ModelClientObject::~ModelClientObject()
 
 void ModelClientObject::Shutdown()
 {
+    StopSound(&mDialogue);
     DestroyModel();
     PlacedClientObject::Shutdown();
 }
@@ -107,6 +109,27 @@ void ModelClientObject::Update()
 {
     PlacedClientObject::Update();
     AdvancePose();
+    UpdateDialogue();
+}
+
+void ModelClientObject::UpdateDialogue()
+{
+    if (mDialogue == kNoSound)
+    {
+        return;
+    }
+    IsSoundPlaying(mDialogue) ? SetSoundPosition(mDialogue, GetPosition()) : ReleaseSound(&mDialogue);
+}
+
+void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
+{
+    if (IsSoundPlaying(mDialogue) && !request.mInterrupts)
+    {
+        return;
+    }
+    StopSound(&mDialogue);
+    const Vector3 position = GetPosition();
+    PlaySoundAtEntity(*this, request.mEvent, 1, &mDialogue, &position);
 }
 
 // What the host sends
@@ -204,6 +227,18 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
         if (const auto *request = message.GetPayload<ObjectAnimationPayload>())
         {
             ApplyAnimationRequest(*request, time);
+        }
+        return true;
+    case MessageId::SetAnimationClock:
+        if (const auto *clock = message.GetPayload<AnimationClockPayload>())
+        {
+            ApplyAnimationClock(*clock);
+        }
+        return true;
+    case MessageId::PlayDialogueEvent:
+        if (const auto *request = message.GetPayload<DialogueEventPayload>())
+        {
+            PlayDialogue(*request);
         }
         return true;
     case MessageId::Hide:

@@ -20,8 +20,10 @@ class ModelAttachment;
 class ModelInstance;
 class MoveManager;
 class PhysicsComponent;
+struct AnimationClockPayload;
 struct BoneTransform;
 struct DamageRecord;
+struct DialogueEventPayload;
 struct ObjectAnimationPayload;
 
 /// What the entity half tells of itself, from either of its messages.
@@ -96,6 +98,8 @@ public:
     /// The pose of this frame. UpdatePose draws it.
     virtual void AdvancePose();
 
+    void OnVisibilityChanged() override;
+
     // What the renderer asks for.
     void UpdatePose() override;
     bool IsDrawn() const override;
@@ -114,6 +118,8 @@ public:
     void Shutdown() override;
 
 protected:
+    /// Makes the model when there is none. Parts that aren't loaded stay away.
+    void SetModelParts(const NameHash (&parts)[3]);
     /// `time` is that of the message. force: also the place of an object that moves.
     void ApplyReplicatedObjectState(const ReplicatedObjectState &state, f32 time, bool force);
     /// Only a later one than the last counts.
@@ -129,9 +135,11 @@ protected:
 
 private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
+    void ApplyAnimationClock(const AnimationClockPayload &clock);
+    void PlayDialogue(const DialogueEventPayload &request);
+    void UpdateDialogue();
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
-    void SetModelParts(const NameHash (&parts)[3]);
     void DestroyModel();
     bool HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time);
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
@@ -148,8 +156,7 @@ private:
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
     bool mHasTransform = false; // one was received
-    i32 mDialogue = -1;         // speech at its place
-    i32 mSound = -1;
+    i32 mDialogue = -1;         // speech at its place; a SoundHandle
 };
 
 const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();

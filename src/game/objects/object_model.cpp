@@ -113,6 +113,10 @@ void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
     {
         SetModelParts({state.mModelParts[0], 0, 0});
     }
+    if (state.mHasParts)
+    {
+        ApplyAnimationClock({.mChanges = 3, .mCycle = state.mClockCycle, .mSpeed = f32(state.mClockSpeed) * 0.01f});
+    }
     if (state.mAnimation != mClip)
     {
         PlayAnimation(state.mAnimation, state.mAnimationFlags, state.mAnimationTime, state.mAnimationRate, 0);
@@ -124,6 +128,17 @@ void ModelClientObject::ApplyAnimationRequest(const ObjectAnimationPayload &requ
     mAnimationTime = time;
     const f32 rate = request.mHasRate ? request.mRate : request.mFlags & kAnimationIsPaused ? 0.0f : 1.0f;
     PlayAnimation(request.mAnimation, request.mFlags, 0, rate, request.mBlendTime);
+}
+
+/// Of the pictures on its materials.
+void ModelClientObject::ApplyAnimationClock(const AnimationClockPayload &clock)
+{
+    if (!mModel)
+    {
+        return;
+    }
+    mModel->mClock.mTrack = clock.mChanges & 1 ? clock.mCycle : mModel->mClock.mTrack;
+    mModel->mClock.mSpeed = clock.mChanges & 2 ? clock.mSpeed : mModel->mClock.mSpeed;
 }
 
 // Hanging on another model
@@ -156,7 +171,17 @@ bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTran
     mAttachment = attachment;
     mAttachParent = parent;
     mAttachTime = time;
+    OnVisibilityChanged();
     return true;
+}
+
+/// Whoever carries it draws it.
+void ModelClientObject::OnVisibilityChanged()
+{
+    if (mAttachment)
+    {
+        mAttachment->mSetDrawFlags = IsHidden() ? u32(ModelInstance::MovesOnly) : 0;
+    }
 }
 
 bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool linksBodies)

@@ -1,6 +1,8 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/body_piece.h"
+#include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
 #include "physics/collision/sweep.h"
 
@@ -38,5 +40,7 @@ void StartPhysicalObjects()
     gLogicHooks.mIsObjectOutOfPlay = IsObjectOutOfPlay;
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
+    gCreateSpawnedObject = CreateBodyPiece;
+    StartImpacts();
 }
 }

@@ -9,7 +9,7 @@
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
-#include "render/models/model_resource.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -527,9 +527,19 @@ void PhysicalObject::ApplyInitialState(u8 state)
         }
         return;
     }
+    const bool isFrozenInPlay = state == (Enabled | Frozen);
     if (mAi)
     {
-        state == (Enabled | Frozen) ? SetAiPaused(true) : TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+        isFrozenInPlay ? SetAiPaused(true) : TellAi(*this, CreateEntityMessage(MessageId::Deactivate));
+    }
+    if (isFrozenInPlay)
+    {
+        // It was frozen when it was saved, and is still to be seen.
+        mIsFrozenInPlay = true;
+        BaseEntity::ApplyInitialState(Enabled);
+        SuspendBody();
+        ReplicateState(kNoEntity, true);
+        return;
     }
     SuspendBody();
     BaseEntity::ApplyInitialState(state);
@@ -628,9 +638,25 @@ void PhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
     }
 }
 
+/// Of a locator of its model that the query names.
+static bool GetLocatorPosition(const PhysicalObject &object, const TypedValue *query, TypedValue &outValue)
+{
+    i32 locator = 0;
+    const ModelClientObject *client =
+        query && query->GetIntValue(locator) && locator != 0 ? FindModelClientObject(object.GetId()) : nullptr;
+    ModelPlace place;
+    if (!client || !client->GetModel() || !client->GetModel()->FindModelLocator(u32(locator), place, true))
+    {
+        return false;
+    }
+    outValue.AssignVector3Value(place.mPosition);
+    return true;
+}
+
 bool PhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
     if ((mAi && mAi->GetProperty(key, outValue, query)) ||
+        (key == PositionProperty && GetLocatorPosition(*this, query, outValue)) ||
         GetPlaceProperty(key, GetPosition(), GetOrientation(), outValue))
     {
         return true;

@@ -9,6 +9,7 @@
 #include "game/characters/item_holder.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/impacts.h"
+#include "game/objects/object_effect.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
@@ -36,8 +37,16 @@ PhysicalObjectClient::PhysicalObjectClient(u16 classId, EntityId id) : ModelClie
 
 PhysicalObjectClient::~PhysicalObjectClient()
 {
+    delete mEffect;
     DestroyPhysicsBody(mBody);
     sObjects.RemoveClassInstance(*this);
+}
+
+void PhysicalObjectClient::Shutdown()
+{
+    delete mEffect; // before its model
+    mEffect = nullptr;
+    ModelClientObject::Shutdown();
 }
 
 // Its body and its place
@@ -58,21 +67,29 @@ void PhysicalObjectClient::SetClientBody(PhysicsComponent *body)
     }
 }
 
+/// The body that says where the object is. Null: the object says where its body is, or it has none.
+const PhysicsComponent *PhysicalObjectClient::FindLeadingBody() const
+{
+    const bool leadsItsBody =
+        mBody && (mBody->GetKind() == BodyKind::OwnerMoved || mBody->GetKind() == BodyKind::Fixed);
+    return GetAttachParent() == kNoEntity && !leadsItsBody ? GetPhysicsComponent() : nullptr;
+}
+
 Vector3 PhysicalObjectClient::GetPosition() const
 {
-    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetDrawnPlace().mPosition : ModelClientObject::GetPosition();
 }
 
 Matrix3 PhysicalObjectClient::GetOrientation() const
 {
-    const PhysicsComponent *physics = GetAttachParent() == kNoEntity ? GetPhysicsComponent() : nullptr;
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetDrawnPlace().mOrientation : ModelClientObject::GetOrientation();
 }
 
 Vector3 PhysicalObjectClient::GetVelocity() const
 {
-    const PhysicsComponent *physics = GetPhysicsComponent();
+    const PhysicsComponent *physics = FindLeadingBody();
     return physics ? physics->GetPhysicsBodyVelocity() : mVelocityEstimate.GetVelocity();
 }
 
@@ -117,6 +134,51 @@ bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
     RayQuery led = query;
     led.mStart = query.mStart - GetVelocity() * (Length3(GetPosition() - query.mStart) / gBulletTest.mLeadSpeed);
     return ModelClientObject::RayTest(led, hit);
+}
+
+// Appearing and disappearing
+
+ObjectEffect *PhysicalObjectClient::SetObjectEffectBlueprint(NameHash blueprint)
+{
+    if (mEffect && mEffect->GetBlueprint() == blueprint)
+    {
+        return mEffect;
+    }
+    ObjectEffect *effect = ObjectEffect::Create(blueprint, GetModel());
+    if (effect && mEffect && mEffect->GetSettings().mPriority > effect->GetSettings().mPriority)
+    {
+        delete effect;
+        return nullptr;
+    }
+    delete mEffect;
+    mEffect = effect;
+    if (effect && effect->GetSettings().mBeginsAtOnce)
+    {
+        effect->SetEffectState(ObjectEffect::State::On);
+        effect->FadeEffectOut(1, true);
+    }
+    else if (effect)
+    {
+        effect->FadeEffectIn(1, true);
+    }
+    return effect;
+}
+
+bool PhysicalObjectClient::IsDrawn() const
+{
+    return ModelClientObject::IsDrawn() && !(mEffect && mEffect->HidesModel());
+}
+
+/// What runs was made for the old model.
+void PhysicalObjectClient::OnModelChanged()
+{
+    if (mEffect)
+    {
+        const NameHash blueprint = mEffect->GetBlueprint();
+        delete mEffect;
+        mEffect = nullptr;
+        SetObjectEffectBlueprint(blueprint);
+    }
 }
 
 // What the entity half has written
@@ -200,7 +262,11 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
     mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
-    SetStatusEffect(payload.mStatusEffect);
+    if (payload.mStatusEffect != mStatusEffect)
+    {
+        SetStatusEffect(payload.mStatusEffect);
+        SetObjectEffectBlueprint(payload.mStatusEffect);
+    }
     ReplicatedObjectState state{.mPosition = payload.mPosition,
                                 .mRotation = payload.mRotation,
                                 .mHealth = payload.mHealth,
@@ -303,12 +369,28 @@ void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
     }
 }
 
-void PhysicalObjectClient::OnHitEvent(const EntityMessage &) {}
+void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
+{
+    if (gSpawnDecal)
+    {
+        gSpawnDecal({.mPosition = impact.mPosition,
+                     .mDirection = impact.mDirection,
+                     .mNormal = impact.mNormal,
+                     .mEffect = impact.mEffect,
+                     .mMaterial = impact.mMaterialEffect ? impact.mMaterialEffect : GetSurfaceMaterial(),
+                     .mInstigator = impact.mShooter,
+                     .mStruck = GetId()});
+    }
+}
 
 void PhysicalObjectClient::Update()
 {
     ModelClientObject::Update();
-    if (!GetPhysicsComponent())
+    if (mEffect)
+    {
+        mEffect->StepEffectEmitter(gFrameTimer.mScaledFrameTime);
+    }
+    if (!FindLeadingBody())
     {
         mVelocityEstimate.UpdateVelocityEstimate(GetPosition(), gFrameTimer.mScaledFrameTime);
     }
@@ -363,7 +445,10 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::EntityHit:
     case MessageId::PackedEntityHit:
-        OnHitEvent(message);
+        if (EntityImpactRecord impact; ReadImpactRecord(message, impact))
+        {
+            OnHitEvent(impact);
+        }
         return true;
     case MessageId::SelectItem:
     case MessageId::ChangeItem:

@@ -11,7 +11,9 @@ namespace Kovra
 class BitReader;
 class Item;
 class ItemHolder;
+class ObjectEffect;
 struct DamageRecord;
+struct EntityImpactRecord;
 struct BasicObjectStatePayload;
 struct FullObjectStatePayload;
 struct ObjectStatePayload;
@@ -56,6 +58,10 @@ public:
     virtual NameHash GetTypeKey() const { return mTypeKey; }
     NameHash GetStatusEffect() const { return mStatusEffect; }
     virtual void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
+    /// Lets it appear or disappear as a blueprint says; 0 ends that. Null when there is none, and when a more important
+    /// one runs.
+    ObjectEffect *SetObjectEffectBlueprint(NameHash blueprint);
+    ObjectEffect *GetObjectEffect() const { return mEffect; }
     EntityId GetLinkedId() const { return mLinkedId; }
     EntityId GetOwnerId() const { return mOwnerId; }
     bool IsTagged() const { return mIsTagged; }
@@ -79,10 +85,13 @@ public:
     virtual void OnDamageEvent(const DamageRecord &record, bool isFatal);
     /// After OnDamageEvent, once.
     virtual void OnKilled(const DamageRecord &) { mIsDeathHandled = true; }
-    /// A shot that hit it, told by the machine that fired.
-    virtual void OnHitEvent(const EntityMessage &message);
+    /// The mark of a shot, told by the machine that fired.
+    virtual void OnHitEvent(const EntityImpactRecord &impact);
 
     bool RayTest(const RayQuery &query, RayHit &hit) override;
+    bool IsDrawn() const override;
+    void OnModelChanged() override;
+    void Shutdown() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
 
@@ -98,10 +107,12 @@ protected:
     bool mIsDeathHandled = false;
 
 private:
+    const PhysicsComponent *FindLeadingBody() const;
     void ReadStateBits(BitReader &reader, f32 time);
     void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
+    ObjectEffect *mEffect = nullptr;
     VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;

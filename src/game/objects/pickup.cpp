@@ -285,7 +285,7 @@ static bool GiveItem(ItemHolder &holder, NameHash group, NameHash id, i32 quanti
         return false;
     }
     ChangeInventoryItem(holder, group, id, quantity);
-    return true;
+    return holder.FindItem(group, id) != nullptr;
 }
 
 void GivePickup(EntityId id, GamePhysicalObject &taker)

@@ -192,6 +192,10 @@ void ModelInstance::SetModelTransform(const Vector3 &position, const Matrix3 &or
     mPosition = position;
     mOrientation = orientation;
     mRotation = QuaternionFromMatrix3(orientation);
+    if (mRig && mRigStamp == mTree.mUpdateCount)
+    {
+        ResampleAnimationTree(mTree); // its feet stand where the ground was under the old place
+    }
 }
 
 void ModelInstance::InvalidateModelCaches()

@@ -372,6 +372,14 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
             light[0] += (ahead + behind) / 6;
             light[axis + 1] = (ahead - behind) / 2;
         }
+        // A low sun on one side would make the other one darker than black, in some colours before others.
+        constexpr f32 kMostOneSided = 0.7f;
+        const f32 slope = Length3({light[1], light[2], light[3]});
+        const f32 kept = slope > kMostOneSided * light[0] ? kMostOneSided * light[0] / slope : 1;
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            light[axis + 1] *= kept;
+        }
     }
     return probe;
 }

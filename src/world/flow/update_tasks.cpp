@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/input/action_map.h"
@@ -118,7 +119,7 @@ static constexpr UpdateTask kTasks[] = {
     {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own
     {"ParticleTask: StartEffectUpdate", nullptr},
-    {"AnimationPlayerTask", nullptr},
+    {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state
     {"MultiplayerMatchTask", nullptr, Where::Level},

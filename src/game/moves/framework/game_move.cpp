@@ -1,14 +1,14 @@
 #include "game/moves/framework/game_move.h"
 
+#include "animation/character/animation_controller.h"
+#include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
 #include "entity/core/class_instance_table.h"
-#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_controller.h"
-#include "game/weapons/item.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -18,18 +18,10 @@
 
 namespace Kovra
 {
-// The weapon names the clips for its holder, and those name the set for his moves.
-static constexpr NameHash kWeaponActorAnims = 0xB039C7AD;
-static constexpr NameHash kActorAnimsCategory = 0x63AC2282;
-static constexpr NameHash kMoveSet = HashName("MoveSet");
-static constexpr NameHash kMoveSetCategory = 0x29B7D08B;
-
 const Blueprint *FindMoveSet(const ActorClient &character)
 {
-    const Item *weapon = character.mItems.GetCurrentCategoryItem(kWeaponGroup);
-    const NameHash anims = GetBlueprintInt(weapon ? weapon->GetDataRecord() : nullptr, kWeaponActorAnims, 0);
-    const NameHash set = GetBlueprintInt(FindBlueprint(kActorAnimsCategory, anims), kMoveSet, HashName("Default"));
-    return FindBlueprint(kMoveSetCategory, set);
+    const CharacterAnimationController *controller = character.GetAnimationController();
+    return controller ? FindBlueprint(kClipSetCategory, controller->GetClipSet(false)) : nullptr;
 }
 
 GameMove::GameMove(GameMoveManager &manager, NameHash id, MoveKind kind) : Move(manager, id), mKind(kind) {}
@@ -264,6 +256,12 @@ void GameMoveManager::ForwardToCurrentMove(u32 first, u32 second)
     {
         move->OnOwnerEvent(first, second);
     }
+}
+
+AnimationTree *GameMoveManager::FindAnimationTree() const
+{
+    const CharacterAnimationController *controller = mCharacter.GetAnimationController();
+    return controller ? &controller->GetTree() : nullptr;
 }
 
 bool GameMoveManager::IsPlayerControlled(EntityId id) const

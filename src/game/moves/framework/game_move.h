@@ -137,6 +137,7 @@ public:
     GameMove *GetCurrentGameMove() const { return static_cast<GameMove *>(GetCurrentMove()); }
     void ForwardToCurrentMove(u32 first, u32 second);
 
+    AnimationTree *FindAnimationTree() const override;
     bool IsPlayerControlled(EntityId id) const override;
     bool IsAnnounced() const override;
     bool IsRecognisedSender(EntityId id) const override;

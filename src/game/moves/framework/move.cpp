@@ -214,7 +214,7 @@ bool Move::StartAnimation()
     {
         return false;
     }
-    if (!mAnimation.Play(mManager.GetOwner(), mIsHolding))
+    if (!mAnimation.Play(mManager.FindAnimationTree()))
     {
         End();
         return false;

@@ -2,30 +2,34 @@
 
 #include "animation/animation_clip.h"
 #include "core/maths/scalar.h"
-#include "entity/core/client_object.h"
 
 namespace Kovra
 {
-MoveAnimationHooks gMoveAnimationHooks;
-
 f32 MoveAnimation::GetDuration() const
 {
     const AnimationClip *clip = FindAnimationClip(mClip);
     return clip ? clip->mDuration * (mRangeEnd - mRangeStart) : 0;
 }
 
-bool MoveAnimation::Play(PlacedClientObject &owner, bool holds)
+bool MoveAnimation::Play(AnimationTree *tree)
 {
     if (mClip == 0)
     {
         return false;
     }
-    mOwner = owner.GetId();
-    mHolds = holds;
     mProgress = mRangeStart;
     mLastStep = 0;
     mState = RequestState::Running;
-    mNode = gMoveAnimationHooks.mPlay ? gMoveAnimationHooks.mPlay(owner, *this, holds) : 0;
+    if (tree)
+    {
+        mShown.mClip = mClip;
+        mShown.mBlendTime = mBlends ? mBlendTime : 0;
+        mShown.mFadeOutTime = mBlends ? mBlendOutTime : 0;
+        mShown.mRangeStart = mRangeStart;
+        mShown.mRangeEnd = mRangeEnd;
+        mShown.mCrossFades = true; // it keeps time with the move
+        mShown.Play(*tree, false);
+    }
     return true;
 }
 
@@ -43,11 +47,9 @@ bool MoveAnimation::Advance(f32 time)
 
 void MoveAnimation::Stop(f32 blendTime)
 {
-    if (mNode && gMoveAnimationHooks.mStop)
-    {
-        gMoveAnimationHooks.mStop(mOwner, mNode, blendTime);
-    }
-    mNode = 0;
+    mShown.mFadeOutTime = blendTime;
+    mShown.ApplyBlendTimes();
+    mShown.Release();
 }
 
 void MoveAnimation::Release()

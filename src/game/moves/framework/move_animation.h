@@ -1,12 +1,10 @@
 #pragma once
 
-#include "core/containers/dynamic_array.h"
+#include "animation/animation_request.h"
 #include "game/moves/framework/motion_targets.h"
 
 namespace Kovra
 {
-class PlacedClientObject;
-
 /// The clip of a move: when it starts, how far it has come, where it takes its root. Times are fractions of its length.
 /// A clip without data is over at once.
 class MoveAnimation : public MoveRequestState
@@ -23,8 +21,8 @@ public:
     f32 mRangeStart = 0, mRangeEnd = 1;
     u32 mUserWord = 0;
 
-    /// False without a clip.
-    bool Play(PlacedClientObject &owner, bool holds);
+    /// On the owner's model; null: only the time runs. False without a clip.
+    bool Play(AnimationTree *tree);
     /// False: it is over.
     bool Advance(f32 time);
     /// Leads over to what plays below it.
@@ -43,18 +41,7 @@ public:
 
 private:
     f32 mProgress = 0;
-    f32 mLastStep = 0; // seconds
-    bool mHolds = false;
-    EntityId mOwner = kNoEntity;
-    u32 mNode = 0; // that shows it on the model
+    f32 mLastStep = 0;       // seconds
+    AnimationRequest mShown; // on the model
 };
-
-/// Shows the clip on the owner's model. Entered by the owner of animations; null: it only keeps the time.
-struct MoveAnimationHooks
-{
-    /// Returns a number for it, or 0.
-    u32 (*mPlay)(PlacedClientObject &owner, const MoveAnimation &animation, bool holds);
-    void (*mStop)(EntityId owner, u32 node, f32 blendTime);
-};
-extern MoveAnimationHooks gMoveAnimationHooks;
 }

@@ -43,6 +43,9 @@ public:
     /// It may start by itself while nothing runs. They are tried in this order.
     void AddAutoStartMove(Move &move) { mAutoStartMoves.GrowAndAppend(&move); }
 
+    /// Of the owner's model. Null without one.
+    virtual AnimationTree *FindAnimationTree() const { return nullptr; }
+
     /// What this machine's player controls is announced, and doesn't listen to its own announcements.
     virtual bool IsPlayerControlled(EntityId) const { return false; }
     /// It says what it begins by itself. Only the machine that controls the owner does.

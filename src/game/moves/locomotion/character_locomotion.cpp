@@ -84,6 +84,7 @@ bool ProbeStandUp(CharacterLocomotion &loco)
 
 void PrepareCrouchAction(CharacterLocomotion &loco)
 {
+    loco.CacheLocomotionState();
     loco.SetProbeDirection(loco.mModelForward);
     const bool isRunning = loco.mSpeedClass == SpeedClass::Medium;
     loco.mActionPosition = isRunning ? loco.mActionPosition : loco.mPosition;

@@ -29,10 +29,6 @@ public:
     void CacheLocomotionState();
     /// Asks for the move of the action, or of the candidate. False when there is none, or it is done without a move.
     bool CommitLocomotionAction(bool fromCandidate);
-    /// The animation set has a clip for it.
-    bool IsMoveAnimationAvailable(LocomotionAction action, const Vector3 &direction = {}) const;
-    bool IsFacingCoverWall() const;
-
     /// Looks that way from now on.
     void SetProbeDirection(const Vector3 &direction);
     /// True when a box, as seen from `place`, has room.
@@ -88,8 +84,7 @@ public:
     bool mIsTurning = false;
 
 private:
-    bool PrepareAction();
-    void SendLocomotionMoveRequest();
+    void SendMoveRequest(const LocomotionMoveRequest &request);
 
     ActorClient &mOwner;
 };

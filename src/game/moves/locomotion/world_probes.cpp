@@ -4,6 +4,8 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+#include "core/text/name_hash.h"
 
 #include <cmath>
 
@@ -64,11 +66,52 @@ bool CanSprintAhead(const CharacterLocomotion &loco)
     return RunAtWallTest(loco, direction, kSprint, gLocomotionTuning.mSprintProbeDistance, nullptr) == kSprint;
 }
 
+bool FindWallAhead(const CharacterLocomotion &loco, f32 height, f32 reach, f32 &outDistance, Vector3 &outNormal)
+{
+    constexpr f32 kAside = 0.2f;
+    constexpr f32 kDeeper = 0.2f; // a wall may stand askew
+    const f32 length = reach + gLocomotionTuning.mWallReachExtra;
+    const Vector3 start = loco.mPosition + kWorldUp * height;
+    const auto probe = [&](const Vector3 &from, f32 along, Vector3 *normal)
+    { return ProbeDistance(from, along, loco.mProbeDirection, loco.mProbeMask, loco.mIgnoredBody, 0, normal); };
+    outDistance = probe(start, length, &outNormal);
+    const Vector3 side = loco.mProbeFrame.GetRight() * kAside;
+    return outDistance < length && probe(start + side, length + kDeeper, nullptr) < length + kDeeper &&
+           probe(start - side, length + kDeeper, nullptr) < length + kDeeper;
+}
+
+f32 MeasureLedgeHeight(const CharacterLocomotion &loco, f32 top, f32 bottom, const Vector3 &point)
+{
+    const f32 gone =
+        ProbeDistance(point + kWorldUp * top, top - bottom, kWorldDown, loco.mProbeMask, loco.mIgnoredBody);
+    return gone < top - bottom ? top - gone : kNothingHit;
+}
+
+Vector3 FitBetweenSides(CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent,
+                        f32 positiveExtent)
+{
+    const f32 left = ProbeDistance(point, negativeExtent, -side, 0, loco.mIgnoredBody);
+    const f32 right = ProbeDistance(point, positiveExtent, side, 0, loco.mIgnoredBody);
+    const f32 fromLeft = left < negativeExtent ? negativeExtent - left : 0;
+    const f32 fromRight = right < positiveExtent ? positiveExtent - right : 0;
+    loco.mIsSideVariant = loco.mIsSideVariant || fromRight > 0;
+    return side * (fromLeft - fromRight);
+}
+
+bool ReadRangeRecord(NameHash name, Bounds &outBox)
+{
+    const Blueprint *box = FindBlueprint(kLocomotionTuningCategory, name);
+    const auto read = [box](const char *attribute) { return GetBlueprintFloat(box, HashName(attribute), 0); };
+    outBox = {{read("MinX"), read("MaxX")}, {read("MinY"), read("MaxY")}, {read("MinZ"), read("MaxZ")}};
+    return outBox.x.mMin < outBox.x.mMax && outBox.z.mMin < outBox.z.mMax;
+}
+
 bool ProbeLieDown(CharacterLocomotion &loco)
 {
     // The body lies along the way it looks, feet where it stands.
     constexpr Bounds kLyingBody = {{-0.3f, 0.3f}, {-0.6f, -0.3f}, {-0.3f, 1.3f}};
     constexpr f32 kGroundReach = 0.5f;
+    loco.CacheLocomotionState();
     loco.SetProbeDirection(loco.mModelForward);
     const Vector3 head = loco.mPosition + loco.mProbeDirection;
     const bool hasGround =

@@ -2,7 +2,7 @@
 
 // What characters find around them.
 
-#include "core/maths/vector.h"
+#include "core/maths/bounds.h"
 
 namespace Kovra
 {
@@ -13,6 +13,19 @@ class CharacterLocomotion;
 i32 RunAtWallTest(const CharacterLocomotion &loco, const Vector3 &direction, i32 askedClass, f32 distance,
                   Vector3 *outSlide);
 bool CanSprintAhead(const CharacterLocomotion &loco);
+
+/// The wall along the probe's direction at a height, within `reach`. False for none, and for a post.
+bool FindWallAhead(const CharacterLocomotion &loco, f32 height, f32 reach, f32 &outDistance, Vector3 &outNormal);
+/// How high above the character's feet something ends at a point, if that is between two heights; else kNothingHit.
+f32 MeasureLedgeHeight(const CharacterLocomotion &loco, f32 top, f32 bottom, const Vector3 &point);
+/// How far something must be shifted along `side` to fit at a point between what stands on both sides.
+Vector3 FitBetweenSides(CharacterLocomotion &loco, const Vector3 &point, const Vector3 &side, f32 negativeExtent,
+                        f32 positiveExtent);
+/// A box by its name, as seen from a character. False without data.
+bool ReadRangeRecord(NameHash name, Bounds &outBox);
+
+/// What is in the way can be vaulted, or climbed on to. Sets the action.
+void ProbeVaultOrMantle(CharacterLocomotion &loco);
 
 /// Room and ground for the whole body.
 bool ProbeLieDown(CharacterLocomotion &loco);

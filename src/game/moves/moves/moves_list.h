@@ -49,4 +49,40 @@ public:
     using StanceMove::StanceMove;
     bool Begin(const MoveRequestView &view) override;
 };
+
+// Over obstacles: traversal_moves.cpp. Whoever asks has found the place, and says which way the clip goes.
+
+class TraversalMove : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+    void End() override;
+    void Finish() override;
+
+protected:
+    /// To where the clip ends, as the blueprint of the interaction says. False without one.
+    bool SetUpTraversalTargets(const LocomotionMoveRequest &request);
+
+private:
+    void EndTraversal();
+
+    bool mHasWeaponBack = false;
+};
+
+class VaultMove final : public TraversalMove
+{
+public:
+    VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+
+protected:
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+
+private:
+    f32 mLift = 0; // on his way over, metres
+};
 }

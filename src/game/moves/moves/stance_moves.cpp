@@ -6,8 +6,8 @@ namespace Kovra
 static constexpr f32 kSameWay = 0.7f; // cosine
 
 // Attributes of the move set.
-static constexpr NameHash kStandFromCrouch = 0x995C50B9, kStandFromCrouchRunning = 0x87B1AEE4;
-static constexpr NameHash kStandFromProne = 0xCC8ACC4F, kStandFromProneRunning = 0xD25617FA;
+static constexpr NameHash kStandFromProne = 0x995C50B9, kStandFromProneRunning = 0x87B1AEE4;
+static constexpr NameHash kStandFromCrouch = 0xCC8ACC4F, kStandFromCrouchRunning = 0xD25617FA;
 static constexpr NameHash kCrouchFromProne = 0x28896177, kCrouchFromProneRunning = 0x2247575E;
 static constexpr NameHash kCrouchFromDown = 0xEC0625AF;
 static constexpr NameHash kCrouchFromStand = 0xDFBAD805, kCrouchFromStandMoving = 0xFD898CF2;

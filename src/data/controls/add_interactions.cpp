@@ -1,0 +1,80 @@
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+
+namespace Kovra
+{
+// What soldiers climb over, and where their clips take them.
+
+namespace
+{
+/// The room that something needs, as seen from the wall's front: x along the wall, y down, z into it.
+struct RoomRow
+{
+    const char *mName;
+    Bounds mBox;
+};
+
+struct InteractionRow
+{
+    const char *mName;
+    f32 mStandOff; // from the wall, where the clip begins
+    f32 mForward;  // the clip's own way
+    f32 mUp;
+};
+}
+
+static constexpr RoomRow kRooms[] = {
+    {"VaultLanding", {{-0.3f, 0.3f}, {-1.7f, -0.3f}, {0, 0.6f}}},
+    {"Vault", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1}}},
+    {"VaultRunning", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1.2f}}},
+    {"Mantle", {{-0.35f, 0.35f}, {-3, -1.35f}, {0.1f, 0.9f}}},
+};
+
+static constexpr InteractionRow kInteractions[] = {
+    {"VaultInteraction", 0.45f, 1.75f, 0},
+    {"MantleInteraction", 0.45f, 0.95f, 1},
+};
+
+void AddInteractions(DataSet &data)
+{
+    const HashedName category = NameForHash("", kLocomotionTuningCategory);
+    const auto add = [&](NameHash name, Span<const BlueprintAttributeData> attributes) {
+        data.AddBlueprint(category.mText, {name, 0, attributes});
+    };
+    const auto number = [](NameHash name, f32 value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+
+    // The fort's low walls are 1.1 to 1.35 metres high and 0.6 thick.
+    LocomotionTuning tuning;
+    tuning.mVaultHeight = 1.18f;
+    tuning.mVaultDepth = 0.75f;
+    DynamicArray<BlueprintAttributeData> attributes;
+    DescribeLocomotionTuning(tuning, attributes);
+    add(kLocomotionTuningName, {attributes.GetData(), attributes.GetCount()});
+
+    for (const RoomRow &row : kRooms)
+    {
+        const Bounds &box = row.mBox;
+        const BlueprintAttributeData sides[] = {number(HashName("MinX"), box.x.mMin),
+                                                number(HashName("MaxX"), box.x.mMax),
+                                                number(HashName("MinY"), box.y.mMin),
+                                                number(HashName("MaxY"), box.y.mMax),
+                                                number(HashName("MinZ"), box.z.mMin),
+                                                number(HashName("MaxZ"), box.z.mMax)};
+        add(HashName(row.mName), sides);
+    }
+    for (const InteractionRow &row : kInteractions)
+    {
+        const BlueprintAttributeData values[] = {number(0x175B182A, row.mStandOff),
+                                                 number(0xE33B7BC6, row.mForward),
+                                                 number(0xE7C735C8, row.mUp),
+                                                 number(0x1FDF5DCF, 0.2f)};
+        add(HashName(row.mName), values);
+    }
+}
+}

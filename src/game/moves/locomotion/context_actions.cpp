@@ -1,0 +1,79 @@
+#include "core/text/name_hash.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/locomotion/character_locomotion.h"
+
+namespace Kovra
+{
+namespace
+{
+/// How an action asks for its move.
+struct ContextAction
+{
+    LocomotionAction mAction;
+    NameHash mMove;
+    NameHash mAnimation;   // attribute of the move set
+    NameHash mInteraction; // blueprint that says where the clip takes him
+    bool mClimbs = false;  // without his weapon
+};
+}
+
+static constexpr ContextAction kActions[] = {
+    {LocomotionAction::Vault, MoveId::kVault, 0x49A25A81, HashName("VaultInteraction")},
+    {LocomotionAction::Mantle, MoveId::kMantleOn, HashName("MantleOn"), HashName("MantleInteraction")},
+};
+
+static const ContextAction *FindAction(LocomotionAction action)
+{
+    for (const ContextAction &row : kActions)
+    {
+        if (row.mAction == action)
+        {
+            return &row;
+        }
+    }
+    return nullptr;
+}
+
+bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
+{
+    if (fromCandidate)
+    {
+        mAction = mCandidate;
+        mActionPosition = mCandidatePosition;
+        mActionDirection = mCandidateDirection;
+        mCandidatePosition = {};
+    }
+    const ContextAction *row = FindAction(mAction);
+    mAction = mCandidate = LocomotionAction::Other;
+    if (!row)
+    {
+        return false;
+    }
+    LocomotionMoveRequest request;
+    request.mMove = row->mMove;
+    request.mPosition = mActionPosition;
+    request.mDirection = Normalised({mActionDirection.x, 0, mActionDirection.z});
+    request.mProbeDirection = mProbeDirection;
+    request.mAnimation = row->mAnimation;
+    request.mSecondAnimation = row->mInteraction;
+    request.mClimbs = row->mClimbs;
+    SendMoveRequest(request);
+    mHasCommitted = true;
+    return true;
+}
+
+/// At once on this machine; the others are told.
+void CharacterLocomotion::SendMoveRequest(const LocomotionMoveRequest &request)
+{
+    EntityMessage *message = CreateEntityMessage(MessageId::RequestMove, request);
+    if (message)
+    {
+        message->mAddress = message->mSecondId = mOwner.GetId();
+        message->mReliable = true;
+        mOwner.HandleMessage(*message);
+        static_cast<MoveRequestPayload *>(message->mPayload)->mFlags |= MoveAnnounced;
+        PostEntityMessage(message);
+    }
+}
+}

@@ -1,0 +1,51 @@
+#include "game/moves/locomotion/context_selection.h"
+
+#include "game/characters/actor_client.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/player_controller.h"
+
+namespace Kovra
+{
+/// The first that finds something wins.
+static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
+{
+    constexpr u16 kPassable = 0x400;
+    if (direction == Vector3() || loco.mAction != LocomotionAction::Other)
+    {
+        return;
+    }
+    loco.SetProbeDirection(direction);
+    loco.mProbeMask = kPassable;
+    if (!loco.mSkipsVault)
+    {
+        ProbeVaultOrMantle(loco);
+    }
+    loco.mProbeMask = 0;
+}
+
+void UpdateContextAction(CharacterLocomotion &loco)
+{
+    const ActorClient &character = loco.GetOwner();
+    const PlayerController *controller = character.GetPlayerController();
+    loco.mAction = LocomotionAction::Other;
+    loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
+    if (!controller || character.IsRagdoll() || character.IsProne() || character.mCarriesBody ||
+        character.mTurret != kNoEntity || controller->mIsInteractionOffered ||
+        !controller->IsPressed(PlayerAction::ContextMove))
+    {
+        return;
+    }
+    loco.CacheLocomotionState();
+    RunActionProbes(loco, loco.mIntentDirection);
+    if (Dot3(loco.mModelForward, loco.mIntentDirection) < gLocomotionTuning.mFacingCosReprobe)
+    {
+        RunActionProbes(loco, loco.mModelForward);
+    }
+    if (loco.mAction != LocomotionAction::Other)
+    {
+        loco.CommitLocomotionAction(false);
+    }
+}
+}

@@ -1,0 +1,130 @@
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/locomotion/world_probes.h"
+#include "game/characters/actor_client.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kGap = 0.02f;
+
+namespace
+{
+/// What stands in the way.
+struct Obstacle
+{
+    Vector3 mFront;  // at the character's feet
+    Vector3 mNormal; // out of it, level
+    Vector3 mSide;   // along it
+    f32 mTop = 0;    // above the feet
+};
+}
+
+/// Of about the height that a vault needs.
+static bool FindObstacle(CharacterLocomotion &loco, Obstacle &outObstacle)
+{
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const f32 least = tuning.mVaultHeight - tuning.mProbeSkin;
+    const f32 most = tuning.mVaultHeight + 2 * tuning.mProbeSkin;
+    f32 distance = 0;
+    Vector3 normal;
+    if (!FindWallAhead(loco, least, tuning.mWallProbeDistance, distance, normal) ||
+        std::fabs(normal.y) > tuning.mCoverSlopeSin)
+    {
+        return false;
+    }
+    loco.mActionDirection = normal;
+    outObstacle.mFront = loco.mPosition + loco.mProbeDirection * distance;
+    outObstacle.mNormal = Normalised({normal.x, 0, normal.z});
+    loco.SetProbeDirection(-outObstacle.mNormal);
+    outObstacle.mSide = loco.mProbeFrame.GetRight();
+    outObstacle.mTop =
+        MeasureLedgeHeight(loco, most, least, outObstacle.mFront - outObstacle.mNormal * tuning.mProbeSkin);
+    return outObstacle.mTop <= most;
+}
+
+/// Over it and down on the other side.
+static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, const Vector3 &behind)
+{
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const f32 length = tuning.mVaultDepth - tuning.mVaultBackProbe + tuning.mProbeSkin;
+    const f32 back = ProbeDistance(behind + kWorldUp * (tuning.mVaultHeight - tuning.mProbeSkin),
+                                   length,
+                                   obstacle.mNormal,
+                                   loco.mProbeMask,
+                                   loco.mIgnoredBody);
+    if (back > tuning.mVaultDepth - tuning.mVaultBackProbe + kGap)
+    {
+        return false;
+    }
+    const bool isRunning = loco.GetOwner().IsStanding() && loco.mSpeedClass == SpeedClass::Medium;
+    Bounds passage;
+    if (!ReadRangeRecord(isRunning || loco.mHasStance ? HashName("VaultRunning") : HashName("Vault"), passage))
+    {
+        return false;
+    }
+    passage.y.mMax = -obstacle.mTop - kGap;
+    const Vector3 edge = obstacle.mFront - obstacle.mNormal * tuning.mProbeSkin + Vector3{0, passage.y.mMax, 0};
+    const Vector3 shift = FitBetweenSides(loco, edge, obstacle.mSide, -passage.x.mMin, passage.x.mMax);
+    if (!loco.IsBoxClear(passage, obstacle.mFront + shift, 0))
+    {
+        return false;
+    }
+    const f32 depth = tuning.mVaultDepth + 0.01f - back;
+    loco.mAction = LocomotionAction::Vault;
+    loco.mActionPosition = obstacle.mFront + shift + obstacle.mNormal * ((tuning.mVaultDepth - depth) / 2) +
+                           kWorldUp * (obstacle.mTop - tuning.mVaultHeight);
+    return true;
+}
+
+/// On to it: it goes on behind its front, on both sides of the middle.
+static void ProbeMantle(CharacterLocomotion &loco, const Obstacle &obstacle)
+{
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const f32 skin = tuning.mProbeSkin;
+    for (const f32 half : {0.0f, 1.0f})
+    {
+        const Bounds slab = {{half * tuning.mMantleWidth - (0.5f * tuning.mMantleWidth + skin),
+                              half * tuning.mMantleWidth + skin - 0.5f * tuning.mMantleWidth},
+                             {-obstacle.mTop - skin, -obstacle.mTop + skin},
+                             {tuning.mMantleDepth - skin, tuning.mMantleDepth + skin}};
+        if (loco.IsBoxClear(slab, obstacle.mFront, loco.mProbeMask))
+        {
+            return;
+        }
+    }
+    Bounds room;
+    if (!ReadRangeRecord(HashName("Mantle"), room))
+    {
+        return;
+    }
+    const Vector3 edge = obstacle.mFront - obstacle.mNormal * skin + Vector3{0, room.y.mMin, 0};
+    const Vector3 shift = FitBetweenSides(loco, edge, obstacle.mSide, -room.x.mMin, room.x.mMax);
+    if (loco.IsBoxClear(room, obstacle.mFront + shift, 0))
+    {
+        loco.mAction = LocomotionAction::Mantle;
+        loco.mActionPosition = obstacle.mFront + shift + kWorldUp * (obstacle.mTop - tuning.mVaultHeight);
+        loco.mSkipsClimb = true;
+    }
+}
+
+void ProbeVaultOrMantle(CharacterLocomotion &loco)
+{
+    Obstacle obstacle;
+    Bounds landing;
+    if (!FindObstacle(loco, obstacle) || !ReadRangeRecord(HashName("VaultLanding"), landing))
+    {
+        return;
+    }
+    const Vector3 behind = obstacle.mFront - obstacle.mNormal * (gLocomotionTuning.mVaultDepth + 0.01f);
+    if (loco.IsBoxClear(landing, behind, 0))
+    {
+        ProbeVault(loco, obstacle, behind);
+    }
+    else
+    {
+        ProbeMantle(loco, obstacle);
+    }
+}
+}

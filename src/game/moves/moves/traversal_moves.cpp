@@ -1,0 +1,134 @@
+#include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/moves/moves_list.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+// Of interactions, metres.
+static constexpr NameHash kStandOff = 0x175B182A; // from the obstacle, where the clip begins
+static constexpr NameHash kSide = 0xE0AE400F;
+static constexpr NameHash kForward = 0xE33B7BC6; // the clip's own way
+static constexpr NameHash kUp = 0xE7C735C8;
+static constexpr NameHash kAlignedAfter = 0x1FDF5DCF; // part of the clip
+
+bool TraversalMove::SetUpTraversalTargets(const LocomotionMoveRequest &request)
+{
+    const Blueprint *interaction = FindBlueprint(kLocomotionTuningCategory, request.mSecondAnimation);
+    if (!interaction)
+    {
+        return false;
+    }
+    const auto read = [interaction](NameHash name, f32 otherwise)
+    { return GetBlueprintFloat(interaction, name, otherwise); };
+    const Vector3 &out = request.mDirection;
+    const Vector3 side = {out.z, out.y, -out.x};
+    const f32 beyond = read(kForward, 0) - read(kStandOff, 0);
+    const Vector3 goal = request.mPosition + side * read(kSide, 0) - out * beyond + kWorldUp * read(kUp, 0);
+    const f32 duration = mAnimation.GetDuration() * read(kAlignedAfter, 1);
+    // He lands on the ground that is there.
+    mPosition.Aim(FindGroundBelow(goal), mAnimation.GetDuration(), PathKind::EndsAtTarget);
+    mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(-out)), duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return true;
+}
+
+bool TraversalMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    if (!view || !FindMoveAnimation(request.mAnimation) ||
+        (request.mSecondAnimation != 0 && !SetUpTraversalTargets(request)))
+    {
+        return false;
+    }
+    if (request.mClimbs)
+    {
+        character.HolsterWeapon();
+    }
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    mStance = character.HasStance() ? Stance::LeavingFirst : Stance::None;
+    mHasWeaponBack = false;
+    // Whoever looks back keeps looking there.
+    const bool looksBack = Dot3(character.GetFacing(), character.GetLookDirection()) < 0;
+    mStateValue = looksBack ? 2 : 1;
+    mStateVector = looksBack ? -request.mDirection : mStateVector;
+    return GameMove::Begin(view);
+}
+
+Move *TraversalMove::Update()
+{
+    constexpr f32 kHalfway = 0.5f;
+    ActorClient &character = GetCharacter();
+    if (mStance == Stance::LeavingFirst && mAnimation.GetProgress() >= kHalfway)
+    {
+        mStance = Stance::LeavingSecond;
+    }
+    if (!mHasWeaponBack && mAnimation.GetTags() & ClipTag::WeaponToHand && character.IsCurrentWeaponPutAway())
+    {
+        character.DrawWeapon(false);
+        mHasWeaponBack = true;
+    }
+    return GameMove::Update();
+}
+
+void TraversalMove::EndTraversal()
+{
+    ActorClient &character = GetCharacter();
+    mStance = Stance::None;
+    if (character.IsAlive() && !mHasWeaponBack && character.IsCurrentWeaponPutAway())
+    {
+        character.DrawWeapon(false);
+    }
+}
+
+void TraversalMove::End()
+{
+    GameMove::End();
+    EndTraversal();
+}
+
+void TraversalMove::Finish()
+{
+    GameMove::Finish();
+    EndTraversal();
+}
+
+VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : TraversalMove(manager, id, kind)
+{
+    mKeepsBodyMotion = true;
+    mCanExitEarly = true;
+}
+
+bool VaultMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kClipWall = 1; // that the clip is made for
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const f32 top = gLocomotionTuning.mVaultHeight + GetCharacter().GetPosition().y - request.mPosition.y;
+    mLift = ClampValue(top - kClipWall, 0, 0.5f);
+    return TraversalMove::Begin(view);
+}
+
+/// Higher walls want him higher.
+bool VaultMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
+    constexpr f32 kFrom = 0.12f, kTo = 0.72f; // of the clip
+    const f32 part = ClampToUnit((mAnimation.GetProgress() - kFrom) / (kTo - kFrom));
+    outPosition += kWorldUp * (mLift * std::sin(part * kPi));
+    return isOnTheWay;
+}
+
+Move *VaultMove::Update()
+{
+    // Who falls anyway needn't wait for the end.
+    mExitsWithoutInput |= GetCharacter().IsAirborne();
+    return TraversalMove::Update();
+}
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+// A piece that has come off a character: a helmet, a part of its equipment. Only this machine has it, and only for a
+// while. Whoever breaks one off calls RequestSpawn (world/flow/deferred_spawns.h).
+
+#include "game/objects/physical_object_client.h"
+#include "physics/collision/collision_shape.h"
+#include "world/flow/deferred_spawns.h"
+
+namespace Kovra
+{
+/// What SpawnRequest::mValues mean for one.
+enum BodyPieceValue : u32
+{
+    PieceModel,
+    PieceEffect, // blueprint with which it disappears; 0: it just goes
+    PieceSurface,
+};
+
+class BodyPieceClient : public PhysicalObjectClient, public SpawnedObject
+{
+public:
+    static constexpr u16 kClass = 0x8025;
+
+    BodyPieceClient(EntityId id, const SpawnRequest &request);
+
+    /// It starts to disappear.
+    void Expire() override;
+    void Update() override;
+    void OnDamageEvent(const DamageRecord &record, bool isFatal) override;
+    NameHash GetTypeKey() const override { return mSurface; }
+
+private:
+    EntityCollisionShape mShape;
+    const NameHash mEffectName;
+    const NameHash mSurface;
+    const f32 mLifetime; // seconds that it lies still
+    f32 mRestTime = 0;
+};
+
+/// For gCreateSpawnedObject. Nothing without its model, and while there are 32.
+void CreateBodyPiece(const SpawnRequest &request);
+}

@@ -1,0 +1,196 @@
+#include "game/objects/object_effect.h"
+
+#include "core/maths/bounds.h"
+#include "core/maths/random.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static constexpr NameHash kEffectCategory = 0xBE07CD4E;
+
+ObjectEffectHooks gObjectEffectHooks;
+
+static f32 AtLeastZero(f32 value)
+{
+    return value > 0 ? value : 0;
+}
+
+static f32 DrawBetween(const Blueprint *blueprint, NameHash low, NameHash high, f32 otherwise)
+{
+    return RandomFloatInRange(GetBlueprintFloat(blueprint, low, otherwise),
+                              GetBlueprintFloat(blueprint, high, otherwise));
+}
+
+static ObjectEffectSettings ReadSettings(const Blueprint *blueprint)
+{
+    const i32 kind = GetBlueprintInteger(blueprint, 0x87AB6833, 0);
+    return {.mPasses = AtLeastZero(GetBlueprintFloat(blueprint, 0x6DA94F71, 1)),
+            .mDuration = AtLeastZero(GetBlueprintFloat(blueprint, 0x87AB2BC6, 2.5f)),
+            .mFirstEmission = DrawBetween(blueprint, 0x9B852D1A, 0x9B852C2C, 0.5f),
+            .mLastEmission = DrawBetween(blueprint, 0x43FD9213, 0x43FD9125, 0.75f),
+            .mPlane = {GetBlueprintFloat(blueprint, 0xB5742483, 0),
+                       GetBlueprintFloat(blueprint, 0xB5742484, 0),
+                       GetBlueprintFloat(blueprint, 0xB5742485, 1),
+                       GetBlueprintFloat(blueprint, 0xB3DC1065, 0)},
+            .mKind = kind >= 0 && kind <= 3 ? ObjectEffectSettings::Kind(kind) : ObjectEffectSettings::Kind::Plain,
+            .mPriority = GetBlueprintInteger(blueprint, 0xBA8879A4, 0),
+            .mBeginsAtOnce = GetBlueprintBool(blueprint, 0x8F39BE3B, false)};
+}
+
+ObjectEffect *ObjectEffect::Create(NameHash blueprint, ModelInstance *model)
+{
+    const Blueprint *record = FindBlueprint(kEffectCategory, blueprint);
+    return record ? new (std::nothrow) ObjectEffect(blueprint, model, ReadSettings(record)) : nullptr;
+}
+
+ObjectEffect::ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings)
+    : mBlueprint(blueprint), mModel(model), mSettings(settings)
+{
+    if (model && gObjectEffectHooks.mCreateParticles)
+    {
+        mParticles = gObjectEffectHooks.mCreateParticles(blueprint, *model);
+    }
+}
+
+ObjectEffect::~ObjectEffect()
+{
+    if (mParticles && gObjectEffectHooks.mReleaseParticles)
+    {
+        gObjectEffectHooks.mReleaseParticles(mParticles);
+    }
+}
+
+void ObjectEffect::SetEmission(Emission emission)
+{
+    if (emission != mEmission && mParticles && gObjectEffectHooks.mSetEmission)
+    {
+        gObjectEffectHooks.mSetEmission(mParticles, emission == Emission::On, emission == Emission::Paused);
+    }
+    mEmission = emission;
+}
+
+void ObjectEffect::BeginFade(State state, f32 speed, bool emits)
+{
+    if (mSettings.mKind == ObjectEffectSettings::Kind::ByParticles)
+    {
+        SetEmission(state == State::FadingIn ? Emission::On : Emission::Paused);
+    }
+    mState = state;
+    mSpeed = speed;
+    mEmits = emits;
+}
+
+void ObjectEffect::FadeEffectIn(f32 speed, bool emits)
+{
+    if (mState == State::Off || mState == State::FadingOut)
+    {
+        BeginFade(State::FadingIn, speed, emits);
+    }
+}
+
+void ObjectEffect::FadeEffectOut(f32 speed, bool emits)
+{
+    if (mState == State::On || mState == State::FadingIn)
+    {
+        BeginFade(State::FadingOut, speed, emits);
+    }
+}
+
+void ObjectEffect::FinishEffectFade()
+{
+    if (mState == State::FadingIn || mState == State::FadingOut)
+    {
+        SetEffectState(mState == State::FadingIn ? State::On : State::Off);
+    }
+}
+
+void ObjectEffect::SetEffectState(State state)
+{
+    mState = state;
+    if (state == State::On || state == State::Off)
+    {
+        mFraction = state == State::On ? 1 : 0;
+        SetEmission(Emission::Stopped);
+    }
+}
+
+void ObjectEffect::StepFade(f32 seconds)
+{
+    const bool isIn = mState == State::FadingIn;
+    const f32 step = mSettings.mDuration > 0 ? 0.5f / mSettings.mDuration * seconds * mSpeed : 1;
+    mFraction += isIn ? step : -step;
+    const f32 low = mSettings.mFirstEmission, high = mSettings.mLastEmission;
+    if (!mEmits || (isIn ? mFraction > high : mFraction < low))
+    {
+        SetEmission(Emission::Paused);
+    }
+    else if (isIn ? mFraction > low : mFraction < high)
+    {
+        SetEmission(Emission::On);
+    }
+    if (isIn ? mFraction >= 1 : mFraction <= 0)
+    {
+        SetEffectState(isIn ? State::On : State::Off);
+    }
+}
+
+/// On where the model is wholly below the plane, off where it is wholly above.
+void ObjectEffect::StepPlane()
+{
+    Bounds box;
+    mModel->GetModelBounds(box);
+    const f32(&plane)[4] = mSettings.mPlane;
+    u32 below = 0;
+    for (u32 corner = 0; corner < 8; ++corner)
+    {
+        const f32 x = corner & 1 ? box.x.mMax : box.x.mMin;
+        const f32 y = corner & 2 ? box.y.mMax : box.y.mMin;
+        const f32 z = corner & 4 ? box.z.mMax : box.z.mMin;
+        below += plane[0] * x + plane[1] * y + plane[2] * z < plane[3];
+    }
+    mState = State::FadingIn;
+    if (below == 0 || below == 8)
+    {
+        SetEffectState(below == 0 ? State::Off : State::On);
+    }
+}
+
+void ObjectEffect::StepEffectEmitter(f32 seconds)
+{
+    if (!mModel)
+    {
+        return;
+    }
+    if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
+    {
+        StepPlane();
+        return;
+    }
+    if (mSettings.mKind == ObjectEffectSettings::Kind::ByParticles)
+    {
+        if (mEmission == Emission::Stopped)
+        {
+            mState = State::Off;
+        }
+        return;
+    }
+    if (mState == State::FadingIn || mState == State::FadingOut)
+    {
+        StepFade(seconds);
+    }
+    const f32 d = mFraction <= 0 ? -1 : mFraction >= 1 ? 1 : 2 * mFraction - 1;
+    mFadeValue = (mSettings.mPasses + 1.0001f) * d;
+}
+
+bool ObjectEffect::IsEffectShowing() const
+{
+    return mSettings.mKind != ObjectEffectSettings::Kind::ByParticles && mState != State::Off;
+}
+
+f32 ObjectEffect::ComputeEffectFadeValue(bool towardsOn) const
+{
+    const f32 t = towardsOn ? 2 * mFadeValue - 1 : 2 * mFadeValue + 1;
+    return (mSettings.mPasses + 1.0001f) * (t < -1 ? -1 : t > 1 ? 1 : t);
+}
+}
