@@ -3,6 +3,7 @@
 #include "animation/animation_clip.h"
 #include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
+#include "animation/facial_animation.h"
 #include "animation/ik_chain_set.h"
 #include "animation/weight_modifier.h"
 #include "render/core/view.h"
@@ -16,6 +17,7 @@ void StartAnimation()
     RegisterAnimTemplates();
     RegisterPoseTables();
     RegisterIkChainSets();
+    RegisterFaces();
 }
 
 void UpdateAnimation()
@@ -26,6 +28,7 @@ void UpdateAnimation()
 
 void StopAnimation()
 {
+    ClearFaces();
     DestroyAllIkChainSets();
     ClearPoseTables();
     ClearAnimTemplates();

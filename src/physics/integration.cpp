@@ -107,8 +107,8 @@ void IntegrateBody(PhysicsBody &body)
     RideCarrier(body);
     body.mPreviousPosition = body.mPosition;
     body.mPreviousRotation = body.mRotation;
-    body.mLinearVelocity = GetRetention(body.mLinearRetention) * body.mLinearVelocity + GetStepGravity(body);
-    body.mAngularVelocity *= GetRetention(body.mAngularRetention);
+    body.mLinearVelocity = GetRetention(1 - body.mLinearDamping) * body.mLinearVelocity + GetStepGravity(body);
+    body.mAngularVelocity *= GetRetention(1 - body.mAngularDamping);
 
     Vector3 motion = gPhysicsWorld.mDilation * body.mLinearVelocity;
     if (body.mMeetsStaticWorld && Length3(motion) > body.GetThickness())

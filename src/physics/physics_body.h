@@ -109,8 +109,8 @@ struct PhysicsBody
     f32 mGravityFactor = 1;
     f32 mRestitution = 0.5f;
     f32 mFriction = 1;
-    f32 mLinearRetention = 0.999f; // what a step leaves of the velocity
-    f32 mAngularRetention = 0.99f;
+    f32 mLinearDamping = 0.001f; // the part of the velocity that a step takes
+    f32 mAngularDamping = 0.01f;
     f32 mStillTime = 0; // seconds
     BodyTurns mTurns = BodyTurns::All;
 

@@ -385,22 +385,22 @@ f32 PhysicsComponent::GetFriction() const
 
 void PhysicsComponent::SetBodyLinearDamping(f32 damping)
 {
-    mBody->mLinearRetention = ClampToUnit(1 - damping);
+    mBody->mLinearDamping = ClampToUnit(damping);
 }
 
 f32 PhysicsComponent::GetLinearDamping() const
 {
-    return 1 - mBody->mLinearRetention;
+    return mBody->mLinearDamping;
 }
 
 void PhysicsComponent::SetBodyAngularDamping(f32 damping)
 {
-    mBody->mAngularRetention = ClampToUnit(1 - damping);
+    mBody->mAngularDamping = ClampToUnit(damping);
 }
 
 f32 PhysicsComponent::GetAngularDamping() const
 {
-    return 1 - mBody->mAngularRetention;
+    return mBody->mAngularDamping;
 }
 
 void PhysicsComponent::SetPhysicsBodyPoseTracking(bool isCarrier)

@@ -46,7 +46,7 @@ static PhysicsBody *CreateBone(Ragdoll &ragdoll, const RagdollBodyDef &definitio
     body->mShape.mHalfExtents = {radius, radius, definition.IsSphere() ? radius : definition.mHalfExtents.z};
     body->mInverseMass = definition.mInverseMass;
     body->mLocalInverseInertia = definition.mInverseInertia;
-    body->mLinearRetention = body->mAngularRetention = 1 - definition.mDamping;
+    body->mLinearDamping = body->mAngularDamping = definition.mDamping;
     body->mRestitution = 0;
     body->mFriction = 1.5f;
     body->mRotation = RowsToWorld(boneAxes, definition.mRotation);

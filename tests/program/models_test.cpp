@@ -82,6 +82,7 @@ TEST(Models, StandInTheFort)
 {
     GameDriver game({.mWidth = 640, .mHeight = 360});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
     InsertRenderPassAfter(kPassVisibility, 7, SubmitModels);
     const char *wanted = std::getenv("VIEW");
     for (const FortView &view : GetFortViews())

@@ -1,3 +1,4 @@
+#include "render/core/options.h"
 #include "render/models/light_probes.h"
 #include "render/models/model_shadows.h"
 #include "render/models/skin_effects.h"
@@ -90,6 +91,41 @@ TEST_F(ModelDrawing, SkinnedRigidAndTranslucentModelsStandInTheYard)
     Add("glass", {-0.3f, 0, -2});
     RenderGameFrame();
     ExpectStoredPicture(Capture(), "models");
+}
+
+/// The coarser a level, the bluer; each group hangs on a slot.
+TEST_F(ModelDrawing, LevelsGoByDistanceAndGroupsCanBeHidden)
+{
+    BoxModel near;
+    near.mBones.push_back({});
+    near.AddBox({-0.3f, -1, -0.3f}, {0.3f, 0, 0.3f}, HashName("red"), 0);
+    near.AddBox({-0.2f, -1.6f, -0.2f}, {0.2f, -1, 0.2f}, HashName("red"), 0, 20);   // shown at first
+    near.AddBox({-0.6f, -0.7f, -0.1f}, {0.6f, -0.5f, 0.1f}, HashName("red"), 0, 3); // hidden at first
+    BoxModel far;
+    far.AddBox({-0.3f, -1.6f, -0.3f}, {0.3f, 0, 0.3f}, HashName("blue"), 0);
+    const ModelLevel level = {.mName = "statue_1", .mDistance = 6, .mMesh = far.GetMesh()};
+    ModelDesc desc = near.GetDesc("statue");
+    desc.mLevels = {&level, 1};
+    ASSERT_TRUE(LoadModel(desc));
+    const ModelResource *statue = FindModelResource(HashName("statue"));
+    ASSERT_NE(statue, nullptr);
+
+    const f32 border = 6 / GetCurrentView().mLodFactor;
+    EXPECT_EQ(SelectModelLod(*statue, border * 0.99f), statue);
+    EXPECT_EQ(SelectModelLod(*statue, border * 1.01f), statue->mNextLevel);
+    EXPECT_EQ(statue->mNextLevel->mPreviousLevel, statue);
+    gGraphicsOptions.mLodMultiplier = 2;
+    EXPECT_EQ(SelectModelLod(*statue, border * 1.5f), statue);
+    gGraphicsOptions.mLodMultiplier = 1;
+
+    Add("statue", {-2, 0, -3});
+    ModelInstance &armed = Add("statue", {0, 0, -3});
+    armed.SetGroupShown(3, true);
+    ModelInstance &headless = Add("statue", {1.5f, 0, -3});
+    headless.SetGroupShown(20, false);
+    Add("statue", {3, 0, 6});
+    RenderGameFrame();
+    ExpectStoredPicture(Capture(), "model_levels");
 }
 
 /// Draws instances in their own way, in both halves of the frame.

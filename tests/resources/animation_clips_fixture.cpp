@@ -1,6 +1,7 @@
 #include "animation/animation.h"
 #include "animation/animation_template.h"
 #include "animation/character/stance_table.h"
+#include "animation/facial_animation.h"
 #include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -92,6 +93,18 @@ static void WriteClips(ChunkFileWriter &file)
         chains.mDefinitions.GrowAndAppend(definition);
     }
     WriteIkChainSet(file, chains);
+
+    FacialClip smile;
+    smile.mLength = 1;
+    smile.mChannels.GrowAndAppend(DynamicArray<FacialKey<2>>());
+    smile.mChannels[0].GrowAndAppend({0, {1, 0}});
+    smile.mHasEyeCurves = true;
+    smile.mEyeCurves[0].GrowAndAppend({0, {1}});
+    WriteFacialClip(file, 11, smile);
+    FacialRig face;
+    face.mChannels.GrowAndAppend({FacialRig::Kind::EitherPlace, 2, {HashName("plain"), HashName("packed")}});
+    face.mEyeBones.GrowAndAppend({2, 1, 0, -1, 1, FacialRig::EyeBone::IsEye});
+    WriteFacialRig(file, 12, face);
 }
 
 /// Whatever got through must be safe to play, also on a skeleton that it wasn't made for.
@@ -117,12 +130,16 @@ static void PlayAndClear()
         {
             BuildIkRig(*chains, skeleton, rig);
         }
+        FacialAnimation face(tree, 12);
+        face.AddEntry(11, true);
         for (u32 i = 0; i < 5; ++i)
         {
+            face.UpdateFacial(0.3f, 1);
             AdvanceAnimationTree(tree, 0.3f, true);
             SampleTreeBones(tree);
             IkModel model{tree, {}, i + 1, 0.3f};
             rig.EvaluateIkRig(model);
+            face.ApplyToPose(tree.GetPose());
             SyncAnimationTreePose(tree);
             CollectActiveChildFlags(tree);
         }

@@ -45,6 +45,10 @@ u32 CharacterAnimationController::PlayClip(u32 flags, u32 priority, NameHash cli
         RemoveAnimationNode(player);
         return 0;
     }
+    if (mFace)
+    {
+        mFace->AddEntry(clip, false); // the face has one of the same name, perhaps
+    }
     SetAnimationNodePosition(*player, position);
     player->RequestPlay();
     return player->mId;

@@ -136,6 +136,8 @@ void CharacterAnimationController::Init()
 
 void CharacterAnimationController::Shutdown()
 {
+    delete mFace;
+    mFace = nullptr;
     delete mRig;
     mRig = nullptr;
     mAimRig.Shutdown();
@@ -177,8 +179,30 @@ void CharacterAnimationController::Tick(f32 dt)
         mRig->UpdateIkChainSwitches();
     }
     mIdleVariations.Update(dt);
+    UpdateFace(dt);
     UpdateSlowDown(dt);
     UpdateIdlePose(dt);
+}
+
+/// The living look where they aim, and blink.
+void CharacterAnimationController::UpdateFace(f32 dt)
+{
+    if (!mFace && mState.mFace != 0 && FindFacialRig(mState.mFace))
+    {
+        mFace = new FacialAnimation(mTree, mState.mFace);
+    }
+    if (!mFace)
+    {
+        return;
+    }
+    const Vector3 aim = Normalised(ToLocal(mState.mOrientation, mState.mAimDirection));
+    EyePose &eyes = mFace->mBaseEyes;
+    const bool isAlive = mState.mIsAlive && !mState.mIsRagdoll;
+    eyes.mYaw = isAlive ? ClampValue(-std::atan2(aim.x, aim.z), -1, 1) : 0;
+    eyes.mPitch = isAlive ? ClampValue(-aim.y, -1, 1) : 0;
+    eyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
+    const f32 distance = mTree.mPlace ? Length3(*mTree.mPlace - gAnimationView.mPosition) : 0;
+    mFace->UpdateFacial(dt, distance * 2 * gAnimationView.mHalfFieldOfView);
 }
 
 bool CharacterAnimationController::HasDied() const

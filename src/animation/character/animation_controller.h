@@ -26,6 +26,7 @@
 #include "animation/character/aim_rig.h"
 #include "animation/character/animation_state.h"
 #include "animation/clip_tags.h"
+#include "animation/facial_animation.h"
 #include "animation/character/direction_smoother.h"
 #include "animation/character/hit_reactions.h"
 #include "animation/character/idle_variations.h"
@@ -98,6 +99,8 @@ public:
     /// Null without a pose table.
     const PoseClips *GetCurrentAnimationEntry() const { return mSets.GetCurrentClips(); }
     AnimationTree &GetTree() const { return mTree; }
+    /// Speech and moods of its face. Null without a rig for it.
+    FacialAnimation *GetFace() const { return mFace; }
     EntityId GetOwner() const { return mOwner; }
     /// Where the movements of its mood lie. Null before Init.
     AnimationBlendNode *GetMoodLayer() const { return mMoodLayer ? FindBlendNode(mTree, mMoodLayer) : nullptr; }
@@ -169,6 +172,7 @@ private:
                                       bool swapsSides) const;
     NameHash ChooseHealthHitClip(const char *region) const;
     void UpdateSlowDown(f32 dt);
+    void UpdateFace(f32 dt);
     bool CanAct() const;
     void RestartActionForStance(PoseStance oldStance);
     AnimationWeightModifier *MakeActionLink(const ActionClip &action) const;
@@ -182,6 +186,8 @@ private:
     StanceSets mSets;
     AimRig mAimRig;
     IdleVariationPlayer mIdleVariations;
+    FacialAnimation *mFace = nullptr;
+    Blink mBlink;
 
     // Nodes by id, since they come and go by themselves. 0: none.
     u32 mLocomotionRoot = 0;

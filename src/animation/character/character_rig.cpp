@@ -54,6 +54,10 @@ void CharacterRig::ApplyToPose(ModelInstance &instance)
                   state.mIsOnMover,
                   state.mMoverMotion};
     mRig.EvaluateIkRig(model);
+    if (const FacialAnimation *face = mController.GetFace())
+    {
+        face->ApplyToPose(model.GetPose());
+    }
 }
 
 bool CharacterRig::GetBoxOffset(Vector3 &outOffset) const

@@ -358,6 +358,23 @@ static std::vector<WorldLightPoint> MakeProbePoints(const std::vector<Vector3> &
     return points;
 }
 
+/// A strong light from one side would leave less than nothing on the other: there the sky would show in a strange
+/// colour, since each colour falls short by another amount.
+static void LimitContrast(f32 (&light)[4], f32 darkest)
+{
+    const f32 contrast = Length3({light[1], light[2], light[3]});
+    const f32 excess = contrast - (light[0] - darkest);
+    if (excess > 0)
+    {
+        const f32 scale = 1 - excess / 2 / contrast;
+        light[0] += excess / 2;
+        for (u32 axis = 1; axis < 4; ++axis)
+        {
+            light[axis] *= scale;
+        }
+    }
+}
+
 /// The constant is the mean, and each axis has half the difference of its two sides.
 static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
 {
@@ -365,21 +382,16 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
     for (u32 colour = 0; colour < 3; ++colour)
     {
         f32(&light)[4] = probe.mLight[colour];
+        f32 darkest = 1e9f;
         for (u32 axis = 0; axis < 3; ++axis)
         {
             const f32 ahead = points[axis * 2].mLight[colour] * scale;
             const f32 behind = points[axis * 2 + 1].mLight[colour] * scale;
             light[0] += (ahead + behind) / 6;
             light[axis + 1] = (ahead - behind) / 2;
+            darkest = std::min({darkest, ahead, behind});
         }
-        // A low sun on one side would make the other one darker than black, in some colours before others.
-        constexpr f32 kMostOneSided = 0.7f;
-        const f32 slope = Length3({light[1], light[2], light[3]});
-        const f32 kept = slope > kMostOneSided * light[0] ? kMostOneSided * light[0] / slope : 1;
-        for (u32 axis = 0; axis < 3; ++axis)
-        {
-            light[axis + 1] *= kept;
-        }
+        LimitContrast(light, darkest);
     }
     return probe;
 }

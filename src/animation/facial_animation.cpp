@@ -1,0 +1,541 @@
+#include "animation/facial_animation.h"
+
+#include "core/maths/random.h"
+#include "core/maths/scalar.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/stores/load_set_store.h"
+
+#include <algorithm>
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kClipType = ChunkCode("FAAN");
+constexpr u32 kRigType = ChunkCode("FACE");
+constexpr u32 kNodeId = HashName("FacialAnimation");
+constexpr u32 kPriority = 128;
+constexpr u32 kPlayerPriority = 0x8000;
+constexpr f32 kConvergence = 1.7453293f; // radians, at 1
+
+constexpr f32 kBlinkRamp = 0.075f; // seconds to close, and to open
+constexpr f32 kShortestWait = 12, kLongestWait = 30;
+
+/// Curves whose smallest value counts, not their largest: the lids' blend, and what the face keeps.
+constexpr bool TakesSmallest(u32 curve)
+{
+    return curve == 4 || curve == 6;
+}
+}
+
+static LoadSetStore<FacialClip> sClips;
+static LoadSetStore<FacialRig> sRigs(64);
+
+template <u32 N>
+static void ReadCurve(Stream &stream, DynamicArray<FacialKey<N>> &curve)
+{
+    if (ReadStreamU32(stream) != 1)
+    {
+        return; // of another version: empty
+    }
+    const u32 count = ReadStreamCount(stream, 4 + 4 * N);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        FacialKey<N> key;
+        key.mTime = ReadStreamFiniteF32(stream);
+        for (f32 &value : key.mValues)
+        {
+            value = ReadStreamFiniteF32(stream);
+        }
+        if (!curve.GrowAndAppend(key))
+        {
+            stream.Fail("no memory for a facial clip");
+        }
+    }
+}
+
+static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
+{
+    if (header.mVersion != 1)
+    {
+        return false;
+    }
+    const u32 id = ReadStreamU32(stream);
+    const u32 version = ReadStreamU32(stream);
+    if (stream.HasFailed() || version == 0 || version > 2 || sClips.ShareStoreEntry(id))
+    {
+        return false;
+    }
+    FacialClip *clip = new (std::nothrow) FacialClip;
+    if (!clip)
+    {
+        return false;
+    }
+    clip->mLength = ReadStreamFiniteF32(stream);
+    const u32 count = ReadStreamCount(stream, 4);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        DynamicArray<FacialKey<2>> channel;
+        ReadCurve(stream, channel);
+        if (!clip->mChannels.GrowAndAppend(std::move(channel)))
+        {
+            stream.Fail("no memory for a facial clip");
+        }
+    }
+    clip->mHasEyeCurves = version == 2 && ReadStreamU32(stream) != 0;
+    for (u32 i = 0; clip->mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
+    {
+        ReadCurve(stream, clip->mEyeCurves[i]);
+    }
+    if (stream.HasFailed())
+    {
+        delete clip;
+        return false;
+    }
+    return sClips.InsertStoreEntry(id, clip) != nullptr;
+}
+
+static constexpr f32 FacialRig::*kLimits[] = {&FacialRig::mYawOuter,
+                                              &FacialRig::mPitchUpCentre,
+                                              &FacialRig::mYawInner,
+                                              &FacialRig::mPitchDownCentre,
+                                              &FacialRig::mPitchUpSide,
+                                              &FacialRig::mPitchDownSide,
+                                              &FacialRig::mYawScale,
+                                              &FacialRig::mPitchScale};
+
+static FacialRig::Channel ReadChannel(Stream &stream)
+{
+    FacialRig::Channel channel = {};
+    if (ReadStreamU32(stream) != 1)
+    {
+        stream.Fail("a part of a face has an unknown version");
+        return channel;
+    }
+    channel.mKind = FacialRig::Kind(ReadStreamU32(stream));
+    const u32 count = ReadStreamCount(stream, 4);
+    for (u32 i = 0; i < count; ++i)
+    {
+        const NameHash clip = ReadStreamU32(stream);
+        if (i < 2)
+        {
+            channel.mClips[channel.mClipCount++] = clip;
+        }
+    }
+    return channel;
+}
+
+static void ReadEyes(Stream &stream, FacialRig &rig)
+{
+    for (f32 FacialRig::*limit : kLimits)
+    {
+        rig.*limit = ReadStreamFiniteF32(stream);
+    }
+    const u32 count = ReadStreamCount(stream, 24);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        FacialRig::EyeBone bone;
+        bone.mBone = ReadStreamI32(stream);
+        for (f32 *value : {&bone.mLidFull, &bone.mLidZero, &bone.mLidMin, &bone.mLidMax})
+        {
+            *value = ReadStreamFiniteF32(stream);
+        }
+        bone.mFlags = ReadStreamU32(stream);
+        if (!rig.mEyeBones.GrowAndAppend(bone))
+        {
+            stream.Fail("no memory for a face");
+        }
+    }
+}
+
+static bool ReadFaceChunk(const ChunkHeader &header, Stream &stream)
+{
+    const u32 id = ReadStreamU32(stream);
+    const u32 format = ReadStreamU32(stream);
+    if (header.mVersion != 1 || format == 0 || format > 3 || sRigs.ShareStoreEntry(id))
+    {
+        return false;
+    }
+    FacialRig *rig = new (std::nothrow) FacialRig;
+    if (!rig)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, 12);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        if (!rig->mChannels.GrowAndAppend(ReadChannel(stream)))
+        {
+            stream.Fail("no memory for a face");
+        }
+    }
+    SkipStreamBytes(stream, format == 2 ? 88 : 0);
+    if (format == 3)
+    {
+        ReadEyes(stream, *rig);
+    }
+    if (stream.HasFailed())
+    {
+        delete rig;
+        return false;
+    }
+    return sRigs.InsertStoreEntry(id, rig) != nullptr;
+}
+
+template <u32 N>
+static void WriteCurve(Stream &stream, const DynamicArray<FacialKey<N>> &curve)
+{
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, curve.GetCount());
+    WriteStreamBytes(stream, curve.GetCount() * sizeof(FacialKey<N>), curve.GetData());
+}
+
+void WriteFacialClip(Stream &stream, u32 id, const FacialClip &clip)
+{
+    BeginChunk(stream, kClipType, 1, 0);
+    WriteStreamU32(stream, id);
+    WriteStreamU32(stream, 2);
+    WriteStreamF32(stream, clip.mLength);
+    WriteStreamU32(stream, clip.mChannels.GetCount());
+    for (const DynamicArray<FacialKey<2>> &channel : clip.mChannels)
+    {
+        WriteCurve(stream, channel);
+    }
+    WriteStreamU32(stream, clip.mHasEyeCurves);
+    for (u32 i = 0; clip.mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
+    {
+        WriteCurve(stream, clip.mEyeCurves[i]);
+    }
+    EndChunk(stream);
+}
+
+void WriteFacialRig(Stream &stream, u32 id, const FacialRig &rig)
+{
+    BeginChunk(stream, kRigType, 1, 0);
+    WriteStreamU32(stream, id);
+    WriteStreamU32(stream, 3);
+    WriteStreamU32(stream, rig.mChannels.GetCount());
+    for (const FacialRig::Channel &channel : rig.mChannels)
+    {
+        WriteStreamU32(stream, 1);
+        WriteStreamU32(stream, static_cast<u32>(channel.mKind));
+        WriteStreamU32(stream, channel.mClipCount);
+        WriteStreamBytes(stream, channel.mClipCount * 4, channel.mClips);
+    }
+    for (f32 FacialRig::*limit : kLimits)
+    {
+        WriteStreamF32(stream, rig.*limit);
+    }
+    WriteStreamU32(stream, rig.mEyeBones.GetCount());
+    WriteStreamBytes(stream, rig.mEyeBones.GetCount() * sizeof(FacialRig::EyeBone), rig.mEyeBones.GetData());
+    EndChunk(stream);
+}
+
+void RegisterFaces()
+{
+    SetChunkReader(kClipType, ReadFaceAnimationChunk);
+    SetChunkReader(kRigType, ReadFaceChunk);
+}
+
+void ClearFaces()
+{
+    sClips.ClearStore();
+    sRigs.ClearStore();
+}
+
+const FacialClip *FindFacialClip(u32 id)
+{
+    return sClips.FindStoreEntry(id);
+}
+
+const FacialRig *FindFacialRig(u32 id)
+{
+    return sRigs.FindStoreEntry(id);
+}
+
+/// False before the first key, and without any.
+template <u32 N>
+static bool SampleCurve(const DynamicArray<FacialKey<N>> &curve, f32 time, f32 (&outValues)[N])
+{
+    if (curve.IsEmpty() || time < curve[0].mTime)
+    {
+        return false;
+    }
+    u32 next = 0;
+    while (next < curve.GetCount() && curve[next].mTime < time)
+    {
+        ++next;
+    }
+    // Beyond the last key the first one counts.
+    const FacialKey<N> &before = curve[next > 0 && next < curve.GetCount() ? next - 1 : 0];
+    const FacialKey<N> &after = curve[next < curve.GetCount() ? next : 0];
+    const f32 length = after.mTime - before.mTime;
+    const f32 part = length > 0 ? (time - before.mTime) / length : 0;
+    for (u32 i = 0; i < N; ++i)
+    {
+        outValues[i] = BlendValue(before.mValues[i], after.mValues[i], part);
+    }
+    return true;
+}
+
+bool FacialAnimation::AddEntry(u32 clip, bool loops, SoundHandle voice)
+{
+    for (const Entry &entry : mEntries)
+    {
+        if (entry.mClip == clip)
+        {
+            return false;
+        }
+    }
+    return FindFacialClip(clip) && mEntries.GrowAndAppend({clip, loops, voice, 0});
+}
+
+void FacialAnimation::RemoveEntry(u32 clip)
+{
+    for (u32 i = 0; i < mEntries.GetCount(); ++i)
+    {
+        if (mEntries[i].mClip == clip)
+        {
+            mEntries.RemoveArrayElements(i);
+            return;
+        }
+    }
+}
+
+/// A clip for each name in the rig, all of them waiting at weight 0.
+bool FacialAnimation::BuildNodes(const FacialRig &rig)
+{
+    constexpr u32 kFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::Overlay;
+    AnimationBlendNode *node = AddAnimationBlendNode(
+        mTree, kNodeId, AnimationNode::Active | AnimationNode::AutomaticId, kPriority, new AnimationWeightModifier);
+    if (!node)
+    {
+        return false;
+    }
+    mNode = node->mId;
+    // Holds the first place, so that all others have links. It changes nothing.
+    AnimationClipPlayer *first =
+        AddAnimationPlayerAutoId(mTree, kFlags, kPlayerPriority + 1, 0x2370C850, new AnimationWeightModifier, node);
+    if (first && !first->GetClip())
+    {
+        first->Deactivate();
+    }
+    for (const FacialRig::Channel &channel : rig.mChannels)
+    {
+        for (u32 i = 0; i < channel.mClipCount; ++i)
+        {
+            const AnimationClipPlayer *player = AddAnimationPlayerAutoId(
+                mTree, kFlags, kPlayerPriority, channel.mClips[i], new AnimationWeightModifier(0), node);
+            if (!mPlayers.GrowAndAppend(player && player->GetClip() ? player->mId : 0))
+            {
+                return false;
+            }
+        }
+    }
+    return true;
+}
+
+/// Of two values the one that says more.
+static void TakeStronger(f32 &value, f32 other, bool smallest)
+{
+    value = (std::fabs(other) > std::fabs(value)) != smallest ? other : value;
+}
+
+/// False: it is over.
+bool FacialAnimation::AdvanceEntry(Entry &entry, f32 dt)
+{
+    const FacialClip *clip = FindFacialClip(entry.mClip);
+    if (!clip)
+    {
+        return false;
+    }
+    entry.mTime += entry.mVoice == kNoSound || IsSoundPlaying(entry.mVoice) ? dt : 0;
+    if (entry.mLoops && entry.mTime > clip->mLength)
+    {
+        entry.mTime = clip->mLength > 0 ? std::fmod(entry.mTime, clip->mLength) : 0;
+    }
+    if (entry.mTime > clip->mLength)
+    {
+        return false;
+    }
+    for (u32 i = 0; i < std::min(clip->mChannels.GetCount(), kMostChannels); ++i)
+    {
+        f32 values[2];
+        if (SampleCurve(clip->mChannels[i], entry.mTime, values))
+        {
+            TakeStronger(mValues[i], values[0], false);
+            TakeStronger(mPhases[i], values[1], false);
+        }
+    }
+    for (u32 i = 0; clip->mHasEyeCurves && i < FacialClip::kEyeCurves; ++i)
+    {
+        f32 value[1];
+        if (SampleCurve(clip->mEyeCurves[i], entry.mTime, value))
+        {
+            TakeStronger(mEyeValues[i], value[0], TakesSmallest(i));
+        }
+    }
+    return true;
+}
+
+static void SetPlayer(AnimationTree &tree, u32 id, f32 weight, f32 place)
+{
+    AnimationClipPlayer *player = id ? FindAnimationNode(tree, id) : nullptr;
+    if (player && player->mOwnLink)
+    {
+        player->mOwnLink->mWeight = weight;
+        if (place >= 0)
+        {
+            SetAnimationNodePosition(*player, place);
+        }
+    }
+}
+
+void FacialAnimation::ApplyChannel(const FacialRig::Channel &channel, u32 firstNode, f32 value, f32 phase)
+{
+    const u32 first = channel.mClipCount > 0 ? mPlayers[firstNode] : 0;
+    const u32 second = channel.mClipCount > 1 ? mPlayers[firstNode + 1] : 0;
+    const f32 place = ClampToUnit((phase + 1) * 0.5f);
+    switch (channel.mKind)
+    {
+    case FacialRig::Kind::Weight:
+        SetPlayer(mTree, first, value, -1);
+        break;
+    case FacialRig::Kind::Place:
+        SetPlayer(mTree, first, value, value > 0 ? place : -1);
+        break;
+    case FacialRig::Kind::EitherClip:
+    case FacialRig::Kind::EitherPlace:
+    {
+        const bool hasPlace = channel.mKind == FacialRig::Kind::EitherPlace;
+        SetPlayer(mTree, first, std::max(-value, 0.0f), hasPlace && value < 0 ? place : -1);
+        SetPlayer(mTree, second, std::max(value, 0.0f), hasPlace && value > 0 ? place : -1);
+        break;
+    }
+    }
+}
+
+void FacialAnimation::UpdateFacial(f32 dt, f32 distance)
+{
+    const FacialRig *rig = FindFacialRig(mRigId);
+    if (!rig || (mNode == 0 && !BuildNodes(*rig)))
+    {
+        return;
+    }
+    AnimationBlendNode *node = FindBlendNode(mTree, mNode);
+    const bool isSeen = distance < mMaxDistance;
+    if (node && node->IsActive() != (isSeen && !mEntries.IsEmpty()))
+    {
+        node->IsActive() ? node->Deactivate() : node->Activate();
+    }
+    std::fill(mValues, mValues + kMostChannels, 0.0f);
+    std::fill(mPhases, mPhases + kMostChannels, 0.0f);
+    for (u32 i = 0; i < FacialClip::kEyeCurves; ++i)
+    {
+        mEyeValues[i] = TakesSmallest(i) ? 1 : 0;
+    }
+    for (u32 i = mEntries.GetCount(); i > 0 && isSeen; --i)
+    {
+        if (!AdvanceEntry(mEntries[i - 1], dt))
+        {
+            mEntries.RemoveArrayElements(i - 1);
+        }
+    }
+    for (u32 i = 0, player = 0; i < std::min(rig->mChannels.GetCount(), kMostChannels) && isSeen; ++i)
+    {
+        ApplyChannel(rig->mChannels[i], player, mValues[i], mPhases[i]);
+        player += rig->mChannels[i].mClipCount;
+    }
+    const f32 own = mEyeValues[6];
+    mEyes = mBaseEyes;
+    mEyes.mYaw = BlendValue(mEyeValues[0], mBaseEyes.mYaw, own);
+    mEyes.mPitch = BlendValue(mEyeValues[1], mBaseEyes.mPitch, own);
+    mEyes.mConvergence = BlendValue(mEyeValues[2], mBaseEyes.mConvergence, own);
+    TakeStronger(mEyes.mLidClose, mEyeValues[3], false);
+    mEyes.mLidBlend = std::min(mEyeValues[4], mBaseEyes.mLidBlend);
+    TakeStronger(mEyes.mWink, mEyeValues[5], false);
+}
+
+void FacialAnimation::ApplyToPose(Pose &pose) const
+{
+    const FacialRig *rig = FindFacialRig(mRigId);
+    if (rig && mTree.mSkeleton)
+    {
+        ApplyEyes(*rig, mEyes, *mTree.mSkeleton, pose);
+    }
+}
+
+namespace
+{
+struct EyeTurn
+{
+    f32 mYaw, mPitch;
+};
+}
+
+static EyeTurn TurnEye(const FacialRig &rig, const EyePose &eyes, bool isFirstSide)
+{
+    const f32 convergence = eyes.mConvergence * kConvergence;
+    const f32 yaw = isFirstSide ? ClampValue(eyes.mYaw * rig.mYawScale + convergence, -rig.mYawOuter, rig.mYawInner)
+                                : ClampValue(eyes.mYaw * rig.mYawScale - convergence, -rig.mYawInner, rig.mYawOuter);
+    // To the side there is less room up and down.
+    const f32 aside = rig.mYawScale > 0 ? (yaw / rig.mYawScale) * (yaw / rig.mYawScale) : 0;
+    return {yaw,
+            ClampValue(eyes.mPitch * rig.mPitchScale,
+                       -BlendValue(rig.mPitchDownCentre, rig.mPitchDownSide, aside),
+                       BlendValue(rig.mPitchUpCentre, rig.mPitchUpSide, aside))};
+}
+
+void ApplyEyes(const FacialRig &rig, const EyePose &eyes, const Skeleton &skeleton, Pose &pose)
+{
+    if (rig.mEyeBones.IsEmpty() || pose.mFlags & Pose::InWorldSpace)
+    {
+        return;
+    }
+    const EyeTurn turns[2] = {TurnEye(rig, eyes, false), TurnEye(rig, eyes, true)};
+    for (const FacialRig::EyeBone &entry : rig.mEyeBones)
+    {
+        const u32 bone = u32(entry.mBone);
+        if (bone >= pose.GetBoneCount() || bone >= skeleton.GetBoneCount())
+        {
+            continue;
+        }
+        const bool isFirstSide = entry.mFlags & FacialRig::EyeBone::IsFirstSide;
+        const EyeTurn &turn = turns[isFirstSide];
+        Vector3 angles{turn.mPitch, -turn.mYaw, 0};
+        if (!(entry.mFlags & FacialRig::EyeBone::IsEye))
+        {
+            f32 closure = BlendValue(entry.mLidZero, entry.mLidFull, eyes.mLidBlend) * eyes.mLidClose;
+            closure *= isFirstSide ? 1 + std::min(eyes.mWink, 0.0f) : 1 - std::max(eyes.mWink, 0.0f);
+            angles = {ClampValue(turn.mPitch - closure, entry.mLidMin, entry.mLidMax), 0, 0};
+        }
+        // In the frame that the head has in the reference pose.
+        Quaternion head;
+        for (i32 parent = skeleton.mParents[bone]; parent >= 0; parent = skeleton.mParents[u32(parent)])
+        {
+            head = skeleton.mReference[u32(parent)].mRotation * head;
+        }
+        const Quaternion look =
+            QuaternionFromAxisAngle({0, 1, 0}, angles.y) * QuaternionFromAxisAngle({1, 0, 0}, angles.x);
+        pose.mBones[bone].mRotation = ConjugateQuaternion(head) * look * head * skeleton.mReference[bone].mRotation;
+    }
+}
+
+f32 Blink::Update(f32 dt)
+{
+    mTimer -= dt;
+    const f32 left = ClampToUnit(mTimer / kBlinkRamp);
+    const f32 closed = mPhase == Phase::Closing ? 1 - left : mPhase == Phase::Opening ? left : 0;
+    if (mTimer < 0)
+    {
+        mTimer = mPhase == Phase::Opening ? RandomFloatInRange(kShortestWait, kLongestWait) : kBlinkRamp;
+        mPhase = mPhase == Phase::Open ? Phase::Closing : mPhase == Phase::Closing ? Phase::Opening : Phase::Open;
+    }
+    return closed;
+}
+}
