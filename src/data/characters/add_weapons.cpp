@@ -7,7 +7,6 @@
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
-#include <string>
 #include <vector>
 
 namespace Kovra
@@ -88,10 +87,9 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Integer(kItemType, row.mType);
     weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
     weapon.Hash(kHolderClips, HashName(row.mClips));
-    weapon.Hash(kShotSound, HashName((std::string(row.mModel ? row.mModel : row.mName) + ".shot").c_str()));
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
-    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mName));
+    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName));
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);

@@ -240,6 +240,8 @@ void MarkSteps(GaitKind kind, MadeClip &clip)
     {
         clip.mMarks.push_back({ClipTag::RightFootStands, 0, end - 1});
     }
-    clip.mSounds = {{0, "step", "LeftFoot"}, {0.5f, "step", "RightFoot"}};
+    const bool drags = gait.mLimp > 0 && gait.mSpeed < 3;
+    const char *sound = drags ? "drag" : gait.mSpeed > 3 ? "run" : "step";
+    clip.mSounds = {{0, sound, "LeftFoot"}, {0.5f, sound, "RightFoot"}};
 }
 }
