@@ -1,7 +1,6 @@
 // A shooting range: what leaves the muzzle, and what it does.
 
 #include "game/weapons/bullet_path.h"
-#include "game/weapons/weapon_selection.h"
 #include "tests/game/character_fixture.h"
 
 #include <cmath>
@@ -102,20 +101,6 @@ TEST_F(Weapons, ReloadTakesWhatThereIsFromPlayersAlone)
         DestroyEntityAndNotify(shooter);
         FlushDestroyQueue();
     }
-}
-
-TEST_F(Weapons, LeafingGoesByTheIdsAndFromTheLastToTheFirst)
-{
-    Actor &shooter = AddShooter(kRifle, kFirstPlayer);
-    const InventoryCategory &group = *shooter.mItems.FindInventoryCategory(kWeaponGroup);
-    EXPECT_EQ(NextUsableItem(group, kRifle, 0), 0u) << "there is no other one";
-    ChangeInventoryItem(shooter.mItems, kWeaponGroup, kGun, 0);
-    constexpr NameHash kFirst = kGun < kRifle ? kGun : kRifle, kLast = kGun < kRifle ? kRifle : kGun;
-    EXPECT_EQ(FirstItemId(group), kFirst);
-    EXPECT_EQ(NextItemId(group, kFirst), kLast);
-    EXPECT_EQ(NextItemId(group, kLast), 0u);
-    EXPECT_EQ(NextUsableItem(group, kLast, 0), kFirst);
-    EXPECT_EQ(PreviousUsableItem(group, kFirst, 0), kLast);
 }
 
 TEST_F(Weapons, SpreadStaysWithinItsCone)

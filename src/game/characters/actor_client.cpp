@@ -14,7 +14,6 @@
 #include "game/characters/player_info.h"
 #include "game/moves/framework/game_move.h"
 #include "game/weapons/firearm.h"
-#include "game/weapons/weapon_selection.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -497,7 +496,6 @@ void ActorClient::Update()
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
     if (mPlayerController)
     {
-        UpdateWeaponSelection(*mPlayerController, *this);
         HandlePlayerWeapon(*this);
     }
     mItems.UpdateInventoryCategories();
