@@ -10,6 +10,7 @@
 #include "render/models/model_attachment.h"
 #include "render/models/model_groups.h"
 #include "render/models/model_shadows.h"
+#include "render/models/model_views.h"
 #include "render/models/skin_effects.h"
 #include "render/models/xray_cutaway.h"
 #include "render/screen/world_shaders.h"
@@ -65,6 +66,7 @@ void InitModelRenderer()
 
 void ReleaseModelRenderer()
 {
+    ReleaseModelViewResources();
     ReleaseXRayResources();
     ReleaseSkinEffectResources();
     ReleaseModelShadowResources();
@@ -296,6 +298,28 @@ void DrawModelParts(ModelInstance &instance, u32 slots)
         if (ModelInstance *carried = other->GetCarriedInstance())
         {
             DrawModelParts(*carried, slots);
+        }
+    }
+}
+
+void DrawModelInLight(ModelInstance &instance, const AmbientLight &light)
+{
+    BeginModelBatch();
+    gObjectLighting = {light, {}};
+    if (UploadSkinConstants(instance))
+    {
+        ForEachModelPartLod(
+            instance, 0, ModelInstance::kParts, [&](const MeshRecord &mesh) { DrawModelMesh(instance, mesh); });
+    }
+    EndModelBatch();
+    for (ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
+    {
+        ModelInstance *carried = other->GetCarriedInstance();
+        ModelPlace place;
+        if (carried && other->GetAttachmentTransform(place))
+        {
+            carried->SetModelTransform(place.mPosition, place.mOrientation);
+            DrawModelInLight(*carried, light);
         }
     }
 }
