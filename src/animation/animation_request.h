@@ -47,9 +47,9 @@ public:
 
     NameHash mClip = 0;
     u32 mNodeFlags = 0;
-    u32 mPriority = 0;
-    u32 mParentId = 0;     // of the blend node that it lies under; 0: the root
-    f32 mBlendTime = 0.2f; // seconds
+    u32 mPriority = 0x20000; // over standing and going, under what hands do, aim and hits
+    u32 mParentId = 0;       // of the blend node that it lies under; 0: the root
+    f32 mBlendTime = 0.2f;   // seconds
     f32 mFadeOutTime = 0;
     f32 mRangeStart = 0, mRangeEnd = 1;
     f32 mDuration = -1;       // seconds, instead of the clip's own; once

@@ -138,6 +138,16 @@ TEST_F(AnimationControllerTest, GaitsFollowSpeedAndDirection)
     EXPECT_NEAR(Run(1), 0, 0.1f);
 }
 
+TEST_F(AnimationControllerTest, SteadyFramesTakeNoMemory)
+{
+    for (const PoseSpeed speed : {PoseSpeed::Idle, PoseSpeed::Slow})
+    {
+        Go(speed);
+        Run(2);
+        EXPECT_EQ(CountAllocationsIn([this] { Run(1); }), 0u);
+    }
+}
+
 TEST_F(AnimationControllerTest, NewStanceFadesOverTheOldOne)
 {
     Run(0.1f);

@@ -341,23 +341,35 @@ TEST_F(RandomTrees, JobsSampleManyAtOnce)
     ShutdownTaskSystem();
 }
 
+u32 CountAllocationsIn(const std::function<void()> &work)
+{
 #ifdef CAN_COUNT_ALLOCATIONS
+    const AllocationCounter counter;
+    work();
+    return counter.GetCount();
+#else
+    work();
+    return 0;
+#endif
+}
+
 TEST_F(RandomTrees, SteadyFramesTakeNoMemory)
 {
     const std::unique_ptr<AnimationTree> tree = MakeTree();
     AdvanceAnimationTree(*tree, 0.1f, true);
     SampleTreeBones(*tree);
-    const AllocationCounter counter;
-    for (u32 frame = 0; frame < 100; ++frame)
+    const auto run = [&tree]
     {
-        AdvanceAnimationTree(*tree, 0.016f, true);
-        SampleTreeBones(*tree);
-        SyncAnimationTreePose(*tree);
-        CollectActiveChildFlags(*tree);
-    }
-    EXPECT_EQ(counter.GetCount(), 0u);
+        for (u32 frame = 0; frame < 100; ++frame)
+        {
+            AdvanceAnimationTree(*tree, 0.016f, true);
+            SampleTreeBones(*tree);
+            SyncAnimationTreePose(*tree);
+            CollectActiveChildFlags(*tree);
+        }
+    };
+    EXPECT_EQ(CountAllocationsIn(run), 0u);
 }
-#endif
 
 TEST_F(AnimationTreeTest, BonesWithoutKeysKeepWhatLiesBelow)
 {

@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 
 #include <cmath>
+#include <functional>
 
 namespace Kovra
 {
@@ -55,6 +56,9 @@ inline f32 GetPitch(const Quaternion &q)
     const f32 angle = QuaternionToAxisAngle(q, axis) * 180 / kPi;
     return axis.x < 0 ? -angle : angle;
 }
+
+/// What a piece of work takes from the heap. 0 under the sanitizers.
+u32 CountAllocationsIn(const std::function<void()> &work);
 
 class AnimationTest : public testing::Test
 {

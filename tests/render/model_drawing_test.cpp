@@ -1,3 +1,4 @@
+#include "gui/elements/model_element.h"
 #include "render/core/options.h"
 #include "render/models/light_probes.h"
 #include "render/models/model_shadows.h"
@@ -126,6 +127,30 @@ TEST_F(ModelDrawing, LevelsGoByDistanceAndGroupsCanBeHidden)
     Add("statue", {3, 0, 6});
     RenderGameFrame();
     ExpectStoredPicture(Capture(), "model_levels");
+}
+
+/// Over the finished picture, in the middle of it.
+TEST_F(ModelDrawing, MenusShowModelsInViewsOfTheirOwn)
+{
+    static ModelElement *sElement;
+    ModelElement element;
+    sElement = &element;
+    element.SetModel(HashName("pole"), 0, 1);
+    element.mSettings.mCameraPosition = {0, -1.5f, -7};
+    element.mSettings.mModelRotation = {0, 0.6f, 0};
+    element.Update(0);
+    const auto draw = []
+    {
+        const Rect rects[] = {{{20, 20}, {120, 160}}, {{200, 20}, {300, 160}}};
+        sElement->DrawContent(0, rects[0]);
+        sElement->mSettings.mIsOrthographic = true;
+        sElement->mSettings.mViewScale = 2;
+        sElement->DrawContent(0, rects[1]);
+    };
+    InsertRenderPassAfter(kPassGuiDraw, 8, draw);
+    RenderGameFrame();
+    RemoveRenderPass(8);
+    ExpectStoredPicture(Capture(), "model_views");
 }
 
 /// Draws instances in their own way, in both halves of the frame.

@@ -1,10 +1,10 @@
 #include "animation/character/animation_controller.h"
 
-#include "animation/character/character_rig.h"
 #include "animation/character/clip_names.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/text/format.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -67,14 +67,13 @@ static f32 GetHeading(const Matrix3 &orientation)
 }
 
 CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
-    : mTree(model.GetAnimationTree()), mModel(&model), mOwner(model.mOwner), mSets(*this), mAimRig(*this),
-      mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(model.GetAnimationTree()), mOwner(model.mOwner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
+      mRandomPhase(RandomUnitFloat())
 {
 }
 
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mModel(nullptr), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
-      mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -130,7 +129,6 @@ void CharacterAnimationController::Init()
         player->RequestFinish();
     }
     mAimRig.Init();
-    mRig = mModel ? new CharacterRig(*this, *mModel) : nullptr;
     ResetHeading();
 }
 
@@ -138,8 +136,6 @@ void CharacterAnimationController::Shutdown()
 {
     delete mFace;
     mFace = nullptr;
-    delete mRig;
-    mRig = nullptr;
     mAimRig.Shutdown();
     for (u32 *id : {&mLegsFlinch, &mArmsFlinch, &mTorsoFlinch})
     {
@@ -174,10 +170,6 @@ void CharacterAnimationController::Tick(f32 dt)
         RestartActionForStance(stance);
     }
     mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
-    if (mRig)
-    {
-        mRig->UpdateIkChainSwitches();
-    }
     mIdleVariations.Update(dt);
     UpdateFace(dt);
     UpdateSlowDown(dt);

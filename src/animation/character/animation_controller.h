@@ -13,6 +13,8 @@
 //     if (controller.HasDied()) ...                  // the death clip is over: the ragdoll's turn
 //     model.GetModelPose();
 //
+// A CharacterRig beside it keeps the feet on the ground.
+//
 // The tree's root has these layers, in the order in which they are sampled:
 //
 //     locomotion          stance layers, each with a set of clips for two speeds and two directions (stance_sets.h)
@@ -34,7 +36,6 @@
 
 namespace Kovra
 {
-class CharacterRig;
 class ModelInstance;
 struct Blueprint;
 
@@ -67,7 +68,6 @@ class CharacterAnimationController
 public:
     /// Of a person in the world. The model must live as long.
     explicit CharacterAnimationController(ModelInstance &model);
-    /// Without a model: its feet don't follow the ground.
     CharacterAnimationController(AnimationTree &tree, EntityId owner);
     ~CharacterAnimationController();
     CharacterAnimationController(const CharacterAnimationController &) = delete;
@@ -180,9 +180,7 @@ private:
     AnimationClipPlayer *FindPlayerNode(u32 id) const { return FindAnimationNode(mTree, id); }
 
     AnimationTree &mTree;
-    ModelInstance *const mModel;
     const EntityId mOwner;
-    CharacterRig *mRig = nullptr;
     StanceSets mSets;
     AimRig mAimRig;
     IdleVariationPlayer mIdleVariations;

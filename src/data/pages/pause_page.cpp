@@ -1,3 +1,4 @@
+#include "data/pages/key_list.h"
 #include "data/pages/page_builder.h"
 #include "resources/data_names.h"
 
@@ -16,6 +17,7 @@ void AddPausePage(DataSet &data)
              {"Pause.Restart", "Core.OnRestartPressed"},
              {"Pause.Leave", "Core.OnQuitPressed"},
              {"Pause.Quit", "Core.OnQuitApplicationPressed"}});
+    AddKeyList(body, 776, 138);
     AddHotKey(body, kInputStart, kResume);
     page.AddHints(true);
     page.Write(data, Names::kLevelPagesFile);

@@ -64,9 +64,11 @@ static void AddLoadingPage(DataSet &data, const char *name, const char *file, bo
         for (const bool isForPad : {false, true})
         {
             const char *key = isForPad ? "Loading.Pad" : "Loading.Keys";
-            const Rect place = MakeCentredPlace(640, 1080, 36);
+            const Rect place = MakeCentredPlace(612, 1080, 36);
             ShowForPad(AddText(page.GetFooter(), place, key, Look::kBodySize, Look::kMuted, kTextCentre), isForPad);
         }
+        const Rect place = MakeCentredPlace(652, 1080, 36);
+        AddText(page.GetFooter(), place, "Loading.More", Look::kBodySize, Look::kMuted, kTextCentre);
     }
     page.Write(data, file);
 }

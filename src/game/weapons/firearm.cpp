@@ -234,13 +234,6 @@ static WeaponCamera DescribeForCamera(const Item &item)
     camera.mNarrowFov = weapon.mScopeFov[0];
     camera.mWideFov = weapon.mScopeFov[1];
     camera.mAimFov = weapon.mAimFov;
-    CameraFraming framing;
-    framing.ReadFramingBlueprint(IsAdversarialGame());
-    camera.mAimRight = framing.mAimOffset;
-    camera.mAimLeft = framing.mAimOffsetLeft;
-    camera.mAimCrouched = framing.mAimCrouchOffset;
-    camera.mAimStanding = framing.mAimStandOffset;
-    camera.mAimProne = framing.mAimProneOffset;
     return camera;
 }
 

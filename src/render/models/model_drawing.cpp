@@ -10,6 +10,7 @@
 #include "render/models/model_attachment.h"
 #include "render/models/model_groups.h"
 #include "render/models/model_shadows.h"
+#include "render/models/model_views.h"
 #include "render/models/skin_effects.h"
 #include "render/models/xray_cutaway.h"
 #include "render/screen/world_shaders.h"
@@ -65,6 +66,7 @@ void InitModelRenderer()
 
 void ReleaseModelRenderer()
 {
+    ReleaseModelViewResources();
     ReleaseXRayResources();
     ReleaseSkinEffectResources();
     ReleaseModelShadowResources();
@@ -300,6 +302,28 @@ void DrawModelParts(ModelInstance &instance, u32 slots)
     }
 }
 
+void DrawModelInLight(ModelInstance &instance, const AmbientLight &light)
+{
+    BeginModelBatch();
+    gObjectLighting = {light, {}};
+    if (UploadSkinConstants(instance))
+    {
+        ForEachModelPartLod(
+            instance, 0, ModelInstance::kParts, [&](const MeshRecord &mesh) { DrawModelMesh(instance, mesh); });
+    }
+    EndModelBatch();
+    for (ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
+    {
+        ModelInstance *carried = other->GetCarriedInstance();
+        ModelPlace place;
+        if (carried && other->GetAttachmentTransform(place))
+        {
+            carried->SetModelTransform(place.mPosition, place.mOrientation);
+            DrawModelInLight(*carried, light);
+        }
+    }
+}
+
 void DrawModelItem(ModelInstance &instance, u32 viewMask, u32 drawFlags)
 {
     if (!IsRenderFeatureOn(RenderFeature::Objects))
@@ -355,14 +379,17 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
             }
         }
     };
-    VisitGroups(*mesh, true, drawAll);
+    VisitGroups(*mesh, items[0].mInstance->mUsesRemap, drawAll);
 }
 
 /// One model, one set of materials, and nothing but the first part.
 static bool CanShareMaterials(Span<const DrawItem> items)
 {
-    const auto isPlain = [](const DrawItem &item)
-    { return item.mInstance && item.mInstance->GetPartCount() == 1 && item.mInstance->mUsesRemap; };
+    const auto isPlain = [&items](const DrawItem &item)
+    {
+        return item.mInstance && item.mInstance->GetPartCount() == 1 &&
+               item.mInstance->mUsesRemap == items[0].mInstance->mUsesRemap;
+    };
     return items.mCount > 1 && items[0].mKind == DrawItem::Rigid && std::all_of(items.begin(), items.end(), isPlain);
 }
 

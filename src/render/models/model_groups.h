@@ -56,6 +56,9 @@ const Matrix4 &GetModelViewProjection();
 /// The first parts alone, in the half of the frame that is drawn now, with what hangs on the instance.
 void DrawModelParts(ModelInstance &instance, u32 slots);
 
+/// Opaque groups, whatever the light around it, into the bound target: their lit colour.
+void DrawModelInLight(ModelInstance &instance, const AmbientLight &light);
+
 void BindMesh(const MeshRecord &mesh);
 /// Fills and binds the constants of an instance.
 bool UploadSkinConstants(ModelInstance &instance);

@@ -3,6 +3,7 @@
 #include "render/models/light_probes.h"
 #include "render/models/model_resource.h"
 #include "render/models/model_streaming.h"
+#include "render/models/model_views.h"
 
 namespace Kovra
 {
@@ -12,6 +13,7 @@ void StartModels()
     StartModelResources();
     StartLightProbes();
     StartModelStreaming();
+    StartModelViews();
 }
 
 void ResetModels()

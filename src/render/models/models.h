@@ -9,6 +9,7 @@
 //   model_sounds.h       what its clips sound like
 //   model_drawing.h      levels of detail, bones for the shaders, materials
 //   draw_list.h          the models of a frame, in the order in which they are drawn
+//   model_views.h        models in the menus
 //   object_lighting.h    the light around it, from the level's light_probes.h
 
 namespace Kovra

@@ -113,7 +113,7 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
         const WeaponCamera weapon = character ? GetWeaponCamera(*character) : WeaponCamera();
         if (weapon.mIsHeld)
         {
-            SetCameraZoom(weapon.mZoom, true);
+            SetCameraZoom(mZoomLevel, true);
             mTransitionDuration = scopeTime;
         }
         // The aim had hardly begun: the way starts at the shoulder.
@@ -211,7 +211,7 @@ void ThirdPersonCamera::TakeWeaponFov(const WeaponCamera &weapon)
 
 void ThirdPersonCamera::TakeWeaponOffsets(const WeaponCamera &weapon)
 {
-    if (weapon.mIsHeld)
+    if (weapon.mPlacesCamera)
     {
         mFraming.mAimOffset = weapon.mAimRight;
         mFraming.mAimOffsetLeft = weapon.mAimLeft;
@@ -280,8 +280,8 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
     }
     if (character.GetCurrentMoveKind() == i32(MoveKind::Fall))
     {
-        mFraming.mFallOffset.y = mFraming.mFallPivot.y = mFraming.mFallFocus.y = mFallHeight;
-        return {{framing.mFallOffset, framing.mFallPivot, framing.mFallFocus}};
+        const Vector3 dip = {0, mFallHeight, 0};
+        return {{framing.mStandOffset + dip, framing.mStandPivot + dip, framing.mStandFocus + dip}};
     }
     if (character.IsDowned())
     {
@@ -380,7 +380,7 @@ void ThirdPersonCamera::FollowStep(const Subject &subject)
         mLookDirection = character.GetAimDirection();
         mPreviousLookDirection = mSnap ? mLookDirection : mPreviousLookDirection;
     }
-    if (subject.mWeapon.mIsHeld)
+    if (subject.mWeapon.mPlacesCamera)
     {
         mFraming.mAimOffset = subject.mWeapon.mAimRight;
         mFraming.mAimOffsetLeft = subject.mWeapon.mAimLeft;

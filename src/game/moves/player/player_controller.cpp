@@ -4,6 +4,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/airlock_constraint.h"
+#include "gui/draw2d/button_glyphs.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
@@ -131,6 +132,7 @@ PlayerController::PlayerController(EntityId player) : mPlayer(player)
     }
     mCurrentMap = &mActionMaps[0];
     AddOwnerActionMap(this, mActionMaps[0]);
+    SetButtonControls(mCurrentMap);
     LoadControllerTuning();
     mZoomMin = GetBlueprintFloat(FindBlueprint(kPlayerCategory, HashName("Zoom")), HashName("Zoom.Min"), 0);
     ClearAirlockBlock();
@@ -138,6 +140,7 @@ PlayerController::PlayerController(EntityId player) : mPlayer(player)
 
 PlayerController::~PlayerController()
 {
+    SetButtonControls(nullptr);
     RemoveOwnerActionMaps(this);
 }
 

@@ -46,6 +46,14 @@ struct ScopeSway
     f32 mLastHealth = 0;
 };
 
+/// The magnification of a scope or of binoculars: 0 is the widest view, 1 the narrowest.
+struct ZoomState
+{
+    f32 mZoom = 0;
+    f32 mMiddle = 0.5f; // a stop between the two ends
+    i32 mLevels = 1;    // only one: always the narrowest
+};
+
 struct SprintStamina
 {
     f32 mUsed = 0;
@@ -110,7 +118,7 @@ public:
     bool mIsScopeToggled = false;
     bool mIsAimToggled = false;
     bool mAreBinocularsToggled = false;
-    f32 mZoomLevel = 0;
+    ZoomState mZoom;
     f32 mZoomMin = 0;
 
     NameHash mPendingWeapon = 0; // chosen, and not yet in the hands

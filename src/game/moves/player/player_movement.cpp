@@ -15,7 +15,7 @@ bool gUseRunAtWallTests = true;
 
 static constexpr f32 kLeastInput = 0.1f;
 static constexpr f32 kWalkInput = 0.8f; // less than that is a walk
-static constexpr i32 kHeavyWeaponClass = 5;
+static constexpr i32 kHeavyWeapon = 5;
 
 namespace
 {
@@ -55,7 +55,7 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
     return {isInAction && weapon->GetActionCode() != kFiring,
             isInAction && weapon->GetActionCode() == kFiring,
             weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
-            weapon->mClassCode == kHeavyWeaponClass};
+            weapon->mItemType == kHeavyWeapon};
 }
 
 /// A toggle lasts until he is out of breath.

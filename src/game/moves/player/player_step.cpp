@@ -184,6 +184,8 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
     UpdatePlayerMovement(controller, *character);
     UpdateStanceToggles(controller, *character);
     UpdateViewMode(controller, *character);
+    UpdateWeaponSelection(controller, *character);
+    UpdateItemSelection(controller, *character);
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
 }
 

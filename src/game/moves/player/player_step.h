@@ -7,7 +7,6 @@
 namespace Kovra
 {
 class ActorClient;
-struct ZoomState;
 
 /// Chooses the controls that count: those of the game, of a cutscene or of the bullet camera.
 void SelectPlayerActionMaps();
@@ -19,6 +18,8 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character);
 void UpdatePlayerMovement(PlayerController &controller, ActorClient &character);
 void UpdateStanceToggles(PlayerController &controller, ActorClient &character);
 void UpdateViewMode(PlayerController &controller, ActorClient &character);
+void UpdateWeaponSelection(PlayerController &controller, ActorClient &character);
+void UpdateItemSelection(PlayerController &controller, ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 

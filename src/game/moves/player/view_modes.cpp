@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr i32 kScopedRifle = 1; // classes of weapons
+static constexpr i32 kScopedRifle = 1; // types of weapons
 static constexpr i32 kBinoculars = 11;
 static constexpr u32 kBinocularsEntry = 3;
 
@@ -94,9 +94,9 @@ static Item *GetHeldWeapon(const ActorClient &character)
     return character.mItems.GetCurrentCategoryItem(kWeaponGroup);
 }
 
-static bool IsOfClass(const Item *weapon, i32 weaponClass)
+static bool IsOfType(const Item *weapon, i32 type)
 {
-    return weapon && weapon->mClassCode == weaponClass;
+    return weapon && weapon->mItemType == type;
 }
 
 /// What is held decides, else what was pressed last.
@@ -125,7 +125,7 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         return;
     }
     const Item *weapon = GetHeldWeapon(character);
-    const bool canScope = IsOfClass(weapon, kScopedRifle);
+    const bool canScope = IsOfType(weapon, kScopedRifle);
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
     if (hasBinoculars && !isMounted && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
@@ -193,11 +193,11 @@ static bool IsItemInAction(const ActorClient &character)
     return item && item->TestItemStateForAction(item->GetState(), false);
 }
 
-static const Item *FindItemOfClass(const InventoryCategory &category, i32 weaponClass)
+static const Item *FindItemOfType(const InventoryCategory &category, i32 type)
 {
     for (const Item *item : category.GetItems())
     {
-        if (IsOfClass(item, weaponClass))
+        if (IsOfType(item, type))
         {
             return item;
         }
@@ -210,10 +210,10 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
                                      bool isTooSoon)
 {
     Item *weapon = GetHeldWeapon(character);
-    const bool holdsBinoculars = IsOfClass(weapon, kBinoculars);
+    const bool holdsBinoculars = IsOfType(weapon, kBinoculars);
     if (holdsBinoculars == (mode == ViewMode::Binoculars))
     {
-        return mode == ViewMode::Scope && !IsOfClass(weapon, kScopedRifle) ? ViewMode::Aim : mode;
+        return mode == ViewMode::Scope && !IsOfType(weapon, kScopedRifle) ? ViewMode::Aim : mode;
     }
     const bool canSwitch = !character.IsWeaponGroupBusy() && character.IsCurrentMoveFree() &&
                            !IsItemInAction(character) && character.mTurret == kNoEntity && !isTooSoon &&
@@ -221,7 +221,7 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
     InventoryCategory *category = character.mItems.FindInventoryCategory(kWeaponGroup);
     if (canSwitch && category)
     {
-        const Item *wanted = holdsBinoculars ? category->GetPreviousItem() : FindItemOfClass(*category, kBinoculars);
+        const Item *wanted = holdsBinoculars ? category->GetPreviousItem() : FindItemOfType(*category, kBinoculars);
         if (wanted)
         {
             UseInventoryItem(*category, wanted->GetId());
@@ -274,53 +274,43 @@ bool SlideZoom(ZoomState &zoom, f32 rate)
     return zoom.mZoom != before;
 }
 
-/// outIsIn: which way it went.
-static bool ReadZoom(const PlayerController &controller, ZoomState &zoom, bool &outIsIn)
+static void ReadZoom(PlayerController &controller)
 {
+    ZoomState &zoom = controller.mZoom;
     const f32 slide = controller.ReadControllerInput(PlayerAction::BinocularsZoom);
     if (controller.mIsScopeLookAtActive)
     {
-        outIsIn = true;
-        return StepZoom(zoom, true, false);
+        StepZoom(zoom, true, false);
     }
-    if (controller.mViewMode == ViewMode::Binoculars && slide != 0)
+    else if (controller.mViewMode == ViewMode::Binoculars && slide != 0)
     {
-        outIsIn = slide > 0;
-        return SlideZoom(zoom, slide);
+        SlideZoom(zoom, slide);
     }
-    bool zoomsOut = controller.IsHeld(PlayerAction::ScopeZoomOut);
-    outIsIn = controller.IsHeld(PlayerAction::ScopeZoomIn);
-    if (controller.mViewMode == ViewMode::Binoculars || (!outIsIn && !zoomsOut))
+    else
     {
-        outIsIn = controller.IsHeld(PlayerAction::ZoomIn);
-        zoomsOut = controller.IsHeld(PlayerAction::ZoomOut);
+        StepZoom(zoom,
+                 controller.IsHeld(PlayerAction::ScopeZoomIn) || controller.IsHeld(PlayerAction::ZoomIn),
+                 controller.IsHeld(PlayerAction::ScopeZoomOut) || controller.IsHeld(PlayerAction::ZoomOut));
     }
-    return StepZoom(zoom, outIsIn, zoomsOut);
 }
 
+/// A scope keeps its zoom until it is taken down.
 static void UpdateZoom(PlayerController &controller, ActorClient &character, ThirdPersonCamera &camera)
 {
-    Item *weapon = character.GetCurrentWeapon();
-    ZoomState *zoom = weapon && gWeaponCameraHooks.mFindZoom ? gWeaponCameraHooks.mFindZoom(*weapon) : nullptr;
-    if (!zoom || character.mFlags.mIsScripted || character.mCarriesBody)
-    {
-        return;
-    }
-    const bool isSnapped = controller.mViewMode == ViewMode::Binoculars || controller.mIsScopeLookAtActive;
+    const WeaponCamera weapon = GetWeaponCamera(character);
+    ZoomState &zoom = controller.mZoom;
+    constexpr i32 kStops = 3;
+    zoom.mLevels = weapon.mNarrowFov < weapon.mWideFov ? kStops : 1;
     if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
     {
-        bool isIn = false;
-        if (ReadZoom(controller, *zoom, isIn) && gWeaponCameraHooks.mOnZoomed)
-        {
-            gWeaponCameraHooks.mOnZoomed(*weapon, isIn);
-        }
+        ReadZoom(controller);
     }
     else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)
     {
-        zoom->mZoom = zoom->mDefault;
+        zoom.mZoom = 0;
     }
-    controller.mZoomLevel = zoom->mZoom;
-    camera.SetCameraZoom(zoom->mZoom, isSnapped);
+    const bool isSnapped = controller.mViewMode == ViewMode::Binoculars || controller.mIsScopeLookAtActive;
+    camera.SetCameraZoom(zoom.mZoom, isSnapped);
 }
 
 void UpdateViewMode(PlayerController &controller, ActorClient &character)
@@ -352,7 +342,7 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
         mode = ViewMode::Normal;
     }
     isForced =
-        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfClass(GetHeldWeapon(character), kScopedRifle));
+        isForced || (controller.mViewMode == ViewMode::Scope && !IsOfType(GetHeldWeapon(character), kScopedRifle));
     if (character.mFlags.mAimsThrow && !character.IsMovingCoverToCover())
     {
         mode = ViewMode::ItemAim;

@@ -1,0 +1,230 @@
+#include "core/time/frame_timer.h"
+#include "entity/classes/triggers/action_trigger.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
+
+namespace Kovra
+{
+static constexpr u32 kRifle = 0; // places of weapons
+static constexpr u32 kPistol = 1;
+static constexpr u32 kThirdWeapon = 2;
+static constexpr u32 kBinoculars = 3;
+static constexpr f32 kCycleDelay = 0.3f; // seconds for further presses
+static constexpr f32 kChangePause = 0.25f;
+
+/// The order in which one goes through a group.
+static bool ComesBefore(const Item &a, const Item &b)
+{
+    return a.mClassCode != b.mClassCode ? a.mClassCode < b.mClassCode : a.GetId() < b.GetId();
+}
+
+/// The nearest one on that side of it, or, without any, the last one on the other side: groups are rings. Null when
+/// nothing else can be taken.
+static Item *FindNeighbour(const InventoryCategory &group, const Item *from, bool isNext)
+{
+    const auto isFurther = [isNext](const Item &a, const Item &b)
+    { return isNext ? ComesBefore(a, b) : ComesBefore(b, a); };
+    Item *nearest = nullptr;
+    Item *first = nullptr;
+    for (Item *item : group.GetItems())
+    {
+        if (item == from || !item->IsSelectable() || !group.CanSelect(*item, 0))
+        {
+            continue;
+        }
+        if (!first || isFurther(*item, *first))
+        {
+            first = item;
+        }
+        if (from && isFurther(*from, *item) && (!nearest || isFurther(*item, *nearest)))
+        {
+            nearest = item;
+        }
+    }
+    return nearest ? nearest : first;
+}
+
+static bool IsItemBusy(const ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    return item && item->TestItemStateForAction(item->GetState(), false);
+}
+
+/// What is to be taken into the hands next.
+static void ReadWeaponKeys(PlayerController &controller, const ActorClient &character, const InventoryCategory &weapons)
+{
+    struct Key
+    {
+        PlayerAction mAction;
+        u32 mPlace;
+    };
+    constexpr Key kKeys[] = {
+        {PlayerAction::Rifle, kRifle}, {PlayerAction::Pistol, kPistol}, {PlayerAction::ThirdWeapon, kThirdWeapon}};
+    for (const Key &key : kKeys)
+    {
+        if (controller.IsPressed(key.mAction))
+        {
+            const Item *weapon = character.GetInventoryWeapon(key.mPlace);
+            controller.mPendingWeapon = weapon ? weapon->GetId() : 0;
+            controller.mWeaponSelectDelay = 0;
+            return;
+        }
+    }
+    if (controller.mRequestedViewMode == ViewMode::Scope || controller.mRequestedViewMode == ViewMode::Binoculars)
+    {
+        controller.mWeaponSelectDelay = 0; // the wheel zooms
+        return;
+    }
+    const bool isNext =
+        controller.IsPressed(PlayerAction::NextWeapon) || controller.IsPressed(PlayerAction::NextWeaponWheel);
+    const bool isPrevious =
+        controller.IsPressed(PlayerAction::PreviousWeapon) || controller.IsPressed(PlayerAction::PreviousWeaponWheel);
+    if (isNext || isPrevious)
+    {
+        const Item *from =
+            controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon) : weapons.GetCurrentItem();
+        const Item *weapon = FindNeighbour(weapons, from, isNext);
+        controller.mPendingWeapon = weapon && u32(weapon->mClassCode) != kBinoculars ? weapon->GetId() : 0;
+        controller.mWeaponSelectDelay = kCycleDelay;
+    }
+}
+
+static void TakePendingWeapon(PlayerController &controller, ActorClient &character, InventoryCategory &weapons)
+{
+    constexpr NameHash kPistolTaken = 0x9D4D7CC4;
+    constexpr NameHash kPistolPutAway = 0x37B1A29D;
+    if (controller.mPendingWeapon == 0 || character.IsWeaponGroupBusy() || controller.mWeaponSelectDelay > 0)
+    {
+        return;
+    }
+    const Item *before = weapons.GetCurrentItem();
+    const Item *now = weapons.FindItem(controller.mPendingWeapon);
+    controller.mPendingWeapon = 0;
+    controller.mAreBinocularsToggled = false;
+    if (!now || now == before)
+    {
+        return;
+    }
+    if (now == character.GetInventoryWeapon(kPistol))
+    {
+        FireActionTriggers(kPistolTaken);
+    }
+    else if (before && before == character.GetInventoryWeapon(kPistol))
+    {
+        FireActionTriggers(kPistolPutAway);
+    }
+    character.mWeaponChangeTime = gFrameTimer.mScaledTime;
+    UseInventoryItem(weapons, now->GetId());
+}
+
+void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
+{
+    InventoryCategory *weapons = character.mItems.FindInventoryCategory(kWeaponGroup);
+    const bool hasChangedLately = gFrameTimer.mScaledTime - character.mWeaponChangeTime < kChangePause;
+    if (!weapons || hasChangedLately || character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned())
+    {
+        return;
+    }
+    if (character.IsCurrentMoveFree() && !IsItemBusy(character) && character.mTurret == kNoEntity)
+    {
+        ReadWeaponKeys(controller, character, *weapons);
+        TakePendingWeapon(controller, character, *weapons);
+    }
+    controller.mWeaponSelectDelay -= gFrameTimer.mFrameTime;
+}
+
+static void SelectItemOfType(InventoryCategory &items, i32 type)
+{
+    for (Item *item : items.GetItems())
+    {
+        if (item->mItemType == type && item->CanUseNow())
+        {
+            UseInventoryItem(items, item->GetId());
+            return;
+        }
+    }
+}
+
+static void ReadItemKeys(const PlayerController &controller, InventoryCategory &items, const Item *selected)
+{
+    struct Key
+    {
+        PlayerAction mAction;
+        i32 mType;
+    };
+    constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, 7},
+                             {PlayerAction::SelectKind12, 12},
+                             {PlayerAction::SelectMine, 8},
+                             {PlayerAction::SelectKind9, 9},
+                             {PlayerAction::SelectKind10, 10}};
+    const bool isNext = controller.IsPressed(PlayerAction::NextItem);
+    if (isNext || controller.IsPressed(PlayerAction::PreviousItem))
+    {
+        if (const Item *item = FindNeighbour(items, selected, isNext))
+        {
+            UseInventoryItem(items, item->GetId());
+        }
+        return;
+    }
+    for (const Key &key : kKeys)
+    {
+        if (controller.IsPressed(key.mAction) && (!selected || selected->mItemType != key.mType))
+        {
+            SelectItemOfType(items, key.mType);
+            return;
+        }
+    }
+}
+
+/// Held to get it ready, let go to throw or place it.
+static void UseSelectedItem(const PlayerController &controller, const ActorClient &character, Item &item)
+{
+    constexpr u8 kRelease = 1;
+    constexpr u8 kCancel = 2;
+    const bool isReady = item.IsWeaponStateUsable(item.GetState(), true);
+    if (controller.IsHeld(PlayerAction::ReadyItem) && isReady)
+    {
+        const bool isFree = !character.IsWeaponGroupBusy() && controller.mPendingWeapon == 0 &&
+                            controller.mViewMode == ViewMode::Normal && character.IsCurrentMoveFree() &&
+                            character.GetSpeedClass() != SpeedClass::Sprint;
+        if (isFree && item.CanUseNow())
+        {
+            item.RequestWeaponAction(1, 0);
+        }
+        return;
+    }
+    if (!item.TestItemStateForAction(item.GetState(), false))
+    {
+        return;
+    }
+    if (!controller.IsHeld(PlayerAction::UseItem))
+    {
+        item.RequestWeaponAction(0, kRelease);
+    }
+    else if (controller.IsHeld(PlayerAction::CancelItem))
+    {
+        item.RequestWeaponAction(0, kCancel);
+    }
+}
+
+void UpdateItemSelection(PlayerController &controller, ActorClient &character)
+{
+    InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
+    if (!items || character.mFlags.mIsScripted || character.mCarriesBody || character.mTurret != kNoEntity ||
+        character.IsDowned())
+    {
+        return;
+    }
+    const Item *selected = character.GetSelectedItem();
+    const bool isScoped = controller.mViewMode == ViewMode::Scope || controller.mViewMode == ViewMode::Binoculars;
+    if (!isScoped && (!selected || selected->IsWeaponStateUsable(selected->GetState(), true)))
+    {
+        ReadItemKeys(controller, *items, selected);
+    }
+    if (Item *item = character.GetSelectedItem())
+    {
+        UseSelectedItem(controller, character, *item);
+    }
+}
+}
