@@ -12,6 +12,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/objects/object_hooks.h"
+#include "game/spawners/spawn_controller.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -51,6 +52,7 @@ void StartCharacters()
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ReportKill;
+    gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }
 
