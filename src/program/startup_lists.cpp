@@ -1,5 +1,6 @@
 #include "program/startup_lists.h"
 
+#include "ai/navigation/navigation.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/print.h"
@@ -194,7 +195,7 @@ constexpr Step kSubsystemSteps[] = {
     {"behaviour trees", nullptr},
     {"animation", StartAnimation},
     {"audio", InitAudio},
-    {"navigation", nullptr},
+    {"navigation", StartNavigation},
     {"AI", nullptr},
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
@@ -257,7 +258,7 @@ constexpr Step kShutdownSteps[] = {
     {"AI", nullptr},
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
-    {"navigation", nullptr},
+    {"navigation", StopNavigation},
     {"resource words", nullptr},
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},

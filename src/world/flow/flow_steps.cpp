@@ -1,5 +1,6 @@
 #include "world/flow/flow_steps.h"
 
+#include "ai/navigation/navigation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
@@ -330,7 +331,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
-    {"navigation: ResetNavigationGraph", nullptr},
+    {"navigation", ResetNavigation},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry: ResetPointRegistry", nullptr},
