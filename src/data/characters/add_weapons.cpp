@@ -3,6 +3,7 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -30,19 +31,23 @@ struct WeaponRow
     f32 mHeadDistance;                 // metres; -1: any
     f32 mAimFov, mWideFov, mNarrowFov; // degrees
     bool mIsQuiet;
-    const char *mModel = nullptr;   // called otherwise than the weapon; "": there is none
-    const char *mClips = "soldier"; // of whoever holds it
+    const char *mModel = nullptr;       // called otherwise than the weapon; "": there is none
+    const char *mClips = kSoldierClips; // of whoever holds it
 };
 
 constexpr WeaponRow kWeapons[] = {
-    {"rifle", 1, "RifleRounds", 110, 1, 0.9f, false, 5, 25, 2.5f, 4, 380, 160, -1, 40, 20, 6, false},
+    {"rifle", 1,   "RifleRounds", 110, 1,  0.9f, false, 5,     25,      2.5f,
+     4,       380, 160,           -1,  40, 20,   6,     false, nullptr, kRifleClips},
     {"pistol", 2, "PistolRounds", 34, 1, 4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42, true},
     {"submachine_gun", 3, "SubmachineGunRounds", 22, 1, 10, true, 32, 96, 1.5f, 5, 320, 40, 12, 42, 42, 42, false},
-    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false},
-    {"old_rifle", 1, "OldRounds", 20, 1, 1, false, 5, 200, 2.5f, 4, 380, 40, -1, 40, 40, 40, false, "rifle"},
+    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false, nullptr, kShellClips},
+    {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
+     4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
+    {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
+     "machine_gun", kHeavyClips},
     // Who only strikes: these never fire.
-    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "undead"},
-    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "heavy"},
+    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
+    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
 };
 
 /// Of damage, by where it hits.

@@ -76,6 +76,11 @@ static void WriteWeapons(FigureWriter &writer)
                   {"shotgun", MakeShotgun(), 512, Measure(0, 0.036f, 0.716f)},
                   {"machine_gun", MakeMachineGun(), 512, Measure(0, 0.042f, 0.92f)},
                   {"grenade", MakeGrenade(), 128, {}},
+                  {"mine", MakeMine(), 128, {}},
+                  {"satchel", MakeSatchel(), 256, {}},
+                  {"keg", MakeKeg(), 256, {}},
+                  {"binoculars", MakeBinoculars(), 128, {}},
+                  {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}}};
     const HashedName casing = NameForHash("", kCasingLocator);
     for (Row &row : rows)
@@ -102,6 +107,15 @@ void AddPeople(DataSet &data)
                   .mFigure = &soldier,
                   .mLocators = locators.Get(),
                   .mSounds = GetClipSounds(Speaker::Soldier)});
+    for (u32 variant = 1; variant < kSoldierVariants; ++variant)
+    {
+        writer.Write({.mName = "soldier_" + std::to_string(variant),
+                      .mMaterial = "soldier",
+                      .mVariant = variant,
+                      .mFigure = &soldier,
+                      .mLocators = locators.Get(),
+                      .mSounds = GetClipSounds(Speaker::Soldier)});
+    }
     Figure undead = MakeUndead();
     undead.Pack(kPersonTexture);
     for (u32 variant = 0; variant < kUndeadVariants; ++variant)
