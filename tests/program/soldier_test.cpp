@@ -8,6 +8,7 @@
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
 #include "physics/physics_component.h"
+#include "render/core/view.h"
 #include "tests/support/game_driver.h"
 
 namespace Kovra
@@ -295,6 +296,23 @@ TEST(Soldier, WithstandsAnyRequest)
     const Vector3 before = soldier.GetPlace();
     soldier.Hold({'W'}, 6);
     EXPECT_GT(Length3(soldier.GetPlace() - before), 0.3f);
+}
+
+TEST(Soldier, ComesBackAfterHisDeath)
+{
+    Soldier soldier(30);
+    const EntityId before = soldier.Get().GetId();
+    EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
+    soldier.mGame.Wait(1, 1.0f / 30);
+    EXPECT_FALSE(soldier.Get().IsAlive());
+    EXPECT_TRUE(soldier.mGame.Run("Player.RequestRespawn"));
+    soldier.mGame.Wait(2, 1.0f / 30);
+    EXPECT_TRUE(soldier.Get().IsAlive());
+    EXPECT_NE(soldier.Get().GetId(), before);
+    soldier.Put({0, 0, -9}, {0, 0, 1});
+    soldier.Hold({'W'}, 3);
+    EXPECT_GT(soldier.GetPlace().z, -8);
+    EXPECT_LT(Length3(GetCurrentView().mPosition - soldier.GetPlace()), 3.5f);
 }
 
 TEST(Soldier, VaultsALowWall)
