@@ -16,6 +16,8 @@
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -56,7 +58,6 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
-#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -382,7 +383,8 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"weapons: sounds, hooks in the renderer", nullptr},
     {"characters: animation trees", nullptr},
     {"player object", DestroyLocalPlayerObject},
-    {"AI: memories, player records", nullptr},
+    {"AI: memories", nullptr},
+    {"characters: player records", ReleaseCharacterLevelData},
     {"world", PrepareLevelLoad},
     {"files of the level", UnloadLevelFiles},
     {"multiplayer: teams, lobby", nullptr},
