@@ -1,5 +1,8 @@
 #include "program/startup_lists.h"
 
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_system.h"
+#include "ai/navigation/navigation.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/print.h"
@@ -191,11 +194,11 @@ constexpr Step kSubsystemSteps[] = {
     {"GUI, 2D overlay and pointer cursor", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
-    {"behaviour trees", nullptr},
+    {"behaviour trees", InitBehaviourTrees},
     {"animation", StartAnimation},
     {"audio", InitAudio},
-    {"navigation", nullptr},
-    {"AI", nullptr},
+    {"navigation", StartNavigation},
+    {"AI", StartAi},
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
@@ -254,10 +257,10 @@ constexpr Step kShutdownSteps[] = {
     {"game modules", nullptr},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation", StopAnimation},
-    {"AI", nullptr},
+    {"AI", ShutdownAi},
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
-    {"navigation", nullptr},
+    {"navigation", StopNavigation},
     {"resource words", nullptr},
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},

@@ -82,6 +82,16 @@ void AiController::Save(Stream &stream) const
     }
 }
 
+/// Half read tasks have nothing to stop.
+static void MarkIdle(BehaviourTask &task)
+{
+    task.mFlags = 0;
+    for (BehaviourTask *child = task.mFirstChild; child; child = child->mNextSibling)
+    {
+        MarkIdle(*child);
+    }
+}
+
 /// False: nothing of it can be used.
 bool AiController::ReadTaskStack(Stream &stream)
 {
@@ -94,12 +104,17 @@ bool AiController::ReadTaskStack(Stream &stream)
             bottom = &task->mNextOnStack;
         }
     }
+    for (BehaviourTask *task = stream.HasFailed() ? mTaskStackTop : nullptr; task; task = task->mNextOnStack)
+    {
+        MarkIdle(*task);
+    }
     return !stream.HasFailed();
 }
 
 void AiController::Load(Stream &stream)
 {
     ClearTaskStack();
+    mIsFresh = true;
     if (ReadStreamU32(stream) != kVersion)
     {
         stream.Fail("a controller of an unknown version");

@@ -44,6 +44,7 @@ public:
         Done = 0x04,
         Failed = 0x08,
         NotifyOnDone = 0x10, // the controller ticks soon after its end
+        HasEnded = 0x20,     // once at least, since its composite started
     };
 
     BehaviourTask(u32 type, AiController &controller);

@@ -35,6 +35,21 @@ void DecoratorTask::OnTick(f32)
     mFirstChild ? CopyOutcome(*mFirstChild) : SetTaskDone(*this);
 }
 
+bool DecoratorTask::EndChildSoon(bool &wasAsked)
+{
+    if (CanInterruptSubtree(*mFirstChild))
+    {
+        SetTaskDone(*this);
+        return true;
+    }
+    if (!wasAsked)
+    {
+        wasAsked = true;
+        InterruptTaskSubtree(*mFirstChild);
+    }
+    return false;
+}
+
 void ConditionTask::BindDefinition(const BehaviourNode *node)
 {
     NodeTask::BindDefinition(node);

@@ -39,6 +39,8 @@ public:
 protected:
     /// Its end and how.
     void CopyOutcome(const BehaviourTask &child);
+    /// With the child it can be stopped, or is asked once to end. True: stopped, and this task is done.
+    bool EndChildSoon(bool &wasAsked);
 };
 
 /// Asks something. Composites ask it through GetStatus; when it runs itself it ends with the answer. A monitor goes on

@@ -63,6 +63,7 @@ public:
 
     /// Null when it has none.
     ModelInstance *GetModel() const { return mModel; }
+    bool IsSpeaking() const { return mDialogue != -1; }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
     /// Its body on this machine, whoever has it. Null when there is none.
@@ -71,7 +72,7 @@ public:
     const EntityCollisionShape *FindModelShape() const;
     virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
-    /// Makes and deletes the object's moves. Null until the first is asked for.
+    /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
 
     // Hanging on the model of another object. `time` is that of the message: older ones than the last change count for
@@ -146,7 +147,8 @@ private:
 
     ModelInstance *mModel = nullptr;
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
-    NameHash mClip = 0;                     // that was asked for
+    NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
+    NameHash mClip = 0;      // that was asked for
     u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
     f32 mHealthTime = 0;
