@@ -29,10 +29,11 @@ struct Outcome
 };
 }
 
-/// Where the middle of a link is at first. The chains lie level, in four layers.
+/// Where the middle of a link is at first. The chains lie level in four layers, so low that none falls through the
+/// ground in a step.
 static Vector3 GetPlace(u32 chain, u32 link)
 {
-    return {f32(link) * kLength - 2, -1 - f32(chain / 5), f32(chain % 5) * 0.5f - 1 + 0.1f * f32(chain / 5)};
+    return {f32(link) * kLength - 2, -0.15f * f32(1 + chain / 5), f32(chain % 5) * 0.5f - 1 + 0.1f * f32(chain / 5)};
 }
 
 /// getGap() gives that of the widest joint.
@@ -135,7 +136,8 @@ static Outcome RunBullet(const std::vector<StaticTriangleSource> &triangles)
             btTransform(btQuaternion(0, 0, 0, 1), ToBullet(GetPlace(i / kLinks, i % kLinks))));
         body.setFriction(kFriction);
         body.setActivationState(DISABLE_DEACTIVATION);
-        world.addRigidBody(&body);
+        const int chain = 1 << i / kLinks; // whose links pass through each other, as ours do
+        world.addRigidBody(&body, chain, ~chain);
         if (i % kLinks)
         {
             const btQuaternion straight(0, 0, 0, 1);
@@ -146,7 +148,7 @@ static Outcome RunBullet(const std::vector<StaticTriangleSource> &triangles)
         }
     }
     bodies.emplace_back(0, nullptr, ground.mShape).setFriction(kFriction);
-    world.addRigidBody(&bodies.back());
+    world.addRigidBody(&bodies.back(), 1 << kChains, ~0);
     const auto getGap = [&]
     {
         f32 widest = 0;
@@ -174,7 +176,13 @@ static void PrintOutcome(const char *who, const Outcome &outcome)
 void Bench_ragdolls()
 {
     std::vector<StaticTriangleSource> triangles;
-    AddQuad(triangles, {{-100, 0, -100}, {100, 0, -100}, {100, 0, 100}, {-100, 0, 100}});
+    for (f32 x = -20; x < 20; x += 2)
+    {
+        for (f32 z = -20; z < 20; z += 2)
+        {
+            AddQuad(triangles, {{x, 0, z}, {x + 2, 0, z}, {x + 2, 0, z + 2}, {x, 0, z + 2}});
+        }
+    }
     StaticWorld world;
     InitPhysicsWorld();
     if (BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) && LoadGround(world))

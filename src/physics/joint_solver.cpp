@@ -93,7 +93,7 @@ static void AddLimit(JointRow &row, u32 kind, const Vector3 &back, f32 excess)
                                           std::clamp(kMendedPart * excess, 0.0f, kMostMended),
                                           1 / yield,
                                           kind,
-                                          row.mJoint->mLimitImpulses[kind]};
+                                          std::max(Dot3(row.mJoint->mLimitImpulses[kind], axis), 0.0f)};
     }
 }
 
@@ -300,11 +300,11 @@ void JointSolver::FinishJoints()
     for (const JointRow &row : mRows)
     {
         Joint &joint = *row.mJoint;
+        joint.ForgetImpulses();
         joint.mImpulse = row.mImpulse;
-        joint.mLimitImpulses = {};
         for (u32 i = 0; i < row.mLimitCount; ++i)
         {
-            joint.mLimitImpulses[row.mLimits[i].mKind] = row.mLimits[i].mImpulse;
+            joint.mLimitImpulses[row.mLimits[i].mKind] = row.mLimits[i].mImpulse * row.mLimits[i].mAxis;
         }
     }
 }

@@ -53,7 +53,7 @@ struct JointSide
 
 struct Joint
 {
-    void ForgetImpulses() { mImpulse = mLimitImpulses = {}; }
+    void ForgetImpulses() { mImpulse = mLimitImpulses[0] = mLimitImpulses[1] = mLimitImpulses[2] = {}; }
 
     f32 mStrength = 0;    // each step beyond the break speed takes that speed off it
     f32 mBreakSpeed = 20; // between the anchors, metres per second
@@ -68,11 +68,11 @@ struct Joint
     bool mLacksBodyFrame = false; // it was stored without its first side, which follows from the second
     JointSide mSides[2];          // the second of a one-body joint is its target in the world
 
-    /// What it needed in the last step: on the first side, and for each limit. It will need about as much again, and
+    /// What it needed in the last step: on the first side, and to turn that back from each limit. It will need about as much again, and
     /// the solver begins from there. Begun from nothing, its rounds end before the weight of a chain has come to its
     /// hook.
     Vector3 mImpulse;
-    Vector3 mLimitImpulses;
+    Vector3 mLimitImpulses[3];
     f32 mStiffness = 0; // the part of the bodies' spin against each other that it takes in each step
 };
 

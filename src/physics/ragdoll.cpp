@@ -13,7 +13,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kCalmFrom = 1.5f, kCalmAt = 3.5f; // seconds in contact
+static constexpr f32 kCalmFrom = 1.5f, kMostContact = 10; // seconds in contact
 
 static IndexPool<Ragdoll> sRagdolls(32);
 
@@ -263,7 +263,7 @@ void WakeRagdoll(Ragdoll &ragdoll)
 
 static void UpdateRagdollRest(Ragdoll &ragdoll)
 {
-    constexpr f32 kStill = 0.002f, kTimeToRest = 0.5f, kMostContact = 10; // metres in a step, seconds
+    constexpr f32 kStill = 0.002f, kTimeToRest = 0.5f; // metres in a step, seconds
     const f32 dilation = gPhysicsWorld.mDilation;
     f32 largest = 0;
     bool isInContact = false;
@@ -317,10 +317,8 @@ static void SyncRagdollCarrier(Ragdoll &ragdoll)
 /// to 1.
 static void BrakeBody(PhysicsBody &body, f32 calm)
 {
-    constexpr f32 kMostLoss = 0.1f;
-    const f32 kept = 1 - kMostLoss * calm;
-    body.mLinearVelocity *= kept;
-    body.mAngularVelocity *= kept;
+    body.mLinearVelocity *= 1 - calm;
+    body.mAngularVelocity *= 1 - calm;
     if (const f32 spin = Length3(body.mAngularVelocity); !body.mContactMemory.IsEmpty() && spin > 0)
     {
         constexpr f32 kRolling = 0.02f, kRollingPart = 0.1f; // radians per step, taken in each
@@ -353,7 +351,7 @@ void StepRagdolls()
             UpdateRagdollRest(ragdoll);
         }
         SyncRagdollCarrier(ragdoll);
-        const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kCalmAt - kCalmFrom));
+        const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));
         for (PhysicsBody *body : ragdoll.mBodies)
         {
             BrakeBody(*body, calm);

@@ -1,5 +1,7 @@
 #include "program/startup_lists.h"
 
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_system.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/print.h"
@@ -191,11 +193,11 @@ constexpr Step kSubsystemSteps[] = {
     {"GUI, 2D overlay and pointer cursor", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},
-    {"behaviour trees", nullptr},
+    {"behaviour trees", InitBehaviourTrees},
     {"animation", StartAnimation},
     {"audio", InitAudio},
     {"navigation", nullptr},
-    {"AI", nullptr},
+    {"AI", StartAi},
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"containers", nullptr},
@@ -254,7 +256,7 @@ constexpr Step kShutdownSteps[] = {
     {"game modules", nullptr},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation", StopAnimation},
-    {"AI", nullptr},
+    {"AI", ShutdownAi},
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
     {"navigation", nullptr},

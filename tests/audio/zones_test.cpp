@@ -283,7 +283,7 @@ TEST_F(AmbientZones, OldFilesNameTheirSamplesInWords)
     MemoryStream stream(old.GetData()), second(old.GetData());
     ASSERT_TRUE(ReadAmbientZoneChunk({.mVersion = 0, .mMore = {1}}, stream));
     EXPECT_EQ(stream.GetReadableBytes(), 0u);
-    EXPECT_FALSE(ReadAmbientZoneChunk({.mVersion = 0, .mMore = {1}}, second));
+    EXPECT_TRUE(ReadAmbientZoneChunk({.mVersion = 0, .mMore = {1}}, second)) << "the first zones stay";
     EXPECT_NEAR(HearAt(2), 0.25f, kExact);
 }
 

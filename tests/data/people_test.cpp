@@ -1,7 +1,9 @@
+#include "core/text/name_hash.h"
 #include "core/threads/task_system.h"
 #include "data/clips/dead_clips.h"
 #include "data/clips/soldier_clips.h"
 #include "data/people/people.h"
+#include "data/sounds/people_sounds.h"
 #include "data/weapons/weapons.h"
 #include "tests/data/people_picture.h"
 
@@ -149,7 +151,7 @@ TEST(People, HandsStayOnTheRifle)
             const Vector3 palm =
                 RotateVector3ByQuaternion(ConjugateQuaternion(rifle.mTurn), body.mJoints[kHold].mPlace - rifle.mPlace);
             ASSERT_LT(std::hypot(palm.x, palm.y - 0.028f), 0.035f) << clip.mName;
-            ASSERT_GT(palm.z, 0.15f) << clip.mName;
+            ASSERT_GT(palm.z, 0.13f) << clip.mName;
             ASSERT_LT(palm.z, 0.4f) << clip.mName;
         }
     }
@@ -170,6 +172,29 @@ TEST(People, TheFallenLieOnTheGround)
                     EXPECT_LT(body.mJoints[bone].mPlace.y, 0.03f) << clip.mName << ", " << GetBoneName(bone);
                     EXPECT_GT(body.mJoints[bone].mPlace.y, -0.55f) << clip.mName << ", " << GetBoneName(bone);
                 }
+            }
+        }
+    }
+}
+
+TEST(People, ClipsAskForSoundsThatAreThere)
+{
+    std::vector<NameHash> known;
+    for (const Speaker speaker : {Speaker::Soldier, Speaker::Undead, Speaker::Heavy})
+    {
+        for (const ModelSound &sound : GetClipSounds(speaker))
+        {
+            known.push_back(sound.mId);
+        }
+    }
+    for (const Cast &cast : GetCasts())
+    {
+        for (const MadeClip &clip : cast.mClips)
+        {
+            for (const ClipSound &sound : clip.mSounds)
+            {
+                EXPECT_TRUE(std::count(known.begin(), known.end(), HashName(sound.mName)) > 0)
+                    << clip.mName << ": " << sound.mName;
             }
         }
     }

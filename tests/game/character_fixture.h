@@ -21,6 +21,7 @@ inline constexpr EntityId kFirstPlayer = 1000, kSecondPlayer = 1001;
 inline constexpr NameHash kBase = HashName("Base"), kBullet = HashName("Bullet"), kHarmless = HashName("Harmless");
 inline constexpr NameHash kBandage = HashName("Bandage"), kRounds = HashName("Rounds");
 inline constexpr NameHash kRifle = HashName("Rifle"), kGun = HashName("Gun"); // single shots, and ten a second
+inline constexpr NameHash kDrudge = HashName("Drudge"), kLimping = HashName("Limping"), kNobody = HashName("Nobody");
 
 /// What the client halves were told, one letter each.
 inline std::string sTold;
@@ -61,8 +62,12 @@ inline void WriteCharacterData(Stream &file)
                         Attribute(Data::Integer("", 1), kPelletCount),
                         Attribute(Data::Integer("", 500), kClipCapacity)};
     const BlueprintData weapons[] = {{kRifle, 0, rifle}, {kGun, 0, gun}};
-    const BlueprintCategoryData categories[] = {
-        {kDamageTypeCategory, types, {}}, {kItemCategory, items, {}}, {kWeaponCategory, weapons, {}}};
+    const Data drudge[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId)};
+    const BlueprintData people[] = {{kDrudge, 0, drudge}, {kLimping, kDrudge, {}}, {kNobody, 0, {}}};
+    const BlueprintCategoryData categories[] = {{kDamageTypeCategory, types, {}},
+                                                {kItemCategory, items, {}},
+                                                {kWeaponCategory, weapons, {}},
+                                                {kActorCategory, people, {}}};
     WriteBlueprintsChunk(file, categories);
 }
 

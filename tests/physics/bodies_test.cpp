@@ -7,6 +7,8 @@
 #include "physics/force_volumes.h"
 #include "physics/joints.h"
 #include "test_bodies.h"
+#include "physics/ragdoll.h"
+#include "test_person.h"
 #include "test_walker.h"
 
 #include <algorithm>
@@ -475,6 +477,20 @@ protected:
         }
     }
 
+    /// In any posture, and so with joints beyond their limits.
+    void Fall(i32 &ragdoll)
+    {
+        ReleaseRagdoll(ragdoll);
+        const Vector3 place = AnyPlace();
+        std::vector<BodyPlace> bones;
+        for (const RagdollBone &bone : mPerson.mBones)
+        {
+            bones.push_back({place + bone.mPosition, MatrixFromEulerAngles(AnyVector(0.5f))});
+        }
+        ragdoll = CreateRagdoll(mPerson, {bones.data(), u32(bones.size())});
+        ApplyRagdollImpulse(*FindRagdoll(ragdoll), AnyVector(10), true);
+    }
+
     /// The hash of the end, and of all events on the way.
     u64 Run(i32 workers, f32 seconds)
     {
@@ -487,6 +503,7 @@ protected:
         std::vector<PhysicsComponent *> walkers(100);
         std::generate(walkers.begin(), walkers.end(), [this] { return AddWalker(AnyPlace()); });
         std::vector<JointId> joints(200, kNoJoint);
+        std::vector<i32> fallen(20, kNoIndex);
         u64 hash = 0;
         for (f32 time = 0, frame = 0; time < seconds; time += frame)
         {
@@ -496,6 +513,7 @@ protected:
             }
             PhysicsComponent &first = *bodies[AnyBelow(kBodies)], &second = *bodies[AnyBelow(kBodies)];
             Join(joints[AnyBelow(u32(joints.size()))], first, second);
+            Fall(fallen[AnyBelow(u32(fallen.size()))]);
             for (u32 i = 0; i < walkers.size(); ++i)
             {
                 const f32 heading = time + f32(i);
@@ -529,6 +547,7 @@ protected:
 
     RandomState mRandom{1, 2};
     CollisionMesh mMesh;
+    const RagdollDefinition mPerson = TestPerson().Make();
 };
 }
 

@@ -2,9 +2,12 @@
 
 #include "data/level/fort_plan.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/weapons/item.h"
+#include "render/core/view.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
@@ -51,6 +54,36 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_EQ(FindSoldier()->GetHealth(), 100);
     EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(SoldierInTheFort, ShootsTheCaptainAndTakesHisPistol)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    player.Wait(1);
+    const RenderView view = GetCurrentView();
+    const Vector3 ahead = view.mOrientation.GetForward();
+    Vector3 place = view.mPosition + ahead * (Dot3(soldier->GetPosition() - view.mPosition, ahead) + 2.6f);
+    place.y = soldier->GetPosition().y;
+    auto *enemy = new Actor(kNoEntity);
+    enemy->mBlueprintName = HashName("Captain");
+    enemy->mBlueprintCategory = kActorCategory;
+    ApplyObjectBlueprint(*enemy);
+    enemy->SetTransform(place, MatrixFromDirection(-ahead), false);
+    enemy->ReapplyState();
+    enemy->ReplicateState(kNoEntity, true);
+    player.Wait(0.5f);
+    player.MoveMouse(0, 60); // at his chest
+    player.Click();
+    player.Wait(0.5f);
+    EXPECT_LT(enemy->GetHealth(), 1200);
+    EXPECT_EQ(enemy->GetLastAttacker(), soldier->GetId());
+
+    player.PressKey('2');
+    EXPECT_TRUE(player.WaitUntil([soldier] { return soldier->GetCurrentWeapon()->GetId() == HashName("pistol"); }));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

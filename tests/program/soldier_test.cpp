@@ -1,3 +1,5 @@
+#include "core/maths/random.h"
+#include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -96,6 +98,11 @@ private:
         ASSERT_TRUE(std::isfinite(place.x + place.y + place.z));
         const ThirdPersonCamera &camera = GetCamera();
         ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
+        // It may jump towards him, out of the way of a wall, but never away from him.
+        constexpr f32 kFastest = 14; // metres a second, while it leans over his shoulder
+        const f32 distance = Length3(camera.mPosition - place);
+        EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
+        mCameraDistance = distance;
         // A skin is left between things that touch.
         constexpr f32 kCamera = 0.09f;
         constexpr f32 kBody = 0.2f;
@@ -115,6 +122,7 @@ private:
 
     const f32 mFrameTime;
     const i32 mFramesAStep;
+    f32 mCameraDistance = 100;
 };
 
 /// In the open: run, turn, sprint, crouch, aim, walk.
@@ -196,6 +204,97 @@ TEST(Soldier, DoesWhatTheKeysSay)
     soldier.Frames(30);
     EXPECT_EQ(character.GetPlayerController()->mViewMode, ViewMode::Normal);
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
+}
+
+/// Steers by the look alone. False when he gets stuck.
+bool RunTo(Soldier &soldier, const Vector3 &place)
+{
+    constexpr f32 kNear = 0.4f;
+    FeedKey('W', true);
+    f32 left = 0;
+    for (i32 frame = 0; frame < 900; ++frame)
+    {
+        const Vector3 now = soldier.GetPlace();
+        const Vector3 way = {place.x - now.x, 0, place.z - now.z};
+        left = Length3(way);
+        if (left < kNear)
+        {
+            break;
+        }
+        soldier.Get().GetCharacterCamera()->SetCameraLookDirection(Normalised(way));
+        soldier.Frames(1);
+    }
+    FeedKey('W', false);
+    return left < kNear && std::fabs(soldier.GetPlace().y - place.y) < 0.7f;
+}
+
+TEST(Soldier, RunsUpAndDownEveryWayOfTheFort)
+{
+    Soldier soldier(30);
+    for (const FortWay &way : GetFortWays())
+    {
+        soldier.Put(way.mPlaces[0], Normalised(way.mPlaces[1] - way.mPlaces[0]));
+        for (u32 place = 1; place < way.mPlaces.mCount; ++place)
+        {
+            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place])) << way.mName << " " << place;
+        }
+        for (u32 place = way.mPlaces.mCount - 1; place > 0; --place)
+        {
+            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place - 1])) << way.mName << " back " << place;
+        }
+    }
+}
+
+TEST(Soldier, FallsAndLands)
+{
+    Soldier soldier(60);
+    soldier.Put({0, -4, -9}, {0, 0, 1});
+    soldier.Put({0, -4, -9}, {0, 0, 1});
+    bool hasFallen = false;
+    for (i32 frame = 0; frame < 90; ++frame)
+    {
+        soldier.Frames(1);
+        hasFallen |= soldier.Get().GetCurrentMoveKind() == i32(MoveKind::Fall);
+    }
+    EXPECT_TRUE(hasFallen);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    EXPECT_FALSE(soldier.Get().IsAirborne());
+}
+
+// Requests come from other machines too: any move, with payloads of any length.
+TEST(Soldier, WithstandsAnyRequest)
+{
+    Soldier soldier(30);
+    constexpr const char *kMoves[] = {"Vault", "MantleOn", "Fall", "Impact", "ToProne", "ToCrouch", "ToStand", "None"};
+    RandomState random(5);
+    for (i32 round = 0; round < 150; ++round)
+    {
+        struct
+        {
+            LocomotionMoveRequest mHead;
+            u32 mRest[20];
+        } request = {};
+        request.mHead.mMove = HashNameContinue(HashName("Dravik2_Move_"), kMoves[RandomIntInRange(random, 0, 7)]);
+        request.mHead.mFlags = RandomIntInRange(random, 0, 3) == 0 ? MoveForced : 0;
+        request.mHead.mPosition = soldier.GetPlace();
+        request.mHead.mDirection = {0, 0, -1};
+        request.mHead.mAnimation = RandomIntInRange(random, 0, 1) ? 0x49A25A81 : 0;
+        request.mHead.mSecondAnimation = RandomIntInRange(random, 0, 1) ? HashName("VaultInteraction") : 7;
+        const u32 size = RandomIntInRange(random, sizeof(MoveRequestPayload), sizeof(request));
+        PostMoveRequest(soldier.Get().GetId(), request.mHead, size);
+        soldier.mGame.Wait(0.2f, 1.0f / 30);
+        if (round % 10 == 9)
+        {
+            EXPECT_TRUE(RequestMoveEnd(soldier.Get().GetId()));
+            soldier.Put({0, 0, -9}, {0, 0, 1});
+        }
+    }
+    soldier.mGame.Wait(3, 1.0f / 30);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    EXPECT_EQ(soldier.Get().GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+    const Vector3 before = soldier.GetPlace();
+    soldier.Hold({'W'}, 6);
+    EXPECT_GT(Length3(soldier.GetPlace() - before), 0.3f);
 }
 
 TEST(Soldier, VaultsALowWall)

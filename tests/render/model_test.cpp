@@ -164,6 +164,76 @@ TEST_F(ModelTest, AttachmentsFollowAndAnswer)
     EXPECT_EQ(model.GetAttachments(), nullptr);
 }
 
+/// As a ragdoll writes it: each bone where it lies in the world, whatever the model's own place says.
+void LayDown(ModelInstance &model, const Vector3 &foot)
+{
+    AnimationTree &tree = model.GetAnimationTree();
+    model.GetAnimatedPose();
+    Pose &pose = tree.GetPose();
+    for (u32 bone = 0; bone < pose.GetBoneCount(); ++bone)
+    {
+        pose.mBones[bone] = {foot + Vector3{static_cast<f32>(bone), 0, 0},
+                             QuaternionFromAxisAngle({0, 0, 1}, kQuarter)};
+    }
+    pose.mFlags |= Pose::InWorldSpace;
+    tree.mRootBoneStamp = tree.mBonesStamp = ++tree.mUpdateCount;
+}
+
+TEST_F(ModelTest, PosesInTheWorldStayWhereTheyAre)
+{
+    ModelInstance model(HashName("pole"));
+    auto *flag = new ModelInstance(HashName("pole"));
+    ASSERT_TRUE(AttachInstanceToLocator(model, flag, HashName("top"), true, 0));
+    model.SetModelTransform({50, 0, 7}, MatrixFromEulerAngles({0, 1, 0}));
+    LayDown(model, {10, 0, 5}); // it points to the right
+    ExpectNear(GetLocator(model, "top"), {13, 0, 5});
+    ModelPlace place;
+    ASSERT_TRUE(model.GetBoneModelSpaceTransform(2, place, true));
+    ExpectNear(place.mPosition, {12, 0, 5});
+    ASSERT_TRUE(model.GetBoneModelSpaceTransform(2, place, false));
+    ExpectNear(model.GetPosition() + ToWorld(model.GetOrientation(), place.mPosition), {12, 0, 5});
+
+    // A vertex at the top of the bind pose, as shaders place it.
+    const BoneMatrixBlock &block = model.GetModelBoneMatrices();
+    const Matrix4 &inverseBind = model.GetPart(0)->mInverseBindMatrices[2];
+    ExpectNear(Vector4{0, -3, 0, 1} * inverseBind * block.mBones[2] * block.mWorld, {13, 0, 5});
+
+    model.UpdateModelInstance(ModelInstance::MovesOnly);
+    ExpectNear(flag->GetPosition(), {13, 0, 5});
+    const ModelBounds &bounds = model.GetModelBoundingSphere();
+    EXPECT_LT(Length3(bounds.mCentre - Vector3{11.5f, 0, 5}), bounds.mRadius);
+    RayHit hit;
+    ASSERT_TRUE(model.RayTestModel(
+        model.GetPosition(), model.GetOrientation(), {.mStart = {11.5f, -9, 5}, .mDirection = {0, 1, 0}}, hit));
+    EXPECT_EQ(hit.mBone, 1);
+    EXPECT_NEAR(hit.mDistance, 8.9f, 0.001f);
+}
+
+TEST_F(ModelTest, ThingsHangOnBonesAndByAPointOfTheirOwn)
+{
+    ModelInstance model(HashName("pole"));
+    ModelInstance hat(HashName("pole")), carried(HashName("pole"));
+    BoneInstanceAttachment atBone(&hat, false);
+    ASSERT_TRUE(atBone.AttachToBone(model, {{0.5f, 0, 0}, {}}, 1, false));
+    EXPECT_FALSE(atBone.AttachToBone(model, {}, 2, false)); // it hangs there already
+    const BendBone bend(model, 1, {0, 0, 1}, kQuarter);
+    model.SetModelTransform({3, 0, 0}, {});
+    model.UpdateModelInstance(ModelInstance::MovesOnly);
+    ExpectNear(hat.GetPosition(), {3, -0.5f, 0}); // the bone's right is down now
+
+    // Held by its middle, which stays at the top.
+    carried.SetModelTransform({20, 0, 0}, {});
+    PinnedInstanceAttachment pinned(&carried, false, 1, {20, -1.5f, 0});
+    ASSERT_TRUE(pinned.AttachToLocator(model, HashName("top"), false));
+    model.GetModelPose(0);
+    model.UpdateModelInstance(ModelInstance::MovesOnly);
+    ExpectNear(GetLocator(model, "top"), {5, -1, 0});
+    ExpectNear(carried.GetPosition(), {5, 0.5f, 0});
+    pinned.Detach();
+    atBone.Detach();
+    EXPECT_EQ(model.GetAttachments(), nullptr);
+}
+
 TEST_F(ModelTest, PartsShareASkeleton)
 {
     BoxModel two = MakePole();

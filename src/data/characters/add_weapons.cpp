@@ -3,11 +3,11 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
-#include <string>
 #include <vector>
 
 namespace Kovra
@@ -31,19 +31,21 @@ struct WeaponRow
     f32 mHeadDistance;                 // metres; -1: any
     f32 mAimFov, mWideFov, mNarrowFov; // degrees
     bool mIsQuiet;
-    const char *mModel = nullptr;   // called otherwise than the weapon; "": there is none
-    const char *mClips = "soldier"; // of whoever holds it
+    const char *mModel = nullptr;       // called otherwise than the weapon; "": there is none
+    const char *mClips = kSoldierClips; // of whoever holds it
 };
 
 constexpr WeaponRow kWeapons[] = {
-    {"rifle", 1, "RifleRounds", 110, 1, 0.9f, false, 5, 25, 2.5f, 4, 380, 160, -1, 40, 20, 6, false},
+    {"rifle", 1,   "RifleRounds", 110, 1,  0.9f, false, 5,     25,      2.5f,
+     4,       380, 160,           -1,  40, 20,   6,     false, nullptr, kRifleClips},
     {"pistol", 2, "PistolRounds", 34, 1, 4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42, true},
     {"submachine_gun", 3, "SubmachineGunRounds", 22, 1, 10, true, 32, 96, 1.5f, 5, 320, 40, 12, 42, 42, 42, false},
-    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false},
-    {"old_rifle", 1, "OldRounds", 20, 1, 1, false, 5, 200, 2.5f, 4, 380, 40, -1, 40, 40, 40, false, "rifle"},
+    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false, nullptr, kShellClips},
+    {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
+     4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
     // Who only strikes: these never fire.
-    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "undead"},
-    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", "heavy"},
+    {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
+    {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
 };
 
 /// Of damage, by where it hits.
@@ -88,10 +90,9 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Integer(kItemType, row.mType);
     weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
     weapon.Hash(kHolderClips, HashName(row.mClips));
-    weapon.Hash(kShotSound, HashName((std::string(row.mModel ? row.mModel : row.mName) + ".shot").c_str()));
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
-    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mName));
+    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName));
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);

@@ -51,6 +51,7 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
                                   return stance;
                               }});
     clip.mMarks.push_back({ClipTag::LeftFootStands | ClipTag::RightFootStands, 0, 1});
+    clip.mSounds = {{0.35f, "moan", ""}};
     return clip;
 }
 

@@ -73,6 +73,7 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const S
                 }
                 clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
             }
+            clip.mSounds = {{0.05f, "pain", ""}};
             clips.push_back(std::move(clip));
         }
     }
@@ -92,7 +93,7 @@ static void AddDeath(const BodyPlan &plan, const std::string &name, f32 seconds,
     MadeClip clip = MakeClip(
         plan, {.mName = name, .mSeconds = seconds, .mStance = [&](f32 time) { return FindBetween(keys, time); }});
     clip.mMarks = {{ClipTag::FeetFree, 0, 1}, {ClipTag::Decided, 0.95f, 0.95f}};
-    clip.mSounds = {{landsAt, "body_falls", ""}};
+    clip.mSounds = {{0.03f, "death", ""}, {landsAt, "body_falls", ""}};
     // It stays where it is, but a track says so: the body doesn't go on with the speed it had.
     clip.mRoot.assign(clip.mPoses.size(), {});
     clips.push_back(std::move(clip));

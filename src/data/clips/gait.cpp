@@ -67,12 +67,12 @@ Stance GetCarriage(GaitKind kind)
     switch (kind)
     {
     case GaitKind::Sprint:
-        stance.mRifle = {0.135f, 1.2f, 0.17f};
-        stance.mRifleTurn = {8, -48, -18};
+        stance.mRifle = {0.1f, 1.22f, 0.25f}; // the muzzle up, or it would be in the way of his knees
+        stance.mRifleTurn = {30, -50, -12};
         break;
     case GaitKind::CrouchWalk:
-        stance.mRifle = {0.115f, 1.24f, 0.21f};
-        stance.mRifleTurn = {-9, -20, -8};
+        stance.mRifle = {0.08f, 1.24f, 0.32f};
+        stance.mRifleTurn = {-14, -24, -8};
         break;
     case GaitKind::LurchWalk:
     case GaitKind::LurchRun:
@@ -240,6 +240,8 @@ void MarkSteps(GaitKind kind, MadeClip &clip)
     {
         clip.mMarks.push_back({ClipTag::RightFootStands, 0, end - 1});
     }
-    clip.mSounds = {{0, "step", "LeftFoot"}, {0.5f, "step", "RightFoot"}};
+    const bool drags = gait.mLimp > 0 && gait.mSpeed < 3;
+    const char *sound = drags ? "drag" : gait.mSpeed > 3 ? "run" : "step";
+    clip.mSounds = {{0, sound, "LeftFoot"}, {0.5f, sound, "RightFoot"}};
 }
 }

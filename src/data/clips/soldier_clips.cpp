@@ -59,8 +59,8 @@ Stance GetCrouchStance()
     stance.mBelly = {-6, -4, 0};
     stance.mRibs = {-7, -4, 0};
     stance.mChest = {-7, -4, 0};
-    stance.mRifle = {0.115f, 1.24f, 0.21f};
-    stance.mRifleTurn = {-4, -24, -8};
+    stance.mRifle = {0.08f, 1.24f, 0.31f};
+    stance.mRifleTurn = {-12, -26, -8};
     return stance;
 }
 
@@ -97,9 +97,9 @@ Stance GetProneStance()
 /// Lowered, as somebody carries it who knows of no enemy.
 static Stance Relax(Stance stance)
 {
-    stance.mRifle = {0.1f, 1.1f, 0.17f};
-    stance.mRifleTurn = {-38, -46, -12};
-    stance.mLeftGrip = {0, 0, 0.26f};
+    stance.mRifle = {0.04f, 1.11f, 0.29f};
+    stance.mRifleTurn = {-46, -34, -8};
+    stance.mLeftGrip = {0, 0, 0.16f};
     stance.mAtShoulder = 0;
     return stance;
 }
@@ -427,7 +427,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     const Stance ready = GetReadyStance();
     Stance up = ready;
-    up.mRifle = {0.15f, 1.3f, 0.2f};
+    up.mRifle = {0.11f, 1.28f, 0.28f};
     up.mRifleTurn = {24, -34, -34};
     up.mLook = {-28, 10, 0};
     up.mChest.mPitch -= 3;
@@ -458,13 +458,31 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {0.68f, atRifle({0, -0.17f, 0.08f})},
               {0.74f, atRifle(kMagazine), 1},
               {0.78f, atRifle({0, -0.065f, 0.085f})},
-              {0.9f, atRifle({0, 0, 0.31f})},
+              {0.9f, atRifle({0, 0, 0.215f})},
               {1, ready}},
              {{Tag::ThingToHand, 0.24f, 0.38f},
               {Tag::MagazineFalls, 0.36f, 0.36f},
               {Tag::ThingFromHand, 0.78f, 0.78f},
               {Tag::ActionCounts, 0.8f, 0.8f}},
              {{0.24f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
+    // Lying, the butt stays in the shoulder.
+    const Stance prone = GetProneStance();
+    Stance atMagazine = prone;
+    atMagazine.mLeftGrip = {0, -0.065f, 0.085f};
+    atMagazine.mAim.mRoll = -16;
+    atMagazine.mLook = {-14, 0, 8};
+    Stance atPouch = atMagazine;
+    atPouch.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.26f, 1.22f, 0.12f}, .mCurl = 60};
+    AddUpper(plan,
+             clips,
+             "soldier_reload_prone",
+             2.9f,
+             {{0, prone}, {0.2f, atMagazine}, {0.48f, atPouch}, {0.54f, atPouch}, {0.76f, atMagazine}, {1, prone}},
+             {{Tag::ThingToHand, 0.24f, 0.38f},
+              {Tag::MagazineFalls, 0.36f, 0.36f},
+              {Tag::ThingFromHand, 0.78f, 0.78f},
+              {Tag::ActionCounts, 0.8f, 0.8f}},
+             {{0.24f, "magazine_out", ""}, {0.77f, "magazine_in", ""}});
     // The right hand works the bolt; the left one keeps the rifle up.
     Stance bolt = GetAimedStance(0, 0);
     Stance pulled = bolt;

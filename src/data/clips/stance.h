@@ -53,13 +53,13 @@ struct Stance
     Turn mLook; // of the face, against the ground
     FootStance mFeet[2] = {{.mRight = -0.1f, .mYaw = -8}, {.mRight = 0.1f, .mYaw = 8}}; // left, right
     ArmStance mArms[2];
-    Spot mRifle = {0.12f, 1.175f, 0.165f}; // its grip, as if the chest stood upright
-    Turn mRifleTurn = {-20, -50, -14};
-    f32 mAtShoulder = 0;            // 1: its butt is in the shoulder instead, and it points where mAim says
-    Turn mAim;                      // against the ground
-    Spot mRecoil;                   // of the rifle, along its own axes
-    Spot mLeftGrip = {0, 0, 0.31f}; // on the rifle
-    f32 mShoulders = 0;             // raised, in degrees
+    Spot mRifle = {0.055f, 1.205f, 0.33f}; // its grip, as if the chest stood upright
+    Turn mRifleTurn = {-34, -36, -10};
+    f32 mAtShoulder = 0;             // 1: its butt is in the shoulder instead, and it points where mAim says
+    Turn mAim;                       // against the ground
+    Spot mRecoil;                    // of the rifle, along its own axes
+    Spot mLeftGrip = {0, 0, 0.215f}; // on the rifle
+    f32 mShoulders = 0;              // raised, in degrees
     f32 mShouldersForward = 0;
     f32 mJaw = 0;
     f32 mLooseNeck = 0; // 1: the head goes with the trunk

@@ -8,6 +8,7 @@
 #include "data/people/figure_files.h"
 #include "data/people/people.h"
 #include "data/people/ragdolls.h"
+#include "data/sounds/people_sounds.h"
 #include "data/weapons/weapons.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -76,6 +77,11 @@ static void WriteWeapons(FigureWriter &writer)
                   {"shotgun", MakeShotgun(), 512, Measure(0, 0.036f, 0.716f)},
                   {"machine_gun", MakeMachineGun(), 512, Measure(0, 0.042f, 0.92f)},
                   {"grenade", MakeGrenade(), 128, {}},
+                  {"mine", MakeMine(), 128, {}},
+                  {"satchel", MakeSatchel(), 256, {}},
+                  {"keg", MakeKeg(), 256, {}},
+                  {"binoculars", MakeBinoculars(), 128, {}},
+                  {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}}};
     const HashedName casing = NameForHash("", kCasingLocator);
     for (Row &row : rows)
@@ -98,7 +104,19 @@ void AddPeople(DataSet &data)
 
     Figure soldier = MakeSoldier();
     soldier.Pack(kPersonTexture);
-    writer.Write({.mName = "soldier", .mFigure = &soldier, .mLocators = locators.Get()});
+    writer.Write({.mName = "soldier",
+                  .mFigure = &soldier,
+                  .mLocators = locators.Get(),
+                  .mSounds = GetClipSounds(Speaker::Soldier)});
+    for (u32 variant = 1; variant < kSoldierVariants; ++variant)
+    {
+        writer.Write({.mName = "soldier_" + std::to_string(variant),
+                      .mMaterial = "soldier",
+                      .mVariant = variant,
+                      .mFigure = &soldier,
+                      .mLocators = locators.Get(),
+                      .mSounds = GetClipSounds(Speaker::Soldier)});
+    }
     Figure undead = MakeUndead();
     undead.Pack(kPersonTexture);
     for (u32 variant = 0; variant < kUndeadVariants; ++variant)
@@ -108,13 +126,18 @@ void AddPeople(DataSet &data)
                       .mVariant = variant,
                       .mFigure = &undead,
                       .mHasHoles = true,
-                      .mGlow = {0.75f, 3.4f, 2.65f},
-                      .mLocators = locators.Get()});
+                      .mGlow = {0.1f, 1.25f, 0.95f},
+                      .mLocators = locators.Get(),
+                      .mSounds = GetClipSounds(Speaker::Undead)});
     }
     Figure heavy = MakeHeavy();
     heavy.Pack(kPersonTexture);
-    writer.Write(
-        {.mName = "heavy", .mFigure = &heavy, .mHasHoles = true, .mGlow = {3, 1, 0.24f}, .mLocators = locators.Get()});
+    writer.Write({.mName = "heavy",
+                  .mFigure = &heavy,
+                  .mHasHoles = true,
+                  .mGlow = {1.7f, 0.5f, 0.07f},
+                  .mLocators = locators.Get(),
+                  .mSounds = GetClipSounds(Speaker::Heavy)});
     WriteWeapons(writer);
     writer.WriteMaterials();
 

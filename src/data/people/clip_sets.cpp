@@ -1,5 +1,6 @@
 #include "data/people/clip_sets.h"
 
+#include "animation/animation_template.h"
 #include "animation/character/clip_names.h"
 #include "animation/character/stance_table.h"
 #include "data/data_set.h"
@@ -73,6 +74,38 @@ static PoseTableEntry *MakeDirections(const PoseClips &shared, const std::string
     return entry;
 }
 
+/// Of whoever stands about for a while.
+constexpr u32 kPastimes = HashName("soldier.idle");
+constexpr u32 kPastimePool = HashName("soldier.pastimes");
+constexpr NameHash kRestClip = 0x2370c850; // moves nothing
+
+static bool HasPastimes(const std::string &figure, PoseAim aim, PoseStance stance)
+{
+    return figure == kSoldierClips && aim != PoseAim::Aim &&
+           (stance == PoseStance::Stand || stance == PoseStance::Patrol);
+}
+
+static void WritePastimes(Stream &file)
+{
+    AnimTemplate standing;
+    standing.mId = kPastimes;
+    standing.mEntries.GrowAndAppend(
+        {.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::Loops, .mClip = kRestClip});
+    standing.mLayers.GrowAndAppend({.mTemplate = kPastimePool});
+    AnimTemplate pool;
+    pool.mId = kPastimePool;
+    pool.mIsPool = true;
+    pool.mDelayMin = 5;
+    pool.mDelayMax = 14;
+    pool.mPickMode = AnimTemplate::PickMode::Shuffled;
+    for (const char *clip : {"idle_look", "idle_check", "idle_scarf", "idle_stretch"})
+    {
+        pool.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = Clip(kSoldierClips, clip)});
+    }
+    const AnimTemplate *const templates[] = {&standing, &pool};
+    WriteAnimTemplates(file, templates);
+}
+
 namespace
 {
 /// By the names of their clips. A gait that ends with "_" has one for each direction; null: as the speed below.
@@ -86,7 +119,7 @@ struct StanceRow
 
 static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Span<const StanceRow> rows)
 {
-    const PoseClips shared = MakeShared(figure, isArmed);
+    PoseClips shared = MakeShared(figure, isArmed);
     const auto findRow = [&](PoseStance stance, PoseAim aim) -> const StanceRow *
     {
         const StanceRow *best = nullptr;
@@ -121,6 +154,7 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
         for (u32 speed = 0; speed < kPoseSpeeds; ++speed)
         {
             gait = row.mGaits[speed] ? row.mGaits[speed] : gait;
+            shared.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
             const std::string name = figure + "_" + gait;
             table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
                 name.back() == '_' ? MakeDirections(shared, name) : MakeEntry(shared, HashName(name.c_str()));
@@ -141,6 +175,7 @@ void WritePoseTables(Stream &file)
         {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
     constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk"}}};
+    WritePastimes(file);
     WriteTable(file, kSoldierClips, true, kSoldier);
     WriteTable(file, kUndeadClips, false, kUndead);
     WriteTable(file, kHeavyClips, false, kHeavy);
@@ -251,6 +286,7 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {0x2A6DE81B, "revive_start"},
                                      {0x35D2D7C2, "revive"},
                                      {0xCFD2237B, "revive_end"},
+                                     {HashName("ProneFromDown"), "crouch_to_prone"},
                                      {HashName("SearchCorpse"), "search"},
                                      {HashName("UseCrate"), "use_crate"}};
 constexpr NameHash kLandings = 0x675A9406; // and the next four, by the height of the fall
@@ -329,11 +365,27 @@ static void AddCommonSets(DataSet &data, const char *category)
     data.AddBlueprint(category, {HashName(kRisingClips), 0, {rising.data(), static_cast<u32>(rising.size())}});
 }
 
+/// Weapons that are handled otherwise than most.
+static void AddSpecialHands(DataSet &data, const char *category)
+{
+    ClipList rifle(kSoldierClips);
+    rifle.Add(WeaponClipKey::kShot, "fire");
+    rifle.Add(WeaponClipKey::kAfterShot, "bolt");
+    data.AddBlueprint(category, {HashName(kRifleClips), HashName(kSoldierClips), rifle.Get()});
+    ClipList shells(kSoldierClips);
+    shells.Add(WeaponClipKey::kShot, "fire");
+    shells.Add(WeaponClipKey::kReloadStart, "reload_start");
+    shells.Add(WeaponClipKey::kReload, "reload_round");
+    shells.Add(WeaponClipKey::kReloadEnd, "reload_end");
+    data.AddBlueprint(category, {HashName(kShellClips), HashName(kSoldierClips), shells.Get()});
+}
+
 void AddClipSets(DataSet &data)
 {
     const HashedName weaponClips = NameForHash("", kWeaponClipsCategory);
     const HashedName clipSets = NameForHash("", kClipSetCategory);
     AddCommonSets(data, clipSets.mText);
+    AddSpecialHands(data, weaponClips.mText);
     for (const char *figure : {kSoldierClips, kUndeadClips, kHeavyClips})
     {
         const NameHash moveSet = HashName((std::string(figure) + ".moves").c_str());
@@ -346,9 +398,9 @@ void AddClipSets(DataSet &data)
         AddHits(moves, deaths);
         if (figure == kSoldierClips)
         {
-            hands.Add(WeaponClipKey::kShot, "fire");
-            hands.Add(WeaponClipKey::kAfterShot, "bolt");
+            hands.Add(WeaponClipKey::kShot, "fire_light");
             hands.Add(WeaponClipKey::kReload, "reload");
+            hands.Add("Reload.Prone", "reload_prone");
             hands.Add(WeaponClipKey::kDraw, "draw");
             hands.Add(WeaponClipKey::kStow, "stow");
             hands.Add(WeaponClipKey::kSwitch, "switch");

@@ -13,6 +13,10 @@ inline constexpr char kSoldierClips[] = "soldier";
 inline constexpr char kUndeadClips[] = "undead";
 inline constexpr char kHeavyClips[] = "heavy";
 
+// Of weapons with a bolt, and of those that are loaded round by round.
+inline constexpr char kRifleClips[] = "soldier.rifle";
+inline constexpr char kShellClips[] = "soldier.shells";
+
 /// What a move names that lets the dead rise.
 inline constexpr char kRisingClips[] = "undead.rise";
 

@@ -6,7 +6,9 @@
 
 namespace Kovra
 {
+/// Variant 0 is the player's; the others are his comrades.
 Figure MakeSoldier();
+constexpr u32 kSoldierVariants = 4;
 
 /// Variants 6 and 7 are riflemen, with helmets.
 Figure MakeUndead();

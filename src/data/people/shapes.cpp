@@ -363,7 +363,7 @@ Surface Hood(const BodyPlan &plan)
                                      {-0.08f, 11.4f, 14.4f, 16.3f},
                                      {-0.13f, 9.2f, 11, 16},
                                      {-0.165f, 5.4f, 6, 13},
-                                     {-0.178f, 0.4f, 0.6f, 5}};
+                                     {-0.178f, 0.02f, 0.6f, 5}};
     const Vector3 eyes = plan.mJoints[kHead] + Measure(0, 0.085f, 0);
     std::vector<Ring> rings;
     for (const Section &section : kSections)
@@ -386,5 +386,81 @@ Surface Hood(const BodyPlan &plan)
         place += outwards * (0.005f * outside * (1 - up) * std::sin(26 * place.y + 17 * place.z));
     };
     return hood;
+}
+
+/// Tilts what sits on a head, so that the eyes show under it.
+static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
+{
+    const Vector3 way = place - about;
+    place = about + Vector3{way.x,
+                            way.y * std::cos(angle) - way.z * std::sin(angle),
+                            way.y * std::sin(angle) + way.z * std::cos(angle)};
+}
+
+Surface KettleHelmet(const BodyPlan &plan, f32 wear)
+{
+    const Vector3 &joint = plan.mJoints[kHead];
+    // Whoever has flesh on his skull needs a larger one.
+    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
+    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
+    {
+        const f32 more = width > 1 ? 0.4f * room : 0;
+        return LevelRing(
+            -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
+    };
+    Surface helmet({ring(10.4f, 15.4f, 16.6f, 18),
+                    ring(10.6f, 15.6f, 16.8f, 18.2f),
+                    ring(12.4f, 11.6f, 12.6f, 13.8f),
+                    ring(13.6f, 9.6f, 10.6f, 12),
+                    ring(17.5f, 9.2f, 10.2f, 11.6f),
+                    ring(21, 7.4f, 8.2f, 9.6f),
+                    ring(23.6f, 3.8f, 4.2f, 5),
+                    ring(24.2f, 0.3f, 0.3f, 0.3f)});
+    helmet.mShape = [joint, wear](f32, f32 v, const Vector3 &outwards, Vector3 &place)
+    {
+        const Vector3 dent = joint + Measure(0.075f, 0.19f, 0.04f);
+        const f32 from = Length3(place - dent);
+        place -= outwards * (0.026f * wear * std::exp(-from * from / 0.0016f));
+        place.y +=
+            0.012f * wear * (1 - v) * (1 - v) * std::sin(2.4f * std::atan2(outwards.x, outwards.z) + 1); // a bent brim
+        Tilt(place, joint, 0.17f);
+    };
+    return helmet;
+}
+
+Surface FieldCap(const BodyPlan &plan)
+{
+    const Vector3 &joint = plan.mJoints[kHead];
+    // Whoever has flesh on his skull needs a larger one.
+    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
+    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
+    {
+        const f32 more = width > 1 ? 0.4f * room : 0;
+        return LevelRing(
+            -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
+    };
+    Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f),
+                 ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f),
+                 ring(18.4f, 9.4f, 9.6f, 12.2f),
+                 ring(20.6f, 8.2f, 8, 10.6f, -0.4f),
+                 ring(21.2f, 0.3f, 0.3f, 0.3f, -0.6f)});
+    cap.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
+    return cap;
+}
+
+Surface CapPeak(const BodyPlan &plan)
+{
+    const Vector3 &joint = plan.mJoints[kHead];
+    // Whoever has flesh on his skull needs a larger one.
+    const f32 room = plan.mJoints[kHead].z < 0.01f ? 1.2f : 0;
+    const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
+    {
+        const f32 more = width > 1 ? 0.4f * room : 0;
+        return LevelRing(
+            -joint.y + up * 0.01f, width + more, front + more, back + more, joint.z * 100 + forward + room);
+    };
+    Surface peak({ring(12, 8.4f, 9.6f, 9), ring(11.2f, 9.2f, 15.6f, 9)}, 20, 160);
+    peak.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
+    return peak;
 }
 }

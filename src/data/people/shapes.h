@@ -58,6 +58,11 @@ Surface ShortCape();
 /// From the lining at the face over the rim to the nape.
 Surface Hood(const BodyPlan &plan);
 
+/// With a wide brim. wear: 1 has a dent and a bent brim.
+Surface KettleHelmet(const BodyPlan &plan, f32 wear);
+Surface FieldCap(const BodyPlan &plan);
+Surface CapPeak(const BodyPlan &plan);
+
 inline const std::vector<u32> kArmBones = {
     kCollar, kUpperArm, kUpperArmTwist, kForearm, kForearmTwist1, kForearmTwist2};
 inline const std::vector<u32> kTrunkBones = {kHips, kBelly, kRibs, kChest};

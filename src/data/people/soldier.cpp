@@ -20,6 +20,12 @@ constexpr u32 kLeather = 0x554536;
 constexpr u32 kBootLeather = 0x3a312a;
 constexpr u32 kBrass = 0x9d875a;
 constexpr f32 kEyeHeight = 1.685f;
+
+// Variants: whom the player plays wears the hood.
+constexpr u32 kHooded = 1 << 0 | 1 << 3;
+constexpr u32 kHelmeted = 1 << 1;
+constexpr u32 kCapped = 1 << 2;
+constexpr u32 kWithPack = 1 << 0 | 1 << 2;
 }
 
 static Surface MakeCoatBody()
@@ -107,6 +113,13 @@ static Paint PaintFace(const PaintSite &site)
         return paint;
     }
     paint.mColour *= 1 - 0.4f * SmoothStep(-0.006f, 0, cap);
+    const f32 hair = SmoothStep(0.016f, -0.006f, site.mPlace.z - 0.012f) * SmoothStep(1.6f, 1.63f, height);
+    if (hair > 0)
+    {
+        const f32 strand = SpaceNoise({site.mPlace.x * 4, site.mPlace.y * 0.5f, site.mPlace.z * 4}, 90, 55);
+        paint.mColour = LerpVector3(paint.mColour, kHair * (0.6f + strand), hair);
+        paint.mHeight += 1.5f * strand * hair;
+    }
     if (site.mPlace.z > 0.04f)
     {
         const f32 up = height - kEyeHeight;
@@ -256,11 +269,11 @@ static void AddArms(Figure &figure)
     std::vector<Ring> rings;
     for (const auto &[way, radius] : {std::pair(-0.01f, 3.1f),
                                       std::pair(0.01f, 3.2f),
-                                      std::pair(0.045f, 4.6f),
-                                      std::pair(0.085f, 5.7f),
-                                      std::pair(0.115f, 6.5f),
-                                      std::pair(0.118f, 6.3f),
-                                      std::pair(0.1f, 5.4f)})
+                                      std::pair(0.04f, 4.4f),
+                                      std::pair(0.07f, 5.2f),
+                                      std::pair(0.094f, 5.8f),
+                                      std::pair(0.097f, 5.6f),
+                                      std::pair(0.08f, 4.8f)})
     {
         const std::vector<Ring> pair = LimbRings(wrist + up * way, wrist + up, {radius, radius});
         rings.push_back(pair.front());
@@ -276,6 +289,11 @@ static void AddArms(Figure &figure)
 
 static void AddPack(Figure &figure)
 {
+    const auto add = [&](FigurePart part)
+    {
+        part.mVariants = kWithPack;
+        figure.Add(std::move(part));
+    };
     const Painter canvas = Cloth({.mColour = 0x676049, .mFolds = 0.8f, .mHem = 0});
     const Painter leather = Leather({.mColour = kLeather, .mSeam = 0.004f});
     const Skin onBack = {{kPack}};
@@ -283,65 +301,65 @@ static void AddPack(Figure &figure)
     Surface bag = Box(middle, 0.15f, 0.165f, 0.07f);
     bag.mShape = [](f32, f32, const Vector3 &outwards, Vector3 &place)
     { place += outwards * (0.01f * std::sin(21 * place.y + 2) * std::sin(17 * place.x + 1)); };
-    figure.Add({.mSurface = bag,
-                .mSegments = 16,
-                .mRows = 9,
-                .mSkin = onBack,
-                .mPaint = [canvas](const PaintSite &site)
-                {
-                    Paint paint = canvas(site);
-                    // The flap that closes it.
-                    const f32 rim = -site.mPlace.y - 1.27f + 0.6f * site.mPlace.x * site.mPlace.x;
-                    const bool isBack = site.mPlace.z < -0.24f;
-                    paint.mHeight += isBack && rim > 0 ? 3.0f : 0.0f;
-                    paint.mColour *= isBack ? 1 - 0.55f * SmoothStep(0.006f, 0, std::fabs(rim + 0.003f)) : 1;
-                    return paint;
-                }});
+    add({.mSurface = bag,
+         .mSegments = 16,
+         .mRows = 9,
+         .mSkin = onBack,
+         .mPaint = [canvas](const PaintSite &site)
+         {
+             Paint paint = canvas(site);
+             // The flap that closes it.
+             const f32 rim = -site.mPlace.y - 1.27f + 0.6f * site.mPlace.x * site.mPlace.x;
+             const bool isBack = site.mPlace.z < -0.24f;
+             paint.mHeight += isBack && rim > 0 ? 3.0f : 0.0f;
+             paint.mColour *= isBack ? 1 - 0.55f * SmoothStep(0.006f, 0, std::fabs(rim + 0.003f)) : 1;
+             return paint;
+         }});
     for (const f32 x : {-0.065f, 0.065f})
     {
-        figure.Add({.mSurface = Strap({{Measure(x, 1.41f, -0.26f), {0, -1, -0.5f}},
-                                       {Measure(x, 1.37f, -0.324f), {0, -0.2f, -1}},
-                                       {Measure(x, 1.25f, -0.334f), {0, 0, -1}},
-                                       {Measure(x, 1.16f, -0.331f), {0, 0, -1}}},
-                                      0.014f,
-                                      0.005f),
-                    .mSegments = 4,
-                    .mRows = 5,
-                    .mSkin = onBack,
-                    .mPaint = leather,
-                    .mIsSmall = true});
-        figure.Add({.mSurface = Box(Measure(x, 1.185f, -0.337f), 0.019f, 0.013f, 0.006f),
-                    .mSegments = 8,
-                    .mRows = 4,
-                    .mSkin = onBack,
-                    .mPaint = Metal({.mColour = kBrass}),
-                    .mIsSmall = true});
+        add({.mSurface = Strap({{Measure(x, 1.41f, -0.26f), {0, -1, -0.5f}},
+                                {Measure(x, 1.37f, -0.324f), {0, -0.2f, -1}},
+                                {Measure(x, 1.25f, -0.334f), {0, 0, -1}},
+                                {Measure(x, 1.16f, -0.331f), {0, 0, -1}}},
+                               0.014f,
+                               0.005f),
+             .mSegments = 4,
+             .mRows = 5,
+             .mSkin = onBack,
+             .mPaint = leather,
+             .mIsSmall = true});
+        add({.mSurface = Box(Measure(x, 1.185f, -0.337f), 0.019f, 0.013f, 0.006f),
+             .mSegments = 8,
+             .mRows = 4,
+             .mSkin = onBack,
+             .mPaint = Metal({.mColour = kBrass}),
+             .mIsSmall = true});
     }
     const Vector3 roll = Measure(0, 1.458f, -0.245f);
-    figure.Add({.mSurface = Rod(roll - Vector3{0.215f, 0, 0}, roll + Vector3{0.215f, 0, 0}, 0.064f),
-                .mSegments = 12,
-                .mRows = 8,
-                .mSkin = onBack,
-                .mPaint = [blanket = Cloth({.mColour = 0x565c4c, .mFolds = 1.2f, .mHem = 0})](const PaintSite &site)
-                {
-                    Paint paint = blanket(site);
-                    if (std::fabs(site.mPlace.x) > 0.212f) // rolled up
-                    {
-                        const f32 y = site.mPlace.y + 1.458f;
-                        const f32 z = site.mPlace.z + 0.245f;
-                        const f32 turn = std::sqrt(y * y + z * z) / 0.013f - std::atan2(y, z) / (2 * kPi);
-                        paint.mColour *= 0.45f + 0.6f * std::fabs(std::sin(kPi * turn));
-                    }
-                    return paint;
-                }});
+    add({.mSurface = Rod(roll - Vector3{0.215f, 0, 0}, roll + Vector3{0.215f, 0, 0}, 0.064f),
+         .mSegments = 12,
+         .mRows = 8,
+         .mSkin = onBack,
+         .mPaint = [blanket = Cloth({.mColour = 0x565c4c, .mFolds = 1.2f, .mHem = 0})](const PaintSite &site)
+         {
+             Paint paint = blanket(site);
+             if (std::fabs(site.mPlace.x) > 0.212f) // rolled up
+             {
+                 const f32 y = site.mPlace.y + 1.458f;
+                 const f32 z = site.mPlace.z + 0.245f;
+                 const f32 turn = std::sqrt(y * y + z * z) / 0.013f - std::atan2(y, z) / (2 * kPi);
+                 paint.mColour *= 0.45f + 0.6f * std::fabs(std::sin(kPi * turn));
+             }
+             return paint;
+         }});
     for (const f32 x : {-0.12f, 0.12f})
     {
-        figure.Add({.mSurface = Rod(roll + Vector3{x - 0.013f, 0, 0}, roll + Vector3{x + 0.013f, 0, 0}, 0.068f),
-                    .mSegments = 12,
-                    .mRows = 4,
-                    .mSkin = onBack,
-                    .mPaint = leather,
-                    .mIsSmall = true});
+        add({.mSurface = Rod(roll + Vector3{x - 0.013f, 0, 0}, roll + Vector3{x + 0.013f, 0, 0}, 0.068f),
+             .mSegments = 12,
+             .mRows = 4,
+             .mSkin = onBack,
+             .mPaint = leather,
+             .mIsSmall = true});
     }
 }
 
@@ -450,7 +468,8 @@ static void AddClothes(Figure &figure)
                     paint.mColour *= site.mNormal.y < 0.2f ? 1 - 0.45f * SmoothStep(0.003f, 0.001f, crest) : 1;
                     return paint;
                 },
-                .mTexelScale = 1.15f});
+                .mTexelScale = 1.15f,
+                .mVariants = kHooded});
     AddBelt(figure, body);
     // Braces of the pack, over the cape.
     for (const bool isRight : {false, true})
@@ -475,6 +494,32 @@ static void AddClothes(Figure &figure)
     }
 }
 
+static void AddHats(Figure &figure)
+{
+    const BodyPlan &plan = figure.GetPlan();
+    figure.Add({.mSurface = KettleHelmet(plan, 0.2f),
+                .mSegments = 22,
+                .mRows = 11,
+                .mSkin = {{kHead}},
+                .mPaint = Metal({.mColour = 0x43463f, .mRust = 0.2f}),
+                .mLining = 4,
+                .mVariants = kHelmeted});
+    figure.Add({.mSurface = FieldCap(plan),
+                .mSegments = 16,
+                .mRows = 8,
+                .mSkin = {{kHead}},
+                .mPaint = Cloth({.mColour = kCoatColour, .mFolds = 1, .mHem = 0}),
+                .mLining = 4,
+                .mVariants = kCapped});
+    figure.Add({.mSurface = CapPeak(plan),
+                .mSegments = 8,
+                .mRows = 2,
+                .mSkin = {{kHead}},
+                .mPaint = Leather({.mColour = 0x2c2520, .mSeam = 0}),
+                .mLining = 3,
+                .mVariants = kCapped});
+}
+
 Figure MakeSoldier()
 {
     Figure figure(GetBodyPlan(Build::Soldier));
@@ -489,6 +534,7 @@ Figure MakeSoldier()
                 .mPaint = PaintFace,
                 .mTexelScale = 1.3f});
     AddPack(figure);
+    AddHats(figure);
     return figure;
 }
 }

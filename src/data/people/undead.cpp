@@ -224,15 +224,6 @@ static void AddSkull(Figure &figure)
     }
 }
 
-/// Tilts what sits on a head, so that the eyes show under it.
-static void Tilt(Vector3 &place, const Vector3 &about, f32 angle)
-{
-    const Vector3 way = place - about;
-    place = about + Vector3{way.x,
-                            way.y * std::cos(angle) - way.z * std::sin(angle),
-                            way.y * std::sin(angle) + way.z * std::cos(angle)};
-}
-
 static void AddHats(Figure &figure)
 {
     const Vector3 &joint = figure.GetPlan().mJoints[kHead];
@@ -240,23 +231,7 @@ static void AddHats(Figure &figure)
     const auto ring = [&](f32 up, f32 width, f32 front, f32 back, f32 forward = 0)
     { return LevelRing(-joint.y + up * 0.01f, width, front, back, joint.z * 100 + forward); };
 
-    Surface helmet({ring(10.4f, 15.4f, 16.6f, 18),
-                    ring(10.6f, 15.6f, 16.8f, 18.2f),
-                    ring(12.4f, 11.6f, 12.6f, 13.8f),
-                    ring(13.6f, 9.6f, 10.6f, 12),
-                    ring(17.5f, 9.2f, 10.2f, 11.6f),
-                    ring(21, 7.4f, 8.2f, 9.6f),
-                    ring(23.6f, 3.8f, 4.2f, 5),
-                    ring(24.2f, 0.3f, 0.3f, 0.3f)});
-    helmet.mShape = [joint](f32, f32 v, const Vector3 &outwards, Vector3 &place)
-    {
-        const Vector3 dent = joint + Measure(0.075f, 0.19f, 0.04f);
-        const f32 from = Length3(place - dent);
-        place -= outwards * (0.026f * std::exp(-from * from / 0.0016f));
-        place.y += 0.012f * (1 - v) * (1 - v) * std::sin(2.4f * std::atan2(outwards.x, outwards.z) + 1); // a bent brim
-        Tilt(place, joint, 0.17f);
-    };
-    figure.Add({.mSurface = helmet,
+    figure.Add({.mSurface = KettleHelmet(figure.GetPlan(), 1),
                 .mSegments = 22,
                 .mRows = 11,
                 .mSkin = onHead,
@@ -264,23 +239,15 @@ static void AddHats(Figure &figure)
                 .mLining = 4,
                 .mVariants = kHelmets});
 
-    Surface cap({ring(11.4f, 8.4f, 9.8f, 11.6f, 0.6f),
-                 ring(14.6f, 8.5f, 9.9f, 11.7f, 0.4f),
-                 ring(18.4f, 9.4f, 9.6f, 12.2f),
-                 ring(20.6f, 8.2f, 8, 10.6f, -0.4f),
-                 ring(21.2f, 0.3f, 0.3f, 0.3f, -0.6f)});
-    cap.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
     const Painter wool = Cloth({.mColour = kWoolGrey, .mFolds = 1, .mHem = 0, .mHoles = 0.35f});
-    figure.Add({.mSurface = cap,
+    figure.Add({.mSurface = FieldCap(figure.GetPlan()),
                 .mSegments = 16,
                 .mRows = 8,
                 .mSkin = onHead,
                 .mPaint = wool,
                 .mLining = 4,
                 .mVariants = kCap});
-    Surface peak({ring(12, 8.4f, 9.6f, 9), ring(11.2f, 9.2f, 15.6f, 9)}, 20, 160);
-    peak.mShape = [joint](f32, f32, const Vector3 &, Vector3 &place) { Tilt(place, joint, 0.1f); };
-    figure.Add({.mSurface = peak,
+    figure.Add({.mSurface = CapPeak(figure.GetPlan()),
                 .mSegments = 8,
                 .mRows = 2,
                 .mSkin = onHead,

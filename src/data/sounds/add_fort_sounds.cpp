@@ -164,18 +164,6 @@ static void WriteReverb(Stream &file)
     WriteReverbZoneChunk(file, zones);
 }
 
-/// Falls as sound does, by the distance, and yet reaches 0 at its range.
-static FadeCurve MakeFalloff(f32 fullUpTo, f32 range)
-{
-    FadeCurve curve;
-    for (f32 distance = fullUpTo; distance < range; distance *= 1.4f)
-    {
-        AddCurvePoint(curve, distance, fullUpTo / distance * (range - distance) / (range - fullUpTo));
-    }
-    AddCurvePoint(curve, range, 0);
-    return curve;
-}
-
 static void WriteDrips(Stream &file, const char *name, bool isInShaft, const SoundRange &pause)
 {
     std::vector<Signal> takes;

@@ -7,6 +7,17 @@
 
 namespace Kovra
 {
+FadeCurve MakeFalloff(f32 fullUpTo, f32 range)
+{
+    FadeCurve curve;
+    for (f32 distance = fullUpTo; distance < range; distance *= 1.4f)
+    {
+        AddCurvePoint(curve, distance, fullUpTo / distance * (range - distance) / (range - fullUpTo));
+    }
+    AddCurvePoint(curve, range, 0);
+    return curve;
+}
+
 void WriteComputedSound(Stream &file, SoundEventData event, const std::vector<Signal> &takes)
 {
     const bool loops = event.mSettings.mLooping && !(event.mSettings.mFlags & kSoundRestarts);

@@ -4,6 +4,7 @@
 //
 //   synthesis.h          noise, tones, filters       nature.h             wind, fire, water
 //   add_mixer.cpp        categories and states       add_menu_sounds.cpp  what menus answer with
+//   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
 
 #include "audio/sounds/sound_chunks.h"
@@ -15,6 +16,9 @@ namespace Kovra
 inline constexpr char kEffectsCategory[] = "Effects";
 inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
 inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
+
+/// Falls as sound does, by the distance, and yet reaches 0 at its range.
+FadeCurve MakeFalloff(f32 fullUpTo, f32 range);
 
 /// The event, and before it a wave and a sample for each take, which are its children. They loop when the event does,
 /// unless that restarts them.

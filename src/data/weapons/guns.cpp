@@ -272,4 +272,128 @@ Figure MakeMagazine()
              Metal({.mColour = kBrass}));
     return magazine.mFigure;
 }
+
+Figure MakeMine()
+{
+    const Painter iron = Metal({.mColour = 0x3e4238, .mRust = 0.35f});
+    Thing mine;
+    mine.Add(Surface({LevelRing(0, 0.2f, 0.2f, 0.2f),
+                      LevelRing(0.001f, 10.4f, 10.4f, 10.4f),
+                      LevelRing(0.012f, 11.4f, 11.4f, 11.4f),
+                      LevelRing(0.048f, 11.2f, 11.2f, 11.2f),
+                      LevelRing(0.058f, 8.6f, 8.6f, 8.6f),
+                      LevelRing(0.06f, 5, 5, 5),
+                      LevelRing(0.072f, 4.8f, 4.8f, 4.8f),
+                      LevelRing(0.076f, 0.3f, 0.3f, 0.3f)}),
+             16,
+             9,
+             iron)
+        .Add(Rod(Measure(0, 0.07f, 0), Measure(0, 0.095f, 0), 0.008f), 7, 4, Metal({.mColour = kBrass}));
+    for (const f32 side : {-1.0f, 1.0f}) // whoever steps on one of them ...
+    {
+        mine.Add(Rod(Measure(0, 0.088f, 0), Measure(0.03f * side, 0.108f, 0.01f), 0.0018f), 5, 3, iron, true);
+    }
+    return mine.mFigure;
+}
+
+Figure MakeSatchel()
+{
+    const Painter canvas = Cloth({.mColour = 0x5b543f, .mFolds = 0.8f, .mHem = 0});
+    const Painter leather = Leather({.mColour = 0x4a3b2e, .mSeam = 0.004f});
+    Thing satchel;
+    satchel.Add(Box(Measure(0, 0.12f, 0), 0.16f, 0.12f, 0.06f), 14, 8, canvas);
+    for (const f32 side : {-0.07f, 0.07f})
+    {
+        satchel.Add(Strap({{Measure(side, 0.02f, 0.063f), {0, 0, 1}},
+                           {Measure(side, 0.2f, 0.065f), {0, 0, 1}},
+                           {Measure(side, 0.245f, 0.02f), {0, -1, 0.4f}},
+                           {Measure(side, 0.242f, -0.05f), {0, -1, -0.3f}}},
+                          0.013f,
+                          0.004f),
+                    4,
+                    6,
+                    leather);
+    }
+    satchel.Add(Rod(Measure(0.1f, 0.235f, 0), Measure(0.16f, 0.3f, 0.02f), 0.004f),
+                5,
+                4,
+                Cloth({.mColour = 0x80745c, .mHem = 0}));
+    return satchel.mFigure;
+}
+
+Figure MakeKeg()
+{
+    const Painter iron = Metal({.mColour = 0x3b3c3b, .mRust = 0.5f});
+    Thing keg;
+    keg.Add(Surface({LevelRing(0, 0.3f, 0.3f, 0.3f),
+                     LevelRing(0.004f, 10.5f, 10.5f, 10.5f),
+                     LevelRing(0.08f, 12.4f, 12.4f, 12.4f),
+                     LevelRing(0.17f, 13.2f, 13.2f, 13.2f),
+                     LevelRing(0.26f, 12.4f, 12.4f, 12.4f),
+                     LevelRing(0.336f, 10.5f, 10.5f, 10.5f),
+                     LevelRing(0.34f, 0.3f, 0.3f, 0.3f)}),
+            16,
+            10,
+            [wood = Wood(kWood)](const PaintSite &site)
+            {
+                Paint paint = wood({site.mPlace + Vector3{0, 0, 4 * site.mPlace.y},
+                                    site.mNormal,
+                                    site.u,
+                                    site.v,
+                                    site.mAcross,
+                                    site.mAlong,
+                                    site.mGirth,
+                                    site.mLength,
+                                    site.mOpenness,
+                                    site.mHeight});
+                const f32 gap = std::fabs(std::remainder(site.u, 1.0f / 12)) * 12;
+                paint.mColour *= 0.35f + 0.65f * SmoothStep(0.01f, 0.06f, gap);
+                paint.mHeight -= 2 * SmoothStep(0.06f, 0.01f, gap);
+                return paint;
+            });
+    for (const f32 height : {0.07f, 0.27f})
+    {
+        const f32 radius = 12.5f;
+        keg.Add(Surface({LevelRing(height - 0.014f, radius - 0.8f, radius - 0.8f, radius - 0.8f),
+                         LevelRing(height - 0.013f, radius, radius, radius),
+                         LevelRing(height + 0.013f, radius, radius, radius),
+                         LevelRing(height + 0.014f, radius - 0.8f, radius - 0.8f, radius - 0.8f)}),
+                16,
+                3,
+                iron);
+    }
+    keg.Add(
+        Rod(Measure(0, 0.33f, 0), Measure(0.03f, 0.42f, 0.01f), 0.005f), 5, 4, Cloth({.mColour = 0x80745c, .mHem = 0}));
+    return keg.mFigure;
+}
+
+Figure MakeBinoculars()
+{
+    const Painter black = Leather({.mColour = 0x2a2724, .mSeam = 0});
+    Thing glasses;
+    for (const f32 side : {-0.034f, 0.034f})
+    {
+        glasses.Add(Rod(Measure(side, 0, -0.07f), Measure(side, 0, 0.03f), 0.017f, 0.022f), 10, 6, black)
+            .Add(Rod(Measure(side, 0, 0.025f), Measure(side, 0, 0.09f), 0.026f, 0.029f), 10, 5, black)
+            .Add(Rod(Measure(side, 0, 0.089f), Measure(side, 0, 0.0915f), 0.025f),
+                 10,
+                 3,
+                 [](const PaintSite &) {
+                     return Paint{.mColour = {0.012f, 0.02f, 0.03f}, .mGloss = 1};
+                 });
+    }
+    glasses.Add(Rod(Measure(0, 0.004f, -0.04f), Measure(0, 0.004f, 0.05f), 0.007f), 8, 5, Metal({.mColour = kBrass}))
+        .Add(Box(Measure(0, 0, 0.03f), 0.03f, 0.005f, 0.014f), 8, 4, black);
+    return glasses.mFigure;
+}
+
+Figure MakeBandage()
+{
+    Thing roll;
+    roll.Add(Rod(Measure(-0.03f, 0, 0), Measure(0.03f, 0, 0), 0.026f),
+             11,
+             6,
+             Leather({.mColour = 0x9a9078, .mSeam = 0, .mWraps = 0.012f}));
+    return roll.mFigure;
+}
 }

@@ -12,5 +12,10 @@ Figure MakeSubmachineGun();
 Figure MakeShotgun();
 Figure MakeMachineGun();
 Figure MakeGrenade();
+Figure MakeMine();
+Figure MakeSatchel();
+Figure MakeKeg(); ///< Full of powder. Somebody carries it.
+Figure MakeBinoculars();
+Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 }

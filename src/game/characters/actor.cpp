@@ -1,5 +1,6 @@
 #include "game/characters/actor.h"
 
+#include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
@@ -106,11 +107,27 @@ void Actor::SetActorConditionState(Posture posture)
     }
 }
 
-/// The model comes from the first skin.
-static NameHash FindSkin(const Blueprint &blueprint)
+/// The model comes from a skin. 0: there is no such one.
+static NameHash FindSkin(const Blueprint &blueprint, u32 index)
 {
+    const char name[] = {'S', 'k', 'i', 'n', static_cast<char>('0' + index), 0};
     const NameHash looks = GetBlueprintInt(&blueprint, ActorAttribute::kAppearance, 0);
-    return GetBlueprintInt(FindBlueprint(kAppearanceCategory, looks), HashName("Skin0"), 0);
+    return GetBlueprintInt(FindBlueprint(kAppearanceCategory, looks), HashName(name), 0);
+}
+
+void Actor::ChooseSkin()
+{
+    constexpr u32 kMostSkins = 10;
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    u32 count = 0;
+    while (blueprint && count < kMostSkins && FindSkin(*blueprint, count))
+    {
+        ++count;
+    }
+    if (count > 0)
+    {
+        SetModelPartWord(FindSkin(*blueprint, u32(RandomIntInRange(0, i32(count) - 1))), 0);
+    }
 }
 
 void Actor::ApplyBlueprint(const Blueprint &blueprint)
@@ -123,7 +140,7 @@ void Actor::ApplyBlueprint(const Blueprint &blueprint)
     mHealth = mMaximumHealth > 0 ? mHealth * (health / mMaximumHealth) : health;
     mMaximumHealth = health;
     mTree = GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, mTree);
-    if (const NameHash skin = FindSkin(blueprint))
+    if (const NameHash skin = FindSkin(blueprint, 0))
     {
         SetModelPartWord(skin, 0);
     }

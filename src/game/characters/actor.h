@@ -124,8 +124,10 @@ public:
     void SetCharacterSquad(EntityId squad) { mSquad = squad; }
     void LeaveAnchor(EntityId anchor) { mAnchor = mAnchor == anchor ? kNoEntity : mAnchor; }
     void DecrementAttackerCount() { mAttackerCount -= mAttackerCount > 0; }
-    /// What its blueprint gives it to begin with. Before its client halves are made.
+    // What its blueprint gives it to begin with. Before its client halves are made.
     void GiveFirstItems();
+    /// One of several, so that not all look alike.
+    void ChooseSkin();
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
     bool AcceptsDamage(const DamageEvent &event) const override;

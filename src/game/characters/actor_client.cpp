@@ -494,7 +494,10 @@ void ActorClient::Regenerate()
 void ActorClient::Update()
 {
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
-    HandlePlayerWeapon(*this);
+    if (mPlayerController)
+    {
+        HandlePlayerWeapon(*this);
+    }
     mItems.UpdateInventoryCategories();
     Regenerate();
     if (mExertion)

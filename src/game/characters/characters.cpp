@@ -11,6 +11,7 @@
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
 #include "game/objects/object_hooks.h"
+#include "game/spawners/spawn_controller.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -49,6 +50,7 @@ void StartCharacters()
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ReportKill;
+    gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }
 

@@ -42,8 +42,8 @@ struct ObjectHooks
 
     // Owner: the navigation graph.
     /// Replaces the list with the links that pass through the body. False when there is no graph.
-    bool (*mCollectBlockedLinks)(const PhysicsComponent &body, DynamicArray<NavLink> &outLinks);
-    void (*mSetLinkBlocked)(NavLink link, bool isBlocked);
+    bool (*mCollectBlockedLinks)(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks);
+    void (*mSetLinkBlocked)(NavLinkPlace link, bool isBlocked);
 
     // Owner: the spawners. Something that one of them may have made was killed, or has gone.
     void (*mNoteSpawnedEnd)(EntityId object, bool wasKilled);

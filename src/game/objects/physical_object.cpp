@@ -340,7 +340,7 @@ bool PhysicalObject::RayTest(const RayQuery &query, RayHit &hit)
 
 bool PhysicalObject::UpdateBlockedNavLinks()
 {
-    DynamicArray<NavLink> links;
+    DynamicArray<NavLinkPlace> links;
     const bool blocks = HasStateFlag(BlocksNavigation) && !(mStateFlags & (NeverBlocksNavigation | IntangibleToo));
     if (!mPhysics || !gObjectHooks.mCollectBlockedLinks ||
         (blocks && !gObjectHooks.mCollectBlockedLinks(*mPhysics, links)))
@@ -370,7 +370,7 @@ void PhysicalObject::SetNavLinksBlocked(bool isBlocked)
         return;
     }
     mAreLinksBlocked = isBlocked;
-    for (const NavLink &link : mBlockedLinks)
+    for (const NavLinkPlace &link : mBlockedLinks)
     {
         if (gObjectHooks.mSetLinkBlocked)
         {

@@ -41,12 +41,12 @@ struct BlastDefinition
 bool ReadBlastDefinition(NameHash name, BlastDefinition &outDefinition);
 
 /// Half of a connection between two nodes of the navigation graph.
-struct NavLink
+struct NavLinkPlace
 {
     u16 mNode = 0;
     u16 mLink = 0;
 
-    bool operator==(const NavLink &) const = default;
+    bool operator==(const NavLinkPlace &) const = default;
 };
 
 class PhysicalObject : public BaseEntity
@@ -221,7 +221,7 @@ private:
     bool mIsFrozenInPlay = false;  // and so still seen
     ObjectAi *mAi = nullptr;
     DynamicArray<KeyedLinkSet> mKeyedLinkSets;
-    DynamicArray<NavLink> mBlockedLinks;
+    DynamicArray<NavLinkPlace> mBlockedLinks;
     EntityMessage *mPendingClientMessage = nullptr; // until there is a client half
 };
 

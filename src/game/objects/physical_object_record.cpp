@@ -215,7 +215,7 @@ void PhysicalObject::Write(Stream &stream) const
     WriteStreamU32(stream, mBlockedLinks.GetCount());
     WriteStreamF32(stream, mAnimationRate);
     AlignStreamWrite(stream);
-    for (const NavLink &link : mBlockedLinks)
+    for (const NavLinkPlace &link : mBlockedLinks)
     {
         WriteStreamU16(stream, link.mNode);
         WriteStreamU16(stream, link.mLink);

@@ -379,14 +379,17 @@ static void DrawLevelRun(Span<const DrawItem> items, const ModelResource &level,
             }
         }
     };
-    VisitGroups(*mesh, true, drawAll);
+    VisitGroups(*mesh, items[0].mInstance->mUsesRemap, drawAll);
 }
 
 /// One model, one set of materials, and nothing but the first part.
 static bool CanShareMaterials(Span<const DrawItem> items)
 {
-    const auto isPlain = [](const DrawItem &item)
-    { return item.mInstance && item.mInstance->GetPartCount() == 1 && item.mInstance->mUsesRemap; };
+    const auto isPlain = [&items](const DrawItem &item)
+    {
+        return item.mInstance && item.mInstance->GetPartCount() == 1 &&
+               item.mInstance->mUsesRemap == items[0].mInstance->mUsesRemap;
+    };
     return items.mCount > 1 && items[0].mKind == DrawItem::Rigid && std::all_of(items.begin(), items.end(), isPlain);
 }
 

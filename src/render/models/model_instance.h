@@ -186,7 +186,7 @@ public:
     void SetModelLightColour(const Vector3 &colour, bool toAttachments);
     const Vector3 &GetLightColour() const { return mLightColour; }
 
-    bool mUsesRemap = true; // of materials: material_remaps.h
+    bool mUsesRemap = false; // of materials: material_remaps.h
     u32 mDrawFrame = 0;     // in which it was last queued
     AnimationClock mClock;  // of its materials
     ObjectLightingRecord mLighting;

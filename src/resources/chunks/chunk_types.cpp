@@ -51,7 +51,7 @@ static ChunkType sChunkTypes[] = {
     // World
     {ChunkCode("INST"), 16},       // world geometry
     {ChunkCode("PHEN"), 16},       // static collision
-    {ChunkCode("OCMH"), 16},       // occluders
+    {ChunkCode("OCMH"), 16, true}, // occluders
     {ChunkCode("SKYS"), 28, true}, // sky
     {ChunkCode("SKYB"), 28, true}, // sky, older form
     {ChunkCode("FOG "), 16, true},

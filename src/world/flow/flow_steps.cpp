@@ -1,5 +1,7 @@
 #include "world/flow/flow_steps.h"
 
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_system.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
@@ -257,6 +259,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
+    {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
@@ -331,6 +334,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
     {"navigation: ResetNavigationGraph", nullptr},
+    {"behaviour trees", ClearBehaviourTrees},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry: ResetPointRegistry", nullptr},

@@ -1,5 +1,6 @@
 #include "world/flow/update_tasks.h"
 
+#include "ai/control/ai_system.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
@@ -89,7 +90,7 @@ static constexpr UpdateTask kTasks[] = {
     {"WorldObjectTask: UpdateWorldObjects", nullptr},
     {"TypedNodeTask: typed nodes, vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
-    {"AiSystemTask: UpdateAiSystem", nullptr},
+    {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", nullptr, Where::Level},

@@ -280,8 +280,8 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
     }
     if (character.GetCurrentMoveKind() == i32(MoveKind::Fall))
     {
-        mFraming.mFallOffset.y = mFraming.mFallPivot.y = mFraming.mFallFocus.y = mFallHeight;
-        return {{framing.mFallOffset, framing.mFallPivot, framing.mFallFocus}};
+        const Vector3 dip = {0, mFallHeight, 0};
+        return {{framing.mStandOffset + dip, framing.mStandPivot + dip, framing.mStandFocus + dip}};
     }
     if (character.IsDowned())
     {

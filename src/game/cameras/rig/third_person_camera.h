@@ -38,12 +38,12 @@ struct CameraFrame
 /// those without it. camera_framing.cpp lists their attributes.
 struct CameraFraming
 {
-    Vector3 mCrouchPivot{0, -1.6f, 0}, mStandPivot{0, -2, 0}, mFallPivot{0, -2, 0}, mPronePivot{0, -0.5f, 0};
+    Vector3 mCrouchPivot{0, -1.6f, 0}, mStandPivot{0, -2, 0}, mPronePivot{0, -0.5f, 0};
     Vector3 mTurretPivot{0, -2, 0}, mAimStandPivot{0, -1.7f, 0}, mAimPivot{0, -1, 0}, mAimPronePivot{0, -0.5f, 0};
     Vector3 mDownPivot{0, -1, 0};
     Vector3 mAltStandPivot{0, -2, 0}, mAltCrouchPivot{0, -1.6f, 0}, mAltPronePivot{0, -0.5f, 0};
     Vector3 mCrouchOffset{0.5f, -1.3f, -2.5f}, mCrouchMoveOffset{0.5f, -1.3f, -2.5f}, mStandOffset{0.5f, -1.7f, -2.5f};
-    Vector3 mFallOffset{0, -1.7f, -2.5f}, mProneOffset{0.5f, -0.75f, -2.5f}, mTurretOffset{0, -2, 0};
+    Vector3 mProneOffset{0.5f, -0.75f, -2.5f}, mTurretOffset{0, -2, 0};
     // The held weapon replaces these five.
     Vector3 mAimOffset, mAimOffsetLeft, mAimCrouchOffset, mAimStandOffset, mAimProneOffset;
     Vector3 mScopeCrouchOffset, mScopeStandOffset, mScopeProneOffset; // the eye
@@ -52,7 +52,7 @@ struct CameraFraming
     Vector3 mAltStandOffset{0.5f, -1.7f, -2.5f}, mAltCrouchOffset{0.5f, -1.3f, -2.5f};
     Vector3 mAltProneOffset{0.5f, -0.75f, -2.5f};
     Vector3 mCrouchFocus{0, -1.6f, 0}, mCrouchMoveFocus{0, -1.6f, 0}, mCoverFocus{0, -1.6f, 0}, mStandFocus{0, -2, 0};
-    Vector3 mFallFocus{0, -2, 0}, mProneFocus{0, -0.5f, 0}, mTurretFocus{0, -2, 0}, mDownFocus{0, -1.6f, 0};
+    Vector3 mProneFocus{0, -0.5f, 0}, mTurretFocus{0, -2, 0}, mDownFocus{0, -1.6f, 0};
     Vector3 mCoverBaseLeft{-1, 0, 0.234f}, mCoverBaseRight{1.5f, 0, 0.534f};
     Vector3 mSprintOffset;
 
@@ -116,7 +116,7 @@ public:
     f32 mTransitionProgress = 0; // 0 to 1
     f32 mZoomLevel = 1;          // 0 widest, 1 narrowest
     f32 mScopeFov = 60;          // degrees
-    f32 mFallHeight = -2;        // falls and landings change it
+    f32 mFallHeight = 0;         // landings lower it, metres
     Vector3 mLookDirection{0, 0, 1};
     Vector3 mPreviousLookDirection{0, 0, 1};
     bool mIsSpectating = false; // follows the aim of another character

@@ -192,6 +192,10 @@ bool GameMove::TickAnimation(f32 time)
 void GameMove::LeaveAnimation()
 {
     constexpr f32 kShortBlend = 0.2f;
+    if (!mManager.FindAnimationTree())
+    {
+        return; // it has gone with the model
+    }
     mAnimation.Stop(mAnimation.mBlends && mAnimation.mBlendOutTime > 0 ? mAnimation.mBlendOutTime : kShortBlend);
 }
 
@@ -227,7 +231,7 @@ void GameMove::Finish()
     {
         OnFinishWithoutSuccessor();
     }
-    if (mHasExited || (!next && mAnimation.mStopsWithBlend))
+    if (mHasExited || mAnimation.IsLoop() || (!next && mAnimation.mStopsWithBlend))
     {
         LeaveAnimation();
     }

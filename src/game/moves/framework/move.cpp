@@ -214,7 +214,7 @@ bool Move::StartAnimation()
     {
         return false;
     }
-    if (!mAnimation.Play(mManager.FindAnimationTree()))
+    if (!mAnimation.Play(mManager.FindAnimationTree(), mIsHolding))
     {
         End();
         return false;

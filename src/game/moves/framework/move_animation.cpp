@@ -1,7 +1,9 @@
 #include "game/moves/framework/move_animation.h"
 
-#include "animation/animation_clip.h"
+#include "animation/clip_player.h"
 #include "core/maths/scalar.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -11,12 +13,13 @@ f32 MoveAnimation::GetDuration() const
     return clip ? clip->mDuration * (mRangeEnd - mRangeStart) : 0;
 }
 
-bool MoveAnimation::Play(AnimationTree *tree)
+bool MoveAnimation::Play(AnimationTree *tree, bool loops)
 {
     if (mClip == 0)
     {
         return false;
     }
+    mLoops = loops;
     mProgress = mRangeStart;
     mLastStep = 0;
     mState = RequestState::Running;
@@ -28,7 +31,7 @@ bool MoveAnimation::Play(AnimationTree *tree)
         mShown.mRangeStart = mRangeStart;
         mShown.mRangeEnd = mRangeEnd;
         mShown.mCrossFades = true; // it keeps time with the move
-        mShown.Play(*tree, false);
+        mShown.Play(*tree, loops);
     }
     return true;
 }
@@ -41,7 +44,13 @@ bool MoveAnimation::Advance(f32 time)
         return false;
     }
     mLastStep = time;
-    mProgress = ClampValue(mProgress + time / clip->mDuration, mRangeStart, mRangeEnd);
+    mProgress += time / clip->mDuration;
+    if (mLoops)
+    {
+        mProgress -= mProgress < mRangeEnd ? 0 : std::fmin(mRangeEnd - mRangeStart, mProgress);
+        return true;
+    }
+    mProgress = ClampValue(mProgress, mRangeStart, mRangeEnd);
     return mProgress < mRangeEnd;
 }
 
@@ -49,7 +58,15 @@ void MoveAnimation::Stop(f32 blendTime)
 {
     mShown.mFadeOutTime = blendTime;
     mShown.ApplyBlendTimes();
-    mShown.Release();
+    AnimationClipPlayer *player = mShown.GetNode();
+    if (mLoops || !player || player->GetDuration() <= 0)
+    {
+        mShown.Release();
+    }
+    else if (const f32 end = player->GetPosition() + blendTime / player->GetDuration(); end < mRangeEnd)
+    {
+        SetAnimationNodeStopPosition(*player, end);
+    }
 }
 
 void MoveAnimation::Release()

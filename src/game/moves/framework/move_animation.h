@@ -22,7 +22,7 @@ public:
     u32 mUserWord = 0;
 
     /// On the owner's model; null: only the time runs. False without a clip.
-    bool Play(AnimationTree *tree);
+    bool Play(AnimationTree *tree, bool loops);
     /// False: it is over.
     bool Advance(f32 time);
     /// Leads over to what plays below it.
@@ -30,6 +30,7 @@ public:
     /// Its move no longer needs it. What it was set up with stays.
     void Release();
 
+    bool IsLoop() const { return mLoops; }
     f32 GetDuration() const; // seconds, 0 without data
     f32 GetProgress() const { return mProgress; }
     /// ClipTag
@@ -41,6 +42,7 @@ public:
 
 private:
     f32 mProgress = 0;
+    bool mLoops = false;
     f32 mLastStep = 0;       // seconds
     AnimationRequest mShown; // on the model
 };

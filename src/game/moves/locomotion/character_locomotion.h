@@ -82,6 +82,7 @@ public:
 
     Vector3 mWalkVelocity; // of its own feet, metres a second
     bool mIsTurning = false;
+    f32 mAirTime = 0; // seconds since its feet left the ground
 
 private:
     void SendMoveRequest(const LocomotionMoveRequest &request);

@@ -117,6 +117,27 @@ static void Walk(ActorClient &character, CharacterLocomotion &loco, PhysicsCompo
     TurnBody(character, loco, body, time);
 }
 
+/// Steps and slopes are no falls.
+static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const PhysicsComponent &body, f32 time)
+{
+    constexpr f32 kLeastTime = 0.3f;
+    constexpr f32 kLeastSpeed = 3; // metres a second
+    const f32 height = body.GetPhysicsBodyPosition().y;
+    if (body.HasLanded())
+    {
+        loco.mAirTime = 0;
+        character.mFlags.mIsAirborne = false;
+        return;
+    }
+    character.mFallStartHeight = loco.mAirTime == 0 ? height : std::fmin(character.mFallStartHeight, height);
+    loco.mAirTime += time;
+    if (!character.IsAirborne() && loco.mAirTime > kLeastTime && body.GetFrameVelocity().y > kLeastSpeed)
+    {
+        character.mFlags.mIsAirborne = true;
+        character.RequestFallMove();
+    }
+}
+
 static void MoveCharacterBody(ActorClient &character, f32 time)
 {
     PhysicsComponent *body = character.GetPhysicsComponent();
@@ -136,6 +157,7 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
     else if (character.mTurret == kNoEntity && !character.HasCharacterActionBits())
     {
         Walk(character, *loco, *body, time);
+        NoteFall(character, *loco, *body, time);
     }
 }
 

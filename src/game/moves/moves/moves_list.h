@@ -85,4 +85,38 @@ protected:
 private:
     f32 mLift = 0; // on his way over, metres
 };
+
+// In the air: fall_moves.cpp.
+
+class FallMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+    bool IsFinished() override;
+
+protected:
+    bool HasMoveInput() const override { return false; }
+};
+
+/// The landing after it. The camera dips with him.
+class ImpactMove final : public GameMove
+{
+public:
+    ImpactMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+
+    bool CanAutoStart() override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+    void End() override;
+    void Finish() override;
+
+private:
+    void LowerCamera(f32 dip) const;
+
+    f32 mDip = 0; // metres
+};
 }

@@ -1,0 +1,180 @@
+#pragma once
+
+// Behaviour trees as data. A tree is read once, and each agent that follows it gets tasks of his own, one for each node
+// (ai/tasks/behaviour_task.h): nothing of an agent may be kept in a node.
+//
+//     BehaviourNode -> TaskNode -> ActionNode      does something
+//                                  CompositeNode   runs several children
+//                                  DecoratorNode   changes how its child runs
+//                                  ConditionNode   asks something
+//                      StateMachineNode A, B, C    steps of guidance
+//
+// Each kind of node stands in a file of its own in nodes/, with its task, and has its row in node_types.inc.
+// Read on the loader thread, main thread afterwards.
+
+#include "ai/behaviour/node_parameter.h"
+
+namespace Kovra
+{
+struct EntityMessage;
+
+/// What a class of nodes and a task may be asked to be. Any other number is a certain node.
+enum NodeKind : u32
+{
+    kAnyNode = 1,
+    kStateMachineNodeA = 2,
+    kStateMachineNodeB = 3,
+    kStateMachineNodeC = 4,
+    kTaskNode = 99,
+    kActionNode = 100,
+    kCompositeNode = 700,
+    kDecoratorNode = 800,
+    kConditionNode = 900,
+};
+
+class BehaviourNode
+{
+public:
+    explicit BehaviourNode(u32 taskType) : BehaviourNode(kAnyNode, taskType) {}
+    virtual ~BehaviourNode();
+    BehaviourNode(const BehaviourNode &) = delete;
+    BehaviourNode &operator=(const BehaviourNode &) = delete;
+
+    /// Its class, or one that it derives from.
+    virtual bool IsKindOf(u32 kind) const { return kind == kAnyNode || kind == mClassId; }
+    /// True: it has no task, its first child stands in its place.
+    virtual bool SkipAtBuild() const { return false; }
+    /// A class calls that of its base behind its own version. A version that nobody knows fails the stream.
+    virtual void Load(Stream &stream);
+    virtual void Save(Stream &stream) const;
+    /// True: it was for this node.
+    virtual bool HandleMessage(const EntityMessage &) { return false; }
+
+    /// Takes it over, as the last child.
+    void AppendChild(BehaviourNode *child);
+
+    u32 mNodeId = 0; // within its tree
+    const u32 mClassId;
+    u32 mTaskType; // of the task that is made for it
+    BehaviourNode *mParent = nullptr;
+    BehaviourNode *mFirstChild = nullptr; // owned
+    BehaviourNode *mNextSibling = nullptr;
+    bool mIsEnabled = true;
+    bool mNotifies = false; // its end is noticed at once
+
+protected:
+    BehaviourNode(u32 classId, u32 taskType) : mClassId(classId), mTaskType(taskType) {}
+};
+
+/// For tasks whose node can't be found: without fields, id 0.
+BehaviourNode &GetEmptyNode();
+
+class TaskNode : public BehaviourNode
+{
+public:
+    TaskNode(u32 classId, u32 taskType) : BehaviourNode(classId, taskType) {}
+    bool IsKindOf(u32 kind) const override { return kind == kTaskNode || BehaviourNode::IsKindOf(kind); }
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+};
+
+class ActionNode : public TaskNode
+{
+public:
+    ActionNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
+    bool IsKindOf(u32 kind) const override { return kind == kActionNode || TaskNode::IsKindOf(kind); }
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+};
+
+class DecoratorNode : public TaskNode
+{
+public:
+    DecoratorNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
+    bool IsKindOf(u32 kind) const override { return kind == kDecoratorNode || TaskNode::IsKindOf(kind); }
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+};
+
+/// When a composite ends, by how its children do. Stored numbers; any other is FirstEnd.
+enum class CompositeMode : u32
+{
+    FirstEnd = 0,
+    FirstFailure = 1, // or all have ended
+    FirstSuccess = 2, // or all have ended
+    AllEnd = 3,
+    Never = 4,
+};
+
+class CompositeNode : public TaskNode
+{
+public:
+    CompositeNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
+    bool IsKindOf(u32 kind) const override { return kind == kCompositeNode || TaskNode::IsKindOf(kind); }
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+    u32 mMode = u32(CompositeMode::FirstFailure);
+};
+
+class ConditionNode : public TaskNode
+{
+public:
+    ConditionNode(u32 classId, u32 taskType) : TaskNode(classId, taskType) {}
+    bool IsKindOf(u32 kind) const override { return kind == kConditionNode || TaskNode::IsKindOf(kind); }
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+    bool mIsMonitor = false;                     // as a task it goes on asking, and ends when the answer is no
+    NodeParameter mInterval{MakeFloatValue(-1)}; // seconds for which an answer holds
+};
+
+/// A guidance node: act and wait.
+class StateMachineNodeA final : public BehaviourNode
+{
+public:
+    explicit StateMachineNodeA(u32 taskType);
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+    /// MessageId::SetStateMachineNode changes it for everybody.
+    bool HandleMessage(const EntityMessage &message) override;
+
+    bool mFlag = false;
+    u32 mFirstId = ~0u;
+    u32 mSecondId = 0;
+    f32 mLow = 0, mHigh = 0; // seconds
+};
+
+/// A guidance spline: travel along it.
+class StateMachineNodeB final : public BehaviourNode
+{
+public:
+    explicit StateMachineNodeB(u32 taskType);
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+    u32 mFirstId = ~0u;
+    u32 mCount = 3;
+    f32 mValue = 0;
+    bool mFirstFlag = false;
+    bool mIsValueEnabled = false;
+    bool mSecondFlag = false;
+    u32 mSecondCount = 1;
+};
+
+/// An attractor: walk there.
+class StateMachineNodeC final : public BehaviourNode
+{
+public:
+    explicit StateMachineNodeC(u32 taskType) : BehaviourNode(kStateMachineNodeC, taskType) {}
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+    bool mFlag = false;
+    f32 mValue = 0;
+    u32 mCount = 1;
+};
+
+/// Reads the version that a body begins with. False, and the stream has failed, for one above `newest`.
+bool ReadNodeVersion(Stream &stream, u32 newest, u32 &outVersion);
+}

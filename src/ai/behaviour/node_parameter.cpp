@@ -1,0 +1,287 @@
+#include "ai/behaviour/node_parameter.h"
+
+#include "ai/control/ai_controller.h"
+#include "core/streams/primitives.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "entity/values/variable_set.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static constexpr u32 kParameterVersion = 7;
+
+static TypedValue MakeDefaultValue(ParameterMode mode, const TypedValue &constant)
+{
+    switch (mode)
+    {
+    case ParameterMode::Variable:
+        return MakeValue(&TypedValue::AssignVariableRefValue, VariableRefValue{});
+    case ParameterMode::Attribute:
+        return MakeValue(&TypedValue::AssignAttributeEntryRefValue, AttributeEntryRefValue{});
+    case ParameterMode::Self:
+        return MakeEntityRefValue(kNoEntity, 0);
+    case ParameterMode::Constant:
+        return constant;
+    }
+    return {};
+}
+
+NodeParameter::NodeParameter(ParameterMode mode, const TypedValue &value)
+    : mMode(mode), mValue(MakeDefaultValue(mode, value))
+{
+}
+
+void NodeParameter::SetParameterPathStep(u32 index, NameHash name)
+{
+    for (u32 i = index; i < kPathLength; ++i)
+    {
+        mPath[i] = i == index ? name : 0;
+    }
+}
+
+// Streams
+
+/// The first three count.
+static void ReadPath(Stream &stream, NameHash (&outPath)[NodeParameter::kPathLength])
+{
+    const u32 count = ReadStreamCount(stream, 4);
+    for (u32 i = 0; i < count; ++i)
+    {
+        const NameHash name = ReadStreamU32(stream);
+        if (i < NodeParameter::kPathLength)
+        {
+            outPath[i] = name;
+        }
+    }
+}
+
+/// Older versions number the modes in another way.
+static ParameterMode ConvertMode(u32 mode, u32 version)
+{
+    if (version < 2)
+    {
+        return ParameterMode(mode > 1 ? mode + 1 : mode);
+    }
+    if (version == 4 && (mode == 1 || mode == 2))
+    {
+        return ParameterMode(3 - mode);
+    }
+    return ParameterMode(mode);
+}
+
+void LoadNodeParameter(Stream &stream, NodeParameter &parameter)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kParameterVersion)
+    {
+        stream.Fail("a node's parameter of an unknown version");
+        return;
+    }
+    parameter.mMode = ConvertMode(ReadStreamU32(stream), version);
+    ReadTypedValue(stream, parameter.mValue);
+    if (version >= 3)
+    {
+        ReadPath(stream, parameter.mPath);
+    }
+    else if (version > 0)
+    {
+        parameter.mPath[0] = ReadStreamU32(stream);
+    }
+    if (version == kParameterVersion)
+    {
+        ReadPath(stream, parameter.mCategories);
+    }
+    EntityRefValue entity;
+    if (version < 6 && parameter.mValue.GetEntityRefValue(entity))
+    {
+        parameter.mValue = MakeEntityRefValue(entity.mEntity, ConvertLegacyEntityType(entity.mClass));
+    }
+}
+
+static void WritePath(Stream &stream, const NameHash (&path)[NodeParameter::kPathLength])
+{
+    WriteStreamU32(stream, NodeParameter::kPathLength);
+    for (NameHash name : path)
+    {
+        WriteStreamU32(stream, name);
+    }
+}
+
+void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
+{
+    WriteStreamU32(stream, kParameterVersion);
+    WriteStreamU32(stream, u32(parameter.mMode));
+    WriteTypedValue(stream, parameter.mValue);
+    WritePath(stream, parameter.mPath);
+    WritePath(stream, parameter.mCategories);
+}
+
+// Values
+
+/// From an entity on to its properties.
+static bool FollowPropertyPath(const NodeParameter &parameter, TypedValue &value)
+{
+    for (NameHash property : parameter.mPath)
+    {
+        if (property == 0)
+        {
+            break;
+        }
+        EntityRefValue reference;
+        EntityObject *entity = value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
+        if (!entity || !entity->GetProperty(property, value))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// The acting entity's own blueprint comes before the one that is named.
+static bool FindAttribute(AiController &controller, const AttributeEntryRefValue &reference, AttributeValue &outValue)
+{
+    const BlueprintRef own = controller.GetHost().GetBlueprintRef();
+    return (own.mCategory == reference.mCategory &&
+            GetBlueprintAttribute(FindBlueprint(own.mCategory, own.mName), reference.mAttribute, outValue)) ||
+           GetBlueprintAttribute(FindBlueprint(reference.mCategory, reference.mName), reference.mAttribute, outValue);
+}
+
+static bool ReadBlueprintAttribute(AiController &controller, const AttributeEntryRefValue &reference, TypedValue &out)
+{
+    AttributeValue attribute;
+    return FindAttribute(controller, reference, attribute) && ConvertBlueprintAttribute(attribute, out);
+}
+
+/// An attribute may name another blueprint, in which the parameter's path goes on.
+static bool ResolveAttributeRef(const NodeParameter &parameter, AiController &controller, TypedValue &out)
+{
+    AttributeEntryRefValue reference;
+    if (!parameter.mValue.GetAttributeEntryRefValue(reference))
+    {
+        return false;
+    }
+    for (u32 depth = 0;; ++depth)
+    {
+        if (!ReadBlueprintAttribute(controller, reference, out))
+        {
+            return false;
+        }
+        AssetRefValue asset;
+        if (depth == NodeParameter::kPathLength || parameter.mCategories[depth] == 0 || !out.GetAssetRefValue(asset))
+        {
+            return true;
+        }
+        reference = {parameter.mCategories[depth], asset.mName, parameter.mPath[depth]};
+    }
+}
+
+static bool EvaluateVariable(const NodeParameter &parameter, BehaviourTask &task, TypedValue &out)
+{
+    VariableRefValue variable;
+    if (!parameter.mValue.GetVariableRefValue(variable) || !GetTaskVariable(task, variable, out))
+    {
+        return false;
+    }
+    AttributeEntryRefValue reference;
+    return out.GetAttributeEntryRefValue(reference) ? ReadBlueprintAttribute(task.GetController(), reference, out)
+                                                    : FollowPropertyPath(parameter, out);
+}
+
+bool EvaluateParameter(const NodeParameter &parameter, BehaviourTask &task, TypedValue &outValue)
+{
+    switch (parameter.mMode)
+    {
+    case ParameterMode::Variable:
+        return EvaluateVariable(parameter, task, outValue);
+    case ParameterMode::Attribute:
+        return ResolveAttributeRef(parameter, task.GetController(), outValue);
+    case ParameterMode::Self:
+    {
+        EntityRefValue self;
+        if (!parameter.mValue.GetEntityRefValue(self))
+        {
+            return false;
+        }
+        outValue = MakeEntityRefValue(task.GetController().GetHost().GetEntityId(), self.mClass);
+        return FollowPropertyPath(parameter, outValue);
+    }
+    case ParameterMode::Constant:
+        break;
+    }
+    outValue = parameter.mValue;
+    return true;
+}
+
+bool EvaluateFloat(const NodeParameter &parameter, BehaviourTask &task, f32 &outValue)
+{
+    TypedValue value;
+    return EvaluateParameter(parameter, task, value) && value.GetFloatValue(outValue);
+}
+
+bool EvaluateInt(const NodeParameter &parameter, BehaviourTask &task, i32 &outValue)
+{
+    TypedValue value;
+    return EvaluateParameter(parameter, task, value) && value.GetIntValue(outValue);
+}
+
+bool EvaluateBool(const NodeParameter &parameter, BehaviourTask &task, bool &outValue)
+{
+    TypedValue value;
+    return EvaluateParameter(parameter, task, value) && value.GetBoolValue(outValue);
+}
+
+bool EvaluateEnum(const NodeParameter &parameter, BehaviourTask &task, u32 &outValue)
+{
+    TypedValue value;
+    EnumValue number;
+    if (!EvaluateParameter(parameter, task, value) || !value.GetEnumValue(number))
+    {
+        return false;
+    }
+    outValue = number.mValue;
+    return true;
+}
+
+bool EvaluateVector(const NodeParameter &parameter, BehaviourTask &task, Vector3 &outValue)
+{
+    TypedValue value;
+    return EvaluateParameter(parameter, task, value) && value.GetVector3Value(outValue);
+}
+
+bool EvaluateEntity(const NodeParameter &parameter, BehaviourTask &task, EntityId &outEntity)
+{
+    TypedValue value;
+    EntityRefValue reference;
+    if (!EvaluateParameter(parameter, task, value) || !value.GetEntityRefValue(reference))
+    {
+        return false;
+    }
+    outEntity = reference.mEntity;
+    return true;
+}
+
+bool EvaluateAsset(const NodeParameter &parameter, BehaviourTask &task, NameHash &outName)
+{
+    TypedValue value;
+    AssetRefValue asset;
+    if (!EvaluateParameter(parameter, task, value) || !value.GetAssetRefValue(asset))
+    {
+        return false;
+    }
+    outName = asset.mName;
+    return true;
+}
+
+bool EvaluatePosition(const NodeParameter &parameter, BehaviourTask &task, Vector3 &outPosition)
+{
+    TypedValue value;
+    if (!EvaluateParameter(parameter, task, value))
+    {
+        return false;
+    }
+    EntityRefValue reference;
+    const EntityObject *entity = value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
+    return value.GetVector3Value(outPosition) || (entity && entity->GetPosition(outPosition));
+}
+}

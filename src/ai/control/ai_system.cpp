@@ -1,0 +1,94 @@
+#include "ai/control/ai_system.h"
+
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_controller.h"
+#include "ai/control/tick_scheduler.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static constexpr f32 kLongestAlert = 60; // seconds
+
+AlertTimer gAlertTimer;
+AiHooks gAiHooks;
+
+void StartAi()
+{
+    gAlertTimer = {};
+}
+
+void ShutdownAi()
+{
+    gAiHooks = {};
+    ClearBehaviourTrees();
+}
+
+void ResetAiForLevel()
+{
+    for (TickScheduler *scheduler : {&gControllerScheduler, &gBrainScheduler, &gNearbyScheduler})
+    {
+        scheduler->ResetTickScheduler();
+    }
+    const Blueprint *settings = FindBlueprint(HashName("AI"), 0x24F8D187);
+    gAlertTimer.mThreshold = GetBlueprintFloat(settings, 0xCC1DA177, gAlertTimer.mThreshold);
+    gAlertTimer.mMargin = GetBlueprintFloat(settings, 0x86C0482F, gAlertTimer.mMargin);
+}
+
+/// Controllers may come and go meanwhile. Whoever has thought already says so, so nobody does it twice.
+static void ThinkAll(f32 step)
+{
+    const DynamicArray<AiController *> &controllers = GetAiControllers();
+    for (u32 i = 0; i < controllers.GetCount();)
+    {
+        AiController *controller = controllers[i];
+        if (controller->HasFlag(AiController::Active) && !controller->HasFlag(AiController::HasThought))
+        {
+            controller->Think(step);
+        }
+        i += i < controllers.GetCount() && controllers[i] == controller;
+    }
+}
+
+static void UpdateAlertTimer()
+{
+    AlertTimer &timer = gAlertTimer;
+    if (timer.mThreshold > timer.mTime)
+    {
+        timer.mTime += gFrameTimer.mScaledFrameTime;
+    }
+    else if (timer.mTime > timer.mThreshold - timer.mMargin && gAiHooks.mMarkPlayersEngaged)
+    {
+        gAiHooks.mMarkPlayersEngaged();
+    }
+    timer.mTime = timer.mTime < kLongestAlert ? timer.mTime : kLongestAlert;
+}
+
+static void Call(void (*hook)())
+{
+    if (hook)
+    {
+        hook();
+    }
+}
+
+void UpdateAiSystem()
+{
+    Call(gAiHooks.mUpdateNavigation);
+    ThinkAll(gFrameTimer.mScaledFrameTime);
+    gControllerScheduler.UpdateTickScheduler();
+    gBrainScheduler.UpdateTickScheduler();
+    for (u32 i = 0; i < GetAiControllers().GetCount(); ++i)
+    {
+        AiController &controller = *GetAiControllers()[i];
+        if (controller.HasFlag(AiController::HasThought))
+        {
+            controller.AfterThink();
+        }
+    }
+    Call(gAiHooks.mUpdateStimuli);
+    gNearbyScheduler.UpdateTickScheduler();
+    UpdateAlertTimer();
+}
+}

@@ -1,0 +1,177 @@
+// What a controller asks of its body, and who goes first when several tasks ask for the same.
+
+#include "ai/control/ai_controller.h"
+
+#include "ai/navigation/nav_filter.h"
+#include "animation/animation_template.h"
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+bool AiController::CanChangeMode(i32 current, i32 requested) const
+{
+    switch (current)
+    {
+    case 1:
+        return requested != 0;
+    case 2:
+        return requested >= 2 && requested <= 4;
+    case 3:
+    case 4:
+        return requested == 3 || requested == 4;
+    case 5:
+    case 6:
+        return requested != 0 && requested != 1;
+    default:
+        return true;
+    }
+}
+
+bool AiController::AcceptRequest(Channel channel, HostRequest request)
+{
+    if (!request.mIsForced && !CanChangeMode(mRequests[u32(channel)], request.mKind))
+    {
+        return false;
+    }
+    SetChannel(channel, request.mKind);
+    return true;
+}
+
+void AiController::RequestVelocity(const Vector3 &velocity, HostRequest request)
+{
+    if (AcceptRequest(Channel::Movement, request))
+    {
+        mHost.SetVelocity(velocity);
+    }
+}
+
+void AiController::RequestFacing(const Vector3 &direction, HostRequest request)
+{
+    if (AcceptRequest(Channel::Orientation, request))
+    {
+        mHost.SetOrientation(BasisFromDirection(-mHost.GetOrientation().GetDown(), direction));
+    }
+}
+
+void AiController::RequestOrientation(const Matrix3 &orientation, HostRequest request)
+{
+    if (AcceptRequest(Channel::Orientation, request))
+    {
+        mHost.SetOrientation(orientation);
+    }
+}
+
+void AiController::SetHostTransform(const Vector3 &position, const Matrix3 &orientation, bool notify)
+{
+    mHost.SetTransform(position, orientation, notify);
+}
+
+void AiController::PushHostState(HostState state)
+{
+    mSavedHostStates.GrowAndAppend(mHost.GetState());
+    OnHostStateChanged(state);
+}
+
+void AiController::PopHostState()
+{
+    if (const u32 count = mSavedHostStates.GetCount())
+    {
+        const HostState state = mSavedHostStates[count - 1];
+        mSavedHostStates.TruncateArray(count - 1);
+        OnHostStateChanged(state);
+    }
+}
+
+f32 AiController::GetLocomotionScale()
+{
+    Vector3 velocity;
+    return mHost.GetAnimDisplacement(velocity) ? ClampValue(Length3(velocity) * 0.4f, 2, 4) : 2;
+}
+
+const NavRoutePolicy &AiController::GetSquadRecord()
+{
+    static const NavRoutePolicy sPolicy;
+    return sPolicy;
+}
+
+NavQueryFilter &AiController::GetHostRecord()
+{
+    static NavQueryFilter sFilter;
+    return sFilter;
+}
+
+// Animations
+
+/// Where the animation's root comes to rest, from where the body is now.
+static bool FindAnimationEnd(AiController &controller, AiAnimation &animation)
+{
+    Vector3 translation;
+    Quaternion rotation;
+    if (!controller.GetHost().GetRootMotion(translation, rotation))
+    {
+        return false;
+    }
+    const Matrix3 orientation = controller.GetHostOrientation();
+    animation.mPoint = controller.GetHostPosition() + ToWorld(orientation, translation);
+    animation.mOrientation = QuaternionFromMatrix3(orientation * MatrixFromQuaternion(rotation));
+    return true;
+}
+
+void AiController::ApplyAnimation(const AiAnimation &animation)
+{
+    mAnimation = AiAnimation{};
+    if (animation.mTemplate != -1 && FindAnimationTemplate(u32(animation.mTemplate)))
+    {
+        mAnimation = animation;
+        mAnimation.mStartTime = gFrameTimer.mGameClock;
+        if (animation.mPoint.x == 1e30f && !FindAnimationEnd(*this, mAnimation))
+        {
+            mAnimation.mPoint = GetHostPosition();
+            mAnimation.mOrientation = QuaternionFromMatrix3(GetHostOrientation());
+            mAnimation.mFlags |= 1;
+        }
+    }
+    PostAnimationMessage();
+}
+
+void AiController::RequestAiAnimation(i32 animTemplate, bool flag, const Vector3 &point, const Quaternion &orientation)
+{
+    AiAnimation animation;
+    animation.mTemplate = animTemplate;
+    animation.mPoint = point;
+    animation.mOrientation = orientation;
+    animation.mFlags = flag ? 2 : 0;
+    if (!HasFlag(IsWorking))
+    {
+        ApplyAnimation(animation);
+        return;
+    }
+    mWantedAnimation = animation;
+    mAnimationRequest = animTemplate == -1 ? AnimationRequest::Clear : AnimationRequest::Play;
+}
+
+void AiController::AfterThink()
+{
+    if (mAnimationRequest != AnimationRequest::None)
+    {
+        const bool isClear = mAnimationRequest == AnimationRequest::Clear;
+        mAnimationRequest = AnimationRequest::None;
+        ApplyAnimation(isClear ? AiAnimation{} : mWantedAnimation);
+    }
+    SetFlag(HasThought, false);
+}
+
+void AiController::PostAnimationMessage()
+{
+    constexpr u32 kIsHeld = 4;
+    mAnimation.mFlags = mHost.GetState() == kHeldHost ? mAnimation.mFlags | kIsHeld : mAnimation.mFlags & ~kIsHeld;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::AiMoveEnded, mAnimation))
+    {
+        message->mAddress = message->mSecondId = mHost.GetEntityId();
+        PostEntityMessage(message);
+    }
+}
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "ai/tasks/task_families.h"
+
+namespace Kovra
+{
+/// Runs several children, and ends by how they do (CompositeMode). It ticks the children itself.
+class CompositeTask : public NodeTask
+{
+public:
+    CompositeTask(u32 type, AiController &controller) : NodeTask(type, controller) {}
+
+    bool IsKindOf(u32 kind) const override { return kind == kCompositeNode || NodeTask::IsKindOf(kind); }
+    void BindDefinition(const BehaviourNode *node) override;
+    TaskStatus GetStatus() override;
+    void Tick(f32 step) override;
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+protected:
+    /// When FirstFailure and FirstSuccess also end with the last child.
+    virtual bool EndsWithLastChild() const { return true; }
+    virtual void EndComposite() { SetTaskDone(*this); }
+
+    void ResetOutcome();
+    /// A child has come to its end, or refused to start: it is stopped, and this task may end.
+    void FinishChild(BehaviourTask &child);
+    /// Makes it the current one. True: it runs. Otherwise its end has been dealt with.
+    bool StartChild(BehaviourTask &child);
+    /// False when the current child runs on.
+    bool TickCurrentChild(f32 step);
+    void StopCurrentChild();
+
+    u32 mMode = u32(CompositeMode::FirstFailure);
+    bool mHasFailure = false, mHasSuccess = false; // of any child
+    BehaviourTask *mCurrent = nullptr;             // of those that run one child at a time
+
+private:
+    bool HaveAllEnded() const;
+};
+}

@@ -1,0 +1,111 @@
+#include "core/maths/scalar.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/moves/moves_list.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr NameHash kFalling = 0x7E6B1855;
+static constexpr NameHash kLanding = 0x675A9406; // and the next four, by the height
+static constexpr NameHash kCrouchedLanding = 0xF3F71472;
+
+bool FallMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    GameMove::GetMoveDirection(outDirection, outSpeedClass);
+    outSpeedClass = outDirection == Vector3() ? SpeedClass::Idle : GetCharacter().GetSpeedClass();
+    return true;
+}
+
+bool FallMove::Begin(const MoveRequestView &view)
+{
+    ActorClient &character = GetCharacter();
+    if (!FindMoveAnimation(kFalling))
+    {
+        return false;
+    }
+    if (character.IsProne())
+    {
+        character.SetCharacterPosture(Posture::Stand, true);
+    }
+    SetMoveAnimationBlend(0.2f, 0.1f, true);
+    mIsHolding = true; // until he lands
+    return GameMove::Begin(view);
+}
+
+Move *FallMove::Update()
+{
+    Move *next = GameMove::Update();
+    TakeOwnerPlace();
+    return next;
+}
+
+bool FallMove::IsFinished()
+{
+    // Then the landing takes over, or nothing does.
+    const bool hasLanded = !GetCharacter().IsAirborne();
+    mIsHolding = mIsHolding && !hasLanded;
+    return hasLanded;
+}
+
+ImpactMove::ImpactMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mCanExitEarly = true;
+}
+
+bool ImpactMove::CanAutoStart()
+{
+    return !GetCharacter().mFlags.mHasLandedHard;
+}
+
+/// 0 to 4, by how far he has fallen.
+static u32 GetFallBand(const ActorClient &character)
+{
+    constexpr f32 kHeights[] = {1, 2, 3.5f, 5};
+    u32 band = 0;
+    for (const f32 height : kHeights)
+    {
+        band += character.GetPosition().y - character.mFallStartHeight > height;
+    }
+    return band;
+}
+
+bool ImpactMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kDips[] = {0.05f, 0.12f, 0.25f, 0.4f, 0.55f};
+    const ActorClient &character = GetCharacter();
+    const u32 band = GetFallBand(character);
+    mDip = kDips[band];
+    SetMoveAnimationBlend(0.1f, 0.1f, true);
+    return FindMoveAnimation((character.IsCrouched() ? kCrouchedLanding : kLanding) + band) && GameMove::Begin(view);
+}
+
+void ImpactMove::LowerCamera(f32 dip) const
+{
+    if (ThirdPersonCamera *camera = GetCharacter().GetCharacterCamera())
+    {
+        camera->mFallHeight = dip;
+    }
+}
+
+Move *ImpactMove::Update()
+{
+    LowerCamera(mDip * std::sin(ClampToUnit(mAnimation.GetProgress()) * kPi));
+    Move *next = GameMove::Update();
+    TakeOwnerPlace();
+    return next;
+}
+
+void ImpactMove::End()
+{
+    LowerCamera(0);
+    GameMove::End();
+}
+
+void ImpactMove::Finish()
+{
+    LowerCamera(0);
+    GameMove::Finish();
+}
+}

@@ -1,0 +1,438 @@
+#include "game/spawners/spawn_controller.h"
+
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr NameHash kMaxInPlayProperty = 0x00D43258;
+static constexpr NameHash kMaxToSpawnProperty = 0xC57159AD;
+static constexpr NameHash kInPlayProperty = 0x4C84F67A;
+static constexpr NameHash kTotalProperty = 0x6AE47A44;
+
+static constinit ClassInstanceTable<SpawnController> sControllers{32};
+
+const ClassInstanceTable<SpawnController> &GetSpawnControllers()
+{
+    return sControllers;
+}
+
+void NoteSpawnedEnd(EntityId object, bool wasKilled)
+{
+    for (SpawnPoint *point : GetSpawnPoints())
+    {
+        if (point->NoteSpawnedEnd(object, wasKilled))
+        {
+            break;
+        }
+    }
+    for (SpawnController *controller : sControllers)
+    {
+        if (controller->NoteSpawnedEnd(object, wasKilled))
+        {
+            break;
+        }
+    }
+}
+
+SpawnController::SpawnController(EntityId id) : Node(kClass, id)
+{
+    SetUpdateListExcluded(false);
+    sControllers.AddClassInstance(*this);
+}
+
+SpawnController::~SpawnController()
+{
+    sControllers.RemoveClassInstance(*this);
+}
+
+void SpawnController::Shutdown()
+{
+    mWaiting.ClearBuffer();
+    Node::Shutdown();
+}
+
+i32 SpawnController::GetPlayerCount() const
+{
+    const i32 count = IsCoopMultiplayerGame() ? static_cast<i32>(GetPlayerInfos().GetCount()) : 1;
+    return std::clamp(count, std::max(mPlayerCount, 1), i32(kMostPlayers)); // who leaves makes nothing easier
+}
+
+const SpawnLimits &SpawnController::GetLimits() const
+{
+    return mLimits[GetPlayerCount() - 1];
+}
+
+// Whether it is time
+
+bool SpawnController::IsSpent() const
+{
+    const i32 most = GetLimits().mMaxToSpawn;
+    return most != SpawnPoint::kNoLimit && mSpawnedTotal >= most;
+}
+
+bool SpawnController::HasRoom() const
+{
+    return !IsSpent() && static_cast<i32>(mInPlay.GetCount()) < GetLimits().mMaxInPlay;
+}
+
+bool SpawnController::CanSpawnAtAll() const
+{
+    const SpawnLimits &limits = GetLimits();
+    return IsEntityLive(*this) && !mPoints.IsEmpty() && !mTemplates.IsEmpty() && mTimer <= 0 &&
+           limits.mMaxInPlay - static_cast<i32>(mInPlay.GetCount()) >= limits.mSpawnsPerStep;
+}
+
+bool SpawnController::CanSpawn() const
+{
+    const bool isFirstWave = mSpawnedTotal < GetLimits().mMaxInPlay && mLinkedActor == kNoEntity;
+    if (!CanSpawnAtAll() || (!isFirstWave && mGameTimer > 0))
+    {
+        return false;
+    }
+    const Actor *linked = FindActor(mLinkedActor);
+    return mLinkedActor == kNoEntity || (linked && linked->GetHealth() > 0);
+}
+
+void SpawnController::Update()
+{
+    if (mGameTimer < -50)
+    {
+        mGameTimer = RandomFloatInRange(mMinimumGameDelay, mMaximumGameDelay);
+    }
+    mPlayerCount = GetPlayerCount();
+    mTimer -= gFrameTimer.mScaledFrameTime;
+    const i32 steps = CanSpawn() ? GetLimits().mSpawnsPerStep : 0;
+    for (i32 i = 0; i < steps && HasRoom() && IsEntityLive(*this); ++i)
+    {
+        SpawnRequest request;
+        if (!mWaiting.IsEmpty())
+        {
+            request = mWaiting[0];
+            mWaiting.RemoveArrayElements(0);
+            Spawn(request);
+        }
+        else if (ChooseTemplate(request.mTemplate) && ChoosePoint(request))
+        {
+            Spawn(request);
+        }
+    }
+    if (CanSpawnAtAll())
+    {
+        TellReady();
+        mGameTimer = std::max(mGameTimer - gFrameTimer.mScaledFrameTime, 0.0f);
+    }
+}
+
+void SpawnController::TellReady()
+{
+    if (!mHasToldReady)
+    {
+        mHasToldReady = true;
+        if (Actor *linked = FindActor(mLinkedActor))
+        {
+            linked->mFlags.mIsSpawnerReady = true;
+        }
+        FireEvent(SpawnerEvent::kReady);
+    }
+}
+
+// Who, and where
+
+bool SpawnController::ChooseTemplate(SpawnTemplate &outTemplate)
+{
+    const i32 choice = mTemplateChooser.Choose(mTemplates);
+    if (choice < 0)
+    {
+        return false;
+    }
+    outTemplate = mTemplates[static_cast<u32>(choice)];
+    return FindBlueprint(outTemplate.mBlueprintCategory, outTemplate.mBlueprintName) != nullptr;
+}
+
+bool SpawnController::ChoosePoint(SpawnRequest &request)
+{
+    const SpawnTemplate &whom = request.mTemplate;
+    const Blueprint *blueprint = FindBlueprint(whom.mBlueprintCategory, whom.mBlueprintName);
+    DynamicArray<f32> weights;
+    for (const PointSlot &slot : mPoints)
+    {
+        const SpawnPoint *point = GetSpawnPoints().FindClassInstance(slot.mPoint);
+        const bool isUsable =
+            point && IsEntityLive(*point) && point->IsTemplateAllowed(blueprint) && MayUsePoint(*point);
+        weights.GrowAndAppend(isUsable ? slot.mWeight : 0);
+    }
+    const i32 choice = mPointChooser.Choose({weights.GetData(), weights.GetCount()});
+    request.mPoint = choice < 0 ? kNoEntity : mPoints[static_cast<u32>(choice)].mPoint;
+    request.mController = GetId();
+    return choice >= 0;
+}
+
+/// Nobody appears inside somebody else.
+static bool IsPlaceTaken(const Vector3 &place)
+{
+    constexpr f32 kRoom = 0.8f; // metres
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->GetHealth() > 0 && Length3(actor->GetPosition() - place) < kRoom)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool SpawnController::MayUsePoint(const SpawnPoint &point) const
+{
+    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.mPosition))
+    {
+        return false;
+    }
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const Actor *character = FindActor(player->GetCharacter());
+        if (character && !MayUsePointNear(point, *character))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// Whether a player could see somebody who stands there.
+static bool IsInSight(const Vector3 &place, const Actor &player)
+{
+    const Vector3 eye = player.GetAimPoint();
+    for (const f32 height : {0.3f, 1.0f, 1.7f})
+    {
+        const Vector3 point = place + kWorldUp * height;
+        RayQuery query;
+        query.mStart = point;
+        query.mDirection = Normalised(eye - point);
+        query.mLength = Length3(eye - point);
+        RayHit hit;
+        if (!RayTestStaticWorld(query, hit))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool SpawnController::MayUsePointNear(const SpawnPoint &point, const Actor &player) const
+{
+    const Vector3 way = point.mPosition - player.GetPosition();
+    if (mControllerFlags & (OnlyInView | OnlyOutOfView))
+    {
+        const bool isInView = Dot3(way, player.mLookDirection) > 0;
+        if (isInView != ((mControllerFlags & OnlyInView) != 0))
+        {
+            return false;
+        }
+    }
+    if (mControllerFlags & ChecksDistance)
+    {
+        const f32 distance = Length3(way);
+        if (distance < mMinimumDistance || distance > mMaximumDistance)
+        {
+            return false;
+        }
+    }
+    return !(point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) || !IsInSight(point.mPosition, player);
+}
+
+// Births and deaths
+
+void SpawnController::Spawn(const SpawnRequest &request)
+{
+    SpawnPoint *point = GetSpawnPoints().FindClassInstance(request.mPoint);
+    SpawnRequest whole = request;
+    whole.mGuidanceNode = mGuidanceNode;
+    whole.mSquad = mSquad;
+    PhysicalObject *object = point ? point->Spawn(whole) : nullptr;
+    if (!object)
+    {
+        return;
+    }
+    const EntityId id = object->GetId();
+    CountSpawned(id);
+    object = FindPhysicalObject(id); // the level's logic has heard of it
+    point = GetSpawnPoints().FindClassInstance(request.mPoint);
+    if (object && point)
+    {
+        point->FinishSpawn(*object, whole);
+        FireEvent(SpawnerEvent::kSpawned);
+    }
+}
+
+void SpawnController::CountSpawned(EntityId object)
+{
+    ++mSpawnedTotal;
+    mInPlay.GrowAndAppend(object);
+    mTimer = RandomFloatInRange(mMinimumDelay, mMaximumDelay);
+    mGameTimer = RandomFloatInRange(mMinimumGameDelay, mMaximumGameDelay);
+    mHasToldReady = false;
+    if (Actor *linked = FindActor(mLinkedActor))
+    {
+        linked->mFlags.mIsSpawnerReady = false;
+        linked->mFlags.mIsSpawnerFull |= IsSpent();
+    }
+    if (mSpawnedTotal <= SpawnerEvent::kLastCount)
+    {
+        FireEvent(static_cast<u16>(SpawnerEvent::kSpawnCount + mSpawnedTotal));
+    }
+    CheckLimits();
+    FireEvent(SpawnerEvent::kNotReady);
+}
+
+void SpawnController::CheckLimits()
+{
+    const bool isSpent = IsSpent();
+    if (isSpent && mInPlay.IsEmpty() && !(mControllerFlags & HasToldAllDead))
+    {
+        mControllerFlags |= HasToldAllDead;
+        FireEvent(SpawnerEvent::kAllDead);
+    }
+    if (isSpent && !(mControllerFlags & HasToldLimit))
+    {
+        mControllerFlags |= HasToldLimit;
+        FireEvent(SpawnerEvent::kLimitReached);
+    }
+}
+
+bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
+{
+    if (!RemoveSpawnedId(mInPlay, object))
+    {
+        return false;
+    }
+    ++mRemovedTotal;
+    const i32 total = mRemovedTotal;
+    if (IsEntityLive(*this))
+    {
+        if (wasKilled)
+        {
+            FireEvent(SpawnerEvent::kKilled);
+        }
+        CheckLimits();
+    }
+    if (wasKilled && total <= SpawnerEvent::kLastCount)
+    {
+        FireEvent(static_cast<u16>(SpawnerEvent::kKillCount + total));
+    }
+    return true;
+}
+
+// Messages
+
+void SpawnController::AnswerRequest(const EntityMessage &message)
+{
+    const auto *asked = message.GetPayload<SpawnRequestPayload>();
+    if (!asked || (!IsEntityLive(*this) && !asked->mIgnoresState))
+    {
+        return;
+    }
+    SpawnRequest request;
+    request.mController = GetId();
+    request.mPoint = asked->mSpawnPoint;
+    request.mTemplate = MakeSpawnTemplate(*asked, message.GetPayload<GameSpawnRequestPayload>());
+    if (!FindBlueprint(asked->mBlueprintCategory, asked->mBlueprintName) && !ChooseTemplate(request.mTemplate))
+    {
+        return;
+    }
+    const SpawnPoint *point = GetSpawnPoints().FindClassInstance(request.mPoint);
+    if (point ? !point->IsUsable() : !ChoosePoint(request))
+    {
+        return;
+    }
+    const bool mayComeNow = asked->mIgnoresLimit ? !IsSpent() : HasRoom();
+    mayComeNow ? Spawn(request) : void(mWaiting.GrowAndAppend(request));
+}
+
+bool SpawnController::HandleMessage(const EntityMessage &message)
+{
+    SpawnLimits &limits = GetLimits();
+    switch (message.mId)
+    {
+    case MessageId::RequestSpawn:
+        AnswerRequest(message);
+        return true;
+    case MessageId::DestroySpawned:
+        SendToSpawned(*this, MessageId::Destroy, mInPlay);
+        return true;
+    case MessageId::KillSpawned:
+        SendToSpawned(*this, MessageId::MakeDead, mInPlay);
+        return true;
+    case MessageId::SetMaxInPlay:
+        if (!(mControllerFlags & OnlyOnRequest))
+        {
+            limits.mMaxInPlay = ChangeSpawnLimit(message, limits.mMaxInPlay, 1);
+        }
+        return true;
+    case MessageId::SetMaxToSpawn:
+        limits.mMaxToSpawn = ChangeSpawnLimit(message, limits.mMaxToSpawn, SpawnPoint::kNoLimit);
+        CheckLimits();
+        return true;
+    case MessageId::ResetSpawnCount:
+        mControllerFlags &= ~u32(HasToldAllDead | HasToldLimit);
+        mSpawnedTotal = mRemovedTotal = 0;
+        return true;
+    default:
+        return Node::HandleMessage(message);
+    }
+}
+
+bool SpawnController::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case kMaxInPlayProperty:
+        outValue.AssignIntValue(GetLimits().mMaxInPlay);
+        return true;
+    case kMaxToSpawnProperty:
+        outValue.AssignIntValue(GetLimits().mMaxToSpawn);
+        return true;
+    case kInPlayProperty:
+        outValue.AssignIntValue(static_cast<i32>(mInPlay.GetCount()));
+        return true;
+    case kTotalProperty:
+        outValue.AssignIntValue(mSpawnedTotal);
+        return true;
+    default:
+        return Node::GetProperty(key, outValue, query);
+    }
+}
+
+bool SpawnController::SetProperty(NameHash key, const TypedValue &value)
+{
+    if (key != kMaxInPlayProperty && key != kMaxToSpawnProperty)
+    {
+        return Node::SetProperty(key, value);
+    }
+    i32 limit = 0;
+    if (value.GetIntValue(limit))
+    {
+        (key == kMaxInPlayProperty ? GetLimits().mMaxInPlay : GetLimits().mMaxToSpawn) = limit;
+        CheckLimits();
+    }
+    return true;
+}
+
+extern const EntityClass KovraEntityClass_SpawnController = {
+    .mId = SpawnController::kClass,
+    .mName = "KovraEntityClass_SpawnController",
+    .mCreate = CreateEntity<SpawnController>,
+};
+}

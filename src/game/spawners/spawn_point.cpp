@@ -1,0 +1,356 @@
+#include "game/spawners/spawn_point.h"
+
+#include "core/streams/stored_arrays.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "resources/blueprints/blueprint_store.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u32 kPlainVersion = 4;
+static constexpr u32 kFirstGameVersion = 1000;
+static constexpr u32 kGameVersion = 1004;
+static constexpr NameHash kStanceProperty = 0x2423AA43;
+static constexpr NameHash kInPlayProperty = 0x4C84F67A;
+static constexpr NameHash kTotalProperty = 0x6AE47A44;
+
+static constinit ClassInstanceTable<SpawnPoint> sSpawnPoints{64};
+
+const ClassInstanceTable<SpawnPoint> &GetSpawnPoints()
+{
+    return sSpawnPoints;
+}
+
+void SendToSpawned(const BaseEntity &spawner, MessageId message, const DynamicArray<EntityId> &objects)
+{
+    DynamicArray<EntityId> copy; // those who go leave the list
+    for (const EntityId object : objects)
+    {
+        copy.GrowAndAppend(object);
+    }
+    for (const EntityId object : copy)
+    {
+        SendEntityMessage(spawner, CreateEntityMessage(message), object);
+    }
+}
+
+i32 ChangeSpawnLimit(const EntityMessage &message, i32 limit, i32 least)
+{
+    const auto *change = message.GetPayload<RelativeValuePayload>();
+    if (!change)
+    {
+        return limit;
+    }
+    return change->mIsRelative ? static_cast<i32>(std::clamp<i64>(i64(limit) + change->mValue, least, 9999))
+                               : change->mValue;
+}
+
+bool RemoveSpawnedId(DynamicArray<EntityId> &objects, EntityId object)
+{
+    for (u32 i = 0; i < objects.GetCount(); ++i)
+    {
+        if (objects[i] == object)
+        {
+            return objects.RemoveArrayElements(i);
+        }
+    }
+    return false;
+}
+
+SpawnPoint::SpawnPoint(EntityId id) : OrientedNode(kClass, id), mLastSpawnTime(gFrameTimer.mScaledTime)
+{
+    sSpawnPoints.AddClassInstance(*this);
+}
+
+SpawnPoint::~SpawnPoint()
+{
+    sSpawnPoints.RemoveClassInstance(*this);
+}
+
+bool SpawnPoint::CanSpawnHere(bool ignoresInPlay) const
+{
+    const bool hasRoom = ignoresInPlay || mMaxInPlay == kNoLimit || i32(mInPlay.GetCount()) < mMaxInPlay;
+    return hasRoom && (mMaxToSpawn == kNoLimit || mSpawnedTotal < mMaxToSpawn);
+}
+
+bool SpawnPoint::IsRested() const
+{
+    return gFrameTimer.mScaledTime - mLastSpawnTime > mReuseDelay;
+}
+
+bool SpawnPoint::IsTemplateAllowed(const Blueprint *blueprint) const
+{
+    const auto isOfKind = [blueprint](const SpawnTemplate &allowed)
+    {
+        const Blueprint *each = blueprint;
+        while (each && each->mName != allowed.mBlueprintName)
+        {
+            each = each->mParent;
+        }
+        return each != nullptr;
+    };
+    return mTemplates.IsEmpty() || std::any_of(mTemplates.begin(), mTemplates.end(), isOfKind);
+}
+
+PhysicalObject *SpawnPoint::Spawn(const SpawnRequest &request)
+{
+    const SpawnTemplate &whom = request.mTemplate;
+    const Blueprint *blueprint = FindBlueprint(whom.mBlueprintCategory, whom.mBlueprintName);
+    const i32 classId = GetBlueprintInteger(blueprint, ActorAttribute::kClassId, 0);
+    BaseEntity *entity = classId != 0 ? CreateEntityOfClass(static_cast<u16>(classId)) : nullptr;
+    if (!entity)
+    {
+        return nullptr;
+    }
+    entity->mBlueprintName = whom.mBlueprintName;
+    entity->mBlueprintCategory = whom.mBlueprintCategory;
+    PhysicalObject *object = FindPhysicalObject(entity->GetId());
+    if (!object)
+    {
+        entity->MarkForDestroy();
+        return nullptr;
+    }
+    PlaceSpawned(*object, request);
+    ++mSpawnedTotal;
+    mLastSpawnTime = gFrameTimer.mScaledTime;
+    mInPlay.GrowAndAppend(object->GetId());
+    if (!(mSpawnPointFlags & HasToldLimit) && mSpawnedTotal == mMaxToSpawn)
+    {
+        mSpawnPointFlags |= HasToldLimit;
+        FireEvent(SpawnerEvent::kLimitReached);
+    }
+    return object;
+}
+
+void SpawnPoint::PlaceSpawned(PhysicalObject &object, const SpawnRequest &request) const
+{
+    ApplyObjectBlueprint(object);
+    const Node *node = mSpawnPointFlags & UsesPositionNode ? GetNodes().FindClassInstance(mPositionNode) : nullptr;
+    const bool isElsewhere = node && node->IsKindOf(OrientedNode::kClass);
+    const OrientedNode &place = isElsewhere ? *static_cast<const OrientedNode *>(node) : *this;
+    object.SetTransform(place.mPosition, MatrixFromQuaternion(place.GetRotation()), false);
+    if (Actor *actor = FindActor(object.GetId()))
+    {
+        actor->ChooseSkin();
+        actor->GiveFirstItems();
+        actor->mGuidanceNode = request.mController != kNoEntity ? request.mGuidanceNode : mGuidanceNode;
+        actor->mSquad = mSquad != kNoEntity ? mSquad : request.mSquad;
+        actor->mFlags.mIsDownAndOut = request.mTemplate.mIsDownAndOut || mSpawnsDownAndOut;
+        actor->SetStateFlag(PhysicalObject::Hidden, mSpawnsHidden);
+    }
+}
+
+void SpawnPoint::FinishSpawn(PhysicalObject &object, const SpawnRequest &request)
+{
+    if (Actor *actor = FindActor(object.GetId()))
+    {
+        actor->mSpawner = request.mController;
+        actor->mSpawnPoint = GetId();
+        actor->CreateAiController();
+        TypedValue stance;
+        stance.AssignEnumValue({request.mTemplate.mStance, SpawnTemplate::kStanceType});
+        actor->SetProperty(kStanceProperty, stance);
+    }
+    object.ReapplyState();
+    if (HasLevelStarted())
+    {
+        object.ReplicateState(kNoEntity, true);
+    }
+    FireEvent(SpawnerEvent::kSpawned);
+}
+
+void SpawnPoint::CheckLimits()
+{
+    const bool isSpent = mMaxToSpawn != kNoLimit && mSpawnedTotal >= mMaxToSpawn;
+    if (isSpent && mInPlay.IsEmpty() && !(mSpawnPointFlags & HasToldAllDead))
+    {
+        mSpawnPointFlags |= HasToldAllDead;
+        FireEvent(SpawnerEvent::kAllDead);
+    }
+    if (isSpent && !(mSpawnPointFlags & HasToldLimit))
+    {
+        mSpawnPointFlags |= HasToldLimit;
+        FireEvent(SpawnerEvent::kLimitReached);
+    }
+}
+
+bool SpawnPoint::NoteSpawnedEnd(EntityId object, bool wasKilled)
+{
+    if (!RemoveSpawnedId(mInPlay, object))
+    {
+        return false;
+    }
+    if (IsEntityLive(*this))
+    {
+        if (wasKilled)
+        {
+            FireEvent(SpawnerEvent::kKilled);
+        }
+        CheckLimits();
+    }
+    return true;
+}
+
+void SpawnPoint::AnswerRequest(const EntityMessage &message)
+{
+    const auto *asked = message.GetPayload<SpawnRequestPayload>();
+    if (!asked || !IsEntityLive(*this) || !CanSpawnHere(asked->mIgnoresLimit != 0))
+    {
+        return;
+    }
+    SpawnRequest request;
+    request.mPoint = GetId();
+    request.mTemplate = MakeSpawnTemplate(*asked, message.GetPayload<GameSpawnRequestPayload>());
+    if (!request.mTemplate.IsNamed())
+    {
+        const i32 choice = mChooser.Choose(mTemplates);
+        if (choice < 0)
+        {
+            return;
+        }
+        request.mTemplate = mTemplates[static_cast<u32>(choice)];
+    }
+    if (PhysicalObject *object = Spawn(request))
+    {
+        FinishSpawn(*object, request);
+    }
+}
+
+bool SpawnPoint::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::RequestSpawn:
+        AnswerRequest(message);
+        return true;
+    case MessageId::DestroySpawned:
+        SendToSpawned(*this, MessageId::Destroy, mInPlay);
+        return true;
+    case MessageId::KillSpawned:
+        SendToSpawned(*this, MessageId::MakeDead, mInPlay);
+        return true;
+    case MessageId::SetMaxInPlay:
+        mMaxInPlay = ChangeSpawnLimit(message, mMaxInPlay, 1);
+        return true;
+    case MessageId::SetMaxToSpawn:
+        mMaxToSpawn = ChangeSpawnLimit(message, mMaxToSpawn, kNoLimit);
+        CheckLimits();
+        return true;
+    case MessageId::ResetSpawnCount:
+        mSpawnPointFlags &= ~u32(HasToldAllDead | HasToldLimit);
+        mSpawnedTotal = 0;
+        return true;
+    default:
+        return OrientedNode::HandleMessage(message);
+    }
+}
+
+bool SpawnPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case kInPlayProperty:
+        outValue.AssignIntValue(static_cast<i32>(mInPlay.GetCount()));
+        return true;
+    case kTotalProperty:
+        outValue.AssignIntValue(mSpawnedTotal);
+        return true;
+    default:
+        return OrientedNode::GetProperty(key, outValue, query);
+    }
+}
+
+void SpawnPoint::ReadPlainRecord(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    OrientedNode::Read(stream);
+    if (version > kPlainVersion)
+    {
+        stream.Fail("a spawn point is of a newer version");
+        return;
+    }
+    mSpawnPointFlags = ReadStreamU32(stream) | (version < 4 ? UsesPositionNode : 0u);
+    mMaxToSpawn = ReadStreamValue<i32>(stream);
+    mMaxInPlay = ReadStreamValue<i32>(stream);
+    mReuseDelay = ReadStreamF32(stream);
+    mLastSpawnTime = gFrameTimer.mScaledTime - ReadStreamF32(stream);
+    const u32 count = ReadStreamCount(stream, 8);
+    mTemplates.TruncateArray(0);
+    if (version >= 2)
+    {
+        ReadSpawnTemplates(stream, count, mTemplates);
+    }
+    for (u32 i = 0; i < count && version < 2; ++i)
+    {
+        SpawnTemplate old;
+        old.mBlueprintName = ReadStreamU32(stream);
+        old.mBlueprintCategory = ReadStreamU32(stream);
+        mTemplates.GrowAndAppend(old);
+    }
+    mPositionNode = ReadStreamU32(stream);
+    SkipStreamBytes(stream, version < 3 ? 4 : 0);
+    mSpawnedTotal = ReadStreamValue<i32>(stream);
+    ReadStoredArray(stream, mInPlay);
+    for (u32 i = 0; i < mTemplates.GetCount() && version == 1; ++i)
+    {
+        mTemplates[i].mWeight = ReadStreamF32(stream);
+    }
+    mChooser.SetKind(version >= 1 ? ReadStreamU32(stream) : 0);
+}
+
+void SpawnPoint::Read(Stream &stream)
+{
+    u32 version = 0;
+    if (stream.PeekWord() >= kFirstGameVersion)
+    {
+        version = ReadStreamU32(stream);
+    }
+    ReadPlainRecord(stream);
+    const bool isKnown = version <= kGameVersion;
+    mGuidanceNode = isKnown && version >= 1001 ? ReadStreamU32(stream) : kNoEntity;
+    mSquad = isKnown && version >= 1002 ? ReadStreamU32(stream) : kNoEntity;
+    mSpawnsHidden = isKnown && version >= 1003 && ReadStreamBool(stream);
+    mSpawnsDownAndOut = isKnown && version >= 1004 && ReadStreamBool(stream);
+}
+
+void SpawnPoint::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kGameVersion);
+    WriteStreamU32(stream, kPlainVersion);
+    OrientedNode::Write(stream);
+    WriteStreamU32(stream, mSpawnPointFlags);
+    WriteStreamI32(stream, mMaxToSpawn);
+    WriteStreamI32(stream, mMaxInPlay);
+    WriteStreamF32(stream, mReuseDelay);
+    WriteStreamF32(stream, gFrameTimer.mScaledTime - mLastSpawnTime);
+    WriteStreamU32(stream, mTemplates.GetCount());
+    for (const SpawnTemplate &each : mTemplates)
+    {
+        each.Write(stream);
+    }
+    WriteStreamU32(stream, mPositionNode);
+    WriteStreamI32(stream, mSpawnedTotal);
+    WriteStoredArray(stream, mInPlay);
+    WriteStreamU32(stream, mChooser.GetKind());
+    WriteStreamU32(stream, mGuidanceNode);
+    WriteStreamU32(stream, mSquad);
+    WriteStreamU8(stream, mSpawnsHidden);
+    WriteStreamU8(stream, mSpawnsDownAndOut);
+}
+
+extern const EntityClass KovraEntityClass_SpawnPoint = {
+    .mId = SpawnPoint::kClass,
+    .mName = "KovraEntityClass_SpawnPoint",
+    .mCreate = CreateEntity<SpawnPoint>,
+};
+}

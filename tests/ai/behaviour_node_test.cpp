@@ -1,0 +1,88 @@
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "core/streams/memory_stream.h"
+#include "tests/ai/fake_host.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+using Bytes = std::vector<u8>;
+
+Bytes SaveNode(const BehaviourNode &node)
+{
+    MemoryStream stream;
+    node.Save(stream);
+    return Bytes(stream.GetData().begin(), stream.GetData().end());
+}
+}
+
+TEST(BehaviourNode, EveryKindIsReadAsItWasWritten)
+{
+    for (const NodeType *type : GetNodeTypes())
+    {
+        if (!type->mCreateNode)
+        {
+            continue;
+        }
+        SCOPED_TRACE(type->mId);
+        std::unique_ptr<BehaviourNode> node(CreateBehaviourNode(type->mId, type->mId));
+        ASSERT_TRUE(node);
+        EXPECT_TRUE(node->IsKindOf(type->mId));
+        node->mNodeId = 77;
+        node->mIsEnabled = false;
+        Bytes bytes = SaveNode(*node);
+
+        std::unique_ptr<BehaviourNode> copy(CreateBehaviourNode(type->mId, type->mId));
+        MemoryStream stream(bytes.data(), u32(bytes.size()));
+        copy->Load(stream);
+        EXPECT_FALSE(stream.HasFailed()) << stream.GetFailure();
+        EXPECT_EQ(stream.GetPosition(), bytes.size());
+        EXPECT_EQ(copy->mNodeId, 77u);
+        EXPECT_EQ(SaveNode(*copy), bytes);
+
+        for (u32 size = 0; size < bytes.size(); ++size)
+        {
+            Bytes part(bytes.begin(), bytes.begin() + size);
+            MemoryStream cut(part.data(), size);
+            std::unique_ptr<BehaviourNode> damaged(CreateBehaviourNode(type->mId, type->mId));
+            damaged->Load(cut);
+            ASSERT_TRUE(cut.HasFailed()) << size << " of " << bytes.size();
+        }
+        bytes[0] = 99;
+        MemoryStream unknown(bytes.data(), u32(bytes.size()));
+        copy->Load(unknown);
+        EXPECT_TRUE(unknown.HasFailed());
+    }
+}
+
+TEST(BehaviourTask, EveryKindIsMadeAndSaved)
+{
+    FakeHost host;
+    AiController controller(host);
+    for (const NodeType *type : GetNodeTypes())
+    {
+        SCOPED_TRACE(type->mId);
+        BehaviourTask *task = controller.CreateTask(type->mId);
+        if (!type->mCharacterTask.mConstruct)
+        {
+            EXPECT_FALSE(task);
+            continue;
+        }
+        ASSERT_TRUE(task);
+        EXPECT_EQ(task->mType, type->mId);
+        MemoryStream stream;
+        task->Save(stream);
+        MemoryStream again(stream.GetData());
+        task->Load(again);
+        EXPECT_FALSE(again.HasFailed()) << again.GetFailure();
+        EXPECT_EQ(again.GetBytesLeft(), 0u);
+        controller.FreeTask(task);
+    }
+}
+}
