@@ -17,6 +17,8 @@ static constexpr f32 kCalmFrom = 1.5f, kMostContact = 10; // seconds in contact
 
 static IndexPool<Ragdoll> sRagdolls(32);
 
+f32 gRagdollImpulseToAllFraction = 0.5f;
+
 static AxisRows RowsToLocal(const AxisRows &frame, const AxisRows &rows)
 {
     const auto getAxis = [&](u32 i) { return ToLocal(frame, rows.mAxes[i]); };
@@ -464,6 +466,21 @@ void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Ve
     WakeRagdoll(ragdoll);
     PhysicsBody &body = *ragdoll.mBodies[FindNearestBone(ragdoll, point)];
     ApplyImpulseAtArm(body, point - body.mPosition, kPhysicsStep * impulse);
+}
+
+void HitRagdoll(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse)
+{
+    f32 mass = 0;
+    for (const PhysicsBody *body : ragdoll.mBodies)
+    {
+        mass += body->mInverseMass > 0 ? 1 / body->mInverseMass : 0;
+    }
+    const f32 toAll = mass > 0 ? gRagdollImpulseToAllFraction : 0;
+    ApplyRagdollImpulseAtPoint(ragdoll, point, (1 - toAll) * impulse);
+    if (toAll > 0)
+    {
+        ApplyRagdollImpulse(ragdoll, toAll / mass * impulse, true);
+    }
 }
 
 void SetRagdollFlag(Ragdoll &ragdoll, RagdollFlag flag, bool isSet)

@@ -61,6 +61,10 @@ void WakeRagdoll(Ragdoll &ragdoll);
 void ApplyRagdollImpulseAtPoint(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);
 /// To each of its bodies: an impulse, or a change of the velocity whatever their mass.
 void ApplyRagdollImpulse(Ragdoll &ragdoll, const Vector3 &impulse, bool isVelocityChange);
+/// As a shot or a blow does: a part of it moves all bodies alike, and the rest the one that was hit. Otherwise a small
+/// one would be torn along.
+void HitRagdoll(Ragdoll &ragdoll, const Vector3 &point, const Vector3 &impulse);
+extern f32 gRagdollImpulseToAllFraction; // 0 to 1
 /// The first of those whose centres are nearest to the point. 0 without any.
 u32 FindNearestBone(const Ragdoll &ragdoll, const Vector3 &point);
 

@@ -182,7 +182,7 @@ RagdollHandle CreateRagdollSlot(const RagdollRequest &request)
     ApplyRagdollImpulse(*ragdoll, request.mVelocity, true);
     if (!(request.mImpulse == Vector3()))
     {
-        ApplyRagdollImpulseAtPoint(*ragdoll, request.mImpulsePoint, request.mImpulse);
+        HitRagdoll(*ragdoll, request.mImpulsePoint, request.mImpulse);
     }
     SetRagdollEntity(*ragdoll, request.mEntity);
     RagdollSlot &slot =

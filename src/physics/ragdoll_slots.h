@@ -58,7 +58,7 @@ struct RagdollRequest
     const RagdollDefinition *mDefinition = nullptr;
     Span<const BodyPlace> mBones; // as for CreateRagdoll
     Vector3 mVelocity;            // that all of it has
-    Vector3 mImpulse;             // at mImpulsePoint, in kilogram metres per second
+    Vector3 mImpulse;             // of a hit at mImpulsePoint, in kilogram metres per second
     Vector3 mImpulsePoint;
     bool mIsProtected = false;
     EntityId mSparedEntity = kNoEntity; // whose ragdoll isn't given up for it

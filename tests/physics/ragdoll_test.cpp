@@ -228,6 +228,20 @@ TEST_F(RagdollTest, WakesWhenPushedAndStopsNobody)
     EXPECT_FALSE(IsRagdollAtRest(ragdoll));
     EXPECT_NEAR(ragdoll.mBodies[2]->mLinearVelocity.z, 50 / 5.0f * kPhysicsStep, 1e-5f);
     EXPECT_EQ(ragdoll.mBodies[0]->mLinearVelocity, Vector3());
+
+    const auto getMomentum = [&ragdoll]
+    {
+        Vector3 sum;
+        for (const PhysicsBody *body : ragdoll.mBodies)
+        {
+            sum += body->mLinearVelocity / (body->mInverseMass * kPhysicsStep);
+        }
+        return sum;
+    };
+    const Vector3 before = getMomentum();
+    HitRagdoll(ragdoll, ragdoll.mBodies[5]->mPosition, {30, 0, 0});
+    EXPECT_LT(Length3(getMomentum() - before - Vector3{30, 0, 0}), 0.01f);
+    EXPECT_GT(ragdoll.mBodies[14]->mLinearVelocity.x, 0);
 }
 
 TEST_F(RagdollTest, HangsOnItsPinAndRidesOnALiftAtRest)

@@ -100,7 +100,7 @@ private:
         ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
         // It may jump towards him, out of the way of a wall, but never away from him.
         constexpr f32 kFastest = 14; // metres a second, while it leans over his shoulder
-        const f32 distance = Length3(camera.mPosition - place);
+        const f32 distance = Length3(camera.mPosition - Get().GetPosition());
         EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
         mCameraDistance = distance;
         // A skin is left between things that touch.
@@ -341,6 +341,9 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.Tap('X');
     soldier.Frames(40);
     soldier.mGame.TakePicture("soldier_lies");
+    EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
+    soldier.mGame.Wait(1.5f, 1.0f / 30);
+    soldier.mGame.TakePicture("soldier_died");
 }
 }
 }

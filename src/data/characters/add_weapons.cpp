@@ -43,6 +43,8 @@ constexpr WeaponRow kWeapons[] = {
     {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false, nullptr, kShellClips},
     {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
      4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
+    {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
+     "machine_gun", kHeavyClips},
     // Who only strikes: these never fire.
     {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
     {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},

@@ -49,7 +49,7 @@ struct Hinge
             mSpeed += ((wanted - mAngle) * stiffness - mSpeed * damping) * step;
             mAngle += mSpeed * step;
         }
-        constexpr f32 kGive = 0.05f; // legs press into it a little before they move it
+        constexpr f32 kGive = 0.025f; // legs press into it a little before they move it
         if (mAngle < least - kGive)
         {
             mAngle = least - kGive;
@@ -114,7 +114,7 @@ private:
     /// How far out from straight down a panel must be to clear the legs. Its hinge and the answer belong to the hips.
     f32 FindClearance(u32 panel, const Vector3 &hinge, f32 nearest) const
     {
-        constexpr f32 kHalfWidth = 0.14f;
+        constexpr f32 kHalfWidth = 0.16f;
         const Vector3 &outwards = kPanels[panel].mOutwards;
         const Vector3 across = Cross3(kWorldDown, outwards);
         f32 most = -2;
@@ -126,11 +126,12 @@ private:
             const f32 distance = std::sqrt(out * out + way.y * way.y);
             // Whoever kicks his heel up behind him has it under the cloth, which stays where it is.
             const bool isHeel = panel >= kFrontPanels && &ball - mLegs >= 0 && way.y > 0.33f && out > 0.1f;
-            if (aside >= ball.mRadius || distance < nearest || way.y < -0.25f || isHeel)
+            const f32 thick = ball.mRadius + (panel < kFrontPanels ? 0.02f : 0); // knees press hardest
+            if (aside >= thick || distance < nearest || way.y < -0.25f || isHeel)
             {
                 continue;
             }
-            const f32 radius = std::sqrt(ball.mRadius * ball.mRadius - aside * aside);
+            const f32 radius = std::sqrt(thick * thick - aside * aside);
             most = std::max(most, std::atan2(out, way.y) + std::asin(std::min(radius / distance, 1.0f)));
         }
         return most;
@@ -171,7 +172,8 @@ private:
         const f32 clear = ClampValue(FindClearance(panel, hinge, 0.1f) - bind, -1.5f, 1.4f) - above;
         const f32 hanging = GetHangingAngle(panel) - above;
         const f32 wanted = BlendValue(std::max(hanging, clear), 0, lying);
-        mLowHinges[panel].Follow(ClampValue(wanted, -1.5f, 0.7f), -2, 90, 9, seconds);
+        mLowHinges[panel].Follow(
+            ClampValue(wanted, -1.5f, 0.7f), BlendValue(std::min(clear, 0.7f), -2, lying), 90, 9, seconds);
     }
 
     const BodyPlan &mPlan;

@@ -251,6 +251,58 @@ std::vector<MadeClip> MakeUndeadClips()
     return clips;
 }
 
+/// With his gun under the arm, pointing where he looks.
+static Stance HoldGun(Stance stance, f32 pitch, f32 yaw)
+{
+    stance.mArms[0] = stance.mArms[1] = {};
+    stance.mShouldersForward = 4;
+    stance.mAtShoulder = 1;
+    stance.mAim = {pitch, yaw, 0};
+    stance.mRecoil = {0.13f, -0.4f, -0.26f};
+    stance.mLeftGrip = {0, 0, 0.28f};
+    const f32 bent = ClampValue(pitch, -60, 60) * 0.2f;
+    const f32 turned = ClampValue(yaw, -80, 80) * 0.27f;
+    for (Turn *turn : {&stance.mBelly, &stance.mRibs, &stance.mChest})
+    {
+        turn->mPitch += bent;
+        turn->mYaw += turned + 5;
+    }
+    stance.mLook = {pitch * 0.9f, yaw, 4};
+    return stance;
+}
+
+static void AddGunner(const BodyPlan &plan, const Stance &still, const Stance &carriage, std::vector<MadeClip> &clips)
+{
+    clips.push_back(MakeIdle(plan, "heavy_idle_armed", HoldGun(still, 0, 0), 5));
+    clips.push_back(MakeGaitClip(plan, "heavy_walk_armed", GaitKind::HeavyWalk, 0, HoldGun(carriage, 0, 0)));
+    const BodyPose ahead = FindPose(plan, HoldGun(still, 0, 0));
+    for (const bool isPitch : {true, false})
+    {
+        constexpr u32 kPoses = 13;
+        MadeClip clip = {
+            .mName = isPitch ? "heavy_aim_pitch" : "heavy_aim_yaw", .mKind = ClipKind::Added, .mBelow = {ahead}};
+        for (u32 i = 0; i < kPoses; ++i)
+        {
+            const f32 angle = 180 * static_cast<f32>(i) / (kPoses - 1) - 90;
+            clip.mPoses.push_back(
+                FindPose(plan, isPitch ? HoldGun(still, angle, 0) : HoldGun(still, 0, -angle), &clip.mFaults));
+        }
+        clips.push_back(std::move(clip));
+    }
+    constexpr u32 kPoses = 10;
+    MadeClip fire = {.mName = "heavy_fire", .mKind = ClipKind::Added, .mSeconds = 0.3f, .mBelow = {ahead}};
+    for (u32 i = 0; i < kPoses; ++i)
+    {
+        const f32 time = static_cast<f32>(i) / (kPoses - 1);
+        const f32 kick = time < 0.12f ? time / 0.12f : std::exp(-5 * (time - 0.12f)) * (1 - time);
+        Stance stance = HoldGun(still, 2.5f * kick, 0);
+        stance.mRecoil.mForward -= 0.035f * kick;
+        stance.mChest.mPitch += 2 * kick;
+        fire.mPoses.push_back(FindPose(plan, stance));
+    }
+    clips.push_back(std::move(fire));
+}
+
 std::vector<MadeClip> MakeHeavyClips()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Heavy);
@@ -266,6 +318,7 @@ std::vector<MadeClip> MakeHeavyClips()
     clips.push_back(MakeGaitClip(plan, "heavy_walk", GaitKind::HeavyWalk, 0, carriage));
     clips.push_back(MakeGaitClip(plan, "heavy_walk_back", GaitKind::HeavyWalk, 180, carriage));
     AddTurns(plan, "heavy", still, clips);
+    AddGunner(plan, still, carriage, clips);
 
     Stance up = still;
     up.mHips.mForward -= 0.08f;

@@ -276,14 +276,14 @@ private:
         HandGoal goal;
         if (side == kRight)
         {
-            constexpr Spot kPocket = {0.074f, 1.492f, 0.115f}; // of the shoulder
+            constexpr Vector3 kPocket = Measure(0.074f, 0.172f, 0.13f); // of the shoulder, from the chest
             constexpr Vector3 kButt = Measure(0, -0.03f, -0.355f);
             const RifleGrip &grip = GetRifleGrip();
             const Quaternion aim = MakeTurn(mStance.mAim);
             const Quaternion carried = mBody.mJoints[kChest].mTurn * MakeTurn(mStance.mRifleTurn);
             const Quaternion rifle = SlerpQuaternion(carried, aim, mStance.mAtShoulder);
             const Vector3 place = LerpVector3(OnChest(mStance.mRifle),
-                                              OnChest(kPocket) - RotateVector3ByQuaternion(aim, kButt),
+                                              mBody.ToWorld(kChest, kPocket) - RotateVector3ByQuaternion(aim, kButt),
                                               mStance.mAtShoulder) +
                                   RotateVector3ByQuaternion(rifle, ToPlace(mStance.mRecoil));
             goal.mTurn = rifle * ConjugateQuaternion(grip.mTurn);

@@ -29,9 +29,12 @@ static PoseClips MakeShared(const std::string &figure, bool isArmed)
     }
     if (isArmed)
     {
-        clips.mIdlePoseClip = Clip(figure, "variations");
         clips.mAimYawClip = Clip(figure, "aim_yaw");
         clips.mAimPitchClip = Clip(figure, "aim_pitch");
+    }
+    if (figure == kSoldierClips)
+    {
+        clips.mIdlePoseClip = Clip(figure, "variations");
         clips.mLeanLeftClip = Clip(figure, "lean_left");
         clips.mLeanRightClip = Clip(figure, "lean_right");
     }
@@ -174,11 +177,12 @@ void WritePoseTables(Stream &file)
         {PoseStance::Crouch, PoseAim::Aim, {"crouch_aimed", "crouch_walk_aimed_"}},
         {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
-    constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk"}}};
+    constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle_armed", "walk_armed"}},
+                                    {PoseStance::Stand, PoseAim::Neutral, {"idle", "walk"}}};
     WritePastimes(file);
     WriteTable(file, kSoldierClips, true, kSoldier);
     WriteTable(file, kUndeadClips, false, kUndead);
-    WriteTable(file, kHeavyClips, false, kHeavy);
+    WriteTable(file, kHeavyClips, true, kHeavy);
 }
 
 namespace
@@ -396,6 +400,10 @@ void AddClipSets(DataSet &data)
         hands.Refer(WeaponClipKey::kActionClips, moveSet);
         hands.Refer(WeaponClipKey::kDeathClips, deathSet);
         AddHits(moves, deaths);
+        if (figure == kHeavyClips)
+        {
+            hands.Add(WeaponClipKey::kShot, "fire");
+        }
         if (figure == kSoldierClips)
         {
             hands.Add(WeaponClipKey::kShot, "fire_light");

@@ -363,7 +363,7 @@ Surface Hood(const BodyPlan &plan)
                                      {-0.08f, 11.4f, 14.4f, 16.3f},
                                      {-0.13f, 9.2f, 11, 16},
                                      {-0.165f, 5.4f, 6, 13},
-                                     {-0.178f, 0.02f, 0.6f, 5}};
+                                     {-0.178f, 0.0005f, 0.6f, 5}};
     const Vector3 eyes = plan.mJoints[kHead] + Measure(0, 0.085f, 0);
     std::vector<Ring> rings;
     for (const Section &section : kSections)

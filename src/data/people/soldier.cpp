@@ -335,6 +335,42 @@ static void AddPack(Figure &figure)
              .mPaint = Metal({.mColour = kBrass}),
              .mIsSmall = true});
     }
+    // Side pockets, a spade and a cup.
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        add({.mSurface = Box(Measure(0.163f * side, 1.18f, -0.235f), 0.03f, 0.085f, 0.05f),
+             .mSegments = 10,
+             .mRows = 6,
+             .mSkin = onBack,
+             .mPaint = [canvas, leather](const PaintSite &site)
+             {
+                 Paint paint = canvas(site);
+                 const f32 rim = -site.mPlace.y - 1.205f;
+                 paint.mHeight += rim > 0 ? 2.5f : 0.0f;
+                 paint.mColour *= 1 - 0.5f * SmoothStep(0.005f, 0, std::fabs(rim + 0.002f));
+                 return std::fabs(site.mPlace.z + 0.235f) < 0.007f ? leather(site) : paint;
+             }});
+    }
+    const Painter steel = Metal({.mColour = 0x42454a, .mRust = 0.25f});
+    add({.mSurface = Rod(Measure(-0.005f, 1.39f, -0.352f), Measure(0.012f, 1.02f, -0.346f), 0.0125f),
+         .mSegments = 7,
+         .mRows = 6,
+         .mSkin = onBack,
+         .mPaint = Wood(0x5a4532)});
+    Surface blade({LevelRing(1.07f, 0.6f, 0.3f, 0.3f, -35.2f),
+                   LevelRing(1.06f, 5.4f, 0.35f, 0.35f, -35.3f),
+                   LevelRing(1.0f, 7.2f, 0.35f, 0.35f, -35.6f),
+                   LevelRing(0.93f, 6.4f, 0.3f, 0.3f, -35.4f),
+                   LevelRing(0.89f, 3, 0.2f, 0.2f, -35),
+                   LevelRing(0.88f, 0.2f, 0.1f, 0.1f, -34.9f)});
+    blade.mShape = [](f32, f32, const Vector3 &, Vector3 &place) { place.z += 2.2f * place.x * place.x; };
+    add({.mSurface = blade, .mSegments = 10, .mRows = 6, .mSkin = onBack, .mPaint = steel, .mTexelScale = 1.2f});
+    add({.mSurface = Rod(Measure(0.135f, 1.09f, -0.285f), Measure(0.128f, 1.015f, -0.285f), 0.034f),
+         .mSegments = 10,
+         .mRows = 5,
+         .mSkin = onBack,
+         .mPaint = Metal({.mColour = 0x6b6d66, .mRust = 0.15f}),
+         .mIsSmall = true});
     const Vector3 roll = Measure(0, 1.458f, -0.245f);
     add({.mSurface = Rod(roll - Vector3{0.215f, 0, 0}, roll + Vector3{0.215f, 0, 0}, 0.064f),
          .mSegments = 12,

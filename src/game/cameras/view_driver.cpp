@@ -11,7 +11,7 @@ namespace Kovra
 static ThirdPersonCamera *ChooseCamera(PlayerObject &player)
 {
     const ActorClient *character = FindActorClient(player.GetControlledEntity());
-    const bool isWatching = player.mCamera.mMode != PlayerCamera::Mode::Character;
+    const bool isWatching = player.mCamera.GetMode() != PlayerCamera::Mode::NotStarted;
     return !isWatching && character && character->GetCharacterCamera() ? character->GetCharacterCamera()
                                                                        : &player.mCamera;
 }

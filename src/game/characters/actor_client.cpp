@@ -12,6 +12,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_info.h"
+#include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
@@ -558,6 +559,10 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         mMoveManager->AbortCurrentMove();
     }
     ShowDeath(record);
+    if (PlayerObject *player = mPlayerController && mCamera ? GetLocalPlayer() : nullptr)
+    {
+        player->mCamera.TakeOverCharacterCamera(*mCamera, record ? record->mInstigator : kNoEntity);
+    }
 }
 
 void ActorClient::RequestCharacterLoopSound(u32 index)

@@ -184,6 +184,7 @@ public:
     void OnKilled(const DamageRecord &record) override;
     void OnDied() override;
     void ApplyHit(const DamageRecord &record, f32 time) override;
+    void OnDamageEvent(const DamageRecord &record, bool isFatal) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;

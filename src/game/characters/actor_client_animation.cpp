@@ -192,6 +192,16 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
     }
 }
 
+/// Who lies about is still moved by what hits him.
+void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
+{
+    PhysicalObjectClient::OnDamageEvent(record, isFatal);
+    if (mRagdoll)
+    {
+        mRagdoll->Hit(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
+    }
+}
+
 /// A clip leads to the ragdoll, unless the hit throws it over.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {

@@ -1,5 +1,6 @@
 #include "game/characters/character_ragdoll.h"
 
+#include "core/console/registry.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "render/models/model_instance.h"
@@ -16,6 +17,15 @@ static constexpr i32 kPriority = 10, kDeadPriority = 1000, kProtectedPriority = 
 
 // Whom a fallen character meets.
 static constexpr u32 kCategory = 8, kMask = ~0x22u;
+static constexpr u16 kPassedSurface = 0x200; // as props
+
+static f32 sExistingRagdollImpulse = 1; // the part of a hit that moves those who have fallen before
+
+void RegisterRagdollImpulseVariables()
+{
+    RegisterFloatVariable(u"Dravik2.Actor.ExistingRagdollImpulseModifier", &sExistingRagdollImpulse, 0, 10);
+    RegisterFloatVariable(u"Dravik2.Actor.RagdollImpulseToAllFraction", &gRagdollImpulseToAllFraction, 0, 1);
+}
 
 static i32 GetPriority(const ActorClient &character)
 {
@@ -64,6 +74,10 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
     SetRagdollFlag(ragdoll, RagdollReportsImpacts, true);
     SetRagdollEntity(ragdoll, character.GetId());
     SetRagdollFilters(ragdoll, kCategory, kMask);
+    if (const PhysicsComponent *body = character.GetPhysicsComponent())
+    {
+        SetRagdollCollisionCategory(ragdoll, body->GetPhysicsBodyFilterWord() | kPassedSurface);
+    }
     auto *result = new (std::nothrow) CharacterRagdoll(character, *model, handle);
     if (!result)
     {
@@ -92,6 +106,14 @@ Ragdoll *CharacterRagdoll::GetRagdoll() const
 {
     const RagdollSlot *slot = FindRagdollSlot(mSlot);
     return slot ? GetRagdollOfSlot(*slot) : nullptr;
+}
+
+void CharacterRagdoll::Hit(const Vector3 &impulse, const Vector3 &point)
+{
+    if (Ragdoll *ragdoll = GetRagdoll(); ragdoll && !(impulse == Vector3()))
+    {
+        HitRagdoll(*ragdoll, point, sExistingRagdollImpulse * impulse);
+    }
 }
 
 bool CharacterRagdoll::UpdatePlace()

@@ -7,6 +7,9 @@ namespace Kovra
 {
 class ActorClient;
 
+/// Start-up: how hits act on ragdolls can be set from the console.
+void RegisterRagdollImpulseVariables();
+
 /// A character that has fallen: its model's bones go where the bodies of a ragdoll lie. It lasts until the character
 /// gets up or goes, or until too many lie about.
 class CharacterRagdoll final : public BoneModifier, public RagdolledCharacter
@@ -21,6 +24,8 @@ public:
     bool UpdatePlace();
     /// Null when it was given up.
     Ragdoll *GetRagdoll() const;
+    /// impulse: at that point, in kilogram metres a second.
+    void Hit(const Vector3 &impulse, const Vector3 &point);
 
     void Apply(u32 first, u32 last) override;
 

@@ -6,6 +6,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_ragdoll.h"
 #include "game/characters/down_rules.h"
 #include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
@@ -44,6 +45,7 @@ static void PlaceObject(EntityId id, const Vector3 &position, const Matrix3 &rot
 
 void StartCharacters()
 {
+    RegisterRagdollImpulseVariables();
     gFlowHooks.mCreateCharacter = CreatePlayerCharacter;
     gFlowHooks.mFindCharacter = FindPlayerCharacter;
     gFlowHooks.mIsCharacterDead = IsCharacterDead;

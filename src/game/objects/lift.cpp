@@ -528,6 +528,10 @@ bool LiftClient::HandleMessage(const EntityMessage &message)
         if (const auto *state = message.GetPayload<FullObjectStatePayload>())
         {
             ApplyFullClassState(*state, message.mTimeStamp, true);
+            if (MakeOwnBody(BodyKind::OwnerMoved))
+            {
+                GetClientBody()->SetPhysicsBodyPoseTracking(true);
+            }
         }
         return true;
     case MessageId::PlaySoundEvent:

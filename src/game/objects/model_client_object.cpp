@@ -3,6 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/objects/physical_object.h"
 
 namespace Kovra
@@ -33,6 +34,7 @@ ModelClientObject::ModelClientObject(u16 classId, EntityId id) : PlacedClientObj
 
 ModelClientObject::~ModelClientObject()
 {
+    delete mMoveManager;
     DestroyModel();
     RemoveCollidableObject(this);
     sObjects.RemoveClassInstance(*this);
@@ -40,6 +42,8 @@ ModelClientObject::~ModelClientObject()
 
 void ModelClientObject::Shutdown()
 {
+    delete mMoveManager;
+    mMoveManager = nullptr;
     StopSound(&mDialogue);
     DestroyModel();
     PlacedClientObject::Shutdown();

@@ -71,7 +71,7 @@ public:
     const EntityCollisionShape *FindModelShape() const;
     virtual bool IsPhysicsLinked() const { return mIsLinkedToParent; }
 
-    /// Makes and deletes the object's moves. Null until the first is asked for.
+    /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
 
     // Hanging on the model of another object. `time` is that of the message: older ones than the last change count for

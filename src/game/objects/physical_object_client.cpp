@@ -4,6 +4,7 @@
 #include "core/streams/packed_values.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -65,6 +66,25 @@ void PhysicalObjectClient::SetClientBody(PhysicsComponent *body)
     {
         body->SetPhysicsBodyOwner(GetId());
     }
+}
+
+bool PhysicalObjectClient::MakeOwnBody(BodyKind kind)
+{
+    const EntityCollisionShape *shape = FindModelShape();
+    if (RunsEntities() || mBody || !shape)
+    {
+        return false;
+    }
+    const Vector3 position = GetPosition();
+    const Matrix3 orientation = GetOrientation();
+    SetClientBody(CreatePhysicsComponent(kind));
+    if (mBody)
+    {
+        mBody->SetPhysicsComponentShapeFromBox(shape);
+        mBody->SetPhysicsBodyOrientation(orientation);
+        mBody->SetPhysicsBodyPosition(position);
+    }
+    return mBody != nullptr;
 }
 
 /// The body that says where the object is. Null: the object says where its body is, or it has none.
@@ -386,6 +406,11 @@ void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
 void PhysicalObjectClient::Update()
 {
     ModelClientObject::Update();
+    if (mBody && mBody->GetKind() == BodyKind::OwnerMoved)
+    {
+        mBody->SetPhysicsBodyOrientation(GetOrientation());
+        mBody->SetPhysicsBodyPosition(GetPosition());
+    }
     if (mEffect)
     {
         mEffect->StepEffectEmitter(gFrameTimer.mScaledFrameTime);

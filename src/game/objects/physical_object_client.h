@@ -12,6 +12,7 @@ class BitReader;
 class Item;
 class ItemHolder;
 class ObjectEffect;
+enum class BodyKind : u32;
 struct DamageRecord;
 struct EntityImpactRecord;
 struct BasicObjectStatePayload;
@@ -100,7 +101,10 @@ protected:
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
     void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
-    /// Gives it a body of its own, for a machine without the entity half. The old one goes.
+    /// Where the entity half is on another machine: a body with the model's shape that follows the object, for others to
+    /// stand on and to bump into. False when there is one already, and without a model.
+    bool MakeOwnBody(BodyKind kind);
+    /// Gives it a body of its own. The old one goes.
     void SetClientBody(PhysicsComponent *body);
     PhysicsComponent *GetClientBody() const { return mBody; }
 

@@ -201,39 +201,11 @@ void PhysicsObjectClient::ReadSpawnData(Stream &stream, f32 time)
     mProbePasses.m2000 = ReadStreamBool(stream);
 }
 
-/// Where the entity lives elsewhere, its body here lets others stand on it and bump into it.
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)
 {
-    if (RunsEntities() || GetClientBody() ||
-        (stateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible)))
+    if (!(stateFlags & (PhysicalObject::CollisionsOff | PhysicalObject::Intangible)))
     {
-        return;
-    }
-    const EntityCollisionShape *shape = FindModelShape();
-    if (!shape)
-    {
-        return;
-    }
-    const Vector3 position = GetPosition();
-    const Matrix3 orientation = GetOrientation();
-    PhysicsComponent *body =
-        CreatePhysicsComponent(stateFlags & PhysicalObject::Fixed ? BodyKind::Fixed : BodyKind::OwnerMoved);
-    if (body)
-    {
-        body->SetPhysicsComponentShapeFromBox(shape);
-        body->SetPhysicsBodyOrientation(orientation);
-        body->SetPhysicsBodyPosition(position);
-        SetClientBody(body);
-    }
-}
-
-void PhysicsObjectClient::Update()
-{
-    PhysicalObjectClient::Update();
-    if (PhysicsComponent *body = GetClientBody(); body && body->GetKind() == BodyKind::OwnerMoved)
-    {
-        body->SetPhysicsBodyOrientation(GetOrientation());
-        body->SetPhysicsBodyPosition(GetPosition());
+        MakeOwnBody(stateFlags & PhysicalObject::Fixed ? BodyKind::Fixed : BodyKind::OwnerMoved);
     }
 }
 

@@ -65,7 +65,6 @@ public:
     void ReadSpawnData(Stream &stream, f32 time) override;
     void OnSpawnFlags(u32 stateFlags) override;
     bool HandleMessage(const EntityMessage &message) override;
-    void Update() override;
 
     ProbePasses mProbePasses;
 };

@@ -1,6 +1,5 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
-#include "entity/core/machine_table.h"
 #include "entity/messages/entity_message.h"
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
@@ -45,25 +44,14 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     SetTaken(isTaken);
 }
 
-/// What stands there for good is also in the way where its entity half isn't.
 void PickupObjectClient::OnSpawnFlags(u32)
 {
-    const EntityCollisionShape *shape = FindModelShape();
-    if (mContent.mKind != PickupKind::Refill || RunsEntities() || GetClientBody() || !shape)
+    if (mContent.mKind != PickupKind::Refill || !MakeOwnBody(BodyKind::Fixed))
     {
         return;
     }
-    PhysicsComponent *body = CreatePhysicsComponent(BodyKind::Fixed);
-    if (!body)
-    {
-        return;
-    }
-    body->SetPhysicsComponentShapeFromBox(shape);
-    body->SetPhysicsBodyShapeKind(
-        static_cast<BodyShapeKind>(GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0)));
-    body->SetPhysicsBodyOrientation(GetOrientation());
-    body->SetPhysicsBodyPosition(GetPosition());
-    SetClientBody(body);
+    const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
+    GetClientBody()->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
 }
 
 bool PickupObjectClient::HandleMessage(const EntityMessage &message)

@@ -4,20 +4,62 @@
 
 namespace Kovra
 {
-/// What the player sees while he has no character of his own to follow: others who still play, places of the level, or
-/// his own end.
+/// What the player sees while he has no living character: first how he has died and who did it, then his friends.
 class PlayerCamera : public ThirdPersonCamera
 {
 public:
     enum class Mode : i32
     {
-        Spectate,   // another player
-        Character,  // his own: that one's camera is used
-        ViewPoints, // places that the level names
+        Spectate,   // others of his team; the keys for items go from one to the next
+        Death,      // of his character
+        NotStarted, // his character's own camera is used
     };
 
-    using ThirdPersonCamera::ThirdPersonCamera;
+    explicit PlayerCamera(EntityId target) : ThirdPersonCamera(target) {}
 
-    Mode mMode = Mode::Character;
+    Mode GetMode() const { return mMode; }
+    /// Goes on from where the character's camera is.
+    void TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer);
+    void StartSpectating();
+    void UpdateThirdPersonCamera() override;
+
+private:
+    enum class DeathPhase : u8
+    {
+        Body,
+        Killer,
+        KillerLost,
+        FreeLook,
+    };
+
+    /// From the blueprint "DeathCamera" of the category "Player".
+    struct DeathTuning
+    {
+        f32 mBodyTime = 2, mKillerTime = 2; // seconds
+        f32 mLostSightLimit = 2;            // seconds that the killer may be hidden
+        f32 mSightCheckDistance = 10;       // what stands farther away hides nobody
+        f32 mCloseDistance = 5;             // nearer ones aren't magnified
+        f32 mKillerFov = 50 * kPi / 180;
+        f32 mTurnRate = 2, mTurnRateAfterLoss = 1; // a second
+    };
+
+    void SpectateStep();
+    void ChooseSpectated(bool isNext, bool isPrevious);
+    void DeathStep();
+    void EnterPhase(DeathPhase phase, f32 time);
+    bool CanSee(const ActorClient &killer) const;
+    void LookAtKiller(f32 time);
+    void TurnTo(const Vector3 &direction, f32 rate);
+    void LookFreely(f32 time);
+
+    Mode mMode = Mode::NotStarted;
+    EntityId mSpectated = kNoEntity;
+
+    DeathTuning mDeath;
+    DeathPhase mPhase = DeathPhase::Body;
+    f32 mPhaseTime = 0; // seconds left
+    f32 mLostSightTime = 0;
+    EntityId mKiller = kNoEntity;
+    Vector3 mKillerDirection; // in which he was seen last
 };
 }

@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/physics_component.h"
 
@@ -82,7 +83,11 @@ static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsC
     if (WantsToTurn(character, loco, angle))
     {
         const f32 turn = ClampValue(angle, -kTurnRate * time, kTurnRate * time);
-        body.SetPhysicsBodyOrientation(MatrixFromEulerAngles({0, now + turn, 0}));
+        const Matrix3 orientation = MatrixFromEulerAngles({0, now + turn, 0});
+        if (!character.IsProne() || IsProneBodyClear(loco, orientation.GetForward()))
+        {
+            body.SetPhysicsBodyOrientation(orientation);
+        }
     }
 }
 

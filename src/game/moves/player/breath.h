@@ -1,11 +1,10 @@
 #pragma once
 
-#include "core/types.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/exertion_meter.h"
 
 namespace Kovra
 {
-class ActorClient;
-
 /// How a player's character breathes: it makes his scope sway.
 struct Breath
 {
@@ -14,24 +13,22 @@ struct Breath
     f32 mFatigue = 0; // heart beats a minute above those at rest
 };
 
-/// Entered by the owner of the breath. Null: nobody has any.
-struct BreathHooks
-{
-    Breath (*mGet)(const ActorClient &character);
-    void (*mSetHeld)(ActorClient &character, bool isHeld);
-};
-extern BreathHooks gBreathHooks;
-
 inline Breath GetBreath(const ActorClient &character)
 {
-    return gBreathHooks.mGet ? gBreathHooks.mGet(character) : Breath();
+    const ExertionMeter *meter = character.GetExertionMeter();
+    if (!meter)
+    {
+        return {};
+    }
+    const f32 fatigue = meter->GetHeartRate() - meter->GetRestingRate();
+    return {true, meter->IsHoldingBreath(), fatigue > 0 ? fatigue : 0};
 }
 
 inline void SetBreathHeld(ActorClient &character, bool isHeld)
 {
-    if (gBreathHooks.mSetHeld)
+    if (ExertionMeter *meter = character.GetExertionMeter())
     {
-        gBreathHooks.mSetHeld(character, isHeld);
+        meter->SetEmptyLungActive(isHeld);
     }
 }
 }

@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/breath.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_step.h"
@@ -14,7 +15,6 @@
 namespace Kovra
 {
 ControlOptions gControlOptions;
-BreathHooks gBreathHooks;
 f32 gFirstPersonTurnSpeedX = 0.5f;
 f32 gFirstPersonTurnSpeedY = 0.5f;
 
@@ -288,6 +288,11 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     const f32 level = std::cos(look.mPitch);
     const Vector3 direction =
         ToWorld(heading, {std::sin(look.mYaw) * level, -std::sin(look.mPitch), std::cos(look.mYaw) * level});
-    SetAimDirection(character, LimitToTarget(controller, character, Normalised(direction)));
+    Vector3 aimed = LimitToTarget(controller, character, Normalised(direction));
+    if (character.IsProne() && character.GetLocomotion())
+    {
+        LimitAimToBodyTurn(*character.GetLocomotion(), aimed);
+    }
+    SetAimDirection(character, aimed);
 }
 }

@@ -4,6 +4,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 
@@ -260,6 +261,10 @@ void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
     LimitByWeapon(controller, character, weapon, move);
     SlideAlongWalls(controller, character, move);
     LimitBySituation(controller, character, weapon, move);
+    if (character.IsProne() && character.GetLocomotion())
+    {
+        ProneMoveProbe(*character.GetLocomotion(), move.mStick);
+    }
     StandUpToSprint(character, move);
     RecoverStamina(controller.mSprint, move);
 

@@ -62,6 +62,8 @@ static bool IsMagnified(ViewMode mode)
 
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
 {
+    constexpr u32 kLowerScope = 8; // loop sounds
+    constexpr u32 kRaiseScope = 9;
     const ViewMode before = controller.mViewMode;
     if (mode == before)
     {
@@ -77,6 +79,10 @@ void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
         character->mFlags.mAimsThroughSight = mode == ViewMode::Aim || mode == ViewMode::Scope;
         character->mFlags.mUsesBinoculars = mode == ViewMode::Binoculars;
         camera->SetCameraState(GetCameraState(mode), mode != ViewMode::Scope || !controller.mIsScopeLookAtActive);
+        if (IsMagnified(mode) != IsMagnified(before))
+        {
+            character->RequestCharacterLoopSound(IsMagnified(mode) ? kRaiseScope : kLowerScope);
+        }
     }
     if (mode != ViewMode::Scope && character && GetBreath(*character).mIsHeld)
     {
