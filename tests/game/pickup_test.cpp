@@ -109,6 +109,9 @@ TEST_F(Pickups, OfThirtyTwoTheOldestFarAwayMakesRoom)
     EXPECT_NE(FindEntity(ids[1]), nullptr);
     Play(6); // what is only passing goes as soon as it lies still
     EXPECT_EQ(GetPickups().GetCount(), 32u);
+    u32 count = 0;
+    VisitPickupsInBox({{10.9f, 11.1f}, {-2, 0}, {-1, 1}}, [&](const PickupObjectClient &) { ++count; });
+    EXPECT_EQ(count, 1u);
 }
 
 TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)

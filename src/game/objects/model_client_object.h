@@ -146,7 +146,8 @@ private:
 
     ModelInstance *mModel = nullptr;
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
-    NameHash mClip = 0;                     // that was asked for
+    NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
+    NameHash mClip = 0;      // that was asked for
     u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
     f32 mHealthTime = 0;

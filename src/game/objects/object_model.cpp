@@ -109,10 +109,11 @@ void ModelClientObject::ApplyModel(const ReplicatedObjectState &state, f32 time)
     {
         SetModelParts(state.mModelParts);
     }
-    else if (mModel ? !mModel->GetPart(0) || mModel->GetPart(0)->mId != state.mModelParts[0] : state.mModelParts[0])
+    else if (state.mModelParts[0] != mSentModel)
     {
         SetModelParts({state.mModelParts[0], 0, 0});
     }
+    mSentModel = state.mModelParts[0];
     if (state.mHasParts)
     {
         ApplyAnimationClock({.mChanges = 3, .mCycle = state.mClockCycle, .mSpeed = f32(state.mClockSpeed) * 0.01f});

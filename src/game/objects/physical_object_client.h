@@ -101,8 +101,8 @@ protected:
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);
     void ApplyFullClassState(const FullObjectStatePayload &state, f32 time, bool force);
-    /// Where the entity half is on another machine: a body with the model's shape that follows the object, for others to
-    /// stand on and to bump into. False when there is one already, and without a model.
+    /// Where the entity half is on another machine: a body with the model's shape that follows the object, for others
+    /// to stand on and to bump into. False when there is one already, and without a model.
     bool MakeOwnBody(BodyKind kind);
     /// Gives it a body of its own. The old one goes.
     void SetClientBody(PhysicsComponent *body);

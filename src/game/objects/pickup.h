@@ -128,7 +128,6 @@ public:
     bool IsTaken() const { return mIsTaken; }
 
     void ReadSpawnData(Stream &stream, f32 time) override;
-    void OnSpawnFlags(u32 stateFlags) override;
     bool HandleMessage(const EntityMessage &message) override;
 
     /// Of a flag: who asked to bring it back, or kNoEntity.
@@ -136,6 +135,8 @@ public:
 
 private:
     void SetTaken(bool isTaken);
+    /// Flags and tags look another way to those whose they are.
+    void ApplyTeamLook();
 
     PickupContent mContent;
     bool mIsTaken = false;
@@ -150,6 +151,20 @@ void GivePickup(EntityId pickup, GamePhysicalObject &taker);
 
 const ClassInstanceTable<PickupObject> &GetPickups();
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients();
+
+/// Calls visit(pickup) for those in a box, and for some that are just outside; on any machine.
+template <class Visit>
+void VisitPickupsInBox(const Bounds &box, Visit &&visit)
+{
+    BoxWalkObjects(box,
+                   [&](CollidableObject &object)
+                   {
+                       if (object.GetRayKind() == PickupObject::kClass)
+                       {
+                           visit(static_cast<PickupObjectClient &>(object));
+                       }
+                   });
+}
 
 /// Whether something to be collected was found in an earlier game. Entered by the player's records; null: nothing was.
 extern bool (*gIsCollectibleFound)(i32 index);

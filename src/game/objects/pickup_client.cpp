@@ -1,9 +1,12 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
+#include "game/characters/player_info.h"
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/players.h"
 
 namespace Kovra
 {
@@ -36,22 +39,36 @@ void PickupObjectClient::SetTaken(bool isTaken)
     SetHiddenBit0(mIsTaken);
 }
 
+void PickupObjectClient::ApplyTeamLook()
+{
+    const PlayerObjectBase *player = GetLocalPlayerObject();
+    const PlayerInfoRecord *record = player ? FindPlayerRecord(player->GetId()) : nullptr;
+    const bool isTag = mContent.mKind == PickupKind::Tag;
+    if (!record || (!isTag && mContent.mKind != PickupKind::Flag))
+    {
+        return;
+    }
+    const bool isOwn = isTag && gGameSettings.mMode == GameMode::TagHarvest ? player->GetId() == mContent.mOwner
+                                                                            : record->mTeamSlot == i32(mContent.mTeam);
+    const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), isOwn ? 0x160B112D : 0xC44C7ACE, 0);
+    if (model)
+    {
+        SetModelParts({model, 0, 0});
+    }
+}
+
 void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
 {
     const bool isTaken = ReadStreamU32(stream) & 1;
     PhysicalObjectClient::ReadSpawnData(stream, time);
     ReadReplicatedContent(mContent, stream);
     SetTaken(isTaken);
-}
-
-void PickupObjectClient::OnSpawnFlags(u32)
-{
-    if (mContent.mKind != PickupKind::Refill || !MakeOwnBody(BodyKind::Fixed))
+    ApplyTeamLook();
+    if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
-        return;
+        const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
+        GetClientBody()->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
     }
-    const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
-    GetClientBody()->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(shapeKind));
 }
 
 bool PickupObjectClient::HandleMessage(const EntityMessage &message)
