@@ -265,7 +265,7 @@ TEST_F(AnimationControllerTest, MindsHaveTemplatesPlayed)
         entry.mFlags |= AnimTemplateEntry::NamesClip;
         entry.mClip = MakeClip(angle, 2);
         entry.mFadeOutTime = 0.2f;
-        wave->mEntries.GrowAndAppend(entry);
+        wave->mEntries.GrowAndAppend(std::move(entry));
     }
     ASSERT_TRUE(RegisterAnimTemplate(wave));
     Run(0.5f);
