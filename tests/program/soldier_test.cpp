@@ -358,7 +358,15 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.mGame.TakePicture("soldier_at_the_wall");
     soldier.Tap('X');
     soldier.Frames(40);
+    soldier.mGame.TakePicture("soldier_lies_at_the_wall");
+    soldier.Put({0, 0, -9}, {0, 0, 1});
+    soldier.Frames(20);
     soldier.mGame.TakePicture("soldier_lies");
+    FeedMouseButton(1, true);
+    soldier.Frames(15);
+    soldier.mGame.TakePicture("soldier_lies_and_aims");
+    FeedMouseButton(1, false);
+    soldier.Put({-8, 0, -13}, {0, 0, 1});
     EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
     soldier.mGame.Wait(1.5f, 1.0f / 30);
     soldier.mGame.TakePicture("soldier_died");
