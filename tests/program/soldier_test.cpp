@@ -366,6 +366,7 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.Frames(15);
     soldier.mGame.TakePicture("soldier_lies_and_aims");
     FeedMouseButton(1, false);
+    soldier.Frames(15);
     soldier.Put({-8, 0, -13}, {0, 0, 1});
     EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
     soldier.mGame.Wait(1.5f, 1.0f / 30);
