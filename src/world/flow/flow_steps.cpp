@@ -15,6 +15,7 @@
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
+#include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
@@ -349,7 +350,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
@@ -372,7 +373,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
 };
 
 static constexpr FlowStep kTearDownSteps[] = {
@@ -391,7 +392,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"draw lists", nullptr},
     {"questions to the player", CloseAllMessageBoxes},
     {"pause", ResetPauseForLevel},
-    {"HUD, subtitles", nullptr},
+    {"HUD", ResetHUD},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},
