@@ -89,11 +89,7 @@ void AddHUDAnimations(DataSet &data)
     const GUIAnimation fade = MakeFade();
     const GUIAnimation global = Follow("DV2.HUD.GlobalAlpha", MakeAnimation(Type::Alpha, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation health =
-        Follow("DV2.HUD.RemainingHealth", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}), 0.8f);
-    const GUIAnimation edges =
-        Follow("DV2.HUD.RemainingHealth",
-               MakeAnimation(Type::Alpha, kOneNumber, {{0, 1}, {kLowHealth, 0.25f}, {0.5f, 0}, {1, 0}}),
-               1.5f);
+        Follow("DV2.HUD.RemainingHealth", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation breath =
         Follow("DV2.HUD.EmptyLungDurationParametric", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 1}, {1, 0}}));
     const GUIAnimation beat =
@@ -104,7 +100,7 @@ void AddHUDAnimations(DataSet &data)
     const NamedAnimation animations[] = {{kFade, &fade},
                                          {kGlobalFade, &global},
                                          {kHealthWidth, &health},
-                                         {kHealthEdges, &edges},
+
                                          {kBreathWidth, &breath},
                                          {kHeartBeat, &beat},
                                          {kDeathFade, &death},

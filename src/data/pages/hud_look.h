@@ -8,7 +8,6 @@
 namespace Kovra::HUDLook
 {
 inline constexpr Vector4 kEmber = MakePaint(0xF0563C);
-inline constexpr f32 kLowHealth = 0.35f; // a fraction
 
 // Textures
 inline constexpr char kTick[] = "\\HUD\\tick.dds"; // upright
@@ -24,7 +23,6 @@ inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
 inline constexpr char kFade[] = "HUDFade";               // of what comes and goes
 inline constexpr char kGlobalFade[] = "HUDGlobalFade";   // of all, when the level begins
 inline constexpr char kHealthWidth[] = "HUDHealthWidth"; // of a full bar
-inline constexpr char kHealthEdges[] = "HUDHealthEdges";
 inline constexpr char kBreathWidth[] = "HUDBreathWidth";
 inline constexpr char kHeartBeat[] = "HUDHeartBeat";
 inline constexpr char kDeathFade[] = "HUDDeathFade";

@@ -179,19 +179,19 @@ static void AddSurroundings(GUIObject &parent, const char *awarenessCommand)
     AddArcs(parent, "DV2.HUD.RenderHitDirections", 150, {{kHitArc, kEmber}});
 }
 
-/// The edges of the picture grow red when little health is left, and all of it black after death.
+/// The edges of the picture grow red when little health is left.
 static void AddHarm(GUIObject &parent)
 {
-    Vector4 red = MakePaint(0x8C1408);
-    Animate(AddImage(parent, Look::kWholeScreen, red, kVignette), kHealthEdges);
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderLowHealth");
+    AddImage(element, {{}, Look::kPageSize}, MakePaint(0x9C1A08), kVignette);
 }
 
 static void AddMainPage(DataSet &data)
 {
     PageBuilder page(Names::kHUDPage);
     SetUpHUDPage(page, 50);
-    Group &harm = AddGroup(page.GetBody(), "Harm", kGlobalFade);
-    AddHarm(harm);
+    AddHarm(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
@@ -243,7 +243,7 @@ static void AddCrosshair(GUIObject &parent)
         const f32 half = mark % 2 != 0 ? 11 : 7;
         addLine(x - half, below - kThin / 2, x + half, below + kThin / 2);
     }
-    AddCentred(parent, kMiddle, {5, 5}, kDot, Look::kAccent);
+    AddCentred(parent, kMiddle, {8, 8}, kDot, Look::kAccent);
 }
 
 static void AddScopePage(DataSet &data)
@@ -264,6 +264,7 @@ static void AddScopePage(DataSet &data)
     AddImage(body, {{hole.mMin.x, whole.mMin.y}, {hole.mMax.x, hole.mMin.y + 1}}, kBlack);
     AddImage(body, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
     AddCrosshair(body);
+    AddHarm(body);
     AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");
 
     Group &heart = AddGroup(body, "Heart");

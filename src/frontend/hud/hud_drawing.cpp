@@ -52,6 +52,27 @@ bool DrawHitDirections(bool showHelp)
     return true;
 }
 
+bool DrawLowHealth(bool showHelp)
+{
+    constexpr f32 kThreshold = 0.35f; // of his health
+    constexpr f32 kLeast = 0.35f;     // alpha at the threshold
+    const ImageElement *stamp = GetStamp(0);
+    if (showHelp || !stamp || !GetPlayerHUD() || !gHUD.mShowsLowHealth || gHUD.mHealth > kThreshold)
+    {
+        return true;
+    }
+    const PictureSize picture = GetPictureSize();
+    Vector4 colour = stamp->mColour;
+    colour.w *= gHUD.mGlobalAlpha * BlendValue(1, kLeast, gHUD.mHealth / kThreshold);
+    OverlayQuad quad;
+    quad.mTexture = stamp->mTexture;
+    quad.mColours[0] = PackColourARGB(colour);
+    SetOverlayQuadRect(quad, 0, 0, picture.mWidth, picture.mHeight);
+    SetOverlayQuadUV(quad, 0, 0, 1, 1);
+    SubmitOverlayQuad(quad);
+    return true;
+}
+
 static bool HasNoticedPlayer(const ActorClient &character)
 {
     bool hasNoticed = false;

@@ -213,6 +213,7 @@ void RegisterHUDCallbacks()
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"HUD.Scope.RenderAwarenessMeter2D", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.RenderHitDirections", DrawHitDirections);
+    RegisterCommand(u"DV2.HUD.RenderLowHealth", DrawLowHealth);
     RegisterHUDPromptFunctions();
 }
 
