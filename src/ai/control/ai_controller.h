@@ -12,11 +12,13 @@
 #include "ai/control/ai_host.h"
 #include "ai/tasks/behaviour_task.h"
 #include "core/containers/node_list.h"
+#include "entity/messages/message_ids.h"
 #include "game/objects/object_hooks.h"
 
 namespace Kovra
 {
 class NavigationRoute;
+enum class SpeedClass : i32;
 struct NavQueryFilter;
 struct NavRoutePolicy;
 
@@ -26,17 +28,6 @@ struct HostRequest
     bool mIsForced = false;
     i32 mKind = 0;
 };
-
-/// An animation that the controller has its body play, as it is sent with MessageId::AiMoveEnded.
-struct AiAnimation
-{
-    f32 mStartTime = -1e30f; // game clock; that: none
-    i32 mTemplate = -1;
-    Vector3 mPoint;
-    Quaternion mOrientation;
-    u32 mFlags = 0; // 1: no place could be worked out; 2: the caller's; 4: the body is held
-};
-static_assert(sizeof(AiAnimation) == 40);
 
 class AiController : public ObjectAi
 {
@@ -100,6 +91,8 @@ public:
     virtual Vector3 GetHostVelocity() { return mHost.GetVelocity(); }
     /// For a character: where it walks to.
     virtual void RequestVelocity(const Vector3 &velocity, HostRequest request);
+    /// How fast a character goes there: a SpeedClass. It begins to walk, and stands when it wants no velocity.
+    virtual void RequestGait(SpeedClass) {}
     virtual Matrix3 GetHostOrientation() { return mHost.GetOrientation(); }
     virtual void RequestFacing(const Vector3 &direction, HostRequest request);
     virtual void RequestOrientation(const Matrix3 &orientation, HostRequest request);
