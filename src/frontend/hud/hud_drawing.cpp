@@ -55,7 +55,8 @@ bool DrawHitDirections(bool showHelp)
 bool DrawLowHealth(bool showHelp)
 {
     constexpr f32 kThreshold = 0.35f; // of his health
-    constexpr f32 kLeast = 0.35f;     // alpha at the threshold
+    constexpr f32 kLeast = 0.2f;      // alpha at the threshold
+    constexpr f32 kMost = 0.7f;
     const ImageElement *stamp = GetStamp(0);
     if (showHelp || !stamp || !GetPlayerHUD() || !gHUD.mShowsLowHealth || gHUD.mHealth > kThreshold)
     {
@@ -63,7 +64,7 @@ bool DrawLowHealth(bool showHelp)
     }
     const PictureSize picture = GetPictureSize();
     Vector4 colour = stamp->mColour;
-    colour.w *= gHUD.mGlobalAlpha * BlendValue(1, kLeast, gHUD.mHealth / kThreshold);
+    colour.w *= gHUD.mGlobalAlpha * BlendValue(kMost, kLeast, gHUD.mHealth / kThreshold);
     OverlayQuad quad;
     quad.mTexture = stamp->mTexture;
     quad.mColours[0] = PackColourARGB(colour);
