@@ -17,6 +17,8 @@
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -58,8 +60,6 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
-#include "game/characters/characters.h"
-#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
