@@ -174,6 +174,7 @@ void AddFort(DataSet &data)
     WriteLamps(file);
     WriteStartPoint(file);
     WriteProps(file);
+    WritePickups(file);
     AddPropBlueprints(data);
 }
 }

@@ -10,6 +10,7 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
@@ -97,6 +98,7 @@ static constexpr UpdateTask kTasks[] = {
     {"AppearanceTask: of characters", nullptr},
     {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
+    {"pickups that the player takes", TakePickupsInFront, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
     {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
