@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_system.h"
+#include "ai/navigation/navigation.h"
 #include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/print.h"
@@ -196,7 +197,7 @@ constexpr Step kSubsystemSteps[] = {
     {"behaviour trees", InitBehaviourTrees},
     {"animation", StartAnimation},
     {"audio", InitAudio},
-    {"navigation", nullptr},
+    {"navigation", StartNavigation},
     {"AI", StartAi},
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
@@ -259,7 +260,7 @@ constexpr Step kShutdownSteps[] = {
     {"AI", ShutdownAi},
     {"behaviour trees", ClearVariableSetDefinitions},
     {"blueprints", FreeBlueprints},
-    {"navigation", nullptr},
+    {"navigation", StopNavigation},
     {"resource words", nullptr},
     {"audio", ShutdownAudio},
     {"resource tables", nullptr},

@@ -30,7 +30,6 @@ public:
         mPosition = position;
         mOrientation = orientation;
     }
-    void PassToClient(u32) override {}
     bool GetAnimDisplacement(Vector3 &outVelocity) override
     {
         outVelocity = mAnimVelocity;
@@ -38,10 +37,6 @@ public:
     }
     bool GetAnimTurn(Vector3 &, f32 &) override { return false; }
     bool GetRootMotion(Vector3 &, Quaternion &) override { return false; }
-    bool GetBodyFlag0() const override { return false; }
-    void SetBodyFlag0(bool) override {}
-    bool GetBodyFlag1() const override { return false; }
-    void SetBodyFlag1(bool) override {}
     HostState GetState() const override { return mState; }
     void SetState(HostState state) override { mState = state; }
     void SetBodyEnabled(bool) override {}

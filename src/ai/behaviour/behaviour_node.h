@@ -16,6 +16,7 @@
 
 namespace Kovra
 {
+class NodeFields;
 struct EntityMessage;
 
 /// What a class of nodes and a task may be asked to be. Any other number is a certain node.
@@ -47,6 +48,9 @@ public:
     /// A class calls that of its base behind its own version. A version that nobody knows fails the stream.
     virtual void Load(Stream &stream);
     virtual void Save(Stream &stream) const;
+    /// Its own fields, in the order of the newest body. The version is that of the body that is read.
+    virtual void TransferFields(NodeFields &, u32 /*version*/) {}
+    virtual u32 GetBodyVersion() const { return 0; }
     /// True: it was for this node.
     virtual bool HandleMessage(const EntityMessage &) { return false; }
 

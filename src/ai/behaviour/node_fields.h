@@ -13,13 +13,30 @@
 #include "ai/behaviour/behaviour_node.h"
 #include "core/streams/primitives.h"
 
+#include <type_traits>
+
 namespace Kovra
 {
-/// Reads fields from a stream, or writes them.
+/// Gives fields their values in their order, from elsewhere than a stream.
+class FieldSource
+{
+public:
+    virtual void Set(NodeParameter &field) = 0;
+    virtual void Set(f32 &field) = 0;
+    virtual void Set(u32 &field) = 0;
+    virtual void Set(bool &field) = 0;
+
+protected:
+    ~FieldSource() = default;
+};
+
+/// Reads fields from a stream, writes them there, or takes them from a source.
 class NodeFields
 {
 public:
     NodeFields(Stream &stream, bool isReading) : mStream(stream), mIsReading(isReading) {}
+    /// The stream is an empty one, for nodes that read from it themselves.
+    NodeFields(Stream &stream, FieldSource &source) : mStream(stream), mIsReading(true), mSource(&source) {}
 
     template <class... Fields>
     void operator()(Fields &...fields)
@@ -35,18 +52,45 @@ public:
 private:
     void Transfer(NodeParameter &field)
     {
-        mIsReading ? LoadNodeParameter(mStream, field) : SaveNodeParameter(mStream, field);
+        mSource      ? mSource->Set(field)
+        : mIsReading ? LoadNodeParameter(mStream, field)
+                     : SaveNodeParameter(mStream, field);
     }
-    void Transfer(bool &field) { mIsReading ? void(field = ReadStreamBool(mStream)) : WriteStreamBool(mStream, field); }
+    void Transfer(bool &field)
+    {
+        if (mSource)
+        {
+            mSource->Set(field);
+        }
+        else
+        {
+            mIsReading ? void(field = ReadStreamBool(mStream)) : WriteStreamBool(mStream, field);
+        }
+    }
     template <class Number>
     void Transfer(Number &field)
     {
-        static_assert(std::is_arithmetic_v<Number> || std::is_enum_v<Number>);
-        mIsReading ? void(field = ReadStreamValue<Number>(mStream)) : WriteStreamBytes(mStream, sizeof(field), &field);
+        static_assert((std::is_arithmetic_v<Number> || std::is_enum_v<Number>)&&sizeof(Number) == 4);
+        if (!mSource)
+        {
+            mIsReading ? void(field = ReadStreamValue<Number>(mStream))
+                       : WriteStreamBytes(mStream, sizeof(field), &field);
+        }
+        else if constexpr (std::is_same_v<Number, f32>)
+        {
+            mSource->Set(field);
+        }
+        else
+        {
+            u32 word = u32(field);
+            mSource->Set(word);
+            field = Number(word);
+        }
     }
 
     Stream &mStream;
     const bool mIsReading;
+    FieldSource *const mSource = nullptr;
 };
 
 /// Reads a version and calls read(version) unless it is unknown.
@@ -66,8 +110,7 @@ struct NodeWithFields : Family
 {
     explicit NodeWithFields(u32 taskType) : Family(kClassId, taskType) {}
 
-    /// The version is the newest one when it writes.
-    virtual void TransferFields(NodeFields &, u32 /*version*/) {}
+    u32 GetBodyVersion() const override { return kVersion; }
 
     void Load(Stream &stream) override
     {
@@ -77,7 +120,7 @@ struct NodeWithFields : Family
                       {
                           Family::Load(stream);
                           NodeFields fields(stream, true);
-                          TransferFields(fields, version);
+                          this->TransferFields(fields, version);
                       });
     }
     void Save(Stream &stream) const override

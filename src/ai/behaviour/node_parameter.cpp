@@ -119,18 +119,20 @@ void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
 
 // Values
 
-/// From an entity on to its properties.
-static bool FollowPropertyPath(const NodeParameter &parameter, TypedValue &value)
+static EntityObject *FindReferredEntity(const TypedValue &value)
 {
-    for (NameHash property : parameter.mPath)
+    EntityRefValue reference;
+    return value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
+}
+
+/// From an entity on to its properties, `steps` of them at most.
+static bool FollowPropertyPath(const NodeParameter &parameter, TypedValue &value,
+                               u32 steps = NodeParameter::kPathLength)
+{
+    for (u32 i = 0; i < steps && parameter.mPath[i] != 0; ++i)
     {
-        if (property == 0)
-        {
-            break;
-        }
-        EntityRefValue reference;
-        EntityObject *entity = value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
-        if (!entity || !entity->GetProperty(property, value))
+        EntityObject *entity = FindReferredEntity(value);
+        if (!entity || !entity->GetProperty(parameter.mPath[i], value))
         {
             return false;
         }
@@ -211,6 +213,38 @@ bool EvaluateParameter(const NodeParameter &parameter, BehaviourTask &task, Type
     }
     outValue = parameter.mValue;
     return true;
+}
+
+bool AssignParameter(const NodeParameter &parameter, BehaviourTask &task, const TypedValue &value)
+{
+    u32 steps = 0;
+    while (steps < NodeParameter::kPathLength && parameter.mPath[steps] != 0)
+    {
+        ++steps;
+    }
+    VariableRefValue variable;
+    TypedValue owner;
+    if (parameter.mMode == ParameterMode::Variable && parameter.mValue.GetVariableRefValue(variable))
+    {
+        if (steps == 0)
+        {
+            return SetTaskVariable(task, variable, value);
+        }
+        if (!GetTaskVariable(task, variable, owner))
+        {
+            return false;
+        }
+    }
+    else if (parameter.mMode == ParameterMode::Self && steps > 0)
+    {
+        owner = MakeEntityRefValue(task.GetController().GetHost().GetEntityId(), 0);
+    }
+    else
+    {
+        return false;
+    }
+    EntityObject *entity = FollowPropertyPath(parameter, owner, steps - 1) ? FindReferredEntity(owner) : nullptr;
+    return entity && entity->SetProperty(parameter.mPath[steps - 1], value);
 }
 
 bool EvaluateFloat(const NodeParameter &parameter, BehaviourTask &task, f32 &outValue)

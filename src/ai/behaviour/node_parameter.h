@@ -49,7 +49,11 @@ void SaveNodeParameter(Stream &stream, const NodeParameter &parameter);
 /// False when there is no value. What outValue then holds is of no use.
 bool EvaluateParameter(const NodeParameter &parameter, BehaviourTask &task, TypedValue &outValue);
 
-// The same for a certain kind of value. False, and the result stays as it was, for any other.
+/// Writes what the parameter names: a variable, or a property of the entity that it leads to. False when it is neither,
+/// or refuses the value.
+bool AssignParameter(const NodeParameter &parameter, BehaviourTask &task, const TypedValue &value);
+
+// Values of a certain kind. False, and the result stays as it was, for any other.
 bool EvaluateFloat(const NodeParameter &parameter, BehaviourTask &task, f32 &outValue);
 bool EvaluateInt(const NodeParameter &parameter, BehaviourTask &task, i32 &outValue);
 bool EvaluateBool(const NodeParameter &parameter, BehaviourTask &task, bool &outValue);

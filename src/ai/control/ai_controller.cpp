@@ -274,6 +274,11 @@ void AiController::Think(f32 step)
     }
     if (mHost.IsEntityValid())
     {
+        if (mIsFresh)
+        {
+            mIsFresh = false;
+            OnFrame();
+        }
         RunTop([step](BehaviourTask &top) { ThinkTaskTree(top, step); });
     }
 }
@@ -334,6 +339,7 @@ void AiController::StartBehaviourTree()
 
 void AiController::OnActivate()
 {
+    mIsFresh = true;
     StartTree();
     ScheduleTick();
 }

@@ -12,6 +12,7 @@
 #include "ai/control/ai_host.h"
 #include "ai/tasks/behaviour_task.h"
 #include "core/containers/node_list.h"
+#include "entity/messages/message_ids.h"
 #include "game/objects/object_hooks.h"
 
 namespace Kovra
@@ -26,17 +27,6 @@ struct HostRequest
     bool mIsForced = false;
     i32 mKind = 0;
 };
-
-/// An animation that the controller has its body play, as it is sent with MessageId::AiMoveEnded.
-struct AiAnimation
-{
-    f32 mStartTime = -1e30f; // game clock; that: none
-    i32 mTemplate = -1;
-    Vector3 mPoint;
-    Quaternion mOrientation;
-    u32 mFlags = 0; // 1: no place could be worked out; 2: the caller's; 4: the body is held
-};
-static_assert(sizeof(AiAnimation) == 40);
 
 class AiController : public ObjectAi
 {
@@ -61,7 +51,7 @@ public:
 
     /// Before its first message.
     virtual void Initialise() {}
-    /// After a load or a spawn, not each frame.
+    /// Before the first thought after a spawn or a load, when everybody else is there too.
     virtual void OnFrame();
     virtual void Shutdown();
     virtual void Think(f32 step);
@@ -85,6 +75,11 @@ public:
     virtual bool IsTargetKnown(EntityId /*entity*/, f32 /*seconds*/) { return false; }
     /// Whom it deals with, or kNoEntity.
     virtual EntityId GetCurrentTargetId() const { return kNoEntity; }
+
+    /// Somebody that it should deal with.
+    virtual bool HasThreat() { return false; }
+    /// Seconds between two bursts, from and to.
+    virtual Vector2 GetBurstPause(EntityId /*target*/) const { return {1, 2}; }
 
     // The body. Requests of one frame compete: see CanChangeMode.
     virtual Vector3 GetHostPosition(NameHash bone = 0) { return mHost.GetPosition(bone); }
@@ -212,6 +207,7 @@ private:
     AiAnimation mWantedAnimation;
     AnimationRequest mAnimationRequest = AnimationRequest::None;
     u32 mBusyDepth = 0;
+    bool mIsFresh = true; // spawned or loaded: OnFrame is still to come
 };
 
 /// All there are, in order of creation. Whoever calls into them holds an index, not a pointer: they come and go.

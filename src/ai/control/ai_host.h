@@ -56,7 +56,6 @@ public:
     virtual void SetOrientation(const Matrix3 &orientation) = 0;
     /// notify: its client halves too, at once.
     virtual void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify) = 0;
-    virtual void PassToClient(u32 value) = 0;
 
     // How its animation moves it, in the model's own space. False when it doesn't.
     virtual bool GetAnimDisplacement(Vector3 &outVelocity) = 0;
@@ -64,10 +63,6 @@ public:
     virtual bool GetRootMotion(Vector3 &outTranslation, Quaternion &outRotation) = 0;
 
     // Its body.
-    virtual bool GetBodyFlag0() const = 0;
-    virtual void SetBodyFlag0(bool isSet) = 0;
-    virtual bool GetBodyFlag1() const = 0;
-    virtual void SetBodyFlag1(bool isSet) = 0;
     virtual HostState GetState() const = 0;
     virtual void SetState(HostState state) = 0;
     virtual void SetBodyEnabled(bool isEnabled) = 0;

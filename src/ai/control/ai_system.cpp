@@ -1,6 +1,7 @@
 #include "ai/control/ai_system.h"
 
 #include "ai/behaviour/tree_registry.h"
+#include "ai/characters/character_controller.h"
 #include "ai/control/ai_controller.h"
 #include "ai/control/tick_scheduler.h"
 #include "core/text/name_hash.h"
@@ -17,6 +18,8 @@ AiHooks gAiHooks;
 void StartAi()
 {
     gAlertTimer = {};
+    RegisterThreatSwitch();
+    StartCharacterMinds();
 }
 
 void ShutdownAi()

@@ -18,6 +18,9 @@ void UpdateAiSystem();
 void ResetAiForLevel();
 void ShutdownAi();
 
+/// A console name, for agents without senses.
+void RegisterThreatSwitch();
+
 /// Orders how enemies hear weapons: while it stays below the threshold of the data, they don't.
 struct AlertTimer
 {

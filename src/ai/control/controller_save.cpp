@@ -114,6 +114,7 @@ bool AiController::ReadTaskStack(Stream &stream)
 void AiController::Load(Stream &stream)
 {
     ClearTaskStack();
+    mIsFresh = true;
     if (ReadStreamU32(stream) != kVersion)
     {
         stream.Fail("a controller of an unknown version");

@@ -1,7 +1,9 @@
 #pragma once
 
 // Where agents can stand and go: nodes, which are circles on the ground, and one-way links between them. A level brings
-// one graph, in its "NAV1" chunk.
+// one graph, in its "NAV1" chunk. Ways over it are found by the routes of navigation.h.
+//
+// Main thread.
 
 #include "core/maths/vector.h"
 
@@ -43,6 +45,34 @@ struct NavNode
     u8 mDirection = 252; // index of the ground's up direction
     u16 mRadius = 0;     // centimetres
 };
+
+struct NavQueryFilter;
+
+/// Null for an index that is none.
+const NavNode *GetNavNode(u32 index);
+u32 GetNavNodeCount();
+u16 GetNavNodeIndex(const NavNode &node);
+
+/// kNoNavNode when there is none. Large nodes win over small ones at the same distance.
+u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter);
+/// For who keeps his node: looks only at its neighbours, as long as it is any good.
+void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter);
+/// Moves a place onto the nearest node. False when there is none.
+bool ClampToNavNode(Vector3 &position, const NavQueryFilter &filter);
+bool IsPositionOnNavGraph(const Vector3 &position, const NavQueryFilter &filter);
+/// Within its circle and not below its ground.
+bool IsPointOnNavNode(const NavNode &node, const Vector3 &point, f32 *outSquaredDistance = nullptr);
+/// Of somebody who stands there.
+Vector3 GetNavNodeEyePoint(const NavNode &node);
+
+/// Each call with `true` needs one with `false`. Routes that pass there begin anew.
+void SetNavLinkBlocked(u16 node, u32 link, bool isBlocked);
+
+// How far one sees from a node, and how far one can go, in eight directions: metres, 0 without that table.
+u32 NavOctantOfDirection(const Vector3 &direction);
+f32 GetNavSightInOctant(u16 node, u32 octant);
+f32 GetNavClearanceInOctant(u16 node, u32 octant);
+bool IsNavSightBlocked(u16 from, u16 to);
 
 /// Of 255 directions. The last one, 255, isn't there and counts as up.
 Vector3 GetNavDirection(u8 index);

@@ -32,6 +32,7 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
 
 namespace
 {
+constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184}; // by awareness
 constexpr NameHash kLivingTeam = HashName("Allies");
 constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
 
@@ -104,6 +105,12 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mWeapons[0])),
+        // Only the dead have minds of their own: data/trees/ has them, and their eyes.
+        Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
+        Hash(kEyes[0], HashNameContinue(name, ".Calm")),
+        Hash(kEyes[1], HashNameContinue(name, ".Calm")),
+        Hash(kEyes[2], HashNameContinue(name, ".Alert")),
+        Hash(kEyes[3], HashNameContinue(name, ".Alert")),
         Hash(HashNameContinue(ActorAttribute::kItemList, "00"), row.mWeapons[1] ? HashName(row.mWeapons[1]) : 0),
     };
     data.AddBlueprint("Actor", {name, 0, character});

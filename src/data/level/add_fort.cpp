@@ -1,7 +1,9 @@
 #include "data/data_set.h"
 
+#include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
+#include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
@@ -10,7 +12,9 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
+#include "physics/collision/static_world.h"
 #include "render/sky/sky_presets.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <cmath>
@@ -149,6 +153,36 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     return isWritten && WriteTufts(file, tufts, probes);
 }
 
+/// Reads back what bodies will stand on.
+static bool LoadCollision(Span<const u8> written)
+{
+    MemoryStream file(written);
+    file.Skip(8);
+    ChunkHeader header;
+    while (ReadChunkType(file, header) && ReadChunkHeader(file, header, 16))
+    {
+        if (header.mType == ChunkCode("PHEN"))
+        {
+            return ReadStaticCollisionQuads(file);
+        }
+        SkipToChunkEnd(file);
+    }
+    return false;
+}
+
+static bool WriteNavigation(ChunkFileWriter &file)
+{
+    NavGraph graph;
+    const bool isMade =
+        LoadCollision(file.GetData()) && BuildNavGraph(graph, {.mStart = kFortStart, .mArea = kFortGround});
+    FreeStaticCollisionQuads();
+    if (isMade)
+    {
+        WriteNavigationGraph(file, graph);
+    }
+    return isMade;
+}
+
 static void WriteStartPoint(Stream &file)
 {
     const FortView &view = GetFortViews()[0];
@@ -168,11 +202,16 @@ void AddFort(DataSet &data)
     {
         file.Fail("the fort is too large");
     }
+    if (!WriteNavigation(file))
+    {
+        file.Fail("nobody can walk in the fort");
+    }
     WriteOccluders(file, GetFortPieces());
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
+    WriteEnemies(file);
     WriteProps(file);
     WritePickups(file);
     AddPropBlueprints(data);

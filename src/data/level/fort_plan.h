@@ -11,6 +11,7 @@
 // The plan reads like a map: x runs east, z north, and heights count up from the courtyard, in metres. At() turns that
 // into a place of the world, whose y points down.
 
+#include "core/maths/bounds.h"
 #include "core/maths/matrix.h"
 #include "data/level/stuff.h"
 
@@ -140,6 +141,9 @@ const FortView *FindFortView(const char *name);
 
 /// On the ground. Players look along the first view.
 inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
+
+/// Where people may walk.
+inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-53, 35}};
 
 // Where there is something to hear, besides the lamps.
 inline constexpr Vector3 kFortWell = At(3, -3, 0);

@@ -132,6 +132,11 @@ void Actor::ChooseSkin()
 
 void Actor::ApplyBlueprint(const Blueprint &blueprint)
 {
+    // Whom nobody plays has a mind, when there is a tree for it.
+    if (mPlayer == kNoEntity && GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, 0) != 0)
+    {
+        CreateAiController();
+    }
     GamePhysicalObject::ApplyBlueprint(blueprint);
     mType = static_cast<CharacterType>(
         GetBlueprintInteger(&blueprint, ActorAttribute::kCharacterType, static_cast<i32>(CharacterType::Ordinary)));

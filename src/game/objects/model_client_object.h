@@ -63,6 +63,7 @@ public:
 
     /// Null when it has none.
     ModelInstance *GetModel() const { return mModel; }
+    bool IsSpeaking() const { return mDialogue != -1; }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
     /// Its body on this machine, whoever has it. Null when there is none.

@@ -76,7 +76,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("WPSG"), 16},       // weapon settings
     {ChunkCode("oinf"), 16},       // actor configuration
     // AI
-    {ChunkCode("NAV1"), 24}, // navigation graph
+    {ChunkCode("NAV1"), 24, true}, // navigation graph
     {ChunkCode("navn"), 16}, // navigation names
     {ChunkCode("AXBT"), 16}, // behaviour trees
     {ChunkCode("AXBB"), 16}, // variable sets of behaviour trees

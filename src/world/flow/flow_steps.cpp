@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_system.h"
+#include "ai/navigation/navigation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
@@ -333,7 +334,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
-    {"navigation: ResetNavigationGraph", nullptr},
+    {"navigation", ResetNavigation},
     {"behaviour trees", ClearBehaviourTrees},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},

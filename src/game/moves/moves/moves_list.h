@@ -50,6 +50,15 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
+// Blows: melee_moves.cpp. The mind that asks for one also deals the damage.
+
+class MeleeAttackMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+    bool Begin(const MoveRequestView &view) override;
+};
+
 // Over obstacles: traversal_moves.cpp. Whoever asks has found the place, and says which way the clip goes.
 
 class TraversalMove : public GameMove

@@ -1,0 +1,181 @@
+// 104 aims at a place, 112 turns the body there. Both hold on until told otherwise, or end once they are there.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/scalar.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr NameHash kEyeBone = 0x002FBC62;
+static constexpr f32 kNearest = 0.5f;  // metres; what is nearer is looked over
+static constexpr f32 kBeyond = 2;      // metres behind such a place
+static constexpr i32 kLookRequest = 4; // HostRequest::mKind
+static constexpr i32 kTurnRequest = 3;
+
+namespace
+{
+/// Degrees to the cosine that a direction must reach.
+f32 GetAngleLimit(f32 degrees)
+{
+    return std::cos(ClampValue(degrees, 0, 180) * kPi / 180);
+}
+
+struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 2)
+        {
+            fields.GetStream().Fail("a place to aim at, of an old version");
+            return;
+        }
+        fields(mTarget, mPoint, mAngle);
+        if (version > 2)
+        {
+            fields(mEndsWhenFacing);
+        }
+    }
+
+    NodeParameter mTarget;
+    u32 mPoint = 0;                          // of an entity
+    NodeParameter mAngle{MakeFloatValue(3)}; // degrees
+    bool mEndsWhenFacing = true;
+};
+
+struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 4)
+        {
+            fields.GetStream().Fail("a place to face, of an old version");
+            return;
+        }
+        fields(mTarget, mPoint, mAngle);
+        if (version > 4)
+        {
+            fields(mEndsWhenFacing);
+        }
+        if (version > 5)
+        {
+            fields(mKeepsTilt);
+        }
+    }
+
+    NodeParameter mTarget;
+    u32 mPoint = 0;
+    NodeParameter mAngle{MakeFloatValue(3)};
+    bool mEndsWhenFacing = true;
+    bool mKeepsTilt = true;
+};
+
+class LookAtAction : public TaskWithState<ActionTask, 104, 3>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        return Look();
+    }
+    void Think(f32) override
+    {
+        if (!HasFlag(Done) && !Look())
+        {
+            EndTask(*this, false);
+        }
+    }
+
+protected:
+    virtual Vector3 AdjustTarget(const Vector3 &target, const Vector3 & /*eye*/) { return target; }
+
+private:
+    bool Look()
+    {
+        const auto *node = GetNode<AimAtPositionAction>();
+        Vector3 target;
+        f32 angle;
+        if (!node || !EvaluatePosition(node->mTarget, *this, target) || !EvaluateFloat(node->mAngle, *this, angle))
+        {
+            return false;
+        }
+        AiController &controller = GetController();
+        const Vector3 eye = controller.GetHostPosition(kEyeBone);
+        const Vector3 way = Normalised(AdjustTarget(target, eye) - eye);
+        controller.RequestAimDirection(way, {false, kLookRequest});
+        if (node->mEndsWhenFacing && GetAngleLimit(angle) < Dot3(controller.GetHostAimDirection(), way))
+        {
+            SetTaskDone(*this);
+        }
+        return true;
+    }
+};
+
+/// What lies at its feet would turn a character round and round.
+class CharacterFacePointTask final : public LookAtAction
+{
+public:
+    using LookAtAction::LookAtAction;
+
+protected:
+    Vector3 AdjustTarget(const Vector3 &target, const Vector3 &eye) override
+    {
+        const Vector3 level{target.x - eye.x, 0, target.z - eye.z};
+        const f32 distance = Length3(level);
+        return distance >= kNearest || distance == 0 ? target : target + level * (kBeyond / distance);
+    }
+};
+
+class TurnToAction final : public TaskWithState<ActionTask, 112, 5>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        return Turn();
+    }
+    void Think(f32) override
+    {
+        if (!HasFlag(Done) && !Turn())
+        {
+            EndTask(*this, false);
+        }
+    }
+
+private:
+    bool Turn()
+    {
+        const auto *node = GetNode<FacePositionAction>();
+        Vector3 target;
+        f32 angle;
+        if (!node || !EvaluatePosition(node->mTarget, *this, target) || !EvaluateFloat(node->mAngle, *this, angle))
+        {
+            return false;
+        }
+        AiController &controller = GetController();
+        const Vector3 way = Normalised(target - controller.GetHostPosition());
+        const Matrix3 now = controller.GetHostOrientation();
+        const Matrix3 wanted = node->mKeepsTilt ? BasisFromDirection(-now.GetDown(), way) : MatrixFromDirection(way);
+        controller.RequestOrientation(wanted, {false, kTurnRequest});
+        if (node->mEndsWhenFacing && Dot3(now.GetForward(), wanted.GetForward()) > GetAngleLimit(angle))
+        {
+            SetTaskDone(*this);
+        }
+        return true;
+    }
+};
+}
+
+const NodeType kAimAtPositionNodeType{
+    104, MakeNode<AimAtPositionAction>, MakeTask<CharacterFacePointTask>(), MakeTask<LookAtAction>()};
+const NodeType kFacePositionNodeType{
+    112, MakeNode<FacePositionAction>, MakeTask<TurnToAction>(), MakeTask<TurnToAction>()};
+}

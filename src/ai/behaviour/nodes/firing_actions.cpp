@@ -1,0 +1,271 @@
+// 1002 shoots at a target, in bursts; 1003 loads the weapon, also for the first.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/random.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/weapons/firearm.h"
+
+namespace Kovra
+{
+static constexpr u32 kReloadId = 1003;
+static constexpr f32 kAimTime = 0.3f;  // seconds, before the first burst
+static constexpr f32 kAfterReload = 2; // seconds
+static constexpr u8 kReloadAction = u8(FireMode::Reload);
+static constexpr u8 kSecondFireAction = u8(FireMode::Automatic);
+static constexpr u8 kFireAction = u8(FireMode::Single);
+
+namespace
+{
+struct AttackTargetAction final : NodeWithFields<ActionNode, 1002, 4>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        fields(mTarget);
+        if (version >= 2)
+        {
+            fields(mEndsWhenEmpty);
+        }
+        if (version >= 3)
+        {
+            fields(mEndsWithTarget);
+        }
+        if (version >= 4)
+        {
+            fields(mUsesSecondFire);
+        }
+    }
+
+    NodeParameter mTarget;
+    bool mEndsWhenEmpty = false;
+    bool mEndsWithTarget = true; // in failure
+    bool mUsesSecondFire = false;
+};
+
+bool IsWeaponReady(const Item &weapon)
+{
+    return weapon.IsWeaponStateUsable(weapon.GetState(), true);
+}
+
+class FireAtTargetTask final : public TaskWithState<ActionTask, 1002, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mTarget, mStep, mIsFiring, mWaitTime, mWasAiming); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<AttackTargetAction>();
+        if (!node || !EvaluateEntity(node->mTarget, *this, mTarget))
+        {
+            mTarget = GetController().GetCurrentTargetId();
+        }
+        Actor *actor = GetControlledActor(GetController());
+        if (!actor)
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        mWasAiming = actor->mFlags.mAimsThroughSight;
+        mWaitTime = mWasAiming ? 0 : kAimTime;
+        actor->mFlags.mAimsThroughSight = true;
+        mIsFiring = false;
+        mStep = Step::Wait;
+        return true;
+    }
+
+    void Stop() override
+    {
+        RemoveChildTaskOfType(*this, kReloadId);
+        if (Actor *actor = GetControlledActor(GetController()))
+        {
+            actor->mFlags.mAimsThroughSight = mWasAiming;
+            if (Item *weapon = mIsFiring ? actor->GetCurrentWeapon() : nullptr)
+            {
+                weapon->RequestWeaponAction(0, 0);
+            }
+        }
+        mIsFiring = false;
+        ActionTask::Stop();
+    }
+
+    void Think(f32 step) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        Item *weapon = actor ? actor->GetCurrentWeapon() : nullptr;
+        if (HasFlag(Done) || step == 0)
+        {
+            return;
+        }
+        if (!weapon || IsTargetDead())
+        {
+            mIsFiring = false;
+            EndTask(*this, false);
+            return;
+        }
+        AimAtTarget();
+        if (weapon->IsEmpty() && mStep != Step::Reload && IsWeaponReady(*weapon))
+        {
+            mIsFiring = false;
+            mStep = Step::Reload;
+            const auto *node = GetNode<AttackTargetAction>();
+            if (node && node->mEndsWhenEmpty)
+            {
+                SetTaskDone(*this);
+                return;
+            }
+        }
+        switch (mStep)
+        {
+        case Step::Wait:
+            mWaitTime -= step;
+            mStep = mWaitTime < 0 && IsReadyToFire(*weapon) ? Step::Fire : mStep;
+            break;
+        case Step::Reload:
+            Reload();
+            break;
+        case Step::Fire:
+            Fire(*weapon);
+            break;
+        }
+    }
+
+private:
+    enum class Step : u32
+    {
+        Wait = 1,
+        Reload = 2,
+        Fire = 3,
+    };
+
+    bool IsTargetDead()
+    {
+        const auto *node = GetNode<AttackTargetAction>();
+        const PhysicalObject *target = FindPhysicalObject(mTarget);
+        return target && target->GetHealth() <= 0 && (!node || node->mEndsWithTarget);
+    }
+
+    void AimAtTarget()
+    {
+        Vector3 point;
+        if (GetTargetPoint(mTarget, point))
+        {
+            GetController().RequestAimAt(point, {false, 6});
+        }
+    }
+
+    bool IsReadyToFire(const Item &weapon)
+    {
+        return !weapon.IsEmpty() && !IsAllyInView(GetController(), mTarget) && !IsTargetDead();
+    }
+
+    void Reload()
+    {
+        BehaviourTask *reload = FindChildTaskOfType(*this, kReloadId, false);
+        if (!reload)
+        {
+            if (!AddChildTask(*this, kReloadId, nullptr, true))
+            {
+                EndTask(*this, false);
+            }
+        }
+        else if (reload->HasFlag(Done))
+        {
+            RemoveChildTaskOfType(*this, kReloadId);
+            mWaitTime = kAfterReload;
+            mStep = Step::Wait;
+        }
+    }
+
+    void Fire(Item &weapon)
+    {
+        const bool isReady = IsWeaponReady(weapon);
+        if (!mIsFiring)
+        {
+            if (isReady && !IsReadyToFire(weapon))
+            {
+                mStep = Step::Wait;
+            }
+            else if (isReady)
+            {
+                const auto *node = GetNode<AttackTargetAction>();
+                const bool isSecond = node && node->mUsesSecondFire && weapon.IsAutomatic();
+                mIsFiring = weapon.RequestWeaponAction(isSecond ? kSecondFireAction : kFireAction, 0);
+            }
+        }
+        else if (isReady)
+        {
+            mIsFiring = false;
+            const Vector2 pause = GetController().GetBurstPause(mTarget);
+            mWaitTime = RandomFloatInRange(pause.x, pause.y);
+            mStep = Step::Wait;
+        }
+        else if (IsAllyInView(GetController(), mTarget))
+        {
+            weapon.RequestWeaponAction(0, 0);
+        }
+    }
+
+    EntityId mTarget = kNoEntity;
+    Step mStep = Step::Wait;
+    bool mIsFiring = false;
+    f32 mWaitTime = 0; // seconds
+    bool mWasAiming = false;
+};
+
+using ReloadWeaponAction = NodeWithFields<ActionNode, kReloadId, 1>;
+
+class ReloadWeaponTask final : public TaskWithState<ActionTask, kReloadId, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mHasAsked); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mHasAsked = false;
+        Item *weapon = GetWeapon();
+        if (!weapon || weapon->IsFull())
+        {
+            EndTask(*this, weapon != nullptr);
+        }
+        return weapon != nullptr;
+    }
+
+    void Think(f32) override
+    {
+        Item *weapon = GetWeapon();
+        if (HasFlag(Done) || (weapon && !IsWeaponReady(*weapon)))
+        {
+            return;
+        }
+        if (!weapon || mHasAsked)
+        {
+            EndTask(*this, weapon != nullptr);
+            return;
+        }
+        mHasAsked = weapon->RequestWeaponAction(kReloadAction, 0);
+    }
+
+    bool CanInterrupt() override { return HasFlag(Done); }
+
+private:
+    Item *GetWeapon()
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        return actor ? actor->GetCurrentWeapon() : nullptr;
+    }
+
+    bool mHasAsked = false;
+};
+}
+
+const NodeType kAttackTargetNodeType{1002, MakeNode<AttackTargetAction>, MakeTask<FireAtTargetTask>()};
+const NodeType kReloadWeaponNodeType{kReloadId, MakeNode<ReloadWeaponAction>, MakeTask<ReloadWeaponTask>()};
+}

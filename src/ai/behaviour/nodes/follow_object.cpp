@@ -1,0 +1,202 @@
+// Keeps near somebody who may move: walks to him, and faces him when it is there.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/path_task.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/random.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+
+namespace Kovra
+{
+static constexpr u32 kId = 1040;
+static constexpr f32 kUsualNear = 5, kUsualFar = 10; // metres
+static constexpr f32 kMoved = 1;                     // metres, that make another way necessary
+
+namespace
+{
+struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mTarget, mNear, mFar);
+        }
+        if (version > 1)
+        {
+            fields(mWarpPeriod, mWarpDistance);
+        }
+    }
+
+    NodeParameter mTarget;
+    NodeParameter mNear, mFar; // metres
+    // It gets ahead on its way, every so many seconds by so many metres.
+    NodeParameter mWarpPeriod, mWarpDistance;
+};
+
+class KeepInRangeTask final : public TaskWithState<ActionTask, kId, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mTarget, mNear, mFar, mSinceReplan); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<GameFollowObjectAction>();
+        Vector3 place;
+        const bool canFollow = node && EvaluateEntity(node->mTarget, *this, mTarget) && ReadRange() &&
+                               FindTargetPlace(place) && AddPathTask(*this);
+        if (!canFollow)
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        mMode = Mode::Wait;
+        if (IsOutside(place))
+        {
+            PlanPath(place);
+        }
+        return true;
+    }
+
+    void Think(f32 step) override
+    {
+        PathTask *path = FindPathTask(*this);
+        Vector3 place;
+        ReadRange();
+        if (!path || !FindTargetPlace(place))
+        {
+            Fail();
+            return;
+        }
+        switch (mMode)
+        {
+        case Mode::Wait:
+            if (IsOutside(place))
+            {
+                SetTaskDone(*this, false);
+                PlanPath(place);
+                break;
+            }
+            GetController().RequestFacing(place - GetController().GetHostPosition(), {});
+            SetTaskDone(*this); // but it goes on as long as it isn't stopped
+            break;
+        case Mode::Plan:
+            FollowPath(*path, path->GetPathStatus());
+            break;
+        case Mode::Walk:
+            Walk(*path, place, step);
+            break;
+        }
+    }
+
+    /// From a checkpoint: it plans anew.
+    void OnFrame() override { mMode = Mode::Wait; }
+
+    void Stop() override
+    {
+        RemoveChildTaskOfType(*this, kFollowPathTask);
+        ActionTask::Stop();
+    }
+
+private:
+    enum class Mode : u32
+    {
+        Wait,
+        Plan,
+        Walk,
+    };
+
+    void Fail()
+    {
+        mMode = Mode::Wait;
+        EndTask(*this, false);
+    }
+
+    /// False when only one of them is there.
+    bool ReadRange()
+    {
+        const auto *node = GetNode<GameFollowObjectAction>();
+        mNear = kUsualNear;
+        mFar = kUsualFar;
+        return node && EvaluateFloat(node->mNear, *this, mNear) && EvaluateFloat(node->mFar, *this, mFar);
+    }
+
+    bool FindTargetPlace(Vector3 &outPlace) const
+    {
+        const BaseEntity *target = FindEntity(mTarget);
+        return target && target->GetPosition(outPlace);
+    }
+
+    bool IsOutside(const Vector3 &place)
+    {
+        const PathTask *path = mMode == Mode::Walk ? FindPathTask(*this) : nullptr;
+        const f32 distance = path ? path->GetPathLengthLeft() : Length3(place - GetController().GetHostPosition());
+        return distance >= mNear;
+    }
+
+    void PlanPath(const Vector3 &place)
+    {
+        PathTask *path = FindPathTask(*this);
+        mGoal = place;
+        mMode = Mode::Plan;
+        mSinceReplan = 0;
+        FollowPath(*path, path->RequestPathTo(place));
+    }
+
+    void FollowPath(PathTask &path, PathStatus status)
+    {
+        if (status == PathStatus::Ready && path.StartFollowing())
+        {
+            mMode = Mode::Walk;
+        }
+        else if (status != PathStatus::Pending)
+        {
+            Fail();
+        }
+    }
+
+    void Walk(PathTask &path, const Vector3 &place, f32 step)
+    {
+        if (path.HasFlag(Failed))
+        {
+            Fail();
+            return;
+        }
+        mSinceReplan += step;
+        if (!CanInterruptSubtree(path))
+        {
+            return;
+        }
+        if (!IsOutside(place) || path.HasFlag(Done))
+        {
+            path.StopFollowing();
+            mMode = Mode::Wait;
+        }
+        else if (Length3(place - mGoal) >= kMoved && mSinceReplan > GetReplanInterval(place))
+        {
+            PlanPath(place);
+        }
+    }
+
+    /// The farther he is, the less his steps matter.
+    f32 GetReplanInterval(const Vector3 &place)
+    {
+        const f32 distance = Length3(place - GetController().GetHostPosition());
+        return distance * distance > 2 * mFar * mFar ? 2.5f : distance > mFar ? 0.75f : 0.5f;
+    }
+
+    EntityId mTarget = kNoEntity;
+    f32 mNear = 0, mFar = 0; // metres
+    f32 mSinceReplan = 0;    // seconds
+    Mode mMode = Mode::Wait;
+    Vector3 mGoal;
+};
+}
+
+const NodeType kFollowObjectNodeType{kId, MakeNode<GameFollowObjectAction>, MakeTask<KeepInRangeTask>()};
+}

@@ -1,0 +1,113 @@
+// Walks to a place, or somewhere around it.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/tasks/path_task.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/random.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kId = 107;
+
+namespace
+{
+struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
+{
+    explicit MoveToPositionAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 3)
+        {
+            fields.GetStream().Fail("a place to go to, of an old version");
+            return;
+        }
+        fields(mTarget, mLeastScatter, mMostScatter, mArrivalRadius);
+        mNotifies |= version < 4;
+    }
+
+    NodeParameter mTarget;
+    NodeParameter mLeastScatter{MakeFloatValue(0)}, mMostScatter{MakeFloatValue(0)}; // metres beside it
+    NodeParameter mArrivalRadius{MakeFloatValue(0.2f)};                              // metres
+};
+
+class MoveToAction final : public TaskWithState<ActionTask, kId, 6>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mIsFollowing); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mIsFollowing = false;
+        const auto *node = GetNode<MoveToPositionAction>();
+        Vector3 place;
+        f32 least, most, radius;
+        PathTask *path = nullptr;
+        if (node && EvaluatePosition(node->mTarget, *this, place) && EvaluateFloat(node->mLeastScatter, *this, least) &&
+            EvaluateFloat(node->mMostScatter, *this, most) && EvaluateFloat(node->mArrivalRadius, *this, radius))
+        {
+            path = AddPathTask(*this);
+        }
+        if (!path)
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        if (most > 0)
+        {
+            const f32 distance = RandomFloatInRange(least, most);
+            const f32 angle = RandomFloatInRange(-kPi, kPi);
+            place += Vector3{std::sin(angle), 0, std::cos(angle)} * distance;
+        }
+        path->SetArrivalRadius(radius);
+        Follow(*path, path->RequestPathTo(place));
+        return true;
+    }
+
+    void Think(f32) override
+    {
+        PathTask *path = FindPathTask(*this);
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!path)
+        {
+            EndTask(*this, false);
+        }
+        else if (!mIsFollowing)
+        {
+            Follow(*path, path->GetPathStatus());
+        }
+        else if (path->HasFlag(Done) || path->HasFlag(Failed))
+        {
+            EndTask(*this, !path->HasFlag(Failed));
+        }
+    }
+
+    void Stop() override
+    {
+        RemoveChildTaskOfType(*this, kFollowPathTask);
+        ActionTask::Stop();
+    }
+
+private:
+    void Follow(PathTask &path, PathStatus status)
+    {
+        mIsFollowing = status == PathStatus::Ready && path.StartFollowing();
+        if (status == PathStatus::Failed)
+        {
+            EndTask(*this, false);
+        }
+    }
+
+    bool mIsFollowing = false;
+};
+}
+
+const NodeType kMoveToPositionNodeType{
+    kId, MakeNode<MoveToPositionAction>, MakeTask<MoveToAction>(), MakeTask<MoveToAction>()};
+}

@@ -1,0 +1,176 @@
+// What happens around their child: 810 sets variables and properties, 809 sends messages to the agent. Each when it
+// starts, when it is stopped, when it has succeeded and when it has failed.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/task_families.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+namespace
+{
+enum Phase : u32
+{
+    OnStart,
+    OnStop,
+    OnSuccess,
+    OnFailure,
+    PhaseCount,
+};
+
+struct Assignment
+{
+    NodeParameter mTarget, mValue;
+};
+
+struct PhaseAssignDecorator final : NodeWithFields<DecoratorNode, 810, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 0)
+        {
+            fields.GetStream().Fail("values to set, of an old version");
+            return;
+        }
+        u32 count = PhaseCount;
+        fields(count);
+        for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
+        {
+            Assignment surplus;
+            Assignment &assignment = i < PhaseCount ? mAssignments[i] : surplus;
+            fields(assignment.mTarget, assignment.mValue);
+        }
+    }
+
+    Assignment mAssignments[PhaseCount];
+};
+
+struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override
+    {
+        u32 count = PhaseCount;
+        fields(count);
+        for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
+        {
+            u32 surplus = 0;
+            fields(i < PhaseCount ? mValues[i] : surplus);
+            TransferNote(fields);
+        }
+    }
+    /// A number and a text for people.
+    static void TransferNote(NodeFields &fields)
+    {
+        Stream &stream = fields.GetStream();
+        if (fields.IsReading())
+        {
+            SkipStreamBytes(stream, 2);
+            ReadStreamString(stream, nullptr, 0);
+        }
+        else
+        {
+            WriteStreamU16(stream, 0);
+            WriteStreamString(stream, nullptr);
+        }
+    }
+
+    u32 mValues[PhaseCount] = {}; // 0: none
+};
+
+/// RunPhase is false when it couldn't do what it should.
+template <u32 kId, u32 kVersion>
+class PhaseTask : public TaskWithState<DecoratorTask, kId, kVersion>
+{
+public:
+    using TaskWithState<DecoratorTask, kId, kVersion>::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        if (!RunPhase(OnStart))
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        const bool hasStarted = DecoratorTask::Start();
+        NoteEnd();
+        return hasStarted;
+    }
+    void OnTick(f32 step) override
+    {
+        if (!this->HasFlag(BehaviourTask::Done))
+        {
+            DecoratorTask::OnTick(step);
+            NoteEnd();
+        }
+    }
+    void Stop() override
+    {
+        RunPhase(OnStop);
+        DecoratorTask::Stop();
+    }
+
+protected:
+    virtual bool RunPhase(Phase phase) = 0;
+
+private:
+    void NoteEnd()
+    {
+        const bool hasFailed = this->HasFlag(BehaviourTask::Failed);
+        if (this->HasFlag(BehaviourTask::Done) && !RunPhase(hasFailed ? OnFailure : OnSuccess))
+        {
+            this->SetFailed(true);
+        }
+    }
+};
+
+class SetVariablesTask final : public PhaseTask<810, 1>
+{
+public:
+    using PhaseTask::PhaseTask;
+
+protected:
+    bool RunPhase(Phase phase) override
+    {
+        const auto *node = GetNode<PhaseAssignDecorator>();
+        TypedValue value;
+        if (!node || !EvaluateParameter(node->mAssignments[phase].mTarget, *this, value))
+        {
+            return true; // nothing to set
+        }
+        return EvaluateParameter(node->mAssignments[phase].mValue, *this, value) &&
+               AssignParameter(node->mAssignments[phase].mTarget, *this, value);
+    }
+};
+
+class MessageEventsTask final : public PhaseTask<809, 0>
+{
+public:
+    using PhaseTask::PhaseTask;
+
+protected:
+    bool RunPhase(Phase phase) override
+    {
+        const auto *node = GetNode<PhaseMessageDecorator>();
+        EntityMessage *message = node && node->mValues[phase] != 0
+                                     ? CreateEntityMessage(MessageId::FireKeyedLinks, WordPayload{node->mValues[phase]})
+                                     : nullptr;
+        if (message)
+        {
+            message->mAddress = message->mSecondId = GetController().GetHost().GetEntityId();
+            PostEntityMessage(message);
+        }
+        return true;
+    }
+};
+}
+
+const NodeType kPhaseAssignNodeType{
+    810, MakeNode<PhaseAssignDecorator>, MakeTask<SetVariablesTask>(), MakeTask<SetVariablesTask>()};
+const NodeType kPhaseMessageNodeType{
+    809, MakeNode<PhaseMessageDecorator>, MakeTask<MessageEventsTask>(), MakeTask<MessageEventsTask>()};
+}

@@ -1,0 +1,69 @@
+// 901: there is somebody to deal with. 911: somebody knows of somebody, from what he has seen.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/control/ai_system.h"
+#include "ai/tasks/task_families.h"
+#include "core/console/registry.h"
+
+namespace Kovra
+{
+static bool sHasThreat; // of agents without senses of their own, by "AI.Actor.SetHasThreat"
+
+namespace
+{
+using HasThreatNode = NodeWithFields<ConditionNode, 901>;
+
+class CharacterHasThreatCondition final : public TaskWithState<ConditionTask, 901>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override { return GetController().HasThreat(); }
+};
+
+class HasThreatCondition final : public TaskWithState<ConditionTask, 901>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override { return sHasThreat; }
+};
+
+struct TargetKnownNode final : NodeWithFields<ConditionNode, 911>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mObserver, mTarget, mMaximumAge); }
+
+    NodeParameter mObserver, mTarget;
+    NodeParameter mMaximumAge{MakeFloatValue(1)}; // seconds
+};
+
+class AwarenessCondition final : public TaskWithState<ConditionTask, 911, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<TargetKnownNode>();
+        EntityId observer, target;
+        f32 age;
+        if (!node || !EvaluateEntity(node->mObserver, *this, observer) ||
+            !EvaluateEntity(node->mTarget, *this, target) || !EvaluateFloat(node->mMaximumAge, *this, age))
+        {
+            return false;
+        }
+        AiController *controller = FindAiControllerById(observer);
+        return controller && controller->IsTargetKnown(target, age);
+    }
+};
+}
+
+void RegisterThreatSwitch()
+{
+    RegisterBoolVariable(u"AI.Actor.SetHasThreat", &sHasThreat);
+}
+
+const NodeType kHasThreatNodeType{
+    901, MakeNode<HasThreatNode>, MakeTask<CharacterHasThreatCondition>(), MakeTask<HasThreatCondition>()};
+const NodeType kTargetKnownNodeType{
+    911, MakeNode<TargetKnownNode>, MakeTask<AwarenessCondition>(), MakeTask<AwarenessCondition>()};
+}

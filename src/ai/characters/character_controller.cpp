@@ -1,0 +1,393 @@
+#include "ai/characters/character_controller.h"
+
+#include "ai/control/tick_scheduler.h"
+#include "ai/navigation/nav_graph.h"
+#include "ai/perception/brain.h"
+#include "core/maths/scalar.h"
+#include "core/streams/primitives.h"
+#include "entity/messages/entity_message.h"
+#include "entity/values/variable_set.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 12;
+static constexpr f32 kBrainPeriod = 0.3f; // seconds
+static constexpr f32 kTurnRate = 4;       // radians a second, of the look
+static constexpr NameHash kVariables = 0x1AE5194C;
+static constexpr NameHash kCrossesAll = 0x41C7978E; // false: links of type 4 are refused
+
+// Where it may go
+
+bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
+{
+    constexpr u16 kNotWhileDown = 0x400;
+    constexpr u16 kForJumpers = 0x800;
+    if (const Actor *actor = FindActor(mActor))
+    {
+        if ((link.mTypes & kNotWhileDown && actor->GetPosture() == Posture::Down) ||
+            (link.mTypes & kForJumpers && actor->GetCharacterType() != CharacterType::Jumper))
+        {
+            return false;
+        }
+    }
+    return NavQueryFilter::AcceptLink(link);
+}
+
+NavQueryFilter *CharacterNavQueryFilter::Clone() const
+{
+    return new (std::nothrow) CharacterNavQueryFilter(*this);
+}
+
+NavQueryFilter &CharacterAiController::GetHostRecord()
+{
+    mFilter.mActor = GetActor().GetId();
+    return mFilter;
+}
+
+// Its life
+
+CharacterAiController::CharacterAiController(Actor &actor)
+    : AiController(mCharacterHost), mCharacterHost(actor), mVariables(CreateVariableSet(kVariables))
+{
+}
+
+CharacterAiController::~CharacterAiController()
+{
+    UnscheduleTick();
+    delete mBrain;
+    delete mVariables;
+}
+
+void CharacterAiController::Initialise()
+{
+    if (!mBrain)
+    {
+        mBrain = CreateCharacterBrain(*this);
+    }
+}
+
+void CharacterAiController::Shutdown()
+{
+    AiController::Shutdown();
+    delete mBrain;
+    mBrain = nullptr;
+}
+
+u32 CharacterAiController::GetTreeId() const
+{
+    const u32 tree = AiController::GetTreeId();
+    return tree != 0 ? tree : GetActor().mTree;
+}
+
+void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
+{
+    AiController::ApplyBlueprint(blueprint);
+    constexpr u32 kAlwaysRefused = 3, kFourthType = 0x10;
+    mFilter.mLinkMask = kAlwaysRefused | (GetBlueprintBool(&blueprint, kCrossesAll, false) ? kFourthType : 0);
+    mFilter.mAgentRadius = 0.42f;
+    mFilter.mNeedsOpenLink = true;
+    mFilter.mAllowsScan = false;
+    if (mBrain)
+    {
+        mBrain->ApplyTuning(blueprint);
+    }
+}
+
+void CharacterAiController::OnFrame()
+{
+    AiController::OnFrame();
+    mAimDirection = mLookDirection = mHeading = GetHostOrientation().GetForward();
+}
+
+void CharacterAiController::OnPause()
+{
+    AiController::OnPause();
+    if (mBrain)
+    {
+        mBrain->ForgetAllButFocus();
+    }
+}
+
+void CharacterAiController::OnDeactivate()
+{
+    AiController::OnDeactivate();
+    RequestGait(SpeedClass::Idle);
+    UpdateHeading();
+    if (mBrain)
+    {
+        mBrain->ForgetAllButFocus();
+    }
+}
+
+void CharacterAiController::ScheduleTick()
+{
+    AiController::ScheduleTick();
+    if (mBrainTick == -1)
+    {
+        const auto update = [](void *controller, f32 step)
+        {
+            if (PerceptionBrain *brain = static_cast<CharacterAiController *>(controller)->mBrain)
+            {
+                brain->Update(step);
+            }
+        };
+        mBrainTick = gBrainScheduler.RegisterTick(kBrainPeriod, {update, this});
+    }
+}
+
+void CharacterAiController::UnscheduleTick()
+{
+    gBrainScheduler.UnregisterTick(mBrainTick);
+    mBrainTick = -1;
+    AiController::UnscheduleTick();
+}
+
+// Each frame
+
+void CharacterAiController::Think(f32 step)
+{
+    const Actor &actor = GetActor();
+    if (actor.mFlags.mIsTaken || actor.GetHealth() <= 0)
+    {
+        return;
+    }
+    if (mBrain)
+    {
+        mBrain->Track(step);
+    }
+    mIsAimWanted = false;
+    AiController::Think(step);
+    if (IsRunning() && !HasFlag(Paused))
+    {
+        UpdateHeading();
+        UpdateAim(step);
+    }
+}
+
+/// Turned towards another direction, by so many radians at most: level and in height.
+static Vector3 TurnTowards(const Vector3 &now, const Vector3 &wanted, f32 most)
+{
+    const f32 heading = std::atan2(now.x, now.z);
+    const f32 turn = std::remainder(std::atan2(wanted.x, wanted.z) - heading, 2 * kPi);
+    const f32 pitch = std::asin(ClampValue(now.y, -1, 1));
+    const f32 tilt = std::asin(ClampValue(wanted.y, -1, 1)) - pitch;
+    const f32 newHeading = heading + ClampValue(turn, -most, most);
+    const f32 newPitch = pitch + ClampValue(tilt, -most, most);
+    return {std::sin(newHeading) * std::cos(newPitch), std::sin(newPitch), std::cos(newHeading) * std::cos(newPitch)};
+}
+
+/// Whoever walks looks where he goes, unless he has something to look at.
+void CharacterAiController::UpdateAim(f32 step)
+{
+    if (!mIsAimWanted && GetActor().mSpeedClass != SpeedClass::Idle)
+    {
+        mAimDirection = mHeading;
+    }
+    mLookDirection = TurnTowards(mLookDirection, mAimDirection, kTurnRate * step);
+    mCharacterHost.SetLookDirection(mLookDirection);
+}
+
+void CharacterAiController::UpdateHeading()
+{
+    mCharacterHost.SetHeading(mHeading, GetActor().mSpeedClass);
+}
+
+// What tasks ask for
+
+bool CharacterAiController::CanChangeMode(i32 current, i32 requested) const
+{
+    constexpr i32 kScripted = 1000, kAlways = 1002;
+    if (requested == kAlways)
+    {
+        return true;
+    }
+    if (current == kScripted)
+    {
+        return requested != 0 && requested != 1;
+    }
+    if (requested == 5 || requested == 6 || requested == kScripted)
+    {
+        return current == 0 || current == 1 || current == 5 || current == 6;
+    }
+    return AiController::CanChangeMode(current, requested);
+}
+
+void CharacterAiController::RequestAimDirection(const Vector3 &direction, HostRequest request)
+{
+    if (Dot3(direction, direction) >= 1e-6f && AcceptRequest(Channel::Aim, request))
+    {
+        mAimDirection = Normalised(direction);
+        mIsAimWanted = true;
+    }
+}
+
+void CharacterAiController::RequestAimAt(const Vector3 &point, HostRequest request)
+{
+    SetChannel(Channel::Aim, request.mKind);
+    mAimDirection = Normalised(point - GetActor().GetAimPoint());
+    mIsAimWanted = true;
+}
+
+void CharacterAiController::RequestVelocity(const Vector3 &direction, HostRequest request)
+{
+    Vector3 heading{direction.x, 0, direction.z};
+    if (AcceptRequest(Channel::Movement, request) && NormaliseVector3(heading) > 0)
+    {
+        mHeading = heading;
+        if (request.mIsForced)
+        {
+            UpdateHeading();
+        }
+    }
+}
+
+void CharacterAiController::RequestGait(SpeedClass speedClass)
+{
+    GetActor().mSpeedClass = speedClass;
+}
+
+void CharacterAiController::RequestFacing(const Vector3 &direction, HostRequest request)
+{
+    RequestAimDirection(direction, request);
+}
+
+void CharacterAiController::RequestOrientation(const Matrix3 &orientation, HostRequest request)
+{
+    if (request.mIsForced)
+    {
+        AiController::RequestOrientation(orientation, request);
+    }
+    RequestAimDirection(orientation.GetForward(), request);
+}
+
+f32 CharacterAiController::GetLocomotionScale()
+{
+    constexpr f32 kMost = 2.5f;
+    Vector3 velocity;
+    return mCharacterHost.GetAnimDisplacement(velocity) ? ClampValue(Length3(velocity) * kMost / 6, 1, kMost) : kMost;
+}
+
+// What it knows
+
+const PerceptionRecord *CharacterAiController::GetFocus() const
+{
+    return mBrain ? mBrain->GetFocusRecord() : nullptr;
+}
+
+EntityId CharacterAiController::GetCurrentTargetId() const
+{
+    const PerceptionRecord *focus = GetFocus();
+    return focus ? focus->mEntity : kNoEntity;
+}
+
+bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
+{
+    const PerceptionRecord *record = mBrain ? mBrain->FindSeenRecord(entity) : nullptr;
+    if (!record || record->mOrigin != PerceptionOrigin::Seen)
+    {
+        return false;
+    }
+    const f32 age = record->mReporter == kNoEntity ? record->mAge : record->mAgeC;
+    return record->mState == PerceptionState::Perceived ||
+           (record->mState == PerceptionState::Remembered && seconds >= age);
+}
+
+VariableSet *CharacterAiController::FindScope(NameHash id)
+{
+    return mVariables && mVariables->mId == id ? mVariables : nullptr;
+}
+
+bool CharacterAiController::GetVariable(const VariableRefValue &variable, TypedValue &outValue)
+{
+    return FindScope(variable.mSet) && mVariables->ReadVariable(variable.mName, outValue);
+}
+
+bool CharacterAiController::SetVariable(const VariableRefValue &variable, const TypedValue &value)
+{
+    return FindScope(variable.mSet) && mVariables->WriteVariable(variable.mName, value);
+}
+
+bool CharacterAiController::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::SetStance)
+    {
+        if (const auto *stance = message.GetPayload<StancePayload>())
+        {
+            SetAwareness(Awareness(stance->mStance & 3));
+            mMemory.mIsEngaged = false;
+        }
+        return true;
+    }
+    const bool isForBrain = mBrain && mBrain->HandleMessage(message);
+    return AiController::HandleMessage(message) || isForBrain;
+}
+
+// In a checkpoint
+
+void CharacterAiController::Save(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    AiController::Save(stream);
+    WriteStreamBool(stream, mVariables != nullptr);
+    if (mVariables)
+    {
+        mVariables->SaveVariableSet(stream);
+    }
+    WriteStreamU32(stream, u32(mAwareness));
+    WriteStreamBool(stream, mMemory.mIsEngaged);
+    WriteStreamU32(stream, mMemory.mScriptedTarget.mEntity);
+    WriteStreamU32(stream, mMemory.mScriptedTarget.mClass);
+    WriteStreamI32(stream, mMemory.mSavedWord);
+    WriteStreamBool(stream, mBrain != nullptr);
+    if (mBrain)
+    {
+        mBrain->Save(stream);
+    }
+}
+
+void CharacterAiController::Load(Stream &stream)
+{
+    if (ReadStreamU32(stream) != kVersion)
+    {
+        stream.Fail("a character's mind of an unknown version");
+        return;
+    }
+    AiController::Load(stream);
+    if (ReadStreamBool(stream))
+    {
+        mVariables = mVariables ? mVariables : new (std::nothrow) VariableSet;
+        if (!mVariables || !mVariables->LoadVariableSet(stream))
+        {
+            stream.Fail("a character's variables");
+            return;
+        }
+    }
+    mAwareness = Awareness(ReadStreamU32(stream) & 3);
+    mMemory.mIsEngaged = ReadStreamBool(stream);
+    mMemory.mScriptedTarget.mEntity = ReadStreamU32(stream);
+    mMemory.mScriptedTarget.mClass = ReadStreamU32(stream);
+    mMemory.mSavedWord = ReadStreamI32(stream);
+    if (ReadStreamBool(stream))
+    {
+        mBrain ? mBrain->Load(stream) : stream.Fail("what a mind without a brain knew");
+    }
+}
+
+static ObjectAi *CreateMind(PhysicalObject &object)
+{
+    return object.IsKindOf(kActorClass) ? new (std::nothrow) CharacterAiController(static_cast<Actor &>(object))
+                                        : nullptr;
+}
+
+void StartCharacterMinds()
+{
+    gObjectHooks.mCreateAi = CreateMind;
+}
+}

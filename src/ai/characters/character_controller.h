@@ -1,0 +1,121 @@
+#pragma once
+
+// The mind of a character: its brain knows, its task trees decide, and this turns what they ask for into where the
+// character looks, turns and walks. What trees, messages and others read and write by name is in
+// character_properties.cpp.
+
+#include "ai/characters/character_host.h"
+#include "ai/control/ai_controller.h"
+#include "ai/navigation/nav_filter.h"
+
+namespace Kovra
+{
+class PerceptionBrain;
+struct PerceptionRecord;
+
+/// How alert it is. Stored numbers.
+enum class Awareness : u32
+{
+    Calm = 0,
+    Suspicious = 1,
+    Fighting = 2,
+    Searching = 3,
+};
+
+/// What a character can't cross: links for others, and those for which it must be in a certain state.
+struct CharacterNavQueryFilter : NavQueryFilter
+{
+    bool AcceptLink(const NavLink &link) const override;
+    NavQueryFilter *Clone() const override;
+
+    EntityId mActor = kNoEntity;
+};
+
+class CharacterAiController final : public AiController
+{
+public:
+    explicit CharacterAiController(Actor &actor);
+    ~CharacterAiController() override;
+
+    void Initialise() override;
+    void OnFrame() override;
+    void Shutdown() override;
+    void Think(f32 step) override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+    u32 GetTreeId() const override;
+    void OnPause() override;
+    void OnDeactivate() override;
+    void ScheduleTick() override;
+    void UnscheduleTick() override;
+    bool HandleMessage(const EntityMessage &message) override;
+
+    using AiController::GetProperty;
+    bool GetProperty(NameHash key, TypedValue &outValue) override;
+    bool SetProperty(NameHash key, const TypedValue &value) override;
+    VariableSet *FindScope(NameHash id) override;
+    bool GetVariable(const VariableRefValue &variable, TypedValue &outValue) override;
+    bool SetVariable(const VariableRefValue &variable, const TypedValue &value) override;
+
+    bool IsTargetKnown(EntityId entity, f32 seconds) override;
+    bool HasThreat() override { return GetFocus() != nullptr; }
+    EntityId GetCurrentTargetId() const override;
+
+    Vector3 GetHostAimDirection() override { return mAimDirection; }
+    void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
+    void RequestAimAt(const Vector3 &point, HostRequest request) override;
+    void RequestVelocity(const Vector3 &direction, HostRequest request) override;
+    void RequestFacing(const Vector3 &direction, HostRequest request) override;
+    void RequestOrientation(const Matrix3 &orientation, HostRequest request) override;
+    f32 GetLocomotionScale() override;
+    bool CanChangeMode(i32 current, i32 requested) const override;
+    NavQueryFilter &GetHostRecord() override;
+
+    /// How fast it goes where RequestVelocity says, until somebody says otherwise.
+    void RequestGait(SpeedClass speedClass);
+
+    Actor &GetActor() const { return mCharacterHost.GetActor(); }
+    PerceptionBrain *GetBrain() const { return mBrain; }
+    /// Whom it deals with. Null for nobody.
+    const PerceptionRecord *GetFocus() const;
+    Awareness GetAwareness() const { return mAwareness; }
+    void SetAwareness(Awareness awareness);
+
+    /// What the blackboard keeps for trees, squads and level logic.
+    struct Memory
+    {
+        bool mIsEngaged = false; // fights, whatever its awareness says
+        EntityRefValue mScriptedTarget;
+        EnumValue mMode{3, 0x443025F7};
+        EnumValue mDefaultMode{3, 0x443025F7};
+        bool mHasModeChanged = true;
+        EntityId mTarget = kNoEntity;
+        EntityId mFallbackTarget = kNoEntity;
+        Vector3 mPointA, mPointB;
+        EntityRefValue mCover[2] = {{kNoEntity, 0x8005}, {kNoEntity, 0x8005}};
+        AssetRefValue mAsset;
+        i32 mSavedWord = -1;
+    };
+    Memory mMemory;
+
+private:
+    void UpdateAim(f32 step);
+    void UpdateHeading();
+
+    // First, as the base gets it.
+    CharacterAiHost mCharacterHost;
+    PerceptionBrain *mBrain = nullptr; // owned
+    VariableSet *mVariables = nullptr; // owned; null without data
+    CharacterNavQueryFilter mFilter;
+    i32 mBrainTick = -1;
+    Awareness mAwareness = Awareness::Calm;
+    Vector3 mAimDirection{0, 0, 1};
+    Vector3 mHeading{0, 0, 1};
+    Vector3 mLookDirection{0, 0, 1}; // on its way to where it aims
+    bool mIsAimWanted = false;       // in this frame
+};
+
+/// A step of start-up: characters get minds.
+void StartCharacterMinds();
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ai/navigation/nav_graph.h"
+#include "core/containers/dynamic_array.h"
+
+namespace Kovra
+{
+struct PathPoint
+{
+    static constexpr u8 kNoLink = 255;
+
+    Vector3 mPosition;
+    u16 mNode = kNoNavNode; // on which it lies
+    u8 mLink = kNoLink;     // of that node, to the next point's
+    bool mIsNode = false;   // the middle of a node that a search reached
+};
+
+/// From the start to the goal.
+using NavPath = DynamicArray<PathPoint>;
+
+/// Null for none.
+const NavLink *GetPathLink(const PathPoint &point);
+}

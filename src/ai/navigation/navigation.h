@@ -1,0 +1,129 @@
+#pragma once
+
+// Ways for agents over the level's navigation graph (nav_graph.h).
+//
+//     NavigationRoute *route = CreateRoute(RouteKind::ToNode);
+//     PathRoute &way = ...; set start, goal and path (route_search.h)
+//     if (SubmitRoute(*route) == RouteState::Running) ...  // UpdateNavigation goes on with it, frame by frame
+//     ReleaseRoute(route);
+//
+// StartNavigation enters the reader of the graph. Main thread.
+
+#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/nav_path.h"
+
+namespace Kovra
+{
+class BehaviourTask;
+class RouteSettings;
+
+/// Stored numbers.
+enum class RouteKind : u32
+{
+    ToNode = 10,
+    Tactical = 11,
+    AlongRing = 12,
+    Flee = 50,
+    TacticalFlee = 51,
+    FleeAlong = 52,
+    FleeWithin = 53,
+    Reach = 100,
+    ReachAlong = 101,
+    ReachDistance = 102,
+    Smoothing = 510,
+    GameSmoothing = 1000,
+    BestSpots = 2000,
+    Unseen = 2001,
+    BestPairSpots = 2002,
+    ReachSpot = 2003,
+    FarthestSpot = 2004,
+    SpotAlong = 2005,
+    AroundClaims = 2006,
+};
+
+enum class RouteState : i32
+{
+    Failed = 0,
+    Done = 1, // or not begun
+    Running = 2,
+};
+
+class NavigationRoute
+{
+public:
+    NavigationRoute();
+    virtual ~NavigationRoute();
+    NavigationRoute(const NavigationRoute &) = delete;
+    NavigationRoute &operator=(const NavigationRoute &) = delete;
+
+    virtual bool IsKindOf(u32 kind) const = 0;
+    /// Takes what it understands. Values that the owner can't give leave things as they are.
+    virtual void ApplySettings(const RouteSettings &, BehaviourTask &) {}
+    virtual bool IsRouteValid() const = 0;
+
+    virtual RouteState StartRoute() = 0;
+    /// budget: nodes, at least one.
+    virtual RouteState StepRoute(u32 budget) = 0;
+    virtual void CancelRoute() { mState = RouteState::Done; }
+    /// Whether what it has found so far may be wrong now.
+    virtual bool IsRouteInvalidated(Span<const u16>) const { return false; }
+
+    /// All at once.
+    RouteState RunRoute();
+    RouteState GetState() const { return mState; }
+
+    const NavQueryFilter &GetFilter() const { return *mFilter; }
+    /// Takes a copy.
+    void SetFilter(const NavQueryFilter &filter);
+
+    NavRoutePolicy mPolicy;
+
+protected:
+    RouteState mState = RouteState::Done;
+
+private:
+    NavQueryFilter *mFilter;
+};
+
+/// Null for a kind that doesn't exist, and without memory.
+NavigationRoute *CreateRoute(RouteKind kind);
+/// Null is fine. One that still runs is taken out first.
+void ReleaseRoute(NavigationRoute *route);
+
+/// Starts it and does a little at once. What then still runs goes on in UpdateNavigation. isTracked: it begins anew
+/// when links that it has seen change. Failed when it is on its way already.
+RouteState SubmitRoute(NavigationRoute &route, bool isTracked = true);
+void RemoveRouteJob(NavigationRoute &route);
+
+/// Once a frame, before anybody thinks. It takes less than a millisecond, whatever waits.
+void UpdateNavigation();
+
+/// What links are for: a bit of NavLink::mTypes each, from the first on.
+Span<const char *const> GetNavLinkTypeNames();
+enum NavLinkType : u16
+{
+    NavLinkBlocked = 0x1,
+    NavLinkFall = 0x2,
+    NavLinkLongFall = 0x4,
+    NavLinkRestrictive = 0x8,
+    NavLinkJump = 0x10,
+    NavLinkNoHuman = 0x100,
+    NavLinkMove = 0x200, // a context-sensitive one
+    NavLinkSniperJump = 0x800,
+    NavLinkVault = 0x1000,
+};
+
+// Who is about to use a node; others then rather go elsewhere.
+void ClaimNavNode(u16 node, EntityId entity);
+void ReleaseNavNodeClaim(u16 node, EntityId entity);
+/// 0.5 for each other claimant.
+f32 GetNavNodeClaimCost(u16 node, EntityId asker);
+void ClearNavNodeClaims();
+
+/// Start-up.
+void StartNavigation();
+/// When a level goes, after all that has routes.
+void ResetNavigation();
+/// Shut-down.
+void StopNavigation();
+}

@@ -1,0 +1,139 @@
+#pragma once
+
+// What a node of a behaviour tree wants of a way: stored with the node, handed to a route when a task asks for one.
+
+#include "ai/behaviour/node_parameter.h"
+
+namespace Kovra
+{
+/// Stored numbers.
+enum class RouteSettingsKind : u32
+{
+    Tactical = 10,
+    Ring = 11,
+    Flee = 50,
+    TacticalFlee = 51,
+    FleeAlong = 52,
+    FleeWithin = 53,
+    Reach = 100,
+    ReachAlong = 101,
+    ReachDistance = 102,
+    Unseen = 1000,
+    Spot = 1001,
+    SpotAlong = 1002,
+    Smoothing = 1004,
+};
+
+class RouteSettings
+{
+public:
+    explicit RouteSettings(RouteSettingsKind kind) : mKind(kind) {}
+    virtual ~RouteSettings() = default;
+
+    /// A record of another version leaves the defaults from there on.
+    virtual void Read(Stream &stream);
+    virtual void Write(Stream &stream) const;
+    virtual bool IsKindOf(RouteSettingsKind kind) const { return kind == mKind; }
+
+    const RouteSettingsKind mKind;
+};
+
+/// Additions to the cost of links, each of which may be off.
+struct TacticalSettings
+{
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+
+    bool mTestsSight = false;
+    f32 mSightWeight = 1;
+    bool mWantsVisible = false; // from the reference position
+    NodeParameter mReference{MakeVector3Value({})};
+
+    bool mTestsClearance = false;
+    f32 mClearanceWeight = 1;
+    f32 mPreferredClearance = 0; // metres
+
+    bool mAvoids = false;
+    f32 mAvoidWeight = 1;
+    NodeParameter mAvoidRadius{MakeFloatValue(0)};
+    NodeParameter mAvoidPosition{MakeVector3Value({})};
+};
+
+class TacticalRouteSettings : public RouteSettings
+{
+public:
+    TacticalRouteSettings() : RouteSettings(RouteSettingsKind::Tactical) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    TacticalSettings mTactics;
+};
+
+class RingRouteSettings : public RouteSettings
+{
+public:
+    RingRouteSettings() : RouteSettings(RouteSettingsKind::Ring) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    NodeParameter mCentre{MakeVector3Value({})};
+    f32 mRadius = 5;
+    f32 mInsideWeight = 1;
+    f32 mOutsideWeight = 1;
+};
+
+class FleeRouteSettings : public RouteSettings
+{
+public:
+    explicit FleeRouteSettings(RouteSettingsKind kind = RouteSettingsKind::Flee) : RouteSettings(kind) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsKindOf(RouteSettingsKind kind) const override { return kind == mKind || kind == RouteSettingsKind::Flee; }
+
+    NodeParameter mThreat{MakeVector3Value({})};
+    f32 mDistance = 20;
+    TacticalSettings mTactics;                       // TacticalFlee
+    NodeParameter mDirection{MakeVector3Value({})};  // FleeAlong
+    f32 mAreaRadius = 20;                            // FleeWithin
+    NodeParameter mAreaCentre{MakeVector3Value({})}; // FleeWithin
+};
+
+/// For searches of all that is near.
+class ReachRouteSettings : public RouteSettings
+{
+public:
+    explicit ReachRouteSettings(RouteSettingsKind kind = RouteSettingsKind::Reach) : RouteSettings(kind) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsKindOf(RouteSettingsKind kind) const override;
+
+    f32 mCostLimit = 20;
+    NodeParameter mDirection{MakeVector3Value({})}; // ReachAlong, ReachDistance
+    f32 mDistance = 20;                             // ReachDistance
+    bool mWantsVisible = true;                      // Spot, SpotAlong
+    NodeParameter mFrom, mTo;                       // SpotAlong
+};
+
+class UnseenRouteSettings : public RouteSettings
+{
+public:
+    UnseenRouteSettings() : RouteSettings(RouteSettingsKind::Unseen) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    NodeParameter mWatched; // whose eyes it avoids
+};
+
+class SmoothingRouteSettings : public RouteSettings
+{
+public:
+    SmoothingRouteSettings() : RouteSettings(RouteSettingsKind::Smoothing) {}
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    NodeParameter mJitters;
+};
+
+/// Null for a kind that doesn't exist. The caller deletes it.
+RouteSettings *CreateRouteSettings(RouteSettingsKind kind);
+}

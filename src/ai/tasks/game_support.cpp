@@ -1,0 +1,58 @@
+#include "ai/tasks/game_support.h"
+
+#include "ai/control/ai_controller.h"
+#include "core/maths/matrix.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
+
+namespace Kovra
+{
+static constexpr NameHash kAimBone = 0x0001A7D2;
+static constexpr f32 kAllyRange = 16;         // metres
+static constexpr f32 kAllyWidth = 0.0871557f; // sine of half the cone that must be free
+
+Actor *GetControlledActor(const AiController &controller)
+{
+    return FindActor(controller.GetHost().GetEntityId());
+}
+
+bool GetTargetPoint(EntityId target, Vector3 &outPoint)
+{
+    const PhysicalObject *object = FindPhysicalObject(target);
+    if (object)
+    {
+        outPoint = GetEntityMiddlePoint(*object);
+    }
+    return object != nullptr;
+}
+
+bool IsAllyInView(const AiController &controller, EntityId target)
+{
+    const Actor *self = GetControlledActor(controller);
+    Vector3 eye, point;
+    Matrix3 view;
+    if (!self || !GetEntityLocatorTransform(self->GetId(), kAimBone, &eye, &view))
+    {
+        return false;
+    }
+    const f32 range = GetTargetPoint(target, point) ? Length3(point - eye) : kAllyRange;
+    for (const Actor *other : GetActors())
+    {
+        if (other == self || other->GetTeam() != self->GetTeam() || other->GetHealth() <= 0)
+        {
+            continue;
+        }
+        const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
+        const f32 distance = Length3(way);
+        const f32 width = distance * kAllyWidth;
+        if (way.z > 0 && distance < range && distance < kAllyRange && __builtin_fabsf(way.x) < width &&
+            __builtin_fabsf(way.y) < width)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+}

@@ -1,0 +1,264 @@
+#include "data/trees/tree_text.h"
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_types.h"
+#include "core/streams/memory_stream.h"
+#include "core/text/name_hash.h"
+
+#include <cstdlib>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+struct Word
+{
+    std::string_view mName;
+    u32 mNode;
+    /// Of its fields, in their order. "$": the next value behind the word; "-": as it is without data.
+    const char *mFields = "";
+};
+
+// Places and people as an agent sees them: steps from itself on.
+struct Reference
+{
+    std::string_view mName;
+    NameHash mPath[2];
+};
+constexpr NameHash kPosition = 0x02A6AF24;
+constexpr NameHash kTarget = 0xAD3C592B;
+constexpr Reference kReferences[] = {
+    {"self", {}},
+    {"here", {kPosition}},
+    {"target", {kTarget}},
+    {"target_place", {kTarget, kPosition}},
+    {"place", {0x4E9D5816}}, // where it believes the target to be
+    {"awareness", {0x2423AA43}},
+};
+
+constexpr Word kWords[] = {
+    // What runs which children.
+    {"then", 701},  // one after the other, until one fails
+    {"while", 703}, // all at once, until the first ends
+    {"first", 704}, // the first that has something to do
+    {"any", 909},
+    {"all", 908},
+    {"not", 915},
+    {"pace", 812, "$"}, // of walks: 0 to 1
+    {"limit", 801, "$"},
+    {"rest", 808, "$ 1 1 0"}, // seconds after it has run, however it ended
+    // It uses its better eyes from now on.
+    {"alert", 810, "4 awareness #2 - - - - - -"},
+    {"succeed", 804},
+    {"fail", 803},
+
+    // Questions.
+    {"alarmed", 901},
+    {"hurt", 903, "0 $ -"}, // below so many percent
+    {"nearer", 904, "here 0 0 $ - - - target_place"},
+    {"between", 904, "here 0 1 $ - $ - target_place"},
+    {"farther", 904, "here 0 2 $ - - - target_place"},
+    {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
+    {"knows", 911, "self target $"},         // from what it has seen in the last seconds
+
+    // Deeds.
+    {"idle", 103},
+    {"walk", 107, "$ - - -"},
+    {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
+    {"strike", 1036},
+    {"shoot", 1002, "target - - -"},
+    {"reload", 1003},
+};
+
+using Tokens = std::vector<std::string_view>;
+
+/// Words, numbers, braces and "!".
+Tokens SplitTokens(std::string_view text)
+{
+    constexpr std::string_view kSpace = " \n\t,", kMarks = "{}!";
+    Tokens tokens;
+    for (size_t start = text.find_first_not_of(kSpace); start != text.npos;
+         start = text.find_first_not_of(kSpace, start))
+    {
+        const size_t end = kMarks.find(text[start]) != kMarks.npos ? start + 1 : text.find_first_of(" \n\t,{}!", start);
+        tokens.push_back(text.substr(start, end - start));
+        start = end;
+        if (end == text.npos)
+        {
+            break;
+        }
+    }
+    return tokens;
+}
+
+class ValueSource final : public FieldSource
+{
+public:
+    explicit ValueSource(Tokens values) : mValues(std::move(values)) {}
+
+    void Set(NodeParameter &field) override
+    {
+        const std::string_view value = Take();
+        if (value == "-")
+        {
+            return;
+        }
+        for (const Reference &reference : kReferences)
+        {
+            if (reference.mName == value)
+            {
+                field = NodeParameter(ParameterMode::Self);
+                field.mPath[0] = reference.mPath[0];
+                field.mPath[1] = reference.mPath[1];
+                return;
+            }
+        }
+        field = NodeParameter(value[0] == '#'
+                                  ? MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(value.substr(1)))})
+                                  : MakeFloatValue(ReadNumber(value)));
+    }
+    void Set(f32 &field) override { SetNumber(field); }
+    void Set(u32 &field) override { SetNumber(field); }
+    void Set(bool &field) override { SetNumber(field); }
+
+    /// All values were understood, and no more were there than fields.
+    bool IsRight() const { return mIsRight && mNext == mValues.size(); }
+
+private:
+    std::string_view Take()
+    {
+        mIsRight &= mNext < mValues.size();
+        return mIsRight ? mValues[mNext++] : "-";
+    }
+    f32 ReadNumber(std::string_view value)
+    {
+        const std::string text(value);
+        char *end;
+        const f32 number = std::strtof(text.c_str(), &end);
+        mIsRight &= *end == 0;
+        return number;
+    }
+    template <class Number>
+    void SetNumber(Number &field)
+    {
+        const std::string_view value = Take();
+        field = value == "-" ? field : Number(ReadNumber(value));
+    }
+
+    const Tokens mValues;
+    size_t mNext = 0;
+    bool mIsRight = true;
+};
+
+class TreeReader
+{
+public:
+    explicit TreeReader(std::string_view text) : mText(text), mTokens(SplitTokens(text)) {}
+
+    bool IsAtEnd() const { return mNext == mTokens.size(); }
+    u32 GetNodeCount() const { return mNodeCount; }
+    /// In the text, where it couldn't go on.
+    u32 GetPlace() const { return u32(IsAtEnd() ? mText.size() : mTokens[mNext].data() - mText.data()); }
+
+    /// Null for what can't be understood.
+    BehaviourNode *ReadNode()
+    {
+        const Word *word = FindWord();
+        BehaviourNode *node = word ? CreateBehaviourNode(word->mNode, word->mNode) : nullptr;
+        if (!node)
+        {
+            return nullptr;
+        }
+        ++mNext;
+        node->mNodeId = ++mNodeCount;
+        if (Accept("!") && node->IsKindOf(kConditionNode))
+        {
+            static_cast<ConditionNode *>(node)->mIsMonitor = true;
+        }
+        if (!ReadFields(*node, word->mFields) || (Accept("{") && !ReadChildren(*node)))
+        {
+            delete node;
+            return nullptr;
+        }
+        return node;
+    }
+
+private:
+    const Word *FindWord() const
+    {
+        for (const Word &word : kWords)
+        {
+            if (!IsAtEnd() && word.mName == mTokens[mNext])
+            {
+                return &word;
+            }
+        }
+        return nullptr;
+    }
+
+    bool Accept(std::string_view token)
+    {
+        const bool isThere = !IsAtEnd() && mTokens[mNext] == token;
+        mNext += isThere;
+        return isThere;
+    }
+
+    bool ReadFields(BehaviourNode &node, const char *fields)
+    {
+        Tokens values = SplitTokens(fields);
+        if (values.empty())
+        {
+            return true;
+        }
+        for (std::string_view &value : values)
+        {
+            if (value == "$")
+            {
+                if (IsAtEnd())
+                {
+                    return false;
+                }
+                value = mTokens[mNext++];
+            }
+        }
+        ValueSource source(std::move(values));
+        MemoryStream nothing;
+        NodeFields all(nothing, source);
+        node.TransferFields(all, node.GetBodyVersion());
+        return source.IsRight();
+    }
+
+    bool ReadChildren(BehaviourNode &parent)
+    {
+        while (!Accept("}"))
+        {
+            BehaviourNode *child = ReadNode();
+            if (!child)
+            {
+                return false;
+            }
+            parent.AppendChild(child);
+        }
+        return true;
+    }
+
+    const std::string_view mText;
+    const Tokens mTokens;
+    size_t mNext = 0;
+    u32 mNodeCount = 0;
+};
+}
+
+bool ReadTreeText(const char *name, const char *text, BehaviourTree &outTree, u32 &outFault)
+{
+    TreeReader reader(text);
+    outTree.mTreeId = HashName(name);
+    outTree.mRoot = reader.ReadNode();
+    outTree.mNodeCount = reader.GetNodeCount();
+    outFault = reader.GetPlace();
+    return outTree.mRoot && reader.IsAtEnd();
+}
+}

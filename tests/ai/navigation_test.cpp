@@ -1,0 +1,283 @@
+#include "ai/navigation/nav_store.h"
+#include "ai/navigation/route_settings.h"
+#include "ai/navigation/routes.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <queue>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kSide = 20; // of a grid of nodes, a metre apart
+
+/// A field of nodes with links to the four neighbours. Some links are left out at random.
+class Navigation : public testing::Test
+{
+protected:
+    void SetUp() override { StartNavigation(); }
+    void TearDown() override { StopNavigation(); }
+
+    static void MakeField(u32 missingPercent = 0, f32 radius = 0.6f)
+    {
+        RandomState random;
+        NavGraph graph;
+        std::vector<NavLink> links;
+        ASSERT_TRUE(graph.mNodes.ReserveArray(kSide * kSide));
+        for (u32 i = 0; i < kSide * kSide; ++i)
+        {
+            const u32 x = i % kSide, z = i / kSide;
+            NavNode node;
+            node.mPosition = {f32(x), 0, f32(z)};
+            node.mRadius = static_cast<u16>(radius * 100 + 0.5f);
+            const auto add = [&](bool isThere, u32 target)
+            {
+                if (isThere && RandomIntInRange(random, 0, 99) >= i32(missingPercent))
+                {
+                    links.push_back({.mTarget = static_cast<u16>(target),
+                                     .mCost = static_cast<u16>(RandomIntInRange(random, 100, 300))});
+                    ++node.mLinkCount;
+                }
+            };
+            add(x > 0, i - 1);
+            add(x + 1 < kSide, i + 1);
+            add(z > 0, i - kSide);
+            add(z + 1 < kSide, i + kSide);
+            graph.mNodes.AppendToArray(node);
+        }
+        ASSERT_TRUE(graph.mLinks.ReserveArray(static_cast<u32>(links.size())));
+        for (const NavLink &link : links)
+        {
+            graph.mLinks.AppendToArray(link);
+        }
+        ASSERT_TRUE(FinishNavGraph(graph));
+        ChunkFileWriter file;
+        WriteNavigationGraph(file, graph);
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "field"));
+        ASSERT_EQ(GetNavNodeCount(), kSide * kSide);
+    }
+
+    static u16 Find(f32 x, f32 z) { return FindNearestNavNode({x, 0, z}, {}); }
+
+    static void Prepare(PathRoute &route, NavPath &path, const Vector3 &from, const Vector3 &to)
+    {
+        route.mPath = &path;
+        route.mStart = from;
+        route.mGoal = to;
+        route.mStartNode = FindNearestNavNode(from, {});
+        route.mGoalNode = FindNearestNavNode(to, {});
+    }
+
+    static f32 GetPathCost(const NavPath &path)
+    {
+        f32 cost = 0;
+        for (const PathPoint &point : path)
+        {
+            const NavLink *link = GetPathLink(point);
+            cost += link ? link->GetCost() : 0;
+        }
+        return cost;
+    }
+
+    /// Dijkstra's. Below 0 when there is no way.
+    static f32 GetLeastCost(u16 from, u16 to)
+    {
+        std::vector<f32> costs(GetNavNodeCount(), 1e30f);
+        std::priority_queue<std::pair<f32, u32>, std::vector<std::pair<f32, u32>>, std::greater<>> open;
+        open.push({costs[from] = 0, from});
+        while (!open.empty())
+        {
+            const auto [cost, node] = open.top();
+            open.pop();
+            for (const NavLink &link : GetNavNode(node)->GetLinks())
+            {
+                const f32 total = cost + link.GetCost();
+                if (!(link.mTypes & NavLink::Blocked) && total < costs[link.mTarget])
+                {
+                    open.push({costs[link.mTarget] = total, link.mTarget});
+                }
+            }
+        }
+        return costs[to] < 1e30f ? costs[to] : -1;
+    }
+};
+}
+
+TEST_F(Navigation, FindsTheNodeUnderAPlace)
+{
+    MakeField();
+    const u16 node = Find(7.2f, 11.4f);
+    EXPECT_EQ(GetNavNode(node)->mPosition, (Vector3{7, 0, 11}));
+    u16 cached = Find(6, 11);
+    UpdateNearestNavNode({7.2f, 0, 11.4f}, cached, {});
+    EXPECT_EQ(cached, node) << "its neighbour is nearer now";
+    EXPECT_TRUE(IsPositionOnNavGraph({7.3f, -0.2f, 11}, {}));
+    EXPECT_FALSE(IsPositionOnNavGraph({7.3f, 0.2f, 11}, {})) << "below the ground";
+    EXPECT_EQ(FindNearestNavNode({100, 0, 0}, {}), Find(19, 0)) << "the only ones are far away";
+    NavQueryFilter near;
+    near.mAllowsScan = false;
+    EXPECT_EQ(FindNearestNavNode({100, 0, 0}, near), kNoNavNode);
+    Vector3 beside{-3, 0, 0};
+    EXPECT_TRUE(ClampToNavNode(beside, {}));
+    EXPECT_NEAR(beside.x, -0.35f, 0.001f);
+}
+
+TEST_F(Navigation, WaysAreTheCheapestAlsoInSlicesAndAroundWhatIsBlocked)
+{
+    MakeField(25);
+    RandomState random;
+    u32 found = 0;
+    for (u32 i = 0; i < 300; ++i)
+    {
+        const auto draw = [&] { return static_cast<u16>(RandomIntInRange(random, 0, kSide * kSide - 1)); };
+        SetNavLinkBlocked(draw(), 0, true);
+        const u16 from = draw(), to = draw();
+        NavPath path;
+        NavigationRoute *route = CreateRoute(RouteKind::ToNode);
+        Prepare(static_cast<PathRoute &>(*route), path, GetNavNode(from)->mPosition, GetNavNode(to)->mPosition);
+        ASSERT_TRUE(route->IsRouteValid());
+        route->StartRoute();
+        while (route->GetState() == RouteState::Running)
+        {
+            route->StepRoute(1 + i % 7);
+        }
+        const f32 least = GetLeastCost(from, to);
+        ASSERT_EQ(route->GetState() == RouteState::Done, least >= 0) << i;
+        if (least >= 0)
+        {
+            // Links cost more than they are long, so the estimate never misleads.
+            EXPECT_NEAR(GetPathCost(path), least, 0.01f) << i;
+            found += from != to;
+        }
+        ReleaseRoute(route);
+    }
+    EXPECT_GT(found, 100u);
+}
+
+TEST_F(Navigation, RoutesBeginAnewWhenALinkThatTheySawIsBlocked)
+{
+    MakeField();
+    NavPath path;
+    NavigationRoute *route = CreateRoute(RouteKind::ToNode);
+    Prepare(static_cast<PathRoute &>(*route), path, {0, 0, 0}, {19, 0, 19});
+    ASSERT_EQ(SubmitRoute(*route), RouteState::Running);
+    EXPECT_EQ(SubmitRoute(*route), RouteState::Failed) << "it is on its way already";
+    const u16 start = Find(0, 0);
+    for (u32 link = 0; link < GetNavNode(start)->mLinkCount; ++link)
+    {
+        SetNavLinkBlocked(start, link, true);
+    }
+    for (u32 frame = 0; frame < 10000 && route->GetState() == RouteState::Running; ++frame)
+    {
+        UpdateNavigation();
+    }
+    EXPECT_EQ(route->GetState(), RouteState::Failed) << "there is no way out any more";
+    ReleaseRoute(route);
+}
+
+TEST_F(Navigation, SmoothPathsCutCornersWithinTheNodes)
+{
+    MakeField();
+    NavPath path;
+    NodeRoute way;
+    Prepare(way, path, {0, 0, 0}, {5, 0, 5});
+    ASSERT_EQ(way.RunRoute(), RouteState::Done);
+    const auto measure = [&]
+    {
+        f32 length = 0;
+        for (u32 i = 1; i < path.GetCount(); ++i)
+        {
+            length += Length3(path[i].mPosition - path[i - 1].mPosition);
+        }
+        return length;
+    };
+    const f32 before = measure();
+    SmoothingRoute smoothing(false);
+    smoothing.mPath = &path;
+    ASSERT_EQ(smoothing.RunRoute(), RouteState::Done);
+    EXPECT_LT(measure(), before * 0.95f);
+    EXPECT_EQ(path[0].mPosition, (Vector3{0, 0, 0}));
+    EXPECT_EQ(path[path.GetCount() - 1].mPosition, (Vector3{5, 0, 5}));
+    for (const PathPoint &point : path)
+    {
+        EXPECT_TRUE(IsPositionOnNavGraph(point.mPosition, {}));
+    }
+}
+
+TEST_F(Navigation, FleesAndFindsPlaces)
+{
+    MakeField();
+    NavPath path;
+    FleeRoute flee;
+    Prepare(flee, path, {10, 0, 10}, {});
+    flee.mThreat = {11, 0, 10};
+    flee.mDistance = 6;
+    ASSERT_EQ(flee.RunRoute(), RouteState::Done);
+    EXPECT_GT(Length3(path[path.GetCount() - 1].mPosition - flee.mThreat), 6);
+
+    BestSpotsRoute spots(2000);
+    spots.mStartNode = Find(0, 0);
+    spots.mCostLimit = 1000;
+    spots.mRate = [](const BestSpotsRoute &, u32 node) { return static_cast<u32>(GetNavNode(node)->mPosition.x); };
+    ASSERT_EQ(spots.RunRoute(), RouteState::Done);
+    EXPECT_EQ(spots.mBestRatings[0], 19u);
+    EXPECT_EQ(spots.mBestRatings[1], 18u + 1);
+
+    DistanceRoute away;
+    away.mStartNode = Find(10, 10);
+    away.mCentre = {10, 0, 10};
+    away.mSquaredRadius = 100;
+    away.mSquaredDistance = 16;
+    away.mDirection = {1, 0, 0};
+    ASSERT_EQ(away.RunRoute(), RouteState::Done);
+    EXPECT_GT(GetNavNode(away.mResultNode)->mPosition.x, 13) << "where it was sent";
+}
+
+TEST_F(Navigation, ClaimedNodesAreDearer)
+{
+    MakeField();
+    ClaimNavNode(5, 1000);
+    ClaimNavNode(5, 1000);
+    ClaimNavNode(5, 1001);
+    EXPECT_EQ(GetNavNodeClaimCost(5, 1000), 0.5f);
+    EXPECT_EQ(GetNavNodeClaimCost(5, kNoEntity), 1);
+    ReleaseNavNodeClaim(5, 1001);
+    EXPECT_EQ(GetNavNodeClaimCost(5, 1000), 0);
+}
+
+TEST(RouteSettings, AreReadAsTheyWereWritten)
+{
+    for (const u32 kind : {10u, 11u, 50u, 51u, 52u, 53u, 100u, 101u, 102u, 1000u, 1001u, 1002u, 1004u})
+    {
+        RouteSettings *settings = CreateRouteSettings(static_cast<RouteSettingsKind>(kind));
+        RouteSettings *copy = CreateRouteSettings(static_cast<RouteSettingsKind>(kind));
+        if (settings->IsKindOf(RouteSettingsKind::Tactical))
+        {
+            static_cast<TacticalRouteSettings *>(settings)->mTactics.mTestsClearance = true;
+            static_cast<TacticalRouteSettings *>(settings)->mTactics.mPreferredClearance = 7;
+        }
+        if (settings->IsKindOf(RouteSettingsKind::Reach))
+        {
+            static_cast<ReachRouteSettings *>(settings)->mCostLimit = 33;
+        }
+        MemoryStream first, second;
+        settings->Write(first);
+        MemoryStream stream(first.GetData());
+        copy->Read(stream);
+        EXPECT_EQ(stream.GetBytesLeft(), 0u) << kind;
+        copy->Write(second);
+        ASSERT_EQ(first.GetData().mCount, second.GetData().mCount) << kind;
+        EXPECT_EQ(std::memcmp(first.GetData().mData, second.GetData().mData, first.GetData().mCount), 0) << kind;
+        delete settings;
+        delete copy;
+    }
+    EXPECT_EQ(CreateRouteSettings(static_cast<RouteSettingsKind>(1003)), nullptr);
+}
+}

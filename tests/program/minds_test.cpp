@@ -1,0 +1,40 @@
+#include "ai/characters/character_controller.h"
+#include "core/text/name_hash.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "render/core/view.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &direction)
+{
+    auto *enemy = new Actor(kNoEntity);
+    enemy->mBlueprintName = HashName(blueprint);
+    enemy->mBlueprintCategory = kActorCategory;
+    ApplyObjectBlueprint(*enemy);
+    enemy->SetTransform(place, MatrixFromDirection(direction), false);
+    enemy->ReapplyState();
+    enemy->ReplicateState(kNoEntity, true);
+    return enemy;
+}
+
+TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    player.Wait(1);
+    const Vector3 ahead = soldier->GetFacing();
+    Actor *enemy = Spawn("Drudge", soldier->GetPosition() + ahead * 2, -ahead);
+    const auto *mind = static_cast<CharacterAiController *>(enemy->GetAi());
+    ASSERT_TRUE(mind);
+    EXPECT_TRUE(player.WaitUntil([&] { return mind->GetCurrentTargetId() == soldier->GetId(); }));
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+}
