@@ -5,6 +5,8 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "data/level/fort_plan.h"
+#include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
 
@@ -35,6 +37,21 @@ TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
     ASSERT_TRUE(mind);
     EXPECT_TRUE(player.WaitUntil([&] { return mind->GetCurrentTargetId() == soldier->GetId(); }));
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    player.Wait(1);
+    soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
+    const Vector3 start = At(-4, 1, 0);
+    const Actor *enemy = Spawn("Drudge", start, At(-1, -8, 0) - start);
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_GT(Length3(enemy->GetPosition() - start), 5);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -4,6 +4,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_controller.h"
 #include "ai/control/tick_scheduler.h"
+#include "ai/navigation/navigation.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "resources/blueprints/blueprints.h"
@@ -78,7 +79,7 @@ static void Call(void (*hook)())
 
 void UpdateAiSystem()
 {
-    Call(gAiHooks.mUpdateNavigation);
+    UpdateNavigation();
     ThinkAll(gFrameTimer.mScaledFrameTime);
     gControllerScheduler.UpdateTickScheduler();
     gBrainScheduler.UpdateTickScheduler();
