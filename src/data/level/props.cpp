@@ -19,7 +19,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPropId = 2200;
-constexpr EntityId kFirstPickupId = 2300;
+constexpr EntityId kFirstPickupId = 2250;
 
 struct PropKind
 {
