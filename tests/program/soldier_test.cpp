@@ -2,6 +2,7 @@
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/game_move.h"
@@ -27,6 +28,13 @@ public:
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
         mGame.Wait(1.5f); // he doesn't listen at first
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity)
+            {
+                DestroyEntityAndNotify(*actor); // nobody shoots at him
+            }
+        }
         Put({0, 0, -9}, {0, 0, 1});
     }
 
