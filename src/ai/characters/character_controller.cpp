@@ -2,7 +2,9 @@
 
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
-#include "ai/perception/brain.h"
+#include "ai/perception/character_brain.h"
+#include "ai/perception/speech_events.h"
+#include "ai/perception/stimuli.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/entity_message.h"
@@ -69,7 +71,7 @@ void CharacterAiController::Initialise()
 {
     if (!mBrain)
     {
-        mBrain = CreateCharacterBrain(*this);
+        mBrain = new (std::nothrow) CharacterPerceptionBrain(*this);
     }
 }
 
@@ -94,10 +96,7 @@ void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
     mFilter.mAgentRadius = 0.42f;
     mFilter.mNeedsOpenLink = true;
     mFilter.mAllowsScan = false;
-    if (mBrain)
-    {
-        mBrain->ApplyTuning(blueprint);
-    }
+    mAim.Read(blueprint);
 }
 
 void CharacterAiController::OnFrame()
@@ -133,7 +132,7 @@ void CharacterAiController::ScheduleTick()
     {
         const auto update = [](void *controller, f32 step)
         {
-            if (PerceptionBrain *brain = static_cast<CharacterAiController *>(controller)->mBrain)
+            if (CharacterPerceptionBrain *brain = static_cast<CharacterAiController *>(controller)->mBrain)
             {
                 brain->Update(step);
             }
@@ -160,7 +159,7 @@ void CharacterAiController::Think(f32 step)
     }
     if (mBrain)
     {
-        mBrain->Track(step);
+        mBrain->Track();
     }
     mIsAimWanted = false;
     AiController::Think(step);
@@ -289,7 +288,7 @@ EntityId CharacterAiController::GetCurrentTargetId() const
 
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
 {
-    const PerceptionRecord *record = mBrain ? mBrain->FindSeenRecord(entity) : nullptr;
+    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(entity) : nullptr;
     if (!record || record->mOrigin != PerceptionOrigin::Seen)
     {
         return false;
@@ -386,8 +385,22 @@ static ObjectAi *CreateMind(PhysicalObject &object)
                                         : nullptr;
 }
 
+static bool AimShot(EntityId shooter, const Vector3 &origin, Vector3 &outDirection)
+{
+    const Actor *actor = FindActor(shooter);
+    ObjectAi *mind = actor ? actor->GetAi() : nullptr;
+    if (mind)
+    {
+        outDirection = ComputeAimDirection(static_cast<CharacterAiController &>(*mind), origin);
+    }
+    return mind != nullptr;
+}
+
 void StartCharacterMinds()
 {
     gObjectHooks.mCreateAi = CreateMind;
+    gObjectHooks.mAimShot = AimShot;
+    gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
+    StartStimuli();
 }
 }

@@ -5,12 +5,13 @@
 // character_properties.cpp.
 
 #include "ai/characters/character_host.h"
+#include "ai/characters/marksmanship.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
 
 namespace Kovra
 {
-class PerceptionBrain;
+class CharacterPerceptionBrain;
 struct PerceptionRecord;
 
 /// How alert it is. Stored numbers.
@@ -61,6 +62,7 @@ public:
     bool IsTargetKnown(EntityId entity, f32 seconds) override;
     bool HasThreat() override { return GetFocus() != nullptr; }
     EntityId GetCurrentTargetId() const override;
+    Vector2 GetBurstPause(EntityId) const override { return mAim.GetBurstPause(GetActor().mTurret != kNoEntity); }
 
     Vector3 GetHostAimDirection() override { return mAimDirection; }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
@@ -76,7 +78,7 @@ public:
     void RequestGait(SpeedClass speedClass);
 
     Actor &GetActor() const { return mCharacterHost.GetActor(); }
-    PerceptionBrain *GetBrain() const { return mBrain; }
+    CharacterPerceptionBrain *GetBrain() const { return mBrain; }
     /// Whom it deals with. Null for nobody.
     const PerceptionRecord *GetFocus() const;
     Awareness GetAwareness() const { return mAwareness; }
@@ -98,6 +100,7 @@ public:
         i32 mSavedWord = -1;
     };
     Memory mMemory;
+    Marksmanship mAim;
 
 private:
     void UpdateAim(f32 step);
@@ -105,7 +108,7 @@ private:
 
     // First, as the base gets it.
     CharacterAiHost mCharacterHost;
-    PerceptionBrain *mBrain = nullptr; // owned
+    CharacterPerceptionBrain *mBrain = nullptr; // owned
     VariableSet *mVariables = nullptr; // owned; null without data
     CharacterNavQueryFilter mFilter;
     i32 mBrainTick = -1;

@@ -2,7 +2,7 @@
 // value. Only data knows the names behind the keys.
 
 #include "ai/characters/character_controller.h"
-#include "ai/perception/brain.h"
+#include "ai/perception/character_brain.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
 

@@ -30,21 +30,14 @@ NameHash GetSpeechAttribute(u32 event)
     }
 }
 
-static bool IsAnyOf(u32 event, Span<const u32> events)
+/// They cut short whatever else is said.
+static bool IsUrgent(u32 event)
 {
-    for (u32 i = 0; i < events.mCount; ++i)
-    {
-        if (events.mData[i] == event)
-        {
-            return true;
-        }
-    }
-    return false;
+    return event == 37 || event == AiSpeech::kDeath || event == AiSpeech::kLastWords || event > 50;
 }
 
 void PlayAiSpeech(Actor &character, u32 event)
 {
-    constexpr u32 kUrgent[] = {37, 38, 47, 51, 52, 53, 54};
     const bool isLast = event == AiSpeech::kDeath || event == AiSpeech::kLastWords;
     const bool isHeld = gCharacterHooks.mIsProtectedByBulletCam &&
                         gCharacterHooks.mIsProtectedByBulletCam(character.GetId()) && !isLast;
@@ -54,7 +47,7 @@ void PlayAiSpeech(Actor &character, u32 event)
     }
     const Blueprint *voice = FindBlueprint(HashName("Dialogue"), character.mVoice);
     DialogueEventPayload speech{GetBlueprintInt(voice, GetSpeechAttribute(event), 0)};
-    speech.mInterrupts = IsAnyOf(event, {kUrgent, std::size(kUrgent)});
+    speech.mInterrupts = IsUrgent(event);
     EntityMessage *message = speech.mEvent ? CreateEntityMessage(MessageId::PlayDialogueEvent, speech) : nullptr;
     if (message)
     {

@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
+#include "data/level/garrison.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
@@ -210,6 +211,7 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
+    WriteGarrison(file);
     WriteProps(file);
     AddPropBlueprints(data);
 }

@@ -1,5 +1,6 @@
 #include "data/sounds/people_sounds.h"
 
+#include "ai/perception/perception_record.h"
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
 #include "data/data_set.h"
@@ -9,6 +10,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 // Steps, cloth, locks, blows and cries. Clips ask for them by short names: "step". Each model says which event
@@ -126,6 +128,14 @@ constexpr EventRow kEvents[] = {
     {"Heavy.death", 1, 8, 90, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Death, take + 80); }}};
 }
 
+/// What the dead hear of it.
+static u32 GetStimulusKind(const char *name)
+{
+    return !std::strcmp(name, "step")                               ? StimulusKind::kStep
+           : !std::strcmp(name, "run") || !std::strcmp(name, "land") ? StimulusKind::kNoise
+                                                                     : StimulusKind::kNone;
+}
+
 static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Signal> &takes)
 {
     const std::string name = std::string("People.") + row.mName;
@@ -135,7 +145,8 @@ static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Sign
                                          .mPitch = {0.96f, 1.04f},
                                          .mMaxDistance = row.mRange,
                                          .mAudibleDistance = row.mRange,
-                                         .mInstanceLimit = row.mLimit};
+                                         .mInstanceLimit = row.mLimit,
+                                         .mStimulusKind = GetStimulusKind(row.mName)};
     WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, takes);
 }
 
