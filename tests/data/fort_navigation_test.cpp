@@ -1,9 +1,13 @@
 #include "ai/navigation/nav_store.h"
+#include "ai/control/ai_controller.h"
 #include "ai/navigation/routes.h"
+#include "ai/tasks/follow_path.h"
+#include "core/maths/random.h"
 #include "data/level/fort_plan.h"
 #include "physics/collision/static_world.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/data_names.h"
+#include "tests/ai/fake_host.h"
 #include "tests/platform/picture.h"
 #include "tests/support/game_driver.h"
 
@@ -76,6 +80,42 @@ TEST_F(FortNavigation, AgentsGetWhereverPeopleCanGo)
             EXPECT_EQ(route.RunRoute(), RouteState::Done) << way.mName;
         }
     }
+}
+
+/// From place to place, at a run, as a point that goes where it is told.
+TEST_F(FortNavigation, WalkersStayOnTheirWays)
+{
+    constexpr f32 kStep = 1.0f / 60;
+    constexpr f32 kSpeed = 5.5f;
+    RandomState random;
+    const auto draw = [&]
+    { return GetNavNode(u32(RandomIntInRange(random, 0, i32(GetNavNodeCount()) - 1)))->mPosition; };
+    FakeHost host;
+    host.mIsAnimated = true;
+    AiController controller(host);
+    auto *walk = static_cast<FollowPathTask *>(controller.PushTask(FollowPathTask::kType, true));
+    ASSERT_TRUE(walk);
+    for (u32 i = 0; i < 100; ++i)
+    {
+        host.mPosition = draw();
+        const Vector3 goal = draw();
+        ASSERT_TRUE(walk->PlanPathTo(goal)) << i;
+        const f32 length = GetPathLengthFrom(walk->GetPath(), ProjectOnPath(walk->GetPath(), 0, host.mPosition));
+        ASSERT_TRUE(walk->StartFollowing());
+        f32 time = 0;
+        for (; !walk->HasFlag(BehaviourTask::Done) && time < length / kSpeed + 5; time += kStep)
+        {
+            host.mAnimVelocity = host.mVelocity * kSpeed;
+            host.mPosition += host.mAnimVelocity * kStep;
+            walk->Think(kStep);
+            const PathPlace place = ProjectOnPath(walk->GetPath(), walk->GetWaypoint(), host.mPosition);
+            ASSERT_LT(Length3(place.mPosition - host.mPosition), 0.3f) << i;
+        }
+        EXPECT_TRUE(walk->HasFlag(BehaviourTask::Done) && !walk->HasFlag(BehaviourTask::Failed)) << i;
+        EXPECT_LT(Length3(host.mPosition - goal), 0.8f) << i;
+        EXPECT_LT(time, length / kSpeed * 1.1f + 0.5f) << i;
+    }
+    controller.ClearTaskStack();
 }
 
 TEST_F(FortNavigation, LooksLikeThePlan)

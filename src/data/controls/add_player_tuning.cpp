@@ -12,10 +12,10 @@ static CameraFraming MakeFraming()
     CameraFraming framing;
     framing.mStandPivot = {0, -1.6f, 0};
     framing.mStandOffset = {0.5f, -1.68f, -2.3f};
-    framing.mStandFocus = {0, -1.6f, 0};
+    framing.mStandFocus = {0.36f, -1.66f, 0};
     framing.mCrouchPivot = {0, -1.1f, 0};
     framing.mCrouchOffset = framing.mCrouchMoveOffset = {0.5f, -1.2f, -2.1f};
-    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0, -1.1f, 0};
+    framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0.36f, -1.16f, 0};
     framing.mPronePivot = {0, -0.45f, 0};
     framing.mProneOffset = {0.45f, -0.75f, -2.2f};
     framing.mProneFocus = {0, -0.45f, 0};
@@ -23,10 +23,10 @@ static CameraFraming MakeFraming()
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
     framing.mAimStandPivot = {0, -1.55f, 0};
-    framing.mAimStandOffset = {0.5f, -1.64f, -1.4f};
+    framing.mAimStandOffset = {0.56f, -1.66f, -1.6f};
     framing.mAimPivot = {0, -1.1f, 0};
-    framing.mAimOffset = framing.mAimCrouchOffset = {0.5f, -1.2f, -1.4f};
-    framing.mAimOffsetLeft = {-0.5f, -1.2f, -1.4f};
+    framing.mAimOffset = framing.mAimCrouchOffset = {0.56f, -1.22f, -1.6f};
+    framing.mAimOffsetLeft = {-0.56f, -1.22f, -1.6f};
     framing.mAimPronePivot = {0, -0.4f, 0};
     framing.mAimProneOffset = {0.35f, -0.6f, -1.1f};
     framing.mScopeStandOffset = {0.05f, -1.62f, 0.2f};

@@ -13,11 +13,11 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kCoatColour = 0x535752;
-constexpr u32 kCapeColour = 0x4f4a3e;
-constexpr u32 kScarfColour = 0x74453f;
-constexpr u32 kLeather = 0x554536;
-constexpr u32 kBootLeather = 0x3a312a;
+constexpr u32 kCoatColour = 0x4b5763;
+constexpr u32 kCapeColour = 0x484b43;
+constexpr u32 kScarfColour = 0x6c4345;
+constexpr u32 kLeather = 0x453f3b;
+constexpr u32 kBootLeather = 0x312e2d;
 constexpr u32 kBrass = 0x9d875a;
 constexpr f32 kEyeHeight = 1.685f;
 
@@ -95,7 +95,7 @@ static Surface MakeHead()
 
 static Paint PaintFace(const PaintSite &site)
 {
-    static const Vector3 kSkin = Rgb(0x9c7560);
+    static const Vector3 kSkin = Rgb(0x8f7164);
     static const Vector3 kHair = Rgb(0x2c221c);
     Paint paint;
     const f32 height = -site.mPlace.y;

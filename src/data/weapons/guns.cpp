@@ -13,9 +13,9 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kSteel = 0x43474c;
+constexpr u32 kSteel = 0x3f4750;
 constexpr u32 kBlued = 0x2b2d30;
-constexpr u32 kWood = 0x503a2b;
+constexpr u32 kWood = 0x48392f;
 constexpr u32 kBrass = 0x9d875a;
 
 /// A figure of firm parts.

@@ -13,8 +13,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kWalnut = 0x503a2b;
-constexpr u32 kSteel = 0x43474c;
+constexpr u32 kWalnut = 0x48392f;
+constexpr u32 kSteel = 0x3f4750;
 constexpr f32 kBore = 0.036f; // metres above the grip
 constexpr f32 kScope = 0.092f;
 }

@@ -6,6 +6,7 @@
 #include "physics/physics_component.h"
 
 #include <cmath>
+#include <initializer_list>
 
 namespace Kovra
 {
@@ -40,23 +41,48 @@ static BodyId GetOwnBody(const ActorClient &character)
     return component ? component->GetBodyId() : kNoBody;
 }
 
-ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
-                                                                 const Vector3 &camera)
+/// How far the camera's box can go.
+static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, const Vector3 &way)
 {
-    constexpr f32 kAboveFloor = 0.3f;
     constexpr u16 kPassedSurfaces = 0x40; // posts and rails
     constexpr u32 kPassedBodies = 0x4;
-    ProbedPath path;
-    path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
     SweepQuery query;
-    query.mStart = focus;
-    query.mDelta = path.mCamera - focus;
+    query.mStart = start;
+    query.mDelta = way;
     query.mShape.mHalfExtents = {kCameraRadius, kCameraRadius, kCameraRadius};
     query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepFreeBodies | SweepAllSurfaces;
     query.mExcludeMask = kPassedSurfaces;
     query.mMask = ~kPassedBodies;
-    query.mIgnoredBodies[0] = GetOwnBody(subject.mCharacter);
-    path.mDirection = SweepPhysicsWorld(query).mTravel;
+    query.mIgnoredBodies[0] = GetOwnBody(character);
+    return SweepPhysicsWorld(query).mTravel;
+}
+
+/// Focus and camera lie beside the head, so that a camera that has to come near doesn't look into it. A wall on that
+/// side pushes both towards him.
+void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const
+{
+    const Vector3 middle = {subject.mPosition.x, focus.y, subject.mPosition.z};
+    const Vector3 right = GetLookFrame().GetRight();
+    const Vector3 side = Dot3(camera - middle, right) < 0 ? -right : right;
+    const f32 wanted = std::fmax(Dot3(camera - middle, side), Dot3(focus - middle, side));
+    if (wanted <= 0)
+    {
+        return;
+    }
+    const f32 free = Length3(SweepCamera(subject.mCharacter, middle, side * wanted));
+    for (Vector3 *place : {&focus, &camera})
+    {
+        *place -= side * std::fmax(Dot3(*place - middle, side) - free, 0);
+    }
+}
+
+ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &subject, const Vector3 &focus,
+                                                                 const Vector3 &camera)
+{
+    constexpr f32 kAboveFloor = 0.3f;
+    ProbedPath path;
+    path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
+    path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
     path.mDistance = NormaliseVector3(path.mDirection);
     return path;
 }
@@ -77,8 +103,11 @@ void ThirdPersonCamera::SmoothCameraDistance(const Vector3 &focus, const ProbedP
     mPosition = focus + path.mDirection * mCameraDistance;
 }
 
-void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera)
+void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wantedFocus, const Vector3 &wantedCamera)
 {
+    Vector3 focus = wantedFocus;
+    Vector3 camera = wantedCamera;
+    KeepOutOfSideWalls(subject, focus, camera);
     const ProbedPath path = ProbeCameraPath(subject, focus, camera);
     if (mSnap)
     {

@@ -590,7 +590,8 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
     mPosition = LerpVector3(mTransitionStart, end, mTransitionProgress);
     if (mState != CameraState::Scope)
     {
-        const Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus);
+        Vector3 focus = subject.mPosition + ToWorld(GetLookFrame(), mFrame.mFocus);
+        KeepOutOfSideWalls(subject, focus, mPosition);
         const ProbedPath path = ProbeCameraPath(subject, focus, mPosition);
         mCameraDistance = BlendValue(mCameraDistance, Length3(focus - end), mTransitionProgress);
         // What stands in the way counts at once.

@@ -171,6 +171,7 @@ protected:
     Matrix3 GetLookFrame() const;
 
     // camera_collision.cpp
+    void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;
     static ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);
     void PlaceCamera(const Subject &subject, const Vector3 &focus, const Vector3 &camera);

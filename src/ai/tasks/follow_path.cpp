@@ -1,0 +1,571 @@
+#include "ai/tasks/follow_path.h"
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/navigation/nav_store.h"
+#include "ai/navigation/routes.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr HostRequest kWalk = {.mKind = 1};
+
+// Places on a path
+
+PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f32 walkOn)
+{
+    constexpr f32 kFarEnough = 5; // metres of path behind the best place: then it isn't found twice on a winding way
+    if (path.IsEmpty())
+    {
+        return {point, 0, true};
+    }
+    first = std::min(first, path.GetCount() - 1);
+    PathPlace best = {path[first].mPosition, first, false};
+    f32 least = 1e30f, walked = 0;
+    for (u32 i = first > 0 ? first - 1 : 0; i + 1 < path.GetCount() && walked < kFarEnough; ++i)
+    {
+        const Vector3 start = path[i].mPosition, way = path[i + 1].mPosition - start;
+        const f32 squared = Dot3(way, way);
+        const f32 share = squared > 0 ? std::clamp(Dot3(point - start, way) / squared, 0.0f, 1.0f) : 0;
+        const Vector3 place = start + way * share;
+        const f32 distance = Dot3(point - place, point - place);
+        if (distance <= least)
+        {
+            least = distance;
+            best = {place, i + 1, false};
+            walked = 0;
+        }
+        else
+        {
+            walked += std::sqrt(squared);
+        }
+    }
+    while (best.mNext < path.GetCount())
+    {
+        const Vector3 way = path[best.mNext].mPosition - best.mPosition;
+        const f32 length = Length3(way);
+        if (length > walkOn)
+        {
+            best.mPosition += way * (walkOn / length);
+            break;
+        }
+        walkOn -= length;
+        best.mPosition = path[best.mNext].mPosition;
+        if (best.mNext + 1 == path.GetCount())
+        {
+            break;
+        }
+        ++best.mNext;
+    }
+    best.mIsAtEnd = Length3(path[path.GetCount() - 1].mPosition - best.mPosition) < 0.001f;
+    return best;
+}
+
+f32 GetPathLengthFrom(const NavPath &path, const PathPlace &place)
+{
+    f32 length = place.mNext < path.GetCount() ? Length3(path[place.mNext].mPosition - place.mPosition) : 0;
+    for (u32 i = place.mNext; i + 1 < path.GetCount(); ++i)
+    {
+        length += Length3(path[i + 1].mPosition - path[i].mPosition);
+    }
+    return length;
+}
+
+// Walking
+
+void DefaultPathMover::Advance()
+{
+    mPlace = ProjectOnPath(mOwner.GetPath(), mOwner.GetWaypoint(), mOwner.GetAgentPosition());
+    mOwner.SetWaypoint(mPlace.mNext);
+}
+
+f32 DefaultPathMover::GetRemaining() const
+{
+    return GetPathLengthFrom(mOwner.GetPath(), mPlace);
+}
+
+void DefaultPathMover::OnEnter()
+{
+    PathMover::OnEnter();
+    mStuckTime = 0;
+    mBestRemaining = 1e30f;
+    Advance();
+    ComputeTarget();
+    Steer();
+}
+
+void DefaultPathMover::Update(f32 step)
+{
+    Advance();
+    CheckProgress(step);
+    if (!(mStatus & Stuck))
+    {
+        ComputeTarget();
+        Steer();
+    }
+}
+
+void DefaultPathMover::CheckProgress(f32 step)
+{
+    constexpr f32 kPatience = 2; // seconds
+    constexpr f32 kStanding = 0.5f;
+    const f32 remaining = GetRemaining();
+    if (mBestRemaining > remaining + 0.01f || Length3(mOwner.GetController().GetHostVelocity()) < kStanding)
+    {
+        mBestRemaining = std::min(mBestRemaining, remaining);
+        mStuckTime = 0;
+    }
+    else if ((mStuckTime += step) > kPatience)
+    {
+        mStatus |= Stuck;
+    }
+}
+
+/// What the feet can simply walk over.
+bool DefaultPathMover::IsStretchPassable(u32 first, u32 last) const
+{
+    const NavPath &path = mOwner.GetPath();
+    for (u32 i = first; i + 1 < path.GetCount() && i < last; ++i)
+    {
+        const NavLink *link = GetPathLink(path[i]);
+        const NavNode *node = path[i].mIsNode ? GetNavNode(path[i].mNode) : nullptr;
+        if ((link && (link->mTypes & (NavLinkBlocked | NavLinkRestrictive))) ||
+            (node && (node->mFlags & NavNode::IsGuidance)))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// A point ahead on the path, as far as the path up to there is nearly straight: who heads for one behind a corner
+/// walks into it.
+void DefaultPathMover::ComputeTarget()
+{
+    constexpr f32 kNearest = 0.2f;
+    constexpr f32 kMostBend = 0.1f;
+    const NavPath &path = mOwner.GetPath();
+    const Vector3 agent = mOwner.GetAgentPosition();
+    const auto cutsCorner = [&](const PathPlace &target)
+    {
+        const Vector3 way = target.mPosition - agent;
+        const f32 squared = Dot3(way, way);
+        for (u32 i = mPlace.mNext; i < target.mNext; ++i)
+        {
+            const Vector3 corner = path[i].mPosition - agent;
+            const f32 share = squared > 0 ? std::clamp(Dot3(corner, way) / squared, 0.0f, 1.0f) : 0;
+            if (Length3(corner - way * share) > kMostBend)
+            {
+                return true;
+            }
+        }
+        return false;
+    };
+    f32 ahead = mOwner.GetController().GetLocomotionScale();
+    PathPlace target = ProjectOnPath(path, mOwner.GetWaypoint(), agent, ahead);
+    while (ahead > kNearest && cutsCorner(target))
+    {
+        ahead /= 2;
+        target = ProjectOnPath(path, mOwner.GetWaypoint(), agent, ahead);
+    }
+    if (!IsStretchPassable(mPlace.mNext, target.mNext))
+    {
+        target.mPosition = mPlace.mNext < path.GetCount() ? path[mPlace.mNext].mPosition : agent;
+    }
+    mTarget = target.mPosition;
+    const Vector3 way = mTarget - agent;
+    const f32 length = Length3(way);
+    mDirection = length > 0 ? way / length : Vector3();
+}
+
+void DefaultPathMover::Steer()
+{
+    AiController &controller = mOwner.GetController();
+    controller.RequestVelocity(mDirection, kWalk);
+    const Vector3 down = controller.GetHostOrientation().GetDown();
+    const Vector3 facing = mDirection - down * Dot3(mDirection, down);
+    if (Length3(facing) > 1e-5f)
+    {
+        controller.RequestFacing(Normalised(facing), kWalk);
+        controller.RequestAimDirection(mDirection, kWalk);
+    }
+}
+
+// The task
+
+FollowPathTask::FollowPathTask(AiController &controller)
+    : BehaviourTask(kType, controller), mWalker(new DefaultPathMover(*this))
+{
+}
+
+FollowPathTask::~FollowPathTask()
+{
+    ReleaseRoutes();
+    delete mWalker;
+}
+
+Vector3 FollowPathTask::GetAgentPosition() const
+{
+    return GetController().GetHostPosition();
+}
+
+void FollowPathTask::Reset()
+{
+    ReleaseRoutes();
+    SetFailed(false);
+    SetTaskDone(*this, false);
+    SetPhase(Phase::Idle);
+    mFound.TruncateArray(0);
+    mPath.TruncateArray(0);
+    mWaypoint = 0;
+}
+
+void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
+{
+    route.SetFilter(GetController().GetHostRecord());
+    route.mPolicy = GetController().GetSquadRecord();
+    auto &way = static_cast<PathRoute &>(route);
+    way.mPath = &mFound;
+    way.mStart = GetAgentPosition();
+    way.mGoal = goal;
+    way.mStartNode = FindNearestNavNode(way.mStart, route.GetFilter());
+    way.mGoalNode = FindNearestNavNode(goal, route.GetFilter());
+    // Somebody may stand where no node reaches: he is met at its edge.
+    if (way.mGoalNode != kNoNavNode && !IsPointOnNavNode(*GetNavNode(way.mGoalNode), goal))
+    {
+        ClampToNavNode(way.mGoal, route.GetFilter());
+    }
+}
+
+NavigationRoute *FollowPathTask::MakeRoute(const Vector3 &goal)
+{
+    NavigationRoute *route = CreateRoute(RouteKind::ToNode);
+    if (route)
+    {
+        PrepareRoute(*route, goal);
+    }
+    return route;
+}
+
+NavigationRoute *FollowPathTask::MakeFleeRoute(const Vector3 &threat, f32 distance)
+{
+    NavigationRoute *route = CreateRoute(RouteKind::TacticalFlee);
+    if (route)
+    {
+        PrepareRoute(*route, threat);
+        static_cast<FleeRoute *>(route)->mThreat = threat;
+        static_cast<FleeRoute *>(route)->mDistance = distance;
+    }
+    return route;
+}
+
+/// A path that can't be made smooth is walked as it is.
+bool FollowPathTask::Smooth()
+{
+    SmoothingRoute smoothing(false);
+    smoothing.SetFilter(GetController().GetHostRecord());
+    smoothing.mPath = &mPath;
+    return smoothing.RunRoute() == RouteState::Done;
+}
+
+void FollowPathTask::TakeFoundPath()
+{
+    mPath.TruncateArray(0);
+    const bool hasRoom = mPath.ReserveArray(mFound.GetCount());
+    for (u32 i = 0; hasRoom && i < mFound.GetCount(); ++i)
+    {
+        mPath.AppendToArray(mFound[i]);
+    }
+    Smooth();
+    mWaypoint = 0;
+    mRevision = GetNavRevision();
+}
+
+bool FollowPathTask::Plan(NavigationRoute *route)
+{
+    const bool isFound = route && route->RunRoute() == RouteState::Done;
+    ReleaseRoute(route);
+    if (isFound)
+    {
+        TakeFoundPath();
+    }
+    return isFound;
+}
+
+bool FollowPathTask::PlanPathTo(const Vector3 &goal)
+{
+    Reset();
+    return Plan(MakeRoute(goal));
+}
+
+bool FollowPathTask::PlanPathWithRadius(const Vector3 &threat, f32 distance)
+{
+    Reset();
+    return Plan(MakeFleeRoute(threat, distance));
+}
+
+PathStatus FollowPathTask::Request(NavigationRoute *route)
+{
+    mRoute = route;
+    SetPhase(Phase::Searching);
+    return mPathStatus;
+}
+
+PathStatus FollowPathTask::RequestPathTo(const Vector3 &goal)
+{
+    Reset();
+    return Request(MakeRoute(goal));
+}
+
+PathStatus FollowPathTask::RequestPathWithRadius(const Vector3 &threat, f32 distance)
+{
+    Reset();
+    return Request(MakeFleeRoute(threat, distance));
+}
+
+void FollowPathTask::ReleaseRoutes()
+{
+    ReleaseRoute(mRoute);
+    mRoute = nullptr;
+    mPathStatus = PathStatus::Ready;
+}
+
+void FollowPathTask::SetPhase(Phase phase)
+{
+    AiController &controller = GetController();
+    if (mPhase == Phase::Following && phase != mPhase)
+    {
+        if (mMover)
+        {
+            mMover->OnExit();
+            mMover = nullptr;
+        }
+        controller.RequestVelocity({}, kWalk);
+        controller.PopHostState();
+    }
+    mPhase = phase;
+    if (phase == Phase::Searching)
+    {
+        const RouteState state = mRoute ? SubmitRoute(*mRoute) : RouteState::Failed;
+        mPathStatus = static_cast<PathStatus>(state);
+        if (state != RouteState::Running)
+        {
+            Think(0);
+        }
+    }
+    else if (phase == Phase::Following)
+    {
+        controller.PushHostState(1);
+        SelectMover();
+    }
+}
+
+bool FollowPathTask::StartFollowing()
+{
+    if (mPhase != Phase::Idle)
+    {
+        return false;
+    }
+    SetPhase(Phase::Following);
+    return true;
+}
+
+void FollowPathTask::StopFollowing()
+{
+    if (mPhase == Phase::Following)
+    {
+        SetPhase(Phase::Idle);
+    }
+}
+
+void FollowPathTask::Stop()
+{
+    ReleaseRoutes();
+    StopFollowing();
+    Reset();
+    BehaviourTask::Stop();
+}
+
+void FollowPathTask::EndFollowing(bool hasSucceeded)
+{
+    SetFailed(!hasSucceeded);
+    SetPhase(Phase::Idle);
+    SetTaskDone(*this);
+}
+
+void FollowPathTask::SelectMover()
+{
+    PathMover *next = mWalker->CanHandle() ? mWalker : nullptr;
+    if (next == mMover)
+    {
+        return;
+    }
+    if (mMover)
+    {
+        mMover->OnExit();
+    }
+    mMover = next;
+    mMover->OnEnter();
+    if (mMover->mStatus & PathMover::Error)
+    {
+        EndFollowing(false);
+    }
+}
+
+void FollowPathTask::OnFrame()
+{
+    if (mPhase == Phase::Following)
+    {
+        SelectMover();
+    }
+}
+
+bool FollowPathTask::IsPathBlocked() const
+{
+    return std::any_of(mFound.begin(),
+                       mFound.end(),
+                       [](const PathPoint &point)
+                       {
+                           const NavLink *link = GetPathLink(point);
+                           return link && (link->mTypes & NavLink::Blocked);
+                       });
+}
+
+bool FollowPathTask::HasArrived() const
+{
+    if (mPath.IsEmpty())
+    {
+        return true;
+    }
+    const Vector3 way = mPath[mPath.GetCount() - 1].mPosition - GetAgentPosition();
+    const f32 height = GetController().GetSquadRecord().mDistance;
+    return std::fabs(way.y) <= height && way.x * way.x + way.z * way.z <= mArrivalRadius * mArrivalRadius;
+}
+
+void FollowPathTask::Think(f32 step)
+{
+    if (mPhase == Phase::Searching)
+    {
+        mPathStatus = static_cast<PathStatus>(mRoute ? mRoute->GetState() : RouteState::Failed);
+        if (mPathStatus != PathStatus::Pending)
+        {
+            const PathStatus status = mPathStatus;
+            if (status == PathStatus::Ready)
+            {
+                TakeFoundPath();
+            }
+            ReleaseRoutes();
+            mPathStatus = status;
+            mPhase = Phase::Idle;
+        }
+        return;
+    }
+    if (mPhase != Phase::Following)
+    {
+        return;
+    }
+    if (mPath.IsEmpty() || (mRevision != GetNavRevision() && IsPathBlocked()))
+    {
+        EndFollowing(false);
+        return;
+    }
+    mRevision = GetNavRevision();
+    if (mMover)
+    {
+        mMover->Update(step);
+        if (mMover->mStatus & (PathMover::Error | PathMover::Stuck))
+        {
+            EndFollowing(false);
+            return;
+        }
+        if (mMover->mStatus & PathMover::Finished)
+        {
+            mMover->OnExit();
+            mMover = nullptr;
+        }
+    }
+    if (!mMover || mMover->CanBeLeft())
+    {
+        HasArrived() ? EndFollowing(true) : SelectMover();
+    }
+}
+
+// Stored
+
+static void SavePath(Stream &stream, const NavPath &path)
+{
+    WriteStreamU32(stream, path.GetCount());
+    for (const PathPoint &point : path)
+    {
+        WriteStreamU32(stream, 0);
+        WriteStreamU16(stream, point.mNode);
+        WriteStreamU8(stream, point.mLink);
+        WriteStreamU8(stream, point.mIsNode);
+        WriteStreamVector3(stream, point.mPosition);
+    }
+}
+
+static void LoadPath(Stream &stream, NavPath &path)
+{
+    const u32 count = ReadStreamCount(stream, 20);
+    if (!path.ReserveArray(count))
+    {
+        stream.Fail("no memory for a path");
+    }
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        PathPoint point;
+        ReadStreamU32(stream);
+        point.mNode = ReadStreamU16(stream);
+        point.mLink = ReadStreamU8(stream);
+        point.mIsNode = ReadStreamU8(stream) & 1;
+        point.mPosition = ReadVector3(stream);
+        path.AppendToArray(point);
+    }
+}
+
+void FollowPathTask::Save(Stream &stream) const
+{
+    WriteStreamU32(stream, 4);
+    BehaviourTask::Save(stream);
+    SavePath(stream, mFound);
+    SavePath(stream, mPath);
+    WriteStreamU32(stream, mWaypoint);
+    WriteStreamU32(stream, static_cast<u32>(mPhase));
+    WriteStreamU32(stream, 0);
+    WriteStreamF32(stream, mArrivalRadius);
+    WriteStreamI32(stream, mRevision);
+}
+
+void FollowPathTask::Load(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > 4)
+    {
+        stream.Fail("a path of a newer program");
+        return;
+    }
+    BehaviourTask::Load(stream);
+    if (version < 4)
+    {
+        return;
+    }
+    LoadPath(stream, mFound);
+    LoadPath(stream, mPath);
+    mWaypoint = ReadStreamU32(stream);
+    const Phase phase = static_cast<Phase>(ReadStreamU32(stream));
+    ReadStreamU32(stream);
+    mArrivalRadius = ReadStreamFiniteF32(stream);
+    ReadStreamI32(stream);
+    mRevision = GetNavRevision();
+    mWaypoint = std::min(mWaypoint, mPath.GetCount());
+    mPhase = phase == Phase::Following ? phase : Phase::Idle; // a search isn't stored
+}
+
+const NodeType kFollowPathTaskType{
+    FollowPathTask::kType, nullptr, MakeTask<FollowPathTask>(), MakeTask<FollowPathTask>()};
+}

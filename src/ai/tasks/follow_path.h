@@ -1,0 +1,172 @@
+#pragma once
+
+// Walks an agent to a place. It stands in no tree: tasks that have to get somewhere add it as a child.
+//
+//     auto *walk = static_cast<FollowPathTask *>(AddChildTask(*this, FollowPathTask::kType, nullptr, true));
+//     if (walk->RequestPathTo(goal) ...                       // PathStatus::Pending: ask GetPathStatus again later
+//     walk->StartFollowing();                                 // once the path is ready
+//     if (walk->HasFlag(Done)) ... HasFlag(Failed) ...
+//
+// The path is crossed by movers, of which one works at a time: plain walking, links that stand for something else. The
+// first that can do the next stretch takes over.
+
+#include "ai/navigation/navigation.h"
+#include "ai/tasks/behaviour_task.h"
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class FollowPathTask;
+
+/// A place on a path.
+struct PathPlace
+{
+    Vector3 mPosition;
+    u32 mNext = 0; // the point that it comes to
+    bool mIsAtEnd = false;
+};
+
+/// The nearest place of the path to a point, from a path point on, and then a way further.
+PathPlace ProjectOnPath(const NavPath &path, u32 first, const Vector3 &point, f32 walkOn = 0);
+/// What is left to walk from there.
+f32 GetPathLengthFrom(const NavPath &path, const PathPlace &place);
+
+class PathMover
+{
+public:
+    enum Status : u8
+    {
+        Finished = 1,
+        Stuck = 2,
+        Error = 4,
+    };
+
+    explicit PathMover(FollowPathTask &owner) : mOwner(owner) {}
+    virtual ~PathMover() = default;
+
+    /// Whether the next stretch is its kind.
+    virtual bool CanHandle() { return false; }
+    virtual bool CanBeLeft() const { return true; }
+    virtual void OnEnter() { mStatus = 0; }
+    virtual void Update(f32 /*step*/) {}
+    virtual void OnExit() {}
+
+    u8 mStatus = 0;
+
+protected:
+    FollowPathTask &mOwner;
+};
+
+/// Walks.
+class DefaultPathMover : public PathMover
+{
+public:
+    using PathMover::PathMover;
+
+    bool CanHandle() override { return true; }
+    void OnEnter() override;
+    void Update(f32 step) override;
+
+protected:
+    virtual void CheckProgress(f32 step);
+    /// Towards mDirection.
+    virtual void Steer();
+
+    f32 GetRemaining() const;
+
+    Vector3 mTarget;
+    Vector3 mDirection; // of length 1, or 0
+
+private:
+    void Advance();
+    void ComputeTarget();
+    bool IsStretchPassable(u32 first, u32 last) const;
+
+    f32 mStuckTime = 0; // seconds
+    f32 mBestRemaining = 1e30f;
+    PathPlace mPlace; // where it is on the path
+};
+
+enum class PathStatus : u8
+{
+    Failed = 0,
+    Ready = 1,
+    Pending = 2,
+};
+
+class FollowPathTask : public BehaviourTask
+{
+public:
+    static constexpr u32 kType = 5;
+
+    explicit FollowPathTask(AiController &controller);
+    ~FollowPathTask() override;
+
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+    bool IsKindOf(u32 kind) const override { return kind == kType; }
+    void Stop() override;
+    void Think(f32 step) override;
+    void OnFrame() override;
+    bool CanInterrupt() override { return !mMover || mMover->CanBeLeft(); }
+
+    // At once. False: there is no way.
+    bool PlanPathTo(const Vector3 &goal);
+    virtual bool PlanPathToPose(const Vector3 &goal, const Matrix3 &) { return PlanPathTo(goal); }
+    /// Away from a place, until it is so far.
+    bool PlanPathWithRadius(const Vector3 &threat, f32 distance);
+
+    // Over several frames.
+    virtual PathStatus RequestPathTo(const Vector3 &goal);
+    virtual PathStatus RequestPathToPose(const Vector3 &goal, const Matrix3 &) { return RequestPathTo(goal); }
+    PathStatus RequestPathWithRadius(const Vector3 &threat, f32 distance);
+    PathStatus GetPathStatus() const { return mPathStatus; }
+
+    /// False while the path is still looked for.
+    virtual bool StartFollowing();
+    virtual void StopFollowing();
+    void SetArrivalRadius(f32 radius) { mArrivalRadius = radius; }
+
+    const NavPath &GetPath() const { return mPath; }
+    u32 GetWaypoint() const { return mWaypoint; }
+    void SetWaypoint(u32 waypoint) { mWaypoint = waypoint; }
+    Vector3 GetAgentPosition() const;
+
+protected:
+    virtual bool HasArrived() const;
+    DefaultPathMover *mWalker; // owned
+
+private:
+    enum class Phase : u32 // stored
+    {
+        Idle,
+        Searching,
+        Refining,
+        Following,
+    };
+
+    void Reset();
+    bool Plan(NavigationRoute *route);
+    PathStatus Request(NavigationRoute *route);
+    NavigationRoute *MakeRoute(const Vector3 &goal);
+    NavigationRoute *MakeFleeRoute(const Vector3 &threat, f32 distance);
+    void PrepareRoute(NavigationRoute &route, const Vector3 &goal);
+    bool Smooth();
+    void TakeFoundPath();
+    void ReleaseRoutes();
+    void SetPhase(Phase phase);
+    void SelectMover();
+    void EndFollowing(bool hasSucceeded);
+    bool IsPathBlocked() const;
+
+    Phase mPhase = Phase::Idle;
+    PathStatus mPathStatus = PathStatus::Ready;
+    NavPath mFound; // through the middles of nodes
+    NavPath mPath;  // that is walked
+    u32 mWaypoint = 0;
+    PathMover *mMover = nullptr;
+    NavigationRoute *mRoute = nullptr;
+    f32 mArrivalRadius = 0.2f;
+    i32 mRevision = 0; // of the graph
+};
+}
