@@ -47,13 +47,13 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_NEAR(FindSoldier()->GetHealth(), 60, 1);
-    EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(GetActors().GetCount(), 1 + GetFortPosts().mCount);
 
     ASSERT_TRUE(RestartFromCheckpoint(false));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_EQ(FindSoldier()->GetHealth(), 100);
-    EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(GetActors().GetCount(), 1 + GetFortPosts().mCount);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

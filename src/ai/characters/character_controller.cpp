@@ -286,6 +286,11 @@ EntityId CharacterAiController::GetCurrentTargetId() const
     return focus ? focus->mEntity : kNoEntity;
 }
 
+Vector2 CharacterAiController::GetBurstPause(EntityId) const
+{
+    return mAim.GetBurstPause(GetActor().mTurret != kNoEntity);
+}
+
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
 {
     const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(entity) : nullptr;

@@ -62,7 +62,7 @@ public:
     bool IsTargetKnown(EntityId entity, f32 seconds) override;
     bool HasThreat() override { return GetFocus() != nullptr; }
     EntityId GetCurrentTargetId() const override;
-    Vector2 GetBurstPause(EntityId) const override { return mAim.GetBurstPause(GetActor().mTurret != kNoEntity); }
+    Vector2 GetBurstPause(EntityId target) const override;
 
     Vector3 GetHostAimDirection() override { return mAimDirection; }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
