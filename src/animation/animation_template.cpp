@@ -172,6 +172,52 @@ bool TemplateRootRotationAt(const AnimTemplate &animTemplate, f32 time, const Ta
     return GetRatesAt(animTemplate, time, tags, velocity, outAxis, outSpeed);
 }
 
+static void AddRootWay(const AnimationClip &clip, f32 position, BoneTransform &place)
+{
+    BoneTransform way;
+    if (SampleRootTrack(clip, nullptr, ClampToUnit(position), false, way))
+    {
+        place = place * way;
+    }
+}
+
+bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, BoneTransform &outPlace)
+{
+    outPlace = {};
+    for (u32 i = 0; i < animTemplate.mEntries.GetCount() && time > 0; ++i)
+    {
+        const AnimTemplateEntry &entry = animTemplate.mEntries[i];
+        const AnimationClip *clip = FindAnimationClip(ResolveEntryClip(entry, tags));
+        f32 length = GetEntryLength(entry, GetNextEntry(animTemplate, i), clip);
+        if (!clip || clip->mDuration <= 0 || length <= 0)
+        {
+            continue;
+        }
+        const f32 duration = clip->mDuration;
+        const f32 wait = entry.mTransition == AnimTemplateEntry::Transition::Waits ? entry.mTransitionTime : 0;
+        if (!(entry.mFlags & AnimTemplateEntry::Loops))
+        {
+            AddRootWay(*clip, (time - wait) / duration, outPlace);
+            time -= length;
+            continue;
+        }
+        if (entry.IsEndless() && time >= kEndless)
+        {
+            return false;
+        }
+        time -= wait;
+        length -= wait;
+        for (; time >= duration && length >= duration; time -= duration, length -= duration)
+        {
+            AddRootWay(*clip, 1, outPlace);
+        }
+        const f32 rest = std::min(time, length);
+        AddRootWay(*clip, rest / duration, outPlace);
+        time -= std::max(rest, 0.0f);
+    }
+    return true;
+}
+
 PoolPickState MakePoolPickState(const AnimTemplate &pool)
 {
     PoolPickState state;

@@ -118,6 +118,8 @@ const AnimTemplateEntry *TemplateEntryAt(const AnimTemplate &animTemplate, f32 t
 bool TemplateRootTranslationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outVelocity);
 bool TemplateRootRotationAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, Vector3 &outAxis,
                             f32 &outSpeed);
+/// Where it will have carried the root after a time, 1e30 for its end. False when it has no end and that was asked.
+bool TemplateRootTransformAt(const AnimTemplate &animTemplate, f32 time, const TagList &tags, BoneTransform &outPlace);
 
 /// Where a user stands in a pool.
 struct PoolPickState

@@ -407,11 +407,13 @@ bool IkChain::ApplyToPose(const IkModel &model, f32 weight)
     return true;
 }
 
-bool LocatorChain::UpdateTarget(IkModel &)
+bool LocatorChain::UpdateTarget(IkModel &model)
 {
-    mTargetPosition = mGrip.mPosition;
+    const BoneTransform grip =
+        mHolder == kNoBone ? mGrip : model.mPlace * GetBonePlace(model.GetPose(), model.GetSkeleton(), mHolder) * mGrip;
+    mTargetPosition = grip.mPosition;
     mTargetRotation =
-        mAlignsRotation ? mGrip.mRotation * ConjugateQuaternion(GetEnd().mAnimated.mRotation) : Quaternion{};
+        mAlignsRotation ? grip.mRotation * ConjugateQuaternion(GetEnd().mAnimated.mRotation) : Quaternion{};
     return mHasGrip;
 }
 

@@ -9,6 +9,7 @@
 namespace Kovra
 {
 class IkChain;
+class LocatorChain;
 
 /// What a chain needs to know of its model.
 struct IkModel
@@ -65,6 +66,7 @@ public:
 
     /// Once, from the skeleton's reference.
     virtual void ComputeBendAxes(const Skeleton &skeleton);
+    virtual LocatorChain *AsLocatorChain() { return nullptr; }
 
     // For each pose, in this order. False: it is off.
     bool Setup(const IkModel &model);
@@ -178,16 +180,18 @@ private:
     Vector3 mGroundNormal;
 };
 
-/// Its end reaches for a place that somebody sets in each frame: a grip.
+/// Its end reaches for a place that somebody sets for each pose: a grip.
 class LocatorChain final : public IkChain
 {
 public:
     using IkChain::IkChain;
+    LocatorChain *AsLocatorChain() override { return this; }
 
-    NameHash mLocator = 0;
+    NameHash mLocator = 0;        // of the grip
     bool mAlignsRotation = false; // the end takes the place's orientation too
     bool mHasGrip = false;
-    BoneTransform mGrip; // in the world
+    BoneTransform mGrip;   // in the world, or against the holder
+    i32 mHolder = kNoBone; // a bone of the same model
 
 protected:
     bool UpdateTarget(IkModel &model) override;

@@ -47,6 +47,7 @@ void TemplateLayerPlayer::FadeOut(u32 &node, const AnimTemplateEntry *entry, f32
 void TemplateLayerPlayer::FadeOutAllLayers(f32 time)
 {
     FadeOut(mMainNode, mMainEntry, time);
+    FadeOut(mOldNode, mMainEntry, time);
     for (Layer &layer : mLayers)
     {
         FadeOut(layer.mNode, layer.mEntry, time);
@@ -102,6 +103,11 @@ u32 TemplateLayerPlayer::PlayEntry(const AnimTemplateEntry &entry, NameHash clip
 
 void TemplateLayerPlayer::UpdateSequence(const TagList &tags, f32 time)
 {
+    const AnimationClipPlayer *main = mMainNode ? FindAnimationNode(mTree, mMainNode) : nullptr;
+    if (mOldNode && (!main || !main->mOwnLink || main->mOwnLink->GetFullWeight() >= 1))
+    {
+        FadeOut(mOldNode, nullptr, main ? 0 : kFadeOut);
+    }
     f32 timeInEntry;
     const AnimTemplateEntry *entry = TemplateEntryAt(*mTemplate, time, tags, timeInEntry);
     if (!entry || entry == mMainEntry)
@@ -111,6 +117,8 @@ void TemplateLayerPlayer::UpdateSequence(const TagList &tags, f32 time)
     const NameHash clipId = ResolveEntryClip(*entry, tags);
     const AnimationClip *clip = FindAnimationClip(clipId);
     mMainEntry = entry;
+    FadeOut(mOldNode, entry, 0);
+    mOldNode = mMainNode;
     mMainNode = PlayEntry(*entry,
                           clipId,
                           MakeTransitionLink(*entry, 0),

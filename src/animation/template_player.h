@@ -53,6 +53,7 @@ private:
     f32 mStartTime = 0;
     const AnimTemplateEntry *mMainEntry = nullptr;
     u32 mMainNode = 0;
+    u32 mOldNode = 0; // of the entry before, until that has faded in
     DynamicArray<Layer> mLayers;
 };
 }

@@ -255,6 +255,32 @@ TEST_F(AnimationControllerTest, HandsReloadWhileTheLegsWalk)
     ClearBlueprints();
 }
 
+TEST_F(AnimationControllerTest, MindsHaveTemplatesPlayed)
+{
+    auto *wave = new AnimTemplate;
+    wave->mId = 9;
+    for (const f32 angle : {70.0f, 80.0f})
+    {
+        AnimTemplateEntry entry;
+        entry.mFlags |= AnimTemplateEntry::NamesClip;
+        entry.mClip = MakeClip(angle, 2);
+        entry.mFadeOutTime = 0.2f;
+        wave->mEntries.GrowAndAppend(std::move(entry));
+    }
+    ASSERT_TRUE(RegisterAnimTemplate(wave));
+    Run(0.5f);
+    const u32 nodes = CountNodes();
+    mController.PlayTemplate(9, 0.5f);
+    EXPECT_NEAR(Run(1), 70, 0.1f);
+    EXPECT_TRUE(mController.IsPlayingTemplate());
+    EXPECT_NEAR(Run(1), 80, 0.1f) << "it began half a second before it was heard of";
+    mController.PlayTemplate(kNoTemplate, 0);
+    EXPECT_NEAR(Run(1), 0, 0.1f);
+    EXPECT_FALSE(mController.IsPlayingTemplate());
+    EXPECT_EQ(CountNodes(), nodes);
+    ClearAnimTemplates();
+}
+
 TEST_F(AnimationControllerTest, HitsAreSeenFromTheirSide)
 {
     LoadWeaponClips();

@@ -123,6 +123,44 @@ TEST_F(TemplatesTest, SequencesTakeTheirTime)
     EXPECT_EQ(GetTemplateDuration(sequence, tags), 1e30f);
 }
 
+TEST_F(TemplatesTest, TheWayOfTheRootIsKnownBefore)
+{
+    using Transition = AnimTemplateEntry::Transition;
+    AnimationClip *walk = MakeTurningClip("a walk", 1, 0, 0, 1);
+    const RotationKey keys[] = {{{}, 0}, {TurnAbout({0, 1, 0}, 90), 1}};
+    const Vector3 places[] = {{0, 0, 0}, {0, 0, 2}};
+    ASSERT_TRUE(SetClipRootTrack(*walk, keys, places)); // two metres, then a quarter to the right
+    const NameHash clip = StoreClip(walk);
+    AnimTemplate sequence;
+    sequence.mEntries.GrowAndAppend(MakeEntry(clip, Transition::Cut, 0));
+    sequence.mEntries.GrowAndAppend(MakeEntry(clip, Transition::Waits, 0.5f, AnimTemplateEntry::Loops));
+    sequence.mEntries[1].mRepeat = 2;
+    const auto getPlace = [&](f32 time)
+    {
+        BoneTransform place;
+        EXPECT_TRUE(TemplateRootTransformAt(sequence, time, {}, place));
+        return place.mPosition;
+    };
+    struct Moment
+    {
+        f32 mTime;
+        Vector3 mPlace;
+    };
+    for (const Moment &moment : {Moment{0, {0, 0, 0}},
+                                 {0.5f, {0, 0, 1}},
+                                 {1.25f, {0, 0, 2}},
+                                 {2, {1, 0, 2}},
+                                 {2.5f, {2, 0, 2}},
+                                 {3, {2, 0, 1}},
+                                 {1e30f, {2, 0, 0}}})
+    {
+        EXPECT_LT(Length3(getPlace(moment.mTime) - moment.mPlace), 1e-4f) << moment.mTime;
+    }
+    sequence.mEntries[1].mRepeat = 0;
+    BoneTransform place;
+    EXPECT_FALSE(TemplateRootTransformAt(sequence, 1e30f, {}, place)) << "it has no end";
+}
+
 TEST_F(TemplatesTest, PlayerShowsTheSequenceAndPicksVariations)
 {
     using Transition = AnimTemplateEntry::Transition;

@@ -1,6 +1,10 @@
-// The soldier of the game's data on the fort's meadow, moved by hand: his feet stay where they stand.
+// The soldier of the game's data on the fort's meadow, moved by hand: his feet stay where they stand, and his hands
+// stay on his rifle.
 
+#include "animation/character/action_clips.h"
+#include "animation/character/animation_controller.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "physics/physics_component.h"
@@ -75,5 +79,41 @@ TEST(SoldierInTheFort, FeetDontSlide)
         EXPECT_LT(player.Go(SpeedClass::Medium, 4, 1.5f, dt), 0.02f) << "even run";
         EXPECT_LT(player.Go(SpeedClass::Idle, 0, 1, dt), 0.08f) << "stop";
     }
+}
+TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
+{
+    SoldierSteps player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(0.5f);
+    ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier && soldier->GetModel() && soldier->GetPhysicsComponent() && soldier->GetAnimationController());
+    soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(kMeadow);
+    soldier->GetPhysicsComponent()->SetPhysicsBodyOrientation({});
+    constexpr f32 kFrame = 1.0f / 30;
+    // Of the wrist from the middle of the fore-end.
+    const auto getDistance = [&]
+    {
+        ModelPlace rifle, wrist;
+        EXPECT_TRUE(soldier->GetModel()->FindModelLocator(HashName("RightHand"), rifle, true) &&
+                    soldier->GetModel()->GetBoneModelSpaceTransform(8, wrist, true));
+        const Vector3 place = ToLocal(rifle.mOrientation, wrist.mPosition - rifle.mPosition);
+        return Length3(place - Vector3{-0.04f, 0.03f, 0.2f});
+    };
+    for (const bool aims : {false, true})
+    {
+        for (const f32 pitch : {-0.9f, -0.4f, 0.0f, 0.4f, 0.9f})
+        {
+            SCOPED_TRACE(pitch);
+            soldier->mFlags.mAimsThroughSight = aims;
+            soldier->GetCharacterCamera()->SetCameraLookDirection({0, std::sin(pitch), std::cos(pitch)});
+            player.Go(SpeedClass::Idle, 0, 0.6f, kFrame);
+            EXPECT_LT(getDistance(), 0.07f);
+        }
+    }
+    soldier->mFlags.mAimsThroughSight = false;
+    WeaponAnimationState weapon;
+    PlayWeaponAction(*soldier->GetAnimationController(), weapon, WeaponAction::Reload);
+    player.Go(SpeedClass::Idle, 0, 1.2f, kFrame);
+    EXPECT_GT(getDistance(), 0.1f) << "it fetches the rounds";
 }
 }

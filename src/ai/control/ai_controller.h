@@ -12,6 +12,7 @@
 #include "ai/control/ai_host.h"
 #include "ai/tasks/behaviour_task.h"
 #include "core/containers/node_list.h"
+#include "entity/messages/message_ids.h"
 #include "game/objects/object_hooks.h"
 
 namespace Kovra
@@ -26,17 +27,6 @@ struct HostRequest
     bool mIsForced = false;
     i32 mKind = 0;
 };
-
-/// An animation that the controller has its body play, as it is sent with MessageId::AiMoveEnded.
-struct AiAnimation
-{
-    f32 mStartTime = -1e30f; // game clock; that: none
-    i32 mTemplate = -1;
-    Vector3 mPoint;
-    Quaternion mOrientation;
-    u32 mFlags = 0; // 1: no place could be worked out; 2: the caller's; 4: the body is held
-};
-static_assert(sizeof(AiAnimation) == 40);
 
 class AiController : public ObjectAi
 {

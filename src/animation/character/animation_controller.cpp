@@ -25,6 +25,7 @@ constexpr u32 kLocomotionPriority = 0x30000;
 constexpr u32 kOverridePriority = 0x14000;
 constexpr u32 kActionPriority = 0x3000;
 constexpr u32 kIdlePosePriority = 0x28000;
+constexpr u32 kTemplatePriority = 0x20000; // over standing and going, under what hands do
 
 /// A change without keys. It holds the first place of a layer, so that what is played there has a link and fades.
 constexpr NameHash kRestClip = 0x2370C850;
@@ -68,12 +69,13 @@ static f32 GetHeading(const Matrix3 &orientation)
 
 CharacterAnimationController::CharacterAnimationController(ModelInstance &model)
     : mTree(model.GetAnimationTree()), mOwner(model.mOwner), mSets(*this), mAimRig(*this), mIdleVariations(*this),
-      mRandomPhase(RandomUnitFloat())
+      mTemplates(mTree), mRandomPhase(RandomUnitFloat())
 {
 }
 
 CharacterAnimationController::CharacterAnimationController(AnimationTree &tree, EntityId owner)
-    : mTree(tree), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this), mRandomPhase(RandomUnitFloat())
+    : mTree(tree), mOwner(owner), mSets(*this), mAimRig(*this), mIdleVariations(*this), mTemplates(mTree),
+      mRandomPhase(RandomUnitFloat())
 {
 }
 
@@ -143,6 +145,8 @@ void CharacterAnimationController::Shutdown()
         *id = 0;
     }
     mIdleVariations.Stop();
+    mTemplates.FadeOutAllLayers(0);
+    mTemplates.Schedule(kNoTemplate, mTemplateClock);
     for (u32 *id : {&mLocomotionRoot, &mOverrideLayer, &mActionLayer, &mMoodLayer})
     {
         if (AnimationBlendNode *node = *id ? FindBlendNode(mTree, *id) : nullptr)
@@ -154,6 +158,12 @@ void CharacterAnimationController::Shutdown()
     mSets.Reset();
     mActionGroup = mActionClipA = mActionClipB = mDeathClip = mIdlePoseClip = 0;
     mTransition = {};
+}
+
+void CharacterAnimationController::PlayTemplate(u32 animTemplate, f32 elapsed)
+{
+    mTemplates.mPriority = kTemplatePriority;
+    mTemplates.Schedule(animTemplate, mTemplateClock - elapsed);
 }
 
 void CharacterAnimationController::Tick(f32 dt)
@@ -171,6 +181,8 @@ void CharacterAnimationController::Tick(f32 dt)
     }
     mAimRig.UpdateAimRig(GetCurrentAnimationEntry(), dt);
     mIdleVariations.Update(dt);
+    mTemplateClock += dt;
+    mTemplates.Update(mState.mTags, mTemplateClock, dt);
     UpdateFace(dt);
     UpdateSlowDown(dt);
     UpdateIdlePose(dt);

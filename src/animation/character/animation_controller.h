@@ -125,6 +125,10 @@ public:
     /// A clip by its key, or that with the stance behind it. 0: none.
     NameHash FindStanceClip(const Blueprint *blueprint, NameHash key) const;
 
+    /// What its mind wants it to play; kNoTemplate: no more. elapsed: seconds since it began.
+    void PlayTemplate(u32 animTemplate, f32 elapsed);
+    bool IsPlayingTemplate() const { return mTemplates.IsPlaying(); }
+
     // ---- Hits
 
     /// forced: the character dies of it, but has no clip for that.
@@ -184,6 +188,8 @@ private:
     StanceSets mSets;
     AimRig mAimRig;
     IdleVariationPlayer mIdleVariations;
+    TemplateLayerPlayer mTemplates;
+    f32 mTemplateClock = 0; // seconds
     FacialAnimation *mFace = nullptr;
     Blink mBlink;
 

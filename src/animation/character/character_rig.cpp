@@ -21,6 +21,16 @@ CharacterRig::CharacterRig(CharacterAnimationController &controller, ModelInstan
         BuildIkRig(*set, *skeleton, mRig);
     }
     mRig.mMaxRootDrop = kMostRootDrop;
+    IkChain *arm = mRig.FindIkChain(HashName(IkChainName::kLeftArm));
+    mLeftArm = arm ? arm->AsLocatorChain() : nullptr;
+    const ModelResource *body = model.GetPart(0);
+    const ModelLocator *grip = mLeftArm && body ? body->FindLocator(mLeftArm->mLocator) : nullptr;
+    const ModelLocator *hand = grip ? body->FindLocator(HashName("RightHand")) : nullptr;
+    if (hand)
+    {
+        mGripBone = grip->mBone;
+        mLeftArm->mHolder = hand->mBone;
+    }
     model.SetPoseRig(this);
 }
 
@@ -44,6 +54,19 @@ void CharacterRig::UpdateIkChainSwitches()
     }
 }
 
+/// Clips that move both arms leave the hand beside the weapon, so it goes back where the clips wanted it.
+void CharacterRig::HoldWeapon()
+{
+    const Pose &pose = mController.GetTree().GetPose();
+    if (u32(mGripBone) >= pose.GetBoneCount())
+    {
+        return;
+    }
+    mLeftArm->mGrip = ToParentFrame(pose.mBones[u32(mGripBone)], {});
+    mLeftArm->mHasGrip = mController.mState.mHasWeapon;
+    mLeftArm->mTargetBlend = GetTagShare(mController.GetTree(), ClipTag::LeftHandHeld, u32(mLeftArm->GetEnd().mBone));
+}
+
 void CharacterRig::ApplyToPose(ModelInstance &instance)
 {
     const CharacterAnimationState &state = mController.mState;
@@ -53,6 +76,7 @@ void CharacterRig::ApplyToPose(ModelInstance &instance)
                   gFrameTimer.mScaledFrameTime,
                   state.mIsOnMover,
                   state.mMoverMotion};
+    HoldWeapon();
     mRig.EvaluateIkRig(model);
     if (const FacialAnimation *face = mController.GetFace())
     {

@@ -7,7 +7,7 @@ namespace Kovra
 {
 class CharacterAnimationController;
 
-/// Puts a character's feet on the ground, after all clips of its model.
+/// Puts a character's feet on the ground and his left hand at his weapon, after all clips of its model.
 class CharacterRig final : public PoseRig
 {
 public:
@@ -21,8 +21,12 @@ public:
     bool GetBoxOffset(Vector3 &outOffset) const override;
 
 private:
+    void HoldWeapon();
+
     CharacterAnimationController &mController;
     ModelInstance &mModel;
     IkRig mRig;
+    LocatorChain *mLeftArm = nullptr;
+    i32 mGripBone = kNoBone; // where the clips have the right hand, seen from the left one
 };
 }

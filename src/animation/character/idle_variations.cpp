@@ -31,7 +31,7 @@ bool IdleVariationPlayer::MayIdle() const
     const CharacterAnimationState &state = mController.mState;
     return state.mIsAlive && state.mMayIdle && !state.mIsLocked && !state.mHasMove && !state.mIsAiming &&
            state.mSpeed == PoseSpeed::Idle && (!state.mHasWeapon || state.mIsWeaponReady) && !state.mIsItemBusy &&
-           !mController.IsFlinching();
+           !mController.IsFlinching() && !mController.IsPlayingTemplate();
 }
 
 void IdleVariationPlayer::Update(f32 dt)

@@ -1,5 +1,6 @@
 #include "data/clips/clip.h"
 
+#include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
 
 #include <algorithm>
@@ -7,11 +8,17 @@
 
 namespace Kovra
 {
+static bool HoldsRifle(const Stance &stance)
+{
+    return stance.mArms[0].mHold >= 1 && stance.mArms[1].mHold >= 1;
+}
+
 MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip)
 {
     MadeClip made = {.mName = clip.mName, .mSeconds = clip.mSeconds, .mIsLoop = clip.mIsLoop};
     const u32 steps = std::max(2u, static_cast<u32>(std::lround(clip.mSeconds * static_cast<f32>(clip.mKeys))));
     std::vector<f32> lying;
+    bool wasHeld = false;
     const Vector3 way = clip.mSpeed * clip.mSeconds;
     for (u32 i = 0; i <= steps; ++i)
     {
@@ -19,6 +26,16 @@ MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip)
         const Stance stance = clip.mStance(time);
         made.mPoses.push_back(FindPose(plan, stance, &made.mFaults));
         lying.push_back(stance.mLying);
+        const bool isHeld = HoldsRifle(stance);
+        if (isHeld && !wasHeld)
+        {
+            made.mHeld.push_back({ClipTag::LeftHandHeld, time, time});
+        }
+        else if (isHeld)
+        {
+            made.mHeld.back().mEnd = time;
+        }
+        wasHeld = isHeld;
         if (Dot3(way, way) > 0 || clip.mTurn != 0 || clip.mTravel)
         {
             const f32 share = clip.mTravel ? clip.mTravel(time) : time;

@@ -40,6 +40,7 @@ struct MadeClip
     std::vector<BodyPose> mBelow;  // for added ones: what each pose changes; one serves for all
     std::vector<JointPlace> mRoot; // empty, or one for each pose
     std::vector<ClipMarkRow> mMarks;
+    std::vector<ClipMarkRow> mHeld; // both hands are on the rifle
     std::vector<ClipSound> mSounds;
     PoseFaults mFaults; // the worst of all poses
 };

@@ -86,8 +86,35 @@ static bool IsLeftToOthers(const MadeClip &clip, u32 bone)
     return clip.mKind == ClipKind::Upper && isLower;
 }
 
+/// Of the right hand's hold, in the axes of the left palm: so the game knows where the hand belongs when other clips
+/// have moved both arms.
+static JointPlace FindGrip(const BodyPlan &plan, const BodyPose &pose)
+{
+    const PosedBody body = PlaceJoints(plan, pose);
+    const JointPlace &palm = body.mJoints[kPalm];
+    const JointPlace &hold = body.mJoints[GetMirroredBone(kHold)];
+    const Quaternion back = ConjugateQuaternion(palm.mTurn);
+    return {RotateVector3ByQuaternion(back, hold.mPlace - palm.mPlace), back * hold.mTurn};
+}
+
+static JointPlace GetGripMove(const BodyPlan &plan, const MadeClip &clip, size_t pose)
+{
+    const JointPlace wanted = FindGrip(plan, clip.mPoses[pose]);
+    if (clip.mKind != ClipKind::Added)
+    {
+        return wanted;
+    }
+    const JointPlace below = FindGrip(plan, clip.mBelow[std::min(pose, clip.mBelow.size() - 1)]);
+    const Quaternion back = ConjugateQuaternion(below.mTurn);
+    return {RotateVector3ByQuaternion(back, wanted.mPlace - below.mPlace), back * wanted.mTurn};
+}
+
 static JointPlace GetMove(const BodyPlan &plan, const MadeClip &clip, size_t pose, u32 bone)
 {
+    if (bone == kGrip)
+    {
+        return GetGripMove(plan, clip, pose);
+    }
     const BodyPose &wanted = clip.mPoses[pose];
     const Vector3 place = bone == kHips ? wanted.mHips : plan.GetOffset(bone);
     if (clip.mKind != ClipKind::Added)
@@ -102,9 +129,12 @@ static JointPlace GetMove(const BodyPlan &plan, const MadeClip &clip, size_t pos
 
 static void AddMarks(const MadeClip &made, AnimationClip &clip)
 {
-    for (const ClipMarkRow &mark : made.mMarks)
+    for (const std::vector<ClipMarkRow> *marks : {&made.mMarks, &made.mHeld})
     {
-        clip.mTagRanges.GrowAndAppend({mark.mTags, mark.mStart, mark.mEnd});
+        for (const ClipMarkRow &mark : *marks)
+        {
+            clip.mTagRanges.GrowAndAppend({mark.mTags, mark.mStart, mark.mEnd});
+        }
     }
     for (const ClipSound &sound : made.mSounds)
     {
@@ -142,7 +172,7 @@ void WriteClip(Stream &file, const BodyPlan &plan, const MadeClip &made)
         {
             moves.push_back(GetMove(plan, made, pose, bone));
         }
-        isSound = add(false, bone == kHips) && isSound;
+        isSound = add(false, bone == kHips || bone == kGrip) && isSound;
         clip.mReferenceLengths.GrowAndAppend(Length3(plan.GetOffset(bone)));
     }
     if (clip.mReferenceLengths.GetCount() != kPeopleBones)

@@ -73,7 +73,6 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const S
                 }
                 clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
             }
-            clip.mMarks.push_back({ClipTag::LeftHandHeld, 0, 1});
             clip.mSounds = {{0.05f, "pain", ""}};
             clips.push_back(std::move(clip));
         }

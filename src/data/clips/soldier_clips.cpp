@@ -405,7 +405,6 @@ static void AddShots(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   stance.mLook.mPitch += 2.5f * kick;
                                   return stance;
                               });
-        clip.mMarks.push_back({Tag::LeftHandHeld, 0, 1});
         clips.push_back(std::move(clip));
     };
     shot("soldier_fire", 1);
@@ -630,10 +629,6 @@ static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
         if (lands)
         {
             clip.mMarks.push_back({Tag::Strikes, 0.8f, 0.8f});
-        }
-        else
-        {
-            clip.mMarks.push_back({Tag::LeftHandHeld, 0, 1});
         }
         clip.mSounds = {{0.3f, "cloth", ""}};
         clips.push_back(std::move(clip));

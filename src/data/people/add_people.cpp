@@ -44,6 +44,7 @@ struct PersonLocators
                 {mMiddle.mText, kRibs, {}, {}},
                 {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
                 {"LeftHand", kHold, {}, {}},
+                {"WeaponGrip", kGrip, {}, {}},
                 {mMagazine.mText, kLoose, {}, {}},
                 {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
                 {mChest.mText, kChest, {}, {}},

@@ -41,7 +41,7 @@ enum Bone : u32
     kCoatBackSide = 38,
     kFingers = 40, // thumb first, two bones each
     kLoose = 50,   // left only: a magazine in the hand
-    kGrip = 61,    // left only: where the hand holds a weapon's fore-end
+    kGrip = 61,    // left only: where the right hand has the weapon that both hold
     kToe = 62,
     kEye = 64,
     kPeopleBones = 66,

@@ -45,7 +45,7 @@ static u32 FindPart(const std::vector<RagdollPart> &parts, u32 bone)
     return kNoRagdollIndex;
 }
 
-void WriteRagdoll(Stream &file, const char *name, Build build)
+bool MakePersonRagdoll(RagdollDefinition &outDefinition, const char *name, Build build)
 {
     const BodyPlan &plan = GetBodyPlan(build);
     std::vector<RagdollSkeletonBone> bones;
@@ -85,11 +85,16 @@ void WriteRagdoll(Stream &file, const char *name, Build build)
                              .mTwist = row.mTwist * kDegree});
         }
     }
+    return MakeRagdollDefinition(outDefinition,
+                                 name,
+                                 {bones.data(), static_cast<u32>(bones.size())},
+                                 {parts.data(), static_cast<u32>(parts.size())});
+}
+
+void WriteRagdoll(Stream &file, const char *name, Build build)
+{
     RagdollDefinition definition;
-    if (!MakeRagdollDefinition(definition,
-                               name,
-                               {bones.data(), static_cast<u32>(bones.size())},
-                               {parts.data(), static_cast<u32>(parts.size())}))
+    if (!MakePersonRagdoll(definition, name, build))
     {
         file.Fail("a ragdoll doesn't fit together");
         return;

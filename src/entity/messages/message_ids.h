@@ -510,6 +510,17 @@ struct ObjectAnimationPayload
     f32 mRate = 1;
 };
 
+/// AiMoveEnded: an animation that a mind has its body play.
+struct AiAnimation
+{
+    f32 mStartTime = -1e30f; // game clock; that: none
+    i32 mTemplate = -1;
+    Vector3 mPoint;
+    Quaternion mOrientation;
+    u32 mFlags = 0; // 1: no place could be worked out; 2: the caller's; 4: the body is held
+};
+static_assert(sizeof(AiAnimation) == 40);
+
 struct AnimationClockPayload
 {
     u32 mChanges = 0; // bit 0: cycle, bit 1: speed

@@ -1,5 +1,6 @@
 #include "game/characters/actor_client.h"
 
+#include "animation/character/animation_controller.h"
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -609,6 +610,13 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         if (IsSentByHost(message))
         {
             mItems.DispatchItemMessage(message);
+        }
+        return true;
+    case MessageId::AiMoveEnded:
+        if (const auto *animation = message.GetPayload<AiAnimation>(); animation && mAnimationController)
+        {
+            const f32 elapsed = std::max(gFrameTimer.mGameClock - animation->mStartTime, 0.0f);
+            mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
         }
         return true;
     case MessageId::DeathNotice:

@@ -1,0 +1,113 @@
+// Moves of characters: 910 asks whether one runs, 914 whether it could begin, 1035 ends it.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/task_families.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+
+namespace Kovra
+{
+namespace
+{
+struct CurrentMoveNode final : NodeWithFields<ConditionNode, 910, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        fields(mEntity, mMove);
+        if (version > 0)
+        {
+            fields(mIsExpected);
+        }
+    }
+
+    NodeParameter mEntity;
+    NameHash mMove = 0;
+    bool mIsExpected = true;
+};
+
+struct MoveCanStartNode final : NodeWithFields<ConditionNode, 914>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mMove, mIsEnabled); }
+
+    NodeParameter mEntity;
+    NameHash mMove = 0;
+    bool mIsEnabled = true;
+};
+
+struct EndMoveAction final : NodeWithFields<ActionNode, 1035>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mMove); }
+
+    NameHash mMove = 0;
+};
+
+/// Null for who isn't a character.
+const MoveManager *FindMoves(EntityId character)
+{
+    const ActorClient *client = FindActorClient(character);
+    return client ? client->GetMoveManager() : nullptr;
+}
+
+bool IsMoveRunning(const MoveManager &moves, NameHash move)
+{
+    return moves.GetCurrentMove() && moves.GetCurrentMove()->GetId() == move;
+}
+
+class ModelStateCondition final : public TaskWithState<ConditionTask, 910, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<CurrentMoveNode>();
+        EntityId entity;
+        const MoveManager *moves = node && EvaluateEntity(node->mEntity, *this, entity) ? FindMoves(entity) : nullptr;
+        return moves && IsMoveRunning(*moves, node->mMove) == node->mIsExpected;
+    }
+};
+
+class ModelFlagCondition final : public TaskWithState<ConditionTask, 914>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<MoveCanStartNode>();
+        EntityId entity;
+        const MoveManager *moves = node && EvaluateEntity(node->mEntity, *this, entity) ? FindMoves(entity) : nullptr;
+        Move *move = moves ? moves->FindMoveById(node->mMove) : nullptr;
+        return move && node->mIsEnabled && move->CanStart({});
+    }
+};
+
+class AbortMoveTask final : public TaskWithState<ActionTask, 1035>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<EndMoveAction>();
+        const EntityId host = GetController().GetHost().GetEntityId();
+        const MoveManager *moves = FindMoves(host);
+        if (node && moves && IsMoveRunning(*moves, node->mMove))
+        {
+            RequestMoveEnd(host);
+        }
+        EndTask(*this, node != nullptr);
+        return node != nullptr;
+    }
+};
+}
+
+const NodeType kCurrentMoveNodeType{
+    910, MakeNode<CurrentMoveNode>, MakeTask<ModelStateCondition>(), MakeTask<ModelStateCondition>()};
+const NodeType kMoveCanStartNodeType{
+    914, MakeNode<MoveCanStartNode>, MakeTask<ModelFlagCondition>(), MakeTask<ModelFlagCondition>()};
+const NodeType kEndMoveNodeType{1035, MakeNode<EndMoveAction>, MakeTask<AbortMoveTask>()};
+}

@@ -1,0 +1,103 @@
+// Notes in a tree, for people: their child stands in their place.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/node_fields.h"
+#include "core/containers/dynamic_string.h"
+
+namespace Kovra
+{
+static constexpr u32 kNoteCount = 4;
+
+namespace
+{
+/// Four entries; what more there is goes.
+template <class Transfer>
+void TransferNotes(NodeFields &fields, Transfer transfer)
+{
+    u32 count = kNoteCount;
+    fields(count);
+    for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
+    {
+        transfer(i);
+    }
+}
+
+void TransferText(NodeFields &fields, DynamicString &text)
+{
+    fields.IsReading() ? ReadStreamString(fields.GetStream(), text)
+                       : WriteStreamString(fields.GetStream(), text.GetText());
+}
+
+struct LabelsDecorator final : NodeWithFields<DecoratorNode, 807, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    bool SkipAtBuild() const override { return true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 0)
+        {
+            TransferText(fields, mLabels[0]);
+            return;
+        }
+        TransferNotes(fields,
+                      [&](u32 i)
+                      {
+                          DynamicString surplus;
+                          TransferText(fields, i < kNoteCount ? mLabels[i] : surplus);
+                      });
+    }
+
+    DynamicString mLabels[kNoteCount];
+};
+
+struct NamedRangesDecorator final : NodeWithFields<DecoratorNode, 814>
+{
+    using NodeWithFields::NodeWithFields;
+    bool SkipAtBuild() const override { return true; }
+    void TransferFields(NodeFields &fields, u32) override
+    {
+        TransferNotes(fields,
+                      [&](u32 i)
+                      {
+                          Range surplus;
+                          Range &range = i < kNoteCount ? mRanges[i] : surplus;
+                          TransferText(fields, range.mText);
+                          fields(range.mLow, range.mHigh);
+                      });
+    }
+
+    struct Range
+    {
+        DynamicString mText;
+        f32 mLow = 0, mHigh = 100;
+    };
+    Range mRanges[kNoteCount];
+};
+
+struct FlagsDecorator final : NodeWithFields<DecoratorNode, 815, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    bool SkipAtBuild() const override { return true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 0)
+        {
+            fields.Skip(4);
+            return;
+        }
+        TransferNotes(fields,
+                      [&](u32 i)
+                      {
+                          bool surplus = false;
+                          fields(i < kNoteCount ? mFlags[i] : surplus);
+                      });
+    }
+
+    bool mFlags[kNoteCount] = {};
+};
+}
+
+const NodeType kLabelsNodeType{807, MakeNode<LabelsDecorator>};
+const NodeType kNamedRangesNodeType{814, MakeNode<NamedRangesDecorator>};
+const NodeType kFlagsNodeType{815, MakeNode<FlagsDecorator>};
+}

@@ -1,0 +1,149 @@
+// Has its character make a move, and lasts as long as that.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/parameter_blocks.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/task_families.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+
+namespace Kovra
+{
+static constexpr u32 kId = 111;
+static constexpr u32 kBodyVersion = 3;
+static constexpr u32 kHeaderSize = 12; // of a request, as it is stored
+
+namespace
+{
+struct PlayMoveAction final : ActionNode
+{
+    explicit PlayMoveAction(u32 taskType) : ActionNode(kId, taskType) { mNotifies = true; }
+    ~PlayMoveAction() override { delete mParameters; }
+
+    void Load(Stream &stream) override
+    {
+        ReadVersioned(
+            stream, 0, [&](u32) { ReadVersioned(stream, kBodyVersion, [&](u32 v) { LoadBody(stream, v); }); });
+    }
+    void Save(Stream &stream) const override
+    {
+        WriteStreamU32(stream, 0);
+        WriteStreamU32(stream, kBodyVersion);
+        ActionNode::Save(stream);
+        WriteStreamU32(stream, mMove);
+        const AiMoveType *type = FindAiMoveType(mMove);
+        WriteStreamBool(stream, type != nullptr);
+        if (type)
+        {
+            WriteStreamU32(stream, kHeaderSize);
+            WriteStreamU32(stream, 0);
+            WriteStreamU32(stream, mMove);
+            WriteStreamU32(stream, 0);
+        }
+        WriteStreamBool(stream, mIsInterruptible);
+        if (mParameters)
+        {
+            mParameters->Write(stream);
+        }
+    }
+
+    NameHash mMove = 0;
+    bool mIsInterruptible = true;
+    ParameterBlock *mParameters = nullptr; // owned; null when the move wants to know nothing
+
+private:
+    void LoadBody(Stream &stream, u32 version)
+    {
+        ActionNode::Load(stream);
+        mMove = ReadStreamU32(stream);
+        if (version == 0 || ReadStreamBool(stream))
+        {
+            SkipStreamBytes(stream, version < 2 ? kHeaderSize : ReadStreamCount(stream, 1));
+        }
+        mIsInterruptible = version < 2 || ReadStreamBool(stream);
+        mNotifies |= version < kBodyVersion;
+        const AiMoveType *type = FindAiMoveType(mMove);
+        delete mParameters;
+        mParameters = type && type->mCreateBlock ? type->mCreateBlock() : nullptr;
+        if (mParameters)
+        {
+            mParameters->Read(stream);
+        }
+    }
+};
+
+class PlayMoveTask final : public TaskWithState<ActionTask, kId>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<PlayMoveAction>();
+        const AiMoveType *type = node ? FindAiMoveType(node->mMove) : nullptr;
+        const bool hasAsked = type && Ask(*node, *type);
+        if (!hasAsked)
+        {
+            EndTask(*this, false);
+        }
+        return hasAsked;
+    }
+
+    void Think(f32) override
+    {
+        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
+        if (!HasFlag(Done) && !(client && client->IsInMove()))
+        {
+            EndTask(*this, client != nullptr);
+        }
+    }
+
+    bool HandleMessage(const EntityMessage &message) override
+    {
+        if (message.mId == MessageId::EndMove)
+        {
+            EndTask(*this, false);
+        }
+        return false;
+    }
+
+    bool CanInterrupt() override
+    {
+        const auto *node = GetNode<PlayMoveAction>();
+        return !node || node->mIsInterruptible;
+    }
+
+    void Stop() override
+    {
+        const auto *node = GetNode<PlayMoveAction>();
+        const EntityId host = GetController().GetHost().GetEntityId();
+        const ActorClient *client = FindActorClient(host);
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
+        if (node && move && move->GetId() == node->mMove)
+        {
+            RequestMoveEnd(host);
+        }
+        ActionTask::Stop();
+    }
+
+private:
+    bool Ask(const PlayMoveAction &node, const AiMoveType &type)
+    {
+        PositionedMoveRequest request; // the largest
+        static_assert(sizeof(request) >= sizeof(MeleeMoveRequest) && sizeof(request) >= sizeof(SuicideMoveRequest));
+        if (node.mParameters && !node.mParameters->Evaluate(*this, request))
+        {
+            return false;
+        }
+        request.mMove = node.mMove;
+        return PostMoveRequest(GetController().GetHost().GetEntityId(), request, type.mRequestSize);
+    }
+};
+}
+
+const NodeType kPlayMoveNodeType{kId, MakeNode<PlayMoveAction>, MakeTask<PlayMoveTask>()};
+}

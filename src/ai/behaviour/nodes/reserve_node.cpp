@@ -1,0 +1,76 @@
+// Keeps a node for its agent while its child runs: others see that it is in use.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/tasks/task_families.h"
+#include "entity/classes/nodes/node.h"
+#include "entity/core/class_instance_table.h"
+
+namespace Kovra
+{
+static constexpr u32 kId = 806;
+
+namespace
+{
+struct ReserveNodeDecorator final : NodeWithFields<DecoratorNode, kId, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 1)
+        {
+            fields(mNode);
+            return;
+        }
+        VariableRefValue variable;
+        fields(variable.mSet, variable.mName);
+        mNode.mValue = MakeValue(&TypedValue::AssignVariableRefValue, variable);
+    }
+
+    NodeParameter mNode;
+};
+
+class ReserveNodeTask final : public TaskWithState<DecoratorTask, kId>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mReserved); }
+
+    bool Start() override
+    {
+        const auto *node = GetNode<ReserveNodeDecorator>();
+        if (!node || !EvaluateEntity(node->mNode, *this, mReserved))
+        {
+            StartTask(*this);
+            EndTask(*this, false);
+            return false;
+        }
+        Reserve(true);
+        return DecoratorTask::Start();
+    }
+
+    /// From a checkpoint: the node doesn't know any more.
+    void OnFrame() override { Reserve(HasFlag(Running)); }
+
+    void Stop() override
+    {
+        Reserve(false);
+        mReserved = kNoEntity;
+        DecoratorTask::Stop();
+    }
+
+private:
+    void Reserve(bool isReserved)
+    {
+        if (Node *node = GetNodes().FindClassInstance(mReserved))
+        {
+            node->SetInUse(isReserved);
+        }
+    }
+
+    EntityId mReserved = kNoEntity;
+};
+}
+
+const NodeType kReserveNodeNodeType{
+    kId, MakeNode<ReserveNodeDecorator>, MakeTask<ReserveNodeTask>(), MakeTask<ReserveNodeTask>()};
+}

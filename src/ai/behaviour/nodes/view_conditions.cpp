@@ -1,0 +1,169 @@
+// 905: nothing stands between two places. 913: the agent's body points somewhere; 918: it looks there.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/scalar.h"
+#include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
+#include "physics/collision/ray_cast.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
+{
+    explicit ClearLineNode(u32 taskType) : NodeWithFields(taskType) { mInterval = NodeParameter(MakeFloatValue(0)); }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 3)
+        {
+            fields.GetStream().Fail("a line to see along, of an old version");
+            return;
+        }
+        fields(mFrom, mFromLocator, mTo, mToLocator, mTarget, mMaximumDistance, mIgnored);
+        fields(mRayFlags, mRayMask, mHitsBackFaces, mKind);
+    }
+
+    NodeParameter mFrom, mTo;
+    NameHash mFromLocator = 0, mToLocator = 0; // of an entity that is such a place
+    NodeParameter mTarget;                     // may be in the way
+    f32 mMaximumDistance = 100;
+    NodeParameter mIgnored;
+    u32 mRayFlags = 10; // surfaces that don't count
+    u32 mRayMask = RayQuery::kAnySurface;
+    bool mHitsBackFaces = true;
+    u32 mKind = 0; // 0: only what never moves
+};
+
+class LineOfSightCondition final : public TaskWithState<ConditionTask, 905>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<ClearLineNode>();
+        Vector3 from, to;
+        if (!node || !FindPlace(node->mFrom, node->mFromLocator, from) || !FindPlace(node->mTo, node->mToLocator, to))
+        {
+            return false;
+        }
+        RayQuery query{.mStart = from, .mDirection = to - from};
+        const f32 distance = NormaliseVector3(query.mDirection);
+        if (distance < 1e-4f || distance > node->mMaximumDistance)
+        {
+            return false;
+        }
+        query.mLength = distance;
+        query.mHitsBackFaces = node->mHitsBackFaces;
+        query.mExcludeMask = u16(node->mRayFlags);
+        query.mIncludeMask = node->mRayMask;
+        EvaluateEntity(node->mIgnored, *this, query.mIgnoredEntity);
+        RayHit hit;
+        if (!(node->mKind == 0 ? RayTestStaticWorld(query, hit) : CastRay(query, hit)))
+        {
+            return true;
+        }
+        EntityId target = kNoEntity;
+        return hit.mEntity != kNoEntity && EvaluateEntity(node->mTarget, *this, target) && hit.mEntity == target;
+    }
+
+private:
+    /// A place, or a point of somebody.
+    bool FindPlace(const NodeParameter &parameter, NameHash locator, Vector3 &outPlace)
+    {
+        EntityId entity;
+        return (locator != 0 && EvaluateEntity(parameter, *this, entity) &&
+                GetEntityLocatorTransform(entity, locator, &outPlace, nullptr)) ||
+               EvaluatePosition(parameter, *this, outPlace);
+    }
+};
+
+bool IsWithinAngle(const Vector3 &forward, const Vector3 &way, f32 degrees)
+{
+    const f32 length = Length3(way);
+    return length > 0 && std::cos(ClampValue(degrees, 0, 180) * kPi / 180) < Dot3(forward, way) / length;
+}
+
+struct FacingAngleNode final : NodeWithFields<ConditionNode, 913>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mIsRotation, mDirection, mAngle, mIsLevel); }
+
+    u32 mIsRotation = 0; // instead of a place
+    NodeParameter mDirection, mAngle;
+    bool mIsLevel = true; // heights don't count
+};
+
+class FacingCondition final : public TaskWithState<ConditionTask, 913>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<FacingAngleNode>();
+        Vector3 way;
+        f32 angle;
+        if (!node || !FindWay(*node, way) || !EvaluateFloat(node->mAngle, *this, angle))
+        {
+            return false;
+        }
+        const Matrix3 orientation = GetController().GetHostOrientation();
+        const Vector3 down = orientation.GetDown();
+        way = node->mIsLevel ? way - down * Dot3(way, down) : way;
+        return IsWithinAngle(orientation.GetForward(), way, angle);
+    }
+
+private:
+    bool FindWay(const FacingAngleNode &node, Vector3 &outWay)
+    {
+        if (node.mIsRotation == 0)
+        {
+            Vector3 place;
+            const bool isKnown = EvaluatePosition(node.mDirection, *this, place);
+            outWay = place - GetController().GetHostPosition();
+            return isKnown;
+        }
+        TypedValue value;
+        Vector4 turn;
+        const bool isKnown = EvaluateParameter(node.mDirection, *this, value) && value.GetFourWordValue(turn);
+        outWay = MatrixFromQuaternion({turn.x, turn.y, turn.z, turn.w}).GetForward();
+        return isKnown;
+    }
+};
+
+struct LookAngleNode final : NodeWithFields<ConditionNode, 918>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mPosition, mAngle); }
+
+    NodeParameter mPosition, mAngle;
+};
+
+class ViewAngleCondition final : public TaskWithState<ConditionTask, 918>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<LookAngleNode>();
+        AiController &controller = GetController();
+        Vector3 place;
+        f32 angle;
+        return node && EvaluatePosition(node->mPosition, *this, place) && EvaluateFloat(node->mAngle, *this, angle) &&
+               IsWithinAngle(
+                   controller.GetHostAimDirection(), place - controller.GetHostPosition(BoneName::kEyes), angle);
+    }
+};
+}
+
+const NodeType kClearLineNodeType{
+    905, MakeNode<ClearLineNode>, MakeTask<LineOfSightCondition>(), MakeTask<LineOfSightCondition>()};
+const NodeType kFacingAngleNodeType{
+    913, MakeNode<FacingAngleNode>, MakeTask<FacingCondition>(), MakeTask<FacingCondition>()};
+const NodeType kLookAngleNodeType{
+    918, MakeNode<LookAngleNode>, MakeTask<ViewAngleCondition>(), MakeTask<ViewAngleCondition>()};
+}

@@ -1,0 +1,59 @@
+#include "animation/clip_tags.h"
+#include "animation/ik_chain_set.h"
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/level/fort_plan.h"
+#include "data/people/body_plan.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+namespace Kovra
+{
+static IkChainDefinition MakeLeg(const char *name, i32 thigh, u32 holdBits)
+{
+    IkChainDefinition leg;
+    leg.mFlags |= IkChainDefinition::MovesRoot;
+    leg.mNameKey = HashName(name);
+    leg.mHoldBits = holdBits;
+    for (i32 &follower : leg.mFollowers)
+    {
+        follower = kNoBone;
+    }
+    for (i32 i = 0; i < 3; ++i)
+    {
+        leg.mBones[leg.mBoneCount++] = thigh + i;
+    }
+    return leg;
+}
+
+/// The left hand stays at the rifle that the right one carries.
+static IkChainDefinition MakeLeftArm()
+{
+    IkChainDefinition arm;
+    arm.mType = IkChainDefinition::Type::Locator;
+    arm.mFlags = 0; // it keeps up with any turn
+    arm.mNameKey = HashName(IkChainName::kLeftArm);
+    arm.mLocator = HashName("WeaponGrip");
+    arm.mAlignsRotation = true;
+    arm.mReachMargin = 0.01f;
+    for (i32 &follower : arm.mFollowers)
+    {
+        follower = kNoBone;
+    }
+    for (const Bone bone : {kUpperArm, kForearm, kPalm})
+    {
+        arm.mBones[arm.mBoneCount++] = static_cast<i32>(bone);
+    }
+    return arm;
+}
+
+/// All figures have their limbs at the same bones.
+void AddLimbChains(DataSet &data)
+{
+    IkChainSet set;
+    set.mName.AssignText(IkChainName::kPersonSet);
+    set.mDefinitions.GrowAndAppend(MakeLeg(IkChainName::kLeftLeg, kThigh, ClipTag::LeftFootStands));
+    set.mDefinitions.GrowAndAppend(MakeLeg(IkChainName::kRightLeg, 18, ClipTag::RightFootStands));
+    set.mDefinitions.GrowAndAppend(MakeLeftArm());
+    WriteIkChainSet(data.File(kFortFile), set);
+}
+}

@@ -1,0 +1,49 @@
+#include "data/people/ragdolls.h"
+#include "physics/ragdoll.h"
+#include "tests/physics/test_bodies.h"
+
+namespace Kovra
+{
+class PeopleFalls : public BodiesTest
+{
+};
+
+TEST_F(PeopleFalls, WhoeverIsHitLiesStillOnTheFloorInOnePiece)
+{
+    LoadFloor();
+    for (const Build build : {Build::Soldier, Build::Undead, Build::Heavy})
+    {
+        RagdollDefinition definition;
+        ASSERT_TRUE(MakePersonRagdoll(definition, "somebody", build));
+        const BodyPlan &plan = GetBodyPlan(build);
+        for (const f32 push : {-90.0f, 90.0f})
+        {
+            BodyPlace bones[kPeopleBones];
+            for (u32 bone = 0; bone < kPeopleBones; ++bone)
+            {
+                bones[bone].mPosition = plan.mJoints[bone] + Vector3{0, -0.02f, 0};
+            }
+            const i32 index = CreateRagdoll(definition, bones);
+            ASSERT_NE(index, kNoIndex);
+            Ragdoll &ragdoll = *FindRagdoll(index);
+            HitRagdoll(ragdoll, bones[kChest].mPosition, {15, 0, push});
+            Step(90 * 6);
+            EXPECT_TRUE(IsRagdollAtRest(ragdoll));
+            GetRagdollPose(ragdoll, bones);
+            for (const u32 bone : {u32(kHips), u32(kChest), u32(kHead), u32(kPalm), 14u, u32(kFoot), 20u})
+            {
+                EXPECT_LT(bones[bone].mPosition.y, 0.03f) << GetBoneName(bone);
+                EXPECT_GT(bones[bone].mPosition.y, -0.6f) << GetBoneName(bone);
+            }
+            for (const u32 bone : {u32(kForearm), u32(kPalm), u32(kShin), u32(kFoot), u32(kNeck)})
+            {
+                const i32 parent = GetParentBone(bone);
+                EXPECT_NEAR(
+                    Length3(bones[bone].mPosition - bones[parent].mPosition), Length3(plan.GetOffset(bone)), 0.03f)
+                    << GetBoneName(bone);
+            }
+            ReleaseRagdoll(index);
+        }
+    }
+}
+}
