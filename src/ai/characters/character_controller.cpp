@@ -236,14 +236,24 @@ void CharacterAiController::RequestAimAt(const Vector3 &point, HostRequest reque
 
 void CharacterAiController::RequestVelocity(const Vector3 &direction, HostRequest request)
 {
-    Vector3 heading{direction.x, 0, direction.z};
-    if (AcceptRequest(Channel::Movement, request) && NormaliseVector3(heading) > 0)
+    if (!AcceptRequest(Channel::Movement, request))
     {
-        mHeading = heading;
-        if (request.mIsForced)
-        {
-            UpdateHeading();
-        }
+        return;
+    }
+    Vector3 heading{direction.x, 0, direction.z};
+    if (NormaliseVector3(heading) == 0)
+    {
+        RequestGait(SpeedClass::Idle);
+        return;
+    }
+    mHeading = heading;
+    if (GetActor().mSpeedClass == SpeedClass::Idle)
+    {
+        RequestGait(SpeedClass::Slow);
+    }
+    if (request.mIsForced)
+    {
+        UpdateHeading();
     }
 }
 

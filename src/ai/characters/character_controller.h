@@ -75,7 +75,7 @@ public:
     NavQueryFilter &GetHostRecord() override;
 
     /// How fast it goes where RequestVelocity says, until somebody says otherwise.
-    void RequestGait(SpeedClass speedClass);
+    void RequestGait(SpeedClass speedClass) override;
 
     Actor &GetActor() const { return mCharacterHost.GetActor(); }
     CharacterPerceptionBrain *GetBrain() const { return mBrain; }

@@ -18,6 +18,7 @@
 namespace Kovra
 {
 class NavigationRoute;
+enum class SpeedClass : i32;
 struct NavQueryFilter;
 struct NavRoutePolicy;
 
@@ -90,6 +91,8 @@ public:
     virtual Vector3 GetHostVelocity() { return mHost.GetVelocity(); }
     /// For a character: where it walks to.
     virtual void RequestVelocity(const Vector3 &velocity, HostRequest request);
+    /// How fast a character goes there: a SpeedClass. It begins to walk, and stands when it wants no velocity.
+    virtual void RequestGait(SpeedClass) {}
     virtual Matrix3 GetHostOrientation() { return mHost.GetOrientation(); }
     virtual void RequestFacing(const Vector3 &direction, HostRequest request);
     virtual void RequestOrientation(const Matrix3 &orientation, HostRequest request);

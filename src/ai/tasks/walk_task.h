@@ -30,19 +30,19 @@ protected:
     /// There is no way when it is Walk::Failed at once.
     Walk WalkTo(const Vector3 &place)
     {
-        PathTask *path = GetPath();
+        FollowPathTask *path = GetPath();
         return Follow(path, path ? path->RequestPathTo(place) : PathStatus::Failed);
     }
     /// Until it is so far from a place, metres.
     Walk WalkAwayFrom(const Vector3 &place, f32 radius)
     {
-        PathTask *path = GetPath();
+        FollowPathTask *path = GetPath();
         return Follow(path, path ? path->RequestPathWithRadius(place, radius) : PathStatus::Failed);
     }
     /// Each frame. Arrived and Failed are told until the next walk.
     Walk UpdateWalk()
     {
-        PathTask *path = FindPathTask(*this);
+        FollowPathTask *path = FindPathTask(*this);
         if (mWalk == Walk::Planning)
         {
             return Follow(path, path ? path->GetPathStatus() : PathStatus::Failed);
@@ -55,21 +55,25 @@ protected:
         {
             mWalk = Walk::Arrived;
         }
+        else if (mWalk == Walk::Walking)
+        {
+            UpdateGait(*path);
+        }
         return mWalk;
     }
     void StopWalking()
     {
-        RemoveChildTaskOfType(*this, kFollowPathTask);
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
         mWalk = Walk::Idle;
     }
 
 private:
-    PathTask *GetPath()
+    FollowPathTask *GetPath()
     {
-        PathTask *path = FindPathTask(*this);
+        FollowPathTask *path = FindPathTask(*this);
         return path ? path : AddPathTask(*this);
     }
-    Walk Follow(PathTask *path, PathStatus status)
+    Walk Follow(FollowPathTask *path, PathStatus status)
     {
         const bool isReady = status == PathStatus::Ready && path->StartFollowing();
         mWalk = isReady ? Walk::Walking : status == PathStatus::Pending ? Walk::Planning : Walk::Failed;

@@ -65,7 +65,7 @@ public:
 
     void Think(f32 step) override
     {
-        PathTask *path = FindPathTask(*this);
+        FollowPathTask *path = FindPathTask(*this);
         Vector3 place;
         ReadRange();
         if (!path || !FindTargetPlace(place))
@@ -99,7 +99,7 @@ public:
 
     void Stop() override
     {
-        RemoveChildTaskOfType(*this, kFollowPathTask);
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
         ActionTask::Stop();
     }
 
@@ -134,21 +134,21 @@ private:
 
     bool IsOutside(const Vector3 &place)
     {
-        const PathTask *path = mMode == Mode::Walk ? FindPathTask(*this) : nullptr;
-        const f32 distance = path ? path->GetPathLengthLeft() : Length3(place - GetController().GetHostPosition());
+        const FollowPathTask *path = mMode == Mode::Walk ? FindPathTask(*this) : nullptr;
+        const f32 distance = path ? GetPathLengthLeft(*path) : Length3(place - GetController().GetHostPosition());
         return distance >= mNear;
     }
 
     void PlanPath(const Vector3 &place)
     {
-        PathTask *path = FindPathTask(*this);
+        FollowPathTask *path = FindPathTask(*this);
         mGoal = place;
         mMode = Mode::Plan;
         mSinceReplan = 0;
         FollowPath(*path, path->RequestPathTo(place));
     }
 
-    void FollowPath(PathTask &path, PathStatus status)
+    void FollowPath(FollowPathTask &path, PathStatus status)
     {
         if (status == PathStatus::Ready && path.StartFollowing())
         {
@@ -160,7 +160,7 @@ private:
         }
     }
 
-    void Walk(PathTask &path, const Vector3 &place, f32 step)
+    void Walk(FollowPathTask &path, const Vector3 &place, f32 step)
     {
         if (path.HasFlag(Failed))
         {
@@ -168,6 +168,7 @@ private:
             return;
         }
         mSinceReplan += step;
+        UpdateGait(path);
         if (!CanInterruptSubtree(path))
         {
             return;

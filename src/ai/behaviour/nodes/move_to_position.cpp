@@ -45,7 +45,7 @@ public:
         const auto *node = GetNode<MoveToPositionAction>();
         Vector3 place;
         f32 least, most, radius;
-        PathTask *path = nullptr;
+        FollowPathTask *path = nullptr;
         if (node && EvaluatePosition(node->mTarget, *this, place) && EvaluateFloat(node->mLeastScatter, *this, least) &&
             EvaluateFloat(node->mMostScatter, *this, most) && EvaluateFloat(node->mArrivalRadius, *this, radius))
         {
@@ -69,7 +69,7 @@ public:
 
     void Think(f32) override
     {
-        PathTask *path = FindPathTask(*this);
+        FollowPathTask *path = FindPathTask(*this);
         if (HasFlag(Done))
         {
             return;
@@ -86,16 +86,20 @@ public:
         {
             EndTask(*this, !path->HasFlag(Failed));
         }
+        else
+        {
+            UpdateGait(*path);
+        }
     }
 
     void Stop() override
     {
-        RemoveChildTaskOfType(*this, kFollowPathTask);
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
         ActionTask::Stop();
     }
 
 private:
-    void Follow(PathTask &path, PathStatus status)
+    void Follow(FollowPathTask &path, PathStatus status)
     {
         mIsFollowing = status == PathStatus::Ready && path.StartFollowing();
         if (status == PathStatus::Failed)
