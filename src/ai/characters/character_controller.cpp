@@ -7,6 +7,7 @@
 #include "ai/perception/stimuli.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/variable_set.h"
 #include "game/characters/actor.h"
@@ -16,6 +17,7 @@
 
 #include <cmath>
 #include <new>
+#include <type_traits>
 
 namespace Kovra
 {
@@ -328,22 +330,101 @@ bool CharacterAiController::SetVariable(const VariableRefValue &variable, const 
     return FindScope(variable.mSet) && mVariables->WriteVariable(variable.mName, value);
 }
 
+/// What level logic wants it to deal with, besides what it finds itself.
+void CharacterAiController::SetScriptedTarget(const TargetFilterPayload &filter)
+{
+    enum Mode : u32
+    {
+        Prefer = 0,
+        Exclude = 1,
+    };
+    constexpr u32 kOneEntity = 1;
+    constexpr u16 kSquad = 0x8010;
+    if (filter.mMode != Prefer && filter.mMode != Exclude)
+    {
+        return;
+    }
+    const EntityId target = filter.mMode == Prefer && filter.mRule == kOneEntity ? filter.mTarget : kNoEntity;
+    const BaseEntity *entity = FindEntity(target);
+    Vector3 place;
+    if (target == kNoEntity || (entity && entity->GetClassId() == kSquad))
+    {
+        mMemory.mScriptedTarget = {};
+    }
+    else if (!entity || entity->GetPosition(place))
+    {
+        mMemory.mScriptedTarget = {target, entity ? entity->GetClassId() : 0u};
+    }
+}
+
 bool CharacterAiController::HandleMessage(const EntityMessage &message)
 {
-    if (message.mId == MessageId::SetStance)
+    switch (message.mId)
     {
+    case MessageId::SetTargetFilter:
+        if (const auto *filter = message.GetPayload<TargetFilterPayload>())
+        {
+            SetScriptedTarget(*filter);
+        }
+        break;
+    case MessageId::SetStance:
         if (const auto *stance = message.GetPayload<StancePayload>())
         {
-            SetAwareness(Awareness(stance->mStance & 3));
+            const auto wanted = Awareness(stance->mStance & 3);
+            if (wanted != mAwareness)
+            {
+                SetAwareness(wanted);
+                if (mBrain)
+                {
+                    mBrain->AcquireNearestTarget(stance->mFlag != 0);
+                }
+            }
             mMemory.mIsEngaged = false;
         }
         return true;
+    case MessageId::AdvanceDowned:
+        if (mBrain)
+        {
+            mBrain->AcquireNearestTarget(true);
+        }
+        return true;
+    case MessageId::ItemStep:
+        return true;
+    default:
+        break;
     }
     const bool isForBrain = mBrain && mBrain->HandleMessage(message);
-    return AiController::HandleMessage(message) || isForBrain;
+    return AiController::HandleMessage(message) || isForBrain || message.mId == MessageId::ItemSelection;
 }
 
 // In a checkpoint
+
+/// What it keeps besides its tasks and its brain. Words of features that it doesn't have are written as they begin.
+template <class Transfer>
+void CharacterAiController::TransferState(Transfer &transfer)
+{
+    constexpr u32 kNone = ~0u;
+    u32 tuningVersion = 2, shotsBeforeMove = 4, pendingState = kNone;
+    u8 flag = 1, turretFlags[2] = {};
+    transfer(tuningVersion);
+    transfer(flag);
+    transfer(mMemory.mPendingSniperPoint);
+    transfer(mAim.mFirstShots);
+    transfer(shotsBeforeMove);
+    transfer(pendingState);
+    transfer(mMemory.mScriptedTarget.mEntity);
+    transfer(mMemory.mScriptedTarget.mClass);
+    transfer(mMemory.mSavedWord);
+    transfer(mAwareness);
+    transfer(mMemory.mIsEngaged);
+    transfer(mMemory.mHasModeChanged);
+    transfer(mMemory.mFallbackTarget);
+    transfer(mMemory.mDefaultMode.mValue);
+    transfer(mMemory.mDefaultMode.mType);
+    transfer(mMemory.mPointB);
+    transfer(mMemory.mTurret);
+    transfer(turretFlags);
+}
 
 void CharacterAiController::Save(Stream &stream) const
 {
@@ -354,16 +435,16 @@ void CharacterAiController::Save(Stream &stream) const
     {
         mVariables->SaveVariableSet(stream);
     }
-    WriteStreamU32(stream, u32(mAwareness));
-    WriteStreamBool(stream, mMemory.mIsEngaged);
-    WriteStreamU32(stream, mMemory.mScriptedTarget.mEntity);
-    WriteStreamU32(stream, mMemory.mScriptedTarget.mClass);
-    WriteStreamI32(stream, mMemory.mSavedWord);
+    const auto write = [&stream](const auto &field) { WriteStreamBytes(stream, sizeof(field), &field); };
+    const_cast<CharacterAiController *>(this)->TransferState(write);
+    const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();
+    WriteStreamU32(stream, top ? top->GetTreeId() : 0);
     WriteStreamBool(stream, mBrain != nullptr);
     if (mBrain)
     {
         mBrain->Save(stream);
     }
+    WriteStreamU32(stream, 0); // nodes that it keeps for itself
 }
 
 void CharacterAiController::Load(Stream &stream)
@@ -383,15 +464,28 @@ void CharacterAiController::Load(Stream &stream)
             return;
         }
     }
-    mAwareness = Awareness(ReadStreamU32(stream) & 3);
-    mMemory.mIsEngaged = ReadStreamBool(stream);
-    mMemory.mScriptedTarget.mEntity = ReadStreamU32(stream);
-    mMemory.mScriptedTarget.mClass = ReadStreamU32(stream);
-    mMemory.mSavedWord = ReadStreamI32(stream);
+    const auto read = [&stream]<class Field>(Field &field)
+    {
+        if constexpr (std::is_same_v<Field, bool>)
+        {
+            field = ReadStreamBool(stream);
+        }
+        else
+        {
+            ReadStreamBytes(stream, sizeof(field), &field);
+        }
+    };
+    TransferState(read);
+    mAwareness = Awareness(u32(mAwareness) & 3);
+    if (const u32 tree = ReadStreamU32(stream))
+    {
+        PushTreeById(tree, false);
+    }
     if (ReadStreamBool(stream))
     {
         mBrain ? mBrain->Load(stream) : stream.Fail("what a mind without a brain knew");
     }
+    SkipStreamBytes(stream, ReadStreamCount(stream, sizeof(EntityId)) * sizeof(EntityId));
 }
 
 static ObjectAi *CreateMind(PhysicalObject &object)

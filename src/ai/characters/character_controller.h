@@ -13,6 +13,7 @@ namespace Kovra
 {
 class CharacterPerceptionBrain;
 struct PerceptionRecord;
+struct TargetFilterPayload;
 
 /// How alert it is. Stored numbers.
 enum class Awareness : u32
@@ -96,6 +97,9 @@ public:
         EntityId mFallbackTarget = kNoEntity;
         Vector3 mPointA, mPointB;
         EntityRefValue mCover[2] = {{kNoEntity, 0x8005}, {kNoEntity, 0x8005}};
+        EntityRefValue mSniperPoints[2] = {{kNoEntity, 0x8009}, {kNoEntity, 0x8009}};
+        EntityId mPendingSniperPoint = kNoEntity;
+        EntityId mTurret = kNoEntity;
         AssetRefValue mAsset;
         i32 mSavedWord = -1;
     };
@@ -103,13 +107,16 @@ public:
     Marksmanship mAim;
 
 private:
+    template <class Transfer>
+    void TransferState(Transfer &transfer);
+    void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
 
     // First, as the base gets it.
     CharacterAiHost mCharacterHost;
     CharacterPerceptionBrain *mBrain = nullptr; // owned
-    VariableSet *mVariables = nullptr; // owned; null without data
+    VariableSet *mVariables = nullptr;          // owned; null without data
     CharacterNavQueryFilter mFilter;
     i32 mBrainTick = -1;
     Awareness mAwareness = Awareness::Calm;

@@ -17,10 +17,10 @@ struct Marksmanship
     /// Draws. The first shots at whom is far away miss.
     bool MayHit(f32 distance);
 
-    i32 mFirstShots = 3; // 0: the first near shot has been made
-    f32 mFirstRange = 30; // metres
-    f32 mHitChance = 50;  // per cent, before the distance counts
-    NameHash mCurve = 0;  // factor of it; 0: none
+    i32 mFirstShots = 3;   // 0: the first near shot has been made
+    f32 mFirstRange = 30;  // metres
+    f32 mHitChance = 50;   // per cent, before the distance counts
+    NameHash mCurve = 0;   // factor of it; 0: none
     f32 mCurveRange = 250; // metres, where it ends
     bool mAlwaysMisses = false;
     Vector2 mPause{1, 2}, mMountedPause{1, 2};

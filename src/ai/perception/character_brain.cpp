@@ -95,10 +95,9 @@ const PerceptionRecord *CharacterPerceptionBrain::GetHeardCandidate() const
 
 PerceptionRecord *CharacterPerceptionBrain::FindPerceptionRecord(EntityId entity)
 {
-    return entity == kNoEntity ? nullptr
-                               : ChooseBestRecord(mSeen.FindRecord(entity),
-                                                  mHeard.FindRecord(entity),
-                                                  mTouched.FindRecord(entity));
+    return entity == kNoEntity
+               ? nullptr
+               : ChooseBestRecord(mSeen.FindRecord(entity), mHeard.FindRecord(entity), mTouched.FindRecord(entity));
 }
 
 PerceptionRecord *CharacterPerceptionBrain::FindAnyRecord(EntityId entity)

@@ -27,6 +27,8 @@ public:
     /// True: it was for the brain.
     bool HandleMessage(const EntityMessage &message);
     void ForgetAllButFocus();
+    /// It knows of the nearest enemy at once.
+    void AcquireNearestTarget(bool playersOnly);
 
     // In checkpoints: whom it deals with, and what it is told to look for.
     void Load(Stream &stream);

@@ -25,8 +25,8 @@ static PerceptionRecord *ChooseUnseen(PerceptionRecord *heard, PerceptionRecord 
     {
         return heard ? heard : touched;
     }
-    const bool isTouched = heard->mIsPreferred == touched->mIsPreferred ? touched->mAge <= heard->mAge
-                                                                        : touched->mIsPreferred;
+    const bool isTouched =
+        heard->mIsPreferred == touched->mIsPreferred ? touched->mAge <= heard->mAge : touched->mIsPreferred;
     return isTouched ? touched : heard;
 }
 
@@ -35,13 +35,11 @@ PerceptionRecord *ChooseBestRecord(PerceptionRecord *seen, PerceptionRecord *hea
     PerceptionRecord *other = ChooseUnseen(heard, touched);
     if (!seen || seen->mState == PerceptionState::Noticed || seen->mState == PerceptionState::Stale || !other)
     {
-        return other ? other : seen && seen->mState != PerceptionState::Noticed &&
-                                       seen->mState != PerceptionState::Stale
-                                   ? seen
-                                   : nullptr;
+        return other                                                                                        ? other
+               : seen && seen->mState != PerceptionState::Noticed && seen->mState != PerceptionState::Stale ? seen
+                                                                                                            : nullptr;
     }
-    const bool isAlarming =
-        other == heard ? StimulusKind::IsShot(other->mKind) : other->mKind != StimulusKind::kNone;
+    const bool isAlarming = other == heard ? StimulusKind::IsShot(other->mKind) : other->mKind != StimulusKind::kNone;
     if (seen->mKind == SeenKind::kDead && isAlarming)
     {
         seen->mState = PerceptionState::Stale;
@@ -68,8 +66,8 @@ PerceptionRecord *CharacterPerceptionBrain::FindDesignated()
 {
     const CharacterAiController::Memory &memory = mController.mMemory;
     constexpr u32 kFreeMode = 2;
-    const EntityId target = memory.mScriptedTarget.mEntity != kNoEntity ? memory.mScriptedTarget.mEntity
-                                                                        : memory.mFallbackTarget;
+    const EntityId target =
+        memory.mScriptedTarget.mEntity != kNoEntity ? memory.mScriptedTarget.mEntity : memory.mFallbackTarget;
     return memory.mMode.mValue <= 4 && memory.mMode.mValue != kFreeMode ? FindPerceptionRecord(target) : nullptr;
 }
 
@@ -123,8 +121,8 @@ void CharacterPerceptionBrain::AnnounceFocusChange(const PerceptionRecord *seen,
     mAnnouncesAgain = false;
     if (FindActor(focus->mEntity))
     {
-        PlayAiSpeech(GetActor(), focus == heard ? ChooseHeardSpeech(mController, *focus)
-                                                : ChooseSeenSpeech(mController, *focus));
+        PlayAiSpeech(GetActor(),
+                     focus == heard ? ChooseHeardSpeech(mController, *focus) : ChooseSeenSpeech(mController, *focus));
     }
 }
 }

@@ -31,18 +31,22 @@ struct HearingRow
 }
 
 static constexpr HearingRow kHearing[] = {
-    {StimulusKind::kStep, 0x4795F9CB, 0x96246A9C},        {StimulusKind::kShot, 0xA476A3C5, 0x09AB08C8},
-    {StimulusKind::kTrace, 0xD3F6A0C8, 0},                {StimulusKind::kCall, 0xE4D617A4, 0},
-    {StimulusKind::kNoise, 0x715D7E9F, 0x96246A9C},       {StimulusKind::kVoice, 0xF8B6A098, 0},
-    {StimulusKind::kCountedShot, 0x267EFF38, 0x09AB08C8}, {StimulusKind::kOtherTrace, 0x1B1BE8D5, 0},
+    {StimulusKind::kStep, 0x4795F9CB, 0x96246A9C},
+    {StimulusKind::kShot, 0xA476A3C5, 0x09AB08C8},
+    {StimulusKind::kTrace, 0xD3F6A0C8, 0},
+    {StimulusKind::kCall, 0xE4D617A4, 0},
+    {StimulusKind::kNoise, 0x715D7E9F, 0x96246A9C},
+    {StimulusKind::kVoice, 0xF8B6A098, 0},
+    {StimulusKind::kCountedShot, 0x267EFF38, 0x09AB08C8},
+    {StimulusKind::kOtherTrace, 0x1B1BE8D5, 0},
 };
 
 // Cones
 
 bool VisionCone::Contains(const Vector3 &direction) const
 {
-    const f32 height = direction.y < 0 ? -direction.y - mUpTangent * direction.z
-                                       : direction.y - mDownTangent * direction.z;
+    const f32 height =
+        direction.y < 0 ? -direction.y - mUpTangent * direction.z : direction.y - mDownTangent * direction.z;
     return direction.z >= 0 && std::fabs(direction.x) <= mSideTangent * direction.z && height <= 0;
 }
 

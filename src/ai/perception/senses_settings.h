@@ -33,11 +33,11 @@ struct SensesSettings
 
     DynamicArray<VisionCone> mCones;
 
-    f32 mThreshold = 100;  // of the score of whom it notices
-    f32 mDoubtLimit = 20;  // of the countdown
-    f32 mCloseRange = 2;   // metres, in which it doesn't lose whom it fights
-    f32 mMovingBonus = 0;  // of the score, for whoever moves
-    f32 mInStance = 0;     // factors of the score, by how he holds himself
+    f32 mThreshold = 100; // of the score of whom it notices
+    f32 mDoubtLimit = 20; // of the countdown
+    f32 mCloseRange = 2;  // metres, in which it doesn't lose whom it fights
+    f32 mMovingBonus = 0; // of the score, for whoever moves
+    f32 mInStance = 0;    // factors of the score, by how he holds himself
     f32 mCrouched = 0;
     f32 mProne = 0;
     f32 mStanding = 0;

@@ -116,7 +116,7 @@ static u32 ChoosePresenceSpeech(const CharacterAiController &controller, const P
     }
     const f32 distance = focus.mDistance * focus.mDistance;
     return distance < kNear  ? isEngaged ? kNearAlarm : kNearby[mood]
-           : distance < kFar ? kAway[mood]
+            : distance < kFar ? kAway[mood]
            : isEngaged       ? kFarAlarm
                              : kFarAway[mood];
 }
@@ -154,10 +154,10 @@ static u32 ChooseHeardCandidateSpeech(const CharacterAiController &controller, u
     case 1:
         return isPlayer && isVoice ? kVoices[GetMood(controller)] : kNothing;
     default:
-        return !isShot && !isFire                 ? kNothing
-               : isEngaged && !isPlayer           ? 23
+        return !isShot && !isFire                ? kNothing
+               : isEngaged && !isPlayer          ? 23
                : isEngaged && isPlayer && isFire ? 8
-                                                  : ChooseShotSpeech(controller, isPlayer, isFire);
+                                                 : ChooseShotSpeech(controller, isPlayer, isFire);
     }
 }
 

@@ -48,7 +48,7 @@ PerceptionRecord *StimulusSensor::FindSameSource(const StimulusRecord &stimulus)
     for (u32 i = mRecords.GetCount(); i > 0; --i)
     {
         PerceptionRecord &record = mRecords[i - 1];
-        const bool isSame = StimulusKind::IsTrace(kind)            ? StimulusKind::IsTrace(record.mKind)
+        const bool isSame = StimulusKind::IsTrace(kind)          ? StimulusKind::IsTrace(record.mKind)
                             : kind == StimulusKind::kFromAnybody ? record.mKind == kind
                             : record.mEntity != stimulus.mSource ? false
                             : kind == StimulusKind::kShot        ? record.mKind == kind
@@ -198,10 +198,9 @@ PerceptionRecord *StimulusSensor::BestRecord()
         {
             continue;
         }
-        const bool isBetter =
-            !best || (record.mIsPreferred != best->mIsPreferred
-                          ? record.mIsPreferred
-                          : (record.mState < best->mState || record.mAge < best->mAge));
+        const bool isBetter = !best || (record.mIsPreferred != best->mIsPreferred
+                                            ? record.mIsPreferred
+                                            : (record.mState < best->mState || record.mAge < best->mAge));
         best = isBetter ? &record : best;
     }
     return best ? best : FindTrace();

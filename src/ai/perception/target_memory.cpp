@@ -14,7 +14,7 @@
 namespace Kovra
 {
 static constexpr f32 kNotCounting = PerceptionRecord::kNotCounting;
-static constexpr f32 kBlockedBy = 5;      // below the threshold
+static constexpr f32 kBlockedBy = 5;        // below the threshold
 static constexpr u16 kSeesThrough = 0x8008; // surfaces
 
 /// One look at somebody.
@@ -41,17 +41,17 @@ CharacterTargetMemory::Frame CharacterTargetMemory::LookAt(const Actor &other) c
     GetEntityLocatorTransform(other.GetId(), BoneName::kEyes, &frame.mPoint, nullptr);
     frame.mDirection = frame.mPoint - mBrain.GetEyePosition();
     frame.mDistance = NormaliseVector3(frame.mDirection);
-    frame.mIsDead = other.GetHealth() <= 0 || (other.mPlayer != kNoEntity && other.GetPosture() == Posture::Down &&
-                                               other.mFlags.mIsDownAndOut);
+    frame.mIsDead = other.GetHealth() <= 0 ||
+                    (other.mPlayer != kNoEntity && other.GetPosture() == Posture::Down && other.mFlags.mIsDownAndOut);
     frame.mIsFriend = other.GetTeam() == mBrain.GetActor().GetTeam();
     return frame;
 }
 
 f32 CharacterTargetMemory::Score(const Frame &frame) const
 {
-    constexpr f32 kMovingSpeed = 2;    // metres a second
-    constexpr f32 kBodyDistance = 20;  // metres
-    constexpr f32 kInMarkup = 0.66f;   // he is hard to see
+    constexpr f32 kMovingSpeed = 2;   // metres a second
+    constexpr f32 kBodyDistance = 20; // metres
+    constexpr f32 kInMarkup = 0.66f;  // he is hard to see
     const SensesSettings &settings = mBrain.GetSettings();
     const Actor &other = *frame.mActor;
     const bool isHidden = other.mFlags.mHasLowVisibility;
@@ -65,10 +65,10 @@ f32 CharacterTargetMemory::Score(const Frame &frame) const
     {
         return frame.mDistance <= kBodyDistance && !isHidden ? score * settings.mCrouched : -1;
     }
-    score *= !IsOutOfCover(other.mStance)              ? settings.mInStance
-             : other.GetPosture() == Posture::Crouch   ? settings.mCrouched
-             : other.GetPosture() == Posture::Prone    ? settings.mProne
-                                                       : settings.mStanding;
+    score *= !IsOutOfCover(other.mStance)            ? settings.mInStance
+             : other.GetPosture() == Posture::Crouch ? settings.mCrouched
+             : other.GetPosture() == Posture::Prone  ? settings.mProne
+                                                     : settings.mStanding;
     return isHidden ? score * kInMarkup : score;
 }
 
@@ -248,7 +248,8 @@ void CharacterTargetMemory::Update(f32 step)
         record.mAgeC += step;
         const Actor *other = FindActor(record.mEntity);
         const bool isStale = record.mState == PerceptionState::Stale;
-        if (!other || (isStale && record.mKind != SeenKind::kDead) || (forgets && settings.mForgetsSeen < record.mAge) ||
+        if (!other || (isStale && record.mKind != SeenKind::kDead) ||
+            (forgets && settings.mForgetsSeen < record.mAge) ||
             (!isStale && other->IsActive() && !Judge(record, LookAt(*other))))
         {
             mRecords.RemoveArrayElements(i - 1);
@@ -315,8 +316,7 @@ static bool IsBetter(const PerceptionRecord &record, const PerceptionRecord &bes
     }
     if (best.mKind == SeenKind::kAlive)
     {
-        return record.mKind == SeenKind::kAlive &&
-               (record.mState < best.mState || record.mScore > best.mScore);
+        return record.mKind == SeenKind::kAlive && (record.mState < best.mState || record.mScore > best.mScore);
     }
     return record.mKind == SeenKind::kAlive || record.mState < best.mState;
 }
@@ -391,8 +391,7 @@ bool CharacterTargetMemory::HandleMessage(const EntityMessage &message)
         }
         return true;
     }
-    const auto *target =
-        message.mId == MessageId::RemoveTarget ? message.GetPayload<RemoveTargetPayload>() : nullptr;
+    const auto *target = message.mId == MessageId::RemoveTarget ? message.GetPayload<RemoveTargetPayload>() : nullptr;
     if (!target || target->mComponent != u32(mOrigin))
     {
         return false;

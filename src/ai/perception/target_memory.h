@@ -13,8 +13,7 @@ class Actor;
 class CharacterTargetMemory final : public PerceptionComponent
 {
 public:
-    explicit CharacterTargetMemory(CharacterPerceptionBrain &brain)
-        : PerceptionComponent(brain, PerceptionOrigin::Seen)
+    explicit CharacterTargetMemory(CharacterPerceptionBrain &brain) : PerceptionComponent(brain, PerceptionOrigin::Seen)
     {
     }
 

@@ -131,7 +131,7 @@ constexpr EventRow kEvents[] = {
 /// What the dead hear of it.
 static u32 GetStimulusKind(const char *name)
 {
-    return !std::strcmp(name, "step")                               ? StimulusKind::kStep
+    return !std::strcmp(name, "step")                                ? StimulusKind::kStep
            : !std::strcmp(name, "run") || !std::strcmp(name, "land") ? StimulusKind::kNoise
                                                                      : StimulusKind::kNone;
 }

@@ -179,11 +179,10 @@ void AddWeaponSounds(DataSet &data)
         {
             takes.push_back(MakeShot(row, take + 1));
         }
-        const SoundEventSettings settings = {
-            .mPitch = {0.98f, 1.02f},
-            .mFadeOutTime = row.mFadeOut,
-            .mMaxDistance = 400,
-            .mStimulusKind = StimulusKind::kShot};
+        const SoundEventSettings settings = {.mPitch = {0.98f, 1.02f},
+                                             .mFadeOutTime = row.mFadeOut,
+                                             .mMaxDistance = 400,
+                                             .mStimulusKind = StimulusKind::kShot};
         WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &everywhere}, takes);
     }
 }

@@ -76,8 +76,7 @@ void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
         const bool isAimed = owner->mFlags.mAimsThroughSight && gObjectHooks.mAimShot &&
                              gObjectHooks.mAimShot(owner->GetId(), outOrigin, aim);
         const auto getLevel = [](const Vector3 &direction) { return Normalised({direction.x, 0, direction.z}); };
-        const bool isNear =
-            isAimed ? Dot3(getLevel(aim), getLevel(muzzle)) > kWithin : Dot3(aim, muzzle) > kNearMuzzle;
+        const bool isNear = isAimed ? Dot3(getLevel(aim), getLevel(muzzle)) > kWithin : Dot3(aim, muzzle) > kNearMuzzle;
         outDirection = isNear ? aim : muzzle;
     }
 }
