@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-static constexpr EntityId kFirstId = 2200; // two for each post
+static constexpr EntityId kFirstId = 2050; // two for each post
 
 void WriteGarrison(Stream &file)
 {
