@@ -19,6 +19,16 @@ static Actor *FindSoldier()
     return FindActor(FindLocalCharacter());
 }
 
+static u32 CountPlayersCharacters()
+{
+    u32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += actor->mPlayer != kNoEntity;
+    }
+    return count;
+}
+
 TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
 {
     Player player(kQuick);
@@ -47,13 +57,13 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_NEAR(FindSoldier()->GetHealth(), 60, 1);
-    EXPECT_EQ(GetActors().GetCount(), 1 + GetFortPosts().mCount);
+    EXPECT_EQ(CountPlayersCharacters(), 1u);
 
     ASSERT_TRUE(RestartFromCheckpoint(false));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_EQ(FindSoldier()->GetHealth(), 100);
-    EXPECT_EQ(GetActors().GetCount(), 1 + GetFortPosts().mCount);
+    EXPECT_EQ(CountPlayersCharacters(), 1u);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 

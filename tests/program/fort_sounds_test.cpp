@@ -9,6 +9,8 @@
 #include "audio/space/phonons.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "render/core/view_drivers.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
@@ -97,6 +99,19 @@ static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
     }
 }
 
+/// Its people make sounds of their own.
+static void EmptyTheFort(Player &player)
+{
+    player.Wait(0.1f);
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
+}
+
 static Vector3 GetEye(const char *view)
 {
     return FindFortView(view)->mEye;
@@ -149,6 +164,7 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
 {
     Hearer player;
     ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
+    EmptyTheFort(player);
     Silence(kAmbientCategoryName);
     const Vector3 fire = FindFireNear(GetEye("bridge"));
     const struct
@@ -183,6 +199,7 @@ TEST(HeardInTheGame, WallsDullAFireAndRoomsAnswerAKnock)
 {
     Hearer player;
     ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
+    EmptyTheFort(player);
     Silence(kAmbientCategoryName);
     const Vector3 fire = FindFireNear(GetEye("hall"));
     KeepPhonons("Fort.Fire", &fire);

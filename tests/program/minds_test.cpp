@@ -26,18 +26,6 @@ static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &
     return enemy;
 }
 
-static Actor *FindEnemy()
-{
-    for (Actor *actor : GetActors())
-    {
-        if (actor->mPlayer == kNoEntity)
-        {
-            return actor;
-        }
-    }
-    return nullptr;
-}
-
 namespace
 {
 /// One of the dead in the fort's yard, and a soldier who comes through the gate.
@@ -54,9 +42,16 @@ public:
         }
         SeedRandom(7);
         Wait(1, mFrameTime);
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity)
+            {
+                actor->MarkForDestroy();
+            }
+        }
         mSoldier = FindLocalPlayerActor();
-        mEnemy = FindEnemy();
-        mMind = mEnemy ? static_cast<CharacterAiController *>(mEnemy->GetAi()) : nullptr;
+        mEnemy = Spawn("Drudge", At(-1, 2.5f, 0), {0, 0, -1});
+        mMind = static_cast<CharacterAiController *>(mEnemy->GetAi());
         return mSoldier && mMind;
     }
 
@@ -133,6 +128,21 @@ TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
     ASSERT_TRUE(mind);
     EXPECT_TRUE(player.WaitUntil([&] { return mind->GetCurrentTargetId() == soldier->GetId(); }));
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    player.Wait(1);
+    soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
+    const Vector3 start = At(-4, 1, 0);
+    const Actor *enemy = Spawn("Drudge", start, At(-1, -8, 0) - start);
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_GT(Length3(enemy->GetPosition() - start), 5);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

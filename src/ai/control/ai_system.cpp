@@ -4,6 +4,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/control/ai_controller.h"
 #include "ai/control/tick_scheduler.h"
+#include "ai/navigation/navigation.h"
 #include "ai/perception/stimuli.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
@@ -80,7 +81,7 @@ static void Call(void (*hook)())
 
 void UpdateAiSystem()
 {
-    Call(gAiHooks.mUpdateNavigation);
+    UpdateNavigation();
     ThinkAll(gFrameTimer.mScaledFrameTime);
     gControllerScheduler.UpdateTickScheduler();
     gBrainScheduler.UpdateTickScheduler();

@@ -33,8 +33,7 @@ extern AlertTimer gAlertTimer;
 /// What other parts of the AI do in a frame. Each owner enters its functions at start-up; null: not there.
 struct AiHooks
 {
-    void (*mUpdateNavigation)(); // before anybody thinks
-    void (*mUpdateStimuli)();    // when all have thought
+    void (*mUpdateStimuli)(); // when all have thought
     void (*mMarkPlayersEngaged)();
 };
 extern AiHooks gAiHooks;

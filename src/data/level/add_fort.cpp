@@ -3,7 +3,7 @@
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
-#include "data/level/garrison.h"
+#include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
@@ -211,7 +211,7 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
-    WriteGarrison(file);
+    WriteEnemies(file);
     WriteProps(file);
     AddPropBlueprints(data);
 }

@@ -378,14 +378,6 @@ const FortView *FindFortView(const char *name)
     return nullptr;
 }
 
-Span<const FortPost> GetFortPosts()
-{
-    static constexpr FortPost kPosts[] = {
-        {"Drudge", At(-1, 2.5f, 0), South},
-    };
-    return kPosts;
-}
-
 Span<const FortWay> GetFortWays()
 {
     return kWays;

@@ -4,7 +4,7 @@
 //
 //   fort_plan.h   this plan                  stuff.h     materials and their textures
 //   blocks.h      walls, rooms and floors    pieces.h    stairs, roofs, furniture, lamps
-//   props.h       loose things               garrison.h  who is there
+//   props.h       loose things
 //   land.h        hill, ravine, woods, mist  shapes.h    the solids that all these are made of
 //   add_fort.cpp  light and sky, and the level's file
 //
@@ -125,15 +125,6 @@ struct FortView
 
     Matrix3 GetOrientation() const { return MatrixFromDirection(Normalised(mTarget - mEye)); }
 };
-/// Where one of the dead stands when the level begins.
-struct FortPost
-{
-    const char *mWho; // blueprint of data/characters/
-    Vector3 mPlace;
-    Heading mHeading;
-};
-Span<const FortPost> GetFortPosts();
-
 /// Places for pictures. The first is what one sees from the start point.
 Span<const FortView> GetFortViews();
 /// Null when there is none.

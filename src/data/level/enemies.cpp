@@ -1,0 +1,75 @@
+#include "data/level/enemies.h"
+
+#include "data/level/fort_plan.h"
+#include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
+#include "game/spawners/spawn_controller.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstSpawnerId = 2300;
+
+struct Post
+{
+    Vector3 mPlace;
+    Vector3 mLooksAt;
+};
+
+struct Group
+{
+    const char *mBlueprint;
+    std::vector<Post> mPosts;
+};
+}
+
+/// They stand round the well and look into it.
+static Group MakeSleepers()
+{
+    constexpr Vector2 kPlaces[] = {
+        {0.2f, -4.1f}, {1.1f, -6}, {3.4f, -6.3f}, {5.6f, -5}, {6.1f, -2.6f}, {5, -0.4f}, {2.7f, 0.1f}, {0.6f, -1.2f}};
+    Group group = {"Drudge", {}};
+    for (const Vector2 &place : kPlaces)
+    {
+        group.mPosts.push_back({At(place.x, place.y, 0), kFortWell});
+    }
+    return group;
+}
+
+static std::vector<Group> GetGroups()
+{
+    constexpr Vector3 kOutwork = At(0, -60, 0);
+    return {
+        MakeSleepers(),
+        {"Rifleman", {{At(-1, -18.5f, 0), kOutwork}, {At(1.3f, -17.8f, 0), kOutwork}, {At(0.4f, -28, 0), kOutwork}}}};
+}
+
+void WriteEnemies(Stream &file)
+{
+    EntityId id = kFirstSpawnerId;
+    for (const Group &group : GetGroups())
+    {
+        const i32 count = static_cast<i32>(group.mPosts.size());
+        SpawnController controller(id++);
+        controller.mLimits[0] = {count, count, count};
+        controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
+        controller.mPointChooser.SetKind(SpawnChooser::InTurn);
+        controller.mTemplates.GrowAndAppend(
+            {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});
+        for (const Post &post : group.mPosts)
+        {
+            SpawnPoint point(id++);
+            point.mPosition = post.mPlace;
+            point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, post.mLooksAt - post.mPlace)));
+            point.mMaxToSpawn = 1;
+            point.mReuseDelay = 0;
+            controller.mPoints.GrowAndAppend({point.GetId()});
+            WriteEntityChunk(point, 0, file);
+        }
+        WriteEntityChunk(controller, 0, file);
+    }
+}
+}
