@@ -6,8 +6,10 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
@@ -40,8 +42,6 @@ public:
         {
             return false;
         }
-        SeedRandom(7);
-        Wait(1, mFrameTime);
         for (Actor *actor : GetActors())
         {
             if (actor->mPlayer == kNoEntity)
@@ -49,6 +49,8 @@ public:
                 actor->MarkForDestroy();
             }
         }
+        Wait(1, mFrameTime); // until the last shot has died away
+        SeedRandom(7);
         mSoldier = FindLocalPlayerActor();
         mEnemy = Spawn("Drudge", At(-1, 2.5f, 0), {0, 0, -1});
         mMind = static_cast<CharacterAiController *>(mEnemy->GetAi());
@@ -84,6 +86,20 @@ public:
         return events;
     }
 
+    /// False when he can't be hit.
+    bool ShootBack()
+    {
+        const f32 health = mEnemy->GetHealth();
+        for (u32 shots = 0; shots < 5 && mEnemy->GetHealth() == health; ++shots)
+        {
+            const Vector3 way = GetEntityMiddlePoint(*mEnemy) - GetCurrentView().mPosition;
+            mSoldier->GetCharacterCamera()->SetCameraLookDirection(Normalised(way));
+            Click();
+            Wait(0.5f, mFrameTime);
+        }
+        return mEnemy->GetHealth() < health && mEnemy->GetLastAttacker() == mSoldier->GetId();
+    }
+
     const f32 mFrameTime;
     ActorClient *mSoldier = nullptr;
     Actor *mEnemy = nullptr;
@@ -110,6 +126,7 @@ TEST(MindsInTheFort, OneNoticesAPlayerComesToHimAndStrikes)
         scene.Put(kInTheYard);
         EXPECT_EQ(scene.Watch(15), "NKAH");
         ends[0] = std::exchange(ends[1], rate < 100 ? scene.mEnemy->GetPosition() : ends[1]);
+        EXPECT_TRUE(scene.ShootBack());
         EXPECT_EQ(scene.TakeOutput(), "");
     }
     EXPECT_EQ(ends[0], ends[1]);

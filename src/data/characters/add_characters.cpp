@@ -127,9 +127,14 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
 
     // Each skin is a whole model. One is chosen when somebody is spawned.
     std::vector<BlueprintAttributeData> looks;
+    if (row.mTeam == kDeadTeam)
+    {
+        looks.push_back(Hash(ActorAttribute::kVoice, HashName(row.mType == CharacterType::Big ? "Heavy" : "Undead")));
+    }
+    u32 skin = 0;
     for (const char *model : row.mModels)
     {
-        const std::string key = "Skin" + std::to_string(looks.size());
+        const std::string key = "Skin" + std::to_string(skin++);
         looks.push_back(Hash(HashName(key.c_str()), HashName(model)));
     }
     data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});

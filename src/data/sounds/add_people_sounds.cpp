@@ -1,6 +1,7 @@
 #include "data/sounds/people_sounds.h"
 
 #include "ai/perception/perception_record.h"
+#include "ai/perception/speech_events.h"
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
 #include "data/data_set.h"
@@ -150,8 +151,32 @@ static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Sign
     WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, takes);
 }
 
+/// What somebody utters when he finds a player, and when he only hears one.
+static void AddVoice(DataSet &data, const char *who, const char *found, const char *heard)
+{
+    constexpr u32 kFound[] = {11, 12, 13, 14, 15, 16, 17, 18, 19, 20}, kHeard[] = {0, 1, 2, 6, 7, 9, 10};
+    const auto getEvent = [who](const char *sound) { return HashName((std::string("People.") + who + sound).c_str()); };
+    std::vector<BlueprintAttributeData> speech;
+    const auto add = [&](u32 occasion, const char *sound)
+    {
+        speech.push_back(BlueprintAttributeData::Hash("", getEvent(sound)));
+        speech.back().mName = GetSpeechAttribute(occasion);
+    };
+    for (const u32 occasion : kFound)
+    {
+        add(occasion, found);
+    }
+    for (const u32 occasion : kHeard)
+    {
+        add(occasion, heard);
+    }
+    data.AddBlueprint("Dialogue", {HashName(who), 0, {speech.data(), static_cast<u32>(speech.size())}});
+}
+
 void AddPeopleSounds(DataSet &data)
 {
+    AddVoice(data, "Undead", ".scream", ".moan");
+    AddVoice(data, "Heavy", ".growl", ".moan");
     constexpr u32 kCount = std::size(kEvents);
     std::vector<Signal> takes[kCount];
     const auto make = [&](u32 i)
