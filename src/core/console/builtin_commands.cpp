@@ -81,7 +81,13 @@ static bool RunHelp(const char16_t *name, bool noArgument, bool showHelp)
     const ConsoleCommand *command = FindConsoleCommand(name);
     if (command && command->IsEnabled())
     {
-        return command->Execute(u"", true);
+        const u32 before = GetConsoleTextCount();
+        const bool isDone = command->Execute(u"", true);
+        if (GetConsoleTextCount() == before)
+        {
+            ConsolePrint(u"no help available for command %s", name);
+        }
+        return isDone;
     }
     const Var *variable = FindConsoleVariable(name);
     if (variable)

@@ -6,12 +6,14 @@
 #include "core/threads/lock.h"
 #include "core/threads/main_thread.h"
 
+#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <string>
 
 namespace Kovra
 {
+static std::atomic<u32> sTextCount = 0;
 static constexpr u32 kLineCapacity = 128;
 static constexpr u32 kLinesInView = 14;
 static constexpr u32 kLinesPerScroll = 10;
@@ -99,8 +101,14 @@ static u32 GetLengthOnOneLine(const char16_t *text)
     return length < kConsoleLineSize ? length : kConsoleLineSize - 1;
 }
 
+u32 GetConsoleTextCount()
+{
+    return sTextCount.load(std::memory_order_relaxed);
+}
+
 bool StoreConsoleLine(const char16_t *text)
 {
+    sTextCount.fetch_add(1, std::memory_order_relaxed);
     if (sStandardOutput.IsSet())
     {
         WriteToStandardOutput(text);

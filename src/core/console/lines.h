@@ -16,6 +16,9 @@ struct ConsoleLine
 /// Puts a text behind the newest line, in several lines where the panel breaks it, and scrolls towards it.
 bool StoreConsoleLine(const char16_t *text);
 
+/// How many texts were ever stored.
+u32 GetConsoleTextCount();
+
 /// Hears every text that is stored, whole, on the thread that prints it. Set while no other thread runs. Null: none.
 void SetConsoleListener(void (*listener)(const char16_t *text));
 

@@ -1,5 +1,6 @@
 #include "gui/elements/draw_overrides.h"
 
+#include "gui/core/virtual_screen.h"
 #include "gui/core/menu_page.h"
 #include "gui/draw2d/fonts.h"
 #include "resources/text/text_tables.h"
@@ -86,13 +87,19 @@ static void VisitTracks(GUIElement &element, u32 drawMask, Function &&function)
     }
 }
 
+/// Data speaks of the virtual screen.
+static Vector2 ToPixels(const Vector2 &units)
+{
+    return {units.x * GetScreenScale().x, units.y * GetScreenScale().y};
+}
+
 static void ApplyTextProperty(const GUIProperty &property, const Vector2 &pageSize, TextDrawValues &values)
 {
     Vector2 distance;
     switch (property.mType)
     {
     case GUIPropertyType::Position:
-        distance = property.GetVector2();
+        distance = ToPixels(property.GetVector2());
         break;
     case GUIPropertyType::PagePosition:
         MoveRect(values.mRect, {property.GetVector2().x * pageSize.x, property.GetVector2().y * pageSize.y});
@@ -107,10 +114,10 @@ static void ApplyTextProperty(const GUIProperty &property, const Vector2 &pageSi
         values.mBlendMode = static_cast<u32>(property.GetInt());
         break;
     case GUIPropertyType::Width:
-        values.mRect.mMax.x = values.mRect.mMin.x + property.GetFloat();
+        values.mRect.mMax.x = values.mRect.mMin.x + property.GetFloat() * GetScreenScale().x;
         break;
     case GUIPropertyType::Height:
-        values.mRect.mMax.y = values.mRect.mMin.y + property.GetFloat();
+        values.mRect.mMax.y = values.mRect.mMin.y + property.GetFloat() * GetScreenScale().y;
         break;
     case GUIPropertyType::Text:
         values.mText = property.GetWideText();
@@ -189,7 +196,7 @@ static void ApplyTextTrack(GUIPropertyType type, const Vector4 &value, const Vec
     switch (type)
     {
     case GUIPropertyType::Position:
-        MoveRect(values.mRect, {value.x, value.y});
+        MoveRect(values.mRect, ToPixels({value.x, value.y}));
         break;
     case GUIPropertyType::PagePosition:
         MoveRect(values.mRect, {value.x * pageSize.x, value.y * pageSize.y});
@@ -289,7 +296,7 @@ static void ApplyImageProperty(const GUIProperty &property, const Vector2 &pageS
     switch (property.mType)
     {
     case GUIPropertyType::Position:
-        values.mPosition = values.mPosition + property.GetVector2();
+        values.mPosition = values.mPosition + ToPixels(property.GetVector2());
         break;
     case GUIPropertyType::PagePosition:
         values.mPosition =
@@ -306,10 +313,10 @@ static void ApplyImageProperty(const GUIProperty &property, const Vector2 &pageS
         values.mBlendMode = static_cast<u32>(property.GetInt());
         break;
     case GUIPropertyType::Width:
-        values.mSize.x = property.GetFloat();
+        values.mSize.x = property.GetFloat() * GetScreenScale().x;
         break;
     case GUIPropertyType::Height:
-        values.mSize.y = property.GetFloat();
+        values.mSize.y = property.GetFloat() * GetScreenScale().y;
         break;
     case GUIPropertyType::Texture:
         values.mTexture = property.mKind == GUIProperty::Kind::Texture ? property.mTexture : property.GetInt();
@@ -333,7 +340,7 @@ static void ApplyImageTrack(const GUIAnimation &animation, const TrackValue &tra
     switch (animation.mType)
     {
     case GUIPropertyType::Position:
-        values.mPosition = values.mPosition + Vector2{value.x, value.y};
+        values.mPosition = values.mPosition + ToPixels({value.x, value.y});
         break;
     case GUIPropertyType::PagePosition:
         values.mPosition = values.mPosition + Vector2{value.x * pageSize.x, value.y * pageSize.y};

@@ -168,6 +168,24 @@ void Grid::UpdateScroll(f32 seconds)
     }
 }
 
+/// The states of the grid aren't those of its cells.
+void Grid::FireEvent(u32 event, bool recurse)
+{
+    GUIWidget::FireEvent(event, false);
+    const Group *model = recurse ? FindTemplate() : nullptr;
+    for (u32 i = 0; recurse && i < mChildren.GetCount(); ++i)
+    {
+        if (mChildren[i] != model || event >= kEventOpening)
+        {
+            mChildren[i]->FireEvent(event, true);
+        }
+    }
+    for (u32 i = 0; recurse && event >= kEventOpening && i < mItems.GetCount(); ++i)
+    {
+        mItems[i]->FireEvent(event, true);
+    }
+}
+
 void Grid::Update(f32 seconds)
 {
     EnsureItems();
@@ -303,7 +321,7 @@ u32 Grid::ProcessInput(const GUIInput &input)
     {
         return NavigateFocus(direction);
     }
-    u32 used = input.mFlags & kInputButtons;
+    u32 used = input.mFlags & (kInputButtons | kInputBack);
     if (const i32 cell = input.mPointerActive ? FindItemAt(input.mPointer) : kNoSelection; cell != kNoSelection)
     {
         FocusGridCell(cell);

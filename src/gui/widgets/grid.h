@@ -15,6 +15,7 @@ public:
     Grid() : ListWidget(GUIType::Grid) {}
 
     void Draw(u32 stateMask) override;
+    void FireEvent(u32 event, bool recurse) override;
     void Update(f32 seconds) override;
     u32 ProcessInput(const GUIInput &input) override;
     bool OnShow(const GUIEvent &event) override;

@@ -35,7 +35,7 @@ public:
     bool ContainsPoint(const Vector2 &point) const final;
     GUIObject *FindChildAt(const Vector2 &point) final;
     void Layout(const Rect &rect) final;
-    void FireEvent(u32 event, bool recurse) final;
+    void FireEvent(u32 event, bool recurse) override;
     f32 GetEventDuration(u32 event) const final;
     void CopyFrom(const GUIObject &source) override;
 

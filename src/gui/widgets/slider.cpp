@@ -60,10 +60,19 @@ void Slider::SetPosition(f32 position)
     StoreInVariable();
 }
 
+/// A whole number must change by one at least, or it would be rounded back. 0 for others.
+f32 Slider::GetWholeStep() const
+{
+    const Var *variable = mVariable.ResolveVariable();
+    const bool isWhole = variable && variable->mType == Var::Type::Int;
+    const f32 range = isWhole ? f32(variable->mMaximum.mInt) - f32(variable->mMinimum.mInt) : 0;
+    return range > 0 ? 1 / range : 0;
+}
+
 bool Slider::StepPosition(bool isUp)
 {
     // Without steps as fast as at 60 frames a second.
-    const f32 step = mStepCount >= 2 ? 1 / static_cast<f32>(mStepCount) : 1.0f / 60;
+    const f32 step = std::max(mStepCount >= 2 ? 1 / static_cast<f32>(mStepCount) : 1.0f / 60, GetWholeStep());
     const f32 wanted = mPosition + (isUp ? step : -step);
     SetPosition(wanted);
     constexpr f32 kInexact = 1e-4f;

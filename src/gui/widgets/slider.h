@@ -52,6 +52,7 @@ private:
     void BeginEditing();
     void EndEditing();
     /// False at the ends.
+    f32 GetWholeStep() const;
     bool StepPosition(bool isUp);
 
     void PlaySliderSound();

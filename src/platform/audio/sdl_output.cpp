@@ -5,6 +5,8 @@
 #include "platform/audio/mixer.h"
 #include "platform/system/clock.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <SDL.h>
 
 #include <cstring>
@@ -74,8 +76,40 @@ static void WatchCard(void *)
     sHasStoppedWatching.SignalSemaphore();
 }
 
+/// The system's sound library says at length on the standard error that there is no card. We say it once ourselves.
+class QuietStandardError
+{
+public:
+    QuietStandardError() : mKept(dup(STDERR_FILENO))
+    {
+        const int nowhere = open("/dev/null", O_WRONLY);
+        if (mKept >= 0 && nowhere >= 0)
+        {
+            dup2(nowhere, STDERR_FILENO);
+        }
+        if (nowhere >= 0)
+        {
+            close(nowhere);
+        }
+    }
+    ~QuietStandardError()
+    {
+        if (mKept >= 0)
+        {
+            dup2(mKept, STDERR_FILENO);
+            close(mKept);
+        }
+    }
+    QuietStandardError(const QuietStandardError &) = delete;
+    QuietStandardError &operator=(const QuietStandardError &) = delete;
+
+private:
+    const int mKept;
+};
+
 u32 OpenCard()
 {
+    const QuietStandardError quiet;
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
     {
         return 0;

@@ -1,5 +1,6 @@
 #include "render/core/passes.h"
 
+#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -147,11 +148,17 @@ void RegisterRenderPasses()
         static_cast<u32>(std::copy(kPasses, kPasses + sizeof(kPasses) / sizeof(kPasses[0]), sPasses) - sPasses);
 }
 
+// Where the list that runs stands: a pass may insert and remove others.
+static u32 sNextPass = 0;
+static u32 sEndOfPasses = 0;
+
 static void RunPasses(u32 first, u32 end)
 {
-    for (u32 index = first; index < end && gContext; ++index)
+    sNextPass = first;
+    sEndOfPasses = end;
+    while (sNextPass < sEndOfPasses && gContext)
     {
-        const Pass &pass = sPasses[index];
+        const Pass pass = sPasses[sNextPass++];
         if (pass.mRun && pass.mEnabled && IsRenderFeatureOn(pass.mFeature))
         {
             pass.mRun();
@@ -180,6 +187,17 @@ static u32 FindPassEnd(u32 id)
     return index;
 }
 
+void ListUnbuiltRenderPasses()
+{
+    for (const Pass &pass : kPasses)
+    {
+        if (!pass.mRun)
+        {
+            ConsolePrint(u"Picture: %s is not built yet", pass.mName);
+        }
+    }
+}
+
 void RunPassList()
 {
     RunPasses(0, sPassCount);
@@ -199,6 +217,8 @@ static bool InsertPass(u32 index, u32 id, void (*pass)())
     std::copy_backward(sPasses + index, sPasses + sPassCount, sPasses + sPassCount + 1);
     sPasses[index] = {id, "", RenderFeature::Always, pass};
     ++sPassCount;
+    sNextPass += index < sNextPass;
+    sEndOfPasses += index < sEndOfPasses;
     return true;
 }
 
@@ -219,6 +239,8 @@ void RemoveRenderPass(u32 id)
     const u32 end = FindPassEnd(id);
     std::copy(sPasses + end, sPasses + sPassCount, sPasses + first);
     sPassCount -= end - first;
+    sNextPass -= std::min(sNextPass, end) - std::min(sNextPass, first);
+    sEndOfPasses -= std::min(sEndOfPasses, end) - std::min(sEndOfPasses, first);
 }
 
 bool EnableRenderPass(u32 id, bool on)

@@ -67,6 +67,10 @@ void ReportRenderInitFailure(i32 code)
 {
     char text[1024];
     const char *reason = GraphicsDevice::GetFailure();
+    if (!*reason && code == 2)
+    {
+        reason = "A picture of this size can't be made. Choose another one with -winsize=1280,720.";
+    }
     FormatString(
         text, sizeof(text), "Failed to initialise D3D11; Error Code %d%s%s", code, *reason ? "\n\n" : "", reason);
     ReleaseRendererResources();

@@ -1,5 +1,6 @@
 #include "render/core/screenshot.h"
 
+#include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/containers/dynamic_array.h"
@@ -7,7 +8,9 @@
 #include "core/time/calendar.h"
 #include "platform/files/files.h"
 #include "platform/graphics/graphics.h"
+#include "render/core/passes.h"
 #include "render/core/render_lock.h"
+#include "render/core/renderer.h"
 #include "resources/textures/png_file.h"
 
 namespace Kovra
@@ -52,6 +55,13 @@ static bool GrabScreenshotCommand(bool showHelp)
     if (showHelp)
     {
         return ConsolePrint(u"Grabs a screenshot and saves it into '\\sshots\\' folder");
+    }
+    if (GetConsolePanel().mHeight > 0)
+    {
+        // What was shown last has the console over it.
+        EnableRenderPass(kPassConsolePanel, false);
+        RenderGameFrame();
+        EnableRenderPass(kPassConsolePanel, true);
     }
     char path[64];
     FindScreenshotPath(path, sizeof(path));

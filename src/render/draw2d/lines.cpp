@@ -36,7 +36,7 @@ void AddLine(const Vector2 &start, const Vector2 &end, u32 startColour, u32 endC
 {
     if (sLines.mCount + 2 > kMaxVertices)
     {
-        FlushLines();
+        return; // drawing them now would disturb what is being drawn
     }
     if (!sLines.mVertices && gContext && sLines.mBuffer)
     {

@@ -1,6 +1,7 @@
 #pragma once
 
 // Lines over the finished scene, for the developer. They are drawn together at the frame's end, without depth.
+// There is room for 20,000.
 //
 // Main thread, within a frame.
 

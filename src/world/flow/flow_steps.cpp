@@ -22,6 +22,7 @@
 #include "physics/collision/static_world.h"
 #include "physics/joints.h"
 #include "physics/physics.h"
+#include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/lights/lights.h"
@@ -502,6 +503,8 @@ bool ListUnbuiltFlow(bool showHelp)
     ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
     ListUnbuiltUpdateTasks();
     ListUnbuiltNetworkSteps();
+    ListUnbuiltRenderPasses();
+    ListUnbuiltAudio();
     return true;
 }
 }
