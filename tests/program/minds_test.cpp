@@ -6,12 +6,14 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
-#include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -42,13 +44,7 @@ public:
         {
             return false;
         }
-        for (Actor *actor : GetActors())
-        {
-            if (actor->mPlayer == kNoEntity)
-            {
-                actor->MarkForDestroy();
-            }
-        }
+        EmptyTheFort(*this);
         Wait(1, mFrameTime); // until the last shot has died away
         SeedRandom(7);
         mSoldier = FindLocalPlayerActor();
@@ -86,17 +82,16 @@ public:
         return events;
     }
 
-    /// False when he can't be hit.
-    bool ShootBack()
+    /// By the soldier's weapon. False when nothing comes of it.
+    bool Shoot()
     {
         const f32 health = mEnemy->GetHealth();
-        for (u32 shots = 0; shots < 5 && mEnemy->GetHealth() == health; ++shots)
-        {
-            const Vector3 way = GetEntityMiddlePoint(*mEnemy) - GetCurrentView().mPosition;
-            mSoldier->GetCharacterCamera()->SetCameraLookDirection(Normalised(way));
-            Click();
-            Wait(0.5f, mFrameTime);
-        }
+        const Vector3 eyes = GetCharacterUpperPoint(*mSoldier);
+        FireShot(static_cast<const Firearm &>(*mSoldier->GetCurrentWeapon()),
+                 eyes,
+                 Normalised(GetEntityMiddlePoint(*mEnemy) - eyes),
+                 1);
+        Wait(0.2f, mFrameTime);
         return mEnemy->GetHealth() < health && mEnemy->GetLastAttacker() == mSoldier->GetId();
     }
 
@@ -126,7 +121,7 @@ TEST(MindsInTheFort, OneNoticesAPlayerComesToHimAndStrikes)
         scene.Put(kInTheYard);
         EXPECT_EQ(scene.Watch(15), "NKAH");
         ends[0] = std::exchange(ends[1], rate < 100 ? scene.mEnemy->GetPosition() : ends[1]);
-        EXPECT_TRUE(scene.ShootBack());
+        EXPECT_TRUE(scene.Shoot());
         EXPECT_EQ(scene.TakeOutput(), "");
     }
     EXPECT_EQ(ends[0], ends[1]);

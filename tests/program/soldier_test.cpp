@@ -8,6 +8,7 @@
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
 #include "physics/physics_component.h"
+#include "tests/program/fort_people.h"
 #include "tests/support/game_driver.h"
 
 namespace Kovra
@@ -26,6 +27,7 @@ public:
           mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
+        EmptyTheFort(mGame);
         mGame.Wait(1.5f); // he doesn't listen at first
         Put({0, 0, -9}, {0, 0, 1});
     }
