@@ -36,7 +36,6 @@ public:
         return mIsAnimated;
     }
     bool GetAnimTurn(Vector3 &, f32 &) override { return false; }
-    bool GetRootMotion(Vector3 &, Quaternion &) override { return false; }
     HostState GetState() const override { return mState; }
     void SetState(HostState state) override { mState = state; }
     void SetBodyEnabled(bool) override {}

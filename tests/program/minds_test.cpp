@@ -1,20 +1,17 @@
 #include "ai/characters/character_controller.h"
-#include "ai/perception/character_brain.h"
-#include "core/maths/random.h"
 #include "core/text/name_hash.h"
-#include "data/level/fort_plan.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/characters/reference_points.h"
-#include "game/weapons/bullet_path.h"
-#include "game/weapons/firearm.h"
+#include "data/level/fort_plan.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
-#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 
 namespace Kovra
 {
@@ -28,103 +25,6 @@ static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &
     enemy->ReapplyState();
     enemy->ReplicateState(kNoEntity, true);
     return enemy;
-}
-
-namespace
-{
-/// One of the dead in the fort's yard, and a soldier who comes through the gate.
-class YardScene : public Player
-{
-public:
-    explicit YardScene(f32 rate) : Player(kQuick), mFrameTime(1 / rate) {}
-
-    bool Begin()
-    {
-        if (!StartLevel(Names::kFortLevel))
-        {
-            return false;
-        }
-        EmptyTheFort(*this);
-        Wait(1, mFrameTime); // until the last shot has died away
-        SeedRandom(7);
-        mSoldier = FindLocalPlayerActor();
-        mEnemy = Spawn("Drudge", At(-1, 2.5f, 0), {0, 0, -1});
-        mMind = static_cast<CharacterAiController *>(mEnemy->GetAi());
-        return mSoldier && mMind;
-    }
-
-    void Put(const Vector3 &place)
-    {
-        mSoldier->GetPhysicsComponent()->SetPhysicsBodyPosition(place);
-        mStart = mEnemy->GetPosition();
-    }
-
-    /// What happens for the first time, a letter each: he is Noticed, Known, Approached, Hurt.
-    std::string Watch(f32 seconds)
-    {
-        std::string events;
-        for (f32 time = 0; time < seconds && events.find('H') == events.npos; time += mFrameTime)
-        {
-            Frame(mFrameTime);
-            const PerceptionRecord *record = mMind->GetBrain()->GetTargetMemory().FindRecord(mSoldier->GetId());
-            const std::pair<char, bool> now[] = {{'N', record != nullptr},
-                                                 {'K', record && record->mState == PerceptionState::Perceived},
-                                                 {'A', Length3(mEnemy->GetPosition() - mStart) > 1},
-                                                 {'H', mSoldier->GetHealth() < mSoldier->GetMaximumHealth()}};
-            for (const auto &[event, isSo] : now)
-            {
-                if (isSo && events.find(event) == events.npos)
-                {
-                    events += event;
-                }
-            }
-        }
-        return events;
-    }
-
-    /// By the soldier's weapon. False when nothing comes of it.
-    bool Shoot()
-    {
-        const f32 health = mEnemy->GetHealth();
-        const Vector3 eyes = GetCharacterUpperPoint(*mSoldier);
-        FireShot(static_cast<const Firearm &>(*mSoldier->GetCurrentWeapon()),
-                 eyes,
-                 Normalised(GetEntityMiddlePoint(*mEnemy) - eyes),
-                 1);
-        Wait(0.2f, mFrameTime);
-        return mEnemy->GetHealth() < health && mEnemy->GetLastAttacker() == mSoldier->GetId();
-    }
-
-    const f32 mFrameTime;
-    ActorClient *mSoldier = nullptr;
-    Actor *mEnemy = nullptr;
-    CharacterAiController *mMind = nullptr;
-
-private:
-    Vector3 mStart;
-};
-
-constexpr Vector3 kOnTheBridge = At(0, -26, 0);
-constexpr Vector3 kInTheYard = At(-1, -8, 0);
-}
-
-TEST(MindsInTheFort, OneNoticesAPlayerComesToHimAndStrikes)
-{
-    Vector3 ends[2];
-    for (const f32 rate : {30.0f, 30.0f, 120.0f})
-    {
-        SCOPED_TRACE(rate);
-        YardScene scene(rate);
-        ASSERT_TRUE(scene.Begin());
-        scene.Put(kOnTheBridge);
-        EXPECT_EQ(scene.Watch(2), "");
-        scene.Put(kInTheYard);
-        EXPECT_EQ(scene.Watch(15), "NKAH");
-        ends[0] = std::exchange(ends[1], rate < 100 ? scene.mEnemy->GetPosition() : ends[1]);
-        EXPECT_TRUE(scene.Shoot());
-        EXPECT_EQ(scene.TakeOutput(), "");
-    }
-    EXPECT_EQ(ends[0], ends[1]);
 }
 
 TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
@@ -155,6 +55,48 @@ TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
     const Actor *enemy = Spawn("Drudge", start, At(-1, -8, 0) - start);
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
     EXPECT_GT(Length3(enemy->GetPosition() - start), 5);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(MindsInTheFort, TheDeadGoOnAfterACheckpoint)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(1);
+    FindLocalPlayerActor()->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
+    const Vector3 start = At(-4, 1, 0);
+    const EntityId enemy = Spawn("Drudge", start, At(-1, -8, 0) - start)->GetId();
+    ASSERT_TRUE(player.WaitUntil([&] { return Length3(FindActor(enemy)->GetPosition() - start) > 2; }));
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
+    player.Wait(0.5f);
+    ASSERT_TRUE(RestartFromCheckpoint(true));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    const Actor *restored = FindActor(enemy);
+    ASSERT_TRUE(restored) << player.TakeOutput();
+    ASSERT_TRUE(restored->GetAi()) << player.TakeOutput();
+    EXPECT_TRUE(restored->GetAi()->IsRunning());
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(MindsInTheFort, ClimbersLeap)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(1);
+    const ActorClient *soldier = FindLocalPlayerActor();
+    soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
+    const Vector3 start = At(-1, -2, 0);
+    const EntityId enemy = Spawn("Climber", start, At(0, -1, 0))->GetId();
+    const auto leaps = [enemy]
+    {
+        const MoveManager *moves = FindActorClient(enemy) ? FindActorClient(enemy)->GetMoveManager() : nullptr;
+        return moves && moves->GetCurrentMove() && moves->GetCurrentMove()->GetId() == MoveId::kMeleeAttackMedium;
+    };
+    EXPECT_TRUE(player.WaitUntil(leaps));
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -122,19 +122,6 @@ bool ObjectAiHost::GetAnimTurn(Vector3 &outAxis, f32 &outAngle)
     return model && GetRootAngularVelocity(model->GetAnimationTree(), outAxis, outAngle);
 }
 
-bool ObjectAiHost::GetRootMotion(Vector3 &outTranslation, Quaternion &outRotation)
-{
-    ModelInstance *model = FindModel();
-    BoneTransform root;
-    if (!model || !GetRootMotionTransform(model->GetAnimationTree(), root))
-    {
-        return false;
-    }
-    outTranslation = root.mPosition;
-    outRotation = root.mRotation;
-    return true;
-}
-
 // Its body
 
 HostState ObjectAiHost::GetState() const

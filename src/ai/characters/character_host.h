@@ -35,7 +35,6 @@ public:
     void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify) override;
     bool GetAnimDisplacement(Vector3 &outVelocity) override;
     bool GetAnimTurn(Vector3 &outAxis, f32 &outAngle) override;
-    bool GetRootMotion(Vector3 &outTranslation, Quaternion &outRotation) override;
     HostState GetState() const override;
     void SetState(HostState state) override;
     void SetBodyEnabled(bool isEnabled) override;

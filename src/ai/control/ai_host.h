@@ -60,7 +60,6 @@ public:
     // How its animation moves it, in the model's own space. False when it doesn't.
     virtual bool GetAnimDisplacement(Vector3 &outVelocity) = 0;
     virtual bool GetAnimTurn(Vector3 &outAxis, f32 &outAngle) = 0;
-    virtual bool GetRootMotion(Vector3 &outTranslation, Quaternion &outRotation) = 0;
 
     // Its body.
     virtual HostState GetState() const = 0;

@@ -106,28 +106,28 @@ NavQueryFilter &AiController::GetHostRecord()
 // Animations
 
 /// Where the animation's root comes to rest, from where the body is now.
-static bool FindAnimationEnd(AiController &controller, AiAnimation &animation)
+static bool FindAnimationEnd(AiController &controller, const AnimTemplate &animTemplate, AiAnimation &animation)
 {
-    Vector3 translation;
-    Quaternion rotation;
-    if (!controller.GetHost().GetRootMotion(translation, rotation))
+    constexpr f32 kEnd = 1e30f;
+    BoneTransform way;
+    if (!TemplateRootTransformAt(animTemplate, kEnd, {}, way))
     {
         return false;
     }
     const Matrix3 orientation = controller.GetHostOrientation();
-    animation.mPoint = controller.GetHostPosition() + ToWorld(orientation, translation);
-    animation.mOrientation = QuaternionFromMatrix3(orientation * MatrixFromQuaternion(rotation));
+    animation.mPoint = controller.GetHostPosition() + ToWorld(orientation, way.mPosition);
+    animation.mOrientation = QuaternionFromMatrix3(orientation) * way.mRotation;
     return true;
 }
 
 void AiController::ApplyAnimation(const AiAnimation &animation)
 {
     mAnimation = AiAnimation{};
-    if (animation.mTemplate != -1 && FindAnimationTemplate(u32(animation.mTemplate)))
+    if (const AnimTemplate *animTemplate = FindAnimationTemplate(u32(animation.mTemplate)))
     {
         mAnimation = animation;
         mAnimation.mStartTime = gFrameTimer.mGameClock;
-        if (animation.mPoint.x == 1e30f && !FindAnimationEnd(*this, mAnimation))
+        if (animation.mPoint.x == 1e30f && !FindAnimationEnd(*this, *animTemplate, mAnimation))
         {
             mAnimation.mPoint = GetHostPosition();
             mAnimation.mOrientation = QuaternionFromMatrix3(GetHostOrientation());

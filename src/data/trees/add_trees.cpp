@@ -38,12 +38,16 @@ static constexpr MindRow kMinds[] = {
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
         idle })"},
-    // Light and fast.
+    // Light and fast, and leaps.
     {"Climber",
      {8, 160},
      {8, 160},
      R"(first {
-        while { knows! 8  first { then { nearer 2.4  strike }  pace 1 { follow target 1.5 2 } } }
+        while { knows! 8
+            first {
+                then { nearer 2.4  strike }
+                then { between 4 7  rest 3 { leap 4 } }
+                pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
         idle })"},
     // Runs at whom it sees.
@@ -108,9 +112,10 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
 
 static void AddBlows(DataSet &data)
 {
-    constexpr NameHash kBlow = 0xDBA61B9B, kAmount = 0xF6934229;
-    const BlueprintAttributeData amount = Number(kAmount, 18);
-    data.AddBlueprint("damagetype", {kBlow, HashName("Base"), {&amount, 1}});
+    constexpr NameHash kBlow = 0xDBA61B9B, kLeap = 0x427921B8, kAmount = 0xF6934229;
+    const BlueprintAttributeData blow = Number(kAmount, 18), leap = Number(kAmount, 12);
+    data.AddBlueprint("damagetype", {kBlow, HashName("Base"), {&blow, 1}});
+    data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
 void AddTrees(DataSet &data)

@@ -69,6 +69,7 @@ constexpr Word kWords[] = {
     {"walk", 107, "$ - - -"},
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
+    {"leap", 1039, "$"}, // at who is farther away than that
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
 };

@@ -29,6 +29,8 @@ static constexpr MoveRow kMoves[] = {
     {"Dravik2_Move_Fall", MoveKind::Fall, Create<FallMove>},
     {"Dravik2_Move_Impact", MoveKind::Fall, Create<ImpactMove>, {"Dravik2_Move_Fall"}},
     {"Dravik2_Move_MeleeAttack", MoveKind::Other, Create<MeleeAttackMove>},
+    {"Dravik2_Move_MeleeAttackRangeClose", MoveKind::Other, Create<MeleeLeapMove>},
+    {"Dravik2_Move_MeleeAttackRangeMedium", MoveKind::Other, Create<MeleeLeapMove>},
     {"Dravik2_Move_ToProne", MoveKind::ToProne, Create<ToProneMove>},
     {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Create<ToCrouchMove>},
     {"Dravik2_Move_ToStand", MoveKind::ToStand, Create<ToStandMove>},

@@ -1,5 +1,5 @@
-// 1036 strikes at the present target for as long as it is near. The blow itself is a move; it hurts whoever is there
-// when its clip says so.
+// 1036 strikes at the present target for as long as it is near, 1039 leaps at it from a distance. The blow itself is a
+// move; it hurts whoever is there when its clip says so.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -22,6 +22,8 @@ namespace Kovra
 static constexpr f32 kReachSquared = 6; // metres
 static constexpr NameHash kBlowDamage = 0xDBA61B9B;
 static constexpr NameHash kLastStandBlowDamage = 0x87EA9B32;
+static constexpr NameHash kLeapDamage = 0x427921B8;
+static constexpr NameHash kLastStandLeapDamage = 0x837025B5;
 static constexpr NameHash kDamageAmount = 0xF6934229;
 
 // Lists of clips, by the kind of character.
@@ -29,6 +31,8 @@ static constexpr NameHash kBlowCategory = 0x29B7D08B;
 static constexpr NameHash kBlowClips = 0x4A1375F3;
 static constexpr NameHash kArmedBlowClips = 0x47504D47;
 static constexpr NameHash kLastStandBlowClips = 0x4BF8B519;
+static constexpr NameHash kMediumLeapClips = 0xFC2424AB;
+static constexpr NameHash kCloseLeapClips = 0x83242117;
 static constexpr NameHash kClipCount = 0xF1193BC4;
 static constexpr NameHash kClipList = 0xD6354823;
 
@@ -36,68 +40,47 @@ namespace
 {
 using MeleeAttackAction = NodeWithFields<ActionNode, 1036, 1>;
 
-NameHash FindBlowClips(CharacterType type)
+/// What kind of blow it is.
+struct Blow
+{
+    NameHash mMove;
+    NameHash mDamage; // blueprint
+    NameHash mClips;  // list
+};
+
+Blow FindPlainBlow(CharacterType type)
 {
     constexpr auto kShooter = CharacterType(1);
-    return type == CharacterType::LastStand                 ? kLastStandBlowClips
-           : type == kShooter || type == CharacterType::Big ? kArmedBlowClips
-                                                            : kBlowClips;
+    const bool isLastStand = type == CharacterType::LastStand;
+    return {MoveId::kMeleeAttack,
+            isLastStand ? kLastStandBlowDamage : kBlowDamage,
+            isLastStand                                      ? kLastStandBlowClips
+            : type == kShooter || type == CharacterType::Big ? kArmedBlowClips
+                                                             : kBlowClips};
+}
+
+Blow FindLeap(CharacterType type, f32 reach)
+{
+    constexpr f32 kMedium = 4; // metres
+    const NameHash damage = type == CharacterType::LastStand ? kLastStandLeapDamage : kLeapDamage;
+    return reach >= kMedium ? Blow{MoveId::kMeleeAttackMedium, damage, kMediumLeapClips}
+                            : Blow{MoveId::kMeleeAttackClose, damage, kCloseLeapClips};
 }
 
 /// 0 without data.
-NameHash DrawBlowClip(CharacterType type)
+NameHash DrawBlowClip(const Blow &blow)
 {
-    const Blueprint *clips = FindBlueprint(kBlowCategory, FindBlowClips(type));
+    const Blueprint *clips = FindBlueprint(kBlowCategory, blow.mClips);
     const i32 count = GetBlueprintInteger(clips, kClipCount, 0);
     const u32 drawn = count > 0 ? u32(RandomIntInRange(1, count)) : 0;
     return drawn ? GetBlueprintInt(clips, GetIndexedAttributeName(kClipList, drawn, 1), 0) : 0;
 }
 
-class MeleeAttackTask final : public TaskWithState<ActionTask, 1036, 1>
+/// What both kinds share.
+class BlowTask : public ActionTask
 {
 public:
-    using TaskWithState::TaskWithState;
-
-    bool Start() override
-    {
-        StartTask(*this);
-        mHasHit = false;
-        const Actor *actor = GetControlledActor(GetController());
-        const PhysicalObject *target = FindTarget();
-        if (actor && !IsBusy(*actor) && target && IsNear(*target))
-        {
-            return true;
-        }
-        EndTask(*this, false);
-        return false;
-    }
-
-    void Think(f32) override
-    {
-        Actor *actor = GetControlledActor(GetController());
-        if (HasFlag(Done))
-        {
-            return;
-        }
-        if (!actor || IsBusy(*actor))
-        {
-            EndTask(*this, actor != nullptr);
-            return;
-        }
-        PhysicalObject *target = FindTarget();
-        if (IsStriking(*actor))
-        {
-            HitTarget(*actor, target);
-            return;
-        }
-        mHasHit = false;
-        if (!target || !IsNear(*target))
-        {
-            SetTaskDone(*this);
-            return;
-        }
-        Strike(*actor, *target);
-    }
+    using ActionTask::ActionTask;
 
     void Stop() override
     {
@@ -109,7 +92,7 @@ public:
         ActionTask::Stop();
     }
 
-private:
+protected:
     static bool IsBusy(const Actor &actor) { return actor.mFlags.mIsTaken || actor.IsDown(); }
 
     /// Who still lives.
@@ -125,25 +108,25 @@ private:
         return Dot3(way, way) < kReachSquared;
     }
 
-    static bool IsStriking(const Actor &actor)
+    bool IsStriking(const Actor &actor) const
     {
         const ActorClient *client = actor.FindClient();
         const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
         const Move *move = moves ? moves->GetCurrentMove() : nullptr;
-        return move && move->GetId() == MoveId::kMeleeAttack;
+        return move && move->GetId() == mBlow.mMove;
     }
 
-    void Strike(const Actor &actor, const PhysicalObject &target)
+    /// False without a clip for it.
+    bool Strike(const Actor &actor, const PhysicalObject &target, f32 reach)
     {
         MeleeMoveRequest request;
-        request.mMove = MoveId::kMeleeAttack;
+        request.mMove = mBlow.mMove;
         request.mTarget = target.GetId();
+        request.mReach = reach;
         request.mCharacterType = i32(actor.GetCharacterType());
-        request.mClip = DrawBlowClip(actor.GetCharacterType());
-        if (request.mClip == 0 || !RequestMove(actor.GetId(), request))
-        {
-            EndTask(*this, false);
-        }
+        request.mClip = DrawBlowClip(mBlow);
+        mHasHit = false;
+        return request.mClip != 0 && RequestMove(actor.GetId(), request);
     }
 
     /// Once for each blow, though its clip strikes for several frames.
@@ -159,10 +142,8 @@ private:
         mHasHit = true;
         constexpr f32 kInFront = 0.1f; // metres, of the body that is hit
         constexpr i32 kFirstBone = 1, kLastBone = 10;
-        const bool isLastStand = actor.GetCharacterType() == CharacterType::LastStand;
-        const NameHash type = isLastStand ? kLastStandBlowDamage : kBlowDamage;
-        const f32 amount = GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, type), kDamageAmount, 1);
-        DamageEvent event = MakeDamageEvent(type, target->GetId(), amount, actor.GetId());
+        const f32 amount = GetBlueprintFloat(FindBlueprint(kDamageTypeCategory, mBlow.mDamage), kDamageAmount, 1);
+        DamageEvent event = MakeDamageEvent(mBlow.mDamage, target->GetId(), amount, actor.GetId());
         Vector3 point = target->GetPosition();
         GetTargetPoint(target->GetId(), point);
         event.mDirection = Normalised(point - actor.GetAimPoint());
@@ -172,9 +153,141 @@ private:
         SendDamageEvent(event);
     }
 
+    Blow mBlow{};
+
+private:
     bool mHasHit = false;
+};
+
+class MeleeAttackTask final : public TaskWithState<BlowTask, 1036, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const Actor *actor = GetControlledActor(GetController());
+        const PhysicalObject *target = FindTarget();
+        if (actor && !IsBusy(*actor) && target && IsNear(*target))
+        {
+            mBlow = FindPlainBlow(actor->GetCharacterType());
+            return true;
+        }
+        EndTask(*this, false);
+        return false;
+    }
+
+    void Think(f32) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!actor || IsBusy(*actor))
+        {
+            EndTask(*this, actor != nullptr);
+            return;
+        }
+        mBlow = FindPlainBlow(actor->GetCharacterType()); // also after a load
+        const PhysicalObject *target = FindTarget();
+        if (IsStriking(*actor))
+        {
+            HitTarget(*actor, target);
+        }
+        else if (!target || !IsNear(*target))
+        {
+            SetTaskDone(*this);
+        }
+        else if (!Strike(*actor, *target, 0))
+        {
+            EndTask(*this, false);
+        }
+    }
+};
+
+struct RangedMeleeAttackAction final : NodeWithFields<ActionNode, 1039, 2>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 2)
+        {
+            fields(mDistance);
+        }
+    }
+
+    NodeParameter mDistance; // metres; from farther away it leaps
+};
+
+class MeleeRangeAttackTask final : public TaskWithState<BlowTask, 1039, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mReach, mWaitTime); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<RangedMeleeAttackAction>();
+        const Actor *actor = GetControlledActor(GetController());
+        const PhysicalObject *target = FindTarget();
+        const bool canLeap = node && EvaluateFloat(node->mDistance, *this, mReach) && actor && !IsBusy(*actor) &&
+                             target && IsInLeap(*target);
+        mWaitTime = kStartTime;
+        if (canLeap)
+        {
+            mBlow = FindLeap(actor->GetCharacterType(), mReach);
+            if (Strike(*actor, *target, mReach))
+            {
+                return true;
+            }
+        }
+        EndTask(*this, false);
+        return false;
+    }
+
+    void Think(f32 step) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!actor)
+        {
+            EndTask(*this, false);
+            return;
+        }
+        mBlow = FindLeap(actor->GetCharacterType(), mReach);
+        if (IsStriking(*actor))
+        {
+            mWaitTime = 0;
+            HitTarget(*actor, FindTarget());
+            return;
+        }
+        // The move begins a frame after it was asked for.
+        mWaitTime -= step;
+        SetTaskDone(*this, mWaitTime <= 0);
+    }
+
+private:
+    static constexpr f32 kStartTime = 0.2f; // seconds
+
+    /// On the same floor, and not too near.
+    bool IsInLeap(const PhysicalObject &target)
+    {
+        constexpr f32 kMostRise = 0.5f;
+        const Vector3 way = target.GetPosition() - GetController().GetHostPosition();
+        return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise;
+    }
+
+    f32 mReach = 4;    // metres
+    f32 mWaitTime = 0; // seconds
 };
 }
 
 const NodeType kMeleeAttackNodeType{1036, MakeNode<MeleeAttackAction>, MakeTask<MeleeAttackTask>()};
+const NodeType kRangedMeleeAttackNodeType{1039, MakeNode<RangedMeleeAttackAction>, MakeTask<MeleeRangeAttackTask>()};
 }

@@ -32,4 +32,24 @@ bool MeleeAttackMove::Begin(const MoveRequestView &view)
     }
     return GameMove::Begin(view);
 }
+
+bool MeleeLeapMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<MeleeMoveRequest>(view);
+    if (!view || request.mClip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(request.mClip);
+    SetMoveAnimationBlend(kBlendTime, kBlendTime, true);
+    mAnimation.mRerollsVariation = true;
+    mPositionMode = PositionMode::Velocity;
+    if (const ActorClient *target = FindActorClient(request.mTarget))
+    {
+        const Vector3 way = target->GetPosition() - GetCharacter().GetPosition();
+        mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection({way.x, 0, way.z})), kTurnTime, PathKind::Straight);
+        AttachMoveOrientationTarget();
+    }
+    return GameMove::Begin(view);
+}
 }

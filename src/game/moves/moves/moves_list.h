@@ -59,6 +59,14 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
+/// From a distance: the clip takes it there.
+class MeleeLeapMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+    bool Begin(const MoveRequestView &view) override;
+};
+
 // Over obstacles: traversal_moves.cpp. Whoever asks has found the place, and says which way the clip goes.
 
 class TraversalMove : public GameMove
