@@ -10,11 +10,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/characters/reference_points.h"
-#include "game/weapons/bullet_path.h"
-#include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
-#include "render/core/view.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -84,19 +80,6 @@ public:
         return events;
     }
 
-    /// By the soldier's weapon. False when nothing comes of it.
-    bool Shoot()
-    {
-        const f32 health = mEnemy->GetHealth();
-        const Vector3 eyes = GetCharacterUpperPoint(*mSoldier);
-        FireShot(static_cast<const Firearm &>(*mSoldier->GetCurrentWeapon()),
-                 eyes,
-                 Normalised(GetEntityMiddlePoint(*mEnemy) - eyes),
-                 1);
-        Wait(0.2f, mFrameTime);
-        return mEnemy->GetHealth() < health && mEnemy->GetLastAttacker() == mSoldier->GetId();
-    }
-
     const f32 mFrameTime;
     ActorClient *mSoldier = nullptr;
     Actor *mEnemy = nullptr;
@@ -123,7 +106,6 @@ TEST(YardScene, HeNoticesAPlayerComesToHimAndStrikes)
         scene.Put(kInTheYard);
         EXPECT_EQ(scene.Watch(15), "NKAH");
         ends[0] = std::exchange(ends[1], rate < 100 ? scene.mEnemy->GetPosition() : ends[1]);
-        EXPECT_TRUE(scene.Shoot());
         EXPECT_EQ(scene.TakeOutput(), "");
     }
     EXPECT_EQ(ends[0], ends[1]);

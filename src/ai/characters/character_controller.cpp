@@ -13,6 +13,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -104,6 +105,10 @@ void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
 void CharacterAiController::OnFrame()
 {
     AiController::OnFrame();
+    if (PhysicsComponent *body = GetActor().GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // it feels who touches it
+    }
     mAimDirection = mLookDirection = mHeading = GetHostOrientation().GetForward();
 }
 
