@@ -27,7 +27,8 @@ class ClassInstanceTable;
 void StartCharacters();
 /// Each frame of a level, before the entities.
 void UpdateCharacters();
-/// When the world has been torn down.
+// When the world has been torn down: to begin the level again, or for good.
+void ResetCharacters();
 void ReleaseCharacterLevelData();
 
 const ClassInstanceTable<Actor> &GetActors();

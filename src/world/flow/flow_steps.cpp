@@ -16,6 +16,8 @@
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -57,7 +59,6 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
-#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -332,6 +333,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
+    {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
@@ -366,6 +368,7 @@ static constexpr FlowStep kResetSteps[] = {
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
+    {"characters", ResetCharacters},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
