@@ -20,6 +20,7 @@ class Actor;
 class ActorClient;
 class MoveManager;
 struct Blueprint;
+struct DamageRecord;
 template <class T>
 class ClassInstanceTable;
 
@@ -64,6 +65,9 @@ struct CharacterHooks
     void (*mEndLocalControl)(ActorClient &character);
     /// All moves of a character. The character deletes the manager. Null without memory.
     MoveManager *(*mCreateMoves)(ActorClient &character);
+
+    // Owner: frontend/hud. It was hurt.
+    void (*mShowHit)(const ActorClient &victim, const DamageRecord &record);
 
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);

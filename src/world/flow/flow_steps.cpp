@@ -15,6 +15,7 @@
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
+#include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -352,7 +353,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
@@ -376,7 +377,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
 };
 
 static constexpr FlowStep kTearDownSteps[] = {
@@ -395,7 +396,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"draw lists", nullptr},
     {"questions to the player", CloseAllMessageBoxes},
     {"pause", ResetPauseForLevel},
-    {"HUD, subtitles", nullptr},
+    {"HUD", ResetHUD},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},
