@@ -9,7 +9,6 @@
 #include "game/characters/characters.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
-#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -63,7 +62,6 @@ TEST(SoldierInTheFort, FeetDontSlide)
 {
     SoldierSteps player;
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
-    EmptyTheFort(player);
     player.Wait(0.5f);
     ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier && soldier->GetModel() && soldier->GetPhysicsComponent());
@@ -86,7 +84,6 @@ TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
 {
     SoldierSteps player;
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
-    EmptyTheFort(player);
     player.Wait(0.5f);
     ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier && soldier->GetModel() && soldier->GetPhysicsComponent() && soldier->GetAnimationController());

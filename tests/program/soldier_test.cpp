@@ -11,7 +11,6 @@
 #include "physics/collision/clearance.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
-#include "tests/program/fort_people.h"
 #include "tests/support/game_driver.h"
 
 #include <vector>
@@ -32,7 +31,6 @@ public:
           mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
-        EmptyTheFort(mGame);
         mGame.Wait(1.5f); // he doesn't listen at first
         SendOthersAway();
         Put({0, 0, -9}, {0, 0, 1});
