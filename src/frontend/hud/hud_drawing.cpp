@@ -1,7 +1,7 @@
 #include "frontend/hud/hud_drawing.h"
 
 #include "ai/characters/character_controller.h"
-#include "ai/perception/brain.h"
+#include "ai/perception/character_brain.h"
 #include "core/maths/scalar.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
@@ -81,8 +81,9 @@ static const PerceptionRecord *FindAwareness(const ActorClient &enemy, EntityId 
 {
     // Only characters have ids of characters, and their minds are of this class.
     AiController *controller = enemy.IsAlive() && !enemy.IsDowned() ? FindAiControllerById(enemy.GetId()) : nullptr;
-    const PerceptionBrain *brain = controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
-    return brain ? brain->FindSeenRecord(player) : nullptr;
+    CharacterPerceptionBrain *brain =
+        controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    return brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
 }
 
 bool DrawAwarenessMeterOnHUD(bool showHelp)
