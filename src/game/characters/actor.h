@@ -146,6 +146,7 @@ public:
     void Kill() override;
     void Shutdown() override;
     void Update() override;
+    void DestroyFallen() override;
     bool HandleMessage(const EntityMessage &message) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;

@@ -61,11 +61,13 @@ void UpdateCharacters()
     SendWaitingDamageEvents();
     gDownRules.mTimer += gFrameTimer.mScaledFrameTime;
     gDownRules.mSecondTimer += gFrameTimer.mScaledFrameTime;
+    UpdateDeadPlayer();
 }
 
 void ReleaseCharacterLevelData()
 {
     DropWaitingDamageEvents();
+    ForgetDeadPlayer();
     ClearPlayerInfoRecords();
     gDownRules = {};
 }
