@@ -1,5 +1,6 @@
 #include "frontend/frontend.h"
 
+#include "frontend/hud/hud.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
@@ -158,6 +159,7 @@ void StartFrontEnd()
     RegisterDisplayOptionCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
+    StartHUD();
 }
 
 void ShutdownFrontEnd()

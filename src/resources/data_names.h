@@ -36,6 +36,9 @@ inline constexpr const char *kLevelLoadingPage = "Loadout";
 inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
+inline constexpr const char *kHUDPage = "HUD";
+inline constexpr const char *kScopePage = "Scope";
+inline constexpr const char *kGameOverPage = "GameOver";
 
 // Textures
 

@@ -1,6 +1,11 @@
 #include "ai/characters/character_controller.h"
+#include "ai/tasks/task_pools.h"
+#include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -98,5 +103,55 @@ TEST(MindsInTheFort, ClimbersLeap)
     EXPECT_TRUE(player.WaitUntil(leaps));
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+/// A crowd that is ordered about, shot at and taken away leaves nothing behind.
+TEST(MindsInTheFort, NothingIsLeftOfACrowd)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(1);
+    SeedRandom(11);
+    const Vector3 yard = At(-1, -8, 0);
+    FindLocalPlayerActor()->GetPhysicsComponent()->SetPhysicsBodyPosition(yard);
+    constexpr const char *kKinds[] = {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"};
+    std::vector<EntityId> crowd;
+    for (u32 i = 0; i < 12; ++i)
+    {
+        const Vector3 place = yard + At(f32(i % 6) * 1.5f - 4, 3 + f32(i / 6) * 1.5f, 0);
+        crowd.push_back(Spawn(kKinds[i % 6], place, yard - place)->GetId());
+    }
+    for (u32 frame = 0; frame < 150; ++frame)
+    {
+        player.Frame();
+        const EntityId id = crowd[u32(RandomIntInRange(0, i32(crowd.size()) - 1))];
+        // Orders of every kind, whatever they hold.
+        constexpr MessageId kOrders[] = {MessageId::AddTarget,
+                                         MessageId::SetStance,
+                                         MessageId::PauseAi,
+                                         MessageId::ReplaceBehaviourTree,
+                                         MessageId::EnterGuidanceNode,
+                                         MessageId::EndMove,
+                                         MessageId::Deactivate,
+                                         MessageId::Activate};
+        if (EntityMessage *message = CreateEntityMessage(kOrders[frame % 8], u32(RandomIntInRange(0, 5)) * 4))
+        {
+            message->mAddress = message->mSecondId = id;
+            PostEntityMessage(message);
+        }
+        if (frame % 40 == 39)
+        {
+            SendDamageEvent(MakeDamageEvent(HashName("Base"), id, 1000));
+        }
+        Actor *actor = frame % 60 == 59 ? FindActor(id) : nullptr;
+        if (actor)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
+    EXPECT_GT(GetTaskCount(), 0u);
+    player.Stop();
+    EXPECT_EQ(GetTaskCount(), 0u);
+    EXPECT_TRUE(GetAiControllers().IsEmpty());
 }
 }

@@ -99,6 +99,7 @@ TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
         const Vector3 place = ToLocal(rifle.mOrientation, wrist.mPosition - rifle.mPosition);
         return Length3(place - Vector3{-0.04f, 0.03f, 0.2f});
     };
+    player.Go(SpeedClass::Idle, 0, 1.5f, kFrame); // he lands, and comes to rest
     for (const bool aims : {false, true})
     {
         for (const f32 pitch : {-0.9f, -0.4f, 0.0f, 0.4f, 0.9f})

@@ -8,6 +8,7 @@
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
 #include "physics/physics_component.h"
+#include "render/core/view.h"
 #include "tests/support/game_driver.h"
 
 namespace Kovra
@@ -297,6 +298,23 @@ TEST(Soldier, WithstandsAnyRequest)
     EXPECT_GT(Length3(soldier.GetPlace() - before), 0.3f);
 }
 
+TEST(Soldier, ComesBackAfterHisDeath)
+{
+    Soldier soldier(30);
+    const EntityId before = soldier.Get().GetId();
+    EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
+    soldier.mGame.Wait(1, 1.0f / 30);
+    EXPECT_FALSE(soldier.Get().IsAlive());
+    EXPECT_TRUE(soldier.mGame.Run("Player.RequestRespawn"));
+    soldier.mGame.Wait(2, 1.0f / 30);
+    EXPECT_TRUE(soldier.Get().IsAlive());
+    EXPECT_NE(soldier.Get().GetId(), before);
+    soldier.Put({0, 0, -9}, {0, 0, 1});
+    soldier.Hold({'W'}, 3);
+    EXPECT_GT(soldier.GetPlace().z, -8);
+    EXPECT_LT(Length3(GetCurrentView().mPosition - soldier.GetPlace()), 3.5f);
+}
+
 TEST(Soldier, VaultsALowWall)
 {
     Soldier soldier(60);
@@ -340,7 +358,16 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.mGame.TakePicture("soldier_at_the_wall");
     soldier.Tap('X');
     soldier.Frames(40);
+    soldier.mGame.TakePicture("soldier_lies_at_the_wall");
+    soldier.Put({0, 0, -9}, {0, 0, 1});
+    soldier.Frames(20);
     soldier.mGame.TakePicture("soldier_lies");
+    FeedMouseButton(1, true);
+    soldier.Frames(15);
+    soldier.mGame.TakePicture("soldier_lies_and_aims");
+    FeedMouseButton(1, false);
+    soldier.Frames(15);
+    soldier.Put({-8, 0, -13}, {0, 0, 1});
     EXPECT_TRUE(soldier.mGame.Run("Player.Die"));
     soldier.mGame.Wait(1.5f, 1.0f / 30);
     soldier.mGame.TakePicture("soldier_died");

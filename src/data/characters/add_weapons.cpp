@@ -72,6 +72,7 @@ public:
     void Integer(NameHash name, i32 value) { Add(name, BlueprintAttributeData::Integer("", value)); }
     void Float(NameHash name, f32 value) { Add(name, BlueprintAttributeData::Float("", value)); }
     void Bool(NameHash name, bool value) { Add(name, BlueprintAttributeData::Bool("", value)); }
+    void Text(NameHash name, const char *value) { Add(name, BlueprintAttributeData::Text("", value)); }
     void Hash(NameHash name, NameHash value) { Add(name, BlueprintAttributeData::Hash("", value)); }
     Span<const BlueprintAttributeData> Get() const { return {mList.data(), static_cast<u32>(mList.size())}; }
 
@@ -90,6 +91,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     using namespace WeaponAttribute;
     Attributes weapon;
     weapon.Integer(kItemType, row.mType);
+    weapon.Text(kDisplayName, row.mName); // the key of its text
     weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
     weapon.Hash(kHolderClips, HashName(row.mClips));
     weapon.Hash(kDamageType, kBullet);

@@ -17,8 +17,8 @@ static CameraFraming MakeFraming()
     framing.mCrouchOffset = framing.mCrouchMoveOffset = {0.5f, -1.2f, -2.1f};
     framing.mCrouchFocus = framing.mCrouchMoveFocus = framing.mCoverFocus = {0.36f, -1.16f, 0};
     framing.mPronePivot = {0, -0.45f, 0};
-    framing.mProneOffset = {0.45f, -0.75f, -2.2f};
-    framing.mProneFocus = {0, -0.45f, 0};
+    framing.mProneOffset = {0.5f, -1, -2.2f};
+    framing.mProneFocus = {0.4f, -0.9f, 0};
     framing.mDownPivot = framing.mDownFocus = {0, -0.6f, 0};
     framing.mDownOffset = {0.4f, -1.2f, -2.4f};
 
@@ -28,7 +28,7 @@ static CameraFraming MakeFraming()
     framing.mAimOffset = framing.mAimCrouchOffset = {0.56f, -1.22f, -1.6f};
     framing.mAimOffsetLeft = {-0.56f, -1.22f, -1.6f};
     framing.mAimPronePivot = {0, -0.4f, 0};
-    framing.mAimProneOffset = {0.35f, -0.6f, -1.1f};
+    framing.mAimProneOffset = {0.45f, -0.8f, -1.2f};
     framing.mScopeStandOffset = {0.05f, -1.62f, 0.2f};
     framing.mScopeCrouchOffset = {0.05f, -1.15f, 0.25f};
     framing.mScopeProneOffset = {0.05f, -0.4f, 0.3f};

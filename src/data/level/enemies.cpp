@@ -39,18 +39,18 @@ static Group MakeSleepers()
     return group;
 }
 
-static std::vector<Group> GetGroups()
+/// None looks towards the player's start, so he may choose how it begins.
+static Group MakeGuards()
 {
-    constexpr Vector3 kOutwork = At(0, -60, 0);
-    return {
-        MakeSleepers(),
-        {"Rifleman", {{At(-1, -18.5f, 0), kOutwork}, {At(1.3f, -17.8f, 0), kOutwork}, {At(0.4f, -28, 0), kOutwork}}}};
+    constexpr Vector3 kLeft = At(-1, -18.5f, 0);
+    constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
+    return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}}};
 }
 
 void WriteEnemies(Stream &file)
 {
     EntityId id = kFirstSpawnerId;
-    for (const Group &group : GetGroups())
+    for (const Group &group : {MakeSleepers(), MakeGuards()})
     {
         const i32 count = static_cast<i32>(group.mPosts.size());
         SpawnController controller(id++);

@@ -98,6 +98,21 @@ static constexpr TextRow kMenuTexts[] = {
                      u"Zurück zum Hauptmenü", u"Volver al menú principal"}},
     {"Pause.Quit", {u"Quit the game", u"Quitter le jeu", u"Esci dal gioco", u"Spiel beenden", u"Salir del juego"}},
 
+    {"GameOver.Heading", {u"You have fallen", u"Vous êtes tombé", u"Sei caduto", u"Du bist gefallen", u"Has caído"}},
+    {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
+    {"GameOver.Restart", {u"From the beginning", u"Depuis le début", u"Dall’inizio", u"Von Anfang an", u"Desde el principio"}},
+
+    // What the player is shown while he plays. Weapons have their own names as keys.
+    {"rifle", {u"Long rifle", u"Fusil long", u"Fucile lungo", u"Langes Gewehr", u"Fusil largo"}},
+    {"pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
+    {"submachine_gun", {u"Submachine gun", u"Pistolet-mitrailleur", u"Mitra", u"Maschinenpistole", u"Subfusil"}},
+    {"shotgun", {u"Shotgun", u"Fusil de chasse", u"Fucile a pompa", u"Schrotflinte", u"Escopeta"}},
+    {"old_rifle", {u"Old rifle", u"Vieux fusil", u"Vecchio fucile", u"Altes Gewehr", u"Fusil viejo"}},
+    {"machine_gun", {u"Machine gun", u"Mitrailleuse", u"Mitragliatrice", u"Maschinengewehr", u"Ametralladora"}},
+    {"Prompt.Reload", {u"\uE83A  Reload", u"\uE83A  Recharger", u"\uE83A  Ricarica", u"\uE83A  Nachladen", u"\uE83A  Recargar"}},
+    {"Prompt.Vault", {u"\uE83F  Vault", u"\uE83F  Franchir", u"\uE83F  Scavalca", u"\uE83F  Hinüberspringen", u"\uE83F  Saltar"}},
+    {"Prompt.Climb", {u"\uE83F  Climb up", u"\uE83F  Grimper", u"\uE83F  Sali", u"\uE83F  Hinaufklettern", u"\uE83F  Trepar"}},
+
     {Names::kLeaveQuestion, {u"Leave to the main menu?\nProgress that isn’t saved will be lost.",
                              u"Retourner au menu principal\u202F?\nLa progression non sauvegardée sera perdue.",
                              u"Tornare al menu principale?\nI progressi non salvati andranno persi.",

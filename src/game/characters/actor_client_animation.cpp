@@ -7,6 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
+#include "game/characters/characters.h"
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -196,6 +197,10 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
     PhysicalObjectClient::OnDamageEvent(record, isFatal);
+    if (gCharacterHooks.mShowHit)
+    {
+        gCharacterHooks.mShowHit(*this, record);
+    }
     if (mRagdoll)
     {
         mRagdoll->Hit(Normalised(record.mDirection) * record.mImpulse, record.mPosition);

@@ -13,6 +13,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/objects/object_hooks.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/muzzle_flash.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_settings.h"
@@ -59,17 +60,22 @@ void StartCharacters()
 void UpdateCharacters()
 {
     SendWaitingDamageEvents();
+    UpdateMuzzleFlashes();
     gDownRules.mTimer += gFrameTimer.mScaledFrameTime;
     gDownRules.mSecondTimer += gFrameTimer.mScaledFrameTime;
-    UpdateDeadPlayer();
+}
+
+void ResetCharacters()
+{
+    DropWaitingDamageEvents();
+    ClearMuzzleFlashes();
+    gDownRules = {};
 }
 
 void ReleaseCharacterLevelData()
 {
-    DropWaitingDamageEvents();
-    ForgetDeadPlayer();
+    ResetCharacters();
     ClearPlayerInfoRecords();
-    gDownRules = {};
 }
 
 const Blueprint *GetAIRulesBlueprint()

@@ -20,6 +20,7 @@ class Actor;
 class ActorClient;
 class MoveManager;
 struct Blueprint;
+struct DamageRecord;
 template <class T>
 class ClassInstanceTable;
 
@@ -27,7 +28,8 @@ class ClassInstanceTable;
 void StartCharacters();
 /// Each frame of a level, before the entities.
 void UpdateCharacters();
-/// When the world has been torn down.
+// When the world has been torn down: to begin the level again, or for good.
+void ResetCharacters();
 void ReleaseCharacterLevelData();
 
 const ClassInstanceTable<Actor> &GetActors();
@@ -63,6 +65,9 @@ struct CharacterHooks
     void (*mEndLocalControl)(ActorClient &character);
     /// All moves of a character. The character deletes the manager. Null without memory.
     MoveManager *(*mCreateMoves)(ActorClient &character);
+
+    // Owner: frontend/hud. It was hurt.
+    void (*mShowHit)(const ActorClient &victim, const DamageRecord &record);
 
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);

@@ -29,6 +29,8 @@ public:
     f32 GetHeartRate() const { return mRate; }
     f32 GetRestingRate() const { return mRestingRate; }
     f32 GetRecoveryLeft() const { return mRecoveryLeft; }
+    /// Since he holds his breath.
+    f32 GetHoldTime() const { return mHoldTime; }
     /// In a frame in which the heart beats.
     bool HasBeat() const { return mHasBeat; }
 

@@ -8,22 +8,9 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
-#include "core/time/frame_timer.h"
-#include "world/flow/checkpoint.h"
-#include "world/flow/game_settings.h"
-#include "world/flow/level_states.h"
-#include "world/flow/players.h"
-#include "world/flow/screen_fade.h"
 
 namespace Kovra
 {
-static constexpr f32 kMournTime = 3.5f; // seconds that he sees what became of him
-static constexpr f32 kFadeTime = 1;
-static constexpr u32 kBlack = 0xFF000000;
-
-static bool sHasLived; // a level without characters has nobody to bring back
-static f32 sDeadTime;
-
 EntityId FindPlayerCharacter(EntityId player)
 {
     const PlayerInfo *info = GetPlayerInfos().FindClassInstance(player);
@@ -75,37 +62,6 @@ void KillCharacter(EntityId character)
         DamageEvent event = MakeDamageEvent(HashName("Fall"), character, kDeadly);
         event.mInstigator = character;
         SendDamageEvent(event);
-    }
-}
-
-void ForgetDeadPlayer()
-{
-    sHasLived = false;
-    sDeadTime = 0;
-}
-
-void UpdateDeadPlayer()
-{
-    const Actor *character = FindActor(FindLocalCharacter());
-    if (character && character->GetHealth() > 0)
-    {
-        sHasLived = true;
-        sDeadTime = 0;
-        return;
-    }
-    if (!sHasLived || IsMultiplayerGame() || GetLevelState() != LevelState::Play || IsLevelComplete())
-    {
-        return;
-    }
-    const f32 before = sDeadTime;
-    sDeadTime += gFrameTimer.mScaledFrameTime;
-    if (before < kMournTime && sDeadTime >= kMournTime)
-    {
-        StartScreenFade(FadeMode::ToColour, kFadeTime, kBlack, true);
-    }
-    else if (before >= kMournTime && IsScreenFadeSettled() && RestartFromCheckpoint(true))
-    {
-        sDeadTime = 0;
     }
 }
 }

@@ -13,9 +13,4 @@ EntityId FindPlayerCharacter(EntityId player);
 
 /// As if it had fallen too far.
 void KillCharacter(EntityId character);
-
-/// Each frame: who plays alone and has died goes back to the last checkpoint, or to the level's beginning.
-void UpdateDeadPlayer();
-/// When a level ends.
-void ForgetDeadPlayer();
 }

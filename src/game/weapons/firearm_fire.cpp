@@ -12,6 +12,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/muzzle_flash.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -301,6 +302,14 @@ void Firearm::UpdateFiringLoop(f32 time)
     }
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
+    if (!mTuning.mIsQuiet)
+    {
+        constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
+        Vector3 muzzle;
+        Matrix3 orientation;
+        ComputeMuzzlePosition(muzzle, orientation);
+        ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
+    }
     if (GetHolder().HasAuthority())
     {
         Fire(shots);

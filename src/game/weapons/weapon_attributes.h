@@ -19,6 +19,9 @@ inline constexpr NameHash kItemType = 0x51DDE356; // 1 rifle, 2 pistol, 3 and 4 
 inline constexpr NameHash kMaximumCount = 0x28B065EF;
 inline constexpr NameHash kCount = 0x1A7037CF;
 
+// Text
+inline constexpr NameHash kDisplayName = 0x07D3E1FD;
+
 // Hashes
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kHolderClips = 0xB039C7AD; // blueprint of animation/character/clip_names.h

@@ -15,7 +15,10 @@
 #include "entity/core/state_requests.h"
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
+#include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -57,7 +60,6 @@
 #include "world/flow/loading_screen.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/players.h"
-#include "game/moves/locomotion/locomotion_tuning.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
 
@@ -332,6 +334,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"typed nodes", nullptr},
     {"entities", TearDownWorld},
+    {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
     {"node points", FreeNodePointTree},
     {"names of the level's console variables", ForgetDeclaredVariableNames},
@@ -350,7 +353,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"world objects", nullptr},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
     {"static collision", FreeStaticCollisionQuads},
     {"visibility", ClearVisibility},
@@ -366,6 +369,7 @@ static constexpr FlowStep kResetSteps[] = {
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
+    {"characters", ResetCharacters},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
@@ -373,7 +377,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
-    {"HUD", nullptr},
+    {"HUD", ResetHUD},
 };
 
 static constexpr FlowStep kTearDownSteps[] = {
@@ -392,7 +396,7 @@ static constexpr FlowStep kTearDownSteps[] = {
     {"draw lists", nullptr},
     {"questions to the player", CloseAllMessageBoxes},
     {"pause", ResetPauseForLevel},
-    {"HUD, subtitles", nullptr},
+    {"HUD", ResetHUD},
     {"animation names", nullptr},
     {"screen fade", StopScreenFade},
     {"checkpoints", LeaveCheckpoints},

@@ -9,9 +9,9 @@
 namespace Kovra
 {
 static constexpr NameHash kPages[16] = {
-    HashName("HUD"),
+    HashName(Names::kHUDPage),
     0,
-    HashName("Scope"),
+    HashName(Names::kScopePage),
     HashName(Names::kPausePage),
     HashName("Map"),
     HashName("Overlay"),

@@ -8,6 +8,7 @@
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/view_driver.h"
@@ -98,6 +99,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
+    {"what the player is shown", UpdateHUD, Where::Level},
     {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
     {"exposure and bloom of the menus", ApplyFrontEndTuning, Where::FrontEnd},
     {"GuiUpdateTask", UpdateGUI},

@@ -57,6 +57,26 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     return SweepPhysicsWorld(query).mTravel;
 }
 
+void ThirdPersonCamera::DriftCamera(const ActorClient &character, const Vector3 &way, f32 part)
+{
+    mPosition += SweepCamera(character, mPosition, way) * part;
+}
+
+/// Who lies is looked at from above his back, if there is room above it.
+void ThirdPersonCamera::KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera)
+{
+    constexpr f32 kBack = 0.3f; // above the ground
+    const Vector3 start = subject.mPosition + kWorldUp * kBack;
+    const f32 wanted = start.y - std::fmin(focus.y, camera.y);
+    if (wanted <= 0)
+    {
+        return;
+    }
+    const f32 highest = start.y - Length3(SweepCamera(subject.mCharacter, start, kWorldUp * wanted));
+    focus.y = std::fmax(focus.y, highest);
+    camera.y = std::fmax(camera.y, highest);
+}
+
 /// Focus and camera lie beside the head, so that a camera that has to come near doesn't look into it. A wall on that
 /// side pushes both towards him.
 void ThirdPersonCamera::KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const
@@ -107,6 +127,10 @@ void ThirdPersonCamera::PlaceCamera(const Subject &subject, const Vector3 &wante
 {
     Vector3 focus = wantedFocus;
     Vector3 camera = wantedCamera;
+    if (subject.mCharacter.IsProne())
+    {
+        KeepUnderCeiling(subject, focus, camera);
+    }
     KeepOutOfSideWalls(subject, focus, camera);
     const ProbedPath path = ProbeCameraPath(subject, focus, camera);
     if (mSnap)

@@ -197,6 +197,22 @@ void PlayerCamera::LookFreely(f32 time)
     AimAt({ClampValue(pitch, -kPi / 2, kPi / 2), yaw, 0});
 }
 
+/// Up and back, until the whole body is in the picture.
+void PlayerCamera::RiseAbove(const ActorClient &body, f32 time)
+{
+    constexpr f32 kHeight = 2.2f;
+    constexpr f32 kDistance = 1.8f;
+    constexpr f32 kRate = 2; // a second
+    const f32 part = ClampToUnit(kRate * time);
+    const Vector3 offset = mPosition - body.GetPosition();
+    DriftCamera(body, kWorldUp * std::fmax(kHeight + offset.y, 0), part);
+    const f32 distance = std::hypot(offset.x, offset.z);
+    if (distance > 0 && distance < kDistance)
+    {
+        DriftCamera(body, Vector3{offset.x, 0, offset.z} * ((kDistance - distance) / distance), part);
+    }
+}
+
 void PlayerCamera::DeathStep()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -208,6 +224,7 @@ void PlayerCamera::DeathStep()
     case DeathPhase::KillerLost:
         if (body)
         {
+            RiseAbove(*body, time);
             TurnTo(Normalised(body->GetPosition() - mPosition),
                    mPhase == DeathPhase::Body ? mDeath.mTurnRate : mDeath.mTurnRateAfterLoss);
         }

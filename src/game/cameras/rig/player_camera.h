@@ -46,6 +46,7 @@ private:
     void SpectateStep();
     void ChooseSpectated(bool isNext, bool isPrevious);
     void DeathStep();
+    void RiseAbove(const ActorClient &body, f32 time);
     void EnterPhase(DeathPhase phase, f32 time);
     bool CanSee(const ActorClient &killer) const;
     void LookAtKiller(f32 time);

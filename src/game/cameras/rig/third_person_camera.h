@@ -171,6 +171,9 @@ protected:
     Matrix3 GetLookFrame() const;
 
     // camera_collision.cpp
+    /// Goes a part of a way, as far as there is room.
+    void DriftCamera(const ActorClient &character, const Vector3 &way, f32 part);
+    static void KeepUnderCeiling(const Subject &subject, Vector3 &focus, Vector3 &camera);
     void KeepOutOfSideWalls(const Subject &subject, Vector3 &focus, Vector3 &camera) const;
     static ProbedPath ProbeCameraPath(const Subject &subject, const Vector3 &focus, const Vector3 &camera);
     void SmoothCameraDistance(const Vector3 &focus, const ProbedPath &path);

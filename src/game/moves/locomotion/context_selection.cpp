@@ -1,5 +1,6 @@
 #include "game/moves/locomotion/context_selection.h"
 
+#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -29,12 +30,19 @@ void UpdateContextAction(CharacterLocomotion &loco)
 {
     const ActorClient &character = loco.GetOwner();
     const PlayerController *controller = character.GetPlayerController();
-    loco.mAction = LocomotionAction::Other;
+    const LocomotionAction lastPrompt = loco.mPromptCandidate;
+    loco.mAction = loco.mPromptCandidate = LocomotionAction::Other;
     loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
     if (!controller || character.IsRagdoll() || character.IsProne() || character.mCarriesBody ||
-        character.mTurret != kNoEntity || controller->mIsInteractionOffered ||
-        !controller->IsPressed(PlayerAction::ContextMove))
+        character.mTurret != kNoEntity || controller->mIsInteractionOffered)
     {
+        return;
+    }
+    const bool isAsked = controller->IsPressed(PlayerAction::ContextMove);
+    constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
+    if (!isAsked && gFrameTimer.mFrameCounter % kPromptInterval != 0)
+    {
+        loco.mPromptCandidate = lastPrompt;
         return;
     }
     loco.CacheLocomotionState();
@@ -43,7 +51,12 @@ void UpdateContextAction(CharacterLocomotion &loco)
     {
         RunActionProbes(loco, loco.mModelForward);
     }
-    if (loco.mAction != LocomotionAction::Other)
+    if (!isAsked)
+    {
+        loco.mPromptCandidate = loco.mAction;
+        loco.mAction = LocomotionAction::Other;
+    }
+    else if (loco.mAction != LocomotionAction::Other)
     {
         loco.CommitLocomotionAction(false);
     }

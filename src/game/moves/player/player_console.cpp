@@ -8,6 +8,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/machine_table.h"
 
 namespace Kovra
 {
@@ -30,6 +31,29 @@ static bool Die(bool showHelp)
     return true;
 }
 
+/// On the host only: nobody else may end the others.
+static bool DieAll(bool showHelp)
+{
+    EntityId others[3];
+    GetOtherPlayerIds(others);
+    for (const EntityId other : others)
+    {
+        const PlayerInfo *info = showHelp || !RunsEntities() ? nullptr : GetPlayerInfos().FindClassInstance(other);
+        KillCharacter(info ? info->GetCharacter() : kNoEntity);
+    }
+    return Die(showHelp);
+}
+
+static bool AskForRespawn(bool showHelp)
+{
+    PlayerObject *player = GetLocalPlayer();
+    if (!showHelp && player)
+    {
+        player->RequestRespawn(true);
+    }
+    return true;
+}
+
 void RegisterPlayerNames()
 {
     gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
@@ -38,6 +62,11 @@ void RegisterPlayerNames()
     gControlOptions = {};
 
     RegisterCommand(u"Player.Die", Die);
+    RegisterCommand(u"Player.DieAll", DieAll);
+    RegisterCommand(u"Player.RequestRespawn", AskForRespawn);
+    RegisterBoolVariable(u"Dravik2.Player.DisplayRespawnMessage", &gRespawnDisplay.mShowsMessage);
+    RegisterBoolVariable(u"Dravik2.Player.DisplayRespawnTimer", &gRespawnDisplay.mShowsTimer);
+    RegisterIntVariable(u"Dravik2.Player.RespawnTimer", &gRespawnDisplay.mSeconds, 0, 9999);
     RegisterBoolVariable(u"Player.FixCam", &gIsCameraFixed);
     RegisterBoolVariable(u"Player.ShowCam", &sShowsCamera);
     RegisterBoolVariable(u"Player.UseRunAtWallTests", &gUseRunAtWallTests);

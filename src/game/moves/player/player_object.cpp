@@ -1,5 +1,6 @@
 #include "game/moves/player/player_object.h"
 
+#include "core/input/devices.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
@@ -10,10 +11,13 @@
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
+#include <cmath>
 #include <new>
 
 namespace Kovra
 {
+RespawnDisplay gRespawnDisplay;
+
 static PlayerObject *sLocalPlayer;
 
 PlayerObject::PlayerObject() : PlayerObjectBase(kClass, kNoEntity, true), mCamera(kNoEntity), mController(GetId())
@@ -51,6 +55,7 @@ void PlayerObject::ResetPlayerObject()
     mAwareness = {};
     mHasAskedForRespawn = false;
     mRespawnCountdown = 0;
+    gRespawnDisplay = {};
     mPausedTime = 0;
 }
 
@@ -100,12 +105,67 @@ static i32 FindHighestAwareness()
     return highest;
 }
 
+bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
+{
+    const PlayerInfo *info = GetPlayerInfos().FindClassInstance(GetId());
+    const bool isAllowed = info && info->mMayRespawn && mRespawnCountdown <= 0 && !mHasAskedForRespawn;
+    if (onlyIfAllowed && !isAllowed)
+    {
+        return mHasAskedForRespawn;
+    }
+    struct Payload
+    {
+        u8 mAsks = 1;
+        u8 mOption = 0;
+    };
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RequestRespawn, Payload(), GetClassId()))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = GetId();
+        PostEntityMessage(message);
+        mHasAskedForRespawn = true;
+        gRespawnDisplay.mShowsMessage = false;
+    }
+    return mHasAskedForRespawn;
+}
+
+/// In a match he comes back after a while, when he presses something.
+void PlayerObject::UpdateRespawn()
+{
+    constexpr f32 kAskAgain = -1; // seconds
+    const ActorClient *character = FindActorClient(mControlledEntity);
+    if ((character && character->IsAlive() && character->IsActive()) || !IsMultiplayerGame())
+    {
+        mHasAskedForRespawn = false;
+        mRespawnCountdown = 0;
+        gRespawnDisplay.mShowsTimer = false;
+        return;
+    }
+    mRespawnCountdown -= gFrameTimer.mFrameTime;
+    if (mRespawnCountdown <= 0 && !mHasAskedForRespawn)
+    {
+        mRespawnCountdown = 0;
+        if (IsAnyDeviceInputActive(false))
+        {
+            RequestRespawn(false);
+        }
+    }
+    else if (mRespawnCountdown <= kAskAgain)
+    {
+        mRespawnCountdown = 0;
+        RequestRespawn(false);
+    }
+    gRespawnDisplay.mSeconds = static_cast<i32>(std::ceil(std::fmax(mRespawnCountdown, 0)));
+    gRespawnDisplay.mShowsTimer = gRespawnDisplay.mSeconds > 0;
+}
+
 void PlayerObject::Update()
 {
     if (!mIsActive)
     {
         return;
     }
+    UpdateRespawn();
     mAwareness.mLevel = FindHighestAwareness();
     const bool isPaused = gGameSettings.mIsCampaign ? gFrameTimer.mTimeScale <= 0 : IsPauseMenuShown();
     if (isPaused)

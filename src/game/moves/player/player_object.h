@@ -38,6 +38,9 @@ public:
 
     i32 GetPlayerAwarenessLevel() const { return mAwareness.mLevel; }
 
+    /// Asks the host for a new character. onlyIfAllowed: not before its time, nor twice. True while it hasn't answered.
+    bool RequestRespawn(bool onlyIfAllowed);
+
     PlayerCamera mCamera;
     PlayerController mController;
     f32 mPausedTime = 0; // real seconds
@@ -45,10 +48,21 @@ public:
     f32 mRespawnCountdown = 0; // seconds
 
 private:
+    void UpdateRespawn();
+
     bool mIsActive = false;
     EntityId mControlledEntity = kNoEntity;
     AwarenessRecord mAwareness;
 };
+
+/// What the display says of his return.
+struct RespawnDisplay
+{
+    bool mShowsMessage = false;
+    bool mShowsTimer = false;
+    i32 mSeconds = 0;
+};
+extern RespawnDisplay gRespawnDisplay;
 
 /// Null outside levels, and on a machine without players.
 PlayerObject *GetLocalPlayer();

@@ -191,6 +191,10 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
 
 void RunPlayerSteps()
 {
+    if (PlayerObject *player = GetLocalPlayer())
+    {
+        player->Update();
+    }
     PlayerObject *player = FindActingPlayer();
     if (!player)
     {

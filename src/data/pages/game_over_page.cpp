@@ -1,0 +1,21 @@
+#include "data/pages/page_builder.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+/// The player has died, and the picture has gone black.
+void AddGameOverPage(DataSet &data)
+{
+    PageBuilder page(Names::kGameOverPage);
+    page.GetPage().mPageFlags |= kPauseGame;
+    Group &body = page.GetBody();
+    AddImage(body, Look::kWholeScreen, {0, 0, 0, 1});
+    AddHeading(body, "GameOver.Heading");
+    AddMenu(body,
+            {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
+             {"GameOver.Restart", "Core.Restart"},
+             {"Pause.Leave", "Core.Quit"}});
+    page.AddHints(false);
+    page.Write(data, Names::kLevelPagesFile);
+}
+}

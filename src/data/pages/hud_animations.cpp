@@ -1,0 +1,113 @@
+// What moves over a running level. Nearly all of it follows a value of the game and not the time.
+
+#include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "gui/core/animation.h"
+#include "gui/gui_types.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <initializer_list>
+#include <utility>
+
+namespace Kovra
+{
+static constexpr u32 kOneNumber = 2;
+static constexpr u32 kTwoNumbers = 3;
+
+namespace
+{
+struct Key
+{
+    f32 mTime; // 0 to 1
+    f32 mX;
+    f32 mY = 0;
+};
+}
+
+static GUIAnimation MakeAnimation(GUIPropertyType type, u32 valueType, std::initializer_list<Key> keys)
+{
+    GUIAnimation animation;
+    animation.mType = type;
+    animation.mValueType = valueType;
+    animation.mLength = 1;
+    animation.mFlags = GUIAnimation::Interpolate;
+    for (const Key &key : keys)
+    {
+        animation.mKeyTimes.GrowAndAppend(key.mTime);
+        animation.mKeyValues.GrowAndAppend(key.mX);
+        if (valueType == kTwoNumbers)
+        {
+            animation.mKeyValues.GrowAndAppend(key.mY);
+        }
+    }
+    return animation;
+}
+
+static void AddAction(GUIAnimation &animation, u32 event, u32 actions)
+{
+    GUIEventAction action;
+    action.mEvent = event;
+    action.mActions = actions;
+    animation.mEvents.mEntries.GrowAndAppend(std::move(action));
+}
+
+/// Its keys lie along the variable's range.
+static GUIAnimation Follow(const char *variable, GUIAnimation animation, f32 smoothing = 0)
+{
+    animation.mVariable.SetBindingName(variable);
+    animation.mSmoothing = smoothing > 0;
+    animation.mSmoothingTime = smoothing;
+    AddAction(animation, kEventInitialise, kActionPlay);
+    return animation;
+}
+
+static GUIAnimation MakeFade()
+{
+    GUIAnimation fade = MakeAnimation(GUIPropertyType::Alpha, kOneNumber, {{0, 0}, {1, 1}});
+    fade.mLength = 0.25f;
+    AddAction(fade, kEventShown, kActionToFirstFrame | kActionPlay);
+    AddAction(fade, kEventHidden, kActionPlayInReverse);
+    return fade;
+}
+
+/// The ticks stand at the edge of the cone in which shots fly, as the picture of a weapon at the shoulder shows it.
+static GUIAnimation MakeSpread(f32 x, f32 y)
+{
+    constexpr f32 kWidth = 0.5f; // of the page, for the largest spread
+    return Follow(x != 0 ? "Dravik2.HUD.ReticuleScalarX" : "Dravik2.HUD.ReticuleScalarY",
+                  MakeAnimation(GUIPropertyType::PagePosition,
+                                kTwoNumbers,
+                                {{0, 0, 0}, {1, x * kWidth * Look::kPageSize.y / Look::kPageSize.x, y * kWidth}}),
+                  0.6f);
+}
+
+void AddHUDAnimations(DataSet &data)
+{
+    using namespace HUDLook;
+    using Type = GUIPropertyType;
+    const GUIAnimation fade = MakeFade();
+    const GUIAnimation global = Follow("DV2.HUD.GlobalAlpha", MakeAnimation(Type::Alpha, kOneNumber, {{0, 0}, {1, 1}}));
+    const GUIAnimation health =
+        Follow("DV2.HUD.RemainingHealth", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
+    const GUIAnimation breath =
+        Follow("DV2.HUD.EmptyLungDurationParametric", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 1}, {1, 0}}));
+    const GUIAnimation beat =
+        Follow("DV2.HUD.HeartRateAnimTimer", MakeAnimation(Type::Alpha, kOneNumber, {{0, 1}, {0.5f, 0.45f}, {1, 1}}));
+    const GUIAnimation death =
+        Follow("DV2.HUD.DeathFadeTimer", MakeAnimation(Type::Alpha, kOneNumber, {{0, 0}, {1, 1}}));
+    const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
+    const NamedAnimation animations[] = {{kFade, &fade},
+                                         {kGlobalFade, &global},
+                                         {kHealthWidth, &health},
+
+                                         {kBreathWidth, &breath},
+                                         {kHeartBeat, &beat},
+                                         {kDeathFade, &death},
+                                         {kSpread[0], &spread[0]},
+                                         {kSpread[1], &spread[1]},
+                                         {kSpread[2], &spread[2]},
+                                         {kSpread[3], &spread[3]}};
+    WriteAnimationsChunk(data.File(Names::kMenuTexturesFile), animations);
+}
+}

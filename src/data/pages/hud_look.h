@@ -1,0 +1,30 @@
+#pragma once
+
+// What the pages over a running level have in common: white signs with a dark rim, because they must be seen before
+// snow and before a night sky. The accent says what is worth a look, embers speak of harm alone.
+
+#include "data/pages/look.h"
+
+namespace Kovra::HUDLook
+{
+inline constexpr Vector4 kEmber = MakePaint(0xF0563C);
+
+// Textures
+inline constexpr char kTick[] = "\\HUD\\tick.dds"; // upright
+inline constexpr char kTickAcross[] = "\\HUD\\tick_across.dds";
+inline constexpr char kDot[] = "\\HUD\\dot.dds";
+inline constexpr char kHeart[] = "\\HUD\\heart.dds";
+inline constexpr char kHitArc[] = "\\HUD\\hit.dds"; // a square around the middle of the screen
+inline constexpr char kEyeArc[] = "\\HUD\\eye.dds"; // the same
+inline constexpr char kScope[] = "\\HUD\\scope.dds";
+inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
+
+// Animations
+inline constexpr char kFade[] = "HUDFade";               // of what comes and goes
+inline constexpr char kGlobalFade[] = "HUDGlobalFade";   // of all, when the level begins
+inline constexpr char kHealthWidth[] = "HUDHealthWidth"; // of a full bar
+inline constexpr char kBreathWidth[] = "HUDBreathWidth";
+inline constexpr char kHeartBeat[] = "HUDHeartBeat";
+inline constexpr char kDeathFade[] = "HUDDeathFade";
+inline constexpr const char *kSpread[4] = {"HUDSpreadUp", "HUDSpreadDown", "HUDSpreadLeft", "HUDSpreadRight"};
+}

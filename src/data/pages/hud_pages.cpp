@@ -1,0 +1,315 @@
+// The pages over a running level. Nothing more is on them than the moment needs: health below full, the weapon for a
+// while after its use, the reticule while the player aims.
+
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "data/pages/page_builder.h"
+#include "frontend/hud/hud_tuning.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/text_style.h"
+#include "resources/data_names.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+#include <utility>
+
+namespace Kovra
+{
+using namespace HUDLook;
+
+static constexpr f32 kLeft = 64;
+static constexpr f32 kRight = Look::kPageSize.x - kLeft;
+static constexpr Vector2 kMiddle = Look::kPageSize * 0.5f;
+
+static void ShowWhile(GUIObject &object, const char *variable, GUICompare compare, const char *value)
+{
+    ShowWhen(object, variable, value);
+    object.mVisibilityConditions.mConditions[object.mVisibilityConditions.mConditions.GetCount() - 1].mCompare =
+        compare;
+}
+
+/// Another colour while the variable is at most so large. The last that holds counts.
+static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour)
+{
+    GUIProperty *property = object.AddProperty(kAllWidgetStates, GUIPropertyType::Colour);
+    property->SetVector4(colour);
+    GUICondition condition;
+    condition.mVariable.SetBindingName(variable);
+    condition.mCompare = GUICompare::LessOrEqual;
+    condition.mCompareText.AssignText(value);
+    property->mConditions.mConditions.GrowAndAppend(std::move(condition));
+}
+
+static TextElement &AddSign(GUIObject &parent, const Rect &place, const char *command, f32 size,
+                            const Vector4 &colour = Look::kWhite, u32 flags = 0, u32 number = 0)
+{
+    TextElement &text = AddText(parent, place, nullptr, size, colour, flags);
+    if (command)
+    {
+        FillFrom(text, command);
+        text.GetOrCreateCommands().mPopulateNumber = number;
+    }
+    TextStyle &style = text.GetOrCreateStyle();
+    style.mGlow = true;
+    style.mGlowSoftness = {0.2f, 0.5f};
+    style.mGlowColour = {0, 0, 0, 0.85f};
+    return text;
+}
+
+/// A thin bar in a dark frame. The animation makes it shorter.
+static ImageElement &AddBar(GUIObject &parent, const Rect &place, const char *animation)
+{
+    const Vector2 rim = {1.5f, 1.5f};
+    AddImage(parent, {place.mMin - rim, place.mMax + rim}, {0, 0, 0, 0.45f});
+    ImageElement &bar = AddImage(parent, place, Look::kWhite);
+    Animate(bar, animation);
+    return bar;
+}
+
+static ImageElement &AddCentred(GUIObject &parent, const Vector2 &middle, const Vector2 &size, const char *texture,
+                                const Vector4 &colour = Look::kWhite)
+{
+    return AddImage(parent, {middle - size * 0.5f, middle + size * 0.5f}, colour, texture);
+}
+
+/// A page that takes no input and stays below all menus.
+static void SetUpHUDPage(PageBuilder &page, i32 priority)
+{
+    page.GetPage().mPageFlags = kFillScreen;
+    page.GetPage().mPriority = priority;
+    page.GetPage().mAnimationRefs.ClearBuffer();
+}
+
+static Group &AddGroup(GUIObject &parent, const char *name, const char *animation = kFade)
+{
+    Group &group = AddObject<Group>(parent, {{}, Look::kPageSize}, name);
+    Animate(group, animation);
+    return group;
+}
+
+static void AddHealth(GUIObject &parent)
+{
+    constexpr char kHealth[] = "DV2.HUD.RemainingHealth";
+    constexpr f32 kY = 652;
+    Group &group = AddGroup(parent, "Health");
+    ShowWhile(group, kHealth, GUICompare::Less, "1");
+    ImageElement &sign = AddCentred(group, {kLeft + 7, kY}, {14, 14}, Look::kDiamondTexture, Look::kAccent);
+    ImageElement &bar = AddBar(group, MakePlace(kLeft + 24, kY - 2.5f, 200, 5), kHealthWidth);
+    for (ImageElement *image : {&sign, &bar})
+    {
+        ColourUpTo(*image, kHealth, "0.35", kEmber);
+    }
+}
+
+/// Sign and rate. Within reach lies what he needs for a steady shot.
+static void AddHeart(GUIObject &parent, const Vector2 &corner)
+{
+    constexpr f32 kSize = 22;
+    ImageElement &heart = AddImage(parent, MakePlace(corner.x, corner.y, kSize, kSize), Look::kWhite, kHeart);
+    Animate(heart, kHeartBeat);
+    ShowWhen(heart, "DV2.HUD.HeartBeatOn", "1");
+    AddSign(parent, MakePlace(corner.x + kSize + 8, corner.y - 4, 60, 30), "Dravik2.CMD.HeartRate", 0.6f);
+}
+
+static void AddWeapon(GUIObject &parent)
+{
+    constexpr char kClip[] = "DV2.HUD.RemainingAmmoInClipVar";
+    constexpr f32 kY = 641;
+    constexpr f32 kLine = kRight - 58;
+    Group &group = AddGroup(parent, "Weapon");
+    ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
+    AddSign(group, MakePlace(kRight - 330, 584, 330, 30), "DV2.HUD.WeaponName", 0.56f, Look::kMuted, kTextRight);
+    TextElement &clip = AddSign(
+        group, MakePlace(kLine - 152, kY - 32, 140, 64), "DV2.HUD.RemainingAmmoInClip", 1.5f, Look::kWhite, kTextRight);
+    ColourUpTo(clip, kClip, "2", Look::kAccent);
+    ColourUpTo(clip, kClip, "0", kEmber);
+    AddImage(group, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
+    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, Look::kMuted, kTextRight);
+}
+
+static void AddPrompts(GUIObject &parent)
+{
+    constexpr f32 kHeight = 38;
+    for (u32 row = 0; row < 3; ++row)
+    {
+        const f32 y = 652 - kHeight / 2 - static_cast<f32>(row) * kHeight;
+        AddSign(parent,
+                MakeCentredPlace(y, 440, kHeight),
+                "Dravik2.HUDPrompt.RenderActionPrompt",
+                0.7f,
+                Look::kWhite,
+                kTextCentre,
+                row);
+    }
+}
+
+static void AddReticule(GUIObject &parent)
+{
+    constexpr f32 kGap = 9; // that is left with no spread at all
+    Group &group = AddGroup(parent, "Reticule");
+    ShowWhen(group, "Dravik2.HUD.ShowAimReticule", "1");
+    AddCentred(group, kMiddle, {6, 6}, kDot);
+    constexpr Vector2 kWays[] = {{0, -1}, {0, 1}, {-1, 0}, {1, 0}};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        const bool isUpright = kWays[i].y != 0;
+        const Vector2 size = isUpright ? Vector2{5, 15} : Vector2{15, 5};
+        Animate(AddCentred(group, kMiddle + kWays[i] * kGap, size, isUpright ? kTick : kTickAcross), kSpread[i]);
+    }
+}
+
+/// Arcs around the middle of the screen, drawn by a command.
+static void AddArcs(GUIObject &parent, const char *command, f32 radius,
+                    std::initializer_list<std::pair<const char *, Vector4>> stamps)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, command);
+    const f32 size = radius * 2 * 512 / 472; // as the arcs lie in their pictures
+    for (const auto &[texture, colour] : stamps)
+    {
+        AddImage(element, MakePlace(0, 0, size, size), colour, texture);
+    }
+}
+
+static void AddSurroundings(GUIObject &parent, const char *awarenessCommand)
+{
+    AddArcs(parent, awarenessCommand, 128, {{kEyeArc, Look::kWhite}, {kEyeArc, Look::kAccent}});
+    AddArcs(parent, "DV2.HUD.RenderHitDirections", 150, {{kHitArc, kEmber}});
+}
+
+/// The edges of the picture grow red when little health is left.
+static void AddHarm(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderLowHealth");
+    AddImage(element, {{}, Look::kPageSize}, MakePaint(0x9C1A08), kVignette);
+}
+
+static void AddMainPage(DataSet &data)
+{
+    PageBuilder page(Names::kHUDPage);
+    SetUpHUDPage(page, 50);
+    AddHarm(page.GetBody());
+    for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
+    {
+        Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
+        ShowWhen(group, "DV2.HUD.DeathFadeTimer", "0");
+        if (part == &page.GetBody())
+        {
+            AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
+            AddReticule(group);
+            AddSign(group,
+                    MakeCentredPlace(86, 700, 38),
+                    "Dravik2.HUDPrompt.RenderInfoPrompt",
+                    0.7f,
+                    Look::kWhite,
+                    kTextCentre);
+            continue;
+        }
+        AddHealth(group);
+        Group &heart = AddGroup(group, "Heart");
+        ShowWhen(heart, "Dravik2.HUD.IsAiming", "1");
+        AddHeart(heart, {kLeft - 4, 612});
+        AddWeapon(group);
+        AddPrompts(group);
+    }
+    Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
+// The scope
+
+static void AddCrosshair(GUIObject &parent)
+{
+    constexpr Vector4 kBlack = {0, 0, 0, 1};
+    constexpr f32 kThick = 3.5f, kThin = 1.2f;
+    const auto addLine = [&](f32 left, f32 top, f32 right, f32 bottom) {
+        AddImage(parent, {{left, top}, {right, bottom}}, kBlack);
+    };
+    const f32 x = kMiddle.x, y = kMiddle.y;
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        const f32 outer = x + side * 340, inner = x + side * 150, gap = x + side * 9;
+        addLine(std::min(outer, inner), y - kThick / 2, std::max(outer, inner), y + kThick / 2);
+        addLine(std::min(inner, gap), y - kThin / 2, std::max(inner, gap), y + kThin / 2);
+    }
+    addLine(x - kThin / 2, y - 335, x + kThin / 2, y - 9);
+    addLine(x - kThin / 2, y + 9, x + kThin / 2, y + 130);
+    for (u32 mark = 1; mark <= 4; ++mark)
+    {
+        const f32 below = y + 26 * static_cast<f32>(mark);
+        const f32 half = mark % 2 != 0 ? 11 : 7;
+        addLine(x - half, below - kThin / 2, x + half, below + kThin / 2);
+    }
+    AddCentred(parent, kMiddle, {8, 8}, kDot, Look::kAccent);
+}
+
+static void AddScopePage(DataSet &data)
+{
+    PageBuilder page(Names::kScopePage);
+    SetUpHUDPage(page, 52);
+    SetBindingName(page.GetPage().mInitCommand, "HUD.Scope.OnInit");
+    SetBindingName(page.GetPage().mUpdateCommand, "HUD.Scope.OnUpdate");
+    SetBindingName(page.GetPage().mDeinitCommand, "HUD.Scope.OnDeInit");
+    Group &body = page.GetBody();
+    constexpr Vector4 kBlack = {0, 0, 0, 1};
+    constexpr f32 kHalf = 360;
+    const Rect hole = {kMiddle - Vector2{kHalf, kHalf}, kMiddle + Vector2{kHalf, kHalf}};
+    AddImage(body, hole, Look::kWhite, kScope);
+    const Rect whole = Look::kWholeScreen;
+    AddImage(body, {whole.mMin, {hole.mMin.x + 1, whole.mMax.y}}, kBlack);
+    AddImage(body, {{hole.mMax.x - 1, whole.mMin.y}, whole.mMax}, kBlack);
+    AddImage(body, {{hole.mMin.x, whole.mMin.y}, {hole.mMax.x, hole.mMin.y + 1}}, kBlack);
+    AddImage(body, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
+    AddCrosshair(body);
+    AddHarm(body);
+    AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");
+
+    Group &heart = AddGroup(body, "Heart");
+    ShowWhen(heart, "DV2.HUD.Scope.DisplayHeartBeat", "1");
+    AddHeart(heart, {kMiddle.x - 290, kMiddle.y + 16});
+    Group &breath = AddGroup(heart, "Breath");
+    ShowWhen(breath, "DV2.HUD.EmptyLungActive", "1");
+    AddBar(breath, MakePlace(kMiddle.x - 288, kMiddle.y + 50, 80, 3), kBreathWidth);
+    AddSign(body,
+            MakePlace(kMiddle.x + 170, kMiddle.y + 12, 120, 30),
+            "HUD.Scope.PopulateRange",
+            0.6f,
+            Look::kWhite,
+            kTextRight);
+
+    constexpr char kClip[] = "DV2.HUD.RemainingAmmoInClipVar";
+    Group &rounds = AddGroup(body, "Rounds");
+    ShowWhen(rounds, "DV2.HUD.Scope.DisplayAmmo", "1");
+    TextElement &clip =
+        AddSign(rounds, MakeCentredPlace(564, 100, 48), "DV2.HUD.RemainingAmmoInClip", 1, Look::kWhite, kTextCentre);
+    ColourUpTo(clip, kClip, "2", Look::kAccent);
+    ColourUpTo(clip, kClip, "0", kEmber);
+    AddPrompts(body);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
+/// Texts of prompts, by their numbers.
+static void AddPromptData(DataSet &data)
+{
+    constexpr const char *kTexts[] = {"Prompt.Reload", "Prompt.Vault", "Prompt.Climb"};
+    for (u32 i = 0; i < std::size(kTexts); ++i)
+    {
+        char name[16];
+        std::snprintf(name, sizeof(name), "Prompt%02u", i);
+        const BlueprintAttributeData attributes[] = {
+            BlueprintAttributeData::Hash("TextCategory", HashName(Names::kMenuTexts)),
+            BlueprintAttributeData::Hash("TextKey", HashName(kTexts[i]))};
+        data.AddBlueprint("HUD", {HashName(name), 0, attributes});
+    }
+}
+
+void AddHUDPages(DataSet &data)
+{
+    AddMainPage(data);
+    AddScopePage(data);
+    AddPromptData(data);
+}
+}

@@ -1,0 +1,88 @@
+#include "core/maths/scalar.h"
+#include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "data/textures/noise.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+/// White inside of a shape, with a dark rim around it. `outside`: the distance from its edge, in texels.
+static Vector4 PaintSign(f32 outside, f32 rim, f32 strength = 1)
+{
+    const f32 inside = SmoothStep(0.6f, -0.6f, outside);
+    const f32 dark = 0.7f * SmoothStep(rim, 0, outside);
+    const f32 alpha = std::fmax(inside, dark) * strength;
+    return {inside, inside, inside, std::fmax(alpha, 0.0001f)};
+}
+
+template <class Paint>
+static void WriteSign(DataSet &data, const char *name, u32 width, u32 height, Paint &&paint)
+{
+    Painting painting(width, height);
+    painting.Cover([&](f32 u, f32 v) { return paint(u * static_cast<f32>(width), v * static_cast<f32>(height)); });
+    painting.Write(data.File(Names::kMenuTexturesFile), name);
+}
+
+static f32 GetBox(f32 x, f32 y, f32 halfWidth, f32 halfHeight)
+{
+    const f32 across = std::fabs(x) - halfWidth;
+    const f32 along = std::fabs(y) - halfHeight;
+    return std::hypot(std::fmax(across, 0.0f), std::fmax(along, 0.0f)) + std::fmin(std::fmax(across, along), 0.0f);
+}
+
+/// Two circles over a point, 64 texels wide.
+static f32 GetHeart(f32 x, f32 y)
+{
+    x = std::fabs(x - 32);
+    y -= 25;
+    const f32 circle = std::hypot(x - 11, y) - 12;
+    const f32 tip = y > 0 ? (x + y * 0.86f - 27.5f) * 0.72f : 100;
+    return std::fmin(circle, std::fmax(tip, -y));
+}
+
+/// A crescent that lies ahead on a circle, and thins out to both ends. Angles in radians.
+static Vector4 PaintArc(f32 x, f32 y, f32 size, f32 radius, f32 halfAngle, f32 thickness)
+{
+    const f32 angle = std::fabs(std::atan2(x - size / 2, size / 2 - y)) / halfAngle;
+    const f32 half = thickness / 2 * std::sqrt(ClampToUnit(1 - angle * angle));
+    const f32 distance = std::fabs(std::hypot(x - size / 2, y - size / 2) - radius) - half;
+    return PaintSign(angle < 1 ? distance : 100, 4, SmoothStep(1, 0.7f, angle));
+}
+
+/// From the middle of the picture, whose edge lies at 1.
+static Vector4 PaintScope(f32 x, f32 y)
+{
+    constexpr f32 kHalf = 512;
+    constexpr f32 kHole = 0.982f;
+    const f32 radius = std::hypot(x - kHalf, y - kHalf) / kHalf;
+    const f32 ring = SmoothStep(0.0035f, 0.0015f, std::fabs(radius - kHole - 0.004f));
+    const f32 shade = 0.85f * SmoothStep(0.62f, 1.02f, radius) * SmoothStep(0.62f, 1.02f, radius);
+    const f32 dark = std::fmax(shade, SmoothStep(kHole - 0.002f, kHole, radius));
+    const Vector4 brass = MakePaint(0x7A5C33);
+    return {brass.x * ring, brass.y * ring, brass.z * ring, std::fmax(dark, 0.0001f)};
+}
+
+void AddHUDPictures(DataSet &data)
+{
+    using namespace HUDLook;
+    WriteSign(data, kTick, 16, 48, [](f32 x, f32 y) { return PaintSign(GetBox(x - 8, y - 24, 3, 19), 4); });
+    WriteSign(data, kTickAcross, 48, 16, [](f32 x, f32 y) { return PaintSign(GetBox(x - 24, y - 8, 19, 3), 4); });
+    WriteSign(data, kDot, 32, 32, [](f32 x, f32 y) { return PaintSign(std::hypot(x - 16, y - 16) - 8, 6); });
+    WriteSign(data, kHeart, 64, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x, y), 5); });
+    WriteSign(data, kHitArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.42f, 20); });
+    WriteSign(data, kEyeArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.2f, 8); });
+    WriteSign(data, kScope, 1024, 1024, PaintScope);
+    WriteSign(data,
+              kVignette,
+              256,
+              144,
+              [](f32 x, f32 y)
+              {
+                  const f32 edge = std::hypot((x - 128) / 128, (y - 72) / 72);
+                  return Vector4{1, 1, 1, std::fmax(SmoothStep(0.75f, 1.45f, edge), 0.0001f)};
+              });
+}
+}

@@ -1,0 +1,57 @@
+#include "frontend/hud/death.h"
+
+#include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "frontend/hud/hud_state.h"
+#include "game/characters/actor_client.h"
+#include "gui/gui.h"
+#include "resources/data_names.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+
+namespace Kovra
+{
+static constexpr NameHash kPage = HashName(Names::kGameOverPage);
+
+static f32 sTimeSinceDeath;
+
+void UpdateDeath(const ActorClient &character)
+{
+    constexpr f32 kDelay = 1.5f; // seconds
+    constexpr f32 kFadeTime = 2;
+    if (character.IsAlive() || GetLevelState() != LevelState::Play || IsMultiplayerGame())
+    {
+        ResetDeath();
+        return;
+    }
+    sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
+    gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);
+    if (gHUD.mDeathFade == 1 && !IsMenuPageListedOpen(kPage) && !IsLevelComplete())
+    {
+        OpenMenuPage(kPage);
+    }
+}
+
+void ResetDeath()
+{
+    sTimeSinceDeath = 0;
+    gHUD.mDeathFade = 0;
+    if (IsMenuPageListedOpen(kPage))
+    {
+        CloseMenuPage(kPage, true);
+    }
+}
+
+static bool DoNothing(bool)
+{
+    return true;
+}
+
+void RegisterDeathNames()
+{
+    RegisterCommand(u"Frontend.InGame.GameOver.OnInit", DoNothing);
+    RegisterCommand(u"Frontend.InGame.GameOver.OnUpdate", DoNothing);
+    RegisterCommand(u"Frontend.InGame.GameOver.OnDeInit", DoNothing);
+}
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+// What follows the death of a lone player: he sees himself fall, the picture fades, and a page offers to go back to the
+// last checkpoint or to leave.
+
+namespace Kovra
+{
+class ActorClient;
+
+void UpdateDeath(const ActorClient &character);
+void ResetDeath();
+
+void RegisterDeathNames();
+}

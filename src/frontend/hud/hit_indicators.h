@@ -1,0 +1,33 @@
+#pragma once
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+/// From where the player was hit a moment ago.
+struct HitIndicator
+{
+    EntityId mAttacker = kNoEntity;
+    Vector3 mPlace; // where he stood then
+    f32 mTimeLeft = 0;
+};
+
+/// 0 ahead, clockwise to kPi behind and from -kPi on. Seen by somebody who looks in this direction.
+f32 GetHitDirectionAngle(const Vector3 &attacker, const Vector3 &victim, const Vector3 &facing);
+
+class HitIndicatorList
+{
+public:
+    static constexpr u32 kCapacity = 16;
+
+    /// One who is there already stays longer. False when there is no room for another.
+    bool AddHitIndicator(EntityId attacker, const Vector3 &place, f32 seconds);
+    void UpdateHitIndicators(f32 seconds);
+    void Clear() { mCount = 0; }
+    Span<const HitIndicator> Get() const { return {mItems, mCount}; }
+
+private:
+    HitIndicator mItems[kCapacity];
+    u32 mCount = 0;
+};
+}

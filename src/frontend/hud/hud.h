@@ -1,0 +1,31 @@
+#pragma once
+
+// What the player must know while he plays: his health, his rounds, how wide his shots scatter, from where he is hit.
+// Pages of level data show it (data/pages/hud_pages.cpp). They read the variables of hud_state.h by their console names
+// and run the commands of hud_names.cpp.
+//
+//     StartHUD();                       // a step of start-up
+//     UpdateHUD();                      // each frame of a level, once its entities have moved
+//     ShowHUDTemporarily();             // weapon and rounds, for a few seconds
+//     GetHUDPrompts().AddPrompt(...)    // prompts.h
+//
+// Main thread.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+/// All console names of the HUD.
+void StartHUD();
+
+/// Follows the character of this machine's player.
+void UpdateHUD();
+/// When a level ends or begins anew.
+void ResetHUD();
+
+/// Shows the weapon and its rounds.
+void ShowHUDTemporarily();
+
+/// It has been up for a while.
+bool IsHUDShowing();
+}

@@ -1,0 +1,84 @@
+#include "frontend/hud/hud_character.h"
+
+#include "game/characters/actor_client.h"
+#include "game/characters/exertion_meter.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/firearm.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static u32 CountReserve(const Item *item)
+{
+    const AmmoRecord *ammo = item && item->GetKind() == ItemKind::Firearm
+                                 ? static_cast<const Firearm *>(item)->GetWeaponAmmoRecord()
+                                 : nullptr;
+    return ammo ? ammo->GetCount() : 0;
+}
+
+static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &weapon)
+{
+    const Item *item = character.GetCurrentWeapon();
+    if (!item)
+    {
+        return;
+    }
+    weapon.mExists = true;
+    weapon.mName = item->GetDisplayName();
+    weapon.mType = item->mItemType;
+    weapon.mIsUsed = item->TestItemStateForAction(item->GetState(), false) || item->GetState() == ItemState::Drawing;
+    weapon.mScope = GetBlueprintInteger(item->GetDataRecord(), HashName("Scope"), -1);
+    weapon.mIsFirstWeaponEmpty = CountReserve(character.GetInventoryWeapon(0)) == 0;
+    if (item->GetKind() != ItemKind::Firearm)
+    {
+        return;
+    }
+    const Firearm &firearm = static_cast<const Firearm &>(*item);
+    const AmmoRecord *ammo = firearm.GetWeaponAmmoRecord();
+    const FireMode mode = static_cast<FireMode>(firearm.GetActionCode());
+    weapon.mIsFirearm = true;
+    weapon.mClip = firearm.GetClipRounds();
+    weapon.mReserve = ammo ? ammo->GetCount() : 0;
+    weapon.mIsUnlimited = firearm.GetTuning().mUsesNoAmmo || (ammo && ammo->mIsUnlimited);
+    weapon.mSpread = firearm.GetSpread();
+    weapon.mIsReloading = mode == FireMode::Reload && weapon.mIsUsed;
+    weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);
+}
+
+HUDCharacter DescribeCharacter(const ActorClient &character)
+{
+    HUDCharacter result;
+    result.mId = character.GetId();
+    result.mPosition = character.GetPosition();
+    result.mFacing = character.GetFacing();
+    result.mHealth = character.GetHealth();
+    result.mMaximumHealth = character.GetMaximumHealth();
+    result.mPosture = character.GetPosture();
+    result.mIsOnTurret = character.mTurret != kNoEntity;
+    if (const PlayerController *controller = character.GetPlayerController())
+    {
+        result.mViewMode = controller->mViewMode;
+    }
+    DescribeWeapon(character, result.mWeapon);
+    if (const Item *item = character.GetSelectedItem())
+    {
+        result.mItem = {true,
+                        item->GetDisplayName(),
+                        item->GetUnits(),
+                        item->GetKind() == ItemKind::Thrown,
+                        item->TestItemStateForAction(item->GetState(), false)};
+    }
+    if (const ExertionMeter *meter = character.GetExertionMeter())
+    {
+        result.mBreath = {true,
+                          meter->GetHeartRate(),
+                          meter->HasBeat(),
+                          meter->CanHoldBreath(),
+                          meter->CanFocus(),
+                          meter->IsHoldingBreath(),
+                          meter->IsFocused(),
+                          meter->GetHoldTime()};
+    }
+    return result;
+}
+}

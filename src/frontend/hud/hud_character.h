@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/maths/vector.h"
+#include "game/characters/character_types.h"
+#include "game/moves/player/player_controller.h"
+
+namespace Kovra
+{
+class ActorClient;
+
+/// What the HUD asks of the player's character.
+struct HUDCharacter
+{
+    EntityId mId = kNoEntity;
+    Vector3 mPosition;
+    Vector3 mFacing{0, 0, 1};
+    f32 mHealth = 0, mMaximumHealth = 1;
+    Posture mPosture = Posture::Stand;
+    ViewMode mViewMode = ViewMode::Normal;
+    bool mIsOnTurret = false;
+
+    struct Weapon
+    {
+        bool mExists = false;
+        bool mIsFirearm = false;
+        const char *mName = "";
+        i32 mType = 0;
+        u32 mClip = 0, mReserve = 0;
+        bool mIsUnlimited = false;
+        f32 mSpread = 0;      // radians
+        bool mIsUsed = false; // fired, reloaded, drawn
+        bool mIsFired = false, mIsReloading = false;
+        i32 mScope = -1;                  // none
+        bool mIsFirstWeaponEmpty = false; // the rifle has no rounds in reserve
+    } mWeapon;
+
+    struct Item
+    {
+        bool mExists = false;
+        const char *mName = "";
+        u32 mCount = 0;
+        bool mIsThrown = false, mIsUsed = false;
+    } mItem;
+
+    struct Breath
+    {
+        bool mExists = false;
+        f32 mHeartRate = 0;
+        bool mHasBeat = false;
+        bool mCanHold = false, mCanFocus = false;
+        bool mIsHeld = false, mIsFocused = false;
+        f32 mHoldTime = 0;
+    } mBreath;
+};
+
+HUDCharacter DescribeCharacter(const ActorClient &character);
+}

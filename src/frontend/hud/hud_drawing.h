@@ -1,0 +1,14 @@
+#pragma once
+
+namespace Kovra
+{
+// Commands of custom elements. The element's children are the pictures that they draw. Arcs are turned about the middle
+// of the screen; as they are painted they stand for what lies ahead.
+
+/// An arc for each who has hit the player a moment ago.
+bool DrawHitDirections(bool showHelp);
+/// The picture covers all of the screen, the more the less health is left.
+bool DrawLowHealth(bool showHelp);
+/// For each enemy who has noticed the player. The second picture: who is after him.
+bool DrawAwarenessMeterOnHUD(bool showHelp);
+}

@@ -1,0 +1,226 @@
+// The console names that the HUD's pages bind to.
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "frontend/hud/hud.h"
+#include "frontend/hud/hud_drawing.h"
+#include "frontend/hud/hud_names.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/player_hud.h"
+#include "frontend/hud/prompts.h"
+#include "frontend/hud/scope.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <iterator>
+
+namespace Kovra
+{
+HUDState gHUD;
+
+static constexpr f32 kLargest = 2147483647;
+
+namespace
+{
+/// A variable of one of three types.
+struct VariableRow
+{
+    constexpr VariableRow(const char16_t *name, bool *value) : mName(name), mBool(value) {}
+    constexpr VariableRow(const char16_t *name, i32 *value, f32 least, f32 largest)
+        : mName(name), mInt(value), mLeast(least), mLargest(largest)
+    {
+    }
+    constexpr VariableRow(const char16_t *name, f32 *value, f32 least, f32 largest)
+        : mName(name), mFloat(value), mLeast(least), mLargest(largest)
+    {
+    }
+
+    const char16_t *mName;
+    bool *mBool = nullptr;
+    i32 *mInt = nullptr;
+    f32 *mFloat = nullptr;
+    f32 mLeast = 0, mLargest = 0;
+};
+}
+
+// clang-format off
+static constexpr VariableRow kVariables[] = {
+    {u"Player.InScope", &gHUD.mIsInScope},
+    {u"Player.LookingThroughBins", &gHUD.mUsesBinoculars},
+    {u"Dravik2.HUD.ShowNoStanceChangeIcon", &gHUD.mShowsStanceRefusal},
+    {u"Dravik2.HUD.ShowExplosiveTimer", &gHUD.mShowsExplosiveTimer},
+    {u"Dravik2.HUD.CanNotCrouch", &gHUD.mCannotCrouch},
+    {u"Dravik2.HUD.CanNotProne", &gHUD.mCannotLieDown},
+    {u"Dravik2.HUD.CanNotStand", &gHUD.mCannotStand},
+    {u"Dravik2.HUD.PlayerIsCrouch", &gHUD.mIsCrouched},
+    {u"Dravik2.HUD.PlayerIsProne", &gHUD.mIsProne},
+    {u"Dravik2.HUD.PlayerIsStanding", &gHUD.mIsStanding},
+    {u"Dravik2.HUD.Enable", &gHUD.mIsEnabled},
+    {u"Dravik2.HUD.ReticuleOnlyInADS", &gHUD.mIsReticuleOnlyForAiming},
+    {u"Dravik2.HUD.IsAiming", &gHUD.mIsAiming},
+    {u"Dravik2.HUD.ShowAimReticule", &gHUD.mShowsReticule},
+    {u"Dravik2.HUD.FadeReticuleOnWeaponUse", &gHUD.mFadesReticule},
+    {u"Dravik2.HUD.ReticuleScalarY", &gHUD.mReticuleY, 0, 1},
+    {u"Dravik2.HUD.ReticuleScalarX", &gHUD.mReticuleX, 0, 1},
+    {u"Dravik2.HUD.ShowGrenadeIndicator", &gHUD.mGrenadeCount, 0, 4},
+    {u"Dravik2.HUD.HeartBeat", &gHUD.mHasHeartBeat},
+    {u"DV2.HUD.EmptyLungPossible", &gHUD.mCanHoldBreath},
+    {u"DV2.HUD.HeartBeatOn", &gHUD.mIsHeartShown},
+    {u"DV2.HUD.TargetAssistPossible", &gHUD.mCanAssist},
+    {u"DV2.HUD.FocusTimePossible", &gHUD.mCanFocus},
+    {u"DV2.HUD.EmptyLungActive", &gHUD.mHoldsBreath},
+    {u"DV2.HUD.FocusModeActive", &gHUD.mIsFocused},
+    {u"DV2.HUD.EmptyLungSaturateAtDuration", &gHUD.mLongestBreath, 0, 100},
+    {u"DV2.HUD.EmptyLungDurationParametric", &gHUD.mBreathUsed, 0, 1},
+    {u"DV2.HUD.HeartRateAnimTimer", &gHUD.mHeartPhase, 0, 1},
+    {u"DV2.HUD.HeartRateScale", &gHUD.mHeartRateScale, 0, 1},
+    {u"DV2.HUD.BPMRateOfChange", &gHUD.mHeartRateChange, 0, 1},
+    {u"DV2.HUD.IsPlayerHitScope", &gHUD.mIsHitInScope},
+    {u"DV2.HUD.IsPlayerHit", &gHUD.mIsHit},
+    {u"DV2.HUD.NearMissIndicatorActive", &gHUD.mIsNearMiss},
+    {u"DV2.HUD.DisplayFSFXForHealth", &gHUD.mShowsLowHealth},
+    {u"DV2.HUD.IsHealthRecharging", &gHUD.mIsHealing},
+    {u"DV2.HUD.PlayerDirection", &gHUD.mDirection, -kPi, kPi},
+    {u"DV2.HUD.WindStrength", &gHUD.mWindStrength, 0, 1},
+    {u"DV2.HUD.WindDirection", &gHUD.mWindSide, -kPi, kPi},
+    {u"DV2.HUD.RemainingHealth", &gHUD.mHealth, 0, 1},
+    {u"DV2.HUD.DamageSplatter", &gHUD.mSplatter, 0, 1},
+    {u"DV2.HUD.FullHealthRechargeRate", &gHUD.mFullRecharge, 0, 1},
+    {u"DV2.HUD.LowHealthRechargeRate", &gHUD.mLowRecharge, 0, 1},
+    {u"DV2.HUD.DisplayWeaponsAndAmmo", &gHUD.mShowsWeapon},
+    {u"DV2.HUD.DisplayPetalGraph", &gHUD.mShowsWheel},
+    {u"DV2.HUD.NextItemPressedModifier", &gHUD.mIsNextItemPressed},
+    {u"DV2.HUD.PreviousItemPressedModifier", &gHUD.mIsPreviousItemPressed},
+    {u"DV2.HUD.RiflePressedModifier", &gHUD.mIsRiflePressed},
+    {u"DV2.HUD.NextWeaponPressedModifier", &gHUD.mIsNextWeaponPressed},
+    {u"DV2.HUD.LowAmmoVar", &gHUD.mIsLowOnAmmo},
+    {u"DV2.HUD.AlwaysShowBulletDropMarker", &gHUD.mAlwaysShowsDrop},
+    {u"DV2.HUD.ShowBulletDropMarker", &gHUD.mShowsDrop},
+    {u"DV2.HUD.BulletDropMarkerObscured", &gHUD.mIsDropHidden},
+    {u"DV2.HUD.RifleShotFired", &gHUD.mHasFiredRifle},
+    {u"DV2.HUD.RifleZoomToggled", &gHUD.mHasToggledZoom},
+    {u"DV2.HUD.AimingAidAlpha", &gHUD.mAimingAidAlpha, 0, 1},
+    {u"DV2.HUD.DisplayAwarenessMeter", &gHUD.mShowsAwareness},
+    {u"DV2.HUD.AwarenessRenderOverride", &gHUD.mForcesAwareness},
+    {u"DV2.HUD.RotateAwarenessMeterWithCamera", &gHUD.mTurnsAwareness},
+    {u"DV2.HUD.IconRenderOverride", &gHUD.mForcesIcons},
+    {u"DV2.HUD.DisplayWindMeter", &gHUD.mShowsWind},
+    {u"DV2.HUD.RemainingAmmoInClipVar", &gHUD.mClipRounds, 0, kLargest},
+    {u"DV2.HUD.RemainingAmmoVar", &gHUD.mReserveRounds, 0, kLargest},
+    {u"DV2.HUD.ScopeIndex", &gHUD.mScope, -1, kLargest},
+    {u"DV2.HUD.RemainingItemCount", &gHUD.mItemCount, 0, 100},
+    {u"DV2.HUD.DisplaySearchProgressBar", &gHUD.mShowsSearch},
+    {u"DV2.HUD.SearchProgress", &gHUD.mSearchProgress, 0, 1},
+    {u"DV2.HUD.CarryingPart", &gHUD.mCarriesPart},
+    {u"DV2.HUD.DisplayPartCollectedMessage", &gHUD.mShowsPartCollected},
+    {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
+    {u"DV2.HUD.ObjectiveOffset", &gHUD.mObjectiveOffset, 0, 10},
+    {u"DV2.HUD.DeathFadeTimer", &gHUD.mDeathFade, 0, 1},
+    {u"DV2.HUD.GlobalAlpha", &gHUD.mGlobalAlpha, 0, 1},
+    {u"Dravik2.HUD.AwarenessMeter.VisionTimer", &gHUD.mAwarenessVision, 0, 1},
+    {u"Dravik2.HUD.AwarenessMeter.Distance", &gHUD.mAwarenessDistance, 0, 1},
+    {u"Dravik2.HUD.AwarenessMeter.FadeIn", &gHUD.mAwarenessFadeIn, 0, 1},
+    {u"Dravik2.HUD.AwarenessMeter.FadeOut", &gHUD.mAwarenessFadeOut, 0, 1},
+    {u"Dravik2.HUDPrompt.DisplayPriorityTutorialPrompt", &gHUD.mShowsPriorityTutorial},
+    {u"DV2.HUD.Scope.DisplayAmmo", &gHUD.mShowsScopeAmmo},
+    {u"DV2.HUD.Scope.DisplayStanceIcons", &gHUD.mShowsScopeStance},
+    {u"DV2.HUD.Scope.DisplayHeartBeat", &gHUD.mShowsScopeHeart},
+};
+// clang-format on
+
+/// Written by the game alone.
+static constexpr const char16_t *kReadOnly[] = {u"DV2.HUD.ShowBulletDropMarker", u"DV2.HUD.BulletDropMarkerObscured"};
+
+void RegisterHUDVariables()
+{
+    for (const VariableRow &row : kVariables)
+    {
+        if (row.mBool)
+        {
+            RegisterBoolVariable(row.mName, row.mBool);
+        }
+        else if (row.mInt)
+        {
+            const i32 largest = row.mLargest == kLargest ? 0x7FFFFFFF : static_cast<i32>(row.mLargest);
+            RegisterIntVariable(row.mName, row.mInt, static_cast<i32>(row.mLeast), largest);
+        }
+        else
+        {
+            RegisterFloatVariable(row.mName, row.mFloat, row.mLeast, row.mLargest);
+        }
+    }
+    for (const char16_t *name : kReadOnly)
+    {
+        FindConsoleVariable(name)->mReadOnly = true;
+    }
+}
+
+// Commands. Those with a number do nothing without one.
+
+/// Names of things are keys of texts; a name without a text stands for itself.
+static bool PrintThing(const char *name)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(name));
+    return text ? ConsolePrintLine(text) : ConsolePrint(u"%s", name);
+}
+
+static bool PrintHeartRate(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || ConsolePrint(u"%d", gHUD.mHeartRate);
+}
+
+static bool PrintReserve(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || gHUD.mReserveRounds >= kUnlimitedRounds ||
+           ConsolePrint(u"%03d", gHUD.mReserveRounds);
+}
+
+static bool PrintClip(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || ConsolePrint(u"%02d", gHUD.mClipRounds);
+}
+
+static bool PrintItemCount(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || ConsolePrint(u"%d", gHUD.mItemCount);
+}
+
+static bool PrintItemName(i32, bool noArgument, bool showHelp)
+{
+    const PlayerHUD *hud = GetPlayerHUD();
+    return noArgument || showHelp ||
+           (hud && hud->GetCharacter().mItem.mExists ? PrintThing(hud->GetCharacter().mItem.mName)
+                                                     : ConsolePrintLine(u""));
+}
+
+static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
+{
+    constexpr i32 kBinoculars = 11;
+    const PlayerHUD *hud = noArgument || showHelp ? nullptr : GetPlayerHUD();
+    const bool hasWeapon =
+        hud && hud->GetCharacter().mWeapon.mExists && hud->GetCharacter().mWeapon.mType != kBinoculars;
+    return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
+}
+
+void RegisterHUDCallbacks()
+{
+    RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip", PrintClip);
+    RegisterUnsignedCommand(u"DV2.HUD.RemainingItems", PrintItemCount);
+    RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
+    RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
+    RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
+    RegisterCommand(u"HUD.Scope.RenderAwarenessMeter2D", DrawAwarenessMeterOnHUD);
+    RegisterCommand(u"DV2.HUD.RenderHitDirections", DrawHitDirections);
+    RegisterCommand(u"DV2.HUD.RenderLowHealth", DrawLowHealth);
+    RegisterHUDPromptFunctions();
+}
+
+void RegisterHUDFunctions()
+{
+    RegisterHUDCallbacks();
+    RegisterScopeCommands();
+    RegisterBinocularCommands();
+}
+}

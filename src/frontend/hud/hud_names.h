@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Kovra
+{
+// Steps of StartHUD.
+void RegisterHUDVariables();
+void RegisterHUDFunctions();
+}

@@ -1,0 +1,100 @@
+#include "frontend/hud/hud_pages.h"
+
+#include "frontend/hud/hud.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/moves/player/player_object.h"
+#include "gui/gui.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_pages.h"
+#include "world/flow/level_states.h"
+#include "world/flow/screen_fade.h"
+
+namespace Kovra
+{
+static constexpr u32 kHeldPages[] = {kPageScope, kPageBinoculars};
+
+static bool sIsRequested[2];
+
+bool CanShowHUD()
+{
+    return !IsBulletCamActive() && !gGameSettings.mIsBenchmark && !IsLevelComplete();
+}
+
+static void Close(u32 page)
+{
+    if (IsMenuPageListedOpen(GetLevelPage(page)))
+    {
+        CloseMenuPage(GetLevelPage(page), true);
+    }
+}
+
+void ShowHUD(bool isShown)
+{
+    if (!isShown)
+    {
+        gHUD.mIsEnabled = false;
+        for (const u32 page : {kPageHUD, kPageScope, kPageBinoculars})
+        {
+            Close(page);
+        }
+    }
+    else if (CanShowHUD())
+    {
+        gHUD.mIsEnabled = true;
+        OpenMenuPage(GetLevelPage(kPageHUD), false);
+    }
+}
+
+void RequestHeldMenu(u32 page)
+{
+    if (!IsMenuPageListedOpen(GetLevelPage(kPageMap)))
+    {
+        sIsRequested[0] |= page == kPageScope;
+        sIsRequested[1] |= page == kPageBinoculars;
+    }
+}
+
+void ProcessInGameMenuRequests(bool isAlive)
+{
+    for (u32 index = 0; index < 2; ++index)
+    {
+        const NameHash page = GetLevelPage(kHeldPages[index]);
+        const bool isWanted = sIsRequested[index];
+        const bool isOpen = IsMenuPageListedOpen(page);
+        sIsRequested[index] = false;
+        if (isWanted && !isOpen && FindMenuPage(page))
+        {
+            OpenMenuPage(page, false);
+        }
+        else if (!isWanted && isOpen && !IsPauseMenuShown(true))
+        {
+            CloseMenuPage(page, true);
+            if (isAlive)
+            {
+                ShowHUD(true);
+            }
+        }
+    }
+}
+
+void SetInScope(bool isOn)
+{
+    gHUD.mIsInScope = isOn;
+    if (isOn)
+    {
+        Close(kPageHUD);
+        Close(kPageBinoculars);
+    }
+}
+
+void SetLookingThroughBinoculars(bool isOn)
+{
+    gHUD.mUsesBinoculars = isOn;
+    if (isOn)
+    {
+        Close(kPageHUD);
+        Close(kPageScope);
+    }
+}
+}

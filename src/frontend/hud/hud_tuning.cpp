@@ -1,0 +1,39 @@
+#include "frontend/hud/hud_tuning.h"
+
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+HUDTuning gHUDTuning;
+
+void ReadHUDTuning()
+{
+    const Blueprint *blueprint = FindBlueprint(kHUDCategory, kHUDTuningName);
+    if (!blueprint)
+    {
+        return;
+    }
+    struct Row
+    {
+        const char *mName;
+        f32 HUDTuning::*mValue;
+    };
+    static constexpr Row kRows[] = {{"WeaponTime", &HUDTuning::mWeaponTime},
+                                    {"ReticuleAngle", &HUDTuning::mReticuleAngle},
+                                    {"ScopeTime", &HUDTuning::mScopeTime},
+                                    {"InfoPromptTime", &HUDTuning::mInfoPromptTime},
+                                    {"SpecialPromptTime", &HUDTuning::mSpecialPromptTime},
+                                    {"TutorialTime", &HUDTuning::mTutorialTime}};
+    const HUDTuning first;
+    for (const Row &row : kRows)
+    {
+        gHUDTuning.*row.mValue = GetBlueprintFloat(blueprint, HashName(row.mName), first.*row.mValue);
+    }
+    gHUDTuning.mMostActionPrompts =
+        GetBlueprintInteger(blueprint, HashName("MostActionPrompts"), first.mMostActionPrompts);
+    if (gHUDTuning.mReticuleAngle == 0)
+    {
+        gHUDTuning.mReticuleAngle = first.mReticuleAngle;
+    }
+}
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kHUDCategory = HashName("HUD");
+inline constexpr NameHash kHUDTuningName = HashName("HUD"); // blueprint of that category
+
+/// How long things are shown, in seconds, and from when on.
+struct HUDTuning
+{
+    f32 mWeaponTime = 6;
+    f32 mReticuleAngle = 0.3491f; // radians, of a spread that fills the reticule
+    f32 mScopeTime = 3;
+    f32 mInfoPromptTime = 3, mSpecialPromptTime = 3, mTutorialTime = 3;
+    i32 mMostActionPrompts = 3;
+    f32 mHitTime = 1;
+    f32 mNearMissTime = 0.5f;
+};
+extern HUDTuning gHUDTuning;
+
+/// From the blueprint; what it lacks has its first value then. Without the blueprint all stays as it is.
+void ReadHUDTuning();
+}

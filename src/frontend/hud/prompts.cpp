@@ -1,0 +1,261 @@
+#include "frontend/hud/prompts.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/input/devices.h"
+#include "core/text/format.h"
+#include "frontend/hud/hud.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/text/text_tables.h"
+
+namespace Kovra
+{
+static constexpr i32 kFirstWithoutData = 31, kLastWithoutData = 45;
+static constexpr i32 kSpecialInformation = 69;
+
+static HUDPromptManager sPrompts;
+
+HUDPromptManager &GetHUDPrompts()
+{
+    return sPrompts;
+}
+
+/// What the data says of it.
+static void ReadPromptData(HUDPrompt &prompt)
+{
+    const i32 id = static_cast<i32>(prompt.mId);
+    if (id >= kFirstWithoutData && id <= kLastWithoutData)
+    {
+        return;
+    }
+    char name[16];
+    FormatString(name, sizeof(name), "Prompt%02d", id);
+    const Blueprint *blueprint = FindBlueprint(kHUDCategory, HashName(name));
+    prompt.mTextCategory = GetBlueprintInt(blueprint, HashName("TextCategory"), 0);
+    prompt.mTextKey = GetBlueprintInt(blueprint, HashName("TextKey"), 0);
+}
+
+static f32 GetPromptTime(const HUDPrompt &prompt)
+{
+    switch (prompt.mList)
+    {
+    case HUDPrompt::List::Information:
+        return static_cast<i32>(prompt.mId) == kSpecialInformation ? gHUDTuning.mSpecialPromptTime
+                                                                   : gHUDTuning.mInfoPromptTime;
+    case HUDPrompt::List::Tutorial:
+        return prompt.mTimeLeft < 0 ? -1 : gHUDTuning.mTutorialTime;
+    case HUDPrompt::List::Action:
+        break;
+    }
+    return -1;
+}
+
+static void DropFinished(DynamicArray<HUDPrompt> &prompts)
+{
+    u32 kept = 0;
+    for (const HUDPrompt &prompt : prompts)
+    {
+        if (prompt.IsLive())
+        {
+            prompts[kept++] = prompt;
+        }
+    }
+    prompts.TruncateArray(kept);
+}
+
+static bool IsThere(const DynamicArray<HUDPrompt> &prompts, const HUDPrompt &wanted)
+{
+    for (const HUDPrompt &prompt : prompts)
+    {
+        if (prompt.mId == wanted.mId && prompt.mOwner == wanted.mOwner)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void HUDPromptManager::AddPrompt(const HUDPrompt &added)
+{
+    if (!added.IsLive() || static_cast<i32>(added.mId) < 0)
+    {
+        return;
+    }
+    HUDPrompt prompt = added;
+    ReadPromptData(prompt);
+    prompt.mTimeLeft = GetPromptTime(prompt);
+    if (prompt.mList == HUDPrompt::List::Tutorial)
+    {
+        mTutorials[prompt.mHasPriority] = prompt;
+        gHUD.mShowsPriorityTutorial |= prompt.mHasPriority;
+        return;
+    }
+    const bool isAction = prompt.mList == HUDPrompt::List::Action;
+    DynamicArray<HUDPrompt> &list = isAction ? mActions : mInformation;
+    DropFinished(list);
+    if (isAction && IsThere(list, prompt))
+    {
+        return;
+    }
+    if (isAction && list.GetCount() > 0 && static_cast<i32>(list.GetCount()) >= gHUDTuning.mMostActionPrompts)
+    {
+        list.TruncateArray(list.GetCount() - 1);
+    }
+    list.GrowAndAppend(prompt);
+}
+
+void HUDPromptManager::OfferAction(PromptId id, bool isPossible)
+{
+    if (!isPossible)
+    {
+        FinishPrompt(id);
+    }
+    else if (const HUDPrompt prompt{.mId = id}; !IsThere(mActions, prompt))
+    {
+        AddPrompt(prompt);
+    }
+}
+
+void HUDPromptManager::FinishPrompt(PromptId id, EntityId owner)
+{
+    const auto finish = [id, owner](HUDPrompt &prompt)
+    {
+        const bool isIt = prompt.IsLive() && prompt.mId == id && (owner == kNoEntity || prompt.mOwner == owner);
+        prompt.mId = isIt ? PromptId::Finished : prompt.mId;
+        return isIt;
+    };
+    if (finish(mTutorials[1]))
+    {
+        gHUD.mShowsPriorityTutorial = false;
+        return;
+    }
+    if (finish(mTutorials[0]))
+    {
+        return;
+    }
+    for (DynamicArray<HUDPrompt> *list : {&mInformation, &mActions})
+    {
+        for (HUDPrompt &prompt : *list)
+        {
+            if (finish(prompt))
+            {
+                return;
+            }
+        }
+    }
+}
+
+void HUDPromptManager::ClearHUDPrompts()
+{
+    mActions.TruncateArray(0);
+    mInformation.TruncateArray(0);
+    mTutorials[0] = mTutorials[1] = {};
+    gHUD.mShowsPriorityTutorial = false;
+}
+
+static void Age(HUDPrompt &prompt, f32 seconds)
+{
+    if (prompt.IsLive() && prompt.mTimeLeft >= 0)
+    {
+        prompt.mTimeLeft -= seconds;
+        if (prompt.mTimeLeft < 0)
+        {
+            prompt.mId = PromptId::Finished;
+        }
+    }
+}
+
+/// Of the messages only the one that is seen ages.
+void HUDPromptManager::UpdatePromptTimers(f32 seconds)
+{
+    for (HUDPrompt &prompt : mInformation)
+    {
+        if (prompt.IsLive())
+        {
+            Age(prompt, seconds);
+            break;
+        }
+    }
+    Age(mTutorials[0], seconds);
+    Age(mTutorials[1], seconds);
+    gHUD.mShowsPriorityTutorial = gHUD.mShowsPriorityTutorial && mTutorials[1].IsLive();
+}
+
+static const HUDPrompt *FindLive(const DynamicArray<HUDPrompt> &prompts, u32 index)
+{
+    for (const HUDPrompt &prompt : prompts)
+    {
+        if (prompt.IsLive() && index-- == 0)
+        {
+            return &prompt;
+        }
+    }
+    return nullptr;
+}
+
+const HUDPrompt *HUDPromptManager::GetAction(u32 index) const
+{
+    return FindLive(mActions, index);
+}
+
+const HUDPrompt *HUDPromptManager::GetInformation() const
+{
+    return FindLive(mInformation, 0);
+}
+
+const char16_t *GetPromptText(const HUDPrompt &prompt)
+{
+    const char16_t *forKeyboard =
+        IsPadInUse() ? nullptr : FindText(prompt.mTextCategory, HashNameContinue(prompt.mTextKey, "_PC"));
+    return forKeyboard ? forKeyboard : prompt.mText ? prompt.mText : FindText(prompt.mTextCategory, prompt.mTextKey);
+}
+
+// Console names. What a command prints is the text that is seen.
+
+static bool PrintPrompt(const HUDPrompt *prompt)
+{
+    const char16_t *text = prompt && prompt->IsLive() ? GetPromptText(*prompt) : nullptr;
+    ConsolePrintLine(text ? text : u"");
+    return text != nullptr;
+}
+
+static bool RenderActionPrompt(i32 index, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const HUDPrompt *prompt = index < 0 ? nullptr : sPrompts.GetAction(static_cast<u32>(index));
+    return prompt && PrintPrompt(prompt);
+}
+
+static bool RenderInfoPrompt(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    const HUDPrompt *prompt = sPrompts.GetInformation();
+    if (prompt && !gHUD.mShowsWeapon && GetPromptText(*prompt))
+    {
+        ShowHUDTemporarily();
+    }
+    return PrintPrompt(prompt);
+}
+
+template <bool hasPriority>
+static bool RenderTutorialPrompt(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || PrintPrompt(&sPrompts.GetTutorial(hasPriority));
+}
+
+void RegisterHUDPromptFunctions()
+{
+    RegisterIntCommand(u"Dravik2.HUDPrompt.RenderActionPrompt", RenderActionPrompt);
+    RegisterCommand(u"Dravik2.HUDPrompt.RenderInfoPrompt", RenderInfoPrompt);
+    RegisterIntCommand(u"Dravik2.HUDPrompt.RenderTutorialPrompt", RenderTutorialPrompt<false>);
+    RegisterIntCommand(u"Dravik2.HUDPrompt.RenderPriorityTutorialPrompt", RenderTutorialPrompt<true>);
+}
+}

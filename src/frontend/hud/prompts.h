@@ -1,0 +1,76 @@
+#pragma once
+
+// What the player can do now, and what he should hear of. Up to three actions stand below each other; a message shows
+// for a few seconds; a hint of the tutorial has a place of its own.
+//
+//     GetHUDPrompts().AddPrompt({PromptId::Reload});
+//     GetHUDPrompts().FinishPrompt(PromptId::Reload);
+//
+// Texts come from the data: the blueprint "Prompt00" and so on of the HUD's category names text and list.
+
+#include "core/containers/dynamic_array.h"
+
+namespace Kovra
+{
+/// Sent and stored numbers. Those from 31 to 45 have no text of their own.
+enum class PromptId : i32
+{
+    Reload = 0,
+    Vault = 1,
+    Climb = 2,
+    Finished = 75, // and all above
+};
+
+struct HUDPrompt
+{
+    enum class List : i32
+    {
+        Action,
+        Information,
+        Tutorial,
+    };
+
+    PromptId mId = PromptId::Finished;
+    List mList = List::Action;
+    EntityId mOwner = kNoEntity;
+    const char16_t *mText = nullptr; // instead of the data's; the caller's
+    NameHash mSubject = 0;           // a weapon or an item that the text speaks of
+    i32 mArgument = 0;               // a number in the text
+    bool mHasPriority = false;       // of hints
+
+    // Set by AddPrompt.
+    NameHash mTextCategory = 0, mTextKey = 0;
+    f32 mTimeLeft = -1; // seconds; below 0: until it is finished
+
+    bool IsLive() const { return mId < PromptId::Finished; }
+};
+
+class HUDPromptManager
+{
+public:
+    /// An action that is there already stays as it is. One too many replaces the newest.
+    void AddPrompt(const HUDPrompt &prompt);
+    /// Each frame: it is there for as long as it can be done.
+    void OfferAction(PromptId id, bool isPossible);
+    /// kNoEntity: whoever has added it.
+    void FinishPrompt(PromptId id, EntityId owner = kNoEntity);
+    void ClearHUDPrompts();
+    void UpdatePromptTimers(f32 seconds);
+
+    /// The n-th that is live. Null when there is none.
+    const HUDPrompt *GetAction(u32 index) const;
+    const HUDPrompt *GetInformation() const;
+    const HUDPrompt &GetTutorial(bool hasPriority) const { return mTutorials[hasPriority]; }
+
+private:
+    DynamicArray<HUDPrompt> mActions, mInformation; // oldest first
+    HUDPrompt mTutorials[2];                        // the second has priority
+};
+HUDPromptManager &GetHUDPrompts();
+
+/// Null when there is none.
+const char16_t *GetPromptText(const HUDPrompt &prompt);
+
+/// Their console names.
+void RegisterHUDPromptFunctions();
+}

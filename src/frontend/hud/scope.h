@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// The rifle was fired, or its clip is nearly empty: the scope shows the rounds for a while.
+void ShowScopeAmmo(bool isClipLow);
+/// The scope comes up.
+void MarkScopeRaised();
+void ResetScopeDisplay();
+
+/// Metres to what the scope points at; below 0 when that is too far.
+f32 GetScopeRange();
+
+void RegisterScopeCommands();
+void RegisterBinocularCommands();
+}

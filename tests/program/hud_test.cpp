@@ -1,0 +1,270 @@
+// What the player is shown while he plays.
+
+#include "core/console/run.h"
+#include "core/time/frame_timer.h"
+#include "frontend/hud/hud.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/player_hud.h"
+#include "frontend/hud/prompts.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
+#include "game/moves/player/player_object.h"
+#include "game/weapons/firearm.h"
+#include "tests/program/player.h"
+#include "tests/support/count_allocations.h"
+
+namespace Kovra
+{
+static constexpr EntityId kSelf = 2000, kEnemy = 2001;
+
+static HUDCharacter MakeCharacter()
+{
+    HUDCharacter character;
+    character.mId = kSelf;
+    character.mHealth = 100;
+    character.mMaximumHealth = 100;
+    character.mWeapon = {.mExists = true,
+                         .mIsFirearm = true,
+                         .mName = "rifle",
+                         .mType = 1,
+                         .mClip = 5,
+                         .mReserve = 25,
+                         .mSpread = 0.17455f};
+    character.mBreath = {.mExists = true, .mHeartRate = 90, .mCanHold = true};
+    return character;
+}
+
+static void Step(PlayerHUD &hud, const HUDCharacter &character, f32 seconds, HUDFrame frame = {})
+{
+    frame.mTime = 0.05f;
+    for (i32 frames = static_cast<i32>(std::lround(seconds / frame.mTime)); frames > 0; --frames)
+    {
+        hud.UpdatePlayerHUD(character, frame);
+    }
+}
+
+TEST(HUD, ShowsTheStateOfACharacter)
+{
+    gHUDTuning = {};
+    PlayerHUD hud(kSelf);
+    gHUD.mIsEnabled = true;
+    HUDCharacter character = MakeCharacter();
+
+    Step(hud, character, 1, {.mIsPlaying = false});
+    EXPECT_EQ(gHUD.mGlobalAlpha, 0) << "the loading screen is still up";
+    Step(hud, character, 0.15f);
+    EXPECT_NEAR(gHUD.mGlobalAlpha, 0.5f, 0.001f);
+    Step(hud, character, 0.5f);
+    EXPECT_EQ(gHUD.mGlobalAlpha, 1);
+    EXPECT_EQ(gHUD.mHealth, 1);
+    EXPECT_EQ(gHUD.mClipRounds, 5);
+    EXPECT_EQ(gHUD.mReserveRounds, 25);
+    EXPECT_FALSE(gHUD.mShowsReticule || gHUD.mShowsWeapon || gHUD.mIsLowOnAmmo);
+    EXPECT_TRUE(gHUD.mIsStanding && !gHUD.mIsCrouched && !gHUD.mIsProne);
+
+    character.mViewMode = ViewMode::Aim;
+    character.mPosture = Posture::Crouch;
+    character.mHealth = 30;
+    Step(hud, character, 0.05f, {.mAspect = 21.0f / 9});
+    EXPECT_TRUE(gHUD.mShowsReticule && gHUD.mIsCrouched && !gHUD.mIsStanding);
+    EXPECT_NEAR(gHUD.mReticuleY, 0.5f, 0.001f);
+    EXPECT_EQ(gHUD.mReticuleX, gHUD.mReticuleY) << "a page is no wider than 16:9";
+    EXPECT_NEAR(gHUD.mHealth, 0.3f, 0.001f);
+    EXPECT_EQ(gHUD.mHeartRate, 90);
+    EXPECT_TRUE(gHUD.mCanHoldBreath);
+
+    character.mWeapon.mIsUsed = true;
+    Step(hud, character, 0.05f);
+    character.mWeapon.mIsUsed = false;
+    Step(hud, character, 5.9f);
+    EXPECT_TRUE(gHUD.mShowsWeapon);
+    Step(hud, character, 0.2f);
+    EXPECT_FALSE(gHUD.mShowsWeapon);
+
+    character.mWeapon.mClip = 0;
+    Step(hud, character, 0.05f);
+    EXPECT_TRUE(gHUD.mShowsWeapon) << "it must be loaded";
+    EXPECT_TRUE(GetHUDPrompts().GetAction(0) && GetHUDPrompts().GetAction(0)->mId == PromptId::Reload);
+    character.mWeapon.mIsReloading = true;
+    Step(hud, character, 0.05f);
+    EXPECT_FALSE(GetHUDPrompts().GetAction(0));
+
+    character.mHealth = 0;
+    Step(hud, character, 0.05f);
+    EXPECT_FALSE(gHUD.mShowsReticule || gHUD.mIsAiming);
+}
+
+TEST(HUD, ShowsFromWhereHitsCome)
+{
+    gHUDTuning = {};
+    PlayerHUD hud(kSelf);
+    const HUDCharacter character = MakeCharacter();
+    Step(hud, character, 0.05f);
+    hud.TriggerNearMiss();
+    EXPECT_TRUE(gHUD.mIsNearMiss);
+    hud.AddHitIndicator(kEnemy, {10, 0, 0});
+    Step(hud, character, 0.7f);
+    EXPECT_TRUE(gHUD.mIsHit && gHUD.mIsHitInScope && !gHUD.mIsNearMiss);
+    hud.AddHitIndicator(kEnemy, {0, 0, -10}); // once more, from behind
+    Step(hud, character, 0.9f);
+    ASSERT_EQ(hud.GetHits().Get().mCount, 1u);
+    EXPECT_EQ(hud.GetHits().Get()[0].mPlace.z, -10);
+    Step(hud, character, 0.2f);
+    EXPECT_FALSE(gHUD.mIsHit || gHUD.mIsHitInScope);
+
+    hud.AddHitIndicator(kSelf, {});
+    EXPECT_TRUE(gHUD.mIsHit && !gHUD.mIsHitInScope) << "his own fault has no direction";
+    for (EntityId enemy = 3000; enemy < 3017; ++enemy)
+    {
+        hud.AddHitIndicator(enemy, {1, 0, 1});
+    }
+    EXPECT_EQ(hud.GetHits().Get().mCount, 16u);
+
+    // Who looks along z has x at his right, and the arc turns clockwise.
+    const std::pair<Vector3, f32> places[] = {
+        {{0, 5, 9}, 0}, {{4, 0, 0}, kPi / 2}, {{-4, 0, 0}, -kPi / 2}, {{3, 1, 3}, kPi / 4}, {{0, 0, 0}, 0}};
+    for (const auto &[place, angle] : places)
+    {
+        EXPECT_NEAR(GetHitDirectionAngle(place, {}, {0, 0.5f, 1}), angle, 0.0001f) << place.x << ' ' << place.z;
+    }
+}
+
+TEST(HUD, KeepsPromptsInOrder)
+{
+    gHUDTuning = {};
+    HUDPromptManager &prompts = GetHUDPrompts();
+    prompts.ClearHUDPrompts();
+    const auto get = [&](u32 index)
+    { return prompts.GetAction(index) ? static_cast<i32>(prompts.GetAction(index)->mId) : -1; };
+    for (const i32 id : {31, 32, 33, 32, 34, 75, 900})
+    {
+        prompts.AddPrompt({.mId = PromptId{id}, .mText = u"?"});
+    }
+    EXPECT_TRUE(get(0) == 31 && get(1) == 32 && get(2) == 34 && get(3) == -1) << "one too many replaces the newest";
+    prompts.FinishPrompt(PromptId{31});
+    EXPECT_TRUE(get(0) == 32 && get(1) == 34 && get(2) == -1);
+
+    for (const i32 id : {35, 36})
+    {
+        prompts.AddPrompt({.mId = PromptId{id}, .mList = HUDPrompt::List::Information, .mText = u"!"});
+    }
+    prompts.UpdatePromptTimers(2.9f);
+    EXPECT_EQ(prompts.GetInformation()->mId, PromptId{35});
+    prompts.UpdatePromptTimers(0.2f);
+    ASSERT_TRUE(prompts.GetInformation()) << "the second only ages while it is seen";
+    EXPECT_EQ(prompts.GetInformation()->mId, PromptId{36});
+    prompts.UpdatePromptTimers(3.1f);
+    EXPECT_FALSE(prompts.GetInformation());
+    prompts.ClearHUDPrompts();
+}
+
+static bool BelongsToHUD(const std::u16string &name)
+{
+    for (const char16_t *prefix : {u"DV2.HUD.", u"Dravik2.HUD", u"HUD.", u"Dravik2.CMD.", u"Frontend.InGame."})
+    {
+        if (name.starts_with(prefix))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+static u32 RunAllNames()
+{
+    std::vector<std::u16string> names;
+    for (const ConsoleCommand *command : GetConsoleCommands())
+    {
+        if (command && command->mName && BelongsToHUD(command->mName))
+        {
+            names.push_back(command->mName);
+        }
+    }
+    for (const std::u16string &name : names)
+    {
+        for (const char16_t *argument : {u"", u" 0", u" -1", u" 2147483647"})
+        {
+            RunConsoleLine((name + argument).c_str());
+        }
+    }
+    return static_cast<u32>(names.size());
+}
+
+TEST(HUD, AnswersEveryNameAtAnyTime)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.ReachFrontEnd());
+    EXPECT_GT(RunAllNames(), 25u) << "without a player";
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    RunAllNames();
+    game.Wait(0.5f);
+    EXPECT_TRUE(FindLocalPlayerActor() && GetPlayerHUD());
+    EXPECT_TRUE(game.IsRunning());
+}
+
+/// As somebody's shot would.
+static void HurtPlayer(ActorClient &player, f32 share, const Vector3 &direction)
+{
+    player.SetHealth(player.GetMaximumHealth() * share);
+    DamageRecord record;
+    record.mInstigator = 1234; // who is gone
+    record.mTarget = player.GetId();
+    record.mAmount = 10;
+    record.mPosition = player.GetPosition();
+    record.mDirection = direction;
+    player.OnDamageEvent(record, false);
+}
+
+TEST(HUD, TakesNoMemoryInAFrame)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    FeedMouseButton(1, true);
+    game.Wait(1, 0.1f);
+    ActorClient *player = FindLocalPlayerActor();
+    ASSERT_TRUE(player && gHUD.mShowsReticule);
+    HurtPlayer(*player, 0.3f, player->GetFacing());
+    game.Wait(0.1f, 0.05f);
+    const auto start = std::chrono::steady_clock::now();
+    constexpr u32 kFrames = 200;
+#ifdef CAN_COUNT_ALLOCATIONS
+    const AllocationCounter counter;
+#endif
+    for (u32 i = 0; i < kFrames; ++i)
+    {
+        UpdateHUD();
+        UpdateGUI();
+    }
+#ifdef CAN_COUNT_ALLOCATIONS
+    EXPECT_EQ(counter.GetCount(), 0u);
+#endif
+    const std::chrono::duration<f32, std::milli> time = std::chrono::steady_clock::now() - start;
+    RecordProperty("microseconds", static_cast<i32>(time.count() * 1000 / kFrames));
+    EXPECT_LT(time.count() / kFrames, 5) << "milliseconds a frame; on a free machine a hundredth of that";
+}
+
+TEST(HUD, LeadsFromDeathBackIntoTheLevel)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(game.Run("Player.Die"));
+    game.Wait(2.5f);
+    EXPECT_GT(gHUD.mDeathFade, 0);
+    EXPECT_NE(GetCurrentMenuPageName(), HashName(Names::kGameOverPage)) << "he must see what has happened";
+    ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    game.Wait(0.5f);
+    const ActorClient *player = FindLocalPlayerActor();
+    EXPECT_TRUE(player && player->IsAlive() && gHUD.mIsEnabled);
+    EXPECT_EQ(gHUD.mDeathFade, 0);
+    EXPECT_EQ(gHUD.mGlobalAlpha, 1);
+    EXPECT_EQ(GetCurrentMenuPageName(), 0u);
+    EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+    ASSERT_TRUE(game.Run("Player.Die"));
+    ASSERT_TRUE(game.Choose("GameOver.Leave"));
+    EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
