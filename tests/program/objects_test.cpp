@@ -3,8 +3,11 @@
 #include "data/level/fort_plan.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
-#include "game/characters/damage_event.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/objects/physics_object.h"
+#include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
@@ -65,6 +68,31 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
     game.Wait(2, 0.05f);
     EXPECT_LT(Length3(FindProp(1)->GetPosition() - lies), 0.5f); // it went on falling
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    const FortPickup &plan = GetFortPickups()[0];
+    const PickupObjectClient *pickup = nullptr;
+    VisitPickupsInBox({{plan.mPlace.x - 1, plan.mPlace.x + 1}, {-1, 1}, {plan.mPlace.z - 1, plan.mPlace.z + 1}},
+                      [&](const PickupObjectClient &found) { pickup = &found; });
+    ASSERT_NE(pickup, nullptr);
+    EXPECT_TRUE(pickup->GetModel());
+    ActorClient *character = FindLocalPlayerActor();
+    ASSERT_NE(character, nullptr);
+    const auto findWeapon = [&]
+    { return FindActor(character->GetId())->GetInventory()->FindItem(kWeaponGroup, HashName(plan.mName)); };
+    FindActor(character->GetId())->Teleport(plan.mPlace + Vector3{-0.6f, 0, 0}, {});
+    game.Wait(0.5f, 0.05f);
+    EXPECT_EQ(findWeapon(), nullptr);
+    game.HoldKey('E', 0.3f);
+    EXPECT_NE(findWeapon(), nullptr);
+    game.Wait(0.3f, 0.05f);
+    EXPECT_TRUE(pickup->IsTaken());
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

@@ -213,6 +213,7 @@ void AddFort(DataSet &data)
     WriteStartPoint(file);
     WriteEnemies(file);
     WriteProps(file);
+    WritePickups(file);
     AddPropBlueprints(data);
 }
 }

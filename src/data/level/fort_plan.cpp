@@ -264,6 +264,12 @@ static constexpr FortProp kProps[] = {
     {Crate, At(3.2f, 5.2f, 0), 0.6f},
 };
 
+static constexpr FortPickup kPickups[] = {
+    {"shotgun", At(13.6f, -40, 0), 6},
+    {"submachine_gun", At(7.2f, -11, 0), 32},
+    {"pistol", At(-9.5f, 6, 0), 8},
+};
+
 static constexpr FortTree kTrees[] = {
     {-13, -43, 13}, {-19, -47, 16}, {-8, -52, 11}, {-26, -43, 10}, {19, -43, 12}, {24, -49, 15},  {14, -55, 13},
     {-3, -62, 15},  {-27, -8, 12},  {-30, 3, 15},  {-26, 12, 9},   {27, -7, 13},  {30, 4, 10},    {26, 27, 14},
@@ -356,6 +362,11 @@ Span<const FortLamp> GetFortLamps()
 Span<const FortProp> GetFortProps()
 {
     return kProps;
+}
+
+Span<const FortPickup> GetFortPickups()
+{
+    return kPickups;
 }
 
 Span<const FortTree> GetFortTrees()

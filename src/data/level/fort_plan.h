@@ -109,6 +109,15 @@ struct FortProp
 };
 Span<const FortProp> GetFortProps();
 
+/// A weapon or rounds that lie there to be taken.
+struct FortPickup
+{
+    const char *mName; // of its blueprint
+    Vector3 mPlace;
+    i32 mQuantity;
+};
+Span<const FortPickup> GetFortPickups();
+
 struct FortTree
 {
     f32 x, z;

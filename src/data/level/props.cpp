@@ -3,9 +3,11 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/level/pieces.h"
+#include "data/name_for_hash.h"
 #include "data/sounds/surfaces.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/physics_object.h"
+#include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
 #include "render/models/model_resource.h"
 
@@ -17,6 +19,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPropId = 2200;
+constexpr EntityId kFirstPickupId = 2250;
 
 struct PropKind
 {
@@ -103,8 +106,45 @@ void WriteProps(Stream &file)
     }
 }
 
+void WritePickups(Stream &file)
+{
+    EntityId id = kFirstPickupId;
+    for (const FortPickup &pickup : GetFortPickups())
+    {
+        PickupObject object(id++);
+        const Vector3 place = pickup.mPlace + kWorldUp * 0.4f;
+        object.mBlueprintName = HashName(pickup.mName);
+        object.SetPosition(place);
+        object.SetSpawnPlace(place, {});
+        object.GetPhysicsComponent()->WakeComponentBody();
+        WriteEntityChunk(object, 0, file);
+    }
+}
+
+/// Each has the name of its weapon, whose model it shows.
+static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
+{
+    const auto named = [](NameHash name, BlueprintAttributeData attribute)
+    {
+        attribute.mName = name;
+        return attribute;
+    };
+    const NameHash weapon = HashName(pickup.mName);
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Hash("Skin", weapon),
+        named(0xC689FBB6, BlueprintAttributeData::Integer("", i32(PickupKind::Weapon))),
+        named(0x9AB887F7, BlueprintAttributeData::Hash("", weapon)),
+        named(0xB368648B, BlueprintAttributeData::Integer("", pickup.mQuantity)),
+        named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
+    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {weapon, 0, attributes});
+}
+
 void AddPropBlueprints(DataSet &data)
 {
+    for (const FortPickup &pickup : GetFortPickups())
+    {
+        AddPickupBlueprint(data, pickup);
+    }
     constexpr NameHash kSurface = 0xAC705D67;
     for (const PropKind &kind : kKinds)
     {

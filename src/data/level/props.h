@@ -9,6 +9,8 @@ class Stream;
 
 /// The models of the loose things, and the things themselves.
 void WriteProps(Stream &file);
+/// What one can take.
+void WritePickups(Stream &file);
 /// What they are made of.
 void AddPropBlueprints(DataSet &data);
 }

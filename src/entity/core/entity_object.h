@@ -55,6 +55,8 @@ public:
     bool IsActive() const { return mOwnState == Enabled && mOuterState == Enabled; }
     bool IsFrozen() const { return (GetEffectiveState() & Frozen) != 0; }
     bool IsFreezable() const { return mFreezable; }
+    /// Its first state was applied: what is read while a level loads waits for that.
+    bool HasStarted() const { return mStateApplied; }
     /// What the object's own state and that from outside come to.
     u8 GetEffectiveState() const { return u8((mOwnState & (mOuterState | ~Enabled)) | (mOuterState & Frozen)); }
 

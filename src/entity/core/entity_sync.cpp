@@ -145,7 +145,7 @@ static void SweepSyncTable(u32 budget)
             continue;
         }
         --budget;
-        if (IsEntityLive(*entity) && IsDue(*entity))
+        if (IsEntityLive(*entity) && entity->HasStarted() && IsDue(*entity))
         {
             entity->SendState();
         }

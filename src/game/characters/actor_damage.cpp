@@ -9,6 +9,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -195,6 +196,10 @@ void Actor::Kill()
     }
     mHealingTimeLeft = 0;
     mFlags.mCarriesFlag = false;
+    if (mPlayer == kNoEntity)
+    {
+        DropWeapon(*this);
+    }
     GamePhysicalObject::Kill();
     if (ActorClient *client = FindClient())
     {

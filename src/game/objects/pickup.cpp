@@ -9,7 +9,9 @@
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/player/player_controller.h"
 #include "game/objects/object_states.h"
 #include "game/objects/pickup_records.h"
 #include "game/weapons/item.h"
@@ -328,6 +330,73 @@ void GivePickup(EntityId id, GamePhysicalObject &taker)
     if (pickup && (isTaken || pickup->IsAlwaysTaken()))
     {
         pickup->Take();
+    }
+}
+
+void DropWeapon(const GamePhysicalObject &character)
+{
+    ItemHolder *holder = character.GetInventory();
+    const Item *weapon = character.GetCurrentWeapon();
+    if (!holder || !weapon)
+    {
+        return;
+    }
+    const NameHash id = weapon->GetId();
+    PickupRequest request{.mBlueprint = id,
+                          .mPosition = character.GetPosition() + kWorldUp,
+                          .mOrientation = character.GetOrientation(),
+                          .mVelocity = character.GetVelocity() + kWorldUp,
+                          .mAngularVelocity = RandomUnitVector() * 2,
+                          .mQuantity = static_cast<i32>(weapon->GetUnits())};
+    if (SpawnPickup(request))
+    {
+        ChangeInventoryItem(*holder, kWeaponGroup, id, -1);
+    }
+}
+
+/// Whether he could use it.
+static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
+{
+    const bool isItem = content.mKind == PickupKind::Item;
+    const NameHash id = isItem ? content.mItem : content.mKind == PickupKind::Weapon ? content.mWeapon : content.mMatch;
+    const Item *item = holder.FindItem(isItem ? kItemGroup : kWeaponGroup, id);
+    return item ? item->HasRoom() : content.mKind != PickupKind::Rounds;
+}
+
+void TakePickupsInFront()
+{
+    constexpr f32 kReach = 1.1f; // metres
+    ActorClient *character = FindLocalPlayerActor();
+    const PlayerController *controls = character ? character->GetPlayerController() : nullptr;
+    if (!controls || !character->IsAlive() || !character->GetItemHolder())
+    {
+        return;
+    }
+    const Vector3 feet = character->GetPosition();
+    const bool isReaching = controls->IsHeld(PlayerAction::Pickup);
+    EntityId found = kNoEntity;
+    f32 nearest = kReach * kReach;
+    const auto look = [&](const PickupObjectClient &pickup)
+    {
+        const PickupContent &content = pickup.GetContent();
+        const Vector3 way = pickup.GetPosition() - feet;
+        const f32 distance = way.x * way.x + way.z * way.z;
+        const bool isThing = content.mKind == PickupKind::Weapon || content.mKind == PickupKind::Item;
+        if (!pickup.IsTaken() && distance < nearest && (isThing ? isReaching : content.mKind == PickupKind::Rounds) &&
+            HasRoomFor(*character->GetItemHolder(), content))
+        {
+            nearest = distance;
+            found = pickup.GetId();
+        }
+    };
+    VisitPickupsInBox(
+        {{feet.x - kReach, feet.x + kReach}, {feet.y - 2, feet.y + 0.5f}, {feet.z - kReach, feet.z + kReach}}, look);
+    if (found != kNoEntity)
+    {
+        SendEntityMessage(
+            *character,
+            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found, 0}, character->GetClassId()),
+            character->GetId());
     }
 }
 

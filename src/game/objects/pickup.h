@@ -149,6 +149,12 @@ PickupObject *SpawnPickup(const PickupRequest &request);
 /// are the game modes'.
 void GivePickup(EntityId pickup, GamePhysicalObject &taker);
 
+/// Host: the weapon in its hands falls to the ground, for others to take.
+void DropWeapon(const GamePhysicalObject &character);
+
+/// Each frame, for this machine's player: he takes rounds that he walks over, and what he reaches for.
+void TakePickupsInFront();
+
 const ClassInstanceTable<PickupObject> &GetPickups();
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients();
 

@@ -11,6 +11,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
@@ -98,6 +99,7 @@ static constexpr UpdateTask kTasks[] = {
     {"AppearanceTask: of characters", nullptr},
     {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
+    {"pickups that the player takes", TakePickupsInFront, Where::Level},
     {"fly camera", UpdateFlyCamera, Where::Level},
     {"what the player is shown", UpdateHUD, Where::Level},
     {"FrontEndCameraResumeTask", nullptr, Where::FrontEnd},
