@@ -380,6 +380,7 @@ void CharacterAiController::Load(Stream &stream)
         }
     }
     mAwareness = Awareness(ReadStreamU32(stream) & 3);
+    GetActor().mAlertness = u32(mAwareness);
     mMemory.mIsEngaged = ReadStreamBool(stream);
     mMemory.mScriptedTarget.mEntity = ReadStreamU32(stream);
     mMemory.mScriptedTarget.mClass = ReadStreamU32(stream);

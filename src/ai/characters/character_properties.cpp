@@ -151,6 +151,7 @@ bool CharacterAiController::SetProperty(NameHash key, const TypedValue &value)
 void CharacterAiController::SetAwareness(Awareness awareness)
 {
     mAwareness = GetActor().GetPosture() == Posture::Down ? Awareness::Calm : awareness;
+    GetActor().mAlertness = u32(mAwareness); // its body shows it
     mMemory.mIsEngaged |= awareness == Awareness::Fighting;
 }
 }

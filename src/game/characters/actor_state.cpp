@@ -113,6 +113,7 @@ ActorState Actor::BuildActorState() const
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
         Bit(mFlags.mCarriesFlag, SecondCarriesFlag);
+    state.mAlertness = mAlertness;
     state.mRiding = mRiding;
     state.mPosture = static_cast<u32>(mPosture);
     state.mMaximumHealth = GetMaximumHealth();
