@@ -1,6 +1,8 @@
 #include "core/maths/random.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -10,6 +12,8 @@
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/support/game_driver.h"
+
+#include <vector>
 
 namespace Kovra
 {
@@ -28,6 +32,7 @@ public:
     {
         EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
         mGame.Wait(1.5f); // he doesn't listen at first
+        SendOthersAway();
         Put({0, 0, -9}, {0, 0, 1});
     }
 
@@ -93,6 +98,23 @@ public:
     GameDriver mGame;
 
 private:
+    /// Who strikes him or stands in his way.
+    void SendOthersAway()
+    {
+        std::vector<EntityId> others;
+        for (const ActorClient *character : GetActorClients())
+        {
+            if (character != &Get())
+            {
+                others.push_back(character->GetId());
+            }
+        }
+        for (const EntityId other : others)
+        {
+            DestroyEntityAndNotify(*FindEntity(other));
+        }
+    }
+
     void Check()
     {
         const Vector3 place = GetPlace();

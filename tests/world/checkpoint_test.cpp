@@ -307,9 +307,11 @@ static std::string DescribeLevel()
         entity->Write(stream);
         std::string line = "entity " + std::to_string(entity->GetId()) + " of class " +
                            std::to_string(entity->GetClassId()) + (entity->IsActive() ? "" : ", inactive") + ":";
-        // Physical objects have begun to fall, and pickups have an age. The others are as the level has them.
-        constexpr u16 kPhysicalObject = 2, kPickup = 92;
-        const bool hasChanged = entity->IsKindOf(kPhysicalObject) || entity->IsKindOf(kPickup);
+        // Physical objects have begun to fall, pickups have an age, and spawners wait. The others are as the level has
+        // them.
+        constexpr u16 kPhysicalObject = 2, kSpawnController = 89, kSpawnPoint = 90, kPickup = 92;
+        const bool hasChanged = entity->IsKindOf(kPhysicalObject) || entity->IsKindOf(kPickup) ||
+                                entity->IsKindOf(kSpawnController) || entity->IsKindOf(kSpawnPoint);
         line += " " + std::to_string(stream.GetData().mCount) + " bytes";
         for (u32 i = 0; i < stream.GetData().mCount && !hasChanged; ++i)
         {
