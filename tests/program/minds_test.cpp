@@ -27,6 +27,7 @@ static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &
     enemy->mBlueprintName = HashName(blueprint);
     enemy->mBlueprintCategory = kActorCategory;
     ApplyObjectBlueprint(*enemy);
+    enemy->GiveFirstItems();
     enemy->SetTransform(place, MatrixFromDirection(direction), false);
     enemy->ReapplyState();
     enemy->ReplicateState(kNoEntity, true);
