@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "frontend/screens/display_options.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
@@ -160,6 +161,7 @@ void StartFrontEnd()
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
     StartHUD();
+    StartResultPages();
 }
 
 void ShutdownFrontEnd()

@@ -39,6 +39,7 @@ inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kScopePage = "Scope";
 inline constexpr const char *kGameOverPage = "GameOver";
+inline constexpr const char *kMissionCompletePage = "MissionComplete";
 
 // Textures
 

@@ -9,9 +9,8 @@
 #include "audio/space/phonons.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
-#include "game/characters/actor.h"
-#include "game/characters/characters.h"
 #include "render/core/view_drivers.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "tests/support/sound_output.h"
 #include "tests/support/wave_writer.h"
@@ -96,19 +95,6 @@ static void KeepPhonons(const char *event, const Vector3 *place = nullptr)
     {
         phonon->mIsActive =
             phonon->mSoundEvent->mNameHash == HashName(event) && (!place || Length3(phonon->mPosition - *place) < 1);
-    }
-}
-
-/// Its people make sounds of their own.
-static void EmptyTheFort(Player &player)
-{
-    player.Wait(0.1f);
-    for (Actor *actor : GetActors())
-    {
-        if (actor->mPlayer == kNoEntity)
-        {
-            DestroyEntityAndNotify(*actor);
-        }
     }
 }
 

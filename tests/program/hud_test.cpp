@@ -12,6 +12,7 @@
 #include "game/characters/damage_event.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/firearm.h"
+#include "gui/elements/text_element.h"
 #include "tests/program/player.h"
 #include "tests/support/count_allocations.h"
 
@@ -217,6 +218,18 @@ static void HurtPlayer(ActorClient &player, f32 share, const Vector3 &direction)
     player.OnDamageEvent(record, false);
 }
 
+static bool HasText(const GUIObject &object, const std::u16string &text)
+{
+    const TextElement *element =
+        object.GetGUIObjectType() == GUIType::Text ? static_cast<const TextElement *>(&object) : nullptr;
+    bool isFound = element && element->GetTextElementText() && element->GetTextElementText() == text;
+    for (const GUIObject *child : object.GetOwnChildren())
+    {
+        isFound |= HasText(*child, text);
+    }
+    return isFound;
+}
+
 TEST(HUD, TakesNoMemoryInAFrame)
 {
     Player game(kQuick);
@@ -227,6 +240,7 @@ TEST(HUD, TakesNoMemoryInAFrame)
     ASSERT_TRUE(player && gHUD.mShowsReticule);
     HurtPlayer(*player, 0.3f, player->GetFacing());
     game.Wait(0.1f, 0.05f);
+    static_cast<Firearm *>(player->GetCurrentWeapon())->SetClipRounds(4);
     const auto start = std::chrono::steady_clock::now();
     constexpr u32 kFrames = 200;
 #ifdef CAN_COUNT_ALLOCATIONS
@@ -234,6 +248,7 @@ TEST(HUD, TakesNoMemoryInAFrame)
 #endif
     for (u32 i = 0; i < kFrames; ++i)
     {
+        ++gFrameTimer.mFrameCounter;
         UpdateHUD();
         UpdateGUI();
     }
@@ -241,11 +256,12 @@ TEST(HUD, TakesNoMemoryInAFrame)
     EXPECT_EQ(counter.GetCount(), 0u);
 #endif
     const std::chrono::duration<f32, std::milli> time = std::chrono::steady_clock::now() - start;
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"04")) << "the pages are not updated";
     RecordProperty("microseconds", static_cast<i32>(time.count() * 1000 / kFrames));
     EXPECT_LT(time.count() / kFrames, 5) << "milliseconds a frame; on a free machine a hundredth of that";
 }
 
-TEST(HUD, LeadsFromDeathBackIntoTheLevel)
+TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
 {
     Player game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
@@ -262,6 +278,8 @@ TEST(HUD, LeadsFromDeathBackIntoTheLevel)
     EXPECT_EQ(gHUD.mGlobalAlpha, 1);
     EXPECT_EQ(GetCurrentMenuPageName(), 0u);
     EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+    ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.Choose("MissionComplete.Again"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Results; }) && game.ReachPlay());
     ASSERT_TRUE(game.Run("Player.Die"));
     ASSERT_TRUE(game.Choose("GameOver.Leave"));
     EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));

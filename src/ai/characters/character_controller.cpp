@@ -2,18 +2,23 @@
 
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
-#include "ai/perception/brain.h"
+#include "ai/perception/character_brain.h"
+#include "ai/perception/speech_events.h"
+#include "ai/perception/stimuli.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/variable_set.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
 #include <new>
+#include <type_traits>
 
 namespace Kovra
 {
@@ -69,7 +74,7 @@ void CharacterAiController::Initialise()
 {
     if (!mBrain)
     {
-        mBrain = CreateCharacterBrain(*this);
+        mBrain = new (std::nothrow) CharacterPerceptionBrain(*this);
     }
 }
 
@@ -94,15 +99,16 @@ void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
     mFilter.mAgentRadius = 0.42f;
     mFilter.mNeedsOpenLink = true;
     mFilter.mAllowsScan = false;
-    if (mBrain)
-    {
-        mBrain->ApplyTuning(blueprint);
-    }
+    mAim.Read(blueprint);
 }
 
 void CharacterAiController::OnFrame()
 {
     AiController::OnFrame();
+    if (PhysicsComponent *body = GetActor().GetPhysicsComponent())
+    {
+        body->SetPhysicsBodyFlag(BodyKeepsPartners, true); // it feels who touches it
+    }
     mAimDirection = mLookDirection = mHeading = GetHostOrientation().GetForward();
 }
 
@@ -133,7 +139,7 @@ void CharacterAiController::ScheduleTick()
     {
         const auto update = [](void *controller, f32 step)
         {
-            if (PerceptionBrain *brain = static_cast<CharacterAiController *>(controller)->mBrain)
+            if (CharacterPerceptionBrain *brain = static_cast<CharacterAiController *>(controller)->mBrain)
             {
                 brain->Update(step);
             }
@@ -160,7 +166,7 @@ void CharacterAiController::Think(f32 step)
     }
     if (mBrain)
     {
-        mBrain->Track(step);
+        mBrain->Track();
     }
     mIsAimWanted = false;
     AiController::Think(step);
@@ -297,9 +303,14 @@ EntityId CharacterAiController::GetCurrentTargetId() const
     return focus ? focus->mEntity : kNoEntity;
 }
 
+Vector2 CharacterAiController::GetBurstPause(EntityId) const
+{
+    return mAim.GetBurstPause(GetActor().mTurret != kNoEntity);
+}
+
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
 {
-    const PerceptionRecord *record = mBrain ? mBrain->FindSeenRecord(entity) : nullptr;
+    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(entity) : nullptr;
     if (!record || record->mOrigin != PerceptionOrigin::Seen)
     {
         return false;
@@ -324,22 +335,101 @@ bool CharacterAiController::SetVariable(const VariableRefValue &variable, const 
     return FindScope(variable.mSet) && mVariables->WriteVariable(variable.mName, value);
 }
 
+/// What level logic wants it to deal with, besides what it finds itself.
+void CharacterAiController::SetScriptedTarget(const TargetFilterPayload &filter)
+{
+    enum Mode : u32
+    {
+        Prefer = 0,
+        Exclude = 1,
+    };
+    constexpr u32 kOneEntity = 1;
+    constexpr u16 kSquad = 0x8010;
+    if (filter.mMode != Prefer && filter.mMode != Exclude)
+    {
+        return;
+    }
+    const EntityId target = filter.mMode == Prefer && filter.mRule == kOneEntity ? filter.mTarget : kNoEntity;
+    const BaseEntity *entity = FindEntity(target);
+    Vector3 place;
+    if (target == kNoEntity || (entity && entity->GetClassId() == kSquad))
+    {
+        mMemory.mScriptedTarget = {};
+    }
+    else if (!entity || entity->GetPosition(place))
+    {
+        mMemory.mScriptedTarget = {target, entity ? entity->GetClassId() : 0u};
+    }
+}
+
 bool CharacterAiController::HandleMessage(const EntityMessage &message)
 {
-    if (message.mId == MessageId::SetStance)
+    switch (message.mId)
     {
+    case MessageId::SetTargetFilter:
+        if (const auto *filter = message.GetPayload<TargetFilterPayload>())
+        {
+            SetScriptedTarget(*filter);
+        }
+        break;
+    case MessageId::SetStance:
         if (const auto *stance = message.GetPayload<StancePayload>())
         {
-            SetAwareness(Awareness(stance->mStance & 3));
+            const auto wanted = Awareness(stance->mStance & 3);
+            if (wanted != mAwareness)
+            {
+                SetAwareness(wanted);
+                if (mBrain)
+                {
+                    mBrain->AcquireNearestTarget(stance->mFlag != 0);
+                }
+            }
             mMemory.mIsEngaged = false;
         }
         return true;
+    case MessageId::AdvanceDowned:
+        if (mBrain)
+        {
+            mBrain->AcquireNearestTarget(true);
+        }
+        return true;
+    case MessageId::ItemStep:
+        return true;
+    default:
+        break;
     }
     const bool isForBrain = mBrain && mBrain->HandleMessage(message);
-    return AiController::HandleMessage(message) || isForBrain;
+    return AiController::HandleMessage(message) || isForBrain || message.mId == MessageId::ItemSelection;
 }
 
 // In a checkpoint
+
+/// What it keeps besides its tasks and its brain. Words of features that it doesn't have are written as they begin.
+template <class Transfer>
+void CharacterAiController::TransferState(Transfer &transfer)
+{
+    constexpr u32 kNone = ~0u;
+    u32 tuningVersion = 2, shotsBeforeMove = 4, pendingState = kNone;
+    u8 flag = 1, turretFlags[2] = {};
+    transfer(tuningVersion);
+    transfer(flag);
+    transfer(mMemory.mPendingSniperPoint);
+    transfer(mAim.mFirstShots);
+    transfer(shotsBeforeMove);
+    transfer(pendingState);
+    transfer(mMemory.mScriptedTarget.mEntity);
+    transfer(mMemory.mScriptedTarget.mClass);
+    transfer(mMemory.mSavedWord);
+    transfer(mAwareness);
+    transfer(mMemory.mIsEngaged);
+    transfer(mMemory.mHasModeChanged);
+    transfer(mMemory.mFallbackTarget);
+    transfer(mMemory.mDefaultMode.mValue);
+    transfer(mMemory.mDefaultMode.mType);
+    transfer(mMemory.mPointB);
+    transfer(mMemory.mTurret);
+    transfer(turretFlags);
+}
 
 void CharacterAiController::Save(Stream &stream) const
 {
@@ -350,16 +440,16 @@ void CharacterAiController::Save(Stream &stream) const
     {
         mVariables->SaveVariableSet(stream);
     }
-    WriteStreamU32(stream, u32(mAwareness));
-    WriteStreamBool(stream, mMemory.mIsEngaged);
-    WriteStreamU32(stream, mMemory.mScriptedTarget.mEntity);
-    WriteStreamU32(stream, mMemory.mScriptedTarget.mClass);
-    WriteStreamI32(stream, mMemory.mSavedWord);
+    const auto write = [&stream](const auto &field) { WriteStreamBytes(stream, sizeof(field), &field); };
+    const_cast<CharacterAiController *>(this)->TransferState(write);
+    const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();
+    WriteStreamU32(stream, top ? top->GetTreeId() : 0);
     WriteStreamBool(stream, mBrain != nullptr);
     if (mBrain)
     {
         mBrain->Save(stream);
     }
+    WriteStreamU32(stream, 0); // nodes that it keeps for itself
 }
 
 void CharacterAiController::Load(Stream &stream)
@@ -379,16 +469,29 @@ void CharacterAiController::Load(Stream &stream)
             return;
         }
     }
-    mAwareness = Awareness(ReadStreamU32(stream) & 3);
+    const auto read = [&stream]<class Field>(Field &field)
+    {
+        if constexpr (std::is_same_v<Field, bool>)
+        {
+            field = ReadStreamBool(stream);
+        }
+        else
+        {
+            ReadStreamBytes(stream, sizeof(field), &field);
+        }
+    };
+    TransferState(read);
+    mAwareness = Awareness(u32(mAwareness) & 3);
     GetActor().mAlertness = u32(mAwareness);
-    mMemory.mIsEngaged = ReadStreamBool(stream);
-    mMemory.mScriptedTarget.mEntity = ReadStreamU32(stream);
-    mMemory.mScriptedTarget.mClass = ReadStreamU32(stream);
-    mMemory.mSavedWord = ReadStreamI32(stream);
+    if (const u32 tree = ReadStreamU32(stream))
+    {
+        PushTreeById(tree, false);
+    }
     if (ReadStreamBool(stream))
     {
         mBrain ? mBrain->Load(stream) : stream.Fail("what a mind without a brain knew");
     }
+    SkipStreamBytes(stream, ReadStreamCount(stream, sizeof(EntityId)) * sizeof(EntityId));
 }
 
 static ObjectAi *CreateMind(PhysicalObject &object)
@@ -397,8 +500,22 @@ static ObjectAi *CreateMind(PhysicalObject &object)
                                         : nullptr;
 }
 
+static bool AimShot(EntityId shooter, const Vector3 &origin, Vector3 &outDirection)
+{
+    const Actor *actor = FindActor(shooter);
+    ObjectAi *mind = actor ? actor->GetAi() : nullptr;
+    if (mind)
+    {
+        outDirection = ComputeAimDirection(static_cast<CharacterAiController &>(*mind), origin);
+    }
+    return mind != nullptr;
+}
+
 void StartCharacterMinds()
 {
     gObjectHooks.mCreateAi = CreateMind;
+    gObjectHooks.mAimShot = AimShot;
+    gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
+    StartStimuli();
 }
 }

@@ -5,13 +5,15 @@
 // character_properties.cpp.
 
 #include "ai/characters/character_host.h"
+#include "ai/characters/marksmanship.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
 
 namespace Kovra
 {
-class PerceptionBrain;
+class CharacterPerceptionBrain;
 struct PerceptionRecord;
+struct TargetFilterPayload;
 
 /// How alert it is. Stored numbers.
 enum class Awareness : u32
@@ -61,6 +63,7 @@ public:
     bool IsTargetKnown(EntityId entity, f32 seconds) override;
     bool HasThreat() override { return GetFocus() != nullptr; }
     EntityId GetCurrentTargetId() const override;
+    Vector2 GetBurstPause(EntityId target) const override;
 
     Vector3 GetHostAimDirection() override { return mAimDirection; }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
@@ -76,7 +79,7 @@ public:
     void RequestGait(SpeedClass speedClass) override;
 
     Actor &GetActor() const { return mCharacterHost.GetActor(); }
-    PerceptionBrain *GetBrain() const { return mBrain; }
+    CharacterPerceptionBrain *GetBrain() const { return mBrain; }
     /// Whom it deals with. Null for nobody.
     const PerceptionRecord *GetFocus() const;
     Awareness GetAwareness() const { return mAwareness; }
@@ -94,19 +97,26 @@ public:
         EntityId mFallbackTarget = kNoEntity;
         Vector3 mPointA, mPointB;
         EntityRefValue mCover[2] = {{kNoEntity, 0x8005}, {kNoEntity, 0x8005}};
+        EntityRefValue mSniperPoints[2] = {{kNoEntity, 0x8009}, {kNoEntity, 0x8009}};
+        EntityId mPendingSniperPoint = kNoEntity;
+        EntityId mTurret = kNoEntity;
         AssetRefValue mAsset;
         i32 mSavedWord = -1;
     };
     Memory mMemory;
+    Marksmanship mAim;
 
 private:
+    template <class Transfer>
+    void TransferState(Transfer &transfer);
+    void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
 
     // First, as the base gets it.
     CharacterAiHost mCharacterHost;
-    PerceptionBrain *mBrain = nullptr; // owned
-    VariableSet *mVariables = nullptr; // owned; null without data
+    CharacterPerceptionBrain *mBrain = nullptr; // owned
+    VariableSet *mVariables = nullptr;          // owned; null without data
     CharacterNavQueryFilter mFilter;
     i32 mBrainTick = -1;
     Awareness mAwareness = Awareness::Calm;

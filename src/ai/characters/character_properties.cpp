@@ -2,9 +2,18 @@
 // value. Only data knows the names behind the keys.
 
 #include "ai/characters/character_controller.h"
-#include "ai/perception/brain.h"
+#include "ai/perception/character_brain.h"
+#include "ai/perception/speech_events.h"
+#include "ai/tasks/path_task.h"
+#include "core/maths/curve.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/weapons/item.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <iterator>
 
 namespace Kovra
 {
@@ -44,6 +53,84 @@ bool WriteMode(EnumValue &mode, const TypedValue &value)
     return true;
 }
 
+/// Of the blueprint that says how it fights.
+const Blueprint *FindAiBlueprint(const Controller &controller)
+{
+    const Blueprint *object = FindObjectBlueprint(controller.GetActor());
+    return FindBlueprint(HashName("AI"), GetBlueprintInt(object, ActorAttribute::kAiBlueprint, 0));
+}
+
+const PerceptionRecord &Trace(Controller &controller)
+{
+    static const PerceptionRecord sNone{.mPerceivedPosition = {1e30f, 1e30f, 1e30f}};
+    const PerceptionRecord *trace =
+        controller.GetBrain() ? controller.GetBrain()->GetStimulusSensor().FindTrace() : nullptr;
+    return trace ? *trace : sNone;
+}
+
+Vector3 GetYoungestNoise(Controller &controller)
+{
+    const PerceptionRecord *youngest = nullptr;
+    if (CharacterPerceptionBrain *brain = controller.GetBrain())
+    {
+        for (const PerceptionRecord &record : brain->GetStimulusSensor().GetRecords())
+        {
+            if (record.mState != PerceptionState::Stale && record.mKind != StimulusKind::kEverywhere &&
+                !brain->ExcludesEntity(record.mEntity) && (!youngest || record.mAge < youngest->mAge))
+            {
+                youngest = &record;
+            }
+        }
+    }
+    return youngest ? youngest->mPerceivedPosition : Vector3();
+}
+
+// Under fire it loses heart: so many shots at a time are too much.
+u32 CountShots(Controller &controller)
+{
+    constexpr NameHash kWindow = 0x40A73D9D; // seconds
+    const CharacterPerceptionBrain *brain = controller.GetBrain();
+    const f32 window = GetBlueprintFloat(FindAiBlueprint(controller), kWindow, 32);
+    return brain ? brain->GetStimulusSensor().CountShots(window) : 0;
+}
+
+i32 GetBearableShots(Controller &controller)
+{
+    return controller.GetBrain() ? GetBlueprintInteger(FindAiBlueprint(controller), 0x05C81E57, 0) +
+                                       GetBlueprintInteger(GetAIRulesBlueprint(), 0x31F1139D, 0)
+                                 : 0;
+}
+
+f32 GetPressure(Controller &controller)
+{
+    const i32 most = GetBearableShots(controller);
+    const i32 shots = i32(CountShots(controller));
+    if (most < shots || most == 0 || shots == 0)
+    {
+        return most != 0 && shots == 0 ? 0 : 1;
+    }
+    const NameHash name = GetBlueprintInt(FindAiBlueprint(controller), 0x42E2DFEA, 0);
+    const FloatCurve *curve = FindBlueprintCurve(HashName("AI"), name);
+    return curve ? EvaluateCurve(*curve, f32(shots - 1) / f32(most)) : 1;
+}
+
+/// By what it has in its hands.
+u32 GetWeaponClass(Controller &controller)
+{
+    constexpr u32 kNone = 3;
+    static constexpr u32 kClasses[] = {kNone, 2, 0, 1, 1};
+    const Item *weapon = controller.GetActor().GetCurrentWeapon();
+    const u32 kind = weapon ? u32(weapon->mClassCode) : 0;
+    return kind < std::size(kClasses) ? kClasses[kind] : kNone;
+}
+
+f32 GetWayLeft(Controller &controller)
+{
+    BehaviourTask *top = controller.GetTaskStackTop();
+    BehaviourTask *walk = top ? FindChildTaskOfType(*top, FollowPathTask::kType, true) : nullptr;
+    return walk ? GetPathLengthLeft(static_cast<FollowPathTask &>(*walk)) : 0;
+}
+
 /// A field that is kept as it was written.
 #define FIELD(key, field, Kind)                                                                                        \
     {                                                                                                                  \
@@ -67,6 +154,26 @@ constexpr Property kProperties[] = {
     {0xD1C0A53A, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Heard, 0xE30ED2C5, out); }},
     {0x86F8ED0A, [](Controller &c, TypedValue &out) { ReadKind(c, PerceptionOrigin::Touched, 0x828A3CF7, out); }},
     FIELD(0xDE3B92CC, mScriptedTarget, EntityRef),
+
+    // What it hears.
+    {0x62914930, [](Controller &c, TypedValue &out) { out.AssignIntValue(i32(CountShots(c))); }},
+    {0x707E09F1, [](Controller &c, TypedValue &out) { out.AssignIntValue(GetBearableShots(c)); }},
+    {0x89E571D5, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetPressure(c)); }},
+    {0xB5EC943F, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetYoungestNoise(c)); }},
+    {0x6AD66ECC, [](Controller &c, TypedValue &out) { out.AssignBoolValue(Trace(c).mEntity != kNoEntity); }},
+    {0x75AF3805, [](Controller &c, TypedValue &out) { out.AssignVector3Value(Trace(c).mPerceivedPosition); }},
+    {0xE13C00A3, [](Controller &c, TypedValue &out) { out.AssignFloatValue(Trace(c).mAge); }},
+
+    // Its body.
+    {0x30F4E5D2,
+     [](Controller &c, TypedValue &out) {
+         out.AssignEnumValue({GetWeaponClass(c), 0xE03CC082});
+     }},
+    {0x655D70CC, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetWayLeft(c)); }},
+    {0xD31CDA14, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mPartner != kNoEntity); }},
+    {0x300AE79A,
+     [](Controller &c, TypedValue &out)
+     { out.AssignFloatValue(GetBlueprintFloat(FindAiBlueprint(c), 0xF6B09A10, 20)); }},
 
     // How it feels.
     {0x2423AA43,
@@ -115,6 +222,23 @@ constexpr Property kProperties[] = {
     // What trees note.
     FIELD(0x36A3E709, mCover[0], EntityRef),
     FIELD(0x294716CA, mCover[1], EntityRef),
+    FIELD(0x3AD76D31, mSniperPoints[0], EntityRef),
+    FIELD(0x9C9A3590, mSniperPoints[1], EntityRef),
+    {0xA0B7B63F,
+     [](Controller &c, TypedValue &out)
+     {
+         out.AssignBoolValue(c.mMemory.mPendingSniperPoint != kNoEntity &&
+                             c.mMemory.mSniperPoints[1].mEntity != kNoEntity);
+     }},
+    {0xE6AD1907,
+     [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.mMemory.mTurret, 0x8018); },
+     [](Controller &c, const TypedValue &value)
+     {
+         EntityRefValue turret;
+         const bool isRight = value.GetEntityRefValue(turret);
+         c.mMemory.mTurret = isRight ? turret.mEntity : c.mMemory.mTurret;
+         return isRight;
+     }},
     FIELD(0xBA36FA59, mAsset, AssetRef),
 };
 #undef FIELD
@@ -150,8 +274,20 @@ bool CharacterAiController::SetProperty(NameHash key, const TypedValue &value)
 
 void CharacterAiController::SetAwareness(Awareness awareness)
 {
+    const auto isAlarmed = [](Awareness how) { return how == Awareness::Fighting || how == Awareness::Searching; };
+    if (!isAlarmed(awareness))
+    {
+        mMemory.mIsEngaged = false;
+    }
+    else if (!isAlarmed(mAwareness))
+    {
+        mMemory.mIsEngaged = true;
+    }
+    if (awareness == Awareness::Calm && mAwareness != Awareness::Calm)
+    {
+        PlayAiSpeech(GetActor(), AiSpeech::kCalmsDown);
+    }
     mAwareness = GetActor().GetPosture() == Posture::Down ? Awareness::Calm : awareness;
     GetActor().mAlertness = u32(mAwareness); // its body shows it
-    mMemory.mIsEngaged |= awareness == Awareness::Fighting;
 }
 }

@@ -5,6 +5,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/navigation.h"
+#include "ai/perception/stimuli.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "resources/blueprints/blueprints.h"
@@ -31,6 +32,7 @@ void ShutdownAi()
 
 void ResetAiForLevel()
 {
+    ClearStimuli();
     for (TickScheduler *scheduler : {&gControllerScheduler, &gBrainScheduler, &gNearbyScheduler})
     {
         scheduler->ResetTickScheduler();

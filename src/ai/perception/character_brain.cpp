@@ -1,291 +1,114 @@
 #include "ai/perception/character_brain.h"
 
 #include "ai/characters/character_controller.h"
-#include "core/maths/scalar.h"
+#include "ai/perception/squad_reports.h"
 #include "core/streams/primitives.h"
-#include "core/text/name_hash.h"
-#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
+#include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
-#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
 #include "game/characters/reference_points.h"
-#include "physics/collision/ray_cast.h"
-#include "resources/blueprints/blueprints.h"
-
-#include <cmath>
-#include <cstdio>
-#include <new>
 
 namespace Kovra
 {
-static constexpr NameHash kAiCategory = HashName("AI");
-static constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184}; // of the object, by awareness
-static constexpr u16 kSeesThrough = 0x8008;                                           // surfaces
-static u32 sLastSerial;
-
-PerceptionBrain *CreateCharacterBrain(CharacterAiController &controller)
+Actor &CharacterPerceptionBrain::GetActor() const
 {
-    return new (std::nothrow) CharacterPerceptionBrain(controller);
+    return mController.GetActor();
 }
 
-// Its eyes
-
-static VisionCone ReadVisionCone(const Blueprint *eyes, u32 index)
+void CharacterPerceptionBrain::RefreshSettings()
 {
-    const auto read = [&](const char *what)
+    const u32 mode = u32(mController.mMemory.mIsEngaged ? Awareness::Fighting : mController.GetAwareness());
+    if (mode != mSettingsMode)
     {
-        char name[64];
-        std::snprintf(name, sizeof(name), "Cone.%02u.%s", index, what);
-        return GetBlueprintFloat(eyes, HashName(name), 0);
-    };
-    const f32 kRadians = kPi / 180;
-    return {read("Range"),
-            std::tan(read("Angle.Horizontal") * kRadians / 2),
-            std::tan(read("Angle.Vertical.Up") * kRadians),
-            std::tan(read("Angle.Vertical.Down") * kRadians),
-            read("Range.Score"),
-            read("Range.Score.Minimum")};
-}
-
-void CharacterPerceptionBrain::ReadEyes()
-{
-    const u32 mode = mController.mMemory.mIsEngaged ? u32(Awareness::Fighting) : u32(mController.GetAwareness());
-    if (mode == mEyesMode)
-    {
-        return;
+        mSettingsMode = mode;
+        mSettings.Read(FindObjectBlueprint(GetActor()), mode);
     }
-    mEyesMode = mode;
-    const Blueprint *object = FindObjectBlueprint(mController.GetActor());
-    const Blueprint *eyes = FindBlueprint(kAiCategory, GetBlueprintInt(object, kEyes[mode], 0));
-    mCones.TruncateArray(0);
-    for (VisionCone cone = ReadVisionCone(eyes, 0); cone.mRange > 0; cone = ReadVisionCone(eyes, mCones.GetCount()))
-    {
-        if (!mCones.GrowAndAppend(cone))
-        {
-            break;
-        }
-    }
-    const auto read = [eyes](NameHash key, f32 otherwise) { return GetBlueprintFloat(eyes, key, otherwise); };
-    mTuning = {.mThreshold = read(0xCA199AC0, eyes ? 1 : 100),
-               .mDoubtLimit = read(0x2666301A, 20),
-               .mForgetAge = read(0x1003D031, 1e30f),
-               .mMovingBonus = read(0x5642F88B, 0),
-               .mStanding = read(0xAAAE3428, 0),
-               .mCrouched = read(0xDB14F3B5, 0),
-               .mProne = read(0x1AC93EC8, 0)};
 }
 
 void CharacterPerceptionBrain::RefreshView()
 {
-    const Actor &actor = mController.GetActor();
     constexpr f32 kEyeHeight = 1.2f; // without a model
+    const Actor &actor = GetActor();
     mEye = actor.GetPosition() + kWorldUp * kEyeHeight;
     GetEntityLocatorTransform(actor.GetId(), BoneName::kEyes, &mEye, nullptr);
     mView = MatrixFromDirection(actor.mLookDirection);
 }
 
-/// One look at somebody.
-struct CharacterPerceptionBrain::Look
+void CharacterPerceptionBrain::Update(f32 step)
 {
-    const Actor *mActor;
-    Vector3 mPoint; // his eyes
-    Vector3 mDirection;
-    f32 mDistance;
-};
-
-CharacterPerceptionBrain::Look CharacterPerceptionBrain::LookAt(const Actor &other) const
-{
-    Look look{&other, other.GetPosition() + kWorldUp};
-    GetEntityLocatorTransform(other.GetId(), BoneName::kEyes, &look.mPoint, nullptr);
-    look.mDirection = look.mPoint - mEye;
-    look.mDistance = NormaliseVector3(look.mDirection);
-    return look;
+    RefreshSettings();
+    RefreshView();
+    mSeen.Update(step);
+    mHeard.Update(step);
+    mTouched.Update(step);
+    UpdateScriptedTarget();
+    ChooseFocus();
 }
 
-f32 CharacterPerceptionBrain::Score(const Look &look) const
+void CharacterPerceptionBrain::Track()
 {
-    constexpr f32 kMovingSpeed = 2; // metres a second
-    const Vector3 way = ToLocal(mView, look.mDirection);
-    f32 score = 0;
-    for (const VisionCone &cone : mCones)
-    {
-        const bool isInside = way.z > 0 && std::fabs(way.x) <= way.z * cone.mSideTangent &&
-                              -way.y <= way.z * cone.mUpTangent && way.y <= way.z * cone.mDownTangent;
-        if (isInside && look.mDistance < cone.mRange)
-        {
-            score += BlendValue(cone.mNearScore, cone.mFarScore, look.mDistance / cone.mRange);
-        }
-    }
-    if (Length3(look.mActor->GetVelocity()) > kMovingSpeed)
-    {
-        score += mTuning.mMovingBonus;
-    }
-    const Posture posture = look.mActor->GetPosture();
-    return score * (posture == Posture::Crouch  ? mTuning.mCrouched
-                    : posture == Posture::Prone ? mTuning.mProne
-                                                : mTuning.mStanding);
-}
-
-bool CharacterPerceptionBrain::IsLineClear(const Look &look) const
-{
-    constexpr f32 kAlmost = 0.01f; // metres
-    const RayQuery query{.mStart = mEye,
-                         .mDirection = look.mDirection,
-                         .mLength = look.mDistance,
-                         .mIgnoredEntity = mController.GetActor().GetId(),
-                         .mExcludeMask = kSeesThrough};
-    RayHit hit;
-    CastRay(query, hit);
-    return !hit.mHitWorld && (hit.mEntity == look.mActor->GetId() || look.mDistance - hit.mDistance < kAlmost);
+    RefreshView();
+    mSeen.Track();
+    mTouched.Track();
 }
 
 // Records
 
-static void TakePlace(PerceptionRecord &record, const Vector3 &point, const Vector3 &place, const Vector3 &direction,
-                      f32 distance)
+PerceptionComponent *CharacterPerceptionBrain::FindComponent(PerceptionOrigin origin)
 {
-    record.mPerceivedPosition = point;
-    record.mSourcePosition = place;
-    record.mDirection = direction;
-    record.mDistance = distance;
-    record.mAge = record.mAgeC = 0;
-}
-
-const PerceptionRecord *CharacterPerceptionBrain::FindSeenRecord(EntityId entity) const
-{
-    for (const PerceptionRecord &record : mSeen)
+    switch (origin)
     {
-        if (record.mEntity == entity && entity != kNoEntity)
-        {
-            return &record;
-        }
+    case PerceptionOrigin::Seen:
+        return &mSeen;
+    case PerceptionOrigin::Heard:
+        return &mHeard;
+    case PerceptionOrigin::Touched:
+        return &mTouched;
+    case PerceptionOrigin::None:
+        break;
     }
     return nullptr;
 }
 
-void CharacterPerceptionBrain::Notice(const Look &look)
+const PerceptionRecord *CharacterPerceptionBrain::FindRecord(RecordRef ref) const
 {
-    const f32 score = Score(look);
-    if (score < mTuning.mThreshold || !IsLineClear(look))
+    if (mScripted.mEntity != kNoEntity && ref.mSerial == mScripted.mSerial)
     {
-        return;
+        return &mScripted;
     }
-    PerceptionRecord record;
-    record.mSerial = ++sLastSerial;
-    record.mEntity = look.mActor->GetId();
-    record.mClass = look.mActor->GetClassId();
-    record.mOrigin = PerceptionOrigin::Seen;
-    record.mKind = 1;
-    record.mScore = score;
-    record.mCountdown = mTuning.mDoubtLimit;
-    TakePlace(record, look.mPoint, look.mActor->GetPosition(), look.mDirection, look.mDistance);
-    mSeen.GrowAndAppend(record);
+    PerceptionComponent *component = const_cast<CharacterPerceptionBrain *>(this)->FindComponent(ref.mOrigin);
+    return component ? component->FindSerial(ref.mSerial) : nullptr;
 }
 
-bool CharacterPerceptionBrain::Judge(PerceptionRecord &record, const Look &look)
+const PerceptionRecord *CharacterPerceptionBrain::GetFocusRecord() const
 {
-    constexpr f32 kNotCounting = 1e30f;
-    constexpr f32 kBlockedBy = 5; // below the threshold
-    f32 score = Score(look);
-    if (score >= mTuning.mThreshold && !IsLineClear(look))
-    {
-        score = mTuning.mThreshold - kBlockedBy;
-    }
-    const bool isSeen = score >= mTuning.mThreshold;
-    if (record.mState == PerceptionState::Perceived)
-    {
-        record.mScore = score;
-        if (isSeen)
-        {
-            TakePlace(record, look.mPoint, look.mActor->GetPosition(), look.mDirection, look.mDistance);
-        }
-        record.mState = isSeen ? PerceptionState::Perceived : PerceptionState::Remembered;
-        return true;
-    }
-    if (record.mCountdown != kNotCounting)
-    {
-        record.mCountdown += mTuning.mThreshold - record.mScore;
-    }
-    else if (isSeen)
-    {
-        record.mCountdown = mTuning.mDoubtLimit;
-    }
-    record.mScore = score;
-    if (isSeen && record.mCountdown <= 0)
-    {
-        record.mState = PerceptionState::Perceived;
-        record.mCountdown = kNotCounting;
-        record.mReporter = kNoEntity;
-        TakePlace(record, look.mPoint, look.mActor->GetPosition(), look.mDirection, look.mDistance);
-    }
-    else if (!isSeen && record.mCountdown > mTuning.mDoubtLimit)
-    {
-        record.mCountdown = kNotCounting;
-        return record.mState != PerceptionState::Noticed; // he was mistaken
-    }
-    return true;
+    return FindRecord(mFocus);
 }
 
-void CharacterPerceptionBrain::Update(f32 step)
+const PerceptionRecord *CharacterPerceptionBrain::GetHeardCandidate() const
 {
-    ReadEyes();
-    RefreshView();
-    const Actor &self = mController.GetActor();
-    for (u32 i = mSeen.GetCount(); i > 0; --i)
-    {
-        PerceptionRecord &record = mSeen[i - 1];
-        record.mAge += step;
-        record.mAgeB += step;
-        record.mAgeC += step;
-        const Actor *other = FindActor(record.mEntity);
-        if (!other || other->GetHealth() <= 0 || record.mAge > mTuning.mForgetAge || !Judge(record, LookAt(*other)))
-        {
-            mSeen.RemoveArrayElements(i - 1);
-        }
-    }
-    for (const Actor *other : GetActors())
-    {
-        if (other != &self && other->IsActive() && other->GetHealth() > 0 && other->GetTeam() != self.GetTeam() &&
-            !FindSeenRecord(other->GetId()))
-        {
-            Notice(LookAt(*other));
-        }
-    }
-    ChooseFocus();
+    return FindRecord({PerceptionOrigin::Heard, mHeardCandidate});
 }
 
-/// Whom it sees, it follows with its eyes.
-void CharacterPerceptionBrain::Track(f32)
+PerceptionRecord *CharacterPerceptionBrain::FindPerceptionRecord(EntityId entity)
 {
-    RefreshView();
-    for (PerceptionRecord &record : mSeen)
-    {
-        const Actor *other = record.mState == PerceptionState::Perceived ? FindActor(record.mEntity) : nullptr;
-        if (other && other->GetHealth() > 0)
-        {
-            const Look look = LookAt(*other);
-            record.mScore = Score(look);
-            TakePlace(record, look.mPoint, other->GetPosition(), look.mDirection, look.mDistance);
-        }
-    }
+    return entity == kNoEntity
+               ? nullptr
+               : ChooseBestRecord(mSeen.FindRecord(entity), mHeard.FindRecord(entity), mTouched.FindRecord(entity));
 }
 
-/// Whom it sees before whom it remembers, then who is seen best. A scripted target before all.
-void CharacterPerceptionBrain::ChooseFocus()
+PerceptionRecord *CharacterPerceptionBrain::FindAnyRecord(EntityId entity)
 {
-    const PerceptionRecord *best = FindSeenRecord(mController.mMemory.mScriptedTarget.mEntity);
-    for (const PerceptionRecord &record : mSeen)
+    if (entity == kNoEntity)
     {
-        const bool isCertain =
-            record.mState == PerceptionState::Perceived || record.mState == PerceptionState::Remembered;
-        if (isCertain &&
-            (!best || record.mState < best->mState || (record.mState == best->mState && record.mScore > best->mScore)))
-        {
-            best = &record;
-        }
+        return nullptr;
     }
-    mFocus = best ? best->mEntity : kNoEntity;
+    PerceptionRecord *seen = mSeen.FindRecord(entity);
+    PerceptionRecord *heard = seen ? nullptr : mHeard.FindRecord(entity);
+    return seen ? seen : heard ? heard : mTouched.FindRecord(entity);
 }
 
 void CharacterPerceptionBrain::ForgetAllButFocus()
@@ -295,66 +118,214 @@ void CharacterPerceptionBrain::ForgetAllButFocus()
     {
         return;
     }
-    mSeen[0] = PerceptionRecord(*focus);
-    mSeen.TruncateArray(1);
+    const PerceptionOrigin origin = focus->mOrigin;
+    const u32 serial = focus->mSerial;
+    mSeen.ForgetAllBut(origin == PerceptionOrigin::Seen ? serial : 0);
+    mHeard.ForgetAllBut(origin == PerceptionOrigin::Heard ? serial : 0);
+    if (origin != PerceptionOrigin::Touched)
+    {
+        mTouched.ForgetAllBut(0);
+    }
 }
 
-// Orders and checkpoints
+// Its squad
 
-bool CharacterPerceptionBrain::HandleMessage(const EntityMessage &message)
+bool CharacterPerceptionBrain::SquadForgets() const
 {
-    const auto *payload = message.mId == MessageId::AddTarget ? message.GetPayload<TargetPayload>() : nullptr;
-    const Actor *other = payload && payload->mComponent == 0 ? FindActor(payload->mTarget) : nullptr;
-    if (!other)
+    return gSquadReportHooks.mForgetsPercepts && gSquadReportHooks.mForgetsPercepts(GetActor());
+}
+
+void CharacterPerceptionBrain::ShareWithSquad(const PerceptionRecord &record) const
+{
+    if (gSquadReportHooks.mShareSighting)
+    {
+        gSquadReportHooks.mShareSighting(GetActor(), record);
+    }
+}
+
+// What level logic wants
+
+bool CharacterPerceptionBrain::MatchesFilter(EntityId entity) const
+{
+    enum Rule : u32
+    {
+        Team = 0,
+        One = 1,
+        NotPlayers = 4,
+        FirstSide = 5,
+        SecondSide = 6,
+    };
+    const GamePhysicalObject *object = FindGamePhysicalObject(entity);
+    const Actor *actor = FindActor(entity);
+    const EntityId player = actor ? actor->mPlayer : kNoEntity;
+    const PlayerInfoRecord *record = FindPlayerRecord(player);
+    switch (mFilter.mRule)
+    {
+    case Team:
+        return object && object->GetTeam() == mFilter.mTeam;
+    case One:
+        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget);
+    case NotPlayers:
+        return player == kNoEntity;
+    case FirstSide:
+    case SecondSide:
+        return record && record->mSide == i32(mFilter.mRule - FirstSide);
+    default:
+        return false;
+    }
+}
+
+bool CharacterPerceptionBrain::PrefersEntity(EntityId entity) const
+{
+    return entity != kNoEntity && mFilter.mMode == 0 && MatchesFilter(entity);
+}
+
+bool CharacterPerceptionBrain::ExcludesEntity(EntityId entity) const
+{
+    return mFilter.mMode == 1 && MatchesFilter(entity);
+}
+
+EntityId CharacterPerceptionBrain::ResolvePlayerSlot(EntityId entity)
+{
+    const PlayerInfo *player = GetPlayerInfos().FindClassInstance(entity);
+    return player ? player->GetCharacter() : entity;
+}
+
+bool CharacterPerceptionBrain::LocateEntity(EntityId entity, PerceptionRecord &outRecord) const
+{
+    const BaseEntity *object = FindEntity(entity);
+    if (!object || !object->GetPosition(outRecord.mSourcePosition))
     {
         return false;
     }
-    RefreshView();
-    const Look look = LookAt(*other);
-    auto *record = const_cast<PerceptionRecord *>(FindSeenRecord(payload->mTarget));
-    if (!record)
-    {
-        PerceptionRecord fresh;
-        fresh.mSerial = ++sLastSerial;
-        fresh.mEntity = payload->mTarget;
-        fresh.mClass = other->GetClassId();
-        fresh.mOrigin = PerceptionOrigin::Seen;
-        if (!mSeen.GrowAndAppend(fresh))
-        {
-            return true;
-        }
-        record = &mSeen[mSeen.GetCount() - 1];
-    }
-    TakePlace(*record, look.mPoint, other->GetPosition(), look.mDirection, look.mDistance);
-    record->mKind = payload->mKind;
-    record->mScore = payload->mScore;
-    record->mState = PerceptionState::Remembered;
-    record->mCountdown = 1e30f;
-    ChooseFocus();
+    outRecord.mEntity = entity;
+    outRecord.mClass = object->GetClassId();
+    outRecord.mAgeC = 1e30f;
+    outRecord.mPerceivedPosition = FindActor(entity) ? GetEntityUpperPoint(*object) : outRecord.mSourcePosition;
+    outRecord.mDirection = outRecord.mSourcePosition - GetActor().GetPosition();
+    outRecord.mDistance = NormaliseVector3(outRecord.mDirection);
     return true;
 }
+
+void CharacterPerceptionBrain::UpdateScriptedTarget()
+{
+    PerceptionRecord record;
+    if (!LocateEntity(mController.mMemory.mScriptedTarget.mEntity, record))
+    {
+        mScripted.mEntity = kNoEntity;
+        return;
+    }
+    record.mSerial = mScripted.mEntity != kNoEntity ? mScripted.mSerial : TakePerceptionSerial();
+    record.mOrigin = PerceptionOrigin::Seen;
+    record.mKind = SeenKind::kAlive;
+    record.mAgeC = 0;
+    record.mScore = 1;
+    record.mState = PerceptionState::Perceived;
+    record.mIsPreferred = true;
+    record.mDirection = record.mPerceivedPosition - mEye;
+    record.mDistance = NormaliseVector3(record.mDirection);
+    mScripted = record;
+}
+
+bool CharacterPerceptionBrain::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::SetTargetFilter)
+    {
+        if (const auto *filter = message.GetPayload<TargetFilterPayload>())
+        {
+            mFilter = *filter;
+        }
+        mSeen.RefreshPreferred();
+        mHeard.RefreshPreferred();
+        mTouched.RefreshPreferred();
+        return true;
+    }
+    const bool isForEyes = mSeen.HandleMessage(message);
+    return mHeard.HandleMessage(message) || isForEyes;
+}
+
+// Checkpoints
 
 void CharacterPerceptionBrain::Save(Stream &stream) const
 {
     const PerceptionRecord *focus = GetFocusRecord();
-    WriteStreamBool(stream, focus != nullptr);
-    if (focus)
+    const bool isScripted = mScripted.mEntity != kNoEntity;
+    const bool savesHeard = focus && mController.mMemory.mIsEngaged;
+    WriteStreamU32(stream, 0);
+    WriteStreamBool(stream, isScripted || focus);
+    if (isScripted)
     {
-        WriteStreamBytes(stream, sizeof(*focus), focus);
+        WriteStreamBool(stream, true);
+        WritePerceptionRecord(mScripted, stream);
+    }
+    else if (focus)
+    {
+        WriteStreamBool(stream, false);
+        WriteStreamBool(stream, savesHeard);
+        const bool isWithHeard = savesHeard && focus->mOrigin == PerceptionOrigin::Heard;
+        if (savesHeard)
+        {
+            mHeard.Save(stream);
+            WriteStreamBool(stream, !isWithHeard);
+        }
+        if (!isWithHeard)
+        {
+            WritePerceptionRecord(*focus, stream);
+        }
+    }
+    WriteStreamBytes(stream, sizeof(mFilter), &mFilter);
+}
+
+/// In the place of what it knew of somebody.
+static void MergeLoadedRecord(PerceptionComponent &component, PerceptionRecord *known, const PerceptionRecord &record)
+{
+    if (known)
+    {
+        const u32 serial = known->mSerial;
+        *known = record;
+        known->mSerial = serial;
+    }
+    else
+    {
+        component.GetRecords().GrowAndAppend(record);
     }
 }
 
 void CharacterPerceptionBrain::Load(Stream &stream)
 {
-    mSeen.TruncateArray(0);
-    mFocus = kNoEntity;
+    ReadStreamU32(stream);
     if (ReadStreamBool(stream))
     {
-        const auto record = ReadStreamValue<PerceptionRecord>(stream);
-        if (!stream.HasFailed() && mSeen.GrowAndAppend(record))
+        if (ReadStreamBool(stream))
         {
-            mFocus = record.mEntity;
+            mScripted = ReadPerceptionRecord(stream);
+        }
+        else
+        {
+            bool hasRecord = true;
+            if (ReadStreamBool(stream))
+            {
+                mHeard.Load(stream);
+                hasRecord = ReadStreamBool(stream);
+            }
+            const PerceptionRecord record = hasRecord ? ReadPerceptionRecord(stream) : PerceptionRecord();
+            PerceptionComponent *component = stream.HasFailed() ? nullptr : FindComponent(record.mOrigin);
+            if (component == &mSeen)
+            {
+                MergeLoadedRecord(mSeen, mSeen.FindRecord(record.mEntity), record);
+            }
+            else if (component == &mHeard)
+            {
+                PerceptionRecord *known = mHeard.FindRecord(record.mEntity, record.mKind, record.mStimulusSerial);
+                MergeLoadedRecord(mHeard, known, record);
+            }
+            else if (component)
+            {
+                MergeLoadedRecord(mTouched, mTouched.FindRecord(record.mEntity), record);
+            }
         }
     }
+    mFilter = ReadStreamValue<TargetFilterPayload>(stream);
+    ChooseFocus();
 }
 }

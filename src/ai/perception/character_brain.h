@@ -1,69 +1,107 @@
 #pragma once
 
-// What a character has seen: it looks at everybody of another team, needs a while to be sure of somebody, and remembers
-// where he was last.
-//
-// Each look scores how well somebody is seen, by the cones of its eyes and by how he holds himself. A score above the
-// threshold lets a countdown run that ends in certainty.
+// What a character knows: whom it has seen (target_memory.h), heard (stimulus_sensor.h) and touched
+// (contact_sensor.h), and whom of them it deals with now, its focus. Its controller owns it.
 
-#include "ai/perception/brain.h"
-#include "core/containers/dynamic_array.h"
+#include "ai/perception/contact_sensor.h"
+#include "ai/perception/senses_settings.h"
+#include "ai/perception/stimulus_sensor.h"
+#include "ai/perception/target_memory.h"
 #include "core/maths/matrix.h"
+#include "entity/messages/message_ids.h"
 
 namespace Kovra
 {
 class Actor;
+class CharacterAiController;
 
-/// From the blueprint of its eyes: where it looks, nested.
-struct VisionCone
-{
-    f32 mRange = 0; // metres
-    f32 mSideTangent = 0, mUpTangent = 0, mDownTangent = 0;
-    f32 mNearScore = 0, mFarScore = 0;
-};
-
-class CharacterPerceptionBrain final : public PerceptionBrain
+class CharacterPerceptionBrain
 {
 public:
     explicit CharacterPerceptionBrain(CharacterAiController &controller) : mController(controller) {}
 
-    void Load(Stream &stream) override;
-    void Save(Stream &stream) const override;
-    void Update(f32 step) override;
-    void Track(f32 step) override;
-    bool HandleMessage(const EntityMessage &message) override;
-    void ForgetAllButFocus() override;
-    const PerceptionRecord *GetFocusRecord() const override { return FindSeenRecord(mFocus); }
-    const PerceptionRecord *FindSeenRecord(EntityId entity) const override;
+    /// About three times a second. 0: it only chooses anew whom it deals with.
+    void Update(f32 step);
+    /// Each frame.
+    void Track();
+    /// True: it was for the brain.
+    bool HandleMessage(const EntityMessage &message);
+    void ForgetAllButFocus();
+    /// It knows of the nearest enemy at once.
+    void AcquireNearestTarget(bool playersOnly);
+
+    // In checkpoints: whom it deals with, and what it is told to look for.
+    void Load(Stream &stream);
+    void Save(Stream &stream) const;
+
+    /// Whom it deals with. Null for nobody. As every record, valid until its next call.
+    const PerceptionRecord *GetFocusRecord() const;
+    /// The best of those that it has heard. Null for nobody.
+    const PerceptionRecord *GetHeardCandidate() const;
+    /// By any way. Null for nothing.
+    PerceptionRecord *FindPerceptionRecord(EntityId entity);
+    /// The first record about somebody. Null for none.
+    PerceptionRecord *FindAnyRecord(EntityId entity);
+
+    CharacterTargetMemory &GetTargetMemory() { return mSeen; }
+    StimulusSensor &GetStimulusSensor() { return mHeard; }
+    const StimulusSensor &GetStimulusSensor() const { return mHeard; }
+    ContactSensor &GetContactSensor() { return mTouched; }
+
+    // For its components.
+    CharacterAiController &GetController() const { return mController; }
+    Actor &GetActor() const;
+    const SensesSettings &GetSettings() const { return mSettings; }
+    const Vector3 &GetEyePosition() const { return mEye; }
+    const Matrix3 &GetView() const { return mView; }
+    bool SquadForgets() const;
+    void ShareWithSquad(const PerceptionRecord &record) const;
+    // What level logic wants it to look for, or to leave alone.
+    bool PrefersEntity(EntityId entity) const;
+    bool ExcludesEntity(EntityId entity) const;
+    /// The one that its actor or his player has, as messages name him.
+    static EntityId ResolvePlayerSlot(EntityId entity);
+    /// Where an entity is, as seen from here. False when it isn't anywhere.
+    bool LocateEntity(EntityId entity, PerceptionRecord &outRecord) const;
 
 private:
-    struct Look;
-    struct Tuning
+    /// A record, wherever it is.
+    struct RecordRef
     {
-        f32 mThreshold = 100;   // of the score
-        f32 mDoubtLimit = 20;   // of the countdown
-        f32 mForgetAge = 1e30f; // seconds
-        f32 mMovingBonus = 0;
-        f32 mStanding = 0, mCrouched = 0, mProne = 0; // factors of the score
+        PerceptionOrigin mOrigin = PerceptionOrigin::None;
+        u32 mSerial = 0;
     };
 
-    void ReadEyes();
+    void RefreshSettings();
     void RefreshView();
-    Look LookAt(const Actor &other) const;
-    f32 Score(const Look &look) const;
-    bool IsLineClear(const Look &look) const;
-    void Notice(const Look &look);
-    /// False: the record goes.
-    bool Judge(PerceptionRecord &record, const Look &look);
+    void UpdateScriptedTarget();
     void ChooseFocus();
+    void AnnounceFocusChange(const PerceptionRecord *seen, const PerceptionRecord *heard);
+    bool MatchesFilter(EntityId entity) const;
+    PerceptionComponent *FindComponent(PerceptionOrigin origin);
+    const PerceptionRecord *FindRecord(RecordRef ref) const;
+    PerceptionRecord *FindDesignated();
+
+    static constexpr u32 kNoFilter = 2;
 
     CharacterAiController &mController;
-    DynamicArray<VisionCone> mCones;
-    Tuning mTuning;
-    u32 mEyesMode = ~0u; // the awareness that they are for
-    DynamicArray<PerceptionRecord> mSeen;
-    EntityId mFocus = kNoEntity;
+    SensesSettings mSettings;
+    u32 mSettingsMode = ~0u; // the alertness that they are for
     Vector3 mEye;
     Matrix3 mView;
+
+    CharacterTargetMemory mSeen{*this};
+    StimulusSensor mHeard{*this};
+    ContactSensor mTouched{*this};
+    PerceptionRecord mScripted; // without entity: there is none
+    TargetFilterPayload mFilter{.mMode = kNoFilter, .mRule = 7};
+
+    RecordRef mFocus;
+    u32 mHeardCandidate = 0; // serial
+    u32 mAnnouncedSerial = 0;
+    bool mAnnouncesAgain = false;
 };
+
+/// Of what was seen, heard and touched; null for nothing. What was seen may go stale for it.
+PerceptionRecord *ChooseBestRecord(PerceptionRecord *seen, PerceptionRecord *heard, PerceptionRecord *touched);
 }

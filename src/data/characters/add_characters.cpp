@@ -32,7 +32,11 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
 
 namespace
 {
-constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184}; // by awareness
+// Eyes, ears and touch, while somebody is calm, suspicious, fights or searches.
+constexpr NameHash kSenses[3][4] = {{0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184},
+                                    {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84},
+                                    {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19}};
+constexpr NameHash kIgnoresBodies = 0x4E583FF6;
 constexpr NameHash kLivingTeam = HashName("Allies");
 constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
 
@@ -93,7 +97,7 @@ static const std::vector<CharacterRow> &GetCharacters()
 static void AddCharacter(DataSet &data, const CharacterRow &row)
 {
     const NameHash name = HashName(row.mName);
-    const BlueprintAttributeData character[] = {
+    std::vector<BlueprintAttributeData> character = {
         Integer(ActorAttribute::kClassId, kActorClass),
         Integer(ActorAttribute::kCharacterType, static_cast<i32>(row.mType)),
         Integer(ActorAttribute::kDownLimit, row.mDownLimit),
@@ -105,21 +109,32 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mWeapons[0])),
-        // Only the dead have minds of their own: data/trees/ has them, and their eyes.
+        // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
-        Hash(kEyes[0], HashNameContinue(name, ".Calm")),
-        Hash(kEyes[1], HashNameContinue(name, ".Calm")),
-        Hash(kEyes[2], HashNameContinue(name, ".Alert")),
-        Hash(kEyes[3], HashNameContinue(name, ".Alert")),
         Hash(HashNameContinue(ActorAttribute::kItemList, "00"), row.mWeapons[1] ? HashName(row.mWeapons[1]) : 0),
     };
-    data.AddBlueprint("Actor", {name, 0, character});
+    BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
+    ignoresBodies.mName = kIgnoresBodies;
+    character.push_back(ignoresBodies);
+    for (const auto &sense : kSenses)
+    {
+        for (u32 mood = 0; mood < 4; ++mood)
+        {
+            character.push_back(Hash(sense[mood], HashNameContinue(name, mood < 2 ? ".Calm" : ".Alert")));
+        }
+    }
+    data.AddBlueprint("Actor", {name, 0, {character.data(), static_cast<u32>(character.size())}});
 
     // Each skin is a whole model. One is chosen when somebody is spawned.
     std::vector<BlueprintAttributeData> looks;
+    if (row.mTeam == kDeadTeam)
+    {
+        looks.push_back(Hash(ActorAttribute::kVoice, HashName(row.mType == CharacterType::Big ? "Heavy" : "Undead")));
+    }
+    u32 skin = 0;
     for (const char *model : row.mModels)
     {
-        const std::string key = "Skin" + std::to_string(looks.size());
+        const std::string key = "Skin" + std::to_string(skin++);
         looks.push_back(Hash(HashName(key.c_str()), HashName(model)));
     }
     data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});

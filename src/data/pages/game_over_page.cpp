@@ -18,4 +18,15 @@ void AddGameOverPage(DataSet &data)
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }
+
+void AddMissionCompletePage(DataSet &data)
+{
+    PageBuilder page(Names::kMissionCompletePage);
+    page.ShowBackdrop();
+    page.GetPage().mPageFlags |= kPauseGame;
+    AddHeading(page.GetBody(), "MissionComplete.Heading");
+    AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
+    page.AddHints(false);
+    page.Write(data, Names::kLevelPagesFile);
+}
 }

@@ -1,5 +1,7 @@
 #include "data/sounds/people_sounds.h"
 
+#include "ai/perception/perception_record.h"
+#include "ai/perception/speech_events.h"
 #include "core/text/name_hash.h"
 #include "core/threads/parallel_for.h"
 #include "data/data_set.h"
@@ -9,6 +11,7 @@
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 // Steps, cloth, locks, blows and cries. Clips ask for them by short names: "step". Each model says which event
@@ -126,6 +129,14 @@ constexpr EventRow kEvents[] = {
     {"Heavy.death", 1, 8, 90, 1, 2, [](u32 take) { return MakeCry(kHeavyVoice, Cry::Death, take + 80); }}};
 }
 
+/// What the dead hear of it.
+static u32 GetStimulusKind(const char *name)
+{
+    return !std::strcmp(name, "step")                                ? StimulusKind::kStep
+           : !std::strcmp(name, "run") || !std::strcmp(name, "land") ? StimulusKind::kNoise
+                                                                     : StimulusKind::kNone;
+}
+
 static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Signal> &takes)
 {
     const std::string name = std::string("People.") + row.mName;
@@ -135,12 +146,37 @@ static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Sign
                                          .mPitch = {0.96f, 1.04f},
                                          .mMaxDistance = row.mRange,
                                          .mAudibleDistance = row.mRange,
-                                         .mInstanceLimit = row.mLimit};
+                                         .mInstanceLimit = row.mLimit,
+                                         .mStimulusKind = GetStimulusKind(row.mName)};
     WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, takes);
+}
+
+/// What somebody utters when he finds a player, and when he only hears one.
+static void AddVoice(DataSet &data, const char *who, const char *found, const char *heard)
+{
+    constexpr u32 kFound[] = {11, 12, 13, 14, 15, 16, 17, 18, 19, 20}, kHeard[] = {0, 1, 2, 6, 7, 9, 10};
+    const auto getEvent = [who](const char *sound) { return HashName((std::string("People.") + who + sound).c_str()); };
+    std::vector<BlueprintAttributeData> speech;
+    const auto add = [&](u32 occasion, const char *sound)
+    {
+        speech.push_back(BlueprintAttributeData::Hash("", getEvent(sound)));
+        speech.back().mName = GetSpeechAttribute(occasion);
+    };
+    for (const u32 occasion : kFound)
+    {
+        add(occasion, found);
+    }
+    for (const u32 occasion : kHeard)
+    {
+        add(occasion, heard);
+    }
+    data.AddBlueprint("Dialogue", {HashName(who), 0, {speech.data(), static_cast<u32>(speech.size())}});
 }
 
 void AddPeopleSounds(DataSet &data)
 {
+    AddVoice(data, "Undead", ".scream", ".moan");
+    AddVoice(data, "Heavy", ".growl", ".moan");
     constexpr u32 kCount = std::size(kEvents);
     std::vector<Signal> takes[kCount];
     const auto make = [&](u32 i)

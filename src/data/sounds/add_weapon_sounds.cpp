@@ -1,5 +1,6 @@
 #include "data/data_set.h"
 
+#include "ai/perception/perception_record.h"
 #include "audio/music/fade_curve.h"
 #include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
@@ -178,8 +179,10 @@ void AddWeaponSounds(DataSet &data)
         {
             takes.push_back(MakeShot(row, take + 1));
         }
-        const SoundEventSettings settings = {
-            .mPitch = {0.98f, 1.02f}, .mFadeOutTime = row.mFadeOut, .mMaxDistance = 400};
+        const SoundEventSettings settings = {.mPitch = {0.98f, 1.02f},
+                                             .mFadeOutTime = row.mFadeOut,
+                                             .mMaxDistance = 400,
+                                             .mStimulusKind = StimulusKind::kShot};
         WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &everywhere}, takes);
     }
 }

@@ -100,6 +100,8 @@ static constexpr TextRow kMenuTexts[] = {
 
     {"GameOver.Heading", {u"You have fallen", u"Vous êtes tombé", u"Sei caduto", u"Du bist gefallen", u"Has caído"}},
     {"GameOver.TryAgain", {u"Try again", u"Réessayer", u"Riprova", u"Noch einmal versuchen", u"Volver a intentarlo"}},
+    {"MissionComplete.Heading", {u"The fort is yours", u"Le fort est à vous", u"Il forte è tuo", u"Die Festung ist dein", u"El fuerte es tuyo"}},
+    {"MissionComplete.Again", {u"Play it again", u"Rejouer", u"Gioca ancora", u"Noch einmal spielen", u"Jugar de nuevo"}},
     {"GameOver.Restart", {u"From the beginning", u"Depuis le début", u"Dall’inizio", u"Von Anfang an", u"Desde el principio"}},
 
     // What the player is shown while he plays. Weapons have their own names as keys.

@@ -87,10 +87,11 @@ static BlueprintAttributeData Number(NameHash name, f32 value)
     return attribute;
 }
 
-/// Near by they are sure after a third of a second, at the end of their sight after six.
-static void AddEyes(DataSet &data, const char *name, const char *mood, const EyesRow &eyes)
+/// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six.
+static void AddSenses(DataSet &data, const char *name, const char *mood, const EyesRow &eyes)
 {
     constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
+    constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5; // metres
     constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", eyes.mRange),
                                                  Number("Cone.00.Angle.Horizontal", eyes.mAngle),
@@ -102,7 +103,10 @@ static void AddEyes(DataSet &data, const char *name, const char *mood, const Eye
                                                  Number(kDoubtLimit, 20),
                                                  Number(kStanding, 1),
                                                  Number(kCrouched, 0.7f),
-                                                 Number(kProne, 0.45f)};
+                                                 Number(kProne, 0.45f),
+                                                 Number(kHearsSteps, 4),
+                                                 Number(kHearsRunning, 12),
+                                                 Number(kHearsShots, 60)};
     data.AddBlueprint("AI", {HashNameContinue(HashName(name), mood), 0, attributes});
 }
 
@@ -119,8 +123,8 @@ void AddTrees(DataSet &data)
     ChunkFileWriter &file = data.File(kFortFile);
     for (const MindRow &row : kMinds)
     {
-        AddEyes(data, row.mName, ".Calm", row.mCalm);
-        AddEyes(data, row.mName, ".Alert", row.mAlert);
+        AddSenses(data, row.mName, ".Calm", row.mCalm);
+        AddSenses(data, row.mName, ".Alert", row.mAlert);
         BehaviourTree tree;
         u32 fault;
         if (!ReadTreeText(row.mName, row.mTree, tree, fault))

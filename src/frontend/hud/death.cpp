@@ -20,7 +20,11 @@ void UpdateDeath(const ActorClient &character)
 {
     constexpr f32 kDelay = 1.5f; // seconds
     constexpr f32 kFadeTime = 2;
-    if (character.IsAlive() || GetLevelState() != LevelState::Play || IsMultiplayerGame())
+    if (GetLevelState() != LevelState::Play || IsMultiplayerGame())
+    {
+        return;
+    }
+    if (character.IsAlive())
     {
         ResetDeath();
         return;

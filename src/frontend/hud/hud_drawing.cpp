@@ -1,5 +1,7 @@
 #include "frontend/hud/hud_drawing.h"
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "core/maths/scalar.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
@@ -74,14 +76,14 @@ bool DrawLowHealth(bool showHelp)
     return true;
 }
 
-static bool HasNoticedPlayer(const ActorClient &character)
+/// What the enemy has seen of him. Null for nothing, and on machines that don't have its mind.
+static const PerceptionRecord *FindAwareness(const ActorClient &enemy, EntityId player)
 {
-    bool hasNoticed = false;
-    for (const bool isAware : character.mFlags.mIsAwareOfPlayer)
-    {
-        hasNoticed |= isAware;
-    }
-    return hasNoticed && character.IsAlive() && !character.IsDowned() && !character.IsControlledByPlayer();
+    // Only characters have ids of characters, and their minds are of this class.
+    AiController *controller = enemy.IsAlive() && !enemy.IsDowned() ? FindAiControllerById(enemy.GetId()) : nullptr;
+    CharacterPerceptionBrain *brain =
+        controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    return brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
 }
 
 bool DrawAwarenessMeterOnHUD(bool showHelp)
@@ -94,9 +96,11 @@ bool DrawAwarenessMeterOnHUD(bool showHelp)
     }
     for (const ActorClient *character : GetActorClients())
     {
-        if (HasNoticedPlayer(*character))
+        const PerceptionRecord *record = FindAwareness(*character, GetPlayerHUD()->GetOwnerId());
+        if (record && record->mState != PerceptionState::Stale)
         {
-            DrawTowards(character->mFlags.mIsAlert ? *hunts : *noticed, character->GetPosition(), 1);
+            const bool isSure = record->mState != PerceptionState::Noticed;
+            DrawTowards(isSure ? *hunts : *noticed, character->GetPosition(), 1);
         }
     }
     return true;

@@ -9,6 +9,6 @@ namespace Kovra
 bool DrawHitDirections(bool showHelp);
 /// The picture covers all of the screen, the more the less health is left.
 bool DrawLowHealth(bool showHelp);
-/// For each enemy who has noticed the player. The second picture: who is after him.
+/// For each enemy who has noticed the player. The second picture: for who is sure of him.
 bool DrawAwarenessMeterOnHUD(bool showHelp);
 }

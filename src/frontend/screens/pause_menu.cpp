@@ -4,12 +4,14 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/key_codes.h"
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/gui.h"
+#include "resources/data_names.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_pages.h"
 #include "world/flow/level_states.h"
@@ -52,8 +54,9 @@ static bool DoesPauseMenuHideWorld()
 
 void RequestPauseMenu()
 {
-    // Without its page nothing could end the pause.
-    if (GetLevelState() == LevelState::Play && FindMenuPage(GetLevelPage(kPagePause)))
+    // Without its page nothing could end the pause. After the player's death there is nothing to go on with.
+    if (GetLevelState() == LevelState::Play && FindMenuPage(GetLevelPage(kPagePause)) &&
+        !IsMenuPageListedOpen(HashName(Names::kGameOverPage)))
     {
         SetLocalPauseRequest(true);
     }

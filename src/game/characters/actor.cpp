@@ -139,6 +139,8 @@ void Actor::ApplyBlueprint(const Blueprint &blueprint)
         CreateAiController();
     }
     GamePhysicalObject::ApplyBlueprint(blueprint);
+    const NameHash appearance = GetBlueprintInt(&blueprint, ActorAttribute::kAppearance, 0);
+    mVoice = GetBlueprintInt(FindBlueprint(kAppearanceCategory, appearance), ActorAttribute::kVoice, 0);
     mType = static_cast<CharacterType>(
         GetBlueprintInteger(&blueprint, ActorAttribute::kCharacterType, static_cast<i32>(CharacterType::Ordinary)));
     const f32 health = GetBlueprintFloat(&blueprint, ActorAttribute::kMaximumHealth, mMaximumHealth);

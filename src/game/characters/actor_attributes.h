@@ -42,6 +42,7 @@ inline constexpr NameHash kKnockOffPart = 0x76BAC230;
 inline constexpr NameHash kDamageTable = HashName("DamageTable");
 inline constexpr NameHash kHeadDamageTable = HashName("HeadDamageTable");
 inline constexpr NameHash kAppearance = HashName("Appearance"); // blueprint of kAppearanceCategory
+inline constexpr NameHash kVoice = HashName("DialogueBP0");     // of the appearance: a blueprint of "Dialogue"
 inline constexpr NameHash kLoadout = HashName("Loadout");       // blueprint of kLoadoutCategory
 }
 

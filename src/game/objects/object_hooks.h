@@ -35,6 +35,8 @@ struct ObjectHooks
 {
     // Owner: the AI.
     ObjectAi *(*mCreateAi)(PhysicalObject &object);
+    /// Where a character that aims sends a shot from there. False: nobody drives it.
+    bool (*mAimShot)(EntityId shooter, const Vector3 &origin, Vector3 &outDirection);
     void (*mNoteDeath)(const DamageEvent &event); // of anything that a hit has ended
 
     // Owner: the bullet camera. While it follows a shot, players aren't hurt.

@@ -5,6 +5,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
+#include "game/objects/object_hooks.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
@@ -70,8 +71,13 @@ void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
     {
         // A weapon without a model points where its owner looks.
         constexpr f32 kNearMuzzle = 0.996194f; // cosine of 5 degrees
-        const Vector3 aim = Normalised(owner->GetAimDirection());
-        outDirection = Dot3(aim, muzzle) > kNearMuzzle ? aim : muzzle;
+        constexpr f32 kWithin = 0.984807f;     // of 10 degrees, to the sides
+        Vector3 aim = Normalised(owner->GetAimDirection());
+        const bool isAimed = owner->mFlags.mAimsThroughSight && gObjectHooks.mAimShot &&
+                             gObjectHooks.mAimShot(owner->GetId(), outOrigin, aim);
+        const auto getLevel = [](const Vector3 &direction) { return Normalised({direction.x, 0, direction.z}); };
+        const bool isNear = isAimed ? Dot3(getLevel(aim), getLevel(muzzle)) > kWithin : Dot3(aim, muzzle) > kNearMuzzle;
+        outDirection = isNear ? aim : muzzle;
     }
 }
 }

@@ -17,6 +17,7 @@
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/result_pages.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "gui/core/message_box.h"
@@ -294,7 +295,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::Restore, Moment::Enter, {"loading screen", ShowRestoreScreen}},
     {LevelState::Restore, Moment::Leave, {"network game: characters of players who have left", nullptr}},
 
-    {LevelState::Results, Moment::Enter, {"results of the level: OnLevelEnd", nullptr}},
+    {LevelState::Results, Moment::Enter, {"results of the level", OnLevelEnd}},
     {LevelState::Results, Moment::Leave, {"goal isn't reached", ClearLevelComplete}},
     {LevelState::Results, Moment::Leave, {"network game: session of the level", nullptr}},
 

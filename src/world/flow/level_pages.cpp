@@ -24,7 +24,7 @@ static constexpr NameHash kPages[16] = {
     HashName("Movie"),
     0,
     0,
-    HashName("MissionComplete"),
+    HashName(Names::kMissionCompletePage),
 };
 
 NameHash GetLevelPage(u32 index)

@@ -1,0 +1,93 @@
+#include "ai/characters/marksmanship.h"
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/speech_events.h"
+#include "core/maths/curve.h"
+#include "core/maths/matrix.h"
+#include "core/maths/random.h"
+#include "core/maths/scalar.h"
+#include "core/text/name_hash.h"
+#include "entity/core/entity_lists.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr NameHash kCategory = HashName("AI");
+
+void Marksmanship::Read(const Blueprint &character)
+{
+    mPause = {GetBlueprintFloat(&character, 0x34FDAA02, 1), GetBlueprintFloat(&character, 0x9EDC4630, 2)};
+    mMountedPause = {GetBlueprintFloat(&character, 0xF5B5D312, 1), GetBlueprintFloat(&character, 0x5F946F40, 2)};
+
+    const NameHash name = GetBlueprintInt(&character, ActorAttribute::kAiWeaponBlueprint, 0);
+    const Blueprint *aim = FindBlueprint(kCategory, name);
+    if (!aim)
+    {
+        return;
+    }
+    const Blueprint *rules = GetAIRulesBlueprint();
+    const i32 firstShots = GetBlueprintInteger(aim, 0xEA6E5EE0, 3);
+    const i32 ruled = firstShots + GetBlueprintInteger(rules, 0x3531D745, 0);
+    mFirstShots = ruled < 0 ? firstShots : ruled;
+    mFirstRange = GetBlueprintFloat(aim, 0xBAF73013, 30);
+    mHitChance = GetBlueprintFloat(aim, 0xE1C21328, 0.5f) * GetBlueprintFloat(rules, 0x36845FD2, 1);
+    mCurveRange = GetBlueprintFloat(aim, 0xB7943AF7, 250);
+    mCurve = GetBlueprintInt(aim, 0x6E490E33, 0);
+}
+
+bool Marksmanship::MayHit(f32 distance)
+{
+    if (mAlwaysMisses || (mFirstShots != 0 && distance > mFirstRange))
+    {
+        return false;
+    }
+    mFirstShots = 0;
+    const FloatCurve *curve = mCurve ? FindBlueprintCurve(kCategory, mCurve) : nullptr;
+    const f32 share = mCurveRange > 0 ? ClampValue(distance / mCurveRange, 0, 1) : 1;
+    const f32 chance = ClampValue(mHitChance * (curve ? EvaluateCurve(*curve, share) : 1), 0, 100);
+    return chance > 100 * RandomUnitFloat(GetThreadRandom());
+}
+
+/// A near miss, as seen from the shooter: above him or at his sides, or into the ground when he lies.
+static Vector3 GetPointBeside(const Actor &target, const Vector3 &point, const Vector3 &origin)
+{
+    RandomState &random = GetThreadRandom();
+    if (target.GetPosture() == Posture::Prone)
+    {
+        constexpr f32 kAbove = 0.8f, kWidth = 0.4f; // metres
+        const auto draw = [&] { return (2 * RandomUnitFloat(random) - 1) * kWidth; };
+        const f32 x = draw();
+        return point + Vector3{x, -kAbove, draw()};
+    }
+    const f32 angle = kPi * (1 + RandomUnitFloat(random));
+    return point + ToWorld(MatrixFromDirection(point - origin), {std::cos(angle), std::sin(angle), 0});
+}
+
+Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &origin)
+{
+    const EntityId id = controller.GetCurrentTargetId();
+    const Actor *target = FindActor(id);
+    const BaseEntity *object = target ? nullptr : FindEntity(id);
+    Vector3 point;
+    if (target)
+    {
+        point = GetEntityUpperPoint(*target);
+        if (!controller.mAim.MayHit(Length3(target->GetPosition() - origin)))
+        {
+            PlayAiSpeech(controller.GetActor(), AiSpeech::kMissed);
+            point = GetPointBeside(*target, point, origin);
+        }
+    }
+    else if (!object || !object->GetPosition(point))
+    {
+        return controller.GetHostOrientation().GetForward();
+    }
+    return Normalised(point - controller.GetHostPosition(BoneName::kEyes));
+}
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+// How well a character shoots. It always aims at somebody; whether the shot may hit is drawn anew for each.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+class CharacterAiController;
+struct Blueprint;
+
+struct Marksmanship
+{
+    void Read(const Blueprint &character);
+    /// Seconds between two bursts, from and to.
+    Vector2 GetBurstPause(bool isMountedGun) const { return isMountedGun ? mMountedPause : mPause; }
+    /// Draws. The first shots at whom is far away miss.
+    bool MayHit(f32 distance);
+
+    i32 mFirstShots = 3;   // 0: the first near shot has been made
+    f32 mFirstRange = 30;  // metres
+    f32 mHitChance = 50;   // per cent, before the distance counts
+    NameHash mCurve = 0;   // factor of it; 0: none
+    f32 mCurveRange = 250; // metres, where it ends
+    bool mAlwaysMisses = false;
+    Vector2 mPause{1, 2}, mMountedPause{1, 2};
+};
+
+/// Where a shot from there goes: at whom it deals with, or beside him.
+Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &origin);
+}

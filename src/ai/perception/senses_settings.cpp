@@ -1,0 +1,138 @@
+#include "ai/perception/senses_settings.h"
+
+#include "ai/perception/perception_record.h"
+#include "core/text/name_hash.h"
+#include "game/characters/characters.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+#include <cstdio>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr NameHash kCategory = HashName("AI");
+
+// Attributes of the character that name his eyes, ears and touch, by alertness.
+static constexpr NameHash kEyes[] = {0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09184};
+static constexpr NameHash kEars[] = {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84};
+static constexpr NameHash kTouch[] = {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19};
+
+static constexpr NameHash kForgetTime = 0x1003D031;
+
+namespace
+{
+struct HearingRow
+{
+    u32 mKind;
+    NameHash mRange;
+    NameHash mRule; // a factor of it; 0: none
+};
+}
+
+static constexpr HearingRow kHearing[] = {
+    {StimulusKind::kStep, 0x4795F9CB, 0x96246A9C},
+    {StimulusKind::kShot, 0xA476A3C5, 0x09AB08C8},
+    {StimulusKind::kTrace, 0xD3F6A0C8, 0},
+    {StimulusKind::kCall, 0xE4D617A4, 0},
+    {StimulusKind::kNoise, 0x715D7E9F, 0x96246A9C},
+    {StimulusKind::kVoice, 0xF8B6A098, 0},
+    {StimulusKind::kCountedShot, 0x267EFF38, 0x09AB08C8},
+    {StimulusKind::kOtherTrace, 0x1B1BE8D5, 0},
+};
+
+// Cones
+
+bool VisionCone::Contains(const Vector3 &direction) const
+{
+    const f32 height =
+        direction.y < 0 ? -direction.y - mUpTangent * direction.z : direction.y - mDownTangent * direction.z;
+    return direction.z >= 0 && std::fabs(direction.x) <= mSideTangent * direction.z && height <= 0;
+}
+
+f32 VisionCone::GetScore(f32 distance) const
+{
+    return distance < mRange ? (mRange - distance) / mRange * (mNearScore - mFarScore) + mFarScore : 0;
+}
+
+static NameHash GetConeAttribute(u32 cone, const char *what)
+{
+    char name[64];
+    std::snprintf(name, sizeof(name), "Cone.%02u.%s", cone, what);
+    return HashName(name);
+}
+
+void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones)
+{
+    constexpr NameHash kRangeScale = 0x523CD378;
+    constexpr f32 kRadians = 0.0174532924f;
+    outCones.TruncateArray(0);
+    const f32 scale = GetBlueprintFloat(GetGameRulesBlueprint(), kRangeScale, 1);
+    AttributeValue range;
+    for (u32 i = 0; GetBlueprintAttribute(eyes, GetConeAttribute(i, "Range"), range); ++i)
+    {
+        const auto read = [&](const char *what) { return GetBlueprintFloat(eyes, GetConeAttribute(i, what), 0); };
+        const VisionCone cone{.mRange = read("Range") * scale,
+                              .mSideTangent = std::tan(read("Angle.Horizontal") * kRadians / 2),
+                              .mUpTangent = std::tan(read("Angle.Vertical.Up") * kRadians),
+                              .mDownTangent = std::tan(read("Angle.Vertical.Down") * kRadians),
+                              .mNearScore = read("Range.Score"),
+                              .mFarScore = read("Range.Score.Minimum")};
+        if (!outCones.GrowAndAppend(cone))
+        {
+            return;
+        }
+    }
+}
+
+// Settings
+
+void SensesSettings::Read(const Blueprint *character, u32 alertness)
+{
+    const auto find = [&](const NameHash(&keys)[4])
+    { return FindBlueprint(kCategory, GetBlueprintInt(character, keys[alertness & 3], 0)); };
+    const Blueprint *eyes = find(kEyes);
+    const Blueprint *ears = find(kEars);
+    const Blueprint *touch = find(kTouch);
+    const Blueprint *rules = GetAIRulesBlueprint();
+    const auto rule = [&](NameHash key) { return key ? GetBlueprintFloat(rules, key, 1) : 1; };
+
+    ReadVisionCones(eyes, mCones);
+    mThreshold = GetBlueprintFloat(eyes, 0xCA199AC0, eyes ? 1 : 100) * rule(0xF266935C);
+    mDoubtLimit = GetBlueprintFloat(eyes, 0x2666301A, 20) * rule(0x430E7F42);
+    mCloseRange = GetBlueprintFloat(eyes, 0x076246AE, 2);
+    mMovingBonus = GetBlueprintFloat(eyes, 0x5642F88B, 0);
+    mInStance = GetBlueprintFloat(eyes, 0x1A10C95B, 0);
+    mCrouched = GetBlueprintFloat(eyes, 0xDB14F3B5, 0);
+    mProne = GetBlueprintFloat(eyes, 0x1AC93EC8, 0);
+    mStanding = GetBlueprintFloat(eyes, 0xAAAE3428, 0);
+
+    const f32 forgetting = rule(0xCE0EB98D);
+    mForgetsSeen = GetBlueprintFloat(eyes, kForgetTime, 1e30f) * forgetting;
+    mForgetsHeard = GetBlueprintFloat(ears, kForgetTime, 30) * forgetting;
+    mForgetsTouched = GetBlueprintFloat(touch, kForgetTime, 240) * forgetting;
+    for (u32 i = 0; i < std::size(kHearing); ++i)
+    {
+        mHearing[i] = GetBlueprintFloat(ears, kHearing[i].mRange, 0) * rule(kHearing[i].mRule);
+    }
+    mShareDelay = GetBlueprintFloat(character, 0x1D7D63E7, 3);
+    mIgnoresBodies = GetBlueprintBool(character, 0x4E583FF6, false);
+}
+
+f32 SensesSettings::GetHearingRange(u32 stimulusKind) const
+{
+    if (stimulusKind == StimulusKind::kEverywhere)
+    {
+        return 1e30f;
+    }
+    const u32 kind = stimulusKind == StimulusKind::kFromAnybody ? StimulusKind::kVoice : stimulusKind;
+    for (u32 i = 0; i < std::size(kHearing); ++i)
+    {
+        if (kHearing[i].mKind == kind)
+        {
+            return mHearing[i];
+        }
+    }
+    return 0;
+}
+}

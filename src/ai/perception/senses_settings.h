@@ -1,0 +1,52 @@
+#pragma once
+
+// How well somebody sees, hears and remembers, from the blueprints that his own names for each degree of alertness.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct Blueprint;
+
+/// A part of what somebody sees. Cones lie within each other, and their scores add up.
+struct VisionCone
+{
+    /// In the space of his view.
+    bool Contains(const Vector3 &direction) const;
+    /// 0 from its range on.
+    f32 GetScore(f32 distance) const;
+
+    f32 mRange = 0; // metres
+    f32 mSideTangent = 0, mUpTangent = 0, mDownTangent = 0;
+    f32 mNearScore = 0, mFarScore = 0;
+};
+
+/// From the attributes "Cone.00.Range" and so on. The list ends where a number is missing.
+void ReadVisionCones(const Blueprint *eyes, DynamicArray<VisionCone> &outCones);
+
+struct SensesSettings
+{
+    /// alertness: 0 to 3.
+    void Read(const Blueprint *character, u32 alertness);
+    f32 GetHearingRange(u32 stimulusKind) const;
+
+    DynamicArray<VisionCone> mCones;
+
+    f32 mThreshold = 100; // of the score of whom it notices
+    f32 mDoubtLimit = 20; // of the countdown
+    f32 mCloseRange = 2;  // metres, in which it doesn't lose whom it fights
+    f32 mMovingBonus = 0; // of the score, for whoever moves
+    f32 mInStance = 0;    // factors of the score, by how he holds himself
+    f32 mCrouched = 0;
+    f32 mProne = 0;
+    f32 mStanding = 0;
+
+    f32 mHearing[8] = {}; // metres, by kind
+
+    // Seconds after which it forgets whom it saw, heard and touched.
+    f32 mForgetsSeen = 1e30f, mForgetsHeard = 30, mForgetsTouched = 240;
+    f32 mShareDelay = 3; // seconds until its squad knows too
+    bool mIgnoresBodies = false;
+};
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+// Noises that live for half a second, so that everybody within earshot learns of them: shots, steps, calls. Sounds post
+// them by themselves, when their events name a kind. Main thread.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct StimulusRecord
+{
+    EntityId mSource = kNoEntity; // who is to blame
+    u32 mSourceClass = 0;
+    Vector3 mPosition;
+    f32 mValue = 0; // how strong, as whoever posted it has it
+    u32 mKind = 0;  // StimulusKind
+    f32 mLife = 0;  // seconds left
+    u32 mSerial = 0;
+    EntityId mFiringEntity = kNoEntity; // the turret or grenade that he used, else himself
+};
+
+/// Start-up: sounds are heard from now on.
+void StartStimuli();
+
+void PostWeaponStimulus(EntityId entity, const Vector3 &position, u32 kind, f32 value);
+/// Each frame, in game time.
+void UpdateStimuli(f32 step);
+void ClearStimuli();
+
+/// The oldest first.
+const DynamicArray<StimulusRecord> &GetStimuli();
+}

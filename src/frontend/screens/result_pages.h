@@ -1,0 +1,12 @@
+#pragma once
+
+// How a level ends for a lone player: over the black picture a page says whether he has reached his goal. The level
+// waits until he has chosen what comes next.
+
+namespace Kovra
+{
+void StartResultPages();
+
+/// A step of the flow.
+void OnLevelEnd();
+}
