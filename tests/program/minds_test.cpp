@@ -2,6 +2,7 @@
 #include "ai/tasks/task_pools.h"
 #include "core/maths/random.h"
 #include "core/text/name_hash.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -26,10 +27,35 @@ static Actor *Spawn(const char *blueprint, const Vector3 &place, const Vector3 &
     enemy->mBlueprintName = HashName(blueprint);
     enemy->mBlueprintCategory = kActorCategory;
     ApplyObjectBlueprint(*enemy);
+    enemy->GiveFirstItems();
     enemy->SetTransform(place, MatrixFromDirection(direction), false);
     enemy->ReapplyState();
     enemy->ReplicateState(kNoEntity, true);
     return enemy;
+}
+
+// Nobody draws them here: where a weapon points doesn't depend on who looks.
+TEST(MindsInTheFort, RiflemenHitWhomTheySee)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier);
+    gLogicHooks.mPlaceObject(soldier->GetId(), {-20, 0, -10}, {});
+    Spawn("Rifleman", {-20, 0, -3}, {0, 0, -1});
+    EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(SoldierInTheFort, DiesInTheRavine)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ASSERT_TRUE(FindLocalPlayerActor());
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), {3, 10, -26}, {});
+    EXPECT_TRUE(player.See(Names::kGameOverPage));
+    EXPECT_TRUE(FindLocalPlayerActor());
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 
 TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)

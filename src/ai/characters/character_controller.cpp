@@ -482,6 +482,7 @@ void CharacterAiController::Load(Stream &stream)
     };
     TransferState(read);
     mAwareness = Awareness(u32(mAwareness) & 3);
+    GetActor().mAlertness = u32(mAwareness);
     if (const u32 tree = ReadStreamU32(stream))
     {
         PushTreeById(tree, false);

@@ -288,5 +288,6 @@ void CharacterAiController::SetAwareness(Awareness awareness)
         PlayAiSpeech(GetActor(), AiSpeech::kCalmsDown);
     }
     mAwareness = GetActor().GetPosture() == Posture::Down ? Awareness::Calm : awareness;
+    GetActor().mAlertness = u32(mAwareness); // its body shows it
 }
 }

@@ -75,6 +75,8 @@ static constexpr Piece kPieces[] = {
     {Ruin, DressedStone, {12.6f, 14.6f, -38, -37.4f, 0, 0.85f}, West},
     {Ruin, DressedStone, {14, 14.6f, -42.5f, -38, 0, 1.1f}, South},
     {Ruin, DressedStone, {9, 9.6f, -42.5f, -40.4f, 0, 0.85f}, North},
+    {Railing, Timber, {9.05f, 12.6f, -37.5f, -37.4f, 0, 1.05f}, East},
+    {Railing, Timber, {9.05f, 9.15f, -40.4f, -37.5f, 0, 1.05f}, North},
 
     // The courtyard.
     {Well, Masonry, {kFortWell.x - 1.1f, kFortWell.x + 1.1f, kFortWell.z - 1.1f, kFortWell.z + 1.1f, 0, 3.3f}},

@@ -11,6 +11,7 @@
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprint_queries.h"
 
@@ -173,6 +174,19 @@ void Actor::GiveFirstItems()
                                    mItems.GiveItem(value.mHash);
                                    return true;
                                });
+}
+
+/// A player dies, and stays: his camera and his way back need him.
+void Actor::DestroyFallen()
+{
+    if (!IsPlayerControlled(GetId()))
+    {
+        GamePhysicalObject::DestroyFallen();
+    }
+    else if (GetHealth() > 0)
+    {
+        KillCharacter(GetId());
+    }
 }
 
 void Actor::Update()

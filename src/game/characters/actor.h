@@ -146,6 +146,7 @@ public:
     void Kill() override;
     void Shutdown() override;
     void Update() override;
+    void DestroyFallen() override;
     bool HandleMessage(const EntityMessage &message) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;
@@ -157,6 +158,7 @@ public:
     ItemHolder mItems; // the mirror
 
     EntityId mPlayer = kNoEntity; // who plays it
+    u32 mAlertness = 0;           // 0 to 3; its mind sets it
     EntityId mSquad = kNoEntity;
     EntityId mSpawner = kNoEntity, mSpawnPoint = kNoEntity;
     EntityId mAnchor = kNoEntity;

@@ -72,7 +72,6 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mStance = GetPoseStance(*this);
     state.mCover = GetCover(GetCharacterStance());
     state.mIsAiming = mFlags.mAimsThroughSight;
-    state.mIsAlarmed = mFlags.mIsAlert;
     state.mAlertness = mAlertness;
     state.mIsMounted = HasCharacterActionBits() || mTurret != kNoEntity;
     state.mCarriesBody = mCarriesBody;

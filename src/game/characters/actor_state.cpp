@@ -113,6 +113,7 @@ ActorState Actor::BuildActorState() const
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
         Bit(mFlags.mCarriesFlag, SecondCarriesFlag);
+    state.mAlertness = mAlertness;
     state.mRiding = mRiding;
     state.mPosture = static_cast<u32>(mPosture);
     state.mMaximumHealth = GetMaximumHealth();
@@ -139,6 +140,9 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
         SetSpeedClass(static_cast<SpeedClass>(state.mSpeedClass & 3));
         mStance = static_cast<Stance>(state.mStance & 15);
         FollowPosture(static_cast<Posture>(state.mPosture & 3));
+    }
+    if (isRemote || !mFlags.mIsPlayerControlled) // an AI's mind decides in the entity half
+    {
         mFlags.mAimsThroughSight = state.mFirstFlags & FirstAimsThroughSight;
         mFlags.mUsesBinoculars = state.mFirstFlags & FirstBinoculars;
     }

@@ -53,4 +53,15 @@ bool CreatePlayerCharacter(EntityId player, const StartPoint &place)
     }
     return true;
 }
+
+void KillCharacter(EntityId character)
+{
+    if (character != kNoEntity)
+    {
+        constexpr f32 kDeadly = 1000;
+        DamageEvent event = MakeDamageEvent(HashName("Fall"), character, kDeadly);
+        event.mInstigator = character;
+        SendDamageEvent(event);
+    }
+}
 }

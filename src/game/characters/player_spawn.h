@@ -10,4 +10,7 @@ class StartPoint;
 bool CreatePlayerCharacter(EntityId player, const StartPoint &place);
 /// kNoEntity when he has none.
 EntityId FindPlayerCharacter(EntityId player);
+
+/// As if it had fallen too far.
+void KillCharacter(EntityId character);
 }

@@ -119,14 +119,18 @@ void Weapon::UpdateModel()
 
 bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const
 {
+    // The model's own place is as old as the last picture of it, so its holder is asked where it is now.
     ModelInstance *model = mAttachment ? mAttachment->GetCarriedInstance() : nullptr;
-    ModelPlace place;
-    if (!model || !mAttachment->GetParent() || !model->FindModelLocator(locator, place, true))
+    const ModelInstance *holder = mAttachment ? mAttachment->GetParent() : nullptr;
+    ModelPlace held, place;
+    if (!model || !holder || !model->FindModelLocator(locator, place, false) ||
+        !mAttachment->GetAttachmentLocalTransform(held))
     {
         return false;
     }
-    outPosition = place.mPosition;
-    outOrientation = place.mOrientation;
+    const Vector3 local = held.mPosition + ToWorld(held.mOrientation, place.mPosition);
+    outPosition = holder->GetPosition() + ToWorld(holder->GetOrientation(), local);
+    outOrientation = holder->GetOrientation() * held.mOrientation * place.mOrientation;
     return true;
 }
 

@@ -2,8 +2,8 @@
 
 #include "core/console/registry.h"
 #include "game/cameras/fly_camera.h"
-#include "game/characters/damage_event.h"
 #include "game/characters/player_info.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
@@ -19,17 +19,6 @@ static bool sUsesTeamChat;
 bool IsPlayerViewNormal()
 {
     return !IsBulletCamActive() && !gIsCameraFixed && !gIsFlyCameraOn;
-}
-
-static void KillCharacter(EntityId character)
-{
-    if (character != kNoEntity)
-    {
-        constexpr f32 kDeadly = 1000;
-        DamageEvent event = MakeDamageEvent(HashName("Fall"), character, kDeadly);
-        event.mInstigator = character;
-        SendDamageEvent(event);
-    }
 }
 
 static bool Die(bool showHelp)
