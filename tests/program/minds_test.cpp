@@ -14,10 +14,14 @@
 #include "data/level/fort_plan.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -45,6 +49,26 @@ TEST(MindsInTheFort, RiflemenHitWhomTheySee)
     Spawn("Rifleman", {-20, 0, -3}, {0, 0, -1});
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(SoldierInTheFort, HitsWhomHeAimsAt)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const ActorClient *soldier = FindLocalPlayerActor();
+    ASSERT_TRUE(soldier && soldier->GetCurrentWeapon());
+    const auto &rifle = static_cast<const Firearm &>(*soldier->GetCurrentWeapon());
+    for (f32 angle = 0; angle < 2 * kPi; angle += 0.5f)
+    {
+        const Vector3 place = {-20, 0, -8};
+        Actor *enemy = Spawn("Drudge", place, {0, 0, 1});
+        player.Wait(0.1f);
+        const Vector3 direction = {std::sin(angle), 0, std::cos(angle)};
+        FireShot(rifle, place + kWorldUp * 1.2f - direction * 1.5f, direction, 1);
+        player.Wait(0.1f);
+        EXPECT_LT(enemy->GetHealth(), enemy->GetMaximumHealth()) << angle;
+        DestroyEntityAndNotify(*enemy);
+    }
 }
 
 TEST(SoldierInTheFort, DiesInTheRavine)
@@ -87,6 +111,26 @@ TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
     EXPECT_TRUE(player.WaitUntil([&] { return soldier->GetHealth() < soldier->GetMaximumHealth(); }));
     EXPECT_GT(Length3(enemy->GetPosition() - start), 5);
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(MindsInTheFort, WhoFellStillLiesAfterACheckpoint)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    Actor *enemy = Spawn("Drudge", {-20, 0, -8}, {0, 0, 1});
+    const EntityId id = enemy->GetId();
+    player.Wait(0.5f);
+    enemy->Kill();
+    const auto lies = [id]
+    {
+        const ActorClient *fallen = FindActorClient(id);
+        return fallen && fallen->IsRagdoll();
+    };
+    ASSERT_TRUE(player.WaitUntil(lies));
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
+    ASSERT_TRUE(player.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    EXPECT_TRUE(player.WaitUntil(lies));
 }
 
 TEST(MindsInTheFort, TheDeadGoOnAfterACheckpoint)

@@ -161,6 +161,10 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mReviveDuration = state.mReviveDuration;
     mDownTimeLeft = state.mDownTimeLeft;
     mCarrier = state.mCarrier;
+    if (!IsAlive() && mAnimationController)
+    {
+        BeginDeath(nullptr); // who was dead before this half was made lies too
+    }
 }
 
 // From the player's machine

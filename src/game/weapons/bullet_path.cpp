@@ -120,11 +120,11 @@ static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationPa
     way.mCost = -cosine * surface.mRicochetCost;
 }
 
-/// A random one, the flatter the more likely.
+/// A random one, the flatter the more likely. Never off a body: its hit boxes turn their sides to most shots.
 static bool Ricochets(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface)
 {
     const f32 cosine = Dot3(bullet.mDirection, hit.mNormal);
-    if (!bullet.mIsFirstImpact || bullet.mWeapon.mClassCode != 0 || cosine >= 0)
+    if (!bullet.mIsFirstImpact || bullet.mWeapon.mClassCode != 0 || cosine >= 0 || FindActorClient(hit.mEntity))
     {
         return false;
     }
@@ -280,7 +280,7 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     const f32 headDistance = bullet.mWeapon.GetTuning().mHeadDistance;
     const bool isHead = character && hit.mBone >= 0 && GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone &&
                         (headDistance < 0 || bullet.mTravelled <= headDistance);
-    const f32 damage = isNew && !(character && way.mRicochets) ? ComputeDamage(bullet, hit, character, isHead) : 0;
+    const f32 damage = isNew ? ComputeDamage(bullet, hit, character, isHead) : 0;
 
     DamageEvent event = MakeDamageEvent(GetDamageType(bullet), hit.mEntity, damage, bullet.mShooter);
     event.mWeapon = bullet.mWeapon.GetId();
