@@ -11,6 +11,9 @@
 #include "entity/core/entity_lists.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/event_links.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/entity/flow_graph_records.h"
@@ -121,6 +124,8 @@ TEST(LevelLogic, TimerVolumeAndFlowGraphEndInAConsoleVariable)
     ASSERT_TRUE(game.ReachFrontEnd());
     WriteLevel(folder.GetPath() + "/Envs/Gate.pc");
     ASSERT_TRUE(game.StartLevel("Gate"));
+    ASSERT_TRUE(FindLocalPlayerActor());
+    DestroyEntityAndNotify(*FindActor(FindLocalPlayerActor()->GetId())); // he would fall: there is no ground
 
     const i32 seconds = ReadVariable(u"Level.Seconds");
     game.Wait(2);

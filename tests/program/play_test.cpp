@@ -111,7 +111,7 @@ static bool IsTimePassing(GameDriver &game)
 
 static bool IsPlayingAgain(GameDriver &game)
 {
-    return game.ReachPlay() && game.WaitUntil([] { return GetOpenPageRecords().IsEmpty(); }) && IsTimePassing(game);
+    return game.ReachPlay() && game.WaitUntil([] { return GetCurrentMenuPageName() == 0; }) && IsTimePassing(game);
 }
 
 class PlayWith : public testing::TestWithParam<Device>
