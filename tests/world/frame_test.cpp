@@ -63,14 +63,14 @@ TEST(DeferredSpawns, KeepThirtyTwoObjects)
 {
     static u32 sMade, sFirst;
     sMade = sFirst = 0;
-    gCreateSpawnedObject = [](const SpawnRequest &request)
+    gCreateSpawnedObject = [](const DeferredSpawn &request)
     {
         sFirst = sMade++ == 0 ? request.mOwner : sFirst;
         RequestSpawn(request); // in the next frame
     };
     for (u32 index = 0; index < 40; ++index)
     {
-        SpawnRequest request;
+        DeferredSpawn request;
         request.mOwner = 1000 + index;
         RequestSpawn(request);
     }

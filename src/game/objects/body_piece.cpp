@@ -24,7 +24,7 @@ static EntityCollisionShape MakePieceShape(NameHash name)
     return EntityCollisionShape(model ? GetModelResourceBounds(*model) : kSmall);
 }
 
-BodyPieceClient::BodyPieceClient(EntityId id, const SpawnRequest &request)
+BodyPieceClient::BodyPieceClient(EntityId id, const DeferredSpawn &request)
     : PhysicalObjectClient(kClass, id), mShape(MakePieceShape(request.mValues[PieceModel])),
       mEffectName(request.mValues[PieceEffect]), mSurface(request.mValues[PieceSurface]),
       mLifetime(f32(RandomIntInRange(5, 10)))
@@ -78,7 +78,7 @@ void BodyPieceClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     PhysicalObjectClient::OnDamageEvent(record, isFatal);
 }
 
-void CreateBodyPiece(const SpawnRequest &request)
+void CreateBodyPiece(const DeferredSpawn &request)
 {
     if (!FindModelResource(request.mValues[PieceModel]))
     {

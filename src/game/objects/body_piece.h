@@ -9,7 +9,7 @@
 
 namespace Kovra
 {
-/// What SpawnRequest::mValues mean for one.
+/// What DeferredSpawn::mValues mean for one.
 enum BodyPieceValue : u32
 {
     PieceModel,
@@ -22,7 +22,7 @@ class BodyPieceClient : public PhysicalObjectClient, public SpawnedObject
 public:
     static constexpr u16 kClass = 0x8025;
 
-    BodyPieceClient(EntityId id, const SpawnRequest &request);
+    BodyPieceClient(EntityId id, const DeferredSpawn &request);
 
     /// It starts to disappear.
     void Expire() override;
@@ -39,5 +39,5 @@ private:
 };
 
 /// For gCreateSpawnedObject. Nothing without its model, and while there are 32.
-void CreateBodyPiece(const SpawnRequest &request);
+void CreateBodyPiece(const DeferredSpawn &request);
 }

@@ -6,12 +6,12 @@ namespace Kovra
 {
 static constexpr u32 kMostObjects = 32;
 
-void (*gCreateSpawnedObject)(const SpawnRequest &request);
+void (*gCreateSpawnedObject)(const DeferredSpawn &request);
 
-static DynamicArray<SpawnRequest> sRequests;
+static DynamicArray<DeferredSpawn> sRequests;
 static SpawnedObject *sFirstObject;
 
-void RequestSpawn(const SpawnRequest &request)
+void RequestSpawn(const DeferredSpawn &request)
 {
     if (sRequests.GetCount() == kMostObjects)
     {
@@ -64,8 +64,8 @@ void CapSpawnedObjects()
 void SpawnRequestedObjects()
 {
     // What they ask for when they are made comes in the next frame.
-    DynamicArray<SpawnRequest> requests = std::move(sRequests);
-    for (const SpawnRequest &request : requests)
+    DynamicArray<DeferredSpawn> requests = std::move(sRequests);
+    for (const DeferredSpawn &request : requests)
     {
         if (gCreateSpawnedObject)
         {

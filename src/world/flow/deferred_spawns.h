@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-struct SpawnRequest
+struct DeferredSpawn
 {
     EntityId mOwner = kNoEntity;
     Vector3 mPosition;
@@ -22,7 +22,7 @@ struct SpawnRequest
 };
 
 /// When 32 are waiting the oldest is dropped.
-void RequestSpawn(const SpawnRequest &request);
+void RequestSpawn(const DeferredSpawn &request);
 
 /// Part of everything that is made from a request. Times are those of the game clock.
 class SpawnedObject
@@ -48,7 +48,7 @@ private:
 };
 
 /// Owner: characters. Makes the object.
-extern void (*gCreateSpawnedObject)(const SpawnRequest &request);
+extern void (*gCreateSpawnedObject)(const DeferredSpawn &request);
 
 // Tasks of a frame.
 /// With more than 32, the one with the shortest life expires.
