@@ -18,6 +18,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 
@@ -88,6 +89,7 @@ TEST(MindsInTheFort, TheDeadStrikeWhomTheySee)
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     const ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier);
+    EmptyTheFort(player);
     player.Wait(1);
     const Vector3 ahead = soldier->GetFacing();
     Actor *enemy = Spawn("Drudge", soldier->GetPosition() + ahead * 2, -ahead);
@@ -104,6 +106,7 @@ TEST(MindsInTheFort, TheDeadComeForWhomTheySee)
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
     const ActorClient *soldier = FindLocalPlayerActor();
     ASSERT_TRUE(soldier);
+    EmptyTheFort(player);
     player.Wait(1);
     soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
     const Vector3 start = At(-4, 1, 0);
@@ -137,6 +140,7 @@ TEST(MindsInTheFort, TheDeadGoOnAfterACheckpoint)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
     player.Wait(1);
     FindLocalPlayerActor()->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
     const Vector3 start = At(-4, 1, 0);
@@ -160,6 +164,7 @@ TEST(MindsInTheFort, ClimbersLeap)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
     player.Wait(1);
     const ActorClient *soldier = FindLocalPlayerActor();
     soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(At(-1, -8, 0));
@@ -180,6 +185,7 @@ TEST(MindsInTheFort, NothingIsLeftOfACrowd)
 {
     Player player(kQuick);
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
     player.Wait(1);
     SeedRandom(11);
     const Vector3 yard = At(-1, -8, 0);

@@ -1,4 +1,5 @@
 #include "core/streams/memory_stream.h"
+#include "game/characters/player_info.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/chunks/chunk_types.h"
@@ -185,6 +186,7 @@ protected:
         std::signal(SIGSEGV, SIG_DFL);
         std::signal(SIGABRT, SIG_DFL);
         SetChunkFaultObserver(nullptr);
+        ClearPlayerInfoRecords();
     }
 
     /// `what` is printed when the load crashes or never ends.

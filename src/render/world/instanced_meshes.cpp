@@ -168,6 +168,7 @@ static bool BeginCulling()
         return false;
     }
     WaitJob(sJob);
+    WaitForTextureStreaming(); // it reads the lists
     sSet.mVisibleCount = 0;
     for (InstanceList &list : sSet.mLists)
     {
@@ -196,6 +197,11 @@ void KickInstanceCulling()
     {
         SubmitJob(sJob);
     }
+}
+
+void WaitForInstanceCulling()
+{
+    WaitJob(sJob);
 }
 
 void FinishInstanceCulling()
@@ -463,9 +469,10 @@ bool WriteInstancedMeshes(Stream &file, Span<const InstancedModel> models, Span<
     return true;
 }
 
-/// On a task worker, while the main thread draws: the lists don't change then.
+/// On a task worker, or on the main thread while a level loads. The lists don't change before it has ended.
 static void RequestInstanceStreaming(const StreamingView &view)
 {
+    WaitForInstanceCulling();
     for (u32 mesh = 0; mesh < sSet.mLists.GetCount(); ++mesh)
     {
         const InstanceList &list = sSet.mLists[mesh];

@@ -125,6 +125,7 @@ extern Vector3 (*gGetWindAt)(const Vector3 &place);
 
 /// An update task. The job goes on until FinishInstanceCulling.
 void KickInstanceCulling();
+void WaitForInstanceCulling();
 void FinishInstanceCulling();
 
 struct InstancedModel

@@ -10,7 +10,9 @@
 #include "core/time/frame_timer.h"
 #include "render/core/view.h"
 #include "render/draw2d/screen_image.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/visibility.h"
+#include "render/world/world_culling.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
@@ -310,6 +312,9 @@ static bool BeginOcclusion()
         return false;
     }
     WaitJob(sJob);
+    // They read it. Of a frame that isn't drawn nobody waits for them.
+    WaitForWorldCulling();
+    WaitForInstanceCulling();
     sBuffer.mView = view;
     sBuffer.mFrame = gFrameTimer.mFrameCounter;
     return true;
