@@ -17,7 +17,7 @@ constexpr f32 kWall = 0.45f;
 constexpr u32 kLeft = 0;
 constexpr u32 kRight = 1;
 
-void Shift(Stance &stance, f32 up, f32 forward)
+void Shift(BodyStance &stance, f32 up, f32 forward)
 {
     stance.mHips.mUp += up;
     stance.mHips.mForward += forward;
@@ -30,7 +30,7 @@ void Shift(Stance &stance, f32 up, f32 forward)
     }
 }
 
-Stance Shifted(Stance stance, f32 up, f32 forward)
+BodyStance Shifted(BodyStance stance, f32 up, f32 forward)
 {
     Shift(stance, up, forward);
     return stance;
@@ -77,29 +77,29 @@ static MadeClip MakeWorldClip(const BodyPlan &plan, const char *name, f32 second
 static void AddVault(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
     constexpr f32 kWay = 1.75f;
-    const Stance ready = GetReadyStance();
-    const Stance home = Shifted(ready, 0, kWay);
+    const BodyStance ready = GetReadyStance();
+    const BodyStance home = Shifted(ready, 0, kWay);
     const ArmStance hand = HandOn(-0.24f, 1.04f, kWall + 0.2f);
-    Stance plant = Shifted(ready, 0, 0.2f);
+    BodyStance plant = Shifted(ready, 0, 0.2f);
     plant.mHips = {0, 0.9f, 0.26f};
     plant.mHipsTurn = {-20, 6, -6};
     plant.mFeet[kLeft] = {.mRight = -0.1f, .mForward = 0.22f, .mUp = 0.3f, .mPitch = -20};
     plant.mFeet[kRight] = {.mRight = 0.13f, .mForward = 0.2f, .mPitch = -14, .mYaw = 6};
     plant.mArms[kLeft] = hand;
-    Stance over = plant;
+    BodyStance over = plant;
     over.mHips = {0.1f, 1.4f, kWall + 0.3f};
     over.mHipsTurn = {-14, 10, -32};
     over.mRibs.mRoll = 8;
     over.mChest.mRoll = 10;
     over.mFeet[kLeft] = {.mRight = 0.34f, .mForward = kWall + 0.5f, .mUp = 1.06f, .mPitch = -28};
     over.mFeet[kRight] = {.mRight = 0.42f, .mForward = kWall + 0.2f, .mUp = 1.1f, .mPitch = -34};
-    Stance past = over;
+    BodyStance past = over;
     past.mHips = {0.06f, 1.12f, 1.2f};
     past.mHipsTurn = {-8, 4, -10};
     past.mFeet[kLeft] = {.mRight = -0.02f, .mForward = 1.58f, .mUp = 0.3f, .mPitch = -24};
     past.mFeet[kRight] = {.mRight = 0.2f, .mForward = 1.34f, .mUp = 0.46f, .mPitch = -30};
     past.mArms[kLeft] = LooseArm(20, 40, 40);
-    Stance landed = home;
+    BodyStance landed = home;
     landed.mHips.mUp = 0.72f;
     landed.mHips.mForward -= 0.06f;
     landed.mHipsTurn.mPitch = -20;
@@ -117,10 +117,10 @@ static void AddVault(const BodyPlan &plan, std::vector<MadeClip> &clips)
 static void AddClimb(const BodyPlan &plan, const char *name, f32 height, f32 seconds, std::vector<MadeClip> &clips)
 {
     constexpr f32 kWay = 0.95f;
-    const Stance ready = GetReadyStance();
-    const Stance home = Shifted(ready, height, kWay);
+    const BodyStance ready = GetReadyStance();
+    const BodyStance home = Shifted(ready, height, kWay);
     const bool isHigh = height > 1.4f;
-    Stance reach = ready;
+    BodyStance reach = ready;
     reach.mHips = {0, isHigh ? 1.02f : 0.92f, 0.12f};
     reach.mHipsTurn = {isHigh ? 6.0f : -16.0f, 0, 0};
     reach.mLook.mPitch = isHigh ? 40 : 10;
@@ -128,19 +128,19 @@ static void AddClimb(const BodyPlan &plan, const char *name, f32 height, f32 sec
     reach.mArms[kRight] = HandOn(0.23f, height + 0.03f, kWall + 0.06f);
     reach.mFeet[kLeft] = {.mRight = -0.12f, .mForward = 0.1f, .mPitch = -30};
     reach.mFeet[kRight] = {.mRight = 0.12f, .mForward = 0.06f, .mPitch = -34};
-    Stance hang = reach; // soles against the wall
+    BodyStance hang = reach; // soles against the wall
     hang.mHips = {0, height - 0.72f, 0.1f};
     hang.mHipsTurn = {4, 0, 4};
     hang.mLook.mPitch = 30;
     hang.mFeet[kLeft] = {.mRight = -0.13f, .mForward = 0.3f, .mUp = height - 1.5f, .mPitch = 34};
     hang.mFeet[kRight] = {.mRight = 0.13f, .mForward = 0.28f, .mUp = height - 1.32f, .mPitch = 34};
-    Stance push = reach;
+    BodyStance push = reach;
     push.mHips = {0, height + 0.26f, 0.3f};
     push.mHipsTurn = {-34, 0, -4};
     push.mLook.mPitch = 0;
     push.mFeet[kLeft] = {.mRight = -0.12f, .mForward = 0.24f, .mUp = height - 0.62f, .mPitch = -44};
     push.mFeet[kRight] = {.mRight = 0.16f, .mForward = 0.3f, .mUp = height - 0.34f, .mPitch = -40};
-    Stance knee = push;
+    BodyStance knee = push;
     knee.mHips = {0, height + 0.5f, 0.58f};
     knee.mHipsTurn = {-40, 0, 4};
     knee.mFeet[kRight] = home.mFeet[kRight];
@@ -159,7 +159,7 @@ static void AddClimb(const BodyPlan &plan, const char *name, f32 height, f32 sec
 
 static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    Stance falling = GetReadyStance();
+    BodyStance falling = GetReadyStance();
     falling.mHipsTurn.mPitch = -6;
     falling.mFeet[kLeft] = {.mRight = -0.15f, .mForward = 0.16f, .mUp = 0.16f, .mPitch = -26, .mYaw = -8};
     falling.mFeet[kRight] = {.mRight = 0.14f, .mForward = -0.16f, .mUp = 0.24f, .mPitch = -38, .mYaw = 10};
@@ -173,7 +173,7 @@ static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
                               .mStance = [&](f32 time)
                               {
                                   const f32 angle = 2 * kPi * time;
-                                  Stance stance = falling;
+                                  BodyStance stance = falling;
                                   stance.mFeet[kLeft].mForward += 0.05f * std::sin(angle);
                                   stance.mFeet[kRight].mForward -= 0.05f * std::sin(angle);
                                   stance.mArms[kLeft].mForward += 16 * std::sin(angle + 1);
@@ -186,17 +186,17 @@ static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
     // The higher the fall, the deeper he goes, and the longer it takes.
     for (const bool isCrouched : {false, true})
     {
-        const Stance after = isCrouched ? GetCrouchStance() : GetReadyStance();
+        const BodyStance after = isCrouched ? GetCrouchStance() : GetReadyStance();
         for (u32 band = 0; band < 5; ++band)
         {
             const f32 hard = static_cast<f32>(band) / 4;
-            Stance deep = after;
+            BodyStance deep = after;
             deep.mHips.mUp = BlendValue(after.mHips.mUp - 0.08f, 0.42f, hard);
             deep.mHips.mForward -= 0.08f * hard;
             deep.mHipsTurn.mPitch -= 10 + 26 * hard;
             deep.mChest.mPitch -= 8 * hard;
             deep.mLook.mPitch = -20 * hard;
-            Stance first = after;
+            BodyStance first = after;
             first.mHips.mUp -= 0.02f;
             const std::vector<KeyStance> keys = {
                 {0, first}, {0.3f, deep, -0.6f}, {0.3f + 0.25f * hard, deep}, {1, after}};
@@ -215,9 +215,9 @@ static void AddFalling(const BodyPlan &plan, std::vector<MadeClip> &clips)
 }
 
 /// On the back, propped on an elbow, the right hand free for a pistol.
-static Stance GetDownStance()
+static BodyStance GetDownStance()
 {
-    Stance stance;
+    BodyStance stance;
     stance.mLying = 1;
     stance.mHips = {0, 0.13f, -0.3f};
     stance.mHipsTurn = {62, 8, -8};
@@ -246,21 +246,21 @@ static MadeClip MakeStill(const BodyPlan &plan, const char *name, f32 seconds, c
 
 static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance down = GetDownStance();
-    Stance breath = down;
+    const BodyStance down = GetDownStance();
+    BodyStance breath = down;
     breath.mRibs.mPitch += 4;
     breath.mArms[kRight].mForward -= 5;
     clips.push_back(MakeStill(plan, "soldier_down", 2, {{0, down}, {0.5f, breath}, {1, down}}, true));
     clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}};
 
-    Stance sitting = GetReadyStance();
+    BodyStance sitting = GetReadyStance();
     sitting.mHips = {0, 0.46f, -0.26f};
     sitting.mHipsTurn = {16, 6, -4};
     sitting.mFeet[kLeft] = down.mFeet[kLeft];
     sitting.mFeet[kRight] = down.mFeet[kRight];
     sitting.mArms[kLeft] = HandOn(-0.34f, 0.06f, -0.55f);
     sitting.mArms[kRight] = LooseArm(30, 20, 40);
-    const auto addDown = [&](const char *name, const Stance &from)
+    const auto addDown = [&](const char *name, const BodyStance &from)
     {
         clips.push_back(
             MakeStill(plan, name, 0.9f, {{0, from}, {0.45f, sitting, 0.6f}, {0.85f, down, 0.6f}, {1, down}}, false));
@@ -275,8 +275,8 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
         {ClipTag::FeetFree, 0, 0.6f}, {ClipTag::MoveMayEnd, 0.8f, 1}, {ClipTag::WeaponToHand, 0.6f, 0.6f}};
 
     // Kneels beside somebody and works on him.
-    const Stance ready = GetReadyStance();
-    Stance kneel = GetCrouchStance();
+    const BodyStance ready = GetReadyStance();
+    BodyStance kneel = GetCrouchStance();
     kneel.mHips = {0, 0.47f, -0.04f};
     kneel.mHipsTurn = {-26, 0, 0};
     kneel.mLook = {-46, 0, 0};
@@ -284,7 +284,7 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
     kneel.mFeet[kRight].mForward = -0.34f;
     kneel.mArms[kLeft] = HandOn(-0.14f, 0.3f, 0.5f);
     kneel.mArms[kRight] = HandOn(0.1f, 0.3f, 0.54f);
-    Stance press = kneel;
+    BodyStance press = kneel;
     press.mHips.mUp -= 0.03f;
     press.mChest.mPitch -= 7;
     press.mArms[kLeft].mSpot = {-0.05f, 0.24f, 0.5f};
@@ -297,12 +297,12 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.push_back(MakeStill(
         plan, "soldier_search", 1.5f, {{0, ready}, {0.3f, kneel}, {0.5f, press}, {0.65f, kneel}, {1, ready}}, false));
     clips.back().mMarks = {{ClipTag::ActionCounts, 0.6f, 0.6f}};
-    Stance open = ready;
+    BodyStance open = ready;
     open.mHipsTurn.mPitch = -18;
     open.mLook.mPitch = -34;
     open.mArms[kLeft] = HandOn(-0.2f, 0.86f, 0.48f);
     open.mArms[kRight] = HandOn(0.2f, 0.86f, 0.48f);
-    Stance take = open;
+    BodyStance take = open;
     take.mChest.mPitch -= 8;
     take.mArms[kRight].mSpot = {0.06f, 0.76f, 0.56f};
     clips.push_back(MakeStill(

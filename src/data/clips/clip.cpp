@@ -8,7 +8,7 @@
 
 namespace Kovra
 {
-static bool HoldsRifle(const Stance &stance)
+static bool HoldsRifle(const BodyStance &stance)
 {
     return stance.mArms[0].mHold >= 1 && stance.mArms[1].mHold >= 1;
 }
@@ -23,7 +23,7 @@ MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip)
     for (u32 i = 0; i <= steps; ++i)
     {
         const f32 time = static_cast<f32>(i) / static_cast<f32>(steps);
-        const Stance stance = clip.mStance(time);
+        const BodyStance stance = clip.mStance(time);
         made.mPoses.push_back(FindPose(plan, stance, &made.mFaults));
         lying.push_back(stance.mLying);
         const bool isHeld = HoldsRifle(stance);
@@ -70,7 +70,7 @@ static f32 Ease(f32 share, f32 ease)
     return ease >= 0 ? BlendValue(soft, fall, ease) : BlendValue(soft, blow, -ease);
 }
 
-Stance FindBetween(const std::vector<KeyStance> &keys, f32 time)
+BodyStance FindBetween(const std::vector<KeyStance> &keys, f32 time)
 {
     size_t next = 0;
     while (next < keys.size() && keys[next].mTime < time)

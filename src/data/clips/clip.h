@@ -51,10 +51,10 @@ struct ClipPlan
     f32 mSeconds = 1;
     u32 mKeys = 30; // a second
     bool mIsLoop = false;
-    Vector3 mSpeed;                          // of the root
-    f32 mTurn = 0;                           // degrees that the root turns to the right, in all
-    std::function<Stance(f32 time)> mStance; // time: 0 to 1
-    std::function<f32(f32 time)> mTravel;    // the root's share of its way; null: even
+    Vector3 mSpeed;                              // of the root
+    f32 mTurn = 0;                               // degrees that the root turns to the right, in all
+    std::function<BodyStance(f32 time)> mStance; // time: 0 to 1
+    std::function<f32(f32 time)> mTravel;        // the root's share of its way; null: even
 };
 
 /// Finds all poses, moves the coat, and the root.
@@ -64,10 +64,10 @@ MadeClip MakeClip(const BodyPlan &plan, const ClipPlan &clip);
 struct KeyStance
 {
     f32 mTime; // 0 to 1
-    Stance mStance;
+    BodyStance mStance;
     f32 mEase = 0; // of the way here: 0 slow at both ends, 1 ever faster as in a fall, -1 fast at first
 };
-Stance FindBetween(const std::vector<KeyStance> &keys, f32 time);
+BodyStance FindBetween(const std::vector<KeyStance> &keys, f32 time);
 
 /// 0 to 1, slow at both ends; before and after it stays.
 f32 SmoothShare(f32 time);

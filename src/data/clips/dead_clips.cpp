@@ -10,9 +10,9 @@
 
 namespace Kovra
 {
-static Stance GetHunchedStance(f32 height, f32 apart)
+static BodyStance GetHunchedStance(f32 height, f32 apart)
 {
-    Stance stance = GetCarriage(GaitKind::LurchWalk);
+    BodyStance stance = GetCarriage(GaitKind::LurchWalk);
     stance.mHips = {0.015f, height, -0.02f};
     stance.mHipsTurn = {-4, 4, 3};
     stance.mRibs.mRoll = -3;
@@ -22,7 +22,7 @@ static Stance GetHunchedStance(f32 height, f32 apart)
 }
 
 /// Sways like something that has forgotten how to stand; now and then its head jerks.
-static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &still, f32 seconds)
+static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const BodyStance &still, f32 seconds)
 {
     MadeClip clip = MakeClip(plan,
                              {.mName = name,
@@ -32,7 +32,7 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
                               .mStance = [&](f32 time)
                               {
                                   const f32 angle = 2 * kPi * time;
-                                  Stance stance = still;
+                                  BodyStance stance = still;
                                   stance.mHips.mRight += 0.022f * std::sin(angle);
                                   stance.mHips.mForward += 0.01f * std::sin(2 * angle + 1);
                                   stance.mHipsTurn.mRoll += 2.5f * std::sin(angle);
@@ -56,7 +56,7 @@ static MadeClip MakeIdle(const BodyPlan &plan, const char *name, const Stance &s
 }
 
 static MadeClip MakeGaitClip(const BodyPlan &plan, const char *name, GaitKind kind, f32 direction,
-                             const Stance &carriage)
+                             const BodyStance &carriage)
 {
     ClipPlan gait = PlanGait(plan, kind, direction, carriage);
     gait.mName = name;
@@ -79,9 +79,9 @@ static MadeClip MakeMove(const BodyPlan &plan, const char *name, f32 seconds, st
 }
 
 /// Slow back, then all at once, and slow home.
-static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
-    Stance back = still;
+    BodyStance back = still;
     back.mHips.mForward -= 0.06f;
     back.mBelly.mPitch += 8;
     back.mRibs = {2, 12, 0};
@@ -89,7 +89,7 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     back.mArms[1] = {.mHold = 0, .mForward = 140, .mOut = 24, .mBend = 74, .mInwards = 10, .mCurl = 44};
     back.mArms[0] = {.mHold = 0, .mForward = 62, .mOut = 14, .mBend = 40, .mInwards = 20, .mCurl = 34};
     back.mJaw = 22;
-    Stance blow = still;
+    BodyStance blow = still;
     blow.mHips.mForward += 0.15f;
     blow.mHips.mUp -= 0.05f;
     blow.mFeet[1].mForward += 0.32f;
@@ -99,7 +99,7 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     blow.mChest = {-16, -14, 0};
     blow.mArms[1] = {.mHold = 0, .mForward = 62, .mOut = 4, .mBend = 22, .mInwards = 30, .mCurl = 50};
     blow.mJaw = 12;
-    Stance through = blow;
+    BodyStance through = blow;
     through.mArms[1].mForward = 36;
     through.mArms[1].mInwards = 46;
     clips.push_back(MakeMove(plan,
@@ -110,14 +110,14 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     clips.back().mSounds = {{0.3f, "growl", ""}, {0.46f, "swing", ""}};
 
     // A leap with both arms ahead.
-    Stance crouched = still;
+    BodyStance crouched = still;
     crouched.mHips.mUp -= 0.26f;
     crouched.mHipsTurn.mPitch = -24;
     for (ArmStance &arm : crouched.mArms)
     {
         arm = {.mHold = 0, .mForward = -24, .mOut = 22, .mBend = 44, .mInwards = 10, .mCurl = 40};
     }
-    Stance flying = still;
+    BodyStance flying = still;
     flying.mHips.mUp += 0.14f;
     flying.mHipsTurn.mPitch = -46;
     flying.mFeet[0] = {.mRight = -0.11f, .mForward = -0.42f, .mUp = 0.26f, .mPitch = -52};
@@ -128,7 +128,7 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     {
         arm = {.mHold = 0, .mForward = 128, .mOut = 16, .mBend = 24, .mInwards = 10, .mCurl = 50};
     }
-    Stance landed = blow;
+    BodyStance landed = blow;
     landed.mHips.mUp -= 0.12f;
     landed.mArms[0] = landed.mArms[1];
     for (const auto &[name, metres] : {std::pair("undead_lunge", 1.6f), std::pair("undead_leap", 4.2f)})
@@ -145,9 +145,9 @@ static void AddBlows(const BodyPlan &plan, const Stance &still, std::vector<Made
     }
 }
 
-static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+static void AddRising(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
-    Stance lying = still;
+    BodyStance lying = still;
     lying.mLying = 1;
     lying.mHips = {0, 0.13f, 0};
     lying.mHipsTurn = {-88, 0, 0};
@@ -160,7 +160,7 @@ static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<Mad
     {
         arm = {.mHold = 0, .mForward = 4, .mOut = 100, .mBend = 72, .mInwards = -88, .mCurl = 30};
     }
-    const auto lean = [&](Stance stance, f32 ahead)
+    const auto lean = [&](BodyStance stance, f32 ahead)
     {
         for (u32 side = 0; side < 2; ++side)
         {
@@ -175,18 +175,18 @@ static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<Mad
         }
         return stance;
     };
-    Stance pushing = lean(lying, 0.52f);
+    BodyStance pushing = lean(lying, 0.52f);
     pushing.mBelly = pushing.mRibs = {12, 0, 0};
     pushing.mChest = {10, 0, 0};
     pushing.mLooseNeck = 0;
     pushing.mLook = {-20, 0, 10};
-    Stance onKnees = pushing;
+    BodyStance onKnees = pushing;
     onKnees.mLying = 0;
     onKnees.mHips = {0, 0.46f, -0.06f};
     onKnees.mHipsTurn = {-66, 0, 0};
     onKnees.mFeet[0] = {.mRight = -0.14f, .mForward = -0.5f, .mPitch = -80, .mYaw = -8};
     onKnees.mFeet[1] = {.mRight = 0.14f, .mForward = -0.48f, .mPitch = -80, .mYaw = 8};
-    Stance oneFoot = still;
+    BodyStance oneFoot = still;
     oneFoot.mHips = {0, 0.56f, -0.12f};
     oneFoot.mHipsTurn = {-34, 0, 4};
     oneFoot.mFeet[0] = {.mRight = -0.14f, .mForward = 0.16f, .mYaw = -10};
@@ -199,19 +199,19 @@ static void AddRising(const BodyPlan &plan, const Stance &still, std::vector<Mad
     clips.back().mSounds = {{0.05f, "growl", ""}, {0.3f, "cloth", ""}};
 }
 
-static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<MadeClip> &clips)
+static void AddReactions(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
 {
-    Stance alert = still;
+    BodyStance alert = still;
     alert.mChest.mPitch += 12;
     alert.mRibs.mPitch += 8;
     alert.mLook = {6, 0, 0};
     alert.mJaw = 28;
     alert.mArms[0].mOut += 20;
     alert.mArms[1].mOut += 20;
-    Stance left = still;
+    BodyStance left = still;
     left.mLook = {2, -62, 8};
     left.mChest.mYaw -= 14;
-    Stance right = still;
+    BodyStance right = still;
     right.mLook = {2, 62, -8};
     right.mChest.mYaw += 14;
     clips.push_back(
@@ -220,7 +220,7 @@ static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<
     clips.push_back(MakeMove(plan, "undead_look_round", 2, {{0, still}, {0.3f, left}, {0.7f, right}, {1, still}}, {}));
 
     // Who carries a keg lifts it over his head, and waits.
-    Stance up = alert;
+    BodyStance up = alert;
     for (ArmStance &arm : up.mArms)
     {
         arm = {.mHold = 0, .mForward = 162, .mOut = 4, .mBend = 50, .mInwards = 30, .mCurl = 20};
@@ -233,8 +233,8 @@ static void AddReactions(const BodyPlan &plan, const Stance &still, std::vector<
 std::vector<MadeClip> MakeUndeadClips()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Undead);
-    const Stance still = GetHunchedStance(0.9f, 0.12f);
-    Stance reaching = GetCarriage(GaitKind::LurchRun);
+    const BodyStance still = GetHunchedStance(0.9f, 0.12f);
+    BodyStance reaching = GetCarriage(GaitKind::LurchRun);
     reaching.mArms[0].mForward = 68;
     reaching.mArms[1].mForward = 78;
     reaching.mJaw = 16;
@@ -252,7 +252,7 @@ std::vector<MadeClip> MakeUndeadClips()
 }
 
 /// With his gun under the arm, pointing where he looks.
-static Stance HoldGun(Stance stance, f32 pitch, f32 yaw)
+static BodyStance HoldGun(BodyStance stance, f32 pitch, f32 yaw)
 {
     stance.mArms[0] = stance.mArms[1] = {};
     stance.mShouldersForward = 4;
@@ -271,7 +271,8 @@ static Stance HoldGun(Stance stance, f32 pitch, f32 yaw)
     return stance;
 }
 
-static void AddGunner(const BodyPlan &plan, const Stance &still, const Stance &carriage, std::vector<MadeClip> &clips)
+static void AddGunner(const BodyPlan &plan, const BodyStance &still, const BodyStance &carriage,
+                      std::vector<MadeClip> &clips)
 {
     clips.push_back(MakeIdle(plan, "heavy_idle_armed", HoldGun(still, 0, 0), 5));
     clips.push_back(MakeGaitClip(plan, "heavy_walk_armed", GaitKind::HeavyWalk, 0, HoldGun(carriage, 0, 0)));
@@ -295,7 +296,7 @@ static void AddGunner(const BodyPlan &plan, const Stance &still, const Stance &c
     {
         const f32 time = static_cast<f32>(i) / (kPoses - 1);
         const f32 kick = time < 0.12f ? time / 0.12f : std::exp(-5 * (time - 0.12f)) * (1 - time);
-        Stance stance = HoldGun(still, 2.5f * kick, 0);
+        BodyStance stance = HoldGun(still, 2.5f * kick, 0);
         stance.mRecoil.mForward -= 0.035f * kick;
         stance.mChest.mPitch += 2 * kick;
         fire.mPoses.push_back(FindPose(plan, stance));
@@ -306,12 +307,12 @@ static void AddGunner(const BodyPlan &plan, const Stance &still, const Stance &c
 std::vector<MadeClip> MakeHeavyClips()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Heavy);
-    Stance still = GetHunchedStance(1.03f, 0.17f);
+    BodyStance still = GetHunchedStance(1.03f, 0.17f);
     for (ArmStance &arm : still.mArms)
     {
         arm.mOut += 12;
     }
-    Stance carriage = GetCarriage(GaitKind::HeavyWalk);
+    BodyStance carriage = GetCarriage(GaitKind::HeavyWalk);
     carriage.mArms[0].mOut = carriage.mArms[1].mOut = 26;
     std::vector<MadeClip> clips;
     clips.push_back(MakeIdle(plan, "heavy_idle", still, 5));
@@ -320,12 +321,12 @@ std::vector<MadeClip> MakeHeavyClips()
     AddTurns(plan, "heavy", still, clips);
     AddGunner(plan, still, carriage, clips);
 
-    Stance up = still;
+    BodyStance up = still;
     up.mHips.mForward -= 0.08f;
     up.mBelly.mPitch += 14;
     up.mRibs.mPitch += 16;
     up.mChest.mPitch += 16;
-    Stance down = still;
+    BodyStance down = still;
     down.mHips = {0, 0.84f, 0.18f};
     down.mHipsTurn.mPitch = -18;
     down.mFeet[0].mForward += 0.34f;

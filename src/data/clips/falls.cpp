@@ -28,7 +28,7 @@ constexpr Region kRegions[] = {{"torso", 1, 1, 0.4f, 1, 0.2f},
                                {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f}};
 }
 
-static void AddFlinches(const BodyPlan &plan, const std::string &figure, const Stance &still,
+static void AddFlinches(const BodyPlan &plan, const std::string &figure, const BodyStance &still,
                         std::vector<MadeClip> &clips)
 {
     constexpr f32 kSeconds = 0.55f;
@@ -49,7 +49,7 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const S
                 const f32 swing =
                     after < 0 ? SmoothShare(time * kSeconds / 0.07f)
                               : std::exp(-7.5f * after) * std::cos(7 * after) * (1 - SmoothShare((time - 0.75f) * 4));
-                Stance stance = still;
+                BodyStance stance = still;
                 const auto push = [&](Turn &turn, f32 degrees)
                 {
                     turn.mPitch += side.mBack * degrees * swing;
@@ -80,7 +80,7 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const S
 }
 
 /// Hands that have let go.
-static void OpenHands(Stance &stance, const ArmStance &left, const ArmStance &right)
+static void OpenHands(BodyStance &stance, const ArmStance &left, const ArmStance &right)
 {
     stance.mArms[0] = left;
     stance.mArms[1] = right;
@@ -100,9 +100,9 @@ static void AddDeath(const BodyPlan &plan, const std::string &name, f32 seconds,
 }
 
 /// On the back, feet where he stood.
-static Stance LieOnBack(const Stance &still)
+static BodyStance LieOnBack(const BodyStance &still)
 {
-    Stance lying = still;
+    BodyStance lying = still;
     lying.mLying = 1;
     lying.mHips = {0, 0.125f, -0.55f};
     lying.mHipsTurn = {86, 8, 0};
@@ -119,17 +119,17 @@ static Stance LieOnBack(const Stance &still)
     return lying;
 }
 
-static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Stance &still,
+static void AddDeaths(const BodyPlan &plan, const std::string &figure, const BodyStance &still,
                       std::vector<MadeClip> &clips)
 {
     {
-        Stance hit = still;
+        BodyStance hit = still;
         hit.mRibs.mPitch += 12;
         hit.mChest.mPitch += 12;
         hit.mHips.mForward -= 0.05f;
         hit.mHips.mUp -= 0.03f;
         hit.mLook.mPitch -= 14;
-        Stance reeling = hit;
+        BodyStance reeling = hit;
         reeling.mHips = {0.01f, 0.86f, -0.24f};
         reeling.mHipsTurn = {16, 6, 0};
         reeling.mFeet[1] = {.mRight = 0.14f, .mForward = -0.46f, .mPitch = -24, .mYaw = 20};
@@ -138,15 +138,15 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         OpenHands(reeling,
                   {.mForward = 62, .mOut = 34, .mBend = 66, .mInwards = 10, .mCurl = 18},
                   {.mForward = 48, .mOut = 42, .mBend = 72, .mInwards = 10, .mCurl = 18});
-        Stance falling = reeling;
+        BodyStance falling = reeling;
         falling.mHips = {0, 0.5f, -0.5f};
         falling.mHipsTurn = {46, 8, 0};
         falling.mFeet[0] = {.mRight = -0.17f, .mForward = 0.12f, .mPitch = 20, .mYaw = -18, .mKneeOut = 0.3f};
         falling.mFeet[1] = {.mRight = 0.16f, .mForward = -0.12f, .mPitch = 0, .mYaw = 22, .mKneeOut = 0.5f};
         falling.mArms[0].mForward = 84;
         falling.mArms[1].mForward = 70;
-        const Stance lying = LieOnBack(still);
-        Stance bounced = lying;
+        const BodyStance lying = LieOnBack(still);
+        BodyStance bounced = lying;
         bounced.mHips.mUp += 0.03f;
         bounced.mArms[0].mForward += 16;
         bounced.mArms[1].mForward += 12;
@@ -165,12 +165,12 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
                  clips);
     }
     {
-        Stance hit = still;
+        BodyStance hit = still;
         hit.mRibs.mPitch -= 14;
         hit.mChest.mPitch -= 14;
         hit.mHips.mUp -= 0.05f;
         hit.mLook.mPitch -= 26;
-        Stance knees = hit;
+        BodyStance knees = hit;
         knees.mHips = {0, 0.5f, 0.12f};
         knees.mHipsTurn = {-6, 6, 0};
         knees.mFeet[0] = {.mRight = -0.14f, .mForward = -0.3f, .mPitch = -78, .mYaw = -8, .mKneeOut = 0.15f};
@@ -180,11 +180,11 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         OpenHands(knees,
                   {.mForward = 26, .mOut = 12, .mBend = 46, .mInwards = 34, .mCurl = 30},
                   {.mForward = 10, .mOut = 14, .mBend = 24, .mInwards = 30, .mCurl = 30});
-        Stance swaying = knees;
+        BodyStance swaying = knees;
         swaying.mHips.mForward += 0.05f;
         swaying.mHipsTurn.mPitch = -16;
         swaying.mBelly.mPitch -= 8;
-        Stance lying = still;
+        BodyStance lying = still;
         lying.mLying = 1;
         lying.mHips = {0, 0.135f, 0.38f};
         lying.mHipsTurn = {-88, 6, 0};
@@ -206,12 +206,12 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
                  clips);
     }
     {
-        Stance hit = still;
+        BodyStance hit = still;
         hit.mRibs.mYaw += 12;
         hit.mChest.mYaw += 14;
         hit.mChest.mRoll += 9;
         hit.mHips.mUp -= 0.04f;
-        Stance turning = hit;
+        BodyStance turning = hit;
         turning.mHips = {0.08f, 0.62f, -0.16f};
         turning.mHipsTurn = {4, 48, 8};
         turning.mFeet[0] = {.mRight = -0.08f, .mForward = 0.1f, .mPitch = -22, .mYaw = 24, .mKneeOut = 0.1f};
@@ -220,7 +220,7 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
         OpenHands(turning,
                   {.mForward = 44, .mOut = 40, .mBend = 50, .mInwards = 20, .mCurl = 25},
                   {.mForward = -12, .mOut = 42, .mBend = 40, .mInwards = 20, .mCurl = 25});
-        Stance lying = LieOnBack(still);
+        BodyStance lying = LieOnBack(still);
         lying.mHips = {0.16f, 0.125f, -0.46f};
         lying.mHipsTurn = {84, 42, 0};
         lying.mFeet[0] = {.mRight = -0.24f, .mForward = 0.1f, .mPitch = 34, .mYaw = 6, .mKneeOut = 1.1f};
@@ -235,7 +235,7 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Sta
     }
 }
 
-void AddFalls(const BodyPlan &plan, const std::string &figure, const Stance &stance, std::vector<MadeClip> &clips)
+void AddFalls(const BodyPlan &plan, const std::string &figure, const BodyStance &stance, std::vector<MadeClip> &clips)
 {
     AddFlinches(plan, figure, stance, clips);
     AddDeaths(plan, figure, stance, clips);

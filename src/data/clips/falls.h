@@ -7,5 +7,5 @@
 namespace Kovra
 {
 /// Their names begin with that of the figure. `stance`: how he stands before.
-void AddFalls(const BodyPlan &plan, const std::string &figure, const Stance &stance, std::vector<MadeClip> &clips);
+void AddFalls(const BodyPlan &plan, const std::string &figure, const BodyStance &stance, std::vector<MadeClip> &clips);
 }

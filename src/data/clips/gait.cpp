@@ -61,9 +61,9 @@ static Step SwingFoot(const Gait &gait, f32 strike, f32 share, f32 weakness)
     return {ahead, std::max(up, 0.0f), BlendValue(from.mPitch, to.mPitch, turned) + hanging};
 }
 
-Stance GetCarriage(GaitKind kind)
+BodyStance GetCarriage(GaitKind kind)
 {
-    Stance stance;
+    BodyStance stance;
     switch (kind)
     {
     case GaitKind::Sprint:
@@ -113,7 +113,7 @@ static Course FindCourse(f32 direction, bool runsBack)
 class Walker
 {
 public:
-    Walker(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack)
+    Walker(const BodyPlan &plan, GaitKind kind, f32 direction, const BodyStance &carriage, bool runsBack)
         : mPlan(plan), mGait(kGaits[static_cast<u32>(kind)]), mCarriage(carriage),
           mCourse(FindCourse(direction, runsBack))
     {
@@ -137,12 +137,12 @@ public:
         }
     }
 
-    Stance GetStance(f32 phase) const
+    BodyStance GetStance(f32 phase) const
     {
         const f32 angle = 2 * kPi * phase;
         const Gait &gait = mGait;
         const f32 height = -mPlan.mJoints[kHips].y;
-        Stance stance = mCarriage;
+        BodyStance stance = mCarriage;
         const f32 dip = gait.mLimp * ClampToUnit(std::cos(angle - kPi));
         stance.mHips = {-gait.mSway * std::sin(angle + 0.1f),
                         height - gait.mDrop + gait.mBounce * std::cos(2 * angle + gait.mBounceShift) - 0.02f * dip,
@@ -209,12 +209,12 @@ private:
 
     const BodyPlan &mPlan;
     Gait mGait;
-    Stance mCarriage;
+    BodyStance mCarriage;
     Course mCourse;
     f32 mStrike = 0;
 };
 
-ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack)
+ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const BodyStance &carriage, bool runsBack)
 {
     const Gait &gait = GetGait(kind);
     const f32 angle = direction * kPi / 180;

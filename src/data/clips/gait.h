@@ -37,11 +37,12 @@ enum class GaitKind : u8
 const Gait &GetGait(GaitKind kind);
 
 /// direction: degrees to the right of ahead. runsBack: to the sides the legs go backwards, too.
-ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const Stance &carriage, bool runsBack = false);
+ClipPlan PlanGait(const BodyPlan &plan, GaitKind kind, f32 direction, const BodyStance &carriage,
+                  bool runsBack = false);
 
 /// Says in the clip which foot stands when, and where it is heard.
 void MarkSteps(GaitKind kind, MadeClip &clip);
 
 /// How the body is held in a gait: where the rifle is, how far a back is bent.
-Stance GetCarriage(GaitKind kind);
+BodyStance GetCarriage(GaitKind kind);
 }

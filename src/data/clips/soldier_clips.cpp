@@ -15,9 +15,9 @@ namespace Kovra
 using Tag = ClipTag;
 constexpr u32 kBothFeetStand = Tag::LeftFootStands | Tag::RightFootStands;
 
-Stance GetReadyStance()
+BodyStance GetReadyStance()
 {
-    Stance stance;
+    BodyStance stance;
     stance.mFeet[0] = {.mRight = -0.13f, .mForward = 0.1f, .mYaw = -12};
     stance.mFeet[1] = {.mRight = 0.12f, .mForward = -0.1f, .mYaw = 22};
     stance.mHips = {0, 0.945f, 0};
@@ -28,9 +28,9 @@ Stance GetReadyStance()
     return stance;
 }
 
-Stance GetAimedStance(f32 pitch, f32 yaw)
+BodyStance GetAimedStance(f32 pitch, f32 yaw)
 {
-    Stance stance;
+    BodyStance stance;
     stance.mFeet[0] = {.mRight = -0.1f, .mForward = 0.2f, .mYaw = -4};
     stance.mFeet[1] = {.mRight = 0.13f, .mForward = -0.2f, .mYaw = 38};
     stance.mHips = {0.01f, 0.915f, 0.015f};
@@ -49,9 +49,9 @@ Stance GetAimedStance(f32 pitch, f32 yaw)
     return stance;
 }
 
-Stance GetCrouchStance()
+BodyStance GetCrouchStance()
 {
-    Stance stance;
+    BodyStance stance;
     stance.mFeet[0] = {.mRight = -0.12f, .mForward = 0.24f, .mYaw = -6, .mKneeOut = 0.2f};
     stance.mFeet[1] = {.mRight = 0.13f, .mForward = -0.2f, .mPitch = -38, .mYaw = 18, .mKneeOut = 0.35f};
     stance.mHips = {0.01f, 0.56f, -0.05f};
@@ -64,10 +64,10 @@ Stance GetCrouchStance()
     return stance;
 }
 
-static Stance GetCrouchedAim()
+static BodyStance GetCrouchedAim()
 {
-    Stance stance = GetAimedStance(0, 0);
-    const Stance crouch = GetCrouchStance();
+    BodyStance stance = GetAimedStance(0, 0);
+    const BodyStance crouch = GetCrouchStance();
     stance.mFeet[0] = crouch.mFeet[0];
     stance.mFeet[1] = crouch.mFeet[1];
     stance.mFeet[1].mYaw = 30;
@@ -76,9 +76,9 @@ static Stance GetCrouchedAim()
     return stance;
 }
 
-Stance GetProneStance()
+BodyStance GetProneStance()
 {
-    Stance stance;
+    BodyStance stance;
     stance.mLying = 1;
     stance.mHips = {0, 0.13f, -0.45f};
     stance.mHipsTurn = {-88, 0, 0};
@@ -95,7 +95,7 @@ Stance GetProneStance()
 }
 
 /// Lowered, as somebody carries it who knows of no enemy.
-static Stance Relax(Stance stance)
+static BodyStance Relax(BodyStance stance)
 {
     stance.mRifle = {0.04f, 1.11f, 0.29f};
     stance.mRifleTurn = {-46, -34, -8};
@@ -105,9 +105,9 @@ static Stance Relax(Stance stance)
 }
 
 /// At the shoulder, in any gait.
-static Stance Raise(Stance stance)
+static BodyStance Raise(BodyStance stance)
 {
-    const Stance aimed = GetAimedStance(0, 0);
+    const BodyStance aimed = GetAimedStance(0, 0);
     stance.mAtShoulder = 1;
     stance.mAim = {};
     stance.mLeftGrip = aimed.mLeftGrip;
@@ -126,13 +126,13 @@ namespace
 struct WayOfStanding
 {
     const char *mName;
-    Stance mStance;
+    BodyStance mStance;
     f32 mBreath; // how much he moves
 };
 }
 
 /// Breathing twice, and weight from foot to foot once.
-static Stance Breathe(Stance stance, f32 time, f32 amount)
+static BodyStance Breathe(BodyStance stance, f32 time, f32 amount)
 {
     const f32 angle = 2 * kPi * time;
     stance.mRibs.mPitch += 1.2f * amount * std::sin(2 * angle);
@@ -172,12 +172,12 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
     {
         const char *mName;
         GaitKind mKind;
-        Stance mCarriage;
+        BodyStance mCarriage;
         u32 mDirections;
     };
-    const Stance walk = GetCarriage(GaitKind::Walk);
-    const Stance run = GetCarriage(GaitKind::Run);
-    const Stance crouch = GetCarriage(GaitKind::CrouchWalk);
+    const BodyStance walk = GetCarriage(GaitKind::Walk);
+    const BodyStance run = GetCarriage(GaitKind::Run);
+    const BodyStance crouch = GetCarriage(GaitKind::CrouchWalk);
     const Row rows[] = {{"soldier_walk_", GaitKind::Walk, walk, 10},
                         {"soldier_run_", GaitKind::Run, run, 10},
                         {"soldier_sprint_", GaitKind::Sprint, GetCarriage(GaitKind::Sprint), 1},
@@ -204,14 +204,14 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
 /// From the first pace to the gait's own pose, and back to standing.
 static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    const Stance walking = PlanGait(plan, GaitKind::Walk, 0, GetCarriage(GaitKind::Walk)).mStance(0);
+    const BodyStance ready = GetReadyStance();
+    const BodyStance walking = PlanGait(plan, GaitKind::Walk, 0, GetCarriage(GaitKind::Walk)).mStance(0);
     const auto addClip = [&](const char *name,
                              f32 seconds,
                              f32 metres,
                              const FootTrack(&feet)[2],
-                             const Stance &from,
-                             const Stance &to,
+                             const BodyStance &from,
+                             const BodyStance &to,
                              f32 power)
     {
         const auto travel = [=](f32 time)
@@ -223,7 +223,7 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   .mStance =
                                       [&](f32 time)
                                   {
-                                      Stance stance = MixStances(from, to, SmoothShare(time));
+                                      BodyStance stance = MixStances(from, to, SmoothShare(time));
                                       stance.mHips.mUp -= 0.035f * Pulse(time, 0, 1);
                                       for (u32 side = 0; side < 2; ++side)
                                       {
@@ -260,8 +260,8 @@ static void AddStartAndStop(const BodyPlan &plan, std::vector<MadeClip> &clips)
 }
 
 /// What one pose adds to another. A held clip is a row of poses that the program chooses from.
-static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const Stance &below, u32 poses,
-                      const std::function<Stance(f32 time)> &stance)
+static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const BodyStance &below, u32 poses,
+                      const std::function<BodyStance(f32 time)> &stance)
 {
     MadeClip clip = {.mName = name, .mKind = ClipKind::Added, .mSeconds = seconds};
     clip.mBelow = {FindPose(plan, below)};
@@ -274,7 +274,7 @@ static MadeClip AddTo(const BodyPlan &plan, const char *name, f32 seconds, const
 
 static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ahead = GetAimedStance(0, 0);
+    const BodyStance ahead = GetAimedStance(0, 0);
     clips.push_back(
         AddTo(plan, "soldier_aim_pitch", 1, ahead, 13, [](f32 time) { return GetAimedStance(180 * time - 90, 0); }));
     clips.push_back(
@@ -287,7 +287,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
                           9,
                           [](f32 time)
                           {
-                              Stance stance = GetReadyStance();
+                              BodyStance stance = GetReadyStance();
                               const auto vary = [&](f32 waves, f32 amount)
                               { return amount * std::sin(waves * 2 * kPi * time + waves); };
                               stance.mBelly.mYaw += vary(1, 5);
@@ -307,7 +307,7 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
                               5,
                               [side](f32 time)
                               {
-                                  Stance stance = GetReadyStance();
+                                  BodyStance stance = GetReadyStance();
                                   stance.mHipsTurn.mRoll += side * 7 * time;
                                   stance.mRibs.mRoll += side * 4 * time;
                                   stance.mChest.mRoll += side * 3 * time;
@@ -322,33 +322,33 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
 /// What somebody does who waits. Each begins and ends as he stands anyway.
 static void AddPastimes(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    Stance left = ready;
+    const BodyStance ready = GetReadyStance();
+    BodyStance left = ready;
     left.mLook = {-4, -58, 4};
     left.mChest.mYaw -= 12;
     left.mRibs.mYaw -= 8;
-    Stance right = ready;
+    BodyStance right = ready;
     right.mLook = {2, 52, -4};
     right.mChest.mYaw += 9;
     right.mRibs.mYaw += 7;
 
-    Stance raised = ready; // looks whether a round is in
+    BodyStance raised = ready; // looks whether a round is in
     raised.mRifle = {0.12f, 1.27f, 0.19f};
     raised.mRifleTurn = {6, -62, -32};
     raised.mLook = {-36, -8, 0};
 
-    Stance scarf = ready;
+    BodyStance scarf = ready;
     scarf.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.1f, 1.42f, 0.21f}, .mCurl = 60};
     scarf.mLook = {12, 0, -8};
-    Stance pulled = scarf;
+    BodyStance pulled = scarf;
     pulled.mArms[0].mSpot = {-0.09f, 1.47f, 0.2f};
     pulled.mLook = {16, 10, 10};
 
-    Stance stretched = ready;
+    BodyStance stretched = ready;
     stretched.mShoulders = 16;
     stretched.mChest.mPitch += 8;
     stretched.mLook = {10, 0, 14};
-    Stance loosened = ready;
+    BodyStance loosened = ready;
     loosened.mShoulders = -4;
     loosened.mLook = {-10, 0, -14};
 
@@ -397,7 +397,7 @@ static void AddShots(const BodyPlan &plan, std::vector<MadeClip> &clips)
                               {
                                   const f32 kick = strength * Shake(time * kSeconds, 0.03f, 11, 9) *
                                                    (1 - SmoothShare((time - 0.8f) / 0.2f));
-                                  Stance stance = GetAimedStance(0, 0);
+                                  BodyStance stance = GetAimedStance(0, 0);
                                   stance.mRecoil = {0, 0.018f * kick, -0.05f * kick};
                                   stance.mAim.mPitch += 6.5f * kick;
                                   stance.mChest.mPitch += 3.5f * kick;
@@ -425,21 +425,21 @@ static void AddUpper(const BodyPlan &plan, std::vector<MadeClip> &clips, const c
 
 static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    Stance up = ready;
+    const BodyStance ready = GetReadyStance();
+    BodyStance up = ready;
     up.mRifle = {0.11f, 1.28f, 0.28f};
     up.mRifleTurn = {24, -34, -34};
     up.mLook = {-28, 10, 0};
     up.mChest.mPitch -= 3;
     const auto atRifle = [&](Spot grip)
     {
-        Stance stance = up;
+        BodyStance stance = up;
         stance.mLeftGrip = grip;
         return stance;
     };
     const auto away = [&](Spot spot, f32 curl)
     {
-        Stance stance = up;
+        BodyStance stance = up;
         stance.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = spot, .mCurl = curl};
         return stance;
     };
@@ -466,12 +466,12 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {Tag::ActionCounts, 0.8f, 0.8f}},
              {{0.24f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
     // Lying, the butt stays in the shoulder.
-    const Stance prone = GetProneStance();
-    Stance atMagazine = prone;
+    const BodyStance prone = GetProneStance();
+    BodyStance atMagazine = prone;
     atMagazine.mLeftGrip = {0, -0.065f, 0.085f};
     atMagazine.mAim.mRoll = -16;
     atMagazine.mLook = {-14, 0, 8};
-    Stance atPouch = atMagazine;
+    BodyStance atPouch = atMagazine;
     atPouch.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.26f, 1.22f, 0.12f}, .mCurl = 60};
     AddUpper(plan,
              clips,
@@ -484,11 +484,11 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {Tag::ActionCounts, 0.8f, 0.8f}},
              {{0.24f, "magazine_out", ""}, {0.77f, "magazine_in", ""}});
     // The right hand works the bolt; the left one keeps the rifle up.
-    Stance bolt = GetAimedStance(0, 0);
-    Stance pulled = bolt;
+    BodyStance bolt = GetAimedStance(0, 0);
+    BodyStance pulled = bolt;
     pulled.mAim = {7, 4, -14};
     pulled.mRecoil = {0, -0.02f, -0.02f};
-    Stance pushed = bolt;
+    BodyStance pushed = bolt;
     pushed.mAim = {4, 2, -10};
     AddUpper(plan,
              clips,
@@ -515,13 +515,13 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 static void AddDrawing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    Stance behind = ready; // the right hand reaches over its shoulder
+    const BodyStance ready = GetReadyStance();
+    BodyStance behind = ready; // the right hand reaches over its shoulder
     behind.mArms[1] = {.mHold = 0, .mForward = 128, .mOut = 32, .mBend = 118, .mInwards = 0, .mCurl = 60};
     behind.mArms[0] = {.mHold = 0, .mForward = 22, .mOut = 16, .mBend = 48, .mInwards = 30, .mCurl = 30};
     behind.mChest.mYaw += 8;
     behind.mLook = {-4, 12, 0};
-    Stance empty = ready;
+    BodyStance empty = ready;
     empty.mArms[0] = {.mHold = 0, .mForward = 6, .mOut = 11, .mBend = 16, .mInwards = 20, .mCurl = 30};
     empty.mArms[1] = empty.mArms[0];
     AddUpper(plan,
@@ -543,23 +543,23 @@ static void AddDrawing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    Stance pin = ready; // the left hand throws; the right one keeps the rifle
+    const BodyStance ready = GetReadyStance();
+    BodyStance pin = ready; // the left hand throws; the right one keeps the rifle
     pin.mRifle = {0.16f, 1.15f, 0.12f};
     pin.mRifleTurn = {-30, -22, -10};
-    Stance taken = pin;
+    BodyStance taken = pin;
     taken.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.17f, 1.07f, 0.12f}, .mCurl = 60};
-    Stance back = pin;
+    BodyStance back = pin;
     back.mArms[0] = {.mHold = 0, .mForward = 58, .mOut = 78, .mBend = 100, .mInwards = -60, .mCurl = 62};
     back.mRibs.mYaw -= 14;
     back.mChest.mYaw -= 16;
     back.mChest.mPitch += 8;
-    Stance thrown = pin;
+    BodyStance thrown = pin;
     thrown.mArms[0] = {.mHold = 0, .mForward = 98, .mOut = 8, .mBend = 14, .mInwards = 0, .mCurl = 12};
     thrown.mRibs.mYaw += 14;
     thrown.mChest.mYaw += 14;
     thrown.mChest.mPitch -= 10;
-    Stance followed = thrown;
+    BodyStance followed = thrown;
     followed.mArms[0] = {.mHold = 0, .mForward = 40, .mOut = 6, .mBend = 20, .mInwards = 30, .mCurl = 20};
     AddUpper(plan,
              clips,
@@ -581,13 +581,13 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
 /// With the butt, because there is no room to aim.
 static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance ready = GetReadyStance();
-    Stance back = ready;
+    const BodyStance ready = GetReadyStance();
+    BodyStance back = ready;
     back.mHipsTurn.mYaw = 34;
     back.mChest.mYaw += 8;
     back.mRifle = {0.2f, 1.22f, 0.1f};
     back.mRifleTurn = {26, -46, -10};
-    Stance blow = ready;
+    BodyStance blow = ready;
     blow.mHips = {-0.02f, 0.9f, 0.14f};
     blow.mHipsTurn = {-8, -22, 0};
     blow.mRibs.mYaw -= 8;
@@ -597,7 +597,7 @@ static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
     blow.mRifle = {0.17f, 1.42f, 0.27f};
     blow.mRifleTurn = {28, -86, -6};
     blow.mLeftGrip = {0, 0, 0.24f};
-    Stance through = blow;
+    BodyStance through = blow;
     through.mHipsTurn.mYaw = -30;
     through.mRifle.mUp -= 0.05f;
     const std::vector<KeyStance> keys = {{0, ready}, {0.28f, back}, {0.45f, blow, 1}, {0.58f, through, -1}, {1, ready}};
@@ -611,10 +611,10 @@ static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
 
 static void AddChanges(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
-    const Stance stand = GetReadyStance();
-    const Stance crouch = GetCrouchStance();
-    const Stance prone = GetProneStance();
-    Stance kneeling = crouch; // on the way down, a hand to the ground
+    const BodyStance stand = GetReadyStance();
+    const BodyStance crouch = GetCrouchStance();
+    const BodyStance prone = GetProneStance();
+    BodyStance kneeling = crouch; // on the way down, a hand to the ground
     kneeling.mHips = {0, 0.5f, -0.28f};
     kneeling.mHipsTurn = {-42, 4, 0};
     kneeling.mFeet[0] = {.mRight = -0.16f, .mForward = -0.62f, .mPitch = -60, .mYaw = -10, .mKneeOut = 0.25f};
@@ -655,7 +655,7 @@ static void AddCrawling(const BodyPlan &plan, std::vector<MadeClip> &clips)
                       .mSpeed = speed,
                       .mStance = [&](f32 time)
                       {
-                          Stance stance = GetProneStance();
+                          BodyStance stance = GetProneStance();
                           const f32 phase = 2 * kPi * time;
                           stance.mHipsTurn.mRoll += 7 * std::sin(phase);
                           stance.mChest.mRoll -= 7 * std::sin(phase);

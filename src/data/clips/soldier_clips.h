@@ -7,10 +7,10 @@
 namespace Kovra
 {
 /// At ease, ready, at the shoulder.
-Stance GetReadyStance();
-Stance GetAimedStance(f32 pitch, f32 yaw);
-Stance GetCrouchStance();
-Stance GetProneStance();
+BodyStance GetReadyStance();
+BodyStance GetAimedStance(f32 pitch, f32 yaw);
+BodyStance GetCrouchStance();
+BodyStance GetProneStance();
 
 std::vector<MadeClip> MakeSoldierClips();
 }

@@ -10,7 +10,7 @@ namespace Kovra
 namespace
 {
 constexpr f32 kDegree = kPi / 180;
-constexpr u32 kStanceNumbers = sizeof(Stance) / sizeof(f32);
+constexpr u32 kStanceNumbers = sizeof(BodyStance) / sizeof(f32);
 constexpr f32 kAnkleHeight = 0.09f;
 constexpr f32 kHeel = -0.065f; // from the ankle, ahead
 constexpr f32 kBall = 0.125f;
@@ -40,9 +40,9 @@ static Vector3 ToPlace(const Spot &spot)
     return Measure(spot.mRight, spot.mUp, spot.mForward);
 }
 
-Stance MixStances(const Stance &a, const Stance &b, f32 share)
+BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share)
 {
-    Stance mixed;
+    BodyStance mixed;
     const auto *from = reinterpret_cast<const f32 *>(&a);
     const auto *to = reinterpret_cast<const f32 *>(&b);
     auto *out = reinterpret_cast<f32 *>(&mixed);
@@ -112,7 +112,7 @@ static FootPlace PlaceFoot(const FootStance &foot)
 class Poser
 {
 public:
-    Poser(const BodyPlan &plan, const Stance &stance) : mPlan(plan), mStance(stance), mPose(GetBindPose(plan)) {}
+    Poser(const BodyPlan &plan, const BodyStance &stance) : mPlan(plan), mStance(stance), mPose(GetBindPose(plan)) {}
 
     BodyPose Find(PoseFaults &faults)
     {
@@ -371,13 +371,13 @@ private:
     }
 
     const BodyPlan &mPlan;
-    const Stance &mStance;
+    const BodyStance &mStance;
     BodyPose mPose;
     PosedBody mBody;
     PoseFaults *mFaults = nullptr;
 };
 
-BodyPose FindPose(const BodyPlan &plan, const Stance &stance, PoseFaults *outFaults)
+BodyPose FindPose(const BodyPlan &plan, const BodyStance &stance, PoseFaults *outFaults)
 {
     PoseFaults faults;
     return Poser(plan, stance).Find(outFaults ? *outFaults : faults);

@@ -45,7 +45,7 @@ struct ArmStance
     f32 mWrist = 0; // bent towards its back
 };
 
-struct Stance
+struct BodyStance
 {
     Spot mHips = {0, 0.95f, 0};
     Turn mHipsTurn;
@@ -66,7 +66,7 @@ struct Stance
     f32 mLying = 0;     // 1: the coat lies along the body
 };
 
-Stance MixStances(const Stance &a, const Stance &b, f32 share);
+BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share);
 
 /// What couldn't be had, for tests and for who looks for a better stance.
 struct PoseFaults
@@ -84,7 +84,7 @@ struct RifleGrip
 };
 const RifleGrip &GetRifleGrip();
 
-BodyPose FindPose(const BodyPlan &plan, const Stance &stance, PoseFaults *outFaults = nullptr);
+BodyPose FindPose(const BodyPlan &plan, const BodyStance &stance, PoseFaults *outFaults = nullptr);
 
 /// Where the rifle is, when the right hand has it.
 JointPlace FindRifle(const PosedBody &body);

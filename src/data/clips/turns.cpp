@@ -9,7 +9,7 @@
 namespace Kovra
 {
 /// Who turns takes a step with each foot; eyes and chest go first, hips last.
-void AddTurns(const BodyPlan &plan, const std::string &figure, const Stance &ready, std::vector<MadeClip> &clips)
+void AddTurns(const BodyPlan &plan, const std::string &figure, const BodyStance &ready, std::vector<MadeClip> &clips)
 {
     struct Row
     {
@@ -53,7 +53,7 @@ void AddTurns(const BodyPlan &plan, const std::string &figure, const Stance &rea
                                   .mStance =
                                       [&](f32 time)
                                   {
-                                      Stance stance = ready;
+                                      BodyStance stance = ready;
                                       const f32 yaw = row.mAngle * share(time);
                                       const f32 ahead = ClampValue(
                                           row.mAngle * (share(std::min(time * 1.35f, 1.0f)) - share(time)), -38, 38);
