@@ -2,6 +2,7 @@
 
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
 #include "physics/collision/sweep.h"
@@ -42,5 +43,6 @@ void StartPhysicalObjects()
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
     StartImpacts();
+    StartExplosions();
 }
 }

@@ -194,17 +194,17 @@ static void UseSelectedItem(const PlayerController &controller, const ActorClien
         }
         return;
     }
-    if (!item.TestItemStateForAction(item.GetState(), false))
+    if (!item.TestItemStateForAction(item.GetState(), false) || !item.WaitsForRelease())
     {
         return;
     }
     if (!controller.IsHeld(PlayerAction::UseItem))
     {
-        item.RequestWeaponAction(0, kRelease);
+        item.RequestItemUse(false, kRelease);
     }
     else if (controller.IsHeld(PlayerAction::CancelItem))
     {
-        item.RequestWeaponAction(0, kCancel);
+        item.RequestItemUse(false, kCancel);
     }
 }
 
