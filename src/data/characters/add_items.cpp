@@ -80,7 +80,7 @@ void AddItems(DataSet &data)
     data.AddBlueprint("damagetype", {kBlastDamage, HashName("Base"), {&isExplosive, 1}});
 
     ItemData("grenade", "grenade", 7, 3, 5)
-        .Blast(150, 2, 6, 9)
+        .Blast(150, 2, 6, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
         .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
@@ -101,8 +101,16 @@ void AddItems(DataSet &data)
         .Bool(0xCFBD765D, false) // it tumbles
         .AddTo(data);
 
+    // On somebody's back, who runs with it.
+    ItemData("keg", "keg", 5, 1, 1)
+        .Blast(90, 1.5f, 5, 150)
+        .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
+        .Hash(ThrownAttribute::kHandLocator, kBackLocator)
+        .Float(ThrownAttribute::kMass, 12)
+        .AddTo(data);
+
     ItemData mine("mine", "mine", 8, 2, 4);
-    mine.Blast(180, 2, 5, 12).Trap(TrapKind::Mine, kBlast, 10).Bool(TrapAttribute::kHasBox, true);
+    mine.Blast(180, 2, 5, 180).Trap(TrapKind::Mine, kBlast, 10).Bool(TrapAttribute::kHasBox, true);
     constexpr f32 kBox[6] = {-0.5f, 0.5f, -0.5f, 0.1f, -0.5f, 0.5f};
     for (u32 side = 0; side < 6; ++side)
     {
@@ -111,7 +119,7 @@ void AddItems(DataSet &data)
     mine.AddTo(data);
 
     ItemData("tripmine", "mine", 9, 2, 2)
-        .Blast(180, 2, 5, 12)
+        .Blast(180, 2, 5, 180)
         .Trap(TrapKind::Tripmine, kBlast, 10)
         .Hash(TrapAttribute::kWireModel, HashName("trip_wire"))
         .Hash(TrapAttribute::kPegModel, HashName("trip_peg"))
@@ -120,7 +128,7 @@ void AddItems(DataSet &data)
         .AddTo(data);
 
     ItemData("satchel", "satchel", 10, 1, 1)
-        .Blast(400, 3, 7, 25)
+        .Blast(400, 3, 7, 400)
         .Trap(TrapKind::Satchel, kBigBlast, 10)
         .AddTo(data);
 

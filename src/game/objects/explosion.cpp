@@ -4,6 +4,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/maths/scalar.h"
 #include "core/streams/packed_values.h"
+#include "effects/effects.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/game_physical_object.h"
@@ -252,10 +253,11 @@ static bool HandleExplosionMessage(const EntityMessage &message)
 
 // Shown
 
-void ShowExplosion(const Vector3 &position, const Vector3 &, NameHash effect)
+void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect)
 {
-    constexpr Vector3 kColour = {30, 17, 7};
-    ShowFlash({.mPosition = position + kWorldUp * 0.5f, .mRange = 22, .mColour = kColour, .mDuration = 0.35f});
+    constexpr Vector3 kColour = {8, 4.4f, 1.8f};
+    ShowFlash({.mPosition = position + kWorldUp * 0.5f, .mRange = 17, .mColour = kColour, .mDuration = 0.3f});
+    SpawnEffectAt(position, normal, effect);
     PlaySound({.mEvent = FindSoundEvent(effect), .mPosition = &position});
 }
 

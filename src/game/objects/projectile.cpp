@@ -426,6 +426,35 @@ void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor 
     }
 }
 
+GenericProjectile *FindCarriedCharge(const Actor &carrier)
+{
+    for (GenericProjectile *projectile : sProjectiles)
+    {
+        if (projectile->GetAttachParent() == carrier.GetId())
+        {
+            return projectile;
+        }
+    }
+    return nullptr;
+}
+
+bool TakeCarriedCharge(Actor &carrier)
+{
+    const InventoryCategory *items = carrier.mItems.FindInventoryCategory(kItemGroup);
+    const Item *charge = FindCategoryItemByKind(items, static_cast<i32>(ItemKind::Thrown));
+    return FindCarriedCharge(carrier) || (charge && LaunchThrownProjectile({.mItem = charge->GetId()}, carrier));
+}
+
+bool DetonateCarriedCharge(const Actor &carrier)
+{
+    GenericProjectile *charge = FindCarriedCharge(carrier);
+    if (charge)
+    {
+        charge->Detonate();
+    }
+    return charge != nullptr;
+}
+
 extern const EntityClass DRAVIK2_ENTITYCLASS_GENERICPROJECTILE = {
     .mId = GenericProjectile::kClass,
     .mName = "DRAVIK2_ENTITYCLASS_GENERICPROJECTILE",

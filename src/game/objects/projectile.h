@@ -83,4 +83,12 @@ const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients();
 // What the thrower is told. His items must have the thing.
 GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower);
 void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower);
+
+// Host, for those who go up with what they carry: a thing that is thrown hangs on them, and who hits it lets it go off.
+/// Null when there is none.
+GenericProjectile *FindCarriedCharge(const Actor &carrier);
+/// False when he has no such thing.
+bool TakeCarriedCharge(Actor &carrier);
+/// False when there was nothing. The carrier may be gone on return.
+bool DetonateCarriedCharge(const Actor &carrier);
 }
