@@ -281,8 +281,11 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
         }
     }
     // What another machine says a character does.
-    for (const MessageId id : {MessageId::LaunchProjectile, MessageId::ReleaseProjectile, MessageId::PlaceItem,
-                               MessageId::Explosion, MessageId::PackedExplosion})
+    for (const MessageId id : {MessageId::LaunchProjectile,
+                               MessageId::ReleaseProjectile,
+                               MessageId::PlaceItem,
+                               MessageId::Explosion,
+                               MessageId::PackedExplosion})
     {
         for (u32 size = 0; size < 80; ++size)
         {

@@ -127,10 +127,7 @@ void AddItems(DataSet &data)
         .Float(0xBF819EDD, 8)
         .AddTo(data);
 
-    ItemData("satchel", "satchel", 10, 1, 1)
-        .Blast(400, 3, 7, 400)
-        .Trap(TrapKind::Satchel, kBigBlast, 10)
-        .AddTo(data);
+    ItemData("satchel", "satchel", 10, 1, 1).Blast(400, 3, 7, 400).Trap(TrapKind::Satchel, kBigBlast, 10).AddTo(data);
 
     ItemData("bandage", "bandage", 0, 2, 3)
         .Float(0x7D2106EC, 50) // health, in so many seconds

@@ -27,9 +27,9 @@ static bool sIsExploding;
 
 f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius)
 {
-    return distance <= innerRadius   ? 1
-           : distance > outerRadius  ? 0
-                                     : (outerRadius - distance) / (outerRadius - innerRadius);
+    return distance <= innerRadius  ? 1
+           : distance > outerRadius ? 0
+                                    : (outerRadius - distance) / (outerRadius - innerRadius);
 }
 
 namespace

@@ -195,10 +195,8 @@ void GenericProjectile::HitWhatItTouches()
     }
     for (u32 i = 0; i < count; ++i)
     {
-        DamageEvent event = MakeDamageEvent(mDefinition->mImpactDamageType,
-                                            touched[i],
-                                            mDefinition->mImpactDamage * mDamageScale,
-                                            GetOwnerId());
+        DamageEvent event = MakeDamageEvent(
+            mDefinition->mImpactDamageType, touched[i], mDefinition->mImpactDamage * mDamageScale, GetOwnerId());
         event.mWeapon = mBlueprintName;
         event.mPosition = GetPosition();
         event.mDirection = direction;
@@ -243,8 +241,7 @@ void GenericProjectile::Update()
     FaceVelocity();
     const PhysicsComponent *physics = GetPhysicsComponent();
     const bool isAtRest = !physics || physics->IsPhysicsBodyAtRest();
-    if (!mHasTouched && !isAtRest &&
-        (physics->GetSurfacesHit().mCount > 0 || physics->GetContactPartners().mCount > 0))
+    if (!mHasTouched && !isAtRest && (physics->GetSurfacesHit().mCount > 0 || physics->GetContactPartners().mCount > 0))
     {
         HitWhatItTouches();
         if (!IsMarkedForDestroy())
@@ -485,8 +482,7 @@ GenericProjectileClient::~GenericProjectileClient()
 
 bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
 {
-    const auto *payload =
-        message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
+    const auto *payload = message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
     if (!payload)
     {
         return PhysicalObjectClient::HandleMessage(message);

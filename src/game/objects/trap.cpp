@@ -98,8 +98,8 @@ static bool GetActorBox(const Actor &actor, OrientedBox &outBox)
     const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
     if (shape)
     {
-        outBox = MakeOrientedBox(
-            shape->GetBounds(), TransposeMatrix3ToRows(actor.GetOrientation()), actor.GetPosition());
+        outBox =
+            MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(actor.GetOrientation()), actor.GetPosition());
     }
     return shape != nullptr;
 }
@@ -251,8 +251,8 @@ static bool IsFinite(const Vector3 &vector)
 
 static bool IsSound(const Quaternion &rotation)
 {
-    const f32 length = rotation.x * rotation.x + rotation.y * rotation.y + rotation.z * rotation.z +
-                       rotation.w * rotation.w;
+    const f32 length =
+        rotation.x * rotation.x + rotation.y * rotation.y + rotation.z * rotation.z + rotation.w * rotation.w;
     return length > 0.5f && length < 2; // false for what isn't a number
 }
 
@@ -323,15 +323,14 @@ void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) 
     RayHit ground;
     if (decal != 0 && RayTestStaticWorld(query, ground))
     {
-        SpawnSurfaceDecal(
-            query.mStart + down * ground.mDistance, down, -down, decal, ground.mSurface, GetId());
+        SpawnSurfaceDecal(query.mStart + down * ground.mDistance, down, -down, decal, ground.mSurface, GetId());
     }
 }
 
 bool TrapClient::HandleMessage(const EntityMessage &message)
 {
-    const bool explodes =
-        message.mId == MessageId::Destroy && message.mPayloadSize > 0 && *static_cast<const u8 *>(message.mPayload) != 0;
+    const bool explodes = message.mId == MessageId::Destroy && message.mPayloadSize > 0 &&
+                          *static_cast<const u8 *>(message.mPayload) != 0;
     if (explodes)
     {
         const Blueprint *data = FindObjectBlueprint(*this);
@@ -373,8 +372,7 @@ void TripmineClient::UpdatePose()
     constexpr Vector3 kHeight = kWorldUp * 0.2f;
     const Blueprint *data = FindObjectBlueprint(*this);
     mPeg.Draw(0, GetBlueprintInt(data, TrapAttribute::kPegModel, 0), mWireEnd, MatrixFromQuaternion(mPegRotation));
-    DrawWire(
-        mWire, GetBlueprintInt(data, TrapAttribute::kWireModel, 0), GetPosition() + kHeight, mWireEnd + kHeight);
+    DrawWire(mWire, GetBlueprintInt(data, TrapAttribute::kWireModel, 0), GetPosition() + kHeight, mWireEnd + kHeight);
 }
 
 void TripmineClient::GetBounds(Bounds &outBounds) const

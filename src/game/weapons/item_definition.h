@@ -99,14 +99,14 @@ struct ItemDefinition
     f32 mRestitution = 0.2f, mFriction = 1;
     f32 mContactSpeedCap = 5; // metres a second, after the first contact
     f32 mGravityScale = 1;
-    f32 mMass = 1;                                 // kilograms
-    f32 mLaunchSpeed = 20;                         // metres a second
-    f32 mPitchOffset = 0.2498f;                    // degrees above where the thrower aims
-    f32 mMinimumPitch = -90, mMaximumPitch = 90;   // degrees
-    f32 mFuseTime = 5;                             // seconds
-    f32 mArmingTime = 0;                           // seconds of flight
-    f32 mShapeSize = 0;                            // metres; 0: its model's shape
-    i32 mShapeKind = 0;                            // BodyShapeKind
+    f32 mMass = 1;                               // kilograms
+    f32 mLaunchSpeed = 20;                       // metres a second
+    f32 mPitchOffset = 0.2498f;                  // degrees above where the thrower aims
+    f32 mMinimumPitch = -90, mMaximumPitch = 90; // degrees
+    f32 mFuseTime = 5;                           // seconds
+    f32 mArmingTime = 0;                         // seconds of flight
+    f32 mShapeSize = 0;                          // metres; 0: its model's shape
+    i32 mShapeKind = 0;                          // BodyShapeKind
     i32 mContactBehaviour = Bounces;
     bool mIsFeared = false; // the AI runs from it
     bool mPassesMore = false;

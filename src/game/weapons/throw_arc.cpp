@@ -107,10 +107,8 @@ Vector3 PredictLandingPoint(const Item &item)
     {
         return {};
     }
-    Flight flight(definition,
-                  thrower,
-                  FindThrowOrigin(*thrower),
-                  ComputeLaunchVelocity(thrower->GetAimDirection(), definition));
+    Flight flight(
+        definition, thrower, FindThrowOrigin(*thrower), ComputeLaunchVelocity(thrower->GetAimDirection(), definition));
     for (f32 time = 0; time < kLongest; time += kStep)
     {
         SweepResult hit;

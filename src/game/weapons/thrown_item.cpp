@@ -63,7 +63,8 @@ void ThrownItem::SpawnHeldProjectile()
     }
     mIsSpawned = true;
     mAssociatedEntity = kNoEntity; // its client half enters itself
-    if (EntityMessage *message = CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
     {
         message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
         message->mReliable = true;
@@ -188,7 +189,8 @@ void ThrownItem::UpdateAiming()
         SpawnHeldProjectile();
     }
     // A player aims until he lets go.
-    mIsAiming = owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && owner.GetHealth() > 0 && GetFuseLeft() > 0;
+    mIsAiming =
+        owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && owner.GetHealth() > 0 && GetFuseLeft() > 0;
     if (!mIsAiming)
     {
         StepItemState(GetState(), false, 0, true);

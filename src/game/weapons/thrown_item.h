@@ -34,7 +34,7 @@ private:
     void UpdateAiming();
     void UpdateRelease();
 
-    f32 mCooldown = 0; // seconds
+    f32 mCooldown = 0;                // seconds
     f32 mReadyTime = 0, mFuseEnd = 0; // scaled time
     bool mIsSpawned = false;          // there is one in the hand
     bool mIsQuick = false;            // thrown without aiming

@@ -70,9 +70,8 @@ public:
         if (mDelay < 0 && IsLit(*actor))
         {
             const Blueprint *data = FindObjectBlueprint(*actor);
-            mDelay = RandomFloatInRange(GetThreadRandom(),
-                                        GetBlueprintFloat(data, 0x661966B9, 1),
-                                        GetBlueprintFloat(data, 0x661965CB, 2));
+            mDelay = RandomFloatInRange(
+                GetThreadRandom(), GetBlueprintFloat(data, 0x661966B9, 1), GetBlueprintFloat(data, 0x661965CB, 2));
         }
         mElapsed += mDelay < 0 ? 0 : step;
         if (mDelay >= 0 && mElapsed >= mDelay)
