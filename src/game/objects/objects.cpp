@@ -1,6 +1,7 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
@@ -42,5 +43,6 @@ void StartPhysicalObjects()
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
     StartImpacts();
+    StartBlasts();
 }
 }
