@@ -1,6 +1,7 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -44,5 +45,6 @@ void StartPhysicalObjects()
     gCreateSpawnedObject = CreateBodyPiece;
     StartImpacts();
     StartExplosions();
+    StartBlasts();
 }
 }
