@@ -128,13 +128,14 @@ TEST_F(Objectives, HaveAClock)
 
     // A checkpoint keeps it running.
     CheckRecord(objective);
-    MemoryStream stream;
-    objective.Write(stream);
-    MemoryStream saved(stream.GetData());
-    Objective copy(101);
-    copy.Read(saved);
-    EXPECT_TRUE(copy.IsTimerRunning());
-    EXPECT_NEAR(copy.GetTimeLeft(), 4.5f, 1e-4f);
+    {
+        const std::vector<u8> bytes = WriteRecord(objective);
+        MemoryStream saved(bytes.data(), static_cast<u32>(bytes.size()));
+        Objective copy(101);
+        copy.Read(saved);
+        EXPECT_TRUE(copy.IsTimerRunning());
+        EXPECT_NEAR(copy.GetTimeLeft(), 4.5f, 1e-4f);
+    }
 
     Play(2);
     EXPECT_EQ(TakeHeard(), "3 ");

@@ -61,8 +61,11 @@ static Spot FindSpot(f32 x, f32 z)
             break;
         case Shape::Hollow:
         case Shape::Arch:
-            spot = isCut ? Spot::Floor : spot;
+        {
+            const bool isTower = box.mTop - box.mBottom > 10; // its room begins at the wall walk
+            spot = isCut || isTower ? Spot::Floor : spot;
             break;
+        }
         case Shape::Stairs:
         case Shape::Flight:
             spot = isCut ? Spot::Stairs : spot;
@@ -92,6 +95,13 @@ static Vector4 GetPaint(Spot spot, f32 x, f32 z)
         return MakePaint(isStripe(z) ? 0x9A7B52 : 0x7B6242);
     default:
         break;
+    }
+    for (const FortTree &tree : GetFortTrees())
+    {
+        if (std::hypot(x - tree.x, z - tree.z) < tree.mHeight * 0.16f)
+        {
+            return MakePaint(0x2F4038);
+        }
     }
     // The ravine lies between the fort and the road.
     const f32 edge = std::fabs(z + 30) - 8.5f + 0.8f * std::sin(x * 0.35f);

@@ -141,9 +141,9 @@ public:
     /// From 0 to 1.
     f32 GetProgress() const;
 
-    /// tellHost: it begins on this machine.
+    // tellHost: it is this machine's player.
     void BeginSearch(EntityId searcher, bool tellHost);
-    void EndSearch();
+    void EndSearch(bool tellHost);
     /// Each frame in which this machine's player may search here. True: he does, or he is offered it.
     bool UpdateSearch(ActorClient &character, bool isHeld);
 

@@ -138,13 +138,11 @@ void SearchTriggerClient::BeginSearch(EntityId searcher, bool tellHost)
     }
 }
 
-void SearchTriggerClient::EndSearch()
+void SearchTriggerClient::EndSearch(bool tellHost)
 {
-    const EntityId searcher = mSearcher;
     mSearcher = kNoEntity;
     mTime = 0;
-    const ActorClient *player = FindLocalPlayerActor();
-    if (player && player->GetId() == searcher)
+    if (tellHost)
     {
         SendEntityMessage(*this, CreateEntityMessage(MessageId::SearchEnds, 0, GetClassId()));
     }
@@ -162,9 +160,9 @@ bool SearchTriggerClient::HandleMessage(const EntityMessage &message)
         }
         return true;
     case MessageId::SearchEnds:
-        if (IsActive() && mSearcher != kNoEntity)
+        if (IsActive())
         {
-            EndSearch();
+            EndSearch(false);
         }
         return true;
     default:
@@ -199,7 +197,7 @@ bool SearchTriggerClient::UpdateSearch(ActorClient &character, bool isHeld)
     {
         if (isSearching)
         {
-            EndSearch();
+            EndSearch(true);
         }
         return false;
     }
@@ -210,7 +208,7 @@ bool SearchTriggerClient::UpdateSearch(ActorClient &character, bool isHeld)
     {
         if (isSearching)
         {
-            EndSearch();
+            EndSearch(true);
         }
         return true;
     }
