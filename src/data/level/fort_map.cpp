@@ -12,7 +12,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kLeft = -46, kRight = 46, kBottom = -50, kTop = 26.667f; // 6 : 5
+static constexpr f32 kLeft = -50.4f, kRight = 50.4f, kBottom = -53, kTop = 31; // 6 : 5
 
 namespace
 {
@@ -120,7 +120,7 @@ void AddFortMap(DataSet &data)
             const f32 z = kTop + (kBottom - kTop) * v;
             Vector4 paint = GetPaint(FindSpot(x, z), x, z);
             const f32 edge = std::fmin(std::fmin(u, 1 - u) * kWidth, std::fmin(v, 1 - v) * kHeight);
-            paint.w = std::fmax(SmoothStep(0, 110, edge), 0.0001f);
+            paint.w = std::fmax(SmoothStep(0, 70, edge), 0.0001f);
             return paint;
         });
     painting.Write(data.File(kFortFile), "\\hud\\LevelMaps\\Fort");

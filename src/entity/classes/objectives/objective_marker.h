@@ -23,6 +23,7 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
+    bool IsSaved() const override { return true; }
     void ReplicateState(EntityId player, bool reliable) override;
 
     Vector3 mPosition;
