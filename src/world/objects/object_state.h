@@ -86,7 +86,7 @@ public:
     // Changes for who joins. Each returns how many records it wrote; those of a compound come after its members'.
     virtual u32 WriteTransform(Stream &) const { return 0; }
     virtual u32 WriteValueChange(Stream &) const { return 0; }
-    u32 WriteIdChange(Stream &stream) const; // members that have lost their body
+    virtual u32 WriteIdChange(Stream &stream) const; // members that have lost their body
     virtual u32 WriteChangedIds(Stream &) const { return 0; }
     virtual u32 WritePose(Stream &) const { return 0; }
     /// Fills the front of the span, and takes what it filled off it.
@@ -132,6 +132,8 @@ public:
     u32 mFeatures = 0;
     u32 mTypes;
     u32 mCapabilities = 3;
+    u8 mNesting = 0; // of compounds within compounds
+    EntityId mOwnerEntity = kNoEntity;
     f32 mStartTime; // when it was last switched on; scaled time
 
 protected:
@@ -210,6 +212,7 @@ public:
     void Attach(ObjectState *outer, StateContext &context) override;
     u32 WriteTransform(Stream &stream) const override;
     u32 WriteValueChange(Stream &stream) const override;
+    u32 WriteIdChange(Stream &stream) const override;
     u32 WriteChangedIds(Stream &stream) const override;
     u32 WritePose(Stream &stream) const override;
     void CopyTransforms(Span<MemberTransform> &rest) const override;
@@ -268,7 +271,7 @@ public:
 
     /// Takes the joint's state, with the places of both bodies if there are two. object: a ConstraintObject.
     void Bind(const WorldObject &object);
-    u32 GetValue() const { return mValue; }
+    f32 GetStrength() const { return mStrength; }
     /// Null unless it has taken or read them.
     const Frame *GetFrames() const { return mHasFrames ? mFrames : nullptr; }
 
@@ -278,7 +281,7 @@ public:
     void Load(Stream &stream, u32 layout, StateContext &context) override;
 
 private:
-    u32 mValue;
+    f32 mStrength; // that its joint has left
     bool mHasFrames = false;
     Frame mFrames[2];
 };

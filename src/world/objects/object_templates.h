@@ -280,6 +280,9 @@ struct ProjectorTemplate : ObjectTemplate
         Spot = 0x2,
         FixedSize = 0x100,
         SwitchesWithObject = 0x800,
+        ModulatesColour = 0x1000,
+        ModulatesSize = 0x2000,
+        ModulatesStrength = 0x4000,
         Modulated = 0x7000,
     };
 
@@ -316,7 +319,7 @@ struct LightTemplate : ObjectTemplate
         LimitCone = 0x4,
         SwitchesWithObject = 0x8,
         ModulatesColour = 0x10,
-        ModulatesRange = 0x20,
+        ModulatesSize = 0x20,
         ModulatesStrength = 0x40,
         Modulated = 0x70,
     };
@@ -417,8 +420,8 @@ struct MessagePulseTemplate : ObjectTemplate
     enum Flag : u32
     {
         StartsHidden = 1,
-        HitsOwner = 2,
-        HitsOthers = 4,
+        HitsOthers = 2,
+        HitsOwner = 4,
     };
 
     MessagePulseTemplate() { mType = WorldObjectType::MessagePulse; }
@@ -454,7 +457,7 @@ struct VolumePulseTemplate : ObjectTemplate
 /// As in data files, where they have the words of a joint.
 struct ConstraintSettings
 {
-    u32 mValue = 0;
+    f32 mStrength = 0;
     f32 mBreakSpeed = 20;
     f32 mSlack = 0.001f;
     f32 mLimits[3] = {kPi, kPi, kPi};

@@ -38,7 +38,7 @@ public:
 
 private:
     void ReleasePlacement();
-    void RegisterBodies(bool isRegistered);
+    void ShowPlacement(const ModelPlace &place);
     void ApplyInactive();
 
     ContainerRecord mRecord;
@@ -49,8 +49,6 @@ private:
     bool mIsViewHidden = false;
     bool mIsOwnerHidden = false;
     bool mAreBodiesInactive = false;
-    Vector3 mLastPosition;
-    Matrix3 mLastOrientation{{{0, 0, 0}, {0, 0, 0}, {0, 0, 0}}};
 };
 
 class ObjectAttachment final : public ModelAttachment

@@ -2,7 +2,8 @@
 
 // Members of compounds that have something of another subsystem: a sound, an effect, a light.
 
-#include "render/lights/render_light.h"
+#include "effects/effect_types.h"
+#include "render/lights/light_object.h"
 #include "world/objects/object_templates.h"
 #include "world/objects/world_object.h"
 
@@ -22,7 +23,6 @@ public:
     void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
     void Attach(WorldObject *outer, AttachContext &context) override;
     void OnHidden() override;
-    void OnShownAgain() override;
     void Update() override;
     void HandleEvent(u32 event) override;
 
@@ -32,19 +32,6 @@ private:
 
     i32 mSound = -1; // a SoundHandle
 };
-
-/// Particles. Their owner enters the functions at start-up; null: there are none.
-struct ObjectParticleHooks
-{
-    /// 0: none.
-    u32 (*mSpawn)(const EffectObjectTemplate &effect, const Vector3 &position, const Matrix3 &orientation,
-                  EntityId owner);
-    bool (*mIsAlive)(u32 effect);
-    void (*mMove)(u32 effect, const Vector3 &position, const Matrix3 &orientation);
-    void (*mSetHidden)(u32 effect, bool isHidden);
-    void (*mStop)(u32 effect, bool atOnce);
-};
-extern ObjectParticleHooks gObjectParticleHooks;
 
 class EffectObject final : public WorldObject
 {
@@ -60,26 +47,22 @@ public:
     void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
     void Attach(WorldObject *outer, AttachContext &context) override;
     void OnHidden() override;
-    void Update() override;
     void HandleEvent(u32 event) override;
 
 private:
     void Spawn();
-    void Forget();
 
-    u32 mEffect = 0;
-    bool mHasMoved = true;
+    EffectHandle mEffect = kNoEffect;
 };
 
 /// A lamp, a spot or a projector.
-class LightWorldObject final : public WorldObject, private LightModifierHook
+class LightWorldObject final : public WorldObject
 {
 public:
-    LightWorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record) : WorldObject(objectTemplate, record) {}
-    ~LightWorldObject() override;
+    LightWorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record);
 
-    /// Null while it has none: it is off, or there is no room for more lights.
-    const RenderLight *GetLight() const { return mLight; }
+    const LightObject &GetLight() const { return mLight; }
+    bool IsLit() const;
 
     void SetShown(bool isShown) override;
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
@@ -90,13 +73,10 @@ public:
     void Update() override;
 
 private:
-    void ModifyLight(RenderLight &light) override;
-    void TakeLight();
-    void ReleaseLight();
-    void PlaceLight();
-    bool IsSwitchable() const;
+    void ApplyLight();
 
-    RenderLight *mLight = nullptr;
+    LightObject mLight;
+    ColourModulation mModulation;
 };
 
 /// Coronas and light shafts. Whoever draws them walks over those that are there.

@@ -56,6 +56,16 @@ private:
     f32 mValue;
 };
 
+/// Of MessageId::VolumePulse: something goes off.
+struct VolumePulsePayload
+{
+    Vector3 mPosition;
+    NameHash mBlueprint = 0;      // of a blast
+    EntityId mSpared = kNoEntity; // whom it doesn't hit
+    EntityId mOnly = kNoEntity;   // whom it hits alone; none: all others
+};
+static_assert(sizeof(VolumePulsePayload) == 24);
+
 /// Lets something go off where it is.
 class MessagePulseObject final : public WorldObject
 {
@@ -105,18 +115,19 @@ public:
     }
     /// Null when it isn't built, or broken.
     const Joint *GetJoint() const { return FindJoint(mJoint); }
-    u32 GetConstraintValue() const { return mValue; }
-    void SetConstraintValue(u32 value) { mValue = value; }
+    /// That is left. See JointWearsOut.
+    f32 GetStrength() const;
+    void SetValue(f32 value) override;
 
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
     void HandleEvent(u32 event) override;
 
 private:
-    PhysicsComponent *FindMemberBody(u32 templateId) const;
+    BodyId FindMemberBody(u32 templateId) const;
     void BuildConstraint();
 
     JointId mJoint = kNoJoint;
-    u32 mValue;
+    f32 mStrength;
 };
 
 /// A room of the object, for rules and for ways that it blocks.

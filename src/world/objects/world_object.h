@@ -166,7 +166,7 @@ public:
     ObjectReference GetReference() const;
 
     /// True: something changed, and it must be attached anew.
-    virtual bool SetIdList(const StateWords &) { return true; }
+    virtual bool SetIdList(const StateWords &) { return false; }
 
     // Where it is. MoveTo and SetTransform are for its holder; SetTransformEx also for what moves by itself.
     virtual void SetTransform(const Vector3 &position, const Matrix3 &orientation);
