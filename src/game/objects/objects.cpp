@@ -1,6 +1,7 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
@@ -46,5 +47,6 @@ void StartPhysicalObjects()
     StartVolumeOccupants();
     StartInteractionTriggers();
     StartImpacts();
+    StartBlasts();
 }
 }
