@@ -6,6 +6,8 @@
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
+#include "game/objects/volume_occupants.h"
+#include "game/triggers/interaction_trigger.h"
 #include "physics/collision/sweep.h"
 
 namespace Kovra
@@ -43,6 +45,8 @@ void StartPhysicalObjects()
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
+    StartVolumeOccupants();
+    StartInteractionTriggers();
     StartImpacts();
     StartExplosions();
     StartBlasts();
