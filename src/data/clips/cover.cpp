@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-// He sits with his back to a wall that begins 0.3 m behind him. Left and right are those of who looks at the wall, so
+// He sits with his back to a wall that begins 0.46 m behind him. Left and right are those of who looks at the wall, so
 // his own left is "right". The game turns and moves him between the wall and where he shoots from.
 
 namespace Kovra
@@ -41,7 +41,7 @@ static void TurnTo(BodyStance &stance, Look look)
 static BodyStance GetCoverStance(Look look)
 {
     BodyStance stance = GetCrouchStance();
-    stance.mHips = {0, 0.44f, -0.1f};
+    stance.mHips = {0, 0.44f, -0.06f};
     stance.mHipsTurn = {4, 0, 0};
     stance.mBelly = stance.mRibs = {-3, 0, 0};
     stance.mChest = {-4, 0, 0};
@@ -101,14 +101,19 @@ static void AddWaiting(const BodyPlan &plan, std::vector<MadeClip> &clips)
                 {"soldier_cover_over_aimed", RaiseHips(GetAimedStance(0, 0)), 0}};
     for (const auto &row : rows)
     {
-        clips.push_back(MakeClip(
-            plan, {.mName = row.mName, .mSeconds = 3, .mKeys = 15, .mIsLoop = true, .mStance = [&](f32 time) {
-                       BodyStance stance = row.mStance;
-                       stance.mRibs.mPitch += 1.3f * std::sin(4 * kPi * time);
-                       stance.mShoulders += 1.4f * std::sin(4 * kPi * time - 0.4f);
-                       stance.mLook.mYaw += row.mLooksRound * std::sin(2 * kPi * time);
-                       return stance;
-                   }}));
+        clips.push_back(MakeClip(plan,
+                                 {.mName = row.mName,
+                                  .mSeconds = 3,
+                                  .mKeys = 15,
+                                  .mIsLoop = true,
+                                  .mStance = [&](f32 time)
+                                  {
+                                      BodyStance stance = row.mStance;
+                                      stance.mRibs.mPitch += 1.3f * std::sin(4 * kPi * time);
+                                      stance.mShoulders += 1.4f * std::sin(4 * kPi * time - 0.4f);
+                                      stance.mLook.mYaw += row.mLooksRound * std::sin(2 * kPi * time);
+                                      return stance;
+                                  }}));
         clips.back().mMarks = {{ClipTag::LeftFootStands | ClipTag::RightFootStands, 0, 1}};
     }
 }
@@ -140,7 +145,8 @@ static void AddSneaking(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                  {.mName = "soldier_cover_stop_" + side,
                                   .mSeconds = seconds,
                                   .mSpeed = {GetSide(look) * kSpeed, 0, 0},
-                                  .mStance = [&](f32 time) {
+                                  .mStance = [&](f32 time)
+                                  {
                                       const f32 phase = time * seconds / gait.mSeconds;
                                       const BodyStance walking = gait.mStance(phase - std::floor(phase));
                                       return MixStances(walking, end, SmoothShare(2.5f * time - 1.5f));
@@ -163,13 +169,17 @@ struct ChangeRow
 /// Feet are set down anew, one after the other: he turns meanwhile.
 static MadeClip MakeChange(const BodyPlan &plan, const ChangeRow &row)
 {
-    MadeClip clip = MakeClip(plan, {.mName = row.mName, .mSeconds = row.mSeconds, .mStance = [&](f32 time) {
-                                        BodyStance stance = MixStances(row.mFrom, row.mTo, SmoothShare(1.1f * time));
-                                        stance.mFeet[kRight].mUp += row.mStep * Pulse(time, 0.05f, 0.5f);
-                                        stance.mFeet[kLeft].mUp += row.mStep * Pulse(time, 0.4f, 0.85f);
-                                        stance.mHips.mUp -= 0.4f * row.mStep * Pulse(time, 0.1f, 0.9f);
-                                        return stance;
-                                    }});
+    MadeClip clip = MakeClip(plan,
+                             {.mName = row.mName,
+                              .mSeconds = row.mSeconds,
+                              .mStance = [&](f32 time)
+                              {
+                                  BodyStance stance = MixStances(row.mFrom, row.mTo, SmoothShare(1.1f * time));
+                                  stance.mFeet[kRight].mUp += row.mStep * Pulse(time, 0.05f, 0.5f);
+                                  stance.mFeet[kLeft].mUp += row.mStep * Pulse(time, 0.4f, 0.85f);
+                                  stance.mHips.mUp -= 0.4f * row.mStep * Pulse(time, 0.1f, 0.9f);
+                                  return stance;
+                              }});
     clip.mMarks = {{ClipTag::FeetFree, 0, 0.85f}, {ClipTag::MoveMayEnd, 0.6f, 1}};
     clip.mSounds = {{0.15f, "cloth", ""}, {0.48f, "step", "RightFoot"}, {0.84f, "step", "LeftFoot"}};
     return clip;
@@ -186,9 +196,9 @@ void AddCoverMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
     running.mHips.mUp = 0.88f;
     running.mHipsTurn.mPitch = -14;
     const ChangeRow rows[] = {
-        {"soldier_cover_run_in", 0.6f, running, cover, 0.16f},
+        {"soldier_cover_rush_in", 0.6f, running, cover, 0.16f},
         {"soldier_cover_in", 0.7f, GetReadyStance(), cover, 0.12f},
-        {"soldier_cover_crouched_in", 0.6f, GetCrouchStance(), cover, 0.1f},
+        {"soldier_cover_low_in", 0.6f, GetCrouchStance(), cover, 0.1f},
         {"soldier_cover_high_in", 0.6f, GetReadyStance(), GetHighCoverStance(), 0.12f},
         {"soldier_cover_emerge_over", 0.45f, cover, over, 0.08f},
         {"soldier_cover_emerge_left", 0.55f, GetCoverStance(Look::Left), aimed, 0.12f},

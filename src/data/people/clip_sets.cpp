@@ -6,6 +6,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -122,7 +123,7 @@ struct StanceRow
 
 static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Span<const StanceRow> rows)
 {
-    PoseClips shared = MakeShared(figure, isArmed);
+    const PoseClips shared = MakeShared(figure, isArmed);
     const auto findRow = [&](PoseStance stance, PoseAim aim) -> const StanceRow *
     {
         const StanceRow *best = nullptr;
@@ -157,10 +158,17 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
         for (u32 speed = 0; speed < kPoseSpeeds; ++speed)
         {
             gait = row.mGaits[speed] ? row.mGaits[speed] : gait;
-            shared.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
+            PoseClips clips = shared;
+            if (IsCoverPose(stance))
+            {
+                // His back stays at the wall, wherever he looks.
+                clips.mAimYawClip = clips.mAimPitchClip = 0;
+                std::fill_n(clips.mTurnClips, kTurnClips, 0);
+            }
+            clips.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
             const std::string name = figure + "_" + gait;
             table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
-                name.back() == '_' ? MakeDirections(shared, name) : MakeEntry(shared, HashName(name.c_str()));
+                name.back() == '_' ? MakeDirections(clips, name) : MakeEntry(clips, HashName(name.c_str()));
         }
     }
     WritePoseTable(file, HashName(figure.c_str()), table);
@@ -293,9 +301,9 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {HashName("MantleOn"), "mantle"},
                                      {HashName("ClimbLow"), "climb_low"},
                                      {HashName("ClimbHigh"), "climb_high"},
-                                     {HashName("CoverRunIn"), "cover_run_in"},
+                                     {HashName("CoverRunIn"), "cover_rush_in"},
                                      {HashName("CoverWalkIn"), "cover_in"},
-                                     {HashName("CoverCrouchedIn"), "cover_crouched_in"},
+                                     {HashName("CoverCrouchedIn"), "cover_low_in"},
                                      {HashName("CoverBackIn"), "cover_in"},
                                      {HashName("CoverOut"), "cover_out"},
                                      {HashName("CoverEmergeOver"), "cover_emerge_over"},

@@ -71,6 +71,11 @@ void UpdateContextAction(CharacterLocomotion &loco)
     {
         loco.mPromptCandidate = loco.mAction;
         loco.mAction = LocomotionAction::Other;
+        if (loco.mPromptCandidate == LocomotionAction::Other)
+        {
+            FindCoverWall(loco, true);
+            loco.mCandidate = LocomotionAction::Other;
+        }
     }
     else if (loco.mAction != LocomotionAction::Other)
     {

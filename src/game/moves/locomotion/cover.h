@@ -26,8 +26,8 @@ struct CoverControls
 /// How far it is along a unit direction to something that can hide him; kNothingHit for none.
 f32 ProbeForCover(const CharacterLocomotion &loco, const Vector3 &start, f32 length, const Vector3 &way,
                   Vector3 *outNormal = nullptr);
-/// A wall nearby that hides a crouched man. It becomes the candidate.
-bool FindCoverWall(CharacterLocomotion &loco);
+/// A wall nearby that hides a crouched man. It becomes the candidate. aheadOnly: only one that he looks at.
+bool FindCoverWall(CharacterLocomotion &loco, bool aheadOnly = false);
 /// point: on the wall, half a man high. It may be moved away from the wall's end, once.
 bool ValidateCoverWall(const CharacterLocomotion &loco, Vector3 &point, const Vector3 &normal, bool mayMove);
 /// Puts the candidate on to the floor. False, and no candidate, when there is no floor or no room.

@@ -14,8 +14,8 @@ bool ProbeCoverCorner(CharacterLocomotion &loco, const Vector3 &way)
     const LocomotionTuning &tuning = gLocomotionTuning;
     const f32 reach = tuning.mCoverSideReach;
     const f32 halfWidth = tuning.mCrouchBox.x.mMax;
-    Vector3 start = loco.mPosition - loco.mCoverNormal * (0.9f * tuning.mCoverDepth) +
-                    kWorldUp * (tuning.mCharacterHeight / 2);
+    Vector3 start =
+        loco.mPosition - loco.mCoverNormal * (0.9f * tuning.mCoverDepth) + kWorldUp * (tuning.mCharacterHeight / 2);
     Vector3 normal;
     f32 distance = ProbeForCover(loco, start, reach, way, &normal);
     if (distance >= reach)
@@ -88,7 +88,8 @@ static bool ProbeSide(CharacterLocomotion &loco, bool isRight)
     const Vector3 chest = loco.mPosition + kWorldUp * (tuning.mCharacterHeight / 2);
     const Vector3 besideWall = loco.mPosition - loco.mCoverNormal * (1.1f * tuning.mCoverDepth) + side * step +
                                kWorldUp * (tuning.mCharacterHeight - tuning.mProbeSkin);
-    if (ProbeDistance(chest, length, way, 0, loco.mIgnoredBody) < length || ProbeForCover(loco, besideWall, step, -side) >= step)
+    if (ProbeDistance(chest, length, way, 0, loco.mIgnoredBody) < length ||
+        ProbeForCover(loco, besideWall, step, -side) >= step)
     {
         return false;
     }

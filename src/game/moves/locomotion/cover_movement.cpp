@@ -169,9 +169,9 @@ static bool TryToVault(CharacterLocomotion &loco, const PlayerController &contro
 /// He turns his head the way he goes, and looks ahead when he is asked to neither.
 static Stance ChooseFacing(Stance stance, const CoverInput &input)
 {
-    return input.mGoesLeft && stance != Stance::AtLeftEnd      ? Stance::FacingLeft
+    return input.mGoesLeft && stance != Stance::AtLeftEnd     ? Stance::FacingLeft
            : input.mGoesRight && stance != Stance::AtRightEnd ? Stance::FacingRight
-                                                               : stance;
+                                                              : stance;
 }
 
 static bool GoesOnAhead(const CharacterLocomotion &loco, const Vector3 &way)
@@ -270,6 +270,7 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
     ActorClient &character = loco.GetOwner();
     PlayerController *controller = character.GetPlayerController();
     loco.mCoverSlide = {};
+    loco.mPromptCandidate = LocomotionAction::Other;
     if (!controller)
     {
         return;
@@ -278,7 +279,8 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
     if (character.IsInMove())
     {
         const bool entersCover = move == i32(LocomotionAction::CoverEmerge) ||
-                                 move == i32(LocomotionAction::CoverToCover) || move == i32(LocomotionAction::EnterCover);
+                                 move == i32(LocomotionAction::CoverToCover) ||
+                                 move == i32(LocomotionAction::EnterCover);
         if (entersCover && controls.mPressesCover)
         {
             character.SetCharacterStance(Stance::None); // the move sees it, and ends

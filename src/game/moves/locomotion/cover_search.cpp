@@ -114,7 +114,7 @@ static bool TakeWall(CharacterLocomotion &loco, const Vector3 &hit, const Vector
     return GroundCoverCandidate(loco, out);
 }
 
-bool FindCoverWall(CharacterLocomotion &loco)
+bool FindCoverWall(CharacterLocomotion &loco, bool aheadOnly)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
     const Vector3 chest = loco.mPosition + kWorldUp * (tuning.mCharacterHeight / 2);
@@ -122,13 +122,13 @@ bool FindCoverWall(CharacterLocomotion &loco)
     const f32 step = 2 * kPi / static_cast<f32>(tuning.mCoverFanCount > 0 ? tuning.mCoverFanCount : 1);
     f32 angle = 0;
     loco.mCandidate = LocomotionAction::Other;
-    for (i32 i = 0; i <= tuning.mCoverFanCount; ++i)
+    for (i32 i = 0; i <= (aheadOnly ? 0 : tuning.mCoverFanCount); ++i)
     {
         // Ahead first, then on both sides by turns, ever farther round.
         angle = i == 1 ? -step / 2 : i == 0 ? 0 : angle + (i % 2 == 0 ? step : -step) * static_cast<f32>(i - 1);
         const Vector3 way = {std::sin(ahead + angle), 0, std::cos(ahead + angle)};
-        const f32 length =
-            std::cos(angle) > tuning.mCoverFanHalfAngleCos ? tuning.mCoverProbeLengthFront : tuning.mCoverProbeLengthSide;
+        const f32 length = std::cos(angle) > tuning.mCoverFanHalfAngleCos ? tuning.mCoverProbeLengthFront
+                                                                          : tuning.mCoverProbeLengthSide;
         Vector3 normal;
         const f32 distance = ProbeForCover(loco, chest, length, way, &normal);
         if (distance < length && TakeWall(loco, chest + way * distance, normal))

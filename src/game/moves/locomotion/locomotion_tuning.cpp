@@ -150,7 +150,8 @@ void LoadLocomotionTuning(bool force)
     }
     gLocomotionTuning.mCoverFanCount = GetBlueprintInteger(blueprint, kFanCount, 0);
     gLocomotionTuning.mCrouchBox = GetBodyShape(Posture::Crouch).GetBounds();
-    gLocomotionTuning.mCoverDepth = 0.01f - gLocomotionTuning.mCrouchBox.z.mMin;
+    constexpr f32 kPack = 0.16f; // that he carries on his back
+    gLocomotionTuning.mCoverDepth = kPack - gLocomotionTuning.mCrouchBox.z.mMin;
     ReadBodyOffset(blueprint, kFirstBody, gLocomotionTuning.mBodyOffsetA);
     ReadBodyOffset(blueprint, kSecondBody, gLocomotionTuning.mBodyOffsetB);
     sIsLoaded = true;

@@ -30,10 +30,13 @@ static bool StandStill(Vector3 &outDirection, SpeedClass &outSpeedClass)
     return true;
 }
 
-static bool IsLevelDirection(const Vector3 &direction)
+/// Somewhere near him, facing a level way. Requests come from other machines too.
+static bool IsSound(const MoveRequestView &view, const LocomotionMoveRequest &request, const ActorClient &character)
 {
-    constexpr f32 kLeast = 0.9f;
-    return direction.y == 0 && Length3(direction) > kLeast;
+    constexpr f32 kFarthest = 5;       // metres
+    constexpr f32 kInexactness = 0.1f; // of a length of 1
+    return view && request.mDirection.y == 0 && std::fabs(Length3(request.mDirection) - 1) < kInexactness &&
+           Length3(request.mPosition - character.GetPosition()) < kFarthest;
 }
 
 // To the wall
@@ -55,7 +58,7 @@ bool EnterCoverMove::Begin(const MoveRequestView &view)
     constexpr f32 kWayPart = 0.8f;
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
-    if (!view || !IsLevelDirection(request.mDirection))
+    if (!IsSound(view, request, character))
     {
         return false;
     }
@@ -65,15 +68,15 @@ bool EnterCoverMove::Begin(const MoveRequestView &view)
     const Stance stance = character.GetCharacterStance(true);
     const bool isReturning = IsCoverStance(stance);
     mKind = isReturning ? MoveKind::CoverToCover : MoveKind::EnterCover;
-    const bool isFar = character.GetSpeedClass() >= SpeedClass::Medium ||
-                       Length3(request.mPosition - character.GetPosition()) > kFar;
-    const NameHash attribute = stance == Stance::EmergedLeft                              ? kReturnLeft
-                               : stance == Stance::EmergedRight                           ? kReturnRight
-                               : isReturning                                              ? kReturnOver
-                               : Dot3(request.mDirection, character.GetFacing()) > 0      ? kBackIn
-                               : isFar && character.IsStanding()                          ? kRunIn
-                               : character.IsStanding()                                   ? kWalkIn
-                                                                                          : kCrouchedIn;
+    const bool isFar =
+        character.GetSpeedClass() >= SpeedClass::Medium || Length3(request.mPosition - character.GetPosition()) > kFar;
+    const NameHash attribute = stance == Stance::EmergedLeft                         ? kReturnLeft
+                               : stance == Stance::EmergedRight                      ? kReturnRight
+                               : isReturning                                         ? kReturnOver
+                               : Dot3(request.mDirection, character.GetFacing()) > 0 ? kBackIn
+                               : isFar && character.IsStanding()                     ? kRunIn
+                               : character.IsStanding()                              ? kWalkIn
+                                                                                     : kCrouchedIn;
     if (!FindMoveAnimation(attribute))
     {
         return false;
@@ -173,7 +176,7 @@ bool CoverEmergeMove::Begin(const MoveRequestView &view)
     constexpr f32 kWayPart = 0.8f; // of the clip
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
-    if (!view || !IsLevelDirection(request.mDirection))
+    if (!IsSound(view, request, character))
     {
         return false;
     }
@@ -236,7 +239,7 @@ bool CoverCornerTurnMove::Begin(const MoveRequestView &view)
     constexpr f32 kAcross = 0.1f;                     // cosine
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     const ActorClient &character = GetCharacter();
-    if (!view || !IsLevelDirection(request.mDirection))
+    if (!IsSound(view, request, character))
     {
         return false;
     }
@@ -284,7 +287,7 @@ bool CoverStopAtEndMove::Begin(const MoveRequestView &view)
     const ActorClient &character = GetCharacter();
     const Stance stance = character.GetCharacterStance(true);
     const bool isLeft = stance == Stance::FacingLeft || stance == Stance::AtLeftEnd;
-    if (!view || !FindMoveAnimation(isLeft ? kStopLeft : kStopRight))
+    if (!IsSound(view, request, character) || !FindMoveAnimation(isLeft ? kStopLeft : kStopRight))
     {
         return false;
     }

@@ -31,12 +31,13 @@ bool PositionedMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpee
 }
 
 /// Numbers may come from other machines.
-static bool IsPlaceSound(const PositionedMoveRequest &request)
+static bool IsPlaceSound(const PositionedMoveRequest &request, const Vector3 &now)
 {
-    const f32 sum = Length3(request.mPosition) + request.mDuration + request.mBlendTime + request.mBlendOutTime;
+    constexpr f32 kFarthest = 100, kLongest = 100; // metres, seconds
     constexpr f32 kSkewed = 0.1f;
-    return std::isfinite(sum) && request.mDuration >= 0 &&
-           std::fabs(Length3(request.mOrientation.GetForward()) - 1) < kSkewed &&
+    const auto isTime = [](f32 time) { return time >= 0 && time < kLongest; };
+    return Length3(request.mPosition - now) < kFarthest && isTime(request.mDuration) && isTime(request.mBlendTime) &&
+           isTime(request.mBlendOutTime) && std::fabs(Length3(request.mOrientation.GetForward()) - 1) < kSkewed &&
            std::fabs(Length3(request.mOrientation.GetRight()) - 1) < kSkewed;
 }
 
@@ -47,7 +48,7 @@ bool PositionedMove::Begin(const MoveRequestView &view)
     mStateValue = 1;
     mIsHolding = false;
     mAnimation.mClip = 0;
-    if (view.mSize < sizeof(request) || !IsPlaceSound(request))
+    if (view.mSize < sizeof(request) || !IsPlaceSound(request, character.GetPosition()))
     {
         return GameMove::Begin(view); // it is over at once
     }
