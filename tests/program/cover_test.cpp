@@ -54,16 +54,17 @@ void PlayCover(f32 frameRate)
     EXPECT_TRUE(soldier.Get().GetLocomotion()->mCanEmerge);
     Shoot(soldier, Stance::EmergedRight);
     EXPECT_EQ(GetStance(soldier), Stance::AtRightEnd);
+    constexpr Vector3 kEnd = {-3.3f, 0, -0.47f};
+    const Vector3 place = soldier.GetPlace();
+    EXPECT_LT(Length3(place - kEnd), 0.1f) << place.x << " " << place.z;
 
     // He pulls away, and stands as he did before.
     soldier.Hold({'S'}, 8);
     soldier.Hold({}, 2);
     EXPECT_EQ(GetStance(soldier), Stance::None);
     EXPECT_TRUE(soldier.Get().IsStanding());
+    EXPECT_LT(soldier.GetPlace().z, -1);
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
-    constexpr Vector3 kEnd = {-3.3f, 0, -2.93f};
-    const Vector3 place = soldier.GetPlace();
-    EXPECT_LT(Length3(place - kEnd), 0.1f) << place.x << " " << place.z;
 }
 
 TEST(Cover, PlaysAt30FramesASecond)
@@ -90,6 +91,14 @@ TEST(Cover, HasALeftEndAndATopToVault)
     EXPECT_EQ(GetStance(soldier), Stance::AtLeftEnd);
     Shoot(soldier, Stance::EmergedLeft);
     soldier.Hold({'D'}, 6);
+    // Low down behind the wall he can also go on while he aims.
+    const f32 before = soldier.GetPlace().x;
+    FeedMouseButton(1, true);
+    soldier.Hold({'D'}, 7);
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 6);
+    EXPECT_GT(soldier.GetPlace().x, before + 0.4f);
+    EXPECT_NEAR(soldier.GetPlace().z, -0.47f, 0.03f);
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
     soldier.Hold({}, 8);

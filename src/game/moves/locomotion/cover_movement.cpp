@@ -140,6 +140,11 @@ static void ReturnToCover(CharacterLocomotion &loco)
     Bounds body = tuning.mCrouchBox;
     body.y.mMax = -2 * tuning.mProbeSkin;
     const Matrix3 frame = MatrixFromDirection(loco.mCoverNormal);
+    if (loco.GetOwner().GetCharacterStance(true) == Stance::EmergedOver)
+    {
+        const Vector3 along = frame.GetRight(); // he may have gone on meanwhile
+        loco.mCoverPlace += along * Dot3(loco.mPosition - loco.mCoverPlace, along);
+    }
     if (!TestOrientedBoxSweep(body, loco.mCoverPlace, frame, 0, loco.mIgnoredBody, SweepBodies))
     {
         LeaveCover(loco, loco.mCoverNormal);
@@ -195,16 +200,14 @@ static bool GoesOnAhead(const CharacterLocomotion &loco, const Vector3 &way)
     return floor < 3 * skin && -normal.y > tuning.mInputCos45;
 }
 
-/// Along the wall, at the distance that his back wants.
-static void SlideAlong(CharacterLocomotion &loco, const Vector3 &way)
+/// How much farther from the wall he is than his back wants, metres.
+static f32 MeasureGap(const CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
     const Vector3 chest = loco.mPosition + kWorldUp * (tuning.mCharacterHeight / 2);
     const f32 length = 2 * tuning.mCoverDepth;
     const f32 distance = ProbeForCover(loco, chest, length, -loco.mCoverNormal);
-    constexpr f32 kPull = 4, kMostPull = 0.3f;
-    const f32 tooFar = distance < length ? distance - tuning.mCoverDepth : 0;
-    loco.mCoverSlide = way - loco.mCoverNormal * ClampValue(kPull * tooFar, -kMostPull, kMostPull);
+    return distance < length ? distance - tuning.mCoverDepth : 0;
 }
 
 static void Slide(CharacterLocomotion &loco, const CoverInput &input)
@@ -217,6 +220,9 @@ static void Slide(CharacterLocomotion &loco, const CoverInput &input)
         return;
     }
     const Vector3 way = loco.mProbeFrame.GetRight() * (input.mGoesRight ? 1.0f : -1.0f);
+    // The probes count on him sitting at the wall. On his way he gets there.
+    const f32 gap = MeasureGap(loco);
+    loco.mPosition -= loco.mCoverNormal * gap;
     if (ProbeCoverCorner(loco, way))
     {
         if (loco.mCandidate == LocomotionAction::CornerTurn)
@@ -230,7 +236,9 @@ static void Slide(CharacterLocomotion &loco, const CoverInput &input)
         constexpr f32 kNext = 0.2f;
         if (!isOut || IsLowCover(loco, input.mGoesRight ? kNext : -kNext))
         {
-            SlideAlong(loco, way);
+            constexpr f32 kPull = 4, kMostPull = 0.3f;
+            const f32 pull = isOut ? 0 : ClampValue(kPull * gap, -kMostPull, kMostPull);
+            loco.mCoverSlide = way - loco.mCoverNormal * pull;
         }
         return;
     }
