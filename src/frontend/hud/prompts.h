@@ -19,7 +19,8 @@ enum class PromptId : i32
     Vault = 1,
     Climb = 2,
     Cover = 3,
-    Finished = 75, // and all above
+    UseTrigger = 54, // the trigger has the text
+    Finished = 75,   // and all above
 };
 
 struct HUDPrompt
