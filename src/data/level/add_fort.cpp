@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
+#include "data/level/breakables.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/pieces.h"
@@ -94,6 +95,7 @@ static void WriteSun(Stream &file)
 static void WriteLamps(Stream &file)
 {
     constexpr f32 kFlicker = 0.12f;
+    bool hasLanternParts = false;
     EntityId id = kFirstLampId;
     for (const FortLamp &lamp : GetFortLamps())
     {
@@ -103,6 +105,13 @@ static void WriteLamps(Stream &file)
         light.mIntensity = kLampStrength;
         light.mShape.mRadius = kLampRange;
         light.mFalloffPower = 1.5f;
+        if (lamp.mKind != LampKind::Brazier)
+        {
+            hasLanternParts ? void() : WriteLanternParts(file, light);
+            hasLanternParts = true;
+            WriteLantern(file, id++, lamp.mPlace);
+            continue;
+        }
         if (lamp.mKind == LampKind::Brazier)
         {
             light.mFlags |= LightDefinition::Flickers;
@@ -212,8 +221,9 @@ void AddFort(DataSet &data)
     WriteLamps(file);
     WriteStartPoint(file);
     WriteEnemies(file);
-    WriteProps(file);
+    WriteBreakables(file);
     WritePickups(file);
     AddPropBlueprints(data);
+    AddBreakableBlueprints(data);
 }
 }
