@@ -99,7 +99,7 @@ TEST(ObjectsInTheFort, BrokenThingsLieWhereTheyLayAfterACheckpoint)
     ASSERT_GT(pieces.size(), 4u);
     for (const Vector3 &piece : pieces)
     {
-        EXPECT_LT(std::abs(piece.y - kFortStart.y), 1.3f);
+        EXPECT_LT(std::abs(piece.y - kFortStart.y), 1.8f);
     }
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();

@@ -22,7 +22,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPropId = 2200;
-constexpr EntityId kFirstPaneId = 2300;
+constexpr EntityId kFirstPaneId = 2700;
 
 constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
 
@@ -151,7 +151,8 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
 {
     AliasTemplate alias;
     alias.mId = HashName((model + ".Loose").c_str());
-    alias.mTarget = WriteModelTemplate(file, model, kind, ModelTemplate::FreeBody | ModelTemplate::WaitsForPhysicsBlock);
+    alias.mTarget =
+        WriteModelTemplate(file, model, kind, ModelTemplate::FreeBody | ModelTemplate::WaitsForPhysicsBlock);
     alias.mFlags = AliasTemplate::FollowsMainMember;
     WriteObjectTemplate(alias, file);
     compound.mMembers.GrowAndAppend(alias.mId);
@@ -165,7 +166,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
     FillCompound(file,
                  model.mName + ".Object",
                  model.mHealth,
-                 {WriteModelTemplate(file, model.mName, model.mIsLoose ? model.mName.c_str() : "Glass", model.mIsLoose ? kLooseFlags : kFixedFlags)},
+                 {WriteModelTemplate(file,
+                                     model.mName,
+                                     model.mIsLoose ? model.mName.c_str() : "Glass",
+                                     model.mIsLoose ? kLooseFlags : kFixedFlags)},
                  compound);
     for (u32 piece = 0; piece < model.mPieces.size(); ++piece)
     {
@@ -253,15 +257,14 @@ static BreakableModel MakePane(const std::string &name, f32 half, f32 height)
     const Vector3 corners[] = {{-half, 0, 0}, {half, 0, 0}, {half, -height, 0}, {-half, -height, 0}};
     const Vector3 middle = {0.2f * half, -0.45f * height, 0};
     BreakableModel pane{.mName = name, .mHealth = 1, .mIsLoose = false, .mPieceKind = "Glass"};
-    AddFacing(
-        pane.mWhole, {corners[0], corners[1], corners[2], corners[3]}, {0, 0, 1}, GetSurface(Stuff::LitWindow));
+    AddFacing(pane.mWhole, {corners[0], corners[1], corners[2], corners[3]}, {0, 0, 1}, GetSurface(Stuff::LitWindow));
     for (u32 side = 0; side < 4; ++side)
     {
         const Vector3 &next = corners[(side + 1) % 4];
         AddPrism(pane.mPieces.emplace_back(),
                  {corners[side] * 0.97f, next * 0.97f, middle, middle},
                  {0, 0, -0.02f},
-                 GetSurface(Stuff::LitWindow));
+                 GetSurface(Stuff::Water)); // dark and glossy, without the light behind it
     }
     return pane;
 }
@@ -291,7 +294,7 @@ static void WritePanes(Stream &file)
         }
         const Vector3 ahead = GetDirection(piece.mHeading);
         const Vector3 foot = At((box.mWest + box.mEast) / 2, (box.mSouth + box.mNorth) / 2, box.mBottom);
-        WriteContainer(file, id++, name, foot + ahead * (depth - kBehindFrame), BasisFromDirection(kWorldUp, ahead));
+        WriteContainer(file, id++, name, foot + ahead * (depth - kBehindFrame), MatrixFromDirection(ahead));
     }
 }
 
@@ -309,7 +312,8 @@ void WriteLanternParts(Stream &file, const LightDefinition &light)
     inside.mFalloffPower = light.mFalloffPower;
     WriteObjectTemplate(inside, file);
     CompoundTemplate lantern;
-    FillCompound(file, "Lantern.Object", 1, {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId}, lantern);
+    FillCompound(
+        file, "Lantern.Object", 1, {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId}, lantern);
     WriteObjectTemplate(lantern, file);
 }
 

@@ -155,7 +155,8 @@ void ContainerClient::SetMemberValue(u32 path, f32 value, f32 time)
     const f32 before = object.GetPercent();
     object.SetValue(value);
     const auto *part = static_cast<const CompoundObject *>(member->mOuter);
-    if (part && part->GetType() == WorldObjectType::Compound && part->StateChangesWithValue(before, object.GetPercent()))
+    if (part && part->GetType() == WorldObjectType::Compound &&
+        part->StateChangesWithValue(before, object.GetPercent()))
     {
         NoteChangedPart(
             mRecord.mRuleCompounds, part->mPath, [&](u32 around) { return FindTaggedChild(*mRecord.mTop, around); });
@@ -355,9 +356,8 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     {
         if (CompoundObject *part = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, pose.mPath) : nullptr)
         {
-            part->StorePose({.mOrientation = pose.mOrientation,
-                             .mRootPosition = pose.mRootPosition,
-                             .mPosition = pose.mPosition});
+            part->StorePose(
+                {.mOrientation = pose.mOrientation, .mRootPosition = pose.mRootPosition, .mPosition = pose.mPosition});
         }
     }
     for (u32 i = 0; i < header.mChangedWordsCount && !stream.HasFailed(); ++i)
@@ -539,6 +539,7 @@ void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash eff
     {
         return;
     }
-    isDownward ? SpawnEffectAt(place->mPosition, kWorldDown, effect) : SpawnEffect(place->mPosition, place->mOrientation, effect);
+    isDownward ? SpawnEffectAt(place->mPosition, kWorldDown, effect)
+               : SpawnEffect(place->mPosition, place->mOrientation, effect);
 }
 }

@@ -102,6 +102,10 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
     const MemberValuePayload payload{value.mPath, value.GetValue()};
     const u32 partPath = part->mPath;
     SendToClientObjects(*this, CreateEntityMessage(MessageId::SetMemberValue, payload));
+    if (isBroken)
+    {
+        ScatterPieces(partPath);
+    }
     if (isBroken && spread < 1 && spread * amount > 0)
     {
         SpreadDamage(partPath, amount, point);
@@ -112,6 +116,30 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
         FireScaledThresholdEvents(*this, percentBefore, percent, 100);
     }
     return true;
+}
+
+/// The pieces of a part that has just broken don't go on standing as if they were still nailed together.
+void ContainerEntity::ScatterPieces(u32 path) const
+{
+    constexpr f32 kSpeed = 1.6f; // metres a second
+    const ContainerClient *client = FindContainerClient(GetId());
+    WorldObject *part = client && client->GetContent() ? client->GetContent()->FindByPath(AlignPath(path)) : nullptr;
+    Bounds box;
+    if (!part || !part->GetBounds(box))
+    {
+        return;
+    }
+    const auto push = [&](const ModelObject &model, PhysicsComponent &body)
+    {
+        const Vector3 way = body.GetPhysicsBodyCentre() - box.GetCentre();
+        if (model.mPath >> 8 == path && model.IsFree() && Dot3(way, way) > 1e-4f)
+        {
+            const Vector3 outwards = Normalised(way);
+            body.WakeComponentBody();
+            body.ApplyImpulseAtPoint(outwards * kSpeed, body.GetPhysicsBodyCentre() + kWorldUp * 0.1f, true);
+        }
+    };
+    client->VisitBodies(push);
 }
 
 /// A part that breaks takes its nearest neighbour along.
@@ -128,10 +156,9 @@ void ContainerEntity::SpreadDamage(u32 path, f32 amount, const Vector3 &point)
     for (const ObjectState *member : part->GetMembers())
     {
         Bounds box;
-        WorldObject *object =
-            member && member->GetType() == WorldObjectType::Compound
-                ? client->GetContent()->FindByPath(AlignPath(member->mPath))
-                : nullptr;
+        WorldObject *object = member && member->GetType() == WorldObjectType::Compound
+                                  ? client->GetContent()->FindByPath(AlignPath(member->mPath))
+                                  : nullptr;
         if (object && object->GetBounds(box) && Length3(box.GetCentre() - point) < distance)
         {
             distance = Length3(box.GetCentre() - point);
@@ -147,8 +174,9 @@ void ContainerEntity::SpreadDamage(u32 path, f32 amount, const Vector3 &point)
 static ReachedParts CollectParts(const ContainerClient &client, const Vector3 &origin)
 {
     ReachedParts parts;
-    const auto add = [&](const ModelObject &model, const PhysicsComponent &body)
-    { parts.Add({model.mPath, model.mPath == kNoPath ? kNoPath : model.mPath >> 8, GetDistanceTo(body, origin)}); };
+    const auto add = [&](const ModelObject &model, const PhysicsComponent &body) {
+        parts.Add({model.mPath, model.mPath == kNoPath ? kNoPath : model.mPath >> 8, GetDistanceTo(body, origin)});
+    };
     client.VisitBodies(add);
     return parts;
 }

@@ -548,19 +548,19 @@ bool ContainerEntity::HandleMessage(const EntityMessage &message)
     }
 }
 
-extern const EntityClass KovraEntityClass_Container = {
-    ContainerEntity::kClass,
-    "KovraEntityClass_Container",
-    CreateRegisteredContainer,
-    nullptr,
-    nullptr,
-    [](const EntityMessage &message)
-    {
-        ClientObject *client = CreateRegisteredContainerClient(message.mSecondId);
-        if (client)
-        {
-            client->HandleMessage(message);
-        }
-        return client;
-    }};
+extern const EntityClass KovraEntityClass_Container = {ContainerEntity::kClass,
+                                                       "KovraEntityClass_Container",
+                                                       CreateRegisteredContainer,
+                                                       nullptr,
+                                                       nullptr,
+                                                       [](const EntityMessage &message)
+                                                       {
+                                                           ClientObject *client =
+                                                               CreateRegisteredContainerClient(message.mSecondId);
+                                                           if (client)
+                                                           {
+                                                               client->HandleMessage(message);
+                                                           }
+                                                           return client;
+                                                       }};
 }

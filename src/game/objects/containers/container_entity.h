@@ -119,6 +119,7 @@ private:
     void HandleBlastRequest(const EntityMessage &message);
     void TakeDamage(const DamageEvent &event);
     void PushParts(const DamageEvent &event);
+    void ScatterPieces(u32 path) const;
     void SpreadDamage(u32 path, f32 amount, const Vector3 &point);
     void ReadEnginePart(Stream &stream);
     void ReadLinks(Stream &stream);

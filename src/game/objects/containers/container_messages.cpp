@@ -42,9 +42,10 @@ StateWords DecodeStateWords(const StateCodes &codes, u32 count, u32 templateId)
     for (u32 i = 0; i < words.mCount; ++i)
     {
         const u32 code = codes.mCodes[i], state = code - kFirstStateCode;
-        words.mWords[i] = code == 1                                                          ? kStateOn
-                          : code > 1 && compound && state < compound->mStates.GetCount() ? compound->mStates[state].mName
-                                                                                             : kStateOff;
+        words.mWords[i] = code == 1 ? kStateOn
+                          : code > 1 && compound && state < compound->mStates.GetCount()
+                              ? compound->mStates[state].mName
+                              : kStateOff;
     }
     return words;
 }

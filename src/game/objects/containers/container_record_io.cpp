@@ -232,8 +232,7 @@ void ContainerEntity::ReplicateState(EntityId player, bool reliable)
     WriteStreamI32(data, mGameValue);
     WriteStreamBool(data, !(mGameFlags & 8));
     WriteStreamBool(data, !(mGameFlags & 16));
-    header.mChangedWordsCount =
-        WriteSection(data, hasState && mChangedCount, 40, write(&ObjectState::WriteChangedIds));
+    header.mChangedWordsCount = WriteSection(data, hasState && mChangedCount, 40, write(&ObjectState::WriteChangedIds));
     header.mLostBodyCount = WriteSection(data, hasState && mLostBodyCount, 4, write(&ObjectState::WriteIdChange));
     data.WriteAt(sizeof(header), &header, 0);
     SendCreationData(*this, data, player, reliable);
