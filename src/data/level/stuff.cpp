@@ -140,6 +140,7 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     {
         material.mTextureAnimation = HashName(row.mKind == Kind::Burning ? kBurning : kDrifting);
     }
+    material.mFlags |= row.mKind == Kind::Drifting ? u32(kMaterialIsSoft) : 0;
     if (row.mKind > Kind::CutOut)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
