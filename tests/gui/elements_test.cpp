@@ -311,8 +311,8 @@ TEST_F(GUIElements, PicturesAreCutTurnedAndBlended)
     ASSERT_GT(quads.size(), 0u);
     for (const Quad &quad : quads)
     {
-        for (const auto &[place, texture] : {std::pair{quad.mPlace.mMin, quad.mTexture.mMin},
-                                             std::pair{quad.mPlace.mMax, quad.mTexture.mMax}})
+        for (const auto &[place, texture] :
+             {std::pair{quad.mPlace.mMin, quad.mTexture.mMin}, std::pair{quad.mPlace.mMax, quad.mTexture.mMax}})
         {
             EXPECT_TRUE(place.x > 249.9f && place.x < 400.1f && place.y > 49.9f && place.y < 150.1f);
             const f32 x = (place.x - 200) * std::sqrt(0.5f);

@@ -14,7 +14,7 @@ namespace
 {
 struct FirstSeconds
 {
-    u32 mCompiled = 0;  // pipelines, once the level is seen
+    u32 mCompiled = 0;   // pipelines, once the level is seen
     double mLongest = 0; // milliseconds
 };
 }

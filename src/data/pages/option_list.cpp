@@ -87,10 +87,7 @@ void OptionList::AddSlider(const char *key, const char *variable)
     PathElement &track = AddObject<PathElement>(slider, MakePlace(kValue + kArrow, 0, kTrack, kRow));
     const Vector2 ends[] = {{0, kRow / 2}, {kTrack, kRow / 2}};
     BuildCurveThrough(track.mCurve, ends);
-    AddImage(track,
-             MakePlace(-kThumb / 2, (kRow - kThumb) / 2, kThumb, kThumb),
-             Look::kAccent,
-             Look::kDiamondTexture);
+    AddImage(track, MakePlace(-kThumb / 2, (kRow - kThumb) / 2, kThumb, kThumb), Look::kAccent, Look::kDiamondTexture);
     slider.mTrackId = track.GetId();
     slider.mVariable.SetBindingName(variable);
     slider.mStepCount = 20;

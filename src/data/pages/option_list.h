@@ -1,7 +1,7 @@
 #pragma once
 
-// The lines of a page on which something is set: what it is at the left, its value at the right. All of them are changed
-// with left and right, or with the pointer.
+// The lines of a page on which something is set: what it is at the left, its value at the right. All of them are
+// changed with left and right, or with the pointer.
 //
 //     OptionList list(page.GetBody(), 180);
 //     list.AddSwitch("Display.VerticalSync", "Frontend.Options.Display.VerticalSync");

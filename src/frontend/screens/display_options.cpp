@@ -12,8 +12,8 @@
 
 namespace Kovra
 {
-static bool sIsUnsaved;                // the settings are not those of the file
-static DisplaySettings sSavedSettings; // when the page was opened
+static bool sIsUnsaved;                 // the settings are not those of the file
+static DisplaySettings sSavedSettings;  // when the page was opened
 static i32 sWidthBefore, sHeightBefore; // the resolution that a question may bring back
 
 static void ChooseCurrentResolution()
@@ -106,8 +106,7 @@ static void ChangeResolution(u32 index)
         sWidthBefore = gDisplaySettings.mWidth;
         sHeightBefore = gDisplaySettings.mHeight;
         SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight));
-        ShowConfirmBox(
-            Names::kKeepResolutionQuestion, nullptr, RevertResolution, gDisplaySettings.mConfirmSeconds);
+        ShowConfirmBox(Names::kKeepResolutionQuestion, nullptr, RevertResolution, gDisplaySettings.mConfirmSeconds);
     }
 }
 

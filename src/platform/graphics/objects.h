@@ -110,7 +110,7 @@ public:
     const u32 *GetSpirv() const { return mWords + mCount - mHead->mCodeWords; }
     u32 GetSpirvCount() const { return mHead->mCodeWords; }
 
-    u32 mId = 0; // never used again
+    u32 mId = 0;   // never used again
     u64 mHash = 0; // of its code
     const SetLayout *mSetLayout = nullptr;
     u32 mConstantSlots = 0; // bit n: reads register n

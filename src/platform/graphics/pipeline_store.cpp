@@ -115,10 +115,10 @@ VkPipelineCache GetPipelineCache()
 
 static KnownRecipe *FindRecipe(const Recipe &recipe)
 {
-    KnownRecipe *found =
-        std::find_if(sRecipes.begin(),
-                     sRecipes.end(),
-                     [&](const KnownRecipe &known) { return std::memcmp(&known.mRecipe, &recipe, sizeof(recipe)) == 0; });
+    KnownRecipe *found = std::find_if(sRecipes.begin(),
+                                      sRecipes.end(),
+                                      [&](const KnownRecipe &known)
+                                      { return std::memcmp(&known.mRecipe, &recipe, sizeof(recipe)) == 0; });
     return found != sRecipes.end() ? found : nullptr;
 }
 
@@ -263,8 +263,7 @@ static bool MakeFromRecipe(const Recipe &recipe)
     const Part *pixel = recipe.mPixelShader ? FindPart(recipe.mPixelShader) : nullptr;
     const Part *layout = recipe.mLayout ? FindPart(recipe.mLayout) : nullptr;
     if (!vertex || !vertex->mShader || vertex->mShader->GetStage() != ShaderStage::Vertex ||
-        (recipe.mPixelShader &&
-         (!pixel || !pixel->mShader || pixel->mShader->GetStage() != ShaderStage::Pixel)) ||
+        (recipe.mPixelShader && (!pixel || !pixel->mShader || pixel->mShader->GetStage() != ShaderStage::Pixel)) ||
         (recipe.mLayout && (!layout || !layout->mLayout)))
     {
         return false;

@@ -227,7 +227,8 @@ bool VulkanLayout::Create(const VertexElement *elements, u32 count)
         mSlots |= 1u << element.mSlot;
         const u32 numbers[] = {
             element.mIndex, element.mSlot, element.mPerInstance, static_cast<u32>(element.mFormat), element.mOffset};
-        mHash = HashContents(numbers, sizeof(numbers), HashContents(element.mSemantic, sizeof(element.mSemantic), ~mHash));
+        mHash =
+            HashContents(numbers, sizeof(numbers), HashContents(element.mSemantic, sizeof(element.mSemantic), ~mHash));
     }
     AddPipelinePart(*this);
     return true;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What draws need is compiled while levels load, so that no frame of the game waits for the driver. A file in the user's
-// folder tells what earlier runs have needed. Main thread.
+// What draws need is compiled while levels load, so that no frame of the game waits for the driver. A file in the
+// user's folder tells what earlier runs have needed. Main thread.
 
 namespace Kovra
 {

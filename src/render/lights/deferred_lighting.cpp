@@ -99,8 +99,8 @@ struct LightingResources
 constexpr u32 kParamsSlot = 4;
 constexpr u32 kProjectorTextureSlot = 1; // and the next
 constexpr u32 kDepthSlot = 28;
-constexpr u32 kGBufferSlot = 24;         // and the next
-constexpr u32 kCubeTextureSlot = 26;     // and the next
+constexpr u32 kGBufferSlot = 24;     // and the next
+constexpr u32 kCubeTextureSlot = 26; // and the next
 
 /// The material lookup texture holds halves, so that it reaches up to 2.
 constexpr f32 kLookupScale = 2;
