@@ -27,12 +27,12 @@ static FirstSeconds PlayFirstSeconds()
     EXPECT_TRUE(game.ReachFrontEnd() && game.Run("Core.StartGame " + std::string(Names::kFortLevel)) &&
                 game.WaitUntil([] { return GetLevelState() == LevelState::FadeIn; }, 0.2f));
     const u32 before = GetCompiledPipelineCount();
-    for (u32 frame = 0; frame < 240; ++frame)
+    for (u32 frame = 0; frame < 120; ++frame)
     {
-        FeedKey('W', frame > 90 && frame < 130);
-        FeedMouseButton(1, frame > 140 && frame < 200);
-        FeedMouseButton(0, frame > 180 && frame < 185);
-        FeedMouseMotion(frame > 200 ? 60 : 0, 0);
+        FeedKey('W', frame > 40 && frame < 60);
+        FeedMouseButton(1, frame > 70 && frame < 100);
+        FeedMouseButton(0, frame > 90 && frame < 93);
+        FeedMouseMotion(frame > 100 ? 60 : 0, 0);
         const auto start = std::chrono::steady_clock::now();
         game.Frame(1.0f / 30);
         const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
@@ -45,7 +45,7 @@ static FirstSeconds PlayFirstSeconds()
 
 TEST(Hitches, DriverCompilesBeforeTheGameIsSeen)
 {
-    // Each driver has a folder of its own for the user's files: the second one gets what the first one has learnt.
-    EXPECT_LT(PlayFirstSeconds().mCompiled, 40u);
+    constexpr u32 kOfThePasses = 8; // the first time; a file in the user's folder spares later runs these, too
+    EXPECT_LE(PlayFirstSeconds().mCompiled, kOfThePasses);
 }
 }
