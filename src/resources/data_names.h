@@ -38,6 +38,7 @@ inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kOptionsPage = "Options";
 inline constexpr const char *kHUDPage = "HUD";
+inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
 inline constexpr const char *kGameOverPage = "GameOver";
 inline constexpr const char *kMissionCompletePage = "MissionComplete";
@@ -47,10 +48,16 @@ inline constexpr const char *kMissionCompletePage = "MissionComplete";
 inline constexpr const char *kPointerTexture = "\\mouse_pointers\\arrow.dds";
 inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 
+// Particle effects. Those of a level's surfaces are named by their materials.
+
+inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
+inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
+
 // Categories of texts, and the keys of those texts that code asks for
 
 inline constexpr const char *kMenuTexts = "Menu";
 inline constexpr const char *kPlatformTexts = "Platform_Menu";
+inline constexpr const char *kObjectiveTexts = "Objectives";
 
 inline constexpr const char *kLegalText = "Legal.Notice"; // of kPlatformTexts, all others of kMenuTexts
 inline constexpr const char *kLeaveQuestion = "Question.Leave";
