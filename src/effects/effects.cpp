@@ -230,6 +230,7 @@ static void DrawParticlesBelowWater()
 
 void InitEffects()
 {
+    sLastHandle = kNoEffect;
     StartEffectStores();
     InitNoiseTables();
     CreateParticleResources();

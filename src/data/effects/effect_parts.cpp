@@ -75,6 +75,8 @@ EffectLayer MakeSmoke(const Vector3 &colour, f32 alpha, f32 lifetime, f32 size, 
     look.mSoftness = 0.4f;
     look.mFlags = ParticleTemplate::Lit | ParticleTemplate::RandomLifetime | ParticleTemplate::SpinsBothWays |
                   ParticleTemplate::FadesNear;
+    layer.mEmitter.mFlags |= EmitterTemplate::FeelsWind;
+    layer.mEmitter.mWindFactor = 0.5f;
     look.mNearFadeEnd = 1.5f;
     look.mNearFadeStart = 0.2f;
     return layer;
