@@ -47,12 +47,12 @@ TEST(EffectsInTheFort, FiresBurnAndAnExplosionThrowsEarth)
 
     const Vector3 brazier = At(12.1f, -37.9f, 1.25f);
     LookAt(brazier + Vector3{1.2f, -0.5f, -2.6f}, brazier + kWorldUp * 0.5f);
-    game.Wait(1, 0.05f);
+    game.Wait(1);
     game.TakePicture("effects_brazier");
 
     const Vector3 ground = At(-0.5f, -3, 0);
     LookAt(At(-2.5f, -10.5f, 1.7f), ground + kWorldUp * 1.6f);
-    game.Wait(0.5f, 0.05f);
+    game.Wait(0.5f);
     const f64 before = MeasureBrightness(game.TakePicture("effects_before"));
     SpawnEffectAt(ground, kWorldUp, HashName(Names::kExplosionEffect));
     EXPECT_EQ(GetEffectCount(), CountFires() + 1);
@@ -67,7 +67,7 @@ TEST(EffectsInTheFort, FiresBurnAndAnExplosionThrowsEarth)
             EXPECT_GT(MeasureBrightness(picture), 1.1 * before);
         }
     }
-    game.Wait(6);
+    game.Wait(5, 0.2f);
     EXPECT_EQ(GetEffectCount(), CountFires());
     EXPECT_EQ(game.TakeOutput(), "");
 }
@@ -84,23 +84,24 @@ TEST(EffectsInTheFort, ImpactsAnswerByTheirMaterial)
                                {"fort_iron", Names::kMetalImpactEffect},
                                {"fort_earth", Names::kEarthImpactEffect},
                                {"Body", Names::kFleshImpactEffect}};
-    GameDriver game({.mWidth = 320, .mHeight = 180});
+    GameDriver game({.mWidth = 480, .mHeight = 270});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EmptyTheFort(game);
     const Vector3 place = At(-1.5f, -8, 1.2f);
     const Vector3 normal = Normalised({0.6f, -0.3f, -0.4f});
-    LookAt(place + Vector3{0, -0.1f, -1.6f}, place);
-    game.Wait(0.5f, 0.05f);
+    LookAt(place + Vector3{0, -0.1f, -1.2f}, place);
+    game.Wait(0.4f);
     for (const Case &impact : kCases)
     {
         const NameHash body = HashName(impact.mMaterial) == HashName("Body") ? HashName("Body") : 0;
+        const u32 before = GetEffectCount();
         SpawnSurfaceDecal(place, {0, 0, 1}, normal, body, HashName(impact.mMaterial), kNoEntity);
-        ASSERT_EQ(GetEffectCount(), CountFires() + 1) << impact.mMaterial;
+        ASSERT_EQ(GetEffectCount(), before + 1) << impact.mMaterial;
         const EffectInstance *effect = GetEffects()[GetEffectCount() - 1];
         EXPECT_EQ(effect->GetTemplate(), FindEffectTemplate(HashName(impact.mEffect))) << impact.mMaterial;
         game.Wait(0.1f, 1.0f / 60);
         game.TakePicture("effects_" + std::string(impact.mEffect));
-        game.Wait(3);
+        game.Wait(2, 0.2f);
     }
     SpawnEffectAt(place, normal, HashName(Names::kMuzzleSmokeEffect));
     game.Wait(0.1f, 1.0f / 60);

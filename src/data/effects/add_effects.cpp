@@ -13,12 +13,12 @@ namespace Kovra
 static constexpr f32 kGravity = 9.8f;
 static constexpr f32 kProbeScale = 0.25f;
 
-static constexpr Vector3 kStoneDust = {0.5f, 0.47f, 0.42f};
+static constexpr Vector3 kStoneDust = {0.95f, 0.88f, 0.78f};
 static constexpr Vector3 kStone = {0.42f, 0.4f, 0.37f};
 static constexpr Vector3 kEarth = {0.16f, 0.11f, 0.07f};
-static constexpr Vector3 kEarthDust = {0.34f, 0.27f, 0.2f};
+static constexpr Vector3 kEarthDust = {0.42f, 0.33f, 0.24f};
 static constexpr Vector3 kWood = {0.5f, 0.34f, 0.2f};
-static constexpr Vector3 kWoodDust = {0.5f, 0.42f, 0.32f};
+static constexpr Vector3 kWoodDust = {0.9f, 0.75f, 0.55f};
 static constexpr Vector3 kBlood = {0.3f, 0.012f, 0.01f};
 static constexpr Vector3 kFireSmoke = {0.14f, 0.13f, 0.125f};
 
@@ -112,32 +112,37 @@ static void AddExplosion(ChunkFileWriter &file)
     SetSamples(effect.mLightIntensityCurve, {7.0f, 4.5f, 1.8f, 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
     effect.mLightRadius = 14;
 
-    EffectLayer fireball = MakeFire(2.6f, 0.45f, 0.75f);
-    fireball.mLook.mFlags &= ~u32(ParticleTemplate::FixedAngle);
+    EffectLayer fireball = MakeFire(3.2f, 0.5f, 1.1f);
     fireball.mPicture = ParticlePicture::Puff;
+    fireball.mLook.mFlags &= ~u32(ParticleTemplate::FixedAngle);
+    for (Vector4 &colour : fireball.mLook.mColourTrack.mSamples)
+    {
+        colour.y *= 0.6f;
+        colour.z *= 0.35f;
+    }
     WriteEffect(file,
                 Names::kExplosionEffect,
                 std::move(effect),
-                Join(Burst(MakeSmoke({0.2f, 0.18f, 0.16f}, 0.85f, 4.5f, 0.6f, 2.6f),
+                Join(Burst(MakeSmoke(kEarthDust, 0.6f, 3, 0.7f, 2.4f),
                            26,
-                           {.mSpeed = 6, .mSpeedSpread = 0.7f, .mCone = 75, .mGravity = -0.35f, .mDrag = 3.2f},
-                           0.4f),
-                     Burst(MakeSmoke(kEarthDust, 0.7f, 2.6f, 0.4f, 2.0f),
-                           22,
-                           {.mSpeed = 9, .mSpeedSpread = 0.5f, .mCone = 88, .mGravity = 0.2f, .mDrag = 3.5f},
+                           {.mSpeed = 13, .mSpeedSpread = 0.4f, .mCone = 89, .mGravity = 0.1f, .mDrag = 3.2f},
                            0.3f),
+                     Burst(MakeSmoke({0.05f, 0.045f, 0.04f}, 1, 5, 1.0f, 2.7f),
+                           40,
+                           {.mSpeed = 11, .mSpeedSpread = 0.85f, .mCone = 60, .mGravity = -0.5f, .mDrag = 3.2f},
+                           0.5f),
                      Burst(std::move(fireball),
-                           18,
-                           {.mSpeed = 6, .mSpeedSpread = 0.7f, .mCone = 85, .mGravity = -1, .mDrag = 5},
-                           0.35f),
-                     Burst(MakeFlash({9, 7, 4.5f}, 0.09f, 2.4f), 1, {}),
-                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 1.9f, 0.07f),
-                           70,
-                           {.mSpeed = 11, .mSpeedSpread = 0.75f, .mCone = 50, .mGravity = kGravity, .mDrag = 0.3f},
-                           0.3f),
-                     Burst(MakeSparks(9, 0.9f, 0.018f),
-                           45,
-                           {.mSpeed = 17, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity, .mDrag = 1.6f},
+                           26,
+                           {.mSpeed = 9, .mSpeedSpread = 0.8f, .mCone = 80, .mGravity = -1, .mDrag = 4.5f},
+                           0.4f),
+                     Burst(MakeFlash({9, 6, 3}, 0.1f, 3.2f), 1, {}),
+                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 2.2f, 0.13f),
+                           90,
+                           {.mSpeed = 13, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = kGravity, .mDrag = 0.3f},
+                           0.4f),
+                     Burst(MakeSparks(9, 0.9f, 0.022f),
+                           50,
+                           {.mSpeed = 18, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity, .mDrag = 1.6f},
                            0.2f)));
 }
 
@@ -146,8 +151,8 @@ static void AddMuzzleSmoke(ChunkFileWriter &file)
     WriteEffect(file,
                 Names::kMuzzleSmokeEffect,
                 MakeOnce(0.5f),
-                Join(Burst(MakeSmoke({0.55f, 0.55f, 0.55f}, 0.2f, 1.1f, 0.03f, 0.24f),
-                           5,
+                Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
+                           7,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
                      Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
 }
@@ -159,11 +164,11 @@ static void AddImpacts(ChunkFileWriter &file)
     WriteEffect(file,
                 Names::kStoneImpactEffect,
                 MakeOnce(kSeconds),
-                Join(Burst(MakeSmoke(kStoneDust, 0.5f, 1.3f, 0.05f, 0.42f),
-                           9,
+                Join(Burst(MakeSmoke(kStoneDust, 0.75f, 1.4f, 0.07f, 0.45f),
+                           12,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 32, .mGravity = 0.15f, .mDrag = 4.5f}),
-                     Burst(MakeDebris(ParticlePicture::Chip, kStone, 0.9f, 0.014f),
-                           14,
+                     Burst(MakeDebris(ParticlePicture::Chip, kStone, 0.9f, 0.024f),
+                           16,
                            {.mSpeed = 4.5f, .mSpeedSpread = 0.8f, .mCone = 50, .mGravity = kGravity}),
                      Burst(MakeSparks(5, 0.16f, 0.004f),
                            4,
@@ -171,10 +176,10 @@ static void AddImpacts(ChunkFileWriter &file)
     WriteEffect(file,
                 Names::kWoodImpactEffect,
                 MakeOnce(kSeconds),
-                Join(Burst(MakeSmoke(kWoodDust, 0.35f, 0.9f, 0.04f, 0.28f),
+                Join(Burst(MakeSmoke(kWoodDust, 0.5f, 0.9f, 0.05f, 0.3f),
                            6,
                            {.mSpeed = 1.8f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 0.2f, .mDrag = 4.5f}),
-                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.05f),
+                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.085f),
                            16,
                            {.mSpeed = 4.2f, .mSpeedSpread = 0.8f, .mCone = 48, .mGravity = kGravity, .mDrag = 0.5f})));
     WriteEffect(file,
@@ -188,19 +193,19 @@ static void AddImpacts(ChunkFileWriter &file)
     WriteEffect(file,
                 Names::kEarthImpactEffect,
                 MakeOnce(kSeconds),
-                Join(Burst(MakeSmoke(kEarthDust, 0.45f, 1.2f, 0.06f, 0.4f),
+                Join(Burst(MakeSmoke(kEarthDust, 0.7f, 1.2f, 0.07f, 0.42f),
                            8,
                            {.mSpeed = 2.4f, .mSpeedSpread = 0.7f, .mCone = 28, .mGravity = 0.3f, .mDrag = 4}),
-                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 0.9f, 0.022f),
+                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 0.9f, 0.035f),
                            18,
                            {.mSpeed = 4.2f, .mSpeedSpread = 0.7f, .mCone = 30, .mGravity = kGravity})));
     WriteEffect(file,
                 Names::kFleshImpactEffect,
                 MakeOnce(kSeconds),
-                Join(Burst(MakeSmoke(kBlood, 0.55f, 0.5f, 0.05f, 0.22f),
+                Join(Burst(MakeSmoke(kBlood, 0.75f, 0.5f, 0.05f, 0.22f),
                            7,
                            {.mSpeed = 1.5f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 1.5f, .mDrag = 4}),
-                     Burst(MakeDebris(ParticlePicture::Drop, kBlood, 0.7f, 0.02f),
+                     Burst(MakeDebris(ParticlePicture::Drop, kBlood, 0.7f, 0.028f),
                            16,
                            {.mSpeed = 2.8f, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity})));
 }

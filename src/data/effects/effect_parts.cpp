@@ -50,6 +50,8 @@ void SetBurst(EffectLayer &layer, u32 count, const Throw &way)
     layer.mEmitter.mFlags |= EmitterTemplate::Burst;
     layer.mEmitter.mBurstCount = count;
     layer.mEmitter.mDuration = 1;
+    DynamicArray<Vector4> &colours = layer.mLook.mColourTrack.mSamples;
+    colours[0].w = std::max(colours[0].w, colours[1].w); // it is there at once
 }
 
 void SetStream(EffectLayer &layer, f32 rate, f32 seconds, const Throw &way)
