@@ -17,6 +17,7 @@
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 #include "effects/effects.h"
+#include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -61,6 +62,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/objects/world_objects.h"
 #include "render/lights/lights.h"
 
 namespace Kovra
@@ -181,7 +183,7 @@ constexpr Step kLoaderSteps[] = {
     {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
-    {"model objects in the object types", nullptr},
+    {"kinds of world objects", StartObjectTypes},
     {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},
     {"rating notice variable", RegisterRatingNoticeVariable},
@@ -203,6 +205,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects", InitEffects},
     {"decals", nullptr},
     {"world entry table", nullptr},
+    {"world objects", InitWorldObjects},
     {"containers", nullptr},
     {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
@@ -210,7 +213,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
-    {"point registry", nullptr},
+    {"point registry", CreatePointRegistry},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
@@ -254,7 +257,7 @@ constexpr Step kShutdownSteps[] = {
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
     {"network pools", nullptr},
-    {"world objects", nullptr},
+    {"world objects", ShutdownWorldObjects},
     {"delayed responses", nullptr},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
@@ -281,7 +284,7 @@ constexpr Step kShutdownSteps[] = {
     {"model drawing", nullptr},
     {"display settings", StopDisplaySettings},
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
-    {"point registry", nullptr},
+    {"point registry", ResetPointRegistry},
     {"visibility", ClearVisibility},
     {"screen pass records", nullptr},
     {"online service", nullptr},

@@ -10,6 +10,7 @@
 #include "effects/effects.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
+#include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -64,6 +65,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "world/objects/world_objects.h"
 
 namespace Kovra
 {
@@ -344,7 +346,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"behaviour trees", ClearBehaviourTrees},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
-    {"point registry: ResetPointRegistry", nullptr},
+    {"point registry", ResetPointRegistry},
     {"animation, cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
@@ -352,7 +354,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
-    {"world objects", nullptr},
+    {"world objects", ResetWorldObjects},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"HUD", ResetHUD},
@@ -372,6 +374,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"characters", ResetCharacters},
+    {"world objects", ResetWorldObjects},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
