@@ -4,6 +4,9 @@
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
 #include "entity/messages/entity_message.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/explosion.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
@@ -14,7 +17,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kWeaponCategory = 0x9372777F;
 static constexpr f32 kAlwaysShownWithin = 10; // metres of the camera
 
 void (*gSpawnDecal)(const DecalRequest &request) = nullptr;
@@ -176,6 +178,11 @@ void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const 
 
 void ShowImpactRecord(const ImpactRecord &record)
 {
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mDamageType);
+    if (GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false))
+    {
+        ShowExplosion(record.mPosition, record.mNormal, record.mEffect);
+    }
     const RenderView &view = GetCurrentView();
     const Vector3 way = record.mPosition - view.mPosition;
     if (!FindBlueprint(kWeaponCategory, record.mWeapon) || view.CanSee(record.mPosition) ||
