@@ -36,6 +36,7 @@ inline constexpr const char *kLevelLoadingPage = "Loadout";
 inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
+inline constexpr const char *kOptionsPage = "Options";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
@@ -47,8 +48,15 @@ inline constexpr const char *kMissionCompletePage = "MissionComplete";
 inline constexpr const char *kPointerTexture = "\\mouse_pointers\\arrow.dds";
 inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 
-// Particle effects. Those of a level's surfaces are named by their materials.
+// Particle effects. Those that rise look up, those of an impact away from what was hit.
 
+inline constexpr const char *kBrazierEffect = "Brazier";
+inline constexpr const char *kTorchEffect = "Torch";
+inline constexpr const char *kStoneImpactEffect = "ImpactStone";
+inline constexpr const char *kWoodImpactEffect = "ImpactWood";
+inline constexpr const char *kMetalImpactEffect = "ImpactMetal";
+inline constexpr const char *kEarthImpactEffect = "ImpactEarth";
+inline constexpr const char *kFleshImpactEffect = "ImpactFlesh";
 inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
 inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
 
@@ -65,6 +73,8 @@ inline constexpr const char *kRestartPastCheckpointQuestion = "Question.RestartP
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
 inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
+inline constexpr const char *kKeepResolutionQuestion = "Question.KeepResolution";
+inline constexpr const char *kResetControlsQuestion = "Question.ResetControls";
 inline constexpr const char *kLevelFailure = "Notice.LevelFailure";
 inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }

@@ -820,15 +820,6 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
     WorldSurface embers = GetSurface(Stuff::Embers);
     embers.mPaint = [](WorldCorner &corner) { corner.mUv = ProjectPicture(corner.mPlace, kWorldUp); };
     AddLathe(mesh, flame, kEmbers, 10, embers);
-    for (const f32 angle : {0.3f, 0.3f + kPi / 3, 0.3f + 2 * kPi / 3})
-    {
-        AddCard(mesh,
-                flame + kWorldDown * 0.33f,
-                GetLevelDirection(angle) * 0.4f,
-                kWorldUp * 1.0f,
-                kWorldUp,
-                GetSurface(Stuff::Flame));
-    }
 }
 
 static constexpr u32 kLanternSides = 6;

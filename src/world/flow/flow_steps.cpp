@@ -7,6 +7,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/classes/places/point_registry.h"
@@ -17,7 +18,9 @@
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
+#include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -28,6 +31,7 @@
 #include "physics/joints.h"
 #include "physics/physics.h"
 #include "render/core/passes.h"
+#include "render/core/pipeline_file.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/lights/lights.h"
@@ -201,6 +205,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"profile of the player", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", LoadPlayerOptions}},
     {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
@@ -280,6 +285,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
+    {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
     {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
@@ -352,7 +358,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},
     {"textures of the level", ReleaseLevelTextures},
-    {"particle effects: ResetEffectsForLevel", nullptr},
+    {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", nullptr},
@@ -379,7 +385,8 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"delayed responses of rules", ClearDelayedResponses},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
-    {"particle effects, animation", nullptr},
+    {"particle effects", ResetEffectsForLevel},
+    {"animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
@@ -513,6 +520,7 @@ bool ListUnbuiltFlow(bool showHelp)
     ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
     ListUnbuiltUpdateTasks();
     ListUnbuiltNetworkSteps();
+    ListUnbuiltMenuCommands();
     ListUnbuiltRenderPasses();
     ListUnbuiltAudio();
     return true;
