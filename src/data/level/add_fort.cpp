@@ -11,6 +11,7 @@
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
+#include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
@@ -246,6 +247,7 @@ void AddFort(DataSet &data)
     WriteStartPoint(file);
     LinkSets links;
     WriteEnemies(file, links);
+    WriteSniperPoints(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

@@ -22,6 +22,16 @@ struct PlayMoveAction final : ActionNode
     explicit PlayMoveAction(u32 taskType) : ActionNode(kId, taskType) { mNotifies = true; }
     ~PlayMoveAction() override { delete mParameters; }
 
+    /// From text.
+    void TransferFields(NodeFields &fields, u32) override
+    {
+        fields(mMove);
+        MakeParameters();
+        if (mParameters)
+        {
+            mParameters->TransferFields(fields);
+        }
+    }
     void Load(Stream &stream) override
     {
         ReadVersioned(
@@ -64,13 +74,17 @@ private:
         }
         mIsInterruptible = version < 2 || ReadStreamBool(stream);
         mNotifies |= version < kBodyVersion;
-        const AiMoveType *type = FindAiMoveType(mMove);
-        delete mParameters;
-        mParameters = type && type->mCreateBlock ? type->mCreateBlock() : nullptr;
+        MakeParameters();
         if (mParameters)
         {
             mParameters->Read(stream);
         }
+    }
+    void MakeParameters()
+    {
+        const AiMoveType *type = FindAiMoveType(mMove);
+        delete mParameters;
+        mParameters = type && type->mCreateBlock ? type->mCreateBlock() : nullptr;
     }
 };
 
