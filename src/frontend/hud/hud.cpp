@@ -109,6 +109,23 @@ static void OfferMoves(const ActorClient &character)
     GetHUDPrompts().OfferAction(PromptId::Vault, action == LocomotionAction::Vault);
     GetHUDPrompts().OfferAction(PromptId::Climb,
                                 action != LocomotionAction::Vault && action != LocomotionAction::Other);
+    struct Row
+    {
+        LocomotionAction mAction;
+        PromptId mPrompt;
+    };
+    constexpr Row kUses[] = {{LocomotionAction::StealthKill, PromptId::KillSilently},
+                             {LocomotionAction::SearchCorpse, PromptId::SearchBody},
+                             {LocomotionAction::GrabBody, PromptId::CarryBody},
+                             {LocomotionAction::DropBody, PromptId::DropBody},
+                             {LocomotionAction::Mount, PromptId::ManGun},
+                             {LocomotionAction::Dismount, PromptId::LeaveGun}};
+    for (const Row &row : kUses)
+    {
+        const bool isPossible = loco && loco->mUseCandidate == row.mAction && !character.IsInMove();
+        GetHUDPrompts().OfferAction(row.mPrompt, isPossible);
+    }
+    GetHUDPrompts().OfferAction(PromptId::Revive, character.mReviveCandidate != kNoEntity);
 }
 
 void UpdateHUD()

@@ -18,6 +18,13 @@ enum class PromptId : i32
     Reload = 0,
     Vault = 1,
     Climb = 2,
+    KillSilently = 3,
+    SearchBody = 4,
+    CarryBody = 5,
+    DropBody = 6,
+    ManGun = 7,
+    LeaveGun = 8,
+    Revive = 9,
     Finished = 75, // and all above
 };
 

@@ -273,10 +273,10 @@ private:
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
     bool mHasPutWeaponAway = false; // for a move
-    u32 mAlertness = 0;  // 0 to 3, of an AI
-    u32 mLoopSound = 18; // none
-    f32 mCalmTime = 0;   // seconds since it was hurt
-    f32 mLastHealth = 0; // then
+    u32 mAlertness = 0;             // 0 to 3, of an AI
+    u32 mLoopSound = 18;            // none
+    f32 mCalmTime = 0;              // seconds since it was hurt
+    f32 mLastHealth = 0;            // then
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

@@ -15,7 +15,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kReach = 2; // metres
+static constexpr f32 kReach = 2;                               // metres
 static constexpr NameHash kGrabPoints = HashName("GrabPoint"); // list of a move set: blueprints of interactions
 
 /// A dead body that nobody has.

@@ -40,7 +40,8 @@ static VariantPool sPools[] = {{HashName("Dravik2_Move_ShotReaction"), 0x7674544
 /// 0 without data.
 static NameHash DrawVariant(NameHash move)
 {
-    VariantPool *pool = std::find_if(sPools, std::end(sPools), [move](const VariantPool &p) { return p.mMove == move; });
+    VariantPool *pool =
+        std::find_if(sPools, std::end(sPools), [move](const VariantPool &p) { return p.mMove == move; });
     const Blueprint *set = pool != std::end(sPools) ? FindBlueprint(kClipSetCategory, pool->mSet) : nullptr;
     const u32 count = CountIndexedBlueprintAttributes(set, kVariants, 2);
     if (count == 0)
@@ -111,8 +112,8 @@ bool GrenadeReactionMove::Begin(const MoveRequestView &view)
     const bool isKnown = std::isfinite(threat.x + threat.y + threat.z) && Dot3(threat, threat) > 1e-6f;
     mThreat = isKnown ? threat : Vector3();
     const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mThreat);
-    const NameHash side = local.z < 0 ? (local.x < 0 ? kBehindOnTheLeft : kBehind)
-                                      : (local.x < 0 ? kAheadOnTheLeft : kAhead);
+    const NameHash side =
+        local.z < 0 ? (local.x < 0 ? kBehindOnTheLeft : kBehind) : (local.x < 0 ? kAheadOnTheLeft : kAhead);
     NameHash clip = isKnown ? GetBlueprintInt(FindBlueprint(kClipSetCategory, kGrenadeSet), side, 0) : 0;
     clip = clip != 0 ? clip : DrawVariant(GetId());
     if (clip == 0)

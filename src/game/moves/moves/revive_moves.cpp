@@ -18,10 +18,10 @@ bool ToIncapacitatedMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
     ActorClient &character = GetCharacter();
     const Posture before = character.IsDowned() ? character.GetPreviousPosture() : character.GetPosture();
-    const NameHash attribute = request.mAnimation           ? request.mAnimation
+    const NameHash attribute = request.mAnimation          ? request.mAnimation
                                : before == Posture::Crouch ? kDownFromCrouch
                                : before == Posture::Prone  ? kDownFromProne
-                                                            : kDownFromStand;
+                                                           : kDownFromStand;
     if (!FindMoveAnimation(attribute))
     {
         return false;
@@ -105,9 +105,7 @@ ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kin
 
 static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
 {
-    const NameHash list = !request.mFirstFlag   ? 0x3F31AF6C
-                          : request.mSecondFlag ? 0x526699F9
-                                                : 0x49F3E0D0;
+    const NameHash list = !request.mFirstFlag ? 0x3F31AF6C : request.mSecondFlag ? 0x526699F9 : 0x49F3E0D0;
     const u32 count = CountIndexedBlueprintAttributes(set, list, 2);
     const u32 chosen = count > 0 ? static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1)) : 0;
     NameHash clip = 0;
@@ -128,8 +126,7 @@ bool ResurrectMove::Begin(const MoveRequestView &view)
     const auto request = ReadMoveRequest<ResurrectMoveRequest>(view);
     ActorClient &character = GetCharacter();
     mIsRising = mIsRestored = false;
-    const NameHash clip =
-        view ? ChooseRisingClip(FindBlueprint(kClipSetCategory, request.mAnimationSet), request) : 0;
+    const NameHash clip = view ? ChooseRisingClip(FindBlueprint(kClipSetCategory, request.mAnimationSet), request) : 0;
     if (clip == 0 || character.mCarrier != kNoEntity)
     {
         return false;

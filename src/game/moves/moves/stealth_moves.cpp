@@ -18,7 +18,7 @@ namespace Kovra
 static constexpr NameHash kKillSound = 0x97247082;
 static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move sets
 static constexpr NameHash kShakingBlow = 0xD2C22890, kShake = 0x06854F06, kPlainShake = 0x4350FFF9;
-static constexpr f32 kAlignTime = 0.25f;                           // seconds
+static constexpr f32 kAlignTime = 0.25f; // seconds
 
 StealthKillMove::StealthKillMove(GameMoveManager &manager, NameHash id, MoveKind kind)
     : TraversalMove(manager, id, kind)
@@ -154,8 +154,7 @@ bool StealthKilledMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimationBlend(0.15f, 0.2f, true);
     mPosition.Aim(victim.GetPosition(), kAlignTime, PathKind::Straight);
-    mOrientation.Aim(
-        QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kAlignTime, PathKind::Straight);
+    mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kAlignTime, PathKind::Straight);
     AttachMovePositionTarget();
     AttachMoveOrientationTarget();
     if (!GameMove::Begin(view))

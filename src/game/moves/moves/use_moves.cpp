@@ -189,8 +189,7 @@ bool SearchCorpseMove::Begin(const MoveRequestView &view)
     if (!(request.mDirection == Vector3()))
     {
         constexpr f32 kTurnTime = 0.3f; // seconds
-        mOrientation.Aim(
-            QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kTurnTime, PathKind::Straight);
+        mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kTurnTime, PathKind::Straight);
         AttachMoveOrientationTarget();
     }
     GetCharacter().HolsterWeapon();
