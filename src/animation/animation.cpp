@@ -7,12 +7,14 @@
 #include "animation/ik_chain_set.h"
 #include "animation/weight_modifier.h"
 #include "render/core/view.h"
+#include "resources/tags/value_selector.h"
 
 namespace Kovra
 {
 void StartAnimation()
 {
     RegisterTagTable();
+    RegisterValueSelectors();
     RegisterAnimationClips();
     RegisterAnimTemplates();
     RegisterPoseTables();
@@ -33,6 +35,7 @@ void StopAnimation()
     ClearPoseTables();
     ClearAnimTemplates();
     ClearAnimationClips();
+    ClearValueSelectors();
     ClearTagTable();
 }
 }

@@ -56,6 +56,7 @@ struct StepMemory
 }
 
 static StepMemory sStep;
+static DynamicArray<BodyId> sAwakeBodies;
 static PairTable<u32> sReportedPairs; // with the frame of their last event
 
 static bool MeetsOtherActiveBodies(const PhysicsBody &body)
@@ -252,8 +253,13 @@ static void EndFrame()
 {
     NoteObjectsMoved();
     sReportedPairs.RemoveStalePairs(gPhysicsWorld.mFrameCount);
+    sAwakeBodies.TruncateArray(0);
     for (const PhysicsBody *body : GetActiveBodies())
     {
+        if (IsAwakeFreeBody(*body) && !body->mRagdoll)
+        {
+            sAwakeBodies.GrowAndAppend(body->mId);
+        }
         if (body->Has(BodyHasImpact) && !body->mRagdoll)
         {
             const StaticImpact &hit = body->mImpact;
@@ -262,6 +268,11 @@ static void EndFrame()
         }
     }
     ReportRagdollImpacts();
+}
+
+Span<const BodyId> GetAwakeBodies()
+{
+    return {sAwakeBodies.GetData(), sAwakeBodies.GetCount()};
 }
 
 /// Takes whole steps out of the time that has come together. What is beyond the most that a frame makes is lost.

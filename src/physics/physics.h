@@ -6,7 +6,7 @@
 // The world advances in steps of kPhysicsStep, as many as fit into a frame. The work is spread over the task system,
 // and its result doesn't depend on the number of workers. All of these are for the main thread.
 
-#include "core/types.h"
+#include "physics/body_id.h"
 
 namespace Kovra
 {
@@ -19,6 +19,9 @@ void PhysicsFrameTask();
 /// What the task does with the frame's time. seconds: of real time. dilation: 0 to 1, the game time that passes in a
 /// second of it; slow motion has as many steps as ever, and each moves less.
 void StepPhysicsWorld(f32 seconds, f32 dilation = 1);
+
+/// The free bodies that have moved in the last frame with steps. Valid until the next one; some may be gone since.
+Span<const BodyId> GetAwakeBodies();
 
 /// Between levels, when the owners of bodies are gone: destroys all bodies, components, joints and force volumes.
 void ResetPhysicsWorld();

@@ -60,6 +60,7 @@
 #include "resources/text/text_tables.h"
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
+#include "world/objects/world_objects.h"
 #include "render/lights/lights.h"
 
 namespace Kovra
@@ -180,7 +181,7 @@ constexpr Step kLoaderSteps[] = {
     {"level catalogue", StartLevelCatalogue},
     {"message id of game traffic", nullptr},
     {"text language", StartTexts},
-    {"model objects in the object types", nullptr},
+    {"kinds of world objects", StartObjectTypes},
     {"loader thread", StartLoader},
     {"particle flush waits for its data", nullptr},
     {"rating notice variable", RegisterRatingNoticeVariable},
@@ -201,6 +202,7 @@ constexpr Step kSubsystemSteps[] = {
     {"AI", StartAi},
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
+    {"world objects", InitWorldObjects},
     {"containers", nullptr},
     {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
@@ -251,7 +253,7 @@ constexpr Step kShutdownSteps[] = {
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
     {"network pools", nullptr},
-    {"world objects", nullptr},
+    {"world objects", ShutdownWorldObjects},
     {"delayed responses", nullptr},
     {"actor configuration", nullptr},
     {"game modules", nullptr},

@@ -46,6 +46,11 @@ inline constexpr const char *kMissionCompletePage = "MissionComplete";
 inline constexpr const char *kPointerTexture = "\\mouse_pointers\\arrow.dds";
 inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 
+// Particle effects. Those of a level's surfaces are named by their materials.
+
+inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
+inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
+
 // Categories of texts, and the keys of those texts that code asks for
 
 inline constexpr const char *kMenuTexts = "Menu";

@@ -10,6 +10,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "physics/collision/ray_cast.h"
+#include "world/objects/container_record.h"
+#include "world/objects/model_object.h"
 
 namespace Kovra
 {
@@ -81,7 +83,10 @@ bool CharacterTargetMemory::IsLineOfSightBlocked(const Frame &frame) const
                          .mIgnoredEntity = mBrain.GetActor().GetId(),
                          .mExcludeMask = kSeesThrough};
     RayHit hit;
-    CastRay(query, hit);
+    {
+        const SwitchScope scope(gIsSightTest);
+        CastRay(query, hit);
+    }
     const EntityId partner = frame.mActor->mPartner;
     const bool isHim = hit.mEntity == frame.mActor->GetId() || (partner != kNoEntity && hit.mEntity == partner);
     return hit.mHitWorld || !(isHim || frame.mDistance - hit.mDistance < kAlmost);

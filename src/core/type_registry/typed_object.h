@@ -35,16 +35,17 @@ bool WriteRegisteredObject(Stream &stream, const Family *object)
     return isWritten;
 }
 
-/// Null for no object, for one whose class isn't in the registry, and for one that refused its data. The object belongs
-/// to the caller.
+/// Null for no object, which is no failure. False for one whose class isn't in the registry, and for one that refused
+/// its data. The object belongs to the caller.
 template <class Family>
-[[nodiscard]] Family *ReadRegisteredObject(const TypeRegistry<Family> &registry, Stream &stream)
+[[nodiscard]] bool ReadOptionalObject(const TypeRegistry<Family> &registry, Stream &stream, Family *&outObject)
 {
     RecordScope scope(stream);
+    outObject = nullptr;
     const TypedObjectHeader header = ReadTypedObjectHeader(stream);
     if (header.mTypeId == 0 || stream.HasFailed())
     {
-        return nullptr;
+        return !stream.HasFailed();
     }
     Family *object = registry.CreateRegisteredObject(header.mTypeId);
     if (!object && header.mHasSize)
@@ -60,7 +61,16 @@ template <class Family>
         delete object;
         object = nullptr;
     }
-    return object;
+    outObject = object;
+    return object != nullptr;
+}
+
+/// The same where there must be one: null when there is none.
+template <class Family>
+[[nodiscard]] Family *ReadRegisteredObject(const TypeRegistry<Family> &registry, Stream &stream)
+{
+    Family *object;
+    return ReadOptionalObject(registry, stream, object) ? object : nullptr;
 }
 
 /// Stops at the first object that fails.

@@ -63,6 +63,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "world/objects/world_objects.h"
 
 namespace Kovra
 {
@@ -351,7 +352,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"textures of the level", ReleaseLevelTextures},
     {"particle effects: ResetEffectsForLevel", nullptr},
     {"audio", UnloadLevelAudio},
-    {"world objects", nullptr},
+    {"world objects", ResetWorldObjects},
     {"ground cover", nullptr},
     {"menu actions", nullptr},
     {"HUD", ResetHUD},
@@ -371,6 +372,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"entities", TearDownWorld},
     {"characters", ResetCharacters},
+    {"world objects", ResetWorldObjects},
     {"messages on their way", ClearDelayedLinks},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},

@@ -30,6 +30,7 @@
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
+#include "world/objects/world_objects.h"
 #include "render/lights/light_tree.h"
 #include "entity/classes/effects/dynamic_light.h"
 
@@ -89,11 +90,12 @@ static constexpr UpdateTask kTasks[] = {
     {"TuningTask", nullptr, Where::Level},
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
     {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
-    {"WorldObjectTask: UpdateWorldObjects", nullptr},
+    {"WorldObjectTask", UpdateWorldObjects},
     {"TypedNodeTask: typed nodes, vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
+    {"places of world objects", UpdateObjectPlaces},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", nullptr, Where::Level},
     {"AppearanceTask: of characters", nullptr},

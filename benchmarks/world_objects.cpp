@@ -1,0 +1,140 @@
+// Loose things of a level: each a compound of health, a model with a free body that lies still, and a lamp.
+
+#include "bench.h"
+#include "scenes.h"
+
+#include "core/text/name_hash.h"
+#include "core/threads/task_system.h"
+#include "hilly_ground.h"
+#include "physics/collision/collision_shape.h"
+#include "physics/physics.h"
+#include "render/models/model_instance.h"
+#include "render/models/models.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "world/objects/container_record.h"
+#include "world/objects/object_templates.h"
+#include "world/objects/world_objects.h"
+
+#include <memory>
+#include <vector>
+
+namespace Kovra
+{
+static constexpr u32 kObjects = 10'000;
+static constexpr u32 kCrate = 1, kModel = 2, kHealth = 3;
+
+/// A cube of half a metre.
+static void WriteCube(Stream &file)
+{
+    std::vector<MeshVertex> vertices;
+    for (u32 i = 0; i < kBoxCorners; ++i)
+    {
+        vertices.push_back({.mPosition = GetBoxCorner({0.25f, 0.25f, 0.25f}, i), .mNormal = kWorldUp});
+    }
+    const u16 indices[] = {0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5};
+    const MeshGroup group = {.mIndexCount = 12};
+    const ModelBone root;
+    (void)WriteModel(
+        file,
+        {.mName = "cube", .mBones = {&root, 1}, .mMesh = {{vertices.data(), kBoxCorners}, {indices, 12}, {&group, 1}}});
+}
+
+static void LoadTemplates()
+{
+    ChunkFileWriter file;
+    WriteCube(file);
+    ModelTemplate model;
+    model.mId = kModel;
+    model.mModel = HashName("cube");
+    model.mFlags = ModelTemplate::FreeBody;
+    WriteObjectTemplate(model, file);
+    ValueTemplate health;
+    health.mId = kHealth;
+    WriteObjectTemplate(health, file);
+    CompoundTemplate crate;
+    crate.mId = kCrate;
+    crate.mMembers.GrowAndAppend(kHealth);
+    crate.mMembers.GrowAndAppend(kModel);
+    WriteObjectTemplate(crate, file);
+    MemoryStream stream(file.Finish());
+    (void)ReadChunks(stream, "objects");
+}
+
+/// A hundred metres in each direction, at height 0.
+static bool LoadFloor()
+{
+    std::vector<StaticTriangleSource> triangles;
+    for (u32 cell = 0; cell < 22 * 22; ++cell)
+    {
+        const f32 x = f32(cell % 22) * 5 - 5, z = f32(cell / 22) * 5 - 5;
+        AddQuad(triangles, {{x, 0, z}, {x + 5, 0, z}, {x + 5, 0, z + 5}, {x, 0, z + 5}});
+    }
+    StaticWorld world;
+    return BuildStaticWorld(world, {triangles.data(), u32(triangles.size())}) && LoadGround(world);
+}
+
+static void PlaceObject(ContainerRecord &record, u32 index)
+{
+    record.mTop = CreateWorldObject(kCrate, record, nullptr);
+    record.mTop->SetIdList({1, {kStateOn}});
+    AttachContext context;
+    record.mTop->Attach(nullptr, context);
+    record.mTop->SetTransform({f32(index % 100), -0.25f, f32(index / 100)}, {});
+}
+
+void Bench_world_objects()
+{
+    InitTaskSystem();
+    InitPhysicsWorld();
+    StartModels();
+    StartObjectTypes();
+    LoadTemplates();
+    if (!LoadFloor())
+    {
+        return;
+    }
+    std::vector<std::unique_ptr<ContainerRecord>> records;
+    const auto place = [&records]
+    {
+        for (u32 i = 0; i < kObjects; ++i)
+        {
+            records.push_back(std::make_unique<ContainerRecord>());
+            PlaceObject(*records.back(), i);
+        }
+    };
+    const auto remove = [&records]
+    {
+        for (const auto &record : records)
+        {
+            DestroyWorldObject(record->mTop);
+        }
+        records.clear();
+    };
+    f64 loading = 1e30;
+    for (u32 run = 0; run < 3; ++run)
+    {
+        remove();
+        const f64 time = MeasureSeconds(1, place);
+        loading = time < loading ? time : loading;
+    }
+    ReportBenchmark("world objects: load 10,000", loading, 0, 50e-3);
+    const auto update = []
+    {
+        UpdateWorldObjects();
+        UpdateObjectPlaces();
+    };
+    for (u32 frame = 0; frame < 240 && (frame < 10 || !GetAwakeBodies().IsEmpty()); ++frame)
+    {
+        StepPhysicsWorld(1.0f / 60); // until all lie still
+        update();
+    }
+    ReportBenchmark("world objects: frame of 10,000 idle ones", MeasureSeconds(100, update), 0, 0.2e-3);
+    remove();
+    ResetWorldObjects();
+    ShutdownWorldObjects();
+    ClearModels();
+    ShutdownPhysicsWorld();
+    ShutdownTaskSystem();
+}
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+// Particle effects: fire, smoke, sparks, dust. Data files describe them; whoever shows one holds its handle.
+//
+//     SpawnEffectAt(place, normal, HashName(Names::kGrenadeEffect)); // plays once and goes
+//
+//     mSmoke = SpawnEffectAt(place, kWorldUp, name);
+//     SetEffectPosition(mSmoke, newPlace); // clears the handle when the effect has ended
+//     StopEffect(mSmoke, false);           // no new particles; those in the air live on
+//     ReleaseEffect(mSmoke);               // all gone, the handle is cleared
+//
+// Effects look along +z of their orientation. kNoEffect and handles of effects that have ended do nothing anywhere.
+//
+// Main thread. A frame updates them on all processors, from StartEffectUpdate until a pass draws the first of them.
+
+#include "core/maths/matrix.h"
+#include "effects/effect_types.h"
+
+namespace Kovra
+{
+struct Spline;
+struct SpawnShape;
+
+/// kNoEffect when there is no such effect, or when too many live.
+/// `shape`: where particles are born, instead of where the data say. Copied.
+EffectHandle SpawnEffect(const Vector3 &position, const Matrix3 &orientation, NameHash effect,
+                         u32 flags = kEffectInAllViews, EntityId owner = kNoEntity, const SpawnShape *shape = nullptr);
+/// Along a direction: up for what rises, away from the wall for what a shot throws out of it.
+EffectHandle SpawnEffectAt(const Vector3 &position, const Vector3 &direction, NameHash effect,
+                           u32 flags = kEffectInAllViews, EntityId owner = kNoEntity,
+                           const SpawnShape *shape = nullptr);
+
+/// Finished for what doesn't live.
+EffectState GetEffectState(EffectHandle handle);
+
+/// From its beginning, also when it is idle.
+void RestartEffect(EffectHandle handle);
+/// immediate: without the particles that live.
+void StopEffect(EffectHandle handle, bool immediate);
+/// With all of its particles. Clears the handle.
+void ReleaseEffect(EffectHandle &handle);
+void SetEffectHidden(EffectHandle handle, bool isHidden);
+
+// False, with the handle cleared, when the effect has ended. `carry`: its particles move with it.
+bool SetEffectTransform(EffectHandle &handle, const Vector3 &position, const Matrix3 &orientation, bool carry = false);
+bool SetEffectPosition(EffectHandle &handle, const Vector3 &position, bool carry = false);
+
+// Parameters: right after the spawn, before anything of it is seen.
+
+void SetEffectScales(EffectHandle handle, const EffectScales &scales);
+/// Particles bounce off it, on the side that the normal points to.
+void SetEffectPlane(EffectHandle handle, const Vector3 &point, const Vector3 &normal);
+/// Particles travel along it. The path is the caller's and outlives the effect.
+void SetEffectPath(EffectHandle handle, const Spline *path);
+void SetEffectBucket(EffectHandle handle, EffectBucket bucket);
+/// 0 to 1: how much of its pass is behind.
+void SetEffectElapsed(EffectHandle handle, f32 elapsed);
+}

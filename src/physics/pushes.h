@@ -1,0 +1,22 @@
+#pragma once
+
+// For what pushes everything in a place: blasts, wind, traps. Main thread, between the steps of the world.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/bounds.h"
+#include "physics/body_id.h"
+
+namespace Kovra
+{
+struct PushableBody
+{
+    BodyId mId;
+    EntityId mOwner;
+    Vector3 mCentre; // of mass
+};
+
+/// Replaces the list with the free and frame-moved bodies whose bounds meet the box.
+void CollectPushableBodies(DynamicArray<PushableBody> &outBodies, const Bounds &box);
+/// impulse: kilogram metres per second. Nothing happens to one that is gone.
+void PushBody(BodyId body, const Vector3 &impulse, const Vector3 &point);
+}

@@ -1,0 +1,400 @@
+#include "world/objects/shown_objects.h"
+
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/random.h"
+#include "effects/effects.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/objects/compound_object.h"
+#include "world/objects/container_record.h"
+#include "world/objects/object_events.h"
+
+#include <utility>
+
+namespace Kovra
+{
+static constexpr f32 kSoundFade = 0.25f; // seconds
+
+// Sounds
+
+SoundObject::SoundObject(SoundTemplate &objectTemplate, ContainerRecord &record) : WorldObject(objectTemplate, record)
+{
+    StartHidden(GetSwitch(SoundTemplate::StartsHidden, 0x889EDA81));
+}
+
+SoundObject::~SoundObject()
+{
+    StopSound(&mSound, kSoundFade);
+}
+
+bool SoundObject::GetSwitch(u32 flag, NameHash attribute) const
+{
+    return GetBlueprintBool(mTemplate.FindObjectBlueprint(), attribute, GetTemplate().mFlags & flag);
+}
+
+void SoundObject::Start()
+{
+    const NameHash event = GetBlueprintInt(mTemplate.FindObjectBlueprint(), 0xEBEBFAEB, GetTemplate().mEvent);
+    if (event)
+    {
+        PlaySound(
+            {.mEvent = FindSoundEvent(event), .mOutHandle = &mSound, .mPosition = &mPosition, .mOwner = mOwnerEntity});
+    }
+}
+
+void SoundObject::SetShown(bool isShown)
+{
+    SetFlag(Shown, isShown);
+    if (!GetSwitch(SoundTemplate::Enabled, 0x1718B968))
+    {
+        return;
+    }
+    const bool isActive = isShown != GetSwitch(SoundTemplate::AudibleWhileHidden, 0x4069DC77);
+    if (!GetSwitch(SoundTemplate::Restarts, 0x18437D78))
+    {
+        if (!Has(Hidden))
+        {
+            SetSoundVolume(mSound, isActive ? 1 : 0);
+        }
+    }
+    else if (!isActive)
+    {
+        StopSound(&mSound, kSoundFade);
+        Start();
+    }
+}
+
+void SoundObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
+{
+    SetSoundPosition(mSound, position);
+    WorldObject::SetTransform(position, orientation);
+}
+
+void SoundObject::SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter)
+{
+    SetSoundPosition(mSound, position);
+    WorldObject::SetTransformEx(position, orientation, updateOuter);
+}
+
+void SoundObject::Attach(WorldObject *outer, AttachContext &context)
+{
+    const bool isNew = !Has(Attached);
+    WorldObject::Attach(outer, context);
+    if (isNew && !Has(Hidden))
+    {
+        ScheduleObjectEvent(0, GetReference(), kStartEvent);
+        AddToUpdateList(GetReference());
+    }
+}
+
+/// What is switched off is silent at once.
+void SoundObject::OnHidden()
+{
+    StopSound(&mSound, kSoundFade);
+}
+
+void SoundObject::Update()
+{
+    if (mSound != kNoSound && !IsSoundPlaying(mSound))
+    {
+        ReleaseSound(&mSound);
+        SetHidden(true);
+        RemoveFromUpdateList(GetReference());
+    }
+}
+
+/// One that restarts when it falls silent begins with that.
+void SoundObject::HandleEvent(u32 event)
+{
+    const bool waits = GetSwitch(SoundTemplate::Enabled, 0x1718B968) && GetSwitch(SoundTemplate::Restarts, 0x18437D78);
+    if (event == kStartEvent && !Has(Hidden) && !waits)
+    {
+        Start();
+        SetShown(Has(Shown));
+    }
+}
+
+// Particles
+
+EffectObject::EffectObject(EffectObjectTemplate &objectTemplate, ContainerRecord &record)
+    : WorldObject(objectTemplate, record)
+{
+    StartHidden(objectTemplate.mFlags & EffectObjectTemplate::StartsHidden);
+}
+
+/// While its compound changes, what is in the air may die out.
+EffectObject::~EffectObject()
+{
+    StopEffect(mEffect, !gWorldObjectSwitches.mIsUpdatingPlacement);
+}
+
+void EffectObject::Attach(WorldObject *outer, AttachContext &context)
+{
+    const bool isNew = !Has(Attached);
+    WorldObject::Attach(outer, context);
+    if (isNew)
+    {
+        ScheduleObjectEvent(GetTemplate().mStartDelay, GetReference(), kSpawnEvent);
+    }
+}
+
+void EffectObject::HandleEvent(u32 event)
+{
+    if (event != kSpawnEvent)
+    {
+        return;
+    }
+    Spawn();
+    const EffectObjectTemplate &effect = GetTemplate();
+    if (effect.mMostDelay > 0)
+    {
+        ScheduleObjectEvent(RandomFloatInRange(effect.mLeastDelay, effect.mMostDelay), GetReference(), kSpawnEvent);
+    }
+}
+
+void EffectObject::Spawn()
+{
+    StopEffect(std::exchange(mEffect, kNoEffect), true);
+    const EffectObjectTemplate &effect = GetTemplate();
+    if (Has(Hidden) || effect.mEffect == 0)
+    {
+        return;
+    }
+    mEffect = SpawnEffect(mPosition, mOrientation, effect.mEffect, kEffectInAllViews, mOwnerEntity);
+    if (effect.mEffectFlags & EffectObjectTemplate::kHasPath)
+    {
+        SetEffectPath(mEffect, &effect.mPath);
+    }
+    if (!Has(Shown))
+    {
+        SetShown(false);
+    }
+}
+
+/// What is in the air already goes on.
+void EffectObject::OnHidden()
+{
+    StopEffect(std::exchange(mEffect, kNoEffect), false);
+}
+
+void EffectObject::SetShown(bool isShown)
+{
+    SetFlag(Shown, isShown);
+    if (GetTemplate().mFlags & EffectObjectTemplate::HidesWithObject)
+    {
+        SetEffectHidden(mEffect, !isShown);
+    }
+}
+
+void EffectObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
+{
+    SetTransformEx(position, orientation, false);
+    WorldObject::SetTransform(position, orientation);
+}
+
+void EffectObject::SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter)
+{
+    if (mEffect != kNoEffect && !IsSamePlace(position, orientation, mPosition, mOrientation))
+    {
+        SetEffectTransform(mEffect, position, orientation);
+    }
+    WorldObject::SetTransformEx(position, orientation, updateOuter);
+}
+
+// Lights
+
+LightWorldObject::LightWorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record)
+    : WorldObject(objectTemplate, record)
+{
+}
+
+static LightDefinition DefineLight(const LightTemplate &lamp)
+{
+    LightDefinition light;
+    light.mFlags |= (lamp.mFlags & LightTemplate::ClipBox ? u32(LightDefinition::ClipBox) : 0) |
+                    (lamp.mFlags & LightTemplate::LimitCone ? u32(LightDefinition::LimitCone) : 0);
+    light.mColour = lamp.mColour;
+    light.mShape = {.mRadius = lamp.mRadius,
+                    .mClipBox = lamp.mClipBox,
+                    .mClipRotation = lamp.mClipRotation,
+                    .mInnerLimit = lamp.mInnerLimit,
+                    .mOuterLimit = lamp.mOuterLimit,
+                    .mCubeTextures = {lamp.mCubeTextures[0], lamp.mCubeTextures[1]},
+                    .mCubeLerpDistance = lamp.mCubeLerpDistance};
+    light.mFalloffStart = lamp.mFalloffStart;
+    light.mFalloffPower = lamp.mFalloffPower;
+    light.mFadeStart = lamp.mFadeStart;
+    light.mFadeLength = lamp.mFadeLength;
+    light.mShadow = lamp.mShadow;
+    return light;
+}
+
+static LightDefinition DefineLight(const ProjectorTemplate &projector)
+{
+    LightDefinition light;
+    light.mKind = projector.mFlags & ProjectorTemplate::Spot ? LightKind::Spot : LightKind::Projector;
+    light.mFlags |= projector.mFlags & ProjectorTemplate::FixedSize ? u32(LightDefinition::FixedSize) : 0;
+    light.mColour = projector.mColour;
+    light.mProjection = {.mTexture = projector.mTexture,
+                         .mDetailTexture = projector.mDetailTexture,
+                         .mDetailScale = projector.mDetailScale,
+                         .mNear = projector.mNear,
+                         .mFar = projector.mFar,
+                         .mFieldOfView = projector.mFieldOfView,
+                         .mInnerAngle = projector.mInnerAngle,
+                         .mFixedHalfSize = projector.mFixedHalfSize,
+                         .mAspect = projector.mAspect,
+                         .mDetailScrollRate = projector.mDetailScrollRate,
+                         .mDetailScrollAmplitude = projector.mDetailScrollAmplitude};
+    light.mFalloffStart = projector.mFalloffStart < 0.99f ? projector.mFalloffStart : 0.99f;
+    light.mFalloffPower = projector.mFalloffPower;
+    light.mFadeStart = projector.mFadeStart;
+    light.mFadeLength = projector.mFadeLength;
+    light.mShadow = projector.mShadow;
+    return light;
+}
+
+/// As a curve of its compound has it now.
+void LightWorldObject::ApplyLight()
+{
+    const bool isLamp = GetType() == WorldObjectType::Light;
+    LightDefinition light = isLamp ? DefineLight(static_cast<const LightTemplate &>(mTemplate))
+                                   : DefineLight(static_cast<const ProjectorTemplate &>(mTemplate));
+    const u32 flags = isLamp ? static_cast<const LightTemplate &>(mTemplate).mFlags
+                             : static_cast<const ProjectorTemplate &>(mTemplate).mFlags;
+    light.mPosition = mPosition;
+    light.mOrientation = mOrientation;
+    if (flags & (isLamp ? u32(LightTemplate::ModulatesColour) : u32(ProjectorTemplate::ModulatesColour)))
+    {
+        const Vector3 &colour = light.mColour;
+        light.mColour = {colour.x * mModulation.mRed, colour.y * mModulation.mGreen, colour.z * mModulation.mBlue};
+    }
+    if (flags & (isLamp ? u32(LightTemplate::ModulatesStrength) : u32(ProjectorTemplate::ModulatesStrength)))
+    {
+        light.mIntensity *= mModulation.mIntensity;
+    }
+    if (flags & (isLamp ? u32(LightTemplate::ModulatesSize) : u32(ProjectorTemplate::ModulatesSize)))
+    {
+        light.mShape.mRadius *= mModulation.mAlpha;
+        light.mProjection.mFieldOfView *= mModulation.mAlpha;
+        light.mProjection.mInnerAngle *= mModulation.mAlpha;
+    }
+    mLight.ApplyLightSettings(light);
+}
+
+bool LightWorldObject::IsLit() const
+{
+    const u32 flags =
+        GetType() == WorldObjectType::Light
+            ? static_cast<const LightTemplate &>(mTemplate).mFlags & LightTemplate::SwitchesWithObject
+            : static_cast<const ProjectorTemplate &>(mTemplate).mFlags & ProjectorTemplate::SwitchesWithObject;
+    return Has(Placed) && !Has(Hidden) && (Has(Shown) || !flags);
+}
+
+void LightWorldObject::Attach(WorldObject *outer, AttachContext &context)
+{
+    const bool isNew = !Has(Attached);
+    WorldObject::Attach(outer, context);
+    const u32 modulated = GetType() == WorldObjectType::Light
+                              ? static_cast<const LightTemplate &>(mTemplate).mFlags & LightTemplate::Modulated
+                              : static_cast<const ProjectorTemplate &>(mTemplate).mFlags & ProjectorTemplate::Modulated;
+    if (isNew && modulated)
+    {
+        AddToUpdateList(GetReference());
+    }
+}
+
+/// Only for lights that something changes.
+void LightWorldObject::Update()
+{
+    ColourModulation modulation;
+    const bool isModulated = mOuter && mOuter->UpdateModulation(modulation);
+    if (isModulated || Has(IsModulated))
+    {
+        SetFlag(IsModulated, isModulated);
+        mModulation = modulation;
+        ApplyLight();
+    }
+}
+
+void LightWorldObject::SetShown(bool isShown)
+{
+    SetFlag(Shown, isShown);
+    mLight.SetLive(IsLit());
+}
+
+void LightWorldObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
+{
+    WorldObject::SetTransform(position, orientation);
+    ApplyLight();
+    mLight.SetLive(IsLit());
+}
+
+void LightWorldObject::SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter)
+{
+    const bool hasMoved = !IsSamePlace(position, orientation, mPosition, mOrientation);
+    WorldObject::SetTransformEx(position, orientation, updateOuter);
+    if (hasMoved)
+    {
+        ApplyLight();
+    }
+}
+
+void LightWorldObject::OnHidden()
+{
+    mLight.SetLive(false);
+}
+
+void LightWorldObject::OnShownAgain()
+{
+    WorldObject::OnShownAgain();
+    mLight.SetLive(IsLit());
+}
+
+// Glows
+
+static GlowObject *sGlows;
+
+GlowObject *GetGlowObjects()
+{
+    return sGlows;
+}
+
+GlowObject::GlowObject(ObjectTemplate &objectTemplate, ContainerRecord &record)
+    : WorldObject(objectTemplate, record), mNext(sGlows)
+{
+    if (mNext)
+    {
+        mNext->mPrevious = this;
+    }
+    sGlows = this;
+}
+
+GlowObject::~GlowObject()
+{
+    (mPrevious ? mPrevious->mNext : sGlows) = mNext;
+    if (mNext)
+    {
+        mNext->mPrevious = mPrevious;
+    }
+}
+
+bool GlowObject::IsLit() const
+{
+    const u32 switches =
+        GetType() == WorldObjectType::Corona
+            ? static_cast<const CoronaTemplate &>(mTemplate).mFlags & CoronaTemplate::SwitchesWithObject
+            : static_cast<const LightShaftTemplate &>(mTemplate).mFlags & LightShaftTemplate::SwitchesWithObject;
+    return Has(Placed) && !Has(Hidden) && (Has(Shown) || !switches);
+}
+
+ColourModulation GlowObject::GetModulation()
+{
+    ColourModulation modulation;
+    if (mOuter)
+    {
+        mOuter->UpdateModulation(modulation);
+    }
+    return modulation;
+}
+}

@@ -1,0 +1,461 @@
+#include "tests/game/object_fixture.h"
+#include "tests/world/template_samples.h"
+
+#include "entity/messages/system_messages.h"
+#include "world/objects/compound_object.h"
+#include "world/objects/container_record.h"
+#include "world/objects/model_object.h"
+#include "world/objects/object_events.h"
+#include "world/objects/object_state.h"
+#include "world/objects/object_types.h"
+#include "world/objects/physics_blocks.h"
+#include "world/objects/placement_holder.h"
+#include "world/objects/shown_objects.h"
+#include "world/objects/timed_objects.h"
+#include "world/objects/world_objects.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kBarrel = 1, kHealth = 2, kWhole = 3, kHalf = 4, kPiece = 5, kLamp = 6, kLampAlias = 7;
+constexpr NameHash kIsWhole = HashName("whole"), kIsBroken = HashName("broken");
+
+/// Stands for a container.
+class Owner final : public ObjectStateOwner
+{
+public:
+    ~Owner() { delete mState; }
+    EntityId GetOwnerId() const override { return 77; }
+    WorldObject *FindClientContent() const override { return mRecord.mTop; }
+    bool UpdateMemberWaypointBlocks(u32, const ObjectTemplate &, bool isBlocked) override
+    {
+        mBlocked += isBlocked ? 1 : -1;
+        return true;
+    }
+
+    ContainerRecord mRecord;
+    ObjectState *mState = nullptr;
+    i32 mBlocked = 0;
+};
+
+class WorldObjects : public ObjectTest
+{
+protected:
+    void SetUp() override
+    {
+        ObjectTest::SetUp();
+        StartObjectTypes();
+        InitWorldObjects();
+        LoadBoxModel("box");
+    }
+
+    void TearDown() override
+    {
+        ResetWorldObjects();
+        ShutdownWorldObjects();
+        ObjectTest::TearDown();
+    }
+
+    static void Load(std::initializer_list<const ObjectTemplate *> templates)
+    {
+        ChunkFileWriter file;
+        for (const ObjectTemplate *objectTemplate : templates)
+        {
+            WriteObjectTemplate(*objectTemplate, file);
+        }
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "templates"));
+    }
+
+    /// Whole above half of its health, and then two halves that fall; a lamp burns in it as long as it is whole.
+    static void LoadBarrel()
+    {
+        ValueTemplate health;
+        health.mId = kHealth;
+        ModelTemplate whole, half;
+        whole.mId = kWhole;
+        whole.mModel = half.mModel = HashName("box");
+        whole.mFlags = ModelTemplate::FreeBody | ModelTemplate::BlocksWays;
+        half.mId = kHalf;
+        half.mFlags = ModelTemplate::FreeBody | ModelTemplate::WaitsForPhysicsBlock;
+        AliasTemplate piece;
+        piece.mId = kPiece;
+        piece.mTarget = kHalf;
+        piece.mFlags = AliasTemplate::FollowsMainMember;
+        LightTemplate lamp;
+        lamp.mId = kLamp;
+        AliasTemplate lampAlias;
+        lampAlias.mId = kLampAlias;
+        lampAlias.mTarget = kLamp;
+        lampAlias.mOffset = {0, -1, 0};
+        lampAlias.mFlags = AliasTemplate::FollowsMainMember | AliasTemplate::HasOffset;
+        CompoundTemplate barrel;
+        barrel.mId = kBarrel;
+        for (const u32 member : {kHealth, kWhole, kPiece, kLampAlias})
+        {
+            barrel.mMembers.GrowAndAppend(member);
+        }
+        CompoundTemplate::State isWhole, isBroken;
+        isWhole.mName = kIsWhole;
+        for (const u32 member : {kHealth, kWhole, kLampAlias})
+        {
+            isWhole.mMappings.GrowAndAppend({member, 0, kStateOn});
+        }
+        isWhole.mThresholds.GrowAndAppend({kIsBroken, 50});
+        isBroken.mName = kIsBroken;
+        isBroken.mMappings.GrowAndAppend({kPiece, 0, kStateOn});
+        barrel.mStates.GrowAndAppend(std::move(isWhole));
+        barrel.mStates.GrowAndAppend(std::move(isBroken));
+        Load({&health, &whole, &half, &piece, &lamp, &lampAlias, &barrel});
+    }
+
+    static WorldObject *Place(ContainerRecord &record, u32 id, const Vector3 &position, NameHash state = kIsWhole)
+    {
+        record.mTop = CreateWorldObject(id, record, nullptr);
+        if (record.mTop)
+        {
+            record.mTop->SetIdList({1, {state}});
+            Attach(record);
+            record.mTop->SetTransform(position, {});
+        }
+        return record.mTop;
+    }
+
+    static AttachContext Attach(ContainerRecord &record)
+    {
+        AttachContext context;
+        context.mOwner = 77;
+        record.mTop->Attach(nullptr, context);
+        return context;
+    }
+
+    static void Remove(ContainerRecord &record) { DestroyWorldObject(std::exchange(record.mTop, nullptr)); }
+
+    static void PlayObjects(f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kFrame)
+        {
+            Play(kFrame);
+            UpdateWorldObjects();
+            UpdateObjectPlaces();
+        }
+    }
+
+    template <class Function>
+    static std::vector<u8> Write(Function &&write)
+    {
+        MemoryStream stream;
+        write(stream);
+        return {stream.GetData().begin(), stream.GetData().end()};
+    }
+};
+}
+
+TEST_F(WorldObjects, TemplatesOfEachKindAreStoredWhole)
+{
+    u32 kinds = 0;
+    VisitSampleTemplates(
+        [&](const ObjectTemplate &sample)
+        {
+            const std::vector<u8> stored = Write([&](Stream &stream) { sample.Write(stream); });
+            const std::unique_ptr<ObjectTemplate> copy(CreateTemplateByType(u32(sample.mType)));
+            ASSERT_NE(copy, nullptr) << u32(sample.mType);
+            MemoryStream stream(stored.data(), u32(stored.size()));
+            copy->Load(stream);
+            EXPECT_FALSE(stream.HasFailed()) << stream.GetFailure();
+            EXPECT_EQ(Write([&](Stream &again) { copy->Write(again); }), stored) << u32(sample.mType);
+            for (u32 length = 0; length < stored.size(); ++length)
+            {
+                const std::unique_ptr<ObjectTemplate> cut(CreateTemplateByType(u32(sample.mType)));
+                const std::vector<u8> part(stored.begin(), stored.begin() + length);
+                MemoryStream rest(part.data(), length);
+                cut->Load(rest);
+                EXPECT_TRUE(rest.HasFailed()) << u32(sample.mType) << " cut at " << length;
+            }
+            ++kinds;
+        });
+    EXPECT_EQ(kinds, 19u);
+}
+
+TEST_F(WorldObjects, OlderFormsOfModelsAreRead)
+{
+    struct Case
+    {
+        u32 mLayout, mStoredFlags, mFlags;
+        bool mFirst, mSecond;
+    };
+    for (const Case &old :
+         {Case{0, 0x205, 0x1C3000D, true, false}, Case{0, 0x80, 13, false, true}, Case{0, 2, 13, true, false}})
+    {
+        MemoryStream stream;
+        for (const u32 word : {old.mLayout, 21u, 22u, old.mStoredFlags, 23u, 24u, 1u, 25u, 26u})
+        {
+            WriteStreamU32(stream, word);
+        }
+        MemoryStream stored(stream.GetData());
+        ModelTemplate model;
+        model.Load(stored);
+        EXPECT_FALSE(stored.HasFailed());
+        EXPECT_EQ(model.mPlayerFlags, old.mFlags);
+        EXPECT_EQ(model.mTransitionSwitches[0], old.mFirst);
+        EXPECT_EQ(model.mTransitionSwitches[1], old.mSecond);
+        EXPECT_EQ(model.mModel, 21u);
+        EXPECT_EQ(model.mId, 25u);
+    }
+}
+
+TEST_F(WorldObjects, OnlyNewerVersionsReplaceATemplate)
+{
+    const auto load = [](u16 version, f32 value)
+    {
+        ValueTemplate health;
+        health.mId = kHealth;
+        health.mVersion = version;
+        health.mValue = value;
+        Load({&health});
+        return static_cast<const ValueTemplate *>(FindTypedRecordById(kHealth))->mValue;
+    };
+    EXPECT_EQ(load(3, 30), 30);
+    ContainerRecord record;
+    WorldObject *object = CreateWorldObject(kHealth, record, nullptr);
+    EXPECT_EQ(load(3, 31), 30);
+    EXPECT_EQ(load(5, 50), 50);
+    EXPECT_EQ(load(4, 40), 50);
+    EXPECT_EQ(static_cast<ValueObject *>(object)->GetValue(), 30) << "its own template is still there";
+    DestroyWorldObject(object);
+}
+
+TEST_F(WorldObjects, AliasesThatLeadInACircleAreNothing)
+{
+    AliasTemplate first, second;
+    first.mId = second.mTarget = 10;
+    second.mId = first.mTarget = 11;
+    CompoundTemplate itself;
+    itself.mId = 12;
+    itself.mMembers.GrowAndAppend(12u);
+    Load({&first, &second, &itself});
+    Owner owner;
+    EXPECT_EQ(CreateObjectState(10, owner, nullptr), nullptr);
+    ContainerRecord record;
+    DestroyWorldObject(CreateWorldObject(10, record, nullptr));
+    DestroyWorldObject(CreateWorldObject(12, record, nullptr));
+    owner.mState = CreateObjectState(12, owner, nullptr);
+    EXPECT_NE(owner.mState, nullptr);
+}
+
+TEST_F(WorldObjects, HealthDecidesWhatIsThere)
+{
+    LoadBarrel();
+    ContainerRecord record;
+    auto *barrel = static_cast<CompoundObject *>(Place(record, kBarrel, {3, -0.3f, 4}));
+    ASSERT_NE(barrel, nullptr);
+    const auto isThere = [&](u32 id) { return barrel->FindByTemplateId(id) != nullptr; };
+    EXPECT_TRUE(isThere(kWhole) && isThere(kLamp) && !isThere(kHalf));
+    const auto *lamp = static_cast<const LightWorldObject *>(barrel->FindByTemplateId(kLamp));
+    EXPECT_TRUE(lamp->IsLit());
+    EXPECT_NEAR(lamp->GetLight().GetPosition().y, -1.3f, 0.01f);
+
+    barrel->FindValueMember()->SetValue(60);
+    EXPECT_FALSE(barrel->StateChangesWithValue(100, 60));
+    EXPECT_FALSE(barrel->SetIdList(barrel->GetIdList()));
+    EXPECT_TRUE(barrel->StateChangesWithValue(60, 20));
+    barrel->FindValueMember()->SetValue(20);
+    EXPECT_TRUE(barrel->SetIdList(barrel->GetIdList()));
+    Attach(record);
+    EXPECT_TRUE(!isThere(kWhole) && !isThere(kLamp) && isThere(kHalf));
+    EXPECT_EQ(record.mDrawn.GetCount(), 1u);
+    Remove(record);
+    EXPECT_TRUE(record.mDrawn.IsEmpty());
+}
+
+TEST_F(WorldObjects, PiecesBeginWhereTheWholeWasAndWithItsMotion)
+{
+    LoadBarrel();
+    ContainerRecord record;
+    auto *barrel = static_cast<CompoundObject *>(Place(record, kBarrel, {0, -5, 0}));
+    WorldObject *whole = barrel->FindByTemplateId(kWhole);
+    whole->GetBody()->SetPhysicsComponentVelocities({3, 0, 0}, {});
+    PlayObjects(0.5f);
+    EXPECT_NEAR(whole->mPosition.x, 1.5f, 0.2f);
+    const WorldObject *lamp = barrel->FindByTemplateId(kLamp);
+    EXPECT_NEAR(lamp->mPosition.x, whole->mPosition.x, 0.3f) << "it hangs on the barrel";
+    const Vector3 place = whole->mPosition;
+
+    barrel->FindValueMember()->SetValue(0);
+    barrel->SetIdList(barrel->GetIdList());
+    Attach(record);
+    WorldObject *half = barrel->FindByTemplateId(kHalf);
+    ASSERT_NE(half, nullptr);
+    EXPECT_LT(Length3(half->mPosition - place), 0.1f);
+    EXPECT_NEAR(half->GetBody()->GetPhysicsBodyVelocity().x, 3, 0.5f);
+    PlayObjects(3);
+    EXPECT_NEAR(half->mPosition.y, -0.3f, 0.05f) << "it has fallen to the ground";
+    Remove(record);
+}
+
+TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
+{
+    ModelTemplate thing;
+    thing.mId = kWhole;
+    thing.mModel = HashName("box");
+    thing.mFlags = ModelTemplate::FreeBody;
+    Load({&thing});
+    ModelInstance wearer(HashName("box"));
+    wearer.SetModelTransform({5, 0, 0}, {});
+    ObjectAttachment attachment(kWhole, {1, {kStateOn}}, 77);
+    ASSERT_TRUE(attachment.AttachToLocator(wearer, HashName("Hook"), false));
+    wearer.UpdateModelInstance(ModelInstance::MovesOnly);
+    WorldObject *object = attachment.GetHolder().GetObject();
+    ASSERT_NE(object, nullptr);
+    EXPECT_NEAR(object->mPosition.x, 5, 0.01f);
+    EXPECT_NEAR(object->mPosition.y, -1, 0.01f);
+    EXPECT_TRUE(object->GetBody()->IsPhysicsBodyInactive()) << "what is worn doesn't push others";
+    attachment.SetHidden(true);
+    EXPECT_EQ(attachment.GetHolder().GetObject(), nullptr);
+    attachment.Detach();
+}
+
+TEST_F(WorldObjects, EventsComeInTimeAndAnEndlessOneEndsTheFrame)
+{
+    ToggleTemplate toggle; // that changes all the time
+    toggle.mId = 20;
+    toggle.mOffTime = toggle.mOnTime = {0, 0};
+    MessagePulseTemplate pulse;
+    pulse.mId = 21;
+    pulse.mFirstDelay = 0.5f;
+    pulse.mFlags = MessagePulseTemplate::HitsOthers;
+    Load({&toggle, &pulse});
+    ContainerRecord first, second;
+    Place(first, 20, {}, kStateOn);
+    Place(second, 21, {1, 2, 3}, kStateOn);
+    static std::vector<VolumePulsePayload> sPulses;
+    sPulses.clear();
+    SetGameMessageHandler(MessageId::VolumePulse,
+                          [](const EntityMessage &message)
+                          {
+                              sPulses.push_back(*message.GetPayload<VolumePulsePayload>());
+                              return true;
+                          });
+    PlayObjects(0.4f);
+    EXPECT_TRUE(sPulses.empty());
+    PlayObjects(1);
+    ASSERT_EQ(sPulses.size(), 1u);
+    EXPECT_EQ(sPulses[0].mPosition.z, 3);
+    EXPECT_EQ(sPulses[0].mSpared, 77u);
+    EXPECT_TRUE(second.mTop->Has(WorldObject::Hidden)) << "it pulses once";
+    Remove(second);
+    Remove(first);
+    SetGameMessageHandler(MessageId::VolumePulse, nullptr);
+}
+
+TEST_F(WorldObjects, ConstraintsHoldWhatWouldFall)
+{
+    ModelTemplate thing;
+    thing.mId = kWhole;
+    thing.mModel = HashName("box");
+    thing.mFlags = ModelTemplate::FreeBody;
+    OneBodyConstraintTemplate hook;
+    hook.mId = 30;
+    hook.mBodies[0] = kWhole;
+    CompoundTemplate sign;
+    sign.mId = 31;
+    sign.mMembers.GrowAndAppend(kWhole);
+    sign.mMembers.GrowAndAppend(30u);
+    Load({&thing, &hook, &sign});
+    ContainerRecord record;
+    WorldObject *top = Place(record, 31, {0, -4, 0}, kStateOn);
+    WorldObject *box = top->FindByTemplateId(kWhole);
+    PlayObjects(0.1f);
+    box->GetBody()->WakeComponentBody();
+    PlayObjects(1);
+    EXPECT_NEAR(box->mPosition.y, -4, 0.1f);
+    Remove(record);
+}
+
+TEST_F(WorldObjects, StatesAreSavedWhole)
+{
+    LoadBarrel();
+    Owner owner;
+    const auto makeState = [&owner]
+    {
+        ObjectState *state = CreateObjectState(kBarrel, owner, nullptr);
+        StateContext context;
+        state->Attach(nullptr, context);
+        state->SetIdList({1, {kIsWhole}});
+        return static_cast<CompoundState *>(state);
+    };
+    CompoundState *state = makeState();
+    owner.mState = state;
+    EXPECT_EQ(owner.mBlocked, 1) << "it stands in the way";
+    Place(owner.mRecord, kBarrel, {1, -2, 3});
+    WorldObject *whole = owner.mRecord.mTop->FindByTemplateId(kWhole);
+    auto *model = static_cast<ModelState *>(state->FindByPath(AlignPath(whole->mPath)));
+    ASSERT_NE(model, nullptr);
+    EXPECT_TRUE(model->TakeBodyTransform(*whole->GetBody()));
+    state->FindValueMember()->SetValue(70);
+    const std::vector<u8> saved = Write([&](Stream &stream) { WriteObjectStates(state, stream); });
+
+    const auto readInto = [](ObjectState *other, const std::vector<u8> &data)
+    {
+        MemoryStream stream(data.data(), u32(data.size()));
+        StateContext context;
+        ReadObjectStates(other, stream, context);
+        return !stream.HasFailed();
+    };
+    CompoundState *copy = makeState();
+    EXPECT_TRUE(readInto(copy, saved));
+    EXPECT_EQ(copy->FindValueMember()->GetValue(), 70);
+    EXPECT_EQ(Write([&](Stream &stream) { WriteObjectStates(copy, stream); }), saved);
+    for (u32 length = 0; length < saved.size(); ++length)
+    {
+        EXPECT_FALSE(readInto(copy, {saved.begin(), saved.begin() + length})) << "cut at " << length;
+    }
+    delete copy;
+
+    state->FindValueMember()->SetValue(10);
+    state->ApplyIdList();
+    EXPECT_EQ(owner.mBlocked, 0);
+    EXPECT_EQ(model->GetTransform(), nullptr) << "what has gone lies nowhere";
+    Remove(owner.mRecord);
+}
+
+TEST_F(WorldObjects, TheFirstToLoseTheirBlockAreThoseThatMatterLeast)
+{
+    struct Query final : PhysicsBlockQuery
+    {
+        bool QueryBlock(EntityId, u32 path, u32 &outPriority, bool &outMustRelease) override
+        {
+            outPriority = path;
+            outMustRelease = path < mMustRelease;
+            return true;
+        }
+        u32 mMustRelease = 0;
+    } query;
+    static u32 sHolders;
+    static std::vector<u32> sReleased;
+    gContainerHooks.mVisitBlockHolders = [](void (*visit)(EntityId, u32, void *), void *argument)
+    {
+        for (u32 path = 0; path < sHolders; ++path)
+        {
+            visit(5, path, argument);
+        }
+    };
+    gContainerHooks.mReleaseBlock = [](EntityId, u32 path) { sReleased.push_back(path); };
+    SetPhysicsBlockQuery(&query);
+    struct Case
+    {
+        u32 mHolders, mMustRelease, mReleased;
+    };
+    for (const Case &block : {Case{100, 0, 37}, Case{10, 3, 3}, Case{10, 0, 0}})
+    {
+        sHolders = block.mHolders;
+        query.mMustRelease = block.mMustRelease;
+        sReleased.clear();
+        AssignPhysicsBlocks();
+        EXPECT_EQ(sReleased.size(), block.mReleased);
+    }
+    SetPhysicsBlockQuery(nullptr);
+    gContainerHooks = {};
+}
+}
