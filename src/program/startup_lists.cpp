@@ -16,6 +16,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_lists.h"
@@ -210,7 +211,7 @@ constexpr Step kSubsystemSteps[] = {
     {"screen copy", CreateScreenEffectResources},
     {"screen passes", nullptr},
     {"morphological anti-aliasing", nullptr},
-    {"point registry", nullptr},
+    {"point registry", CreatePointRegistry},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
@@ -280,7 +281,7 @@ constexpr Step kShutdownSteps[] = {
     {"model drawing", nullptr},
     {"display settings", StopDisplaySettings},
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
-    {"point registry", nullptr},
+    {"point registry", ResetPointRegistry},
     {"visibility", ClearVisibility},
     {"screen pass records", nullptr},
     {"online service", nullptr},

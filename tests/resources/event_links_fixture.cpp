@@ -3,6 +3,7 @@
 #include "audio/audio.h"
 #include "audio/space/ambient_zones.h"
 #include "core/console/run.h"
+#include "entity/classes/places/point_registry.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/messages/event_links.h"
 #include "resources/chunks/buffer_streams.h"
@@ -64,6 +65,7 @@ static void StartSavedState()
 {
     StartLinks();
     RegisterAudioReaders();
+    CreatePointRegistry();
     LoadAnAmbientZone();
     InitConsole();
     StartCheckpoints();

@@ -1,7 +1,6 @@
 #include "tests/game/object_fixture.h"
 #include "tests/world/template_samples.h"
 
-#include "entity/messages/system_messages.h"
 #include "world/objects/compound_object.h"
 #include "world/objects/container_record.h"
 #include "world/objects/model_object.h"
@@ -316,37 +315,38 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
     attachment.Detach();
 }
 
-TEST_F(WorldObjects, EventsComeInTimeAndAnEndlessOneEndsTheFrame)
+TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 {
+    const BlueprintAttributeData bomb[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),
+                                           Named(0x911AC639, BlueprintAttributeData::Float("", 1)),
+                                           Named(0xD321C6E6, BlueprintAttributeData::Float("", 5)),
+                                           Named(0xEB311BC9, BlueprintAttributeData::Float("", 40))};
+    LoadBlueprints(0xB45FD2E8, {{HashName("Bomb"), 0, bomb}});
     ToggleTemplate toggle; // that changes all the time
     toggle.mId = 20;
     toggle.mOffTime = toggle.mOnTime = {0, 0};
     MessagePulseTemplate pulse;
     pulse.mId = 21;
+    pulse.mBlueprintName = HashName("Bomb");
     pulse.mFirstDelay = 0.5f;
     pulse.mFlags = MessagePulseTemplate::HitsOthers;
     Load({&toggle, &pulse});
     ContainerRecord first, second;
     Place(first, 20, {}, kStateOn);
-    Place(second, 21, {1, 2, 3}, kStateOn);
-    static std::vector<VolumePulsePayload> sPulses;
-    sPulses.clear();
-    SetGameMessageHandler(MessageId::VolumePulse,
-                          [](const EntityMessage &message)
-                          {
-                              sPulses.push_back(*message.GetPayload<VolumePulsePayload>());
-                              return true;
-                          });
+    Place(second, 21, {0, -0.5f, 0}, kStateOn);
+    PhysicsObject &crate = AddCrate({3, -0.5f, 0});
+    PhysicsObject &farCrate = AddCrate({9, -0.5f, 0});
     PlayObjects(0.4f);
-    EXPECT_TRUE(sPulses.empty());
+    EXPECT_EQ(crate.GetHealth(), 10);
+    PlayObjects(0.3f);
+    EXPECT_NEAR(crate.GetHealth(), 6, 0.01f);
+    EXPECT_GT(crate.GetVelocity().x, 1);
+    EXPECT_EQ(farCrate.GetHealth(), 10);
     PlayObjects(1);
-    ASSERT_EQ(sPulses.size(), 1u);
-    EXPECT_EQ(sPulses[0].mPosition.z, 3);
-    EXPECT_EQ(sPulses[0].mSpared, 77u);
-    EXPECT_TRUE(second.mTop->Has(WorldObject::Hidden)) << "it pulses once";
+    EXPECT_NEAR(crate.GetHealth(), 6, 0.01f) << "it goes off once";
+    EXPECT_TRUE(second.mTop->Has(WorldObject::Hidden));
     Remove(second);
     Remove(first);
-    SetGameMessageHandler(MessageId::VolumePulse, nullptr);
 }
 
 TEST_F(WorldObjects, ConstraintsHoldWhatWouldFall)

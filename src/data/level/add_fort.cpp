@@ -5,6 +5,8 @@
 #include "data/level/blocks.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
+#include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
@@ -221,8 +223,11 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
-    WriteEnemies(file);
     WriteRampartGun(file);
+    LinkSets links;
+    WriteEnemies(file, links);
+    WriteMission(file, links);
+    links.Write(file);
     WriteProps(file);
     WritePickups(file);
     AddPropBlueprints(data);

@@ -25,7 +25,8 @@ enum class PromptId : i32
     ManGun = 7,
     LeaveGun = 8,
     Revive = 9,
-    Finished = 75, // and all above
+    UseTrigger = 54, // the trigger has the text
+    Finished = 75,   // and all above
 };
 
 struct HUDPrompt

@@ -1,9 +1,12 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
+#include "game/objects/volume_occupants.h"
+#include "game/triggers/interaction_trigger.h"
 #include "physics/collision/sweep.h"
 
 namespace Kovra
@@ -41,6 +44,9 @@ void StartPhysicalObjects()
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
+    StartVolumeOccupants();
+    StartInteractionTriggers();
     StartImpacts();
+    StartBlasts();
 }
 }

@@ -72,7 +72,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("SMSG"), 20, true}, // link sets of events
     {ChunkCode("SDPH"), 16, true}, // world objects
     {ChunkCode("CONA"), 16, true}, // object templates
-    {ChunkCode("ATRT"), 16},       // point registry
+    {ChunkCode("ATRT"), 16, true}, // point registry
     {ChunkCode("WPSG"), 16},       // weapon settings
     {ChunkCode("oinf"), 16},       // actor configuration
     // AI

@@ -9,6 +9,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
+#include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/machine_table.h"
@@ -344,7 +345,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"behaviour trees", ClearBehaviourTrees},
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
-    {"point registry: ResetPointRegistry", nullptr},
+    {"point registry", ResetPointRegistry},
     {"animation, cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},

@@ -291,22 +291,45 @@ bool LightWorldObject::IsLit() const
     return Has(Placed) && !Has(Hidden) && (Has(Shown) || !flags);
 }
 
-void LightWorldObject::Attach(WorldObject *outer, AttachContext &context)
+/// Lights can't be had while a frame is drawn: it tries again in the next one.
+void LightWorldObject::SwitchLight()
 {
-    const bool isNew = !Has(Attached);
-    WorldObject::Attach(outer, context);
-    const u32 modulated = GetType() == WorldObjectType::Light
-                              ? static_cast<const LightTemplate &>(mTemplate).mFlags & LightTemplate::Modulated
-                              : static_cast<const ProjectorTemplate &>(mTemplate).mFlags & ProjectorTemplate::Modulated;
-    if (isNew && modulated)
+    mLight.SetLive(IsLit());
+    if (IsLit() && (!mLight.GetRenderLight() || IsLightSetFrozen()))
     {
         AddToUpdateList(GetReference());
     }
 }
 
-/// Only for lights that something changes.
+bool LightWorldObject::MayBeModulated() const
+{
+    return GetType() == WorldObjectType::Light
+               ? static_cast<const LightTemplate &>(mTemplate).mFlags & LightTemplate::Modulated
+               : static_cast<const ProjectorTemplate &>(mTemplate).mFlags & ProjectorTemplate::Modulated;
+}
+
+void LightWorldObject::Attach(WorldObject *outer, AttachContext &context)
+{
+    const bool isNew = !Has(Attached);
+    WorldObject::Attach(outer, context);
+    if (isNew && MayBeModulated())
+    {
+        AddToUpdateList(GetReference());
+    }
+}
+
+/// Only for lights that something changes, and for those that don't shine yet.
 void LightWorldObject::Update()
 {
+    mLight.RefreshMovingLightObject();
+    if (!MayBeModulated())
+    {
+        if (mLight.GetRenderLight() || !IsLit())
+        {
+            RemoveFromUpdateList(GetReference());
+        }
+        return;
+    }
     ColourModulation modulation;
     const bool isModulated = mOuter && mOuter->UpdateModulation(modulation);
     if (isModulated || Has(IsModulated))
@@ -320,14 +343,14 @@ void LightWorldObject::Update()
 void LightWorldObject::SetShown(bool isShown)
 {
     SetFlag(Shown, isShown);
-    mLight.SetLive(IsLit());
+    SwitchLight();
 }
 
 void LightWorldObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
 {
     WorldObject::SetTransform(position, orientation);
     ApplyLight();
-    mLight.SetLive(IsLit());
+    SwitchLight();
 }
 
 void LightWorldObject::SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter)
@@ -348,7 +371,7 @@ void LightWorldObject::OnHidden()
 void LightWorldObject::OnShownAgain()
 {
     WorldObject::OnShownAgain();
-    mLight.SetLive(IsLit());
+    SwitchLight();
 }
 
 // Glows

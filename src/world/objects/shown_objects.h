@@ -74,6 +74,8 @@ public:
 
 private:
     void ApplyLight();
+    void SwitchLight();
+    bool MayBeModulated() const;
 
     LightObject mLight;
     ColourModulation mModulation;

@@ -187,6 +187,7 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
     UpdateWeaponSelection(controller, *character);
     UpdateItemSelection(controller, *character);
     UpdatePlayerInteraction(controller, *character);
+    UpdateTriggerUse(controller, *character);
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
 }
 
@@ -204,6 +205,7 @@ void RunPlayerSteps()
     PlayerController &controller = player->mController;
     ActorClient *character = controller.FindCharacter();
     controller.mHasFiredOutOfCover = false;
+    controller.mIsInteractionOffered = false;
     if (character)
     {
         UpdateIdleTime(controller, *character);

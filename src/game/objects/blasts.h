@@ -1,0 +1,23 @@
+#pragma once
+
+// Blasts that level data describes: something in the level goes off, by itself or because an event says so.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct Blast
+{
+    Vector3 mPosition;
+    NameHash mDefinition = 0; // see BlastDefinition
+    EntityId mSource = kNoEntity;
+    EntityId mSpared = kNoEntity;
+    EntityId mOnly = kNoEntity; // whom it hits alone
+};
+
+/// On the host: hurts and throws all that stands near.
+void ApplyBlast(const Blast &blast);
+
+/// Start-up: the messages that let something go off.
+void StartBlasts();
+}
