@@ -121,7 +121,7 @@ void WritePickups(Stream &file)
     }
 }
 
-/// Each has the name of its weapon, whose model it shows.
+/// It looks like what it holds.
 static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
 {
     const auto named = [](NameHash name, BlueprintAttributeData attribute)
@@ -129,14 +129,16 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
         attribute.mName = name;
         return attribute;
     };
-    const NameHash weapon = HashName(pickup.mName);
+    const NameHash thing = HashName(pickup.mItem ? pickup.mItem : pickup.mName);
+    const NameHash model = pickup.mItem && thing == HashName("tripmine") ? HashName("mine") : thing;
     const BlueprintAttributeData attributes[] = {
-        BlueprintAttributeData::Hash("Skin", weapon),
-        named(0xC689FBB6, BlueprintAttributeData::Integer("", i32(PickupKind::Weapon))),
-        named(0x9AB887F7, BlueprintAttributeData::Hash("", weapon)),
+        BlueprintAttributeData::Hash("Skin", model),
+        named(0xC689FBB6,
+              BlueprintAttributeData::Integer("", i32(pickup.mItem ? PickupKind::Item : PickupKind::Weapon))),
+        named(pickup.mItem ? 0x86DFF4E0 : 0x9AB887F7, BlueprintAttributeData::Hash("", thing)),
         named(0xB368648B, BlueprintAttributeData::Integer("", pickup.mQuantity)),
         named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
-    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {weapon, 0, attributes});
+    data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
 }
 
 void AddPropBlueprints(DataSet &data)

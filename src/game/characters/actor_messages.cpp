@@ -6,6 +6,8 @@
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
 #include "game/objects/pickup.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
 
 #include <cmath>
 
@@ -126,6 +128,24 @@ bool Actor::HandleMessage(const EntityMessage &message)
         {
             Actor *body = FindActor(taken->mValue);
             body ? body->GiveLoot(*this) : GivePickup(taken->mValue, *this);
+        }
+        return true;
+    case MessageId::LaunchProjectile:
+        if (const auto *request = message.GetPayload<LaunchProjectilePayload>())
+        {
+            LaunchThrownProjectile(*request, *this);
+        }
+        return true;
+    case MessageId::ReleaseProjectile:
+        if (const auto *request = message.GetPayload<ReleaseProjectilePayload>())
+        {
+            ReleaseHeldProjectile(*request, *this);
+        }
+        return true;
+    case MessageId::PlaceItem:
+        if (PlacementRecord record; ReadPlacementRecord(message, record))
+        {
+            PlaceExplosive(record, *this);
         }
         return true;
     case MessageId::ConsumableUsed:
