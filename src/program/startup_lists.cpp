@@ -16,6 +16,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "effects/effects.h"
 #include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
@@ -28,6 +29,7 @@
 #include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/moves.h"
+#include "game/objects/containers/containers.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -63,6 +65,7 @@
 #include "world/flow/async_loader.h"
 #include "world/objects/world_objects.h"
 #include "render/lights/lights.h"
+#include "world/objects/rules/delayed_responses.h"
 
 namespace Kovra
 {
@@ -201,10 +204,11 @@ constexpr Step kSubsystemSteps[] = {
     {"audio", InitAudio},
     {"navigation", StartNavigation},
     {"AI", StartAi},
-    {"particle effects and decals", nullptr},
+    {"particle effects", InitEffects},
+    {"decals", nullptr},
     {"world entry table", nullptr},
     {"world objects", InitWorldObjects},
-    {"containers", nullptr},
+    {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
@@ -251,11 +255,12 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", ShutdownWorldObjects},
-    {"delayed responses", nullptr},
+    {"delayed responses", ClearDelayedResponses},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},

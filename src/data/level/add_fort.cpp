@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
+#include "data/level/breakables.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -11,6 +12,7 @@
 #include "data/level/props.h"
 #include "data/level/shapes.h"
 #include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
@@ -19,6 +21,7 @@
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <cmath>
 #include <vector>
@@ -50,6 +53,7 @@ constexpr EntityId kStartPointId = 2000;
 constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
+constexpr EntityId kFirstFireId = 2150;
 }
 
 /// The way that light travels from so high above the sunset.
@@ -98,6 +102,7 @@ static void WriteSun(Stream &file)
 static void WriteLamps(Stream &file)
 {
     constexpr f32 kFlicker = 0.12f;
+    bool hasLanternParts = false;
     EntityId id = kFirstLampId;
     for (const FortLamp &lamp : GetFortLamps())
     {
@@ -107,6 +112,13 @@ static void WriteLamps(Stream &file)
         light.mIntensity = kLampStrength;
         light.mShape.mRadius = kLampRange;
         light.mFalloffPower = 1.5f;
+        if (lamp.mKind != LampKind::Brazier)
+        {
+            hasLanternParts ? void() : WriteLanternParts(file, light);
+            hasLanternParts = true;
+            WriteLantern(file, id++, lamp.mPlace);
+            continue;
+        }
         if (lamp.mKind == LampKind::Brazier)
         {
             light.mFlags |= LightDefinition::Flickers;
@@ -114,6 +126,24 @@ static void WriteLamps(Stream &file)
             ResampleCurve(light.mFlickerCurve);
         }
         WriteLight(file, id++, light);
+    }
+}
+
+/// Their flames. Braziers alone have open ones.
+static void WriteFires(Stream &file)
+{
+    constexpr f32 kEmbers = 0.2f; // metres below the middle of the flames
+    EntityId id = kFirstFireId;
+    for (const FortLamp &lamp : GetFortLamps())
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            PfxEffect fire(id++);
+            fire.mPlace.mEffect = HashName(Names::kBrazierEffect);
+            fire.mPlace.mPosition = lamp.mPlace + kWorldDown * kEmbers;
+            fire.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+            WriteEntityChunk(fire, 0, file);
+        }
     }
 }
 
@@ -222,14 +252,16 @@ void AddFort(DataSet &data)
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);
+    WriteFires(file);
     WriteStartPoint(file);
     WriteRampartGun(file);
     LinkSets links;
     WriteEnemies(file, links);
     WriteMission(file, links);
     links.Write(file);
-    WriteProps(file);
+    WriteBreakables(file);
     WritePickups(file);
     AddPropBlueprints(data);
+    AddBreakableBlueprints(data);
 }
 }

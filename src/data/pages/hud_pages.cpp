@@ -365,6 +365,7 @@ static void AddPromptData(DataSet &data)
     constexpr const char *kTexts[] = {"Prompt.Reload",
                                       "Prompt.Vault",
                                       "Prompt.Climb",
+                                      "Prompt.Cover",
                                       "Prompt.KillSilently",
                                       "Prompt.SearchBody",
                                       "Prompt.CarryBody",

@@ -121,6 +121,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.Reload", {u"\uE83A  Reload", u"\uE83A  Recharger", u"\uE83A  Ricarica", u"\uE83A  Nachladen", u"\uE83A  Recargar"}},
     {"Prompt.Vault", {u"\uE83F  Vault", u"\uE83F  Franchir", u"\uE83F  Scavalca", u"\uE83F  Hinüberspringen", u"\uE83F  Saltar"}},
     {"Prompt.Climb", {u"\uE83F  Climb up", u"\uE83F  Grimper", u"\uE83F  Sali", u"\uE83F  Hinaufklettern", u"\uE83F  Trepar"}},
+    {"Prompt.Cover", {u"\uE848  Take cover", u"\uE848  Se mettre à couvert", u"\uE848  Mettiti al riparo", u"\uE848  In Deckung gehen", u"\uE848  Cubrirse"}},
     {"Prompt.KillSilently", {u"\uE84B  Kill silently", u"\uE84B  Tuer en silence", u"\uE84B  Uccidi in silenzio", u"\uE84B  Lautlos töten", u"\uE84B  Matar en silencio"}},
     {"Prompt.SearchBody", {u"\uE84B  Search the body", u"\uE84B  Fouiller le corps", u"\uE84B  Perquisisci il corpo", u"\uE84B  Leiche durchsuchen", u"\uE84B  Registrar el cuerpo"}},
     {"Prompt.CarryBody", {u"\uE84B  Carry the body", u"\uE84B  Porter le corps", u"\uE84B  Porta via il corpo", u"\uE84B  Leiche tragen", u"\uE84B  Cargar el cuerpo"}},

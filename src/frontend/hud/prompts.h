@@ -18,13 +18,14 @@ enum class PromptId : i32
     Reload = 0,
     Vault = 1,
     Climb = 2,
-    KillSilently = 3,
-    SearchBody = 4,
-    CarryBody = 5,
-    DropBody = 6,
-    ManGun = 7,
-    LeaveGun = 8,
-    Revive = 9,
+    Cover = 3,
+    KillSilently = 4,
+    SearchBody = 5,
+    CarryBody = 6,
+    DropBody = 7,
+    ManGun = 8,
+    LeaveGun = 9,
+    Revive = 10,
     UseTrigger = 54, // the trigger has the text
     Finished = 75,   // and all above
 };

@@ -7,6 +7,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/classes/places/point_registry.h"
@@ -64,6 +65,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "world/objects/rules/delayed_responses.h"
 #include "world/objects/world_objects.h"
 
 namespace Kovra
@@ -335,7 +337,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"console", ResetConsole},
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
-    {"typed nodes", nullptr},
+    {"delayed responses of rules", ClearDelayedResponses},
     {"entities", TearDownWorld},
     {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
@@ -351,7 +353,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},
     {"textures of the level", ReleaseLevelTextures},
-    {"particle effects: ResetEffectsForLevel", nullptr},
+    {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", nullptr},
@@ -375,9 +377,11 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"characters", ResetCharacters},
     {"world objects", ResetWorldObjects},
     {"messages on their way", ClearDelayedLinks},
+    {"delayed responses of rules", ClearDelayedResponses},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
-    {"particle effects, animation", nullptr},
+    {"particle effects", ResetEffectsForLevel},
+    {"animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},
