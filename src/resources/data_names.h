@@ -37,6 +37,7 @@ inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kHUDPage = "HUD";
+inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
 inline constexpr const char *kGameOverPage = "GameOver";
 inline constexpr const char *kMissionCompletePage = "MissionComplete";
@@ -55,6 +56,7 @@ inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the ba
 
 inline constexpr const char *kMenuTexts = "Menu";
 inline constexpr const char *kPlatformTexts = "Platform_Menu";
+inline constexpr const char *kObjectiveTexts = "Objectives";
 
 inline constexpr const char *kLegalText = "Legal.Notice"; // of kPlatformTexts, all others of kMenuTexts
 inline constexpr const char *kLeaveQuestion = "Question.Leave";

@@ -235,7 +235,7 @@ TEST(HUD, TakesNoMemoryInAFrame)
     Player game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     FeedMouseButton(1, true);
-    game.Wait(1, 0.1f);
+    game.Wait(2, 0.1f); // until all lines have had a text
     ActorClient *player = FindLocalPlayerActor();
     ASSERT_TRUE(player && gHUD.mShowsReticule);
     HurtPlayer(*player, 0.3f, player->GetFacing());

@@ -5,6 +5,8 @@
 #include "data/level/blocks.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
+#include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
@@ -211,7 +213,10 @@ void AddFort(DataSet &data)
     WriteSun(file);
     WriteLamps(file);
     WriteStartPoint(file);
-    WriteEnemies(file);
+    LinkSets links;
+    WriteEnemies(file, links);
+    WriteMission(file, links);
+    links.Write(file);
     WriteProps(file);
     WritePickups(file);
     AddPropBlueprints(data);

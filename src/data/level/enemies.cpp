@@ -1,6 +1,8 @@
 #include "data/level/enemies.h"
 
 #include "data/level/fort_plan.h"
+#include "data/level/link_sets.h"
+#include "data/level/mission.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
@@ -47,11 +49,23 @@ static Group MakeGuards()
     return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}}};
 }
 
-void WriteEnemies(Stream &file)
+/// The objective counts them. It is over with the last one even if it hadn't begun yet.
+static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
+{
+    EventLinkSet killed, allDead;
+    killed.AddLink(MessageId::IncrementObjective, ClearYardObjective);
+    allDead.AddLink(MessageId::CompleteObjective, ClearYardObjective);
+    const EventLinkRef refs[] = {links.Add(SpawnerEvent::kKilled, std::move(killed)),
+                                 links.Add(SpawnerEvent::kAllDead, std::move(allDead))};
+    return sleepers.SetEventLinks(refs);
+}
+
+void WriteEnemies(Stream &file, LinkSets &links)
 {
     EntityId id = kFirstSpawnerId;
     for (const Group &group : {MakeSleepers(), MakeGuards()})
     {
+        const bool isFirst = id == kFirstSpawnerId;
         const i32 count = static_cast<i32>(group.mPosts.size());
         SpawnController controller(id++);
         controller.mLimits[0] = {count, count, count};
@@ -69,7 +83,10 @@ void WriteEnemies(Stream &file)
             controller.mPoints.GrowAndAppend({point.GetId()});
             WriteEntityChunk(point, 0, file);
         }
-        WriteEntityChunk(controller, 0, file);
+        if (!isFirst || CountSleepers(controller, links))
+        {
+            WriteEntityChunk(controller, 0, file);
+        }
     }
 }
 }

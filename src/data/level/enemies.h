@@ -2,8 +2,9 @@
 
 namespace Kovra
 {
+class LinkSets;
 class Stream;
 
 /// Who waits in the fort when the player arrives.
-void WriteEnemies(Stream &file);
+void WriteEnemies(Stream &file, LinkSets &links);
 }

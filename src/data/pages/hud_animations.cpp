@@ -96,6 +96,12 @@ void AddHUDAnimations(DataSet &data)
         Follow("DV2.HUD.HeartRateAnimTimer", MakeAnimation(Type::Alpha, kOneNumber, {{0, 1}, {0.5f, 0.45f}, {1, 1}}));
     const GUIAnimation death =
         Follow("DV2.HUD.DeathFadeTimer", MakeAnimation(Type::Alpha, kOneNumber, {{0, 0}, {1, 1}}));
+    const GUIAnimation lines = Follow(
+        "DV2.HUD.ObjectiveOffset",
+        MakeAnimation(Type::PagePosition, kTwoNumbers, {{0, 0, 0}, {1, 0, -10 * kObjectiveLine / Look::kPageSize.y}}),
+        0.3f);
+    const GUIAnimation search =
+        Follow("DV2.HUD.SearchProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
     const NamedAnimation animations[] = {{kFade, &fade},
                                          {kGlobalFade, &global},
@@ -104,6 +110,8 @@ void AddHUDAnimations(DataSet &data)
                                          {kBreathWidth, &breath},
                                          {kHeartBeat, &beat},
                                          {kDeathFade, &death},
+                                         {kObjectiveLines, &lines},
+                                         {kSearchWidth, &search},
                                          {kSpread[0], &spread[0]},
                                          {kSpread[1], &spread[1]},
                                          {kSpread[2], &spread[2]},

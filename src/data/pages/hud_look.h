@@ -18,6 +18,9 @@ inline constexpr char kHitArc[] = "\\HUD\\hit.dds"; // a square around the middl
 inline constexpr char kEyeArc[] = "\\HUD\\eye.dds"; // the same
 inline constexpr char kScope[] = "\\HUD\\scope.dds";
 inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
+inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
+inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards
+inline constexpr char kPlayerSign[] = "\\HUD\\player.dds";      // on the map, upwards
 
 // Animations
 inline constexpr char kFade[] = "HUDFade";               // of what comes and goes
@@ -26,5 +29,8 @@ inline constexpr char kHealthWidth[] = "HUDHealthWidth"; // of a full bar
 inline constexpr char kBreathWidth[] = "HUDBreathWidth";
 inline constexpr char kHeartBeat[] = "HUDHeartBeat";
 inline constexpr char kDeathFade[] = "HUDDeathFade";
+inline constexpr char kObjectiveLines[] = "HUDObjectiveLines"; // each that was read moves the others up
+inline constexpr char kSearchWidth[] = "HUDSearchWidth";
+inline constexpr f32 kObjectiveLine = 32; // height
 inline constexpr const char *kSpread[4] = {"HUDSpreadUp", "HUDSpreadDown", "HUDSpreadLeft", "HUDSpreadRight"};
 }

@@ -187,11 +187,71 @@ static void AddHarm(GUIObject &parent)
     AddImage(element, {{}, Look::kPageSize}, MakePaint(0x9C1A08), kVignette);
 }
 
+/// What the player has to do, and how much time is left for it.
+static void AddObjectives(GUIObject &parent)
+{
+    constexpr char kIsShown[] = "DV2.HUD.CanRenderObjectiveInfo";
+    constexpr f32 kTop = 64;
+    Group &lines = AddGroup(parent, "Objective", kObjectiveLines);
+    for (u32 line = 0; line < 2; ++line)
+    {
+        const f32 y = kTop + static_cast<f32>(line) * kObjectiveLine;
+        Group &row = AddGroup(lines, line == 0 ? "ObjectiveFirst" : "ObjectiveSecond");
+        ShowWhenAnswered(row, kIsShown, line == 0 ? "0" : "1", "1");
+        AddCentred(row, {kLeft + 7, y + kObjectiveLine / 2}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
+        AddSign(row,
+                MakePlace(kLeft + 24, y, 760, kObjectiveLine),
+                "DV2.HUD.RenderObjectiveInfo",
+                0.78f,
+                Look::kWhite,
+                0,
+                line);
+    }
+    Group &hint = AddGroup(parent, "ObjectiveHint");
+    ShowWhenAnswered(hint, kIsShown, "1", "1");
+    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, Look::kMuted)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
+    Group &clock = AddGroup(parent, "ObjectiveClock");
+    ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
+    AddSign(clock, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
+}
+
+/// Signs at the places to go to. Their command fades them.
+static void AddPlaceSigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderObjectiveIndicator");
+    AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
+    AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
+    AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
+    AddSign(element, MakePlace(0, 0, 90, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
+}
+
+/// What he carries, and how far a search has come.
+static void AddSearch(GUIObject &parent)
+{
+    const auto addText = [&](GUIObject &group, const Rect &place, const char *key, u32 flags) {
+        AddSign(group, place, nullptr, 0.62f, Look::kWhite, flags)
+            .SetTextKey(HashName(Names::kMenuTexts), HashName(key));
+    };
+    Group &search = AddGroup(parent, "Search");
+    ShowWhen(search, "DV2.HUD.DisplaySearchProgressBar", "1");
+    AddBar(search, MakeCentredPlace(636, 240, 6), kSearchWidth);
+    Group &part = AddGroup(parent, "Part");
+    ShowWhen(part, "DV2.HUD.CarryingPart", "1");
+    addText(part, MakePlace(kLeft + 24, 566, 300, 30), "Part.Carried", 0);
+    AddCentred(part, {kLeft + 7, 581}, {14, 14}, Look::kDiamondTexture, Look::kAccent);
+    Group &warning = AddGroup(parent, "PartWarning");
+    ShowWhen(warning, "DV2.HUD.DisplayPlacePartWarningMessage", "1");
+    addText(warning, MakeCentredPlace(600, 600, 30), "Part.InTheWay", kTextCentre);
+}
+
 static void AddMainPage(DataSet &data)
 {
     PageBuilder page(Names::kHUDPage);
     SetUpHUDPage(page, 50);
     AddHarm(page.GetBody());
+    AddPlaceSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
@@ -200,6 +260,7 @@ static void AddMainPage(DataSet &data)
         {
             AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
             AddReticule(group);
+            AddObjectives(group);
             AddSign(group,
                     MakeCentredPlace(86, 700, 38),
                     "Dravik2.HUDPrompt.RenderInfoPrompt",
@@ -214,6 +275,7 @@ static void AddMainPage(DataSet &data)
         AddHeart(heart, {kLeft - 4, 612});
         AddWeapon(group);
         AddPrompts(group);
+        AddSearch(group);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
     page.Write(data, Names::kLevelPagesFile);
@@ -291,6 +353,12 @@ static void AddScopePage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+static void AddTuning(DataSet &data)
+{
+    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Float("ObjectiveTime", 4)};
+    data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
+}
+
 /// Texts of prompts, by their numbers.
 static void AddPromptData(DataSet &data)
 {
@@ -311,5 +379,6 @@ void AddHUDPages(DataSet &data)
     AddMainPage(data);
     AddScopePage(data);
     AddPromptData(data);
+    AddTuning(data);
 }
 }

@@ -52,6 +52,28 @@ static Vector4 PaintArc(f32 x, f32 y, f32 size, f32 radius, f32 halfAngle, f32 t
     return PaintSign(angle < 1 ? distance : 100, 4, SmoothStep(1, 0.7f, angle));
 }
 
+/// A square on its tip with a hole, and a dot in it. 64 texels wide.
+static f32 GetPlaceSign(f32 x, f32 y)
+{
+    const f32 middle = (std::fabs(x - 32) + std::fabs(y - 32)) * 0.7071f;
+    return std::fmin(std::fabs(middle - 14) - 3, middle - 4.5f);
+}
+
+/// Two bars that meet at the top.
+static f32 GetChevron(f32 x, f32 y)
+{
+    const f32 across = std::fabs(x - 32);
+    const f32 bar = std::fabs(y - 20 - across * 0.8f) * 0.78f - 3.5f;
+    return std::fmax(bar, across - 19);
+}
+
+/// An arrow head with a notch.
+static f32 GetPlayerSign(f32 x, f32 y)
+{
+    const f32 across = std::fabs(x - 32);
+    return std::fmax((across * 2 - (y - 8)) * 0.45f, (y - 42 - across * 0.7f) * 0.8f);
+}
+
 /// From the middle of the picture, whose edge lies at 1.
 static Vector4 PaintScope(f32 x, f32 y)
 {
@@ -72,6 +94,9 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kTickAcross, 48, 16, [](f32 x, f32 y) { return PaintSign(GetBox(x - 24, y - 8, 19, 3), 4); });
     WriteSign(data, kDot, 32, 32, [](f32 x, f32 y) { return PaintSign(std::hypot(x - 16, y - 16) - 8, 6); });
     WriteSign(data, kHeart, 64, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x, y), 5); });
+    WriteSign(data, kPlaceSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlaceSign(x, y), 5); });
+    WriteSign(data, kPlaceArrow, 64, 64, [](f32 x, f32 y) { return PaintSign(GetChevron(x, y), 5); });
+    WriteSign(data, kPlayerSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlayerSign(x, y), 5); });
     WriteSign(data, kHitArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.42f, 20); });
     WriteSign(data, kEyeArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.2f, 8); });
     WriteSign(data, kScope, 1024, 1024, PaintScope);

@@ -183,6 +183,15 @@ void ShowWhen(GUIObject &object, const char *variable, const char *value)
     object.mVisibilityConditions.mConditions.GrowAndAppend(std::move(condition));
 }
 
+void ShowWhenAnswered(GUIObject &object, const char *command, const char *argument, const char *value)
+{
+    GUICondition condition;
+    SetBindingName(condition.mCommand, command);
+    condition.mCommand.mDefaultArgument.AssignText(argument);
+    condition.mCompareText.AssignText(value);
+    object.mVisibilityConditions.mConditions.GrowAndAppend(std::move(condition));
+}
+
 void ShowForPad(GUIObject &object, bool isForPad)
 {
     ShowWhen(object, "Player.UsingGamePad", isForPad ? "1" : "0");

@@ -105,6 +105,8 @@ void AddFortPicture(GUIObject &parent);
 void Animate(GUIObject &object, const char *animation);
 /// Shown only while a console variable has this value.
 void ShowWhen(GUIObject &object, const char *variable, const char *value);
+/// The same for what a command answers. `argument`: null for none.
+void ShowWhenAnswered(GUIObject &object, const char *command, const char *argument, const char *value);
 /// Shown only while the player uses a pad, or only while he doesn't.
 void ShowForPad(GUIObject &object, bool isForPad);
 /// A text shows what the command prints.

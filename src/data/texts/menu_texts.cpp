@@ -32,6 +32,7 @@ struct TextRow
 #define LEFT_STICK u"\uE810"
 #define RIGHT_STICK u"\uE811"
 #define MOUSE u"\uE813"
+#define SMALL u"\uE0000.78\uE000" // at the beginning of a text
 
 // clang-format off
 static constexpr TextRow kMenuTexts[] = {
@@ -155,6 +156,19 @@ static constexpr TextRow kMenuTexts[] = {
     {"Answer.No", {u"No", u"Non", u"No", u"Nein", u"No"}},
     {"Answer.Confirm", {u"OK", u"OK", u"OK", u"OK", u"Aceptar"}},
 
+    {"Objective.New", {SMALL u"New objective", SMALL u"Nouvel objectif", SMALL u"Nuovo obiettivo", SMALL u"Neues Ziel", SMALL u"Nuevo objetivo"}},
+    {"Objective.Done", {u"Objective complete", u"Objectif accompli", u"Obiettivo completato", u"Ziel erreicht",
+                        u"Objetivo cumplido"}},
+    {"Objective.Hint", {u"\uE841  Show the way again, hold for the map",
+                        u"\uE841  Remontrer le chemin, maintenir pour la carte",
+                        u"\uE841  Mostra di nuovo la via, tieni premuto per la mappa",
+                        u"\uE841  Weg noch einmal zeigen, halten für die Karte",
+                        u"\uE841  Mostrar de nuevo el camino, mantener para el mapa"}},
+    {"Part.Carried", {u"Lamp oil", u"Huile de lampe", u"Olio per lampade", u"Lampenöl", u"Aceite de lámpara"}},
+    {"Part.InTheWay", {u"Your hands are full.", u"Vous avez les mains pleines.", u"Hai le mani occupate.",
+                       u"Du hast keine Hand frei.", u"Tienes las manos ocupadas."}},
+    {"Map.Heading", {u"Objectives", u"Objectifs", u"Obiettivi", u"Ziele", u"Objetivos"}},
+
     {"Hint.Select", {u"Select", u"Valider", u"Seleziona", u"Auswählen", u"Elegir"}},
     {"Hint.Back", {u"Back", u"Retour", u"Indietro", u"Zurück", u"Atrás"}},
     {"Sign.Accept", {PAD_A}},
@@ -203,6 +217,27 @@ static constexpr TextRow kPlatformTexts[] = {
     {"KEY_INSERT", {u"Insert", u"Inser", u"Ins", u"Einfg", u"Insert"}},
     {"KEY_DELETE", {u"Delete", u"Suppr", u"Canc", u"Entf", u"Supr"}},
 };
+
+// What there is to do in the levels.
+static constexpr TextRow kObjectiveTexts[] = {
+    {"GetIn", {u"Cross the bridge and get into the fort.", u"Traversez le pont et entrez dans le fort.",
+               u"Attraversa il ponte ed entra nel forte.", u"Gehe über die Brücke in die Festung.",
+               u"Cruza el puente y entra en el fuerte."}},
+    {"ClearYard", {u"Clear the yard.", u"Nettoyez la cour.", u"Libera il cortile.", u"Säubere den Hof.",
+                   u"Despeja el patio."}},
+    {"FindOil", {u"Find lamp oil in the cellar.", u"Trouvez de l’huile de lampe dans la cave.",
+                 u"Trova l’olio per lampade in cantina.", u"Suche Lampenöl im Keller.",
+                 u"Busca aceite de lámpara en el sótano."}},
+    {"CarryOil", {u"Carry the oil to the top of the tower.", u"Portez l’huile au sommet de la tour.",
+                  u"Porta l’olio in cima alla torre.", u"Bringe das Öl auf den Turm.",
+                  u"Lleva el aceite a lo alto de la torre."}},
+    {"TakeOil", {u"Hold \uE858 to take the oil", u"Maintenez \uE858 pour prendre l’huile",
+                 u"Tieni premuto \uE858 per prendere l’olio", u"\uE858 halten, um das Öl zu nehmen",
+                 u"Mantén \uE858 para coger el aceite"}},
+    {"FillLamp", {u"Hold \uE858 to fill the lamp", u"Maintenez \uE858 pour remplir la lampe",
+                  u"Tieni premuto \uE858 per riempire la lampada", u"\uE858 halten, um die Lampe zu füllen",
+                  u"Mantén \uE858 para llenar la lámpara"}},
+};
 // clang-format on
 
 /// path: of the file in "Text", without its language.
@@ -226,5 +261,6 @@ void AddMenuTexts(DataSet &data)
 {
     WriteTexts(data, "Menu\\Menu", Names::kMenuTexts, kMenuTexts);
     WriteTexts(data, "Menu\\Platform\\Platform_Menu", Names::kPlatformTexts, kPlatformTexts);
+    WriteTexts(data, "Objectives\\Objectives", Names::kObjectiveTexts, kObjectiveTexts);
 }
 }

@@ -54,6 +54,11 @@ bool LogicBlock::HandleMessage(const EntityMessage &message)
 
 void LogicBlock::Read(Stream &stream)
 {
+    ReadLogicRecord(stream);
+}
+
+u32 LogicBlock::ReadLogicRecord(Stream &stream)
+{
     const u32 version = ReadStreamU32(stream);
     if (version >= 3)
     {
@@ -64,6 +69,7 @@ void LogicBlock::Read(Stream &stream)
         mOwnState = ReadStreamU32(stream) != 0 ? Enabled : 0;
         mStateApplied = false;
     }
+    return version;
 }
 
 void LogicBlock::Write(Stream &stream) const

@@ -31,5 +31,8 @@ protected:
     virtual void OnUntrigger() {}
 
     virtual void OnDestroy() { MarkForDestroy(); }
+
+    /// What Read does. Returns the record's version, for classes that go by it.
+    u32 ReadLogicRecord(Stream &stream);
 };
 }

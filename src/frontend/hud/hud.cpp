@@ -5,6 +5,8 @@
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/hud/map_view.h"
+#include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "game/cameras/fly_camera.h"
@@ -12,6 +14,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "render/draw2d/batch2d.h"
 #include "world/flow/level_pages.h"
@@ -23,6 +26,7 @@
 namespace Kovra
 {
 static std::unique_ptr<PlayerHUD> sHUD;
+static const char16_t *sTriggerPrompt; // that is shown
 
 PlayerHUD *GetPlayerHUD()
 {
@@ -52,6 +56,8 @@ static void DestroyPlayerHUD()
             owner->mHud = nullptr;
         }
         sHUD.reset();
+        sTriggerPrompt = nullptr;
+        UpdateMap(false);
         ShowHUD(false);
     }
 }
@@ -59,6 +65,7 @@ static void DestroyPlayerHUD()
 void ResetHUD()
 {
     DestroyPlayerHUD();
+    GetObjectivePanel().Clear();
     ResetDeath();
 }
 
@@ -111,6 +118,44 @@ static void OfferMoves(const ActorClient &character)
                                 action != LocomotionAction::Vault && action != LocomotionAction::Other);
 }
 
+/// What he can use where he stands, and how far he has come with it.
+static void OfferTrigger(const ActorClient &character)
+{
+    const TriggerOffer &offer = GetTriggerOffer();
+    if (offer.mPrompt != sTriggerPrompt)
+    {
+        sTriggerPrompt = offer.mPrompt;
+        GetHUDPrompts().FinishPrompt(PromptId::UseTrigger);
+        if (sTriggerPrompt)
+        {
+            GetHUDPrompts().AddPrompt({.mId = PromptId::UseTrigger, .mText = sTriggerPrompt});
+        }
+    }
+    gHUD.mShowsSearch = offer.mIsSearching;
+    gHUD.mSearchProgress = offer.mProgress;
+    gHUD.mCarriesPart = character.mFlags.mCarriesPart;
+    gHUD.mShowsPartWarning = offer.mHasHandsFull;
+}
+
+/// A short press reminds him of what he has to do, and where. While he holds the key he sees the map.
+static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
+{
+    constexpr f32 kMapDelay = 0.25f; // seconds
+    static f32 sHeldTime;
+    const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
+    if (controls && controls->IsPressed(PlayerAction::ShowMarkers))
+    {
+        GetObjectivePanel().ShowAll();
+    }
+    const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
+    sHeldTime = isHeld ? sHeldTime + frame.mTime : 0;
+    UpdateMap(sHeldTime >= kMapDelay);
+    if (frame.mIsPlaying)
+    {
+        GetObjectivePanel().Update(frame.mTime);
+    }
+}
+
 void UpdateHUD()
 {
     ActorClient *character = FindLocalPlayerActor();
@@ -129,12 +174,15 @@ void UpdateHUD()
         ShowHUD(true);
     }
     const bool wasAiming = gHUD.mIsAiming;
-    sHUD->UpdatePlayerHUD(DescribeCharacter(*character), DescribeFrame());
+    const HUDFrame frame = DescribeFrame();
+    sHUD->UpdatePlayerHUD(DescribeCharacter(*character), frame);
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
     }
     OfferMoves(*character);
+    OfferTrigger(*character);
+    ShowObjectives(*character, frame);
     RequestView(*character);
     ProcessInGameMenuRequests(character->IsAlive());
     UpdateDeath(*character);
@@ -145,6 +193,8 @@ void StartHUD()
     RegisterHUDVariables();
     RegisterHUDFunctions();
     RegisterDeathNames();
+    StartObjectivePanel();
+    StartMap();
     gCharacterHooks.mShowHit = ShowHit;
 }
 }

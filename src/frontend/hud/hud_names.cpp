@@ -6,6 +6,7 @@
 #include "frontend/hud/hud_drawing.h"
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
@@ -214,6 +215,7 @@ void RegisterHUDCallbacks()
     RegisterCommand(u"HUD.Scope.RenderAwarenessMeter2D", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.RenderHitDirections", DrawHitDirections);
     RegisterCommand(u"DV2.HUD.RenderLowHealth", DrawLowHealth);
+    RegisterCommand(u"DV2.HUD.RenderObjectiveIndicator", DrawObjectiveMarkers);
     RegisterHUDPromptFunctions();
 }
 

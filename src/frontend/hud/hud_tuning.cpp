@@ -23,7 +23,9 @@ void ReadHUDTuning()
                                     {"ScopeTime", &HUDTuning::mScopeTime},
                                     {"InfoPromptTime", &HUDTuning::mInfoPromptTime},
                                     {"SpecialPromptTime", &HUDTuning::mSpecialPromptTime},
-                                    {"TutorialTime", &HUDTuning::mTutorialTime}};
+                                    {"TutorialTime", &HUDTuning::mTutorialTime},
+                                    {"ObjectiveTime", &HUDTuning::mObjectiveTime},
+                                    {"ObjectiveLineDelay", &HUDTuning::mObjectiveLineDelay}};
     const HUDTuning first;
     for (const Row &row : kRows)
     {

@@ -17,6 +17,8 @@ struct HUDTuning
     i32 mMostActionPrompts = 3;
     f32 mHitTime = 1;
     f32 mNearMissTime = 0.5f;
+    f32 mObjectiveTime = 5; // of each line
+    f32 mObjectiveLineDelay = 1;
 };
 extern HUDTuning gHUDTuning;
 

@@ -18,7 +18,8 @@ enum class PromptId : i32
     Reload = 0,
     Vault = 1,
     Climb = 2,
-    Finished = 75, // and all above
+    UseTrigger = 54, // the trigger has the text
+    Finished = 75,   // and all above
 };
 
 struct HUDPrompt

@@ -28,6 +28,7 @@ struct ActorFlags
     bool mIsDownAndOut = false;                          // was hit while down
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
+    bool mCarriesPart = false; // something that belongs elsewhere: no other search begins
 };
 
 /// How a character goes down, is revived or dies.

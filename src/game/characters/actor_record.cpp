@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 1;
+static constexpr u32 kVersion = 2;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -61,12 +61,14 @@ void Actor::Write(Stream &stream) const
     WriteStreamU32(stream, mRiding);
     WriteStreamU32(stream, mVoice);
     WriteStreamVector3(stream, mLookDirection);
+    WriteStreamBool(stream, mFlags.mCarriesPart);
     mItems.WriteInventoryCategories(stream, false);
 }
 
 void Actor::Read(Stream &stream)
 {
-    if (ReadStreamU32(stream) != kVersion)
+    const u32 version = ReadStreamU32(stream);
+    if (version == 0 || version > kVersion)
     {
         stream.Fail("a character of another version");
         return;
@@ -91,6 +93,7 @@ void Actor::Read(Stream &stream)
     mRiding = ReadStreamU32(stream) & RidesAnywhere;
     mVoice = ReadStreamU32(stream);
     mLookDirection = ReadVector3(stream);
+    mFlags.mCarriesPart = version >= 2 && ReadStreamBool(stream);
     if (posture > static_cast<u32>(Posture::Down))
     {
         stream.Fail("a character in no known posture");

@@ -34,6 +34,7 @@ enum SecondFlag : u32
     SecondDownAndOut = 0x100000,
     SecondLowVisibility = 0x400000,
     SecondCarriesFlag = 0x2000000,
+    SecondCarriesPart = 0x40000000,
 };
 constexpr u32 kAwareBits[] = {0x20000, 0x40000, 0x10000000, 0x20000000};
 
@@ -112,7 +113,7 @@ ActorState Actor::BuildActorState() const
     state.mSecondFlags =
         Bit(mFlags.mIsInMarkup, SecondInMarkup) | Bit(mFlags.mHasSecondAppearance, SecondSecondAppearance) |
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
-        Bit(mFlags.mCarriesFlag, SecondCarriesFlag);
+        Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart);
     state.mAlertness = mAlertness;
     state.mRiding = mRiding;
     state.mPosture = static_cast<u32>(mPosture);
@@ -149,6 +150,7 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
     mFlags.mIsTaken = state.mFirstFlags & FirstTaken;
     mFlags.mHasSecondAppearance = state.mSecondFlags & SecondSecondAppearance;
     mFlags.mCarriesFlag = state.mSecondFlags & SecondCarriesFlag;
+    mFlags.mCarriesPart = state.mSecondFlags & SecondCarriesPart;
     for (u32 player = 0; player < 4; ++player)
     {
         mFlags.mIsAwareOfPlayer[player] = state.mSecondFlags & kAwareBits[player];

@@ -5,6 +5,8 @@
 #include "game/objects/body_piece.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
+#include "game/objects/volume_occupants.h"
+#include "game/triggers/interaction_trigger.h"
 #include "physics/collision/sweep.h"
 
 namespace Kovra
@@ -42,6 +44,8 @@ void StartPhysicalObjects()
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
+    StartVolumeOccupants();
+    StartInteractionTriggers();
     StartImpacts();
     StartBlasts();
 }

@@ -13,7 +13,7 @@ static constexpr NameHash kPages[16] = {
     0,
     HashName(Names::kScopePage),
     HashName(Names::kPausePage),
-    HashName("Map"),
+    HashName(Names::kMapPage),
     HashName("Overlay"),
     HashName("Binoculars"),
     HashName("TagMarkers"),

@@ -186,6 +186,7 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
     UpdateViewMode(controller, *character);
     UpdateWeaponSelection(controller, *character);
     UpdateItemSelection(controller, *character);
+    UpdateTriggerUse(controller, *character);
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
 }
 
@@ -203,6 +204,7 @@ void RunPlayerSteps()
     PlayerController &controller = player->mController;
     ActorClient *character = controller.FindCharacter();
     controller.mHasFiredOutOfCover = false;
+    controller.mIsInteractionOffered = false;
     if (character)
     {
         UpdateIdleTime(controller, *character);

@@ -20,6 +20,7 @@ void UpdateStanceToggles(PlayerController &controller, ActorClient &character);
 void UpdateViewMode(PlayerController &controller, ActorClient &character);
 void UpdateWeaponSelection(PlayerController &controller, ActorClient &character);
 void UpdateItemSelection(PlayerController &controller, ActorClient &character);
+void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 

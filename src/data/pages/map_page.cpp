@@ -1,0 +1,64 @@
+// The map of a level beside the list of what there is to do. It lies over the running game while the player holds the
+// key, so nothing on it takes input.
+
+#include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "data/pages/page_builder.h"
+#include "gui/elements/custom_element.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+/// One line for each state, of which one shows.
+static void AddObjectiveLine(GUIObject &parent, f32 y, const char *place, u32 number)
+{
+    constexpr f32 kLeft = 820, kWidth = 400, kHeight = 60;
+    constexpr struct
+    {
+        const char *mCommand;
+        Vector4 mColour;
+        bool mIsToBeDone;
+    } kStates[] = {{"Objective.IsReady", Look::kWhite, true}, {"Objective.IsComplete", Look::kMuted, false}};
+    for (const auto &state : kStates)
+    {
+        Group &line = AddObject<Group>(parent, MakePlace(kLeft, y, kWidth, kHeight));
+        ShowWhenAnswered(line, state.mCommand, place, "1");
+        AddImage(line,
+                 MakePlace(0, kHeight / 2 - 7, 14, 14),
+                 state.mIsToBeDone ? Look::kAccent : Look::kMuted,
+                 Look::kDiamondTexture);
+        TextElement &text = AddText(line, MakePlace(28, 0, kWidth - 28, kHeight), nullptr, 0.7f, state.mColour);
+        FillFrom(text, "Objective.GetText");
+        text.GetOrCreateCommands().mPopulateNumber = number;
+    }
+}
+
+void AddMapPage(DataSet &data)
+{
+    constexpr f32 kTop = 90, kSize = 540;
+    PageBuilder page(Names::kMapPage);
+    page.GetPage().mPageFlags = kFillScreen;
+    page.GetPage().mPriority = 60;
+    SetBindingName(page.GetPage().mUpdateCommand, "Frontend.MapAndObjectives.OnUpdate");
+    SetBindingName(page.GetPage().mDeinitCommand, "Frontend.MapAndObjectives.OnDeInit");
+    Group &body = page.GetBody();
+    AddImage(body, Look::kWholeScreen, {Look::kNight.x, Look::kNight.y, Look::kNight.z, 0.82f});
+
+    CustomElement &map = AddObject<CustomElement>(body, MakePlace(Look::kMargin, kTop, kSize * 1.2f, kSize), "Area");
+    SetBindingName(map.mDrawCommand, "Frontend.MapAndObjectives.RenderMap");
+    AddImage(map, {{}, {kSize * 1.2f, kSize}}, Look::kWhite);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kWhite, HUDLook::kPlayerSign);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
+    AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
+
+    AddText(body, MakePlace(820, kTop, 400, 50), "Map.Heading", 1, Look::kBright);
+    constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5", "6"};
+    f32 y = kTop + 64;
+    for (u32 number = 0; number < 7; ++number)
+    {
+        AddObjectiveLine(body, y, kPlaces[number], number);
+        y += 62;
+    }
+    page.Write(data, Names::kLevelPagesFile);
+}
+}

@@ -1,0 +1,392 @@
+#include "entity/classes/objectives/objective.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_sync.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "entity/classes/objectives/objective_state.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+ObjectiveHooks gObjectiveHooks;
+
+namespace
+{
+constexpr u32 kRecordVersion = 8;
+constexpr u32 kVersionWithClock = 9; // only of one whose clock runs
+
+enum AttributeKey : NameHash
+{
+    TextAttribute = 0x0036452D,
+    TextTableAttribute = 0xBF738AB0,
+    NumberAttribute = 0xC258DB49,
+    TargetAttribute = 0x84FB7280,
+};
+}
+
+static constinit ClassInstanceTable<Objective> sObjectives{64};
+
+const ClassInstanceTable<Objective> &GetObjectives()
+{
+    return sObjectives;
+}
+
+Objective::Objective(EntityId id) : BaseEntity(kClass, id)
+{
+    sObjectives.AddClassInstance(*this);
+    AddToSyncTable(*this, false);
+    SetUpdateListExcluded(true);
+}
+
+Objective::~Objective()
+{
+    sObjectives.RemoveClassInstance(*this);
+}
+
+void Objective::SetObjectiveState(ObjectiveState state)
+{
+    const ObjectiveState before = mContent.mState;
+    const bool isOpen = before == ObjectiveState::NotReady || before == ObjectiveState::Ready;
+    if (state == ObjectiveState::Ready ? before != ObjectiveState::NotReady
+                                       : !isOpen || state < ObjectiveState::Ready || state > ObjectiveState::Skipped)
+    {
+        return;
+    }
+    mContent.mState = state;
+    mIsTimerRunning = mIsTimerRunning && state == ObjectiveState::Ready;
+    if (!mIsTimerRunning)
+    {
+        SetUpdateListExcluded(true);
+    }
+    if (IsEntityLive(*this))
+    {
+        MarkSyncEntryChanged(*this);
+    }
+    // Last: the links may lead back to this objective.
+    if (state == ObjectiveState::Completed || state == ObjectiveState::Failed)
+    {
+        FireEvent(state == ObjectiveState::Completed ? EventCompleted : EventFailed);
+    }
+}
+
+void Objective::IncrementCounter()
+{
+    ++mContent.mCount;
+    if (mContent.mState == ObjectiveState::Ready && mContent.mCount >= mContent.mTarget)
+    {
+        SetObjectiveState(ObjectiveState::Completed);
+        return;
+    }
+    MarkSyncEntryChanged(*this);
+}
+
+// Its clock
+
+void Objective::ComputeEndTime()
+{
+    mEffectiveRate = mRate * GetGameTimeScale();
+    mEndTime = mEffectiveRate != 0 ? gFrameTimer.mGameClock + mTimeLeft / mEffectiveRate : mTimeLeft;
+}
+
+void Objective::BeginTimer()
+{
+    if (mContent.mState > ObjectiveState::Ready)
+    {
+        return;
+    }
+    mTimeLeft = mContent.mTimeLimit;
+    ComputeEndTime();
+    mIsTimerRunning = true;
+    SetUpdateListExcluded(false);
+    if (mContent.mState == ObjectiveState::NotReady)
+    {
+        SetObjectiveState(ObjectiveState::Ready);
+        return;
+    }
+    MarkSyncEntryChanged(*this);
+}
+
+void Objective::AddTime(f32 seconds)
+{
+    if (mIsTimerRunning)
+    {
+        mTimeLeft += seconds;
+        ComputeEndTime();
+        SendState();
+    }
+}
+
+/// Those that lie between the time before this frame and that of now.
+void Objective::FireTimerEvents(f32 before)
+{
+    const f32 now = mTimeLeft;
+    for (u32 i = 0; i < mTimerEvents.GetCount() && IsEntityLive(*this); ++i)
+    {
+        const TimerEvent &event = mTimerEvents[i];
+        const f32 time = event.mFlags & TimerEvent::AtRemainingTime ? event.mTime : mContent.mTimeLimit - event.mTime;
+        if (now <= time && time < before)
+        {
+            FireLinkSetByIndex(event.mLinkSet, GetId());
+        }
+    }
+}
+
+void Objective::Update()
+{
+    if (!mIsTimerRunning)
+    {
+        return;
+    }
+    if (GetGameTimeScale() != 0)
+    {
+        const f32 before = mTimeLeft;
+        mTimeLeft -= mRate * gFrameTimer.mScaledFrameTime;
+        FireTimerEvents(before);
+        if (!mIsTimerRunning)
+        {
+            return;
+        }
+        if (mTimeLeft <= 0)
+        {
+            SetObjectiveState(mCompletesOnExpiry ? ObjectiveState::Completed : ObjectiveState::Failed);
+            return;
+        }
+        mTimeLeft = mTimeLeft < mContent.mTimeLimit ? mTimeLeft : mContent.mTimeLimit;
+    }
+    if (mRate * GetGameTimeScale() != mEffectiveRate)
+    {
+        ComputeEndTime();
+        SendState();
+    }
+}
+
+bool Objective::HandleMessage(const EntityMessage &message)
+{
+    const auto *number = message.GetPayload<FloatPayload>();
+    const f32 value = number ? number->mValue : 0;
+    switch (message.mId)
+    {
+    case MessageId::ReadyObjective:
+        SetObjectiveState(ObjectiveState::Ready);
+        return true;
+    case MessageId::CompleteObjective:
+        SetObjectiveState(ObjectiveState::Completed);
+        return true;
+    case MessageId::FailObjective:
+        SetObjectiveState(ObjectiveState::Failed);
+        return true;
+    case MessageId::SkipObjective:
+        SetObjectiveState(ObjectiveState::Skipped);
+        return true;
+    case MessageId::IncrementObjective:
+        IncrementCounter();
+        return true;
+    case MessageId::BeginObjectiveTimer:
+        BeginTimer();
+        return true;
+    case MessageId::AddToObjectiveTime:
+        AddTime(value);
+        return true;
+    case MessageId::SetObjectiveRate:
+        mRate = number ? value : mRate;
+        return true;
+    case MessageId::AddToObjectiveLimit:
+        mContent.mTimeLimit += value;
+        AddTime(value);
+        return true;
+    case MessageId::RequestState:
+        SendState();
+        return true;
+    default:
+        return BaseEntity::HandleMessage(message);
+    }
+}
+
+void Objective::OnActivated()
+{
+    MarkSyncEntryChanged(*this);
+    BaseEntity::OnActivated();
+}
+
+void Objective::ApplyBlueprint(const Blueprint &blueprint)
+{
+    mContent.mText = GetBlueprintInt(&blueprint, TextAttribute, mContent.mText);
+    mContent.mTextTable = GetBlueprintInt(&blueprint, TextTableAttribute, mContent.mTextTable);
+    const i32 number = GetBlueprintInteger(&blueprint, NumberAttribute, -1);
+    mContent.mNumber = number >= 0 ? static_cast<u32>(number) : mContent.mNumber;
+    mContent.mTarget =
+        static_cast<u32>(GetBlueprintInteger(&blueprint, TargetAttribute, static_cast<i32>(mContent.mTarget)));
+}
+
+// Its record
+
+void Objective::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersionWithClock)
+    {
+        return;
+    }
+    BaseEntity::Read(stream);
+    ObjectiveContent &content = mContent;
+    content.mState = static_cast<ObjectiveState>(ReadStreamU32(stream));
+    content.mText = ReadStreamU32(stream);
+    content.mTextTable = version >= 2 ? ReadStreamU32(stream) : content.mTextTable;
+    content.mNumber = ReadStreamU32(stream);
+    if (version >= 3)
+    {
+        content.mCount = ReadStreamU32(stream);
+        content.mTarget = ReadStreamU32(stream);
+    }
+    if (version >= 4)
+    {
+        content.mTimeLimit = ReadStreamF32(stream);
+        content.mStoredFlag = ReadStreamBool(stream);
+    }
+    mCompletesOnExpiry = version >= 6 && ReadStreamBool(stream);
+    content.mMarkers.TruncateArray(0);
+    if (version >= 1 && !ReadWordArray(stream, content.mMarkers))
+    {
+        stream.Fail("an objective's markers");
+        return;
+    }
+    if (version >= 5)
+    {
+        content.mIsSecondary = ReadStreamBool(stream);
+        content.mIsShown = ReadStreamBool(stream);
+    }
+    content.mIsUnlisted = version >= 8 && ReadStreamBool(stream);
+    mRate = version >= 6 ? ReadStreamF32(stream) : mRate;
+    mTimerEvents.TruncateArray(0);
+    if (version >= 7)
+    {
+        const u32 count = ReadStreamCount(stream, sizeof(TimerEvent));
+        for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+        {
+            TimerEvent event;
+            event.mUnused = ReadStreamU32(stream);
+            event.mTime = ReadStreamF32(stream);
+            event.mLinkSet = ReadStreamU16(stream);
+            event.mFlags = ReadStreamU16(stream);
+            mTimerEvents.GrowAndAppend(event);
+        }
+        SkipStreamBytes(stream, 1);
+    }
+    if (version == kVersionWithClock)
+    {
+        mTimeLeft = ReadStreamF32(stream);
+        mIsTimerRunning = true;
+        ComputeEndTime();
+        SetUpdateListExcluded(false);
+    }
+}
+
+void Objective::Write(Stream &stream) const
+{
+    const ObjectiveContent &content = mContent;
+    WriteStreamU32(stream, mIsTimerRunning ? kVersionWithClock : kRecordVersion);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, u32(content.mState));
+    WriteStreamU32(stream, content.mText);
+    WriteStreamU32(stream, content.mTextTable);
+    WriteStreamU32(stream, content.mNumber);
+    WriteStreamU32(stream, content.mCount);
+    WriteStreamU32(stream, content.mTarget);
+    WriteStreamF32(stream, content.mTimeLimit);
+    WriteStreamBool(stream, content.mStoredFlag);
+    WriteStreamBool(stream, mCompletesOnExpiry);
+    WriteWordArray(stream, content.mMarkers);
+    WriteStreamBool(stream, content.mIsSecondary);
+    WriteStreamBool(stream, content.mIsShown);
+    WriteStreamBool(stream, content.mIsUnlisted);
+    WriteStreamF32(stream, mRate);
+    WriteStreamU32(stream, mTimerEvents.GetCount());
+    for (u32 i = 0; i < mTimerEvents.GetCount(); ++i)
+    {
+        const TimerEvent &event = mTimerEvents[i];
+        WriteStreamU32(stream, event.mUnused);
+        WriteStreamF32(stream, event.mTime);
+        WriteStreamU16(stream, event.mLinkSet);
+        WriteStreamU16(stream, event.mFlags);
+    }
+    WriteStreamU8(stream, 0);
+    if (mIsTimerRunning)
+    {
+        WriteStreamF32(stream, mTimeLeft);
+    }
+}
+
+// What its client halves get
+
+void Objective::SendState()
+{
+    const ObjectiveStatePayload state{.mState = u8(mContent.mState),
+                                      .mCount = mContent.mCount,
+                                      .mIsTimerRunning = mIsTimerRunning,
+                                      .mEndTime = mEndTime,
+                                      .mEffectiveRate = mEffectiveRate,
+                                      .mTimeLimit = mContent.mTimeLimit};
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()));
+}
+
+static bool HasMarkerWithVolume(const ObjectiveContent &content)
+{
+    for (u32 i = 0; i < content.mMarkers.GetCount(); ++i)
+    {
+        const ObjectiveMarker *marker = GetObjectiveMarkers().FindClassInstance(content.mMarkers[i]);
+        if (marker && marker->mHasVolume)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void Objective::ReplicateState(EntityId player, bool reliable)
+{
+    const ObjectiveContent &content = mContent;
+    MemoryStream &stream = GetScratchStream();
+    WriteStreamU32(stream, mBlueprintName);
+    WriteStreamU32(stream, mBlueprintCategory);
+    WriteStreamU8(stream, u8(content.mState));
+    WriteStreamU32(stream, content.mText);
+    WriteStreamU32(stream, content.mTextTable);
+    WriteStreamU32(stream, content.mNumber);
+    WriteStreamU32(stream, content.mCount);
+    WriteStreamU32(stream, content.mTarget);
+    WriteStreamF32(stream, content.mTimeLimit);
+    WriteStreamBool(stream, content.mStoredFlag);
+    WriteWordArray(stream, content.mMarkers);
+    WriteStreamBool(stream, content.mIsSecondary);
+    WriteStreamBool(stream, content.mIsShown);
+    WriteStreamBool(stream, content.mIsUnlisted);
+    WriteStreamBool(stream, HasMarkerWithVolume(content));
+    SendCreationData(*this, stream, player, reliable);
+    if (mIsTimerRunning)
+    {
+        MarkSyncEntryChanged(*this); // the clock isn't among it
+    }
+}
+
+static ClientObject *CreateObjectiveClient(const EntityMessage &message)
+{
+    ClientObject *object = CreateClientFromMessage<ObjectiveClient>(message);
+    if (object)
+    {
+        static_cast<ObjectiveClient *>(object)->Show();
+    }
+    return object;
+}
+
+extern const EntityClass KovraEntityClass_Objective = {.mId = Objective::kClass,
+                                                       .mName = "KovraEntityClass_Objective",
+                                                       .mCreate = CreateEntity<Objective>,
+                                                       .mOnCreate = CreateObjectiveClient};
+}

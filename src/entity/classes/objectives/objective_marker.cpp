@@ -1,0 +1,187 @@
+#include "entity/classes/objectives/objective_marker.h"
+
+#include "core/maths/bounds.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/entity_sync.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<ObjectiveMarker> sMarkers{64};
+static constinit ClassInstanceTable<ObjectiveMarkerClient> sClients{64};
+
+const ClassInstanceTable<ObjectiveMarker> &GetObjectiveMarkers()
+{
+    return sMarkers;
+}
+
+const ClassInstanceTable<ObjectiveMarkerClient> &GetObjectiveMarkerClients()
+{
+    return sClients;
+}
+
+ObjectiveMarker::ObjectiveMarker(EntityId id) : BaseEntity(kClass, id)
+{
+    sMarkers.AddClassInstance(*this);
+    SetUpdateListExcluded(true);
+    RemoveFromSyncTable(*this);
+}
+
+ObjectiveMarker::~ObjectiveMarker()
+{
+    sMarkers.RemoveClassInstance(*this);
+}
+
+bool ObjectiveMarker::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = mPosition;
+    return true;
+}
+
+bool ObjectiveMarker::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::FollowEntity)
+    {
+        return BaseEntity::HandleMessage(message);
+    }
+    constexpr u16 kPhysicalObject = 2;
+    const auto *object = message.GetPayload<WordPayload>();
+    if (!object)
+    {
+        return true;
+    }
+    const BaseEntity *entity = FindEntity(object->mValue);
+    if (entity && entity->IsKindOf(kPhysicalObject))
+    {
+        mFollowed = object->mValue;
+    }
+    RepostEntityMessage(message, ToClientObjects, GetId());
+    return true;
+}
+
+void ObjectiveMarker::WriteContent(Stream &stream) const
+{
+    WriteStreamVector3(stream, mPosition);
+    WriteStreamU32(stream, mFollowed);
+    WriteStreamU32(stream, mKind);
+    WriteStreamBool(stream, mHasVolume);
+}
+
+void ObjectiveMarker::ReplicateState(EntityId player, bool reliable)
+{
+    MemoryStream &stream = GetScratchStream();
+    WriteContent(stream);
+    if (mHasVolume)
+    {
+        mVolume.Write(stream);
+    }
+    WriteStreamU32(stream, mNumber);
+    SendCreationData(*this, stream, player, reliable);
+}
+
+void ObjectiveMarker::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 2);
+    BaseEntity::Write(stream);
+    WriteContent(stream);
+    mVolume.Write(stream);
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, mNumber);
+}
+
+static u32 ReadMarkerNumber(Stream &stream)
+{
+    const i32 number = ReadStreamI32(stream);
+    return number > 0 ? static_cast<u32>(number) : 0;
+}
+
+void ObjectiveMarker::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > 2)
+    {
+        return;
+    }
+    BaseEntity::Read(stream);
+    mPosition = ReadVector3(stream);
+    mFollowed = ReadStreamU32(stream);
+    mKind = ReadStreamU32(stream);
+    mHasVolume = version == 2 && ReadStreamBool(stream);
+    if (version >= 1)
+    {
+        mVolume.Read(stream);
+        mHasVolume |= version == 1 && !mVolume.GetShapes().IsEmpty();
+    }
+    mNumber = ReadStreamU32(stream) == 1 ? ReadMarkerNumber(stream) : 0;
+}
+
+// On each machine
+
+ObjectiveMarkerClient::ObjectiveMarkerClient(EntityId id) : PlacedClientObject(ObjectiveMarker::kClass, id)
+{
+    SetHiddenBit0(true); // the HUD draws it
+    sClients.AddClassInstance(*this);
+}
+
+ObjectiveMarkerClient::~ObjectiveMarkerClient()
+{
+    sClients.RemoveClassInstance(*this);
+}
+
+void ObjectiveMarkerClient::Follow(EntityId object)
+{
+    mFollowed = object;
+    object != kNoEntity ? JoinClientUpdateList() : LeaveClientUpdateList();
+}
+
+bool ObjectiveMarkerClient::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::FollowEntity)
+    {
+        const auto *object = message.GetPayload<WordPayload>();
+        if (object && FindPlacedObject(object->mValue))
+        {
+            Follow(object->mValue);
+        }
+        return true;
+    }
+    if (message.mId != MessageId::CreateClient)
+    {
+        return PlacedClientObject::HandleMessage(message);
+    }
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    SetTransform(ReadVector3(stream), {});
+    Follow(ReadStreamU32(stream));
+    mKind = ReadStreamU32(stream);
+    mHasVolume = ReadStreamBool(stream);
+    if (mHasVolume)
+    {
+        mVolume.Read(stream);
+    }
+    mNumber = ReadMarkerNumber(stream);
+    return true;
+}
+
+void ObjectiveMarkerClient::Update()
+{
+    if (const PlacedClientObject *object = FindPlacedObject(mFollowed))
+    {
+        const Vector3 position = object->GetPosition();
+        Bounds bounds{{position.x, position.x}, {position.y, position.y}, {position.z, position.z}};
+        object->GetBounds(bounds);
+        SetTransform(bounds.GetCentre(), {});
+    }
+}
+
+extern const EntityClass KovraEntityClass_ObjectiveMarker = {.mId = ObjectiveMarker::kClass,
+                                                             .mName = "KovraEntityClass_ObjectiveMarker",
+                                                             .mCreate = CreateEntity<ObjectiveMarker>,
+                                                             .mOnCreate =
+                                                                 CreateClientFromMessage<ObjectiveMarkerClient>};
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+// A place that an objective points at. It can follow an object, and can hold only for players in its volume.
+
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "physics/collision/volume_shapes.h"
+
+namespace Kovra
+{
+template <class T>
+class ClassInstanceTable;
+
+class ObjectiveMarker : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 9;
+
+    explicit ObjectiveMarker(EntityId id);
+    ~ObjectiveMarker() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+    bool GetPosition(Vector3 &outPosition) const override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsSaved() const override { return true; }
+    void ReplicateState(EntityId player, bool reliable) override;
+
+    Vector3 mPosition;
+    EntityId mFollowed = kNoEntity;
+    u32 mKind = 0;   // which sign the HUD shows
+    u32 mNumber = 0; // travels with the record
+    VolumeShapeSet mVolume;
+    bool mHasVolume = false;
+
+private:
+    void WriteContent(Stream &stream) const;
+};
+
+class ObjectiveMarkerClient : public PlacedClientObject
+{
+public:
+    explicit ObjectiveMarkerClient(EntityId id);
+    ~ObjectiveMarkerClient() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void UpdatePose() override {}
+
+    EntityId mFollowed = kNoEntity;
+    u32 mKind = 0;
+    u32 mNumber = 0;
+    VolumeShapeSet mVolume;
+    bool mHasVolume = false;
+
+private:
+    void Follow(EntityId object);
+};
+
+const ClassInstanceTable<ObjectiveMarker> &GetObjectiveMarkers();
+const ClassInstanceTable<ObjectiveMarkerClient> &GetObjectiveMarkerClients();
+}

@@ -1,0 +1,335 @@
+#include "frontend/hud/map_view.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/objective_panel.h"
+#include "frontend/hud/player_hud.h"
+#include "gui/draw2d/overlay_quad.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/draw_overrides.h"
+#include "gui/elements/image_element.h"
+#include "gui/gui.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/levels/header_levels.h"
+#include "resources/textures/texture_names.h"
+#include "world/flow/level_pages.h"
+#include "world/flow/selected_level.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace Kovra
+{
+static std::optional<MapView> sView;
+
+const MapView *GetMapView()
+{
+    return sView ? &*sView : nullptr;
+}
+
+void MapView::Pan(f32 right, f32 up)
+{
+    const f32 x = right * mPanStep, z = up * mPanStep;
+    const MapWindow moved = {mWindow.mLeft + x, mWindow.mTop + z, mWindow.mRight + x, mWindow.mBottom + z};
+    if (moved.mLeft >= mLimits.mLeft && moved.mRight <= mLimits.mRight && moved.mTop <= mLimits.mTop &&
+        moved.mBottom >= mLimits.mBottom)
+    {
+        mWindow = moved;
+    }
+}
+
+/// A range of this size within the limits, as near as can be to where it was.
+static void FitRange(f32 &least, f32 &most, f32 lowest, f32 highest)
+{
+    const f32 size = std::min(most - least, highest - lowest);
+    least = std::clamp(least, lowest, highest - size);
+    most = least + size;
+}
+
+void MapView::Zoom(f32 inwards)
+{
+    const f32 step = inwards * mZoomStep;
+    const MapWindow zoomed = {mWindow.mLeft + step, mWindow.mTop - step, mWindow.mRight - step, mWindow.mBottom + step};
+    if (zoomed.GetWidth() <= 0 || zoomed.GetHeight() <= 0)
+    {
+        return;
+    }
+    mWindow = zoomed;
+    FitRange(mWindow.mLeft, mWindow.mRight, mLimits.mLeft, mLimits.mRight);
+    FitRange(mWindow.mBottom, mWindow.mTop, mLimits.mBottom, mLimits.mTop);
+}
+
+Rect MapView::GetPictureRect() const
+{
+    if (mLimits.GetWidth() <= 0 || mLimits.GetHeight() <= 0)
+    {
+        return {{0, 0}, {1, 1}}; // the level doesn't say what the picture shows
+    }
+    const auto across = [this](f32 x) { return (x - mLimits.mLeft) / mLimits.GetWidth(); };
+    const auto down = [this](f32 z) { return (mLimits.mTop - z) / mLimits.GetHeight(); };
+    return {{across(mWindow.mLeft), down(mWindow.mTop)}, {across(mWindow.mRight), down(mWindow.mBottom)}};
+}
+
+Vector2 MapView::GetPoint(const Rect &area, f32 x, f32 z) const
+{
+    const Vector2 size = GetRectSize(area);
+    return area.mMin + Vector2{size.x * (x - mWindow.mLeft) / mWindow.GetWidth(),
+                               size.y * (mWindow.mTop - z) / mWindow.GetHeight()};
+}
+
+static MapView MakeMapView()
+{
+    MapView view;
+    HudMap map;
+    if (const HeaderLevel *level = FindKeyedTextRecord(GetCurrentLevelName()))
+    {
+        map = level->mMap;
+    }
+    else if (const Blueprint *blueprint = FindBlueprint(HashName("LevelMaps"), GetCurrentLevelName()))
+    {
+        map.mLeft = GetBlueprintFloat(blueprint, HashName("Left"), 0);
+        map.mTop = GetBlueprintFloat(blueprint, HashName("Top"), 0);
+        map.mRight = GetBlueprintFloat(blueprint, HashName("Right"), 0);
+        map.mBottom = GetBlueprintFloat(blueprint, HashName("Bottom"), 0);
+        map.mZoomStep = GetBlueprintFloat(blueprint, HashName("ZoomStep"), map.mZoomStep);
+        map.mPanStep = GetBlueprintFloat(blueprint, HashName("PanStep"), map.mPanStep);
+    }
+    view.mWindow = view.mLimits = {map.mLeft, map.mTop, map.mRight, map.mBottom};
+    view.mZoomStep = map.mZoomStep;
+    view.mPanStep = map.mPanStep;
+    return view;
+}
+
+void UpdateMap(bool isWanted)
+{
+    const NameHash page = GetLevelPage(kPageMap);
+    const bool isOpen = IsMenuPageListedOpen(page);
+    if (isWanted && !isOpen && FindMenuPage(page))
+    {
+        sView = MakeMapView();
+        OpenMenuPage(page, false);
+    }
+    else if (!isWanted && isOpen)
+    {
+        CloseMenuPage(page, false);
+    }
+}
+
+// Drawing. The element's children are the pictures: the map, the player, a place, the one to go to next.
+
+namespace
+{
+enum Stamp : u32
+{
+    Picture,
+    Player,
+    Place,
+    ChosenPlace,
+};
+}
+
+static void DrawIcon(const CustomElement &element, Stamp stamp, f32 x, f32 z, f32 angle)
+{
+    const ImageElement *icon = AsImage(element.GetChild(stamp));
+    if (!icon || !sView->mWindow.Contains(x, z))
+    {
+        return;
+    }
+    const Vector2 point = sView->GetPoint(element.GetRect(), x, z);
+    const Vector2 size = GetRectSize(icon->GetRect());
+    OverlayQuad quad;
+    quad.mTexture = icon->mTexture;
+    quad.mColours[0] = PackColourARGB(icon->mColour);
+    SetOverlayQuadUV(quad, 0, 0, 1, 1);
+    SetOverlayQuadRotated(quad, point.x, point.y, size.x, size.y, angle);
+    SubmitOverlayQuad(quad);
+}
+
+static void DrawPicture(const CustomElement &element)
+{
+    const ImageElement *picture = AsImage(element.GetChild(Picture));
+    if (!picture)
+    {
+        return;
+    }
+    const Rect &area = element.GetRect();
+    const Rect part = sView->GetPictureRect();
+    const Vector2 size = GetRectSize(area), partSize = GetRectSize(part);
+    OverlayQuad quad;
+    quad.mTexture = GetTextureIndex(GetLevelMapPicture());
+    quad.mColours[0] = PackColourARGB(picture->mColour);
+    SetOverlayQuadRect(quad, area.mMin.x, area.mMin.y, size.x, size.y);
+    SetOverlayQuadUV(quad, part.mMin.x, part.mMin.y, partSize.x, partSize.y);
+    SubmitOverlayQuad(quad);
+}
+
+static void DrawPlaces(const CustomElement &element)
+{
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
+        {
+            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
+            const bool isChosen = marker && objective->GetChosenMarker() == marker->GetId();
+            if (marker && marker->IsActive() && (isChosen || !marker->mHasVolume))
+            {
+                const Vector3 place = marker->GetPosition();
+                DrawIcon(element, isChosen ? ChosenPlace : Place, place.x, place.z, 0);
+            }
+        }
+    }
+}
+
+static bool DrawMap(bool showHelp)
+{
+    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    if (!element || !sView)
+    {
+        return true;
+    }
+    DrawPicture(*element);
+    DrawPlaces(*element);
+    if (const PlayerHUD *hud = GetPlayerHUD())
+    {
+        const HUDCharacter &player = hud->GetCharacter();
+        const f32 heading = std::atan2(player.mFacing.x, player.mFacing.z);
+        DrawIcon(*element, Player, player.mPosition.x, player.mPosition.z, heading);
+    }
+    return true;
+}
+
+// The list. Pages count it from its end.
+
+static const ObjectiveClient *GetFromEnd(i32 place)
+{
+    const Span<ObjectiveClient *const> list = GetObjectiveList();
+    return place >= 0 && static_cast<u32>(place) < list.mCount ? list[list.mCount - 1 - static_cast<u32>(place)]
+                                                               : nullptr;
+}
+
+template <ObjectiveState State>
+static bool PrintIsInState(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveClient *objective = noArgument || showHelp ? nullptr : GetFromEnd(place);
+    char16_t text[256];
+    const bool isIt =
+        objective && objective->GetContent().mState == State && DescribeObjective(objective->GetContent(), 0, text);
+    return ConsolePrint(u"%d", isIt);
+}
+
+static bool PrintObjective(i32 place, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const ObjectiveClient *objective = GetFromEnd(place);
+    char16_t text[256];
+    const bool hasText = objective && DescribeObjective(objective->GetContent(), objective->GetContent().mCount, text);
+    return ConsolePrintLine(hasText ? text : u"") || true;
+}
+
+// The same from its beginning
+
+static const ObjectiveContent *FindContent(i32 place, bool noArgument, bool showHelp)
+{
+    const Span<ObjectiveClient *const> list = GetObjectiveList();
+    const bool isThere = !noArgument && !showHelp && place >= 0 && static_cast<u32>(place) < list.mCount;
+    return isThere ? &list[static_cast<u32>(place)]->GetContent() : nullptr;
+}
+
+template <u32 ObjectiveContent::*Value>
+static bool PrintValue(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    return content && ConsolePrint(u"%u", content->*Value);
+}
+
+template <ObjectiveState State>
+static bool PrintState(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    return content && ConsolePrint(u"%u", u32(content->mState == State));
+}
+
+static bool PrintText(i32 place, bool noArgument, bool showHelp)
+{
+    const ObjectiveContent *content = FindContent(place, noArgument, showHelp);
+    char16_t text[256];
+    return content && ConsolePrintLine(DescribeObjective(*content, content->mCount, text) ? text : u"");
+}
+
+static void RegisterObjectiveFunctions()
+{
+    using enum ObjectiveState;
+    const ConsolePermissionScope permission(kConsoleRestrictedLine);
+    RegisterIntCommand(u"Objective.GetNumber", PrintValue<&ObjectiveContent::mNumber>);
+    RegisterIntCommand(u"Objective.GetText", PrintText);
+    RegisterIntCommand(u"Objective.PrintCurrentValue", PrintValue<&ObjectiveContent::mCount>);
+    RegisterIntCommand(u"Objective.PrintTargetValue", PrintValue<&ObjectiveContent::mTarget>);
+    RegisterIntCommand(u"Objective.IsPending", PrintState<NotReady>);
+    RegisterIntCommand(u"Objective.IsReady", PrintState<Ready>);
+    RegisterIntCommand(u"Objective.IsComplete", PrintState<Completed>);
+    RegisterIntCommand(u"Objective.IsFailed", PrintState<Failed>);
+    RegisterIntCommand(u"Objective.IsSkipped", PrintState<Skipped>);
+}
+
+template <i32 Right, i32 Up>
+static bool PanMap(bool showHelp)
+{
+    if (!showHelp && sView)
+    {
+        sView->Pan(Right, Up);
+    }
+    return true;
+}
+
+template <i32 Inwards>
+static bool ZoomMap(bool showHelp)
+{
+    if (!showHelp && sView)
+    {
+        sView->Zoom(Inwards);
+    }
+    return true;
+}
+
+static bool DoNothing(bool)
+{
+    return true;
+}
+
+static bool CloseMap(bool showHelp)
+{
+    if (!showHelp)
+    {
+        sView.reset();
+    }
+    return true;
+}
+
+void StartMap()
+{
+    using enum ObjectiveState;
+    sView.reset();
+    RegisterObjectiveFunctions();
+    RegisterCommand(u"Frontend.MapAndObjectives.OnUpdate", DoNothing);
+    RegisterCommand(u"Frontend.MapAndObjectives.OnDeInit", CloseMap);
+    RegisterCommand(u"Frontend.MapAndObjectives.RenderMap", DrawMap);
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.CanRenderReadyObjective", PrintIsInState<Ready>);
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.CanRenderPendingObjective", PrintIsInState<NotReady>);
+    RegisterUnsignedCommand(u"Frontend.MapAndObjectives.CanRenderCompleteObjective", PrintIsInState<Completed>);
+    RegisterIntCommand(u"Frontend.MapAndObjectives.RenderObjective", PrintObjective);
+    RegisterCommand(u"Frontend.MapAndObjectives.PopulateBriefingText", DoNothing);
+    RegisterCommand(u"Dravik2.Map.PanUp", PanMap<0, 1>);
+    RegisterCommand(u"Dravik2.Map.PanDown", PanMap<0, -1>);
+    RegisterCommand(u"Dravik2.Map.PanLeft", PanMap<-1, 0>);
+    RegisterCommand(u"Dravik2.Map.PanRight", PanMap<1, 0>);
+    RegisterCommand(u"Dravik2.Map.ZoomIn", ZoomMap<1>);
+    RegisterCommand(u"Dravik2.Map.ZoomOut", ZoomMap<-1>);
+}
+}

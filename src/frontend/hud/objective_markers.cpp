@@ -1,0 +1,126 @@
+#include "frontend/hud/objective_markers.h"
+
+#include "core/text/format.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/map_view.h"
+#include "frontend/hud/objective_panel.h"
+#include "frontend/hud/player_hud.h"
+#include "frontend/hud/screen_place.h"
+#include "gui/draw2d/overlay_quad.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/draw_overrides.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "render/core/view.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+enum Stamp : u32
+{
+    LargeSign,
+    SmallSign,
+    Arrow,
+    Distance,
+    FirstKind,
+};
+}
+
+static constexpr f32 kDesignedHeight = 720;
+
+Rect GetMarkerArea(const Vector2 &picture)
+{
+    constexpr f32 kMargin = 56, kLowerMargin = 200;
+    const f32 unit = picture.y / kDesignedHeight;
+    return {{kMargin * unit, kMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
+}
+
+static void DrawStamp(const ImageElement &stamp, const Vector2 &middle, f32 angle, f32 alpha)
+{
+    const Vector2 size = GetRectSize(stamp.GetRect());
+    Vector4 colour = stamp.mColour;
+    colour.w *= alpha;
+    OverlayQuad quad;
+    quad.mTexture = stamp.mTexture;
+    quad.mColours[0] = PackColourARGB(colour);
+    SetOverlayQuadUV(quad, 0, 0, 1, 1);
+    SetOverlayQuadRotated(quad, middle.x, middle.y, size.x, size.y, angle);
+    SubmitOverlayQuad(quad);
+}
+
+static void DrawDistance(const CustomElement &element, const Vector2 &middle, f32 metres)
+{
+    TextElement *text = AsText(element.GetChild(Distance));
+    if (!text)
+    {
+        return;
+    }
+    char16_t words[16];
+    FormatWideString(words, 16, u"%d m", static_cast<i32>(metres));
+    text->SetTextElementText(words);
+    text->mColour.w = gHUD.mGlobalAlpha;
+    const Vector2 half = GetRectSize(text->GetRect()) * 0.5f;
+    text->DrawContent(element.GetDrawMask(), {middle - half, middle + half});
+}
+
+static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient &marker, bool isChosen)
+{
+    const bool isLarge = GetObjectivePanel().IsFlashing();
+    const u32 kind = marker.mKind != 0 ? FirstKind + marker.mKind - 1 : isLarge ? LargeSign : SmallSign;
+    const ImageElement *sign = AsImage(element.GetChild(kind));
+    if (!sign || (marker.mHasVolume && !isChosen))
+    {
+        return;
+    }
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.GetPosition());
+    if (!place.mIsSeen && !isLarge)
+    {
+        return;
+    }
+    const f32 unit = picture.y / kDesignedHeight;
+    DrawStamp(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
+    if (!isLarge)
+    {
+        return;
+    }
+    const ImageElement *arrow = AsImage(element.GetChild(Arrow));
+    if (arrow && !place.mIsSeen)
+    {
+        constexpr f32 kBeside = 30;
+        const Vector2 way = {std::sin(place.mAngle), -std::cos(place.mAngle)};
+        DrawStamp(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
+    }
+    constexpr f32 kAbove = 30;
+    const f32 metres = Length3(marker.GetPosition() - GetPlayerHUD()->GetCharacter().mPosition);
+    DrawDistance(element, place.mPoint - Vector2{0, kAbove * unit}, metres);
+}
+
+bool DrawObjectiveMarkers(bool showHelp)
+{
+    const CustomElement *element = GetCurrentCustomElement();
+    if (showHelp || !element || !GetPlayerHUD() || GetMapView())
+    {
+        return true;
+    }
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        for (u32 i = 0; content.mState == ObjectiveState::Ready && i < content.mMarkers.GetCount(); ++i)
+        {
+            const ObjectiveMarkerClient *marker = GetObjectiveMarkerClients().FindClassInstance(content.mMarkers[i]);
+            if (marker && marker->IsActive())
+            {
+                DrawMarker(*element, *marker, objective->GetChosenMarker() == marker->GetId());
+            }
+        }
+    }
+    return true;
+}
+}

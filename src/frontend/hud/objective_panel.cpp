@@ -1,0 +1,276 @@
+#include "frontend/hud/objective_panel.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/map_view.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static ObjectivePanel sPanel;
+
+ObjectivePanel &GetObjectivePanel()
+{
+    return sPanel;
+}
+
+bool DescribeObjective(const ObjectiveContent &objective, u32 count, char16_t (&outText)[256])
+{
+    const char16_t *text = FindText(objective.mTextTable, objective.mText);
+    if (!text)
+    {
+        return false;
+    }
+    const bool isOver = objective.mState == ObjectiveState::Completed || objective.mState == ObjectiveState::Failed;
+    if (objective.mTarget != 0 && !isOver)
+    {
+        FormatWideString(outText, 256, u"%s (%u/%u)", text, count, objective.mTarget);
+    }
+    else
+    {
+        FormatWideString(outText, 256, u"%s", text);
+    }
+    return true;
+}
+
+static bool HasText(const ObjectiveContent &objective)
+{
+    return FindText(objective.mTextTable, objective.mText) != nullptr;
+}
+
+void ObjectivePanel::Clear()
+{
+    *this = {};
+}
+
+void ObjectivePanel::Remove(EntityId objective)
+{
+    const auto isIts = [objective](const Entry &entry) { return entry.mObjective == objective; };
+    mCount = static_cast<u32>(std::remove_if(mEntries, mEntries + mCount, isIts) - mEntries);
+}
+
+void ObjectivePanel::Add(const ObjectiveClient &objective, bool isNew)
+{
+    constexpr f32 kPause = 0.5f;
+    const ObjectiveContent &content = objective.GetContent();
+    Entry entry{.mObjective = objective.GetId(), .mNumber = content.mNumber, .mValue = content.mCount};
+    if (content.mState == ObjectiveState::Completed)
+    {
+        Remove(entry.mObjective); // what was to be done is of no interest any more
+        entry.mLines[entry.mLineCount++] = Line::Completed;
+    }
+    else
+    {
+        if (isNew)
+        {
+            entry.mLines[entry.mLineCount++] = Line::New;
+        }
+        entry.mLines[entry.mLineCount++] = Line::Text;
+    }
+    Entry *const end = mEntries + mCount;
+    Entry *const present =
+        std::find_if(mEntries, end, [&](const Entry &other) { return other.mObjective == entry.mObjective; });
+    if (present != end)
+    {
+        present->mValue = entry.mValue; // it says the new count, and stays as long as it would have
+        return;
+    }
+    if (mCount == kMostEntries)
+    {
+        return;
+    }
+    Entry *const place = std::find_if(mEntries, end, [&](const Entry &other) { return other.mNumber > entry.mNumber; });
+    mPause = place == mEntries && isNew ? kPause : mPause;
+    std::move_backward(place, end, end + 1);
+    *place = entry;
+    ++mCount;
+    Flash();
+}
+
+void ObjectivePanel::Flash()
+{
+    mFlashTime = std::max(mFlashTime, gHUDTuning.mObjectiveTime);
+}
+
+void ObjectivePanel::ShowAll()
+{
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const ObjectiveContent &content = objective->GetContent();
+        if (content.mState == ObjectiveState::Ready && (content.mIsShown || content.mIsSecondary) && HasText(content))
+        {
+            Add(*objective, false);
+        }
+    }
+    Flash();
+}
+
+/// A new place to go to is worth a look.
+void ObjectivePanel::FollowMarkers()
+{
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        const EntityId marker = objective->GetChosenMarker();
+        if (objective->GetContent().mState == ObjectiveState::Ready && marker != kNoEntity)
+        {
+            if (marker != mLastMarker)
+            {
+                mLastMarker = marker;
+                Flash();
+            }
+            return;
+        }
+    }
+}
+
+void ObjectivePanel::Update(f32 seconds)
+{
+    FollowMarkers();
+    mFlashTime = std::max(mFlashTime - seconds, 0.0f);
+    mPause = std::max(mPause - seconds, 0.0f);
+    if (mCount == 0 || mPause > 0)
+    {
+        mSecondLineDelay = 0;
+        gHUD.mObjectiveOffset = 0;
+        return;
+    }
+    constexpr f32 kPause = 0.5f;
+    Entry &entry = mEntries[0];
+    mSecondLineDelay += seconds;
+    entry.mLineTime += seconds;
+    if (entry.mLineTime >= gHUDTuning.mObjectiveTime)
+    {
+        entry.mLineTime = 0;
+        ++entry.mDoneCount;
+    }
+    gHUD.mObjectiveOffset = static_cast<f32>(entry.mDoneCount);
+    if (entry.mDoneCount >= entry.mLineCount)
+    {
+        std::move(mEntries + 1, mEntries + mCount, mEntries);
+        --mCount;
+        mPause = kPause;
+    }
+}
+
+bool ObjectivePanel::IsLineShown(u32 line) const
+{
+    const Entry *entry = GetCurrent();
+    return entry && line >= entry->mDoneCount && line < entry->mLineCount &&
+           (line == 0 || entry->mDoneCount > 0 || mSecondLineDelay >= gHUDTuning.mObjectiveLineDelay);
+}
+
+// What the objectives tell
+
+static void OnObjectiveChanged(const ObjectiveClient &objective, bool isNew, ObjectiveState before, u32 countBefore)
+{
+    const ObjectiveContent &content = objective.GetContent();
+    const bool isToBeDone = content.mState == ObjectiveState::Ready;
+    if (!isToBeDone && content.mState != ObjectiveState::Completed)
+    {
+        sPanel.Remove(objective.GetId());
+        return;
+    }
+    if (!(content.mIsShown || content.mIsSecondary) || objective.IsTimerRunning() || !HasText(content) ||
+        (isNew && !isToBeDone))
+    {
+        return;
+    }
+    if (isNew || before != content.mState || countBefore != content.mCount)
+    {
+        sPanel.Add(objective, isToBeDone && (isNew || before != ObjectiveState::Ready));
+    }
+}
+
+/// One with a clock shows that instead.
+static void OnTimerSwitched(const ObjectiveClient &objective, bool isRunning)
+{
+    if (!isRunning)
+    {
+        sPanel.Remove(objective.GetId());
+    }
+    else if (HasText(objective.GetContent()))
+    {
+        sPanel.Add(objective, false);
+    }
+}
+
+static bool GetPlayerPosition(Vector3 &outPosition)
+{
+    const ActorClient *character = FindLocalPlayerActor();
+    outPosition = character ? character->GetPosition() : Vector3();
+    return character != nullptr;
+}
+
+// What the pages ask
+
+static bool PrintIsLineShown(i32 line, bool noArgument, bool showHelp)
+{
+    return ConsolePrint(u"%d", !noArgument && !showHelp && !GetMapView() && sPanel.IsLineShown(static_cast<u32>(line)));
+}
+
+static bool PrintLine(i32 line, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const ObjectivePanel::Entry *entry = sPanel.IsLineShown(static_cast<u32>(line)) ? sPanel.GetCurrent() : nullptr;
+    if (!entry)
+    {
+        return ConsolePrintLine(u"");
+    }
+    if (entry->mLines[u32(line)] != ObjectivePanel::Line::Text)
+    {
+        const bool isNew = entry->mLines[u32(line)] == ObjectivePanel::Line::New;
+        const char16_t *text =
+            FindText(HashName(Names::kMenuTexts), HashName(isNew ? "Objective.New" : "Objective.Done"));
+        return ConsolePrintLine(text ? text : u"");
+    }
+    const ObjectiveClient *objective = GetObjectiveClients().FindClassInstance(entry->mObjective);
+    char16_t text[256];
+    return objective && DescribeObjective(objective->GetContent(), entry->mValue, text) && ConsolePrintLine(text);
+}
+
+static const ObjectiveClient *FindTimedObjective()
+{
+    for (const ObjectiveClient *objective : GetObjectiveList())
+    {
+        if (objective->GetContent().mState == ObjectiveState::Ready && objective->IsTimerRunning())
+        {
+            return objective;
+        }
+    }
+    return nullptr;
+}
+
+static bool PrintIsTimed(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", FindTimedObjective() != nullptr);
+}
+
+static bool PrintTimer(bool showHelp)
+{
+    const ObjectiveClient *objective = showHelp ? nullptr : FindTimedObjective();
+    const u32 left = objective ? static_cast<u32>(objective->GetTimeLeft()) : 0;
+    return objective && ConsolePrint(u"%02d:%02d", left / 60, left % 60);
+}
+
+void StartObjectivePanel()
+{
+    sPanel.Clear();
+    gObjectiveHooks = {OnObjectiveChanged, OnTimerSwitched, GetPlayerPosition};
+    RegisterUnsignedCommand(u"DV2.HUD.CanRenderObjectiveInfo", PrintIsLineShown);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderObjectiveInfo", PrintLine);
+    RegisterCommand(u"DV2.HUD.ObjectiveIsTimed", PrintIsTimed);
+    RegisterCommand(u"DV2.HUD.RenderObjectiveTimer", PrintTimer);
+}
+}

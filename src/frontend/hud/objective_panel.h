@@ -1,0 +1,72 @@
+#pragma once
+
+// Tells the player what he has to do: when an objective comes, changes or is done, its lines show one after another.
+// Meanwhile the signs of all objectives are large and say how far it is (objective_markers.h).
+//
+//     StartObjectivePanel();                   // start-up: listens to the objectives
+//     GetObjectivePanel().Update(seconds);     // each frame in which the HUD can be seen
+//     GetObjectivePanel().ShowAll();           // the player asks what he has to do
+//
+// Main thread.
+
+#include "core/types.h"
+#include "entity/classes/objectives/objective.h"
+
+namespace Kovra
+{
+class ObjectivePanel
+{
+public:
+    enum class Line : u8
+    {
+        New,
+        Completed,
+        Text, // of the objective, with its count
+    };
+
+    struct Entry
+    {
+        EntityId mObjective = kNoEntity;
+        u32 mNumber = 0; // of the objective: entries stand in this order
+        Line mLines[2] = {};
+        u32 mLineCount = 0;
+        u32 mDoneCount = 0;
+        u32 mValue = 0;    // its count, as the text says it
+        f32 mLineTime = 0; // seconds, of the line that is read now
+    };
+
+    void Clear();
+    void Add(const ObjectiveClient &objective, bool isNew);
+    void Remove(EntityId objective);
+    /// All that are to be done.
+    void ShowAll();
+    /// The signs are large for a while.
+    void Flash();
+    void Update(f32 seconds);
+
+    bool IsFlashing() const { return mFlashTime > 0 || HasPending(); }
+    bool HasPending() const { return mCount > 0; }
+    /// The entry that is shown, or null.
+    const Entry *GetCurrent() const { return mCount > 0 && mPause <= 0 ? &mEntries[0] : nullptr; }
+    /// By its place from above. What has been read is gone.
+    bool IsLineShown(u32 line) const;
+
+private:
+    static constexpr u32 kMostEntries = 8;
+
+    void FollowMarkers();
+
+    Entry mEntries[kMostEntries];
+    u32 mCount = 0;
+    f32 mPause = 0; // seconds before the next entry shows
+    f32 mFlashTime = 0;
+    f32 mSecondLineDelay = 0;
+    EntityId mLastMarker = kNoEntity;
+};
+ObjectivePanel &GetObjectivePanel();
+
+void StartObjectivePanel();
+
+/// "Clear the yard. (3/8)". False without a text: it isn't shown then.
+bool DescribeObjective(const ObjectiveContent &objective, u32 count, char16_t (&outText)[256]);
+}

@@ -1,0 +1,27 @@
+#include "game/characters/actor_client.h"
+#include "game/moves/player/player_step.h"
+#include "game/triggers/interaction_trigger.h"
+
+namespace Kovra
+{
+/// He needs his hands and his eyes for it. What he carries doesn't keep him from putting it down.
+static bool CanUseTriggers(const PlayerController &controller, const ActorClient &character)
+{
+    const bool isBusy =
+        character.mCarriesBody || character.HasStance() || (character.IsInMove() && !character.IsCurrentMoveFree());
+    return !controller.mIsInteractionOffered && controller.mViewMode == ViewMode::Normal &&
+           (!isBusy || character.mFlags.mCarriesPart);
+}
+
+void UpdateTriggerUse(PlayerController &controller, ActorClient &character)
+{
+    if (!CanUseTriggers(controller, character))
+    {
+        ForgetTriggerOffer();
+        return;
+    }
+    const TriggerOffer &offer = UseTriggers(
+        character, controller.IsPressed(PlayerAction::Interact), controller.IsPressed(PlayerAction::Search));
+    controller.mIsInteractionOffered = offer.mTrigger != kNoEntity;
+}
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "entity/core/volume_trigger_base.h"
+
+namespace Kovra
+{
+class GamePhysicalObject;
+
+/// Hurts what is inside again and again: fire, poison, the ground of a ravine.
+class MultiDamageVolume : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 32;
+
+    enum DamageFlags : u32
+    {
+        DealsDamage = 2,
+    };
+    enum ShapeFlags : u32
+    {
+        IsLethal = 4, // in every frame
+        FollowsRotation = 16,
+    };
+
+    explicit MultiDamageVolume(EntityId id) : LogicBlock(kClass, id) {}
+
+    void Update() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    VolumeShapeSet mVolume;
+    u32 mDamageFlags = DealsDamage;
+    u32 mShapeFlags = 0;
+    f32 mDamage = 0;
+    f32 mInterval = 1;        // seconds
+    bool mIsInverted = false; // hurts what is outside
+    NameHash mDamageType = 0x002E06D1;
+    FollowedObject mFollowed;
+
+private:
+    void UpdateDamageVolume();
+    void Hurt(const GamePhysicalObject &object) const;
+
+    f32 mCountdown = 0;
+};
+}

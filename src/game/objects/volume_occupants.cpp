@@ -1,0 +1,196 @@
+#include "game/objects/volume_occupants.h"
+
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/triggers/volume_trigger.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/objects/game_physical_object.h"
+#include "physics/collision/collision_shape.h"
+#include "physics/collision/object_tree.h"
+
+namespace Kovra
+{
+namespace
+{
+/// By their bits in VolumeTrigger::mModes. The first is the trigger's own.
+enum Mode : u32
+{
+    AnyPlayer = 1,
+    Anybody = 2,
+    Vehicle = 3,
+    AllPlayersInside = 4,
+    FirstPlayer = 5,
+    SecondPlayer = 6,
+    PlayerOfSide1 = 7,
+    PlayerOfSide0 = 8,
+    NotPlayed = 9,
+    AllLivingPlayers = 11,
+    ModeCount,
+};
+
+/// What one mode comes to.
+struct Finding
+{
+    EntityId mFirst = kNoEntity;
+    u32 mCount = 0;
+    bool mEndsSelection = false; // also when nobody was found
+
+    void Add(EntityId id)
+    {
+        mFirst = mCount == 0 ? id : mFirst;
+        ++mCount;
+    }
+};
+}
+
+bool IsObjectInVolume(const GamePhysicalObject &object, const VolumeShapeSet &volume)
+{
+    const EntityCollisionShape *shape = object.GetPhysicsComponent() ? object.FindCollisionShape() : nullptr;
+    if (!shape)
+    {
+        return volume.ContainsPoint(object.GetPosition());
+    }
+    return volume.OverlapsOrientedBox(
+        MakeOrientedBox(shape->GetBounds(), TransposeMatrix3ToRows(object.GetOrientation()), object.GetPosition()));
+}
+
+/// A dead player is still there, a dead enemy isn't.
+static bool Accepts(const VolumeTrigger &trigger, const GamePhysicalObject *object)
+{
+    return object && IsEntityLive(*object) && (object->GetPlayerId() != kNoEntity || object->GetHealth() > 0) &&
+           !object->HasStateFlag(PhysicalObject::Absent) && IsObjectInVolume(*object, trigger.mVolume);
+}
+
+static const GamePhysicalObject *FindCharacterOf(const PlayerInfo &player)
+{
+    return FindGamePhysicalObject(player.GetCharacter());
+}
+
+static i32 GetSide(const PlayerInfo &player)
+{
+    const PlayerInfoRecord *record = FindPlayerRecord(player.GetId());
+    return record ? record->mSide : 0;
+}
+
+static Finding FindPlayers(const VolumeTrigger &trigger, Mode mode)
+{
+    Finding found;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const bool isMeant = mode == AnyPlayer || (mode == FirstPlayer && player->GetId() == 1000) ||
+                             (mode == SecondPlayer && player->GetId() == 1001) ||
+                             (mode == PlayerOfSide1 && GetSide(*player) == 1) ||
+                             (mode == PlayerOfSide0 && GetSide(*player) == 0);
+        const GamePhysicalObject *character = isMeant ? FindCharacterOf(*player) : nullptr;
+        if (Accepts(trigger, character))
+        {
+            found.Add(character->GetId());
+        }
+    }
+    return found;
+}
+
+/// All or nobody.
+static Finding FindAllPlayers(const VolumeTrigger &trigger, bool onlyLiving)
+{
+    constexpr Finding kNobody{.mEndsSelection = true};
+    bool isAnybodyThere = false;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const GamePhysicalObject *character = FindCharacterOf(*player);
+        if (!character || !IsEntityLive(*character) || (onlyLiving && character->GetHealth() <= 0))
+        {
+            continue;
+        }
+        if (!Accepts(trigger, character))
+        {
+            return kNobody;
+        }
+        isAnybodyThere = true;
+    }
+    return isAnybodyThere ? Finding{kAllPlayers, GetPlayerInfos().GetCount(), true} : kNobody;
+}
+
+static Finding FindObjects(const VolumeTrigger &trigger, bool withPlayers)
+{
+    Finding found;
+    if (trigger.mVolume.GetShapes().IsEmpty())
+    {
+        return found;
+    }
+    const auto look = [&](const CollidableObject &object)
+    {
+        const GamePhysicalObject *entity = FindGamePhysicalObject(object.GetRayEntity());
+        if (Accepts(trigger, entity) && (withPlayers || entity->GetPlayerId() == kNoEntity))
+        {
+            found.Add(entity->GetId());
+        }
+    };
+    BoxWalkObjects(GrowBounds(trigger.mVolume.GetBounds(), kObjectTreeMargin), look);
+    return found;
+}
+
+static Finding Find(const VolumeTrigger &trigger, Mode mode)
+{
+    switch (mode)
+    {
+    case Anybody:
+    case NotPlayed:
+        return FindObjects(trigger, mode == Anybody);
+    case Vehicle:
+        return Accepts(trigger, FindGamePhysicalObject(trigger.mTarget)) ? Finding{trigger.mTarget, 1} : Finding{};
+    case AllPlayersInside:
+    case AllLivingPlayers:
+        return FindAllPlayers(trigger, mode == AllLivingPlayers);
+    default:
+        return FindPlayers(trigger, mode);
+    }
+}
+
+EntityId SelectVolumeEntity(const VolumeTrigger &trigger)
+{
+    for (u32 mode = AnyPlayer; mode < ModeCount; ++mode)
+    {
+        if (trigger.mModes & (1u << mode))
+        {
+            const Finding found = Find(trigger, static_cast<Mode>(mode));
+            if (found.mFirst != kNoEntity || found.mEndsSelection)
+            {
+                return found.mFirst;
+            }
+        }
+    }
+    return kNoEntity;
+}
+
+u32 CountVolumeEntities(const VolumeTrigger &trigger)
+{
+    u32 count = 0;
+    for (u32 mode = AnyPlayer; mode < ModeCount; ++mode)
+    {
+        count += trigger.mModes & (1u << mode) ? Find(trigger, static_cast<Mode>(mode)).mCount : 0;
+    }
+    return count;
+}
+
+/// For triggers that watch on each machine.
+static bool IsCharacterInVolume(const VolumeShapeSet &volume)
+{
+    for (const ActorClient *character : GetActorClients())
+    {
+        if (volume.ContainsPoint(character->GetPosition()))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void StartVolumeOccupants()
+{
+    gLogicHooks.mSelectVolumeEntity = SelectVolumeEntity;
+    gLogicHooks.mCountVolumeEntities = CountVolumeEntities;
+    gLogicHooks.mIsCharacterInVolume = IsCharacterInVolume;
+}
+}

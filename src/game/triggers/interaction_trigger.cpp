@@ -1,0 +1,281 @@
+#include "game/triggers/interaction_trigger.h"
+
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kInteractionVersion = 2;
+constexpr u32 kSearchVersion = 1;
+
+enum PropertyKey : NameHash
+{
+    IsFreeProperty = 0x510576BB,
+    SearcherProperty = 0xCFB0B802,
+};
+}
+
+void InteractionSettings::Read(Stream &stream)
+{
+    mNeedsFacing = ReadStreamBool(stream);
+    mFacingAngle = ReadStreamF32(stream);
+    mFacing = ReadVector3(stream);
+    mTextCategory = ReadStreamU32(stream);
+    mText = ReadStreamU32(stream);
+}
+
+void InteractionSettings::Write(Stream &stream) const
+{
+    WriteStreamBool(stream, mNeedsFacing);
+    WriteStreamF32(stream, mFacingAngle);
+    WriteStreamVector3(stream, mFacing);
+    WriteStreamU32(stream, mTextCategory);
+    WriteStreamU32(stream, mText);
+}
+
+void SearchSettings::Read(Stream &stream, bool hasFlags)
+{
+    mSeconds = ReadStreamF32(stream);
+    mGivesPart = hasFlags && ReadStreamBool(stream);
+    mTakesPart = hasFlags && ReadStreamBool(stream);
+}
+
+void SearchSettings::Write(Stream &stream) const
+{
+    WriteStreamF32(stream, mSeconds);
+    WriteStreamBool(stream, mGivesPart);
+    WriteStreamBool(stream, mTakesPart);
+}
+
+static constinit ClassInstanceTable<InteractionTrigger> sTriggers{32};
+
+InteractionTrigger::InteractionTrigger(u16 classId, EntityId id) : VolumeTriggerBase(classId, id)
+{
+    mTriggerFlags |= HasClient;
+    sTriggers.AddClassInstance(*this);
+}
+
+InteractionTrigger::~InteractionTrigger()
+{
+    sTriggers.RemoveClassInstance(*this);
+}
+
+/// Another machine speaks only for its own player.
+static bool MaySpeakFor(const EntityMessage &message, EntityId character)
+{
+    const Actor *actor = FindActor(character);
+    return IsSentByHost(message) || MayActForPlayer(message, actor ? actor->mPlayer : kNoEntity);
+}
+
+bool InteractionTrigger::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::Trigger)
+    {
+        return VolumeTriggerBase::HandleMessage(message);
+    }
+    const auto *who = message.GetPayload<WordPayload>();
+    if (IsEntityLive(*this) && !IsTriggered() && (!who || MaySpeakFor(message, who->mValue)))
+    {
+        mInteractor = who ? who->mValue : mInteractor;
+        OnTrigger();
+    }
+    return true;
+}
+
+void InteractionTrigger::OnTrigger()
+{
+    if (IsTriggered())
+    {
+        return;
+    }
+    mTriggerFlags |= Triggered;
+    VolumeTriggerBase::OnTrigger();
+    SendToClientObjects(*this, MessageId::Trigger);
+}
+
+void InteractionTrigger::OnUntrigger()
+{
+    if (!IsTriggered())
+    {
+        return;
+    }
+    VolumeTriggerBase::OnUntrigger();
+    mInteractor = kNoEntity;
+    SendToClientObjects(*this, MessageId::Untrigger);
+}
+
+void InteractionTrigger::WriteClientState(Stream &stream) const
+{
+    VolumeTriggerBase::WriteClientState(stream);
+    mSettings.Write(stream);
+}
+
+void InteractionTrigger::Read(Stream &stream)
+{
+    constexpr u32 kLargestOldPrompt = 76;
+    const u32 version = ReadStreamU32(stream);
+    VolumeTriggerBase::Read(stream);
+    mTriggerFlags |= HasClient;
+    mSettings.mNeedsFacing = ReadStreamBool(stream);
+    mSettings.mFacingAngle = ReadStreamF32(stream);
+    mSettings.mFacing = ReadVector3(stream);
+    mSettings.mTextCategory = version >= 1 ? ReadStreamU32(stream) : 0;
+    mSettings.mText = version >= 1 ? ReadStreamU32(stream) : 0;
+    if (version == 1 && ReadStreamU32(stream) > kLargestOldPrompt)
+    {
+        mSettings.mTextCategory = mSettings.mText = 0;
+    }
+}
+
+void InteractionTrigger::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kInteractionVersion);
+    VolumeTriggerBase::Write(stream);
+    mSettings.Write(stream);
+}
+
+// Searching
+
+static void SetCarriesPart(EntityId character, bool carriesPart)
+{
+    if (Actor *actor = FindActor(character))
+    {
+        actor->mFlags.mCarriesPart = carriesPart;
+    }
+}
+
+void SearchTrigger::BeginSearch(EntityId searcher)
+{
+    if (mIsSearched || !FindActor(searcher))
+    {
+        return;
+    }
+    mIsSearched = true;
+    mSearcher = searcher;
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::SearchBegins, WordPayload{searcher}, GetClassId()));
+    FireEvent(EventSearchBegun);
+}
+
+void SearchTrigger::EndSearch()
+{
+    if (!mIsSearched)
+    {
+        return;
+    }
+    mIsSearched = false;
+    SendToClientObjects(*this, MessageId::SearchEnds);
+    FireEvent(EventSearchEnded); // whoever hears of it may still ask who it was
+    mSearcher = kNoEntity;
+}
+
+bool SearchTrigger::HandleMessage(const EntityMessage &message)
+{
+    const auto *searcher = message.GetPayload<WordPayload>();
+    switch (message.mId)
+    {
+    case MessageId::SearchBegins:
+        if (IsEntityLive(*this) && searcher && MaySpeakFor(message, searcher->mValue))
+        {
+            BeginSearch(searcher->mValue);
+        }
+        return true;
+    case MessageId::SearchEnds:
+        if (IsEntityLive(*this) && MaySpeakFor(message, mSearcher))
+        {
+            EndSearch();
+        }
+        return true;
+    default:
+        return InteractionTrigger::HandleMessage(message);
+    }
+}
+
+void SearchTrigger::OnTrigger()
+{
+    if (IsTriggered() || !mIsSearched)
+    {
+        return;
+    }
+    SetCarriesPart(mSearcher, mSearch.mGivesPart);
+    mIsSearched = false;
+    mSearcher = kNoEntity;
+    InteractionTrigger::OnTrigger();
+}
+
+void SearchTrigger::OnUntrigger()
+{
+    if (IsTriggered())
+    {
+        mIsSearched = false;
+        mSearcher = kNoEntity;
+        InteractionTrigger::OnUntrigger();
+    }
+}
+
+bool SearchTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case IsFreeProperty:
+        outValue.AssignBoolValue(!mIsSearched);
+        return true;
+    case SearcherProperty:
+        outValue.AssignEntityRefValue({mSearcher, kActorClass});
+        return true;
+    default:
+        return InteractionTrigger::GetProperty(key, outValue, query);
+    }
+}
+
+void SearchTrigger::WriteClientState(Stream &stream) const
+{
+    InteractionTrigger::WriteClientState(stream);
+    mSearch.Write(stream);
+}
+
+void SearchTrigger::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    InteractionTrigger::Read(stream);
+    mSearch.Read(stream, version >= 1);
+}
+
+void SearchTrigger::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kSearchVersion);
+    InteractionTrigger::Write(stream);
+    mSearch.Write(stream);
+}
+
+static bool PassToInteractor(const EntityMessage &message)
+{
+    const InteractionTrigger *trigger =
+        message.mAddress == ToInteractingEntity ? sTriggers.FindClassInstance(message.mSecondId) : nullptr;
+    BaseEntity *served = trigger ? FindEntity(trigger->mInteractor) : nullptr;
+    return served && served->HandleMessage(message);
+}
+
+void StartInteractionTriggers()
+{
+    gMessageHooks.mWorldMessage = PassToInteractor;
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_INTERACTION_TRIGGER = {
+    .mId = InteractionTrigger::kClass,
+    .mName = "DRAVIK2_ENTITYCLASS_INTERACTION_TRIGGER",
+    .mCreate = CreateEntity<InteractionTrigger>,
+    .mOnCreate = CreateClientFromMessage<InteractionTriggerClient>};
+extern const EntityClass DRAVIK2_ENTITYCLASS_SEARCH_TRIGGER = {.mId = SearchTrigger::kClass,
+                                                               .mName = "DRAVIK2_ENTITYCLASS_SEARCH_TRIGGER",
+                                                               .mCreate = CreateEntity<SearchTrigger>,
+                                                               .mOnCreate =
+                                                                   CreateClientFromMessage<SearchTriggerClient>};
+}

@@ -1,0 +1,115 @@
+#pragma once
+
+// Triggers that ask about the game itself: how it is played, by how many, and whether all of them have come.
+
+#include "entity/classes/triggers/trigger_client.h"
+#include "entity/core/volume_trigger_base.h"
+
+namespace Kovra
+{
+template <class T>
+class ClassInstanceTable;
+
+/// Looks once, each time it is enabled, and triggers when all of its conditions hold.
+class StateTrigger : public TriggerBase
+{
+public:
+    static constexpr u16 kClass = 0x8019;
+
+    enum Condition : u32
+    {
+        InCampaign = 0x1,
+        InCoop = 0x2,
+        InSharedCampaign = 0x4,
+        InSeparateCoop = 0x8,
+        OfOtherContent = 0x10, // which no game has yet
+        // Easy, medium and hard: of the rules, of the enemies, of the player.
+        FirstRules = 0x20,
+        FirstAiRules = 0x100,
+        FirstActorRules = 0x800,
+        WithBulletDrop = 0x4000,
+        InAdversarial = 0x8000,
+        InDomination = 0x20000,
+    };
+
+    explicit StateTrigger(EntityId id) : TriggerBase(kClass, id) {}
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    u32 mConditions = 0;
+
+protected:
+    bool ShouldTrigger() override;
+};
+
+/// Tells by its event how many play.
+class PlayerCountTrigger : public TriggerBase
+{
+public:
+    static constexpr u16 kClass = 0x8024;
+
+    enum Event : u16
+    {
+        EventOnePlayer = 10021, // and the next three
+    };
+
+    explicit PlayerCountTrigger(EntityId id) : TriggerBase(kClass, id) {}
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+protected:
+    bool ShouldTrigger() override { return false; }
+    void OnTrigger() override;
+};
+
+/// Waits until the characters of all players are inside. It does so once.
+class Airlock : public VolumeTriggerBase
+{
+public:
+    static constexpr u16 kClass = 0x8021;
+
+    explicit Airlock(EntityId id);
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Vector3 mDirection{0, 0, 1}; // out of it, on the side that is closed until then
+    bool mIsSealed = false;      // nobody gets in
+    bool mIsUsed = false;
+
+protected:
+    bool ShouldTrigger() override;
+    EntityId SelectOccupant() override;
+    void OnTrigger() override;
+    void OnUntrigger() override;
+    void WriteClientState(Stream &stream) const override;
+};
+
+/// For what holds players back.
+class AirlockClient : public VolumeTriggerClient
+{
+public:
+    explicit AirlockClient(EntityId id);
+    ~AirlockClient() override;
+
+    const Vector3 &GetDirection() const { return mDirection; }
+    bool IsSealed() const { return mIsSealed; }
+    /// All have come: from now on the way back is closed.
+    bool IsUsed() const { return mIsUsed; }
+
+protected:
+    void ReadCreationData(Stream &stream) override;
+    void OnTriggered() override;
+    void OnUntriggered() override;
+    bool ShouldTrigger() override { return false; }
+    bool ShouldUntrigger() override { return false; }
+
+private:
+    Vector3 mDirection{0, 0, 1};
+    bool mIsSealed = false, mIsUsed = false;
+};
+
+const ClassInstanceTable<AirlockClient> &GetAirlockClients();
+}

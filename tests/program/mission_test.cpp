@@ -1,0 +1,222 @@
+// What there is to do in the fort, and how the player is told.
+
+#include "data/level/fort_plan.h"
+#include "data/level/mission.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/map_view.h"
+#include "frontend/hud/objective_panel.h"
+#include "frontend/hud/screen_place.h"
+#include "game/characters/actor_client.h"
+#include "render/core/passes.h"
+#include "render/core/view.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+#include "world/flow/players.h"
+
+#include <random>
+
+namespace Kovra
+{
+/// Frames are quick until somebody looks.
+static void Look(GameDriver &game, const char *name)
+{
+    const auto show = [](bool isShown)
+    {
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, isShown);
+        }
+    };
+    show(true);
+    game.Wait(3 * GameDriver::kFrameTime, GameDriver::kFrameTime);
+    game.TakePicture(name);
+    show(false);
+}
+
+static void PutPlayer(const Vector3 &place, const Vector3 &looksAt)
+{
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, looksAt - place));
+}
+
+static constexpr EntityId kFirstSpawner = 2300; // of those round the well
+
+static void KillSleepers(u32 count)
+{
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mSpawner == kFirstSpawner && actor->GetHealth() > 0 && count > 0)
+        {
+            --count;
+            actor->Kill();
+        }
+    }
+}
+
+static ObjectiveState GetState(FortObjective objective)
+{
+    return GetObjectives().FindClassInstance(objective)->mContent.mState;
+}
+
+static EntityId GetChosenMarker(FortObjective objective)
+{
+    return GetObjectiveClients().FindClassInstance(objective)->GetChosenMarker();
+}
+
+/// The stations of a way, as the markers lead from one to the next.
+static void FollowMarkers(GameDriver &game, FortObjective objective, std::initializer_list<Vector3> places)
+{
+    EntityId last = kNoEntity;
+    for (const Vector3 &place : places)
+    {
+        PutPlayer(place, place + Vector3{0, 0, 1});
+        game.Wait(0.2f);
+        EXPECT_NE(GetChosenMarker(objective), kNoEntity) << place.x << ' ' << place.z;
+        EXPECT_NE(GetChosenMarker(objective), last) << place.x << ' ' << place.z;
+        last = GetChosenMarker(objective);
+    }
+}
+
+TEST(Mission, IsPlayedToItsEnd)
+{
+    using enum ObjectiveState;
+    GameDriver game({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(2.5f);
+    EXPECT_EQ(GetState(GetInObjective), Ready);
+    EXPECT_EQ(GetState(ClearYardObjective), NotReady);
+    EXPECT_TRUE(GetObjectivePanel().IsLineShown(0) && GetObjectivePanel().IsLineShown(1));
+    Look(game, "mission_start");
+
+    // Across the bridge. Its guards would shoot.
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mSpawner != kFirstSpawner && actor->mPlayer == kNoEntity)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
+    FollowMarkers(game, GetInObjective, {kFortStart, At(0, -36, 0)});
+    Look(game, "mission_bridge");
+    PutPlayer(At(0, -14, 0), At(0, 0, 0));
+    game.Wait(0.5f);
+    EXPECT_EQ(GetState(GetInObjective), Completed);
+    EXPECT_EQ(GetState(ClearYardObjective), Ready);
+
+    game.Wait(6);
+    PutPlayer(At(-9, -12, 0), kFortWell);
+    Look(game, "mission_yard");
+    KillSleepers(3);
+    game.Wait(0.3f);
+    const ObjectiveContent &yard = GetObjectives().FindClassInstance(ClearYardObjective)->mContent;
+    EXPECT_EQ(yard.mCount, 3u);
+    EXPECT_EQ(yard.mState, Ready);
+    KillSleepers(8);
+    game.Wait(0.3f);
+    EXPECT_EQ(yard.mState, Completed);
+    EXPECT_EQ(GetState(FindOilObjective), Ready);
+
+    FollowMarkers(game, FindOilObjective, {At(0, -9, 0), At(-5, 8, 0), At(-10, 14.2f, -3.2f)});
+    PutPlayer(At(-2.2f, 13.3f, -3.2f), At(0, 13.4f, -3.2f));
+    game.Wait(0.3f);
+    Look(game, "mission_oil");
+    FeedKey('E', true);
+    game.Wait(1);
+    Look(game, "mission_search");
+    game.Wait(1.3f);
+    FeedKey('E', false);
+    game.Frame();
+    EXPECT_EQ(GetState(FindOilObjective), Completed);
+    EXPECT_TRUE(gHUD.mCarriesPart);
+
+    FollowMarkers(game,
+                  CarryOilObjective,
+                  {At(-9, 13.3f, -3.2f), At(-5, 8, 0), At(0, -9, 0), At(16.4f, 0, 5), At(16.55f, 15, 5)});
+    PutPlayer(At(15, 14.7f, 17), kFortTowerTop);
+    game.Wait(0.3f);
+    FeedKey('E', true);
+    game.Wait(3.3f);
+    FeedKey('E', false);
+    EXPECT_EQ(GetState(CarryOilObjective), Completed);
+    EXPECT_FALSE(gHUD.mCarriesPart);
+    Look(game, "mission_lamp");
+    EXPECT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Mission, ShowsTheMap)
+{
+    GameDriver game({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(1);
+    EXPECT_FALSE(GetMapView());
+    FeedKey(kKeyTab, true);
+    game.Wait(0.8f);
+    ASSERT_TRUE(GetMapView());
+    EXPECT_TRUE(GetMapView()->mWindow.Contains(kFortStart.x, kFortStart.z));
+    Look(game, "mission_map");
+    FeedKey(kKeyTab, false);
+    game.Wait(0.8f);
+    EXPECT_FALSE(GetMapView());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Mission, MapStaysWithinItsLimits)
+{
+    MapView view{.mWindow = {0, 50, 60, 0}, .mLimits = {0, 100, 100, 0}, .mZoomStep = 10, .mPanStep = 20};
+    view.Pan(1, 0);
+    view.Pan(1, 1);
+    EXPECT_EQ(view.mWindow.mLeft, 40);
+    EXPECT_EQ(view.mWindow.mTop, 70);
+    view.Pan(1, 0);
+    EXPECT_EQ(view.mWindow.mLeft, 40) << "it stays, rather than go a part of the way";
+    view.Zoom(-1);
+    EXPECT_EQ(view.mWindow.mRight, 100);
+    EXPECT_EQ(view.mWindow.GetWidth(), 80) << "the other side moves";
+    EXPECT_EQ(view.GetPictureRect().mMin.x, 0.2f);
+    EXPECT_EQ(view.GetPoint({{100, 100}, {200, 200}}, 60, 45).x, 150);
+    EXPECT_EQ((MapView{}.GetPictureRect().mMax.x), 1) << "a level that doesn't know its limits";
+}
+
+TEST(Mission, SignsNeverJump)
+{
+    const Vector2 picture = {1280, 720};
+    const Rect area = {{56, 56}, {1224, 520}};
+    std::minstd_rand random(5);
+    const auto draw = [&](f32 least, f32 most) { return std::uniform_real_distribution<f32>(least, most)(random); };
+    f32 farthest = 0;
+    for (u32 round = 0; round < 200; ++round)
+    {
+        RenderView view;
+        view.SetVerticalFov(kDefaultVerticalFov, 1);
+        view.mHorizontal.mScale = view.mVertical.mScale * picture.y / picture.x;
+        const f32 pitch = draw(-0.6f, 0.6f);
+        const f32 heading = draw(0, 2 * kPi);
+        const Vector3 place = {20 * std::sin(heading), draw(-8, 8), 20 * std::cos(heading)};
+        ScreenPlace before;
+        for (u32 step = 0; step <= 3600; ++step)
+        {
+            const f32 yaw = static_cast<f32>(step) * (2 * kPi / 3600);
+            view.SetViewRotation(MatrixFromEulerAngles({pitch, yaw, 0}));
+            const ScreenPlace now = FindScreenPlace(view, picture, area, place);
+            ASSERT_TRUE(now.mPoint.x >= area.mMin.x - 0.01f && now.mPoint.x <= area.mMax.x + 0.01f);
+            ASSERT_TRUE(now.mPoint.y >= area.mMin.y - 0.01f && now.mPoint.y <= area.mMax.y + 0.01f);
+            const Vector3 local = ToLocal(view.mOrientation, place);
+            if (!now.mIsSeen && std::fabs(local.x) > 1)
+            {
+                ASSERT_EQ(now.mPoint.x > picture.x / 2, local.x > 0) << "on the wrong side";
+            }
+            if (step > 0)
+            {
+                const Vector2 way = now.mPoint - before.mPoint;
+                farthest = std::max(farthest, std::hypot(way.x, way.y));
+            }
+            before = now;
+        }
+    }
+    EXPECT_LT(farthest, 12) << "pixels for a tenth of a degree";
+}
+
+}
