@@ -28,6 +28,7 @@
 #include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
 #include "game/moves/moves.h"
+#include "game/objects/containers/containers.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -63,6 +64,7 @@
 #include "world/flow/async_loader.h"
 #include "world/objects/world_objects.h"
 #include "render/lights/lights.h"
+#include "world/objects/rules/delayed_responses.h"
 
 namespace Kovra
 {
@@ -204,7 +206,7 @@ constexpr Step kSubsystemSteps[] = {
     {"particle effects and decals", nullptr},
     {"world entry table", nullptr},
     {"world objects", InitWorldObjects},
-    {"containers", nullptr},
+    {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
     {"network pools", nullptr},
     {"connection defaults", nullptr},
@@ -255,7 +257,7 @@ constexpr Step kShutdownSteps[] = {
     {"entity classes", ShutdownEntityClassTables},
     {"network pools", nullptr},
     {"world objects", ShutdownWorldObjects},
-    {"delayed responses", nullptr},
+    {"delayed responses", ClearDelayedResponses},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},

@@ -6,7 +6,9 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "game/objects/physics_object.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/player.h"
@@ -15,23 +17,44 @@
 namespace Kovra
 {
 /// In the order of the plan.
-static PhysicsObject *FindProp(u32 index)
+static ContainerEntity *FindProp(u32 index)
 {
     EntityId first = ~0u;
-    for (PhysicalObject *object : GetPhysicalObjects())
+    for (const ContainerEntity *container : GetContainers())
     {
-        first = object->GetClassId() == PhysicsObject::kClass ? std::min(first, object->GetId()) : first;
+        first = std::min(first, container->GetTemplateId() == HashName("Crate.Object") ? container->GetId() : first);
     }
-    return static_cast<PhysicsObject *>(FindPhysicalObject(first + index));
+    return FindContainer(first + index);
 }
 
-static void Shoot(PhysicsObject &target, f32 impulse)
+/// As a bullet does that comes from the side.
+static void Shoot(const ContainerEntity &target, f32 amount, f32 impulse)
 {
-    DamageEvent event = MakeDamageEvent(0, target.GetId(), 5);
-    event.mPosition = target.GetPosition();
+    RayHit hit;
+    CastRay({.mStart = target.GetPlace() - Vector3{1.2f, 0, 0}, .mDirection = {1, 0, 0}}, hit);
+    ASSERT_EQ(hit.mEntity, target.GetId());
+    DamageEvent event = MakeDamageEvent(0, target.GetId(), amount);
+    event.mPosition = target.GetPlace();
     event.mDirection = {1, 0, 0};
     event.mImpulse = impulse;
+    event.mPart = hit.mPart;
     SendDamageEvent(event);
+}
+
+static std::vector<Vector3> FindParts(const ContainerEntity &container)
+{
+    std::vector<Vector3> parts;
+    const ContainerClient *client = FindContainerClient(container.GetId());
+    const auto add = [&](const ModelObject &, const PhysicsComponent &body)
+    { parts.push_back(body.GetPhysicsBodyPosition()); };
+    client->VisitBodies(add);
+    return parts;
+}
+
+static bool LoadCheckpoint(GameDriver &game)
+{
+    return game.Run("Dravik2.Checkpoint.Load") &&
+           game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay();
 }
 
 TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
@@ -42,32 +65,52 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     const Span<const FortProp> props = GetFortProps();
     for (u32 i = 0; i < props.mCount; ++i)
     {
-        const PhysicsObject *prop = FindProp(i);
+        const ContainerEntity *prop = FindProp(i);
         ASSERT_NE(prop, nullptr) << i;
-        EXPECT_LT(Length3(prop->GetPosition() - props[i].mPlace), 0.7f) << i;
-        EXPECT_TRUE(FindPhysicalObjectClient(prop->GetId())->GetModel()) << i;
+        EXPECT_LT(Length3(prop->GetPlace() - props[i].mPlace), 0.7f) << i;
+        EXPECT_EQ(FindParts(*prop).size(), 1u) << i;
     }
 
-    const Vector3 eye = props[0].mPlace + Vector3{2.2f, -1.5f, -2.4f};
-    RayHit hit;
-    CastRay({.mStart = eye, .mDirection = Normalised(FindProp(0)->GetPosition() - eye)}, hit);
-    EXPECT_EQ(hit.mEntity, FindProp(0)->GetId());
-
     // The upper crate is shot off the lower one while the game is saved.
-    const Vector3 stood = FindProp(1)->GetPosition();
-    Shoot(*FindProp(1), 90);
+    const Vector3 stood = FindProp(1)->GetPlace();
+    Shoot(*FindProp(1), 5, 90);
     game.Wait(0.3f, 0.05f);
-    const Vector3 flew = FindProp(1)->GetPosition();
+    const Vector3 flew = FindProp(1)->GetPlace();
     EXPECT_GT(flew.x, stood.x + 0.4f);
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();
     game.Wait(2, 0.05f);
-    const Vector3 lies = FindProp(1)->GetPosition();
+    const Vector3 lies = FindProp(1)->GetPlace();
     EXPECT_GT(lies.y, stood.y + 0.5f);
-    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
-    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    ASSERT_TRUE(LoadCheckpoint(game));
     game.Wait(2, 0.05f);
-    EXPECT_LT(Length3(FindProp(1)->GetPosition() - lies), 0.5f); // it went on falling
+    EXPECT_LT(Length3(FindProp(1)->GetPlace() - lies), 0.5f); // it went on falling
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ObjectsInTheFort, BrokenThingsLieWhereTheyLayAfterACheckpoint)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    Shoot(*FindProp(1), 200, 60);
+    game.Wait(4, 0.05f);
+    const std::vector<Vector3> pieces = FindParts(*FindProp(1));
+    ASSERT_GT(pieces.size(), 4u);
+    for (const Vector3 &piece : pieces)
+    {
+        EXPECT_LT(std::abs(piece.y - kFortStart.y), 1.8f);
+    }
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(LoadCheckpoint(game));
+    game.Wait(1, 0.05f);
+    const std::vector<Vector3> again = FindParts(*FindProp(1));
+    ASSERT_EQ(again.size(), pieces.size());
+    for (size_t i = 0; i < again.size(); ++i)
+    {
+        EXPECT_LT(Length3(again[i] - pieces[i]), 0.1f) << i;
+    }
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

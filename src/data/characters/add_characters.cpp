@@ -51,7 +51,7 @@ struct CharacterRow
     const char *mClips; // pose table; weapons name the rest
     const char *mRagdoll;
     std::vector<const char *> mModels;
-    const char *mWeapons[2]; // the first one in his hands; even bare hands are one, for it names the clips
+    std::vector<const char *> mItems; // the first one in his hands; even bare hands are one, for it names the clips
 };
 }
 
@@ -68,7 +68,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "soldier",
          {"soldier"},
-         {"rifle", "pistol"}},
+         {"rifle", "pistol", "grenade", "mine", "bandage"}},
         {"Drudge",
          kPlain,
          kDeadTeam,
@@ -87,7 +87,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "undead",
          {"undead_4", "undead_0", "undead_3"},
          {"claws"}},
-        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws", "keg"}},
         {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
         {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
@@ -108,11 +108,16 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
-        Hash(ActorAttribute::kFirstWeapon, HashName(row.mWeapons[0])),
+        Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
-        Hash(HashNameContinue(ActorAttribute::kItemList, "00"), row.mWeapons[1] ? HashName(row.mWeapons[1]) : 0),
     };
+    for (size_t i = 1; i < row.mItems.size(); ++i)
+    {
+        const std::string number = "0" + std::to_string(i - 1);
+        character.push_back(
+            Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
+    }
     BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
     ignoresBodies.mName = kIgnoresBodies;
     character.push_back(ignoresBodies);

@@ -578,6 +578,33 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{0.35f, "throw", ""}});
 }
 
+/// He bends down and leaves something on the ground.
+static void AddPlacing(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const BodyStance ready = GetReadyStance();
+    BodyStance down = ready;
+    down.mBelly = {-32, -4, 0};
+    down.mRibs = {-26, -4, 0};
+    down.mChest = {-18, -8, 0};
+    down.mLook = {-58, 0, 0};
+    down.mRifle = {0.16f, 1.12f, 0.12f};
+    down.mRifleTurn = {-30, -22, -10};
+    BodyStance taken = down;
+    for (Turn *turn : {&taken.mBelly, &taken.mRibs, &taken.mChest})
+    {
+        turn->mPitch *= 0.25f;
+    }
+    taken.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.17f, 1.07f, 0.12f}, .mCurl = 50};
+    down.mArms[0] = {.mHold = 0, .mForward = 62, .mOut = 4, .mBend = 12, .mInwards = 10, .mCurl = 30};
+    AddUpper(plan,
+             clips,
+             "soldier_place",
+             1.2f,
+             {{0, ready}, {0.25f, taken}, {0.55f, down}, {0.7f, down}, {1, ready}},
+             {{Tag::ThingToHand, 0.25f, 0.25f}, {Tag::ThingFromHand, 0.62f, 0.62f}, {Tag::WeaponToHand, 0.95f, 0.95f}},
+             {{0.1f, "cloth", ""}, {0.62f, "stow", ""}});
+}
+
 /// With the butt, because there is no room to aim.
 static void AddStroke(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
@@ -696,6 +723,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddReloads(plan, clips);
     AddDrawing(plan, clips);
     AddThrowing(plan, clips);
+    AddPlacing(plan, clips);
     AddStroke(plan, clips);
     AddChanges(plan, clips);
     AddCrawling(plan, clips);

@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
+#include "data/level/breakables.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -96,6 +97,7 @@ static void WriteSun(Stream &file)
 static void WriteLamps(Stream &file)
 {
     constexpr f32 kFlicker = 0.12f;
+    bool hasLanternParts = false;
     EntityId id = kFirstLampId;
     for (const FortLamp &lamp : GetFortLamps())
     {
@@ -105,6 +107,13 @@ static void WriteLamps(Stream &file)
         light.mIntensity = kLampStrength;
         light.mShape.mRadius = kLampRange;
         light.mFalloffPower = 1.5f;
+        if (lamp.mKind != LampKind::Brazier)
+        {
+            hasLanternParts ? void() : WriteLanternParts(file, light);
+            hasLanternParts = true;
+            WriteLantern(file, id++, lamp.mPlace);
+            continue;
+        }
         if (lamp.mKind == LampKind::Brazier)
         {
             light.mFlags |= LightDefinition::Flickers;
@@ -217,8 +226,9 @@ void AddFort(DataSet &data)
     WriteEnemies(file, links);
     WriteMission(file, links);
     links.Write(file);
-    WriteProps(file);
+    WriteBreakables(file);
     WritePickups(file);
     AddPropBlueprints(data);
+    AddBreakableBlueprints(data);
 }
 }

@@ -268,6 +268,10 @@ static constexpr FortPickup kPickups[] = {
     {"shotgun", At(13.6f, -40, 0), 6},
     {"submachine_gun", At(7.2f, -11, 0), 32},
     {"pistol", At(-9.5f, 6, 0), 8},
+    {"grenades", At(11.2f, -11.4f, 0), 2, "grenade"},
+    {"mines", At(14.2f, -39.2f, 0), 2, "mine"},
+    {"tripmines", At(-8.6f, 5.4f, 0), 2, "tripmine"},
+    {"satchels", At(3.9f, 6.2f, 0), 1, "satchel"},
 };
 
 static constexpr FortTree kTrees[] = {

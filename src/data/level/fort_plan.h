@@ -115,6 +115,7 @@ struct FortPickup
     const char *mName; // of its blueprint
     Vector3 mPlace;
     i32 mQuantity;
+    const char *mItem = nullptr; // none: a weapon
 };
 Span<const FortPickup> GetFortPickups();
 

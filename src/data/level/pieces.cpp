@@ -372,15 +372,12 @@ static void AddStairs(const Site &site, f32 railSide)
     AddRailing(site.mMesh, site.At(rail, 0.1f - length, 0.1f), site.At(rail, length - 0.1f, site.mHeight), kRailHeight);
 }
 
+/// Its pane is one of the breakables.
 static void AddWindow(const Site &site)
 {
     const f32 half = site.mHalfWidth;
     const f32 pane = site.mHalfLength - 0.14f;
     const f32 top = site.mHeight;
-    AddFacing(site.mMesh,
-              {site.At(-half, pane, 0), site.At(half, pane, 0), site.At(half, pane, top), site.At(-half, pane, top)},
-              site.mAhead,
-              GetSurface(Stuff::LitWindow));
     for (const f32 right : {-half, 0.0f, half})
     {
         AddTimber(site.mMesh, site.At(right, pane, 0), site.At(right, pane, top), right == 0 ? 0.07f : 0.15f);
@@ -795,14 +792,21 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
     }
 }
 
+static constexpr u32 kLanternSides = 6;
+
+void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame)
+{
+    constexpr LatheRing kGlass[] = {{0.1f, -0.14f}, {0.14f, 0.14f}};
+    AddLathe(mesh, flame, kGlass, kLanternSides, GetSurface(Stuff::LampGlass));
+}
+
+/// Without its glass.
 static void AddLantern(WorldMesh &mesh, const Vector3 &flame)
 {
-    constexpr u32 kSides = 6;
+    constexpr u32 kSides = kLanternSides;
     constexpr LatheRing kBase[] = {{0, -0.22f}, {0.115f, -0.17f}, {0.11f, -0.14f}};
-    constexpr LatheRing kGlass[] = {{0.1f, -0.14f}, {0.14f, 0.14f}};
     constexpr LatheRing kCap[] = {{0.14f, 0.14f}, {0.19f, 0.13f}, {0.02f, 0.3f}};
     AddLathe(mesh, flame, kBase, kSides, GetTrim(Stuff::Iron));
-    AddLathe(mesh, flame, kGlass, kSides, GetSurface(Stuff::LampGlass));
     AddLathe(mesh, flame, kCap, kSides, GetTrim(Stuff::Iron));
     for (u32 side = 0; side < kSides; ++side)
     {

@@ -7,6 +7,7 @@ namespace Kovra
 /// All but what AddBlocks makes of it.
 void AddPiece(WorldMesh &mesh, const Piece &piece);
 
-/// What one sees of a lamp, without its light.
+/// What one sees of a lamp, without its light and the glass of a lantern.
 void AddLamp(WorldMesh &mesh, const FortLamp &lamp);
+void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame);
 }

@@ -7,10 +7,8 @@ namespace Kovra
 class DataSet;
 class Stream;
 
-/// The models of the loose things, and the things themselves.
-void WriteProps(Stream &file);
 /// What one can take.
 void WritePickups(Stream &file);
-/// What they are made of.
+/// And what it is.
 void AddPropBlueprints(DataSet &data);
 }

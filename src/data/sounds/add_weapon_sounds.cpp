@@ -5,6 +5,7 @@
 #include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
+#include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -33,6 +34,7 @@ struct ShotRow
     f32 mSlower, mKnee;        // and a slower fall, so many decibels below
     f32 mThump, mThumpFall, mThumpGain;
     f32 mDrive;
+    u32 mDebris = 0; // pieces that come down behind it
 };
 
 constexpr ShotRow kShots[] = {
@@ -106,6 +108,36 @@ constexpr ShotRow kShots[] = {
      0.09f,
      0.35f,
      0.8f},
+    {"Blast.Small",
+     2.2f,
+     3,
+     0,
+     2,
+     3.5f,
+     {1, 0, -3, -5, -7, -9, -12, -16, -21},
+     {1.9f, 1.7f, 1.4f, 1.15f, 0.95f, 0.75f, 0.58f, 0.45f, 0.35f},
+     1.5f,
+     -14,
+     46,
+     0.9f,
+     1.6f,
+     2.2f,
+     70},
+    {"Blast.Large",
+     3.2f,
+     2,
+     0,
+     3,
+     6,
+     {1, 0, -3, -5, -7, -9, -12, -16, -21},
+     {2.6f, 2.3f, 1.9f, 1.55f, 1.3f, 1, 0.78f, 0.6f, 0.47f},
+     1.5f,
+     -14,
+     38,
+     1.2f,
+     1.8f,
+     2.2f,
+     170},
 };
 }
 
@@ -162,6 +194,12 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
         const f32 tail = std::fmin(1, (row.mLength - time) / 0.05f); // it ends in silence
         sound[i] = std::tanh(sound[i] * row.mDrive) * (0.72f + 0.28f * std::exp(-time / 0.009f)) * tail;
     }
+    if (row.mDebris > 0)
+    {
+        constexpr f32 kFallsFrom = 0.12f; // seconds
+        const Grains debris = {row.mLength - 2 * kFallsFrom, row.mDebris, 900, 5200};
+        MixInto(sound, WithPeak(MakeGrains(debris, seed), -17), 1, kFallsFrom);
+    }
     return WithPeak(Filtered(sound, Pass::High, 35), row.mPeak);
 }
 
@@ -185,5 +223,20 @@ void AddWeaponSounds(DataSet &data)
                                              .mStimulusKind = StimulusKind::kShot};
         WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &everywhere}, takes);
     }
+    // Cast iron that falls on stone.
+    std::vector<Signal> bounces;
+    for (u32 take = 0; take < 3; ++take)
+    {
+        constexpr Modes kIron = {{1850, 2900, 4150, 5300, 7200}, 0.2f, 0.007f};
+        bounces.push_back(WithPeak(MakeModes(kIron, take), -11));
+    }
+    const FadeCurve falloff = MakeFalloff(6, 30);
+    const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
+                                         .mPitch = {0.95f, 1.05f},
+                                         .mMaxDistance = 30,
+                                         .mAudibleDistance = 30,
+                                         .mInstanceLimit = 4,
+                                         .mStimulusKind = StimulusKind::kNoise};
+    WriteComputedSound(file, {"Grenade.Bounce", kEffectsCategory, {}, settings, &falloff}, bounces);
 }
 }

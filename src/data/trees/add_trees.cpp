@@ -50,13 +50,15 @@ static constexpr MindRow kMinds[] = {
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
         idle })"},
-    // Runs at whom it sees.
+    // Runs at whom it sees, with a keg of powder on its back.
     {"Fuse",
      {20, 140},
      {20, 140},
-     R"(first {
-        while { knows! 8  first { then { nearer 2.4  strike }  pace 1 { follow target 1 2 } } }
-        idle })"},
+     R"(then {
+        shoulder
+        first {
+            while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
+            idle } })"},
     // Shoots from where he stands, and comes nearer when he can't see.
     {"Rifleman",
      {35, 90},

@@ -70,6 +70,8 @@ constexpr Word kWords[] = {
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
     {"leap", 1039, "$"}, // at who is farther away than that
+    {"shoulder", 1037}, // the charge that it carries
+    {"explode", 1038},
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
 };

@@ -18,4 +18,10 @@ Figure MakeKeg(); ///< Full of powder. Somebody carries it.
 Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
+
+// What players see while they aim or lay something.
+Figure MakeArcBead();
+Figure MakeArcMarker();
+Figure MakeTripWire(); ///< A quarter of a metre of it.
+Figure MakeTripPeg();
 }

@@ -191,6 +191,7 @@ public:
     void Shutdown() override;
     void OnModelChanged() override;
     void AdvancePose() override;
+    void UpdatePose() override;
 
     /// From the entity half on this machine, or from the host.
     void FollowPosture(Posture posture);

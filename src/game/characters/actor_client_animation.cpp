@@ -122,6 +122,15 @@ void ActorClient::DestroyAnimation()
     }
 }
 
+void ActorClient::UpdatePose()
+{
+    PhysicalObjectClient::UpdatePose();
+    if (Item *item = mFlags.mIsPlayerControlled ? GetSelectedItem() : nullptr)
+    {
+        item->UpdateItemEffects();
+    }
+}
+
 void ActorClient::AdvancePose()
 {
     if (mAnimationController)

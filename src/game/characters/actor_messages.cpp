@@ -6,6 +6,8 @@
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
 #include "game/objects/pickup.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
 
 #include <cmath>
 
@@ -125,6 +127,24 @@ bool Actor::HandleMessage(const EntityMessage &message)
         if (const auto *pickup = message.GetPayload<WordPayload>())
         {
             GivePickup(pickup->mValue, *this);
+        }
+        return true;
+    case MessageId::LaunchProjectile:
+        if (const auto *request = message.GetPayload<LaunchProjectilePayload>())
+        {
+            LaunchThrownProjectile(*request, *this);
+        }
+        return true;
+    case MessageId::ReleaseProjectile:
+        if (const auto *request = message.GetPayload<ReleaseProjectilePayload>())
+        {
+            ReleaseHeldProjectile(*request, *this);
+        }
+        return true;
+    case MessageId::PlaceItem:
+        if (PlacementRecord record; ReadPlacementRecord(message, record))
+        {
+            PlaceExplosive(record, *this);
         }
         return true;
     case MessageId::ConsumableUsed:

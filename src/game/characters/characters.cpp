@@ -11,8 +11,10 @@
 #include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/objects/explosion.h"
 #include "game/objects/object_hooks.h"
 #include "game/spawners/spawn_controller.h"
+#include "game/weapons/item_definition.h"
 #include "game/weapons/muzzle_flash.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/flow_hooks.h"
@@ -68,6 +70,7 @@ void UpdateCharacters()
 void ResetCharacters()
 {
     DropWaitingDamageEvents();
+    DropWaitingExplosions();
     ClearMuzzleFlashes();
     gDownRules = {};
 }
@@ -75,6 +78,7 @@ void ResetCharacters()
 void ReleaseCharacterLevelData()
 {
     ResetCharacters();
+    ClearItemDefinitions();
     ClearPlayerInfoRecords();
 }
 

@@ -10,7 +10,6 @@
 namespace Kovra
 {
 static constexpr NameHash kScoreFactor = 0x97E32DD3;
-static constexpr NameHash kExplosionDamage = 0x41B0F569;
 
 static bool IsVehicle(const GamePhysicalObject &object)
 {
@@ -53,7 +52,7 @@ void ReportKill(const DamageEvent &event)
     const Actor *character = FindActor(event.mTarget);
     const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon);
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, event.mType);
-    const bool isExplosion = event.mType == kExplosionDamage;
+    const bool isExplosion = event.mType == kBlastDamage;
     const bool isFinishing = GetBlueprintBool(type, DamageTypeAttribute::kIsFinishing, false);
     KillReport report;
     report.mVictim = event.mTarget;

@@ -2,6 +2,9 @@
 
 #include "core/streams/packed_values.h"
 #include "entity/messages/entity_message.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/explosion.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
@@ -12,7 +15,6 @@
 
 namespace Kovra
 {
-static constexpr NameHash kWeaponCategory = 0x9372777F;
 static constexpr f32 kAlwaysShownWithin = 10; // metres of the camera
 
 void (*gSpawnDecal)(const DecalRequest &request) = nullptr;
@@ -155,6 +157,11 @@ void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const 
 
 void ShowImpactRecord(const ImpactRecord &record)
 {
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mDamageType);
+    if (GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false))
+    {
+        ShowExplosion(record.mPosition, record.mNormal, record.mEffect);
+    }
     const RenderView &view = GetCurrentView();
     const Vector3 way = record.mPosition - view.mPosition;
     if (!FindBlueprint(kWeaponCategory, record.mWeapon) || view.CanSee(record.mPosition) ||

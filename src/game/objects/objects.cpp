@@ -3,6 +3,7 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/objects/physics_object.h"
 #include "game/objects/volume_occupants.h"
@@ -47,6 +48,7 @@ void StartPhysicalObjects()
     StartVolumeOccupants();
     StartInteractionTriggers();
     StartImpacts();
+    StartExplosions();
     StartBlasts();
 }
 }

@@ -115,6 +115,9 @@ private:
 /// The direction, deflected by a point of the unit disc.
 Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread);
 
+/// Each shot of a player on this machine has another one: hits and kills name it.
+i32 NextLocalShotSerial();
+
 /// Each frame, for the character of this machine's player: what he presses goes to the weapon in his hands.
 void HandlePlayerWeapon(const ActorClient &character);
 

@@ -366,8 +366,7 @@ Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f
     return Normalised(d + (across * point.x + Cross3(d, across) * point.y) * size);
 }
 
-/// Each shot of a player on this machine has another one: hits and kills name it.
-static i32 NextLocalShotSerial()
+i32 NextLocalShotSerial()
 {
     static u8 sCounter;
     sCounter = static_cast<u8>((sCounter == 0 ? 1 : sCounter) + 1);

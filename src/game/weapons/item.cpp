@@ -5,6 +5,8 @@
 #include "game/characters/character_types.h"
 #include "game/characters/inventory_category.h"
 #include "game/weapons/consumable_item.h"
+#include "game/weapons/placeable_item.h"
+#include "game/weapons/thrown_item.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -174,6 +176,15 @@ static Item *MakeItemOfType(i32 type, NameHash id, InventoryCategory &category)
     {
     case 0:
         return new (std::nothrow) ConsumableItem(category, id);
+    case 5:
+    case 7:
+    case 12:
+        return new (std::nothrow) ThrownItem(category, id);
+    case 8:
+    case 10:
+        return new (std::nothrow) PlaceableItem(category, id);
+    case 9:
+        return new (std::nothrow) CarriedPlaceableItem(category, id);
     default:
         return nullptr;
     }

@@ -104,7 +104,10 @@ public:
     /// The fastest that the owner can go with it.
     virtual SpeedClass GetMaxMoveLevel() const;
     virtual void ExtendItemBounds(Bounds &) const {}
+    /// What its player sees of it besides: in the same moment objects draw themselves.
     virtual void UpdateItemEffects() {}
+    /// Whether its player lets it go by letting go of the button.
+    virtual bool WaitsForRelease() const { return false; }
     /// Valid as long as the data. "????" without a text.
     const char *GetDisplayName() const;
     const char *GetDescription() const;

@@ -9,60 +9,64 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kDuration = 0.07f; // seconds
-constexpr Vector3 kColour = {7, 4.2f, 1.9f};
-
-struct Flash
+struct ShownFlash
 {
+    Flash mFlash;
     RenderLight *mLight = nullptr;
     f32 mTimeLeft = 0;
 };
 }
 
-static Flash sFlashes[8];
+static ShownFlash sFlashes[8];
+
+void ShowFlash(const Flash &flash)
+{
+    ShownFlash &shown = *std::ranges::min_element(sFlashes, {}, &ShownFlash::mTimeLeft);
+    if (!shown.mLight)
+    {
+        shown.mLight = AllocRenderLight();
+    }
+    if (shown.mLight)
+    {
+        shown.mFlash = flash;
+        shown.mTimeLeft = flash.mDuration;
+        shown.mLight->mPosition = flash.mPosition;
+        shown.mLight->mRange = flash.mRange;
+        shown.mLight->mColour = flash.mColour;
+        UpdateRenderLightProjection(*shown.mLight);
+    }
+}
 
 void ShowMuzzleFlash(const Vector3 &muzzle)
 {
-    Flash &flash = *std::ranges::min_element(sFlashes, {}, &Flash::mTimeLeft);
-    if (!flash.mLight)
-    {
-        flash.mLight = AllocRenderLight();
-    }
-    if (flash.mLight)
-    {
-        flash.mTimeLeft = kDuration;
-        flash.mLight->mPosition = muzzle;
-        flash.mLight->mRange = 9;
-        flash.mLight->mColour = kColour;
-        UpdateRenderLightProjection(*flash.mLight);
-    }
+    ShowFlash({.mPosition = muzzle, .mColour = {7, 4.2f, 1.9f}});
 }
 
 void UpdateMuzzleFlashes()
 {
-    for (Flash &flash : sFlashes)
+    for (ShownFlash &shown : sFlashes)
     {
-        if (!flash.mLight)
+        if (!shown.mLight)
         {
             continue;
         }
-        if (flash.mTimeLeft <= 0)
+        if (shown.mTimeLeft <= 0)
         {
-            ReleaseObjectLight(flash.mLight);
-            flash = {};
+            ReleaseObjectLight(shown.mLight);
+            shown = {};
             continue;
         }
-        flash.mLight->mColour = kColour * (flash.mTimeLeft / kDuration);
-        flash.mTimeLeft -= gFrameTimer.mScaledFrameTime; // so it is seen in a long frame too
+        shown.mLight->mColour = shown.mFlash.mColour * (shown.mTimeLeft / shown.mFlash.mDuration);
+        shown.mTimeLeft -= gFrameTimer.mScaledFrameTime; // so it is seen in a long frame too
     }
 }
 
 void ClearMuzzleFlashes()
 {
-    for (Flash &flash : sFlashes)
+    for (ShownFlash &shown : sFlashes)
     {
-        ReleaseObjectLight(flash.mLight);
-        flash = {};
+        ReleaseObjectLight(shown.mLight);
+        shown = {};
     }
 }
 }

@@ -22,6 +22,7 @@
 #include "world/flow/players.h"
 #include "world/flow/save_requests.h"
 #include "world/flow/selected_level.h"
+#include "world/objects/rules/delayed_responses.h"
 
 namespace Kovra
 {
@@ -45,6 +46,7 @@ struct Checkpoints
 
     LevelOrigin mOrigin = LevelOrigin::Files;
     bool mIsRequested = false;
+    f32 mRequestTime = 0; // of gFrameTimer.mUnscaledTime
     bool mIsRestartRequested = false;
     bool mIsContinuing = false;
     bool mExists = false; // console variable
@@ -68,8 +70,14 @@ bool IsLevelRestored()
     return sCheckpoints.mOrigin != LevelOrigin::Files;
 }
 
+bool IsLevelFromCheckpoint()
+{
+    return sCheckpoints.mOrigin == LevelOrigin::Checkpoint;
+}
+
 void RequestCheckpointSave()
 {
+    sCheckpoints.mRequestTime = sCheckpoints.mIsRequested ? sCheckpoints.mRequestTime : gFrameTimer.mUnscaledTime;
     sCheckpoints.mIsRequested = true;
 }
 
@@ -122,10 +130,17 @@ static bool SaveCheckpoint()
     return true;
 }
 
+/// What is about to happen isn't saved, so it had better happen first. It may go on for ever, though.
+static bool IsSomethingPending()
+{
+    constexpr f32 kLongestWait = 3; // seconds
+    return AreResponsesPending() && gFrameTimer.mUnscaledTime < sCheckpoints.mRequestTime + kLongestWait;
+}
+
 static bool CanSaveCheckpoint()
 {
     const bool isPaused = gFrameTimer.mPaused || IsGamePaused();
-    return !IsLevelComplete() && !isPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
+    return !IsSomethingPending() && !IsLevelComplete() && !isPaused && !CallHook(gFlowHooks.mIsPlayerBusy);
 }
 
 // Going back

@@ -33,6 +33,8 @@ bool IsContinuingFromCheckpoint();
 
 /// The level was read from a saved state and not only from its files.
 bool IsLevelRestored();
+/// The same, and something has happened in it before.
+bool IsLevelFromCheckpoint();
 
 /// For whoever keeps the checkpoint beyond the program's end. It has at most kLargestCheckpoint bytes.
 FixedBufferStream &GetCheckpointBuffer();

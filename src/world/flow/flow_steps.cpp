@@ -64,6 +64,7 @@
 #include "world/flow/players.h"
 #include "world/flow/screen_fade.h"
 #include "world/flow/update_tasks.h"
+#include "world/objects/rules/delayed_responses.h"
 #include "world/objects/world_objects.h"
 
 namespace Kovra
@@ -335,7 +336,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"console", ResetConsole},
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
-    {"typed nodes", nullptr},
+    {"delayed responses of rules", ClearDelayedResponses},
     {"entities", TearDownWorld},
     {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
@@ -375,6 +376,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"characters", ResetCharacters},
     {"world objects", ResetWorldObjects},
     {"messages on their way", ClearDelayedLinks},
+    {"delayed responses of rules", ClearDelayedResponses},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
     {"particle effects, animation", nullptr},

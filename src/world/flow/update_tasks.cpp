@@ -30,6 +30,7 @@
 #include "world/flow/flow_steps.h"
 #include "world/flow/network_steps.h"
 #include "world/flow/screen_fade.h"
+#include "world/objects/rules/delayed_responses.h"
 #include "world/objects/world_objects.h"
 #include "render/lights/light_tree.h"
 #include "entity/classes/effects/dynamic_light.h"
@@ -91,7 +92,8 @@ static constexpr UpdateTask kTasks[] = {
     {"SpawnDrainTask", SpawnRequestedObjects, Where::Level},
     {"MoveManagerTask: moves and bodies of characters", UpdateMoves},
     {"WorldObjectTask", UpdateWorldObjects},
-    {"TypedNodeTask: typed nodes, vision cones", nullptr},
+    {"delayed responses of rules", RunDueResponses},
+    {"TypedNodeTask: vision cones", nullptr},
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},

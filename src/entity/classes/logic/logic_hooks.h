@@ -3,6 +3,7 @@
 // What logic entities need of other parts of the game.
 
 #include "core/maths/matrix.h"
+#include "physics/body_id.h"
 
 namespace Kovra
 {
@@ -27,6 +28,8 @@ struct LogicHooks
 
     /// For containers, whose parts can lie apart. False: it has none that count. outAllInside: they all are.
     bool (*mTestContainerParts)(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside);
+    /// The body of one part of a container, which may have gone: kNoBody then. False: it is no container.
+    bool (*mFindPartBody)(EntityId container, u32 part, BodyId &outBody);
     /// For physics objects: whether it is out of play, and volumes pass it over.
     bool (*mIsObjectOutOfPlay)(const BaseEntity &object);
 };

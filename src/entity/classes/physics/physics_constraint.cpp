@@ -1,6 +1,7 @@
 #include "entity/classes/physics/physics_constraint.h"
 
 #include "core/streams/primitives.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
 #include "physics/physics_component.h"
@@ -40,6 +41,18 @@ bool PhysicsConstraint::UsesBody(EntityId object) const
     return mObjects[0] == object || mObjects[GetBodyCount() - 1] == object;
 }
 
+BodyId PhysicsConstraint::FindBody(u32 side) const
+{
+    if (side >= GetBodyCount())
+    {
+        return kNoBody;
+    }
+    BodyId part = kNoBody;
+    return gLogicHooks.mFindPartBody && gLogicHooks.mFindPartBody(mObjects[side], mMembers[side], part)
+               ? part
+               : FindOwnedBody(mObjects[side]);
+}
+
 void PhysicsConstraint::BuildJoint()
 {
     Joint *joint = FindJointRecord();
@@ -47,8 +60,7 @@ void PhysicsConstraint::BuildJoint()
     {
         return;
     }
-    const BodyId first = FindOwnedBody(mObjects[0]),
-                 second = GetBodyCount() == 2 ? FindOwnedBody(mObjects[1]) : kNoBody;
+    const BodyId first = FindBody(0), second = FindBody(1);
     if (!joint->mIsActive || joint->mSides[0].mBody != first || joint->mSides[1].mBody != second)
     {
         AttachJoint(*joint, first, second);
@@ -59,7 +71,7 @@ void PhysicsConstraint::AttachJointAtTransform(const Vector3 &position, const Ax
 {
     if (Joint *joint = FindJointRecord())
     {
-        Kovra::AttachJointAtTransform(*joint, position, axes, FindOwnedBody(mObjects[0]), FindOwnedBody(mObjects[1]));
+        Kovra::AttachJointAtTransform(*joint, position, axes, FindBody(0), FindBody(1));
     }
 }
 

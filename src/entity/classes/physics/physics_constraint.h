@@ -31,12 +31,13 @@ public:
 
     /// A one-body constraint has only the first of each.
     EntityId mObjects[2] = {kNoEntity, kNoEntity};
-    u32 mMembers[2] = {}; // which part of an object that has several bodies. Not built yet: such objects
+    u32 mMembers[2] = {}; // which part of a container
 
 protected:
     PhysicsConstraint(u16 classId, EntityId id, JointKind kind);
 
 private:
+    BodyId FindBody(u32 side) const;
     u32 GetBodyCount() const { return mKind == JointKind::TwoBody ? 2 : 1; }
 
     JointKind mKind;

@@ -178,33 +178,35 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
 }
 
 /// Held to get it ready, let go to throw or place it.
-static void UseSelectedItem(const PlayerController &controller, const ActorClient &character, Item &item)
+static void UseSelectedItem(PlayerController &controller, const ActorClient &character, Item &item)
 {
     constexpr u8 kRelease = 1;
     constexpr u8 kCancel = 2;
     const bool isReady = item.IsWeaponStateUsable(item.GetState(), true);
-    if (controller.IsHeld(PlayerAction::ReadyItem) && isReady)
+    const bool isHeld = controller.IsHeld(PlayerAction::ReadyItem);
+    controller.mHasUsedItem = controller.mHasUsedItem && isHeld;
+    if (isHeld && isReady)
     {
         const bool isFree = !character.IsWeaponGroupBusy() && controller.mPendingWeapon == 0 &&
                             controller.mViewMode == ViewMode::Normal && character.IsCurrentMoveFree() &&
                             character.GetSpeedClass() != SpeedClass::Sprint;
-        if (isFree && item.CanUseNow())
+        if (isFree && !controller.mHasUsedItem && item.CanUseNow())
         {
-            item.RequestWeaponAction(1, 0);
+            controller.mHasUsedItem = item.RequestWeaponAction(1, 0);
         }
         return;
     }
-    if (!item.TestItemStateForAction(item.GetState(), false))
+    if (!item.TestItemStateForAction(item.GetState(), false) || !item.WaitsForRelease())
     {
         return;
     }
     if (!controller.IsHeld(PlayerAction::UseItem))
     {
-        item.RequestWeaponAction(0, kRelease);
+        item.RequestItemUse(false, kRelease);
     }
     else if (controller.IsHeld(PlayerAction::CancelItem))
     {
-        item.RequestWeaponAction(0, kCancel);
+        item.RequestItemUse(false, kCancel);
     }
 }
 

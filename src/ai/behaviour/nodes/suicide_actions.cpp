@@ -1,0 +1,107 @@
+// Who carries a charge: 1037 takes it on his back, 1038 lights it and goes up with it.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "animation/animation_tree.h"
+#include "animation/clip_tags.h"
+#include "core/maths/random.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/objects/projectile.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+using TakeChargeAction = NodeWithFields<ActionNode, 1037, 1>;
+using LightChargeAction = NodeWithFields<ActionNode, 1038, 1>;
+
+class TakeChargeTask final : public TaskWithState<ActionTask, 1037, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        Actor *actor = GetControlledActor(GetController());
+        const bool hasCharge = actor && TakeCarriedCharge(*actor);
+        EndTask(*this, hasCharge);
+        return hasCharge;
+    }
+};
+
+class LightChargeTask final : public TaskWithState<ActionTask, 1038, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mElapsed = 0;
+        mDelay = -1;
+        const Actor *actor = GetControlledActor(GetController());
+        const bool hasCharge = actor && FindCarriedCharge(*actor);
+        if (!hasCharge)
+        {
+            EndTask(*this, false);
+        }
+        return hasCharge;
+    }
+
+    void Think(f32 step) override
+    {
+        Actor *actor = GetControlledActor(GetController());
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!actor || actor->GetHealth() <= 0)
+        {
+            EndTask(*this, false);
+            return;
+        }
+        if (mDelay < 0 && IsLit(*actor))
+        {
+            const Blueprint *data = FindObjectBlueprint(*actor);
+            mDelay = RandomFloatInRange(
+                GetThreadRandom(), GetBlueprintFloat(data, 0x661966B9, 1), GetBlueprintFloat(data, 0x661965CB, 2));
+        }
+        mElapsed += mDelay < 0 ? 0 : step;
+        if (mDelay >= 0 && mElapsed >= mDelay)
+        {
+            EndTask(*this, DetonateCarriedCharge(*actor)); // he may be gone now
+        }
+    }
+
+    void TransferState(NodeFields &state) override { state(mElapsed, mDelay); }
+
+private:
+    /// His move says when. Who has no such move lights it at once.
+    static bool IsLit(const Actor &actor)
+    {
+        const ActorClient *client = actor.FindClient();
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        if (!moves || !moves->FindMoveById(MoveId::kSuicide))
+        {
+            return true;
+        }
+        const Move *move = moves->GetCurrentMove();
+        return move && move->GetId() == MoveId::kSuicide && client->GetModel() &&
+               (client->GetModel()->GetAnimationTree().mActiveTags & ClipTag::ChargeLit);
+    }
+
+    f32 mElapsed = 0; // seconds since it burns
+    f32 mDelay = -1;  // seconds; below 0: it doesn't burn yet
+};
+}
+
+const NodeType kTakeChargeNodeType{1037, MakeNode<TakeChargeAction>, MakeTask<TakeChargeTask>()};
+const NodeType kLightChargeNodeType{1038, MakeNode<LightChargeAction>, MakeTask<LightChargeTask>()};
+}

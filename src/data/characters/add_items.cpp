@@ -1,0 +1,137 @@
+// What is thrown, laid and used up. Models stand in data/weapons/.
+
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/trap.h"
+#include "game/weapons/item_definition.h"
+#include "game/weapons/weapon_attributes.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+class ItemData
+{
+public:
+    ItemData(const char *name, const char *model, i32 type, f32 count, f32 most) : mName(name)
+    {
+        Text(WeaponAttribute::kDisplayName, name); // the key of its text
+        Hash(ThrownAttribute::kModel, HashName(model));
+        Integer(WeaponAttribute::kItemType, type);
+        Float(WeaponAttribute::kCount, count);
+        Float(WeaponAttribute::kMaximumCount, most);
+    }
+
+    ItemData &Integer(NameHash name, i32 value) { return Add(name, BlueprintAttributeData::Integer("", value)); }
+    ItemData &Float(NameHash name, f32 value) { return Add(name, BlueprintAttributeData::Float("", value)); }
+    ItemData &Bool(NameHash name, bool value) { return Add(name, BlueprintAttributeData::Bool("", value)); }
+    ItemData &Text(NameHash name, const char *value) { return Add(name, BlueprintAttributeData::Text("", value)); }
+    ItemData &Hash(NameHash name, NameHash value) { return Add(name, BlueprintAttributeData::Hash("", value)); }
+
+    ItemData &Blast(f32 damage, f32 innerRadius, f32 outerRadius, f32 impulse)
+    {
+        return Hash(ThrownAttribute::kExplosionDamageType, kBlastDamage)
+            .Float(ThrownAttribute::kExplosionDamage, damage)
+            .Float(ThrownAttribute::kInnerRadius, innerRadius)
+            .Float(ThrownAttribute::kOuterRadius, outerRadius)
+            .Float(ThrownAttribute::kExplosionImpulse, impulse);
+    }
+    /// It waits to be stepped on, or shot.
+    ItemData &Trap(TrapKind kind, const char *blast, f32 health)
+    {
+        return Integer(TrapAttribute::kKind, static_cast<i32>(kind))
+            .Hash(TrapAttribute::kEffect, HashName(blast))
+            .Float(TrapAttribute::kHealth, health)
+            .Float(TrapAttribute::kArmingDelay, 1.5f)
+            .Float(1062940391, 0.8f) // how far ahead it is laid
+            .Hash(ThrownAttribute::kReleaseClip, HashName("soldier_place"));
+    }
+
+    void AddTo(DataSet &data) const
+    {
+        data.AddBlueprint(NameForHash("", kItemCategory).mText,
+                          {HashName(mName), 0, {mAttributes.data(), static_cast<u32>(mAttributes.size())}});
+    }
+
+private:
+    ItemData &Add(NameHash name, BlueprintAttributeData attribute)
+    {
+        attribute.mName = name;
+        mAttributes.push_back(attribute);
+        return *this;
+    }
+
+    const char *mName;
+    std::vector<BlueprintAttributeData> mAttributes;
+};
+
+constexpr char kBlast[] = "Blast.Small";
+constexpr char kBigBlast[] = "Blast.Large";
+}
+
+void AddItems(DataSet &data)
+{
+    BlueprintAttributeData isExplosive = BlueprintAttributeData::Bool("", true);
+    isExplosive.mName = DamageTypeAttribute::kIsExplosive;
+    data.AddBlueprint("damagetype", {kBlastDamage, HashName("Base"), {&isExplosive, 1}});
+
+    ItemData("grenade", "grenade", 7, 3, 5)
+        .Blast(150, 2, 6, 150)
+        .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
+        .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
+        .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
+        .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))
+        .Hash(ThrownAttribute::kWindUpClip, HashName("soldier_throw_ready"))
+        .Hash(ThrownAttribute::kHoldClip, HashName("soldier_throw_hold"))
+        .Hash(ThrownAttribute::kReleaseClip, HashName("soldier_throw"))
+        .Hash(ThrownAttribute::kLowReleaseClip, HashName("soldier_throw"))
+        .Float(ThrownAttribute::kFuseTime, 4)
+        .Float(ThrownAttribute::kLaunchSpeed, 14)
+        .Float(ThrownAttribute::kPitchOffset, 12)
+        .Float(ThrownAttribute::kRestitution, 0.3f)
+        .Float(ThrownAttribute::kContactSpeedCap, 6)
+        .Float(ThrownAttribute::kMass, 0.6f)
+        .Float(ThrownAttribute::kShapeSize, 0.04f)
+        .Float(ThrownAttribute::kCooldown, 0.5f)
+        .Bool(ThrownAttribute::kIsFeared, true)
+        .Bool(0xCFBD765D, false) // it tumbles
+        .AddTo(data);
+
+    // On somebody's back, who runs with it.
+    ItemData("keg", "keg", 5, 1, 1)
+        .Blast(90, 1.5f, 5, 150)
+        .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
+        .Hash(ThrownAttribute::kHandLocator, kBackLocator)
+        .Float(ThrownAttribute::kMass, 12)
+        .AddTo(data);
+
+    ItemData mine("mine", "mine", 8, 2, 4);
+    mine.Blast(180, 2, 5, 180).Trap(TrapKind::Mine, kBlast, 10).Bool(TrapAttribute::kHasBox, true);
+    constexpr f32 kBox[6] = {-0.5f, 0.5f, -0.5f, 0.1f, -0.5f, 0.5f};
+    for (u32 side = 0; side < 6; ++side)
+    {
+        mine.Float(TrapAttribute::kBox[side], kBox[side]);
+    }
+    mine.AddTo(data);
+
+    ItemData("tripmine", "mine", 9, 2, 2)
+        .Blast(180, 2, 5, 180)
+        .Trap(TrapKind::Tripmine, kBlast, 10)
+        .Hash(TrapAttribute::kWireModel, HashName("trip_wire"))
+        .Hash(TrapAttribute::kPegModel, HashName("trip_peg"))
+        .Float(0xCC9B78CB, 0.5f) // the wire's length
+        .Float(0xBF819EDD, 8)
+        .AddTo(data);
+
+    ItemData("satchel", "satchel", 10, 1, 1).Blast(400, 3, 7, 400).Trap(TrapKind::Satchel, kBigBlast, 10).AddTo(data);
+
+    ItemData("bandage", "bandage", 0, 2, 3)
+        .Float(0x7D2106EC, 50) // health, in so many seconds
+        .Float(0xBB35737F, 3)
+        .AddTo(data);
+}
+}

@@ -1,0 +1,342 @@
+#include "data/level/breakables.h"
+
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/level/pieces.h"
+#include "data/level/shapes.h"
+#include "data/name_for_hash.h"
+#include "data/sounds/surfaces.h"
+#include "entity/classes/effects/dynamic_light.h"
+#include "entity/core/entity_record.h"
+#include "game/objects/containers/container_entity.h"
+#include "render/models/model_resource.h"
+#include "world/objects/object_templates.h"
+
+#include <cmath>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstPropId = 2200;
+constexpr EntityId kFirstPaneId = 2700;
+
+constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
+
+constexpr f32 kCrateHalf = 0.4f; // metres
+constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
+constexpr f32 kBoard = 0.04f;
+
+// Of whole things. They stand in the way of whoever walks there.
+constexpr u32 kLooseFlags = ModelTemplate::FreeBody | ModelTemplate::BlocksWays | ModelTemplate::CollectsWays;
+constexpr u32 kFixedFlags = ModelTemplate::FixedBody;
+
+/// Blueprints of models.
+struct ThingKind
+{
+    const char *mName;
+    Stuff mStuff;
+    f32 mMass; // kilograms
+};
+constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
+                                {"Barrel", Stuff::Planks, 35},
+                                {"Board", Stuff::Planks, 3},
+                                {"Glass", Stuff::LitWindow, 1}};
+
+/// What a thing is made of: whole, and in pieces that lie where they were in it.
+struct BreakableModel
+{
+    std::string mName;
+    WorldMesh mWhole;
+    std::vector<WorldMesh> mPieces;
+    f32 mHealth = 50;
+    bool mIsLoose = true; // falls even while it is whole
+    const char *mPieceKind = "Board";
+};
+}
+
+/// Around the origin, with one bone.
+static void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
+{
+    std::vector<MeshVertex> vertices;
+    std::map<NameHash, std::vector<u16>> triangles; // by material
+    for (const WorldMesh::Face &face : solid.GetFaces())
+    {
+        if (!face.mSurface.mIsSeen)
+        {
+            continue;
+        }
+        const auto first = static_cast<u16>(vertices.size());
+        for (const WorldCorner &corner : face.mCorners)
+        {
+            vertices.push_back({.mPosition = corner.mPlace, .mNormal = corner.mNormal, .mUv = corner.mUv});
+        }
+        std::vector<u16> &indices = triangles[face.mSurface.mMaterial];
+        for (const u16 corner : {0, 1, 2, 2, 3, 0})
+        {
+            indices.push_back(static_cast<u16>(first + corner));
+        }
+    }
+    std::vector<u16> indices;
+    std::vector<MeshGroup> groups;
+    for (const auto &[material, group] : triangles)
+    {
+        indices.insert(indices.end(), group.begin(), group.end());
+        groups.push_back({.mMaterial = material, .mIndexCount = static_cast<u32>(group.size())});
+    }
+    const ModelBone root;
+    const bool isWritten = WriteModel(file,
+                                      {.mName = name.c_str(),
+                                       .mBones = {&root, 1},
+                                       .mMesh = {{vertices.data(), static_cast<u32>(vertices.size())},
+                                                 {indices.data(), static_cast<u32>(indices.size())},
+                                                 {groups.data(), static_cast<u32>(groups.size())}},
+                                       .mIsSkinned = false});
+    if (!isWritten)
+    {
+        file.Fail("a thing that breaks can't be written");
+    }
+}
+
+// Templates
+
+static void AddState(CompoundTemplate &compound, NameHash name, std::initializer_list<u32> members)
+{
+    CompoundTemplate::State state;
+    state.mName = name;
+    for (const u32 member : members)
+    {
+        state.mMappings.GrowAndAppend({.mMember = member});
+    }
+    compound.mStates.GrowAndAppend(std::move(state));
+}
+
+/// In state "whole" until its health is gone, then "broken".
+static void FillCompound(Stream &file, const std::string &name, f32 health, std::initializer_list<u32> whole,
+                         CompoundTemplate &compound)
+{
+    ValueTemplate value;
+    value.mId = HashName((name + ".Health").c_str());
+    value.mValue = value.mMost = health;
+    WriteObjectTemplate(value, file);
+
+    compound.mId = HashName(name.c_str());
+    compound.mMembers.GrowAndAppend(value.mId);
+    AddState(compound, kWhole, whole);
+    AddState(compound, kBroken, {value.mId});
+    compound.mStates[0].mMappings.GrowAndAppend({.mMember = value.mId});
+    compound.mStates[0].mThresholds.GrowAndAppend({.mState = kBroken, .mPercent = 0});
+    for (const u32 member : whole)
+    {
+        compound.mMembers.GrowAndAppend(member);
+    }
+}
+
+static u32 WriteModelTemplate(Stream &file, const std::string &model, const char *kind, u32 flags)
+{
+    ModelTemplate objectTemplate;
+    objectTemplate.mId = HashName((model + ".Model").c_str());
+    objectTemplate.mModel = HashName(model.c_str());
+    objectTemplate.mBlueprintName = HashName(kind);
+    objectTemplate.mFlags |= flags;
+    WriteObjectTemplate(objectTemplate, file);
+    return objectTemplate.mId;
+}
+
+/// A piece begins where the whole thing was, and then moves by itself.
+static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::string &model, const char *kind)
+{
+    AliasTemplate alias;
+    alias.mId = HashName((model + ".Loose").c_str());
+    alias.mTarget =
+        WriteModelTemplate(file, model, kind, ModelTemplate::FreeBody | ModelTemplate::WaitsForPhysicsBlock);
+    alias.mFlags = AliasTemplate::FollowsMainMember;
+    WriteObjectTemplate(alias, file);
+    compound.mMembers.GrowAndAppend(alias.mId);
+    compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
+}
+
+static void WriteBreakable(Stream &file, const BreakableModel &model)
+{
+    WriteSolid(file, model.mName, model.mWhole);
+    CompoundTemplate compound;
+    FillCompound(file,
+                 model.mName + ".Object",
+                 model.mHealth,
+                 {WriteModelTemplate(file,
+                                     model.mName,
+                                     model.mIsLoose ? model.mName.c_str() : "Glass",
+                                     model.mIsLoose ? kLooseFlags : kFixedFlags)},
+                 compound);
+    for (u32 piece = 0; piece < model.mPieces.size(); ++piece)
+    {
+        const std::string name = model.mName + "_" + std::to_string(piece);
+        WriteSolid(file, name, model.mPieces[piece]);
+        AddPieceMember(file, compound, name, model.mPieceKind);
+    }
+    WriteObjectTemplate(compound, file);
+}
+
+static void WriteContainer(Stream &file, EntityId id, const std::string &model, const Vector3 &place,
+                           const Matrix3 &orientation)
+{
+    ContainerEntity container(id);
+    container.SetContent(HashName((model + ".Object").c_str()), {1, {kWhole}});
+    container.SetPlace(place, QuaternionFromMatrix3(orientation));
+    WriteEntityChunk(container, 0, file);
+}
+
+// Crates and barrels
+
+/// Two boards of each side.
+static BreakableModel MakeCrate()
+{
+    constexpr f32 h = kCrateHalf;
+    BreakableModel crate{.mName = "Crate"};
+    AddPiece(crate.mWhole, {Shape::Crate, Stuff::Planks, {-h, h, -h, h, -h, h}});
+    for (u32 board = 0; board < 8; ++board)
+    {
+        const Vector3 out = GetDirection(static_cast<Heading>(board / 2)) * (h - kBoard / 2);
+        const Vector3 along = Cross3(kWorldDown, Normalised(out)) * (h - kBoard);
+        const Vector3 up = kWorldUp * (board % 2 ? h / 2 : -h / 2);
+        WorldMesh &piece = crate.mPieces.emplace_back();
+        AddBeam(piece, out + up - along, out + up + along, kBoard, h - 0.02f, GetSurface(Stuff::Planks));
+    }
+    return crate;
+}
+
+/// Its staves, and the lid.
+static BreakableModel MakeBarrel()
+{
+    constexpr u32 kStaves = 8;
+    constexpr f32 r = kBarrelRadius, h = kBarrelHalfHeight;
+    BreakableModel barrel{.mName = "Barrel", .mHealth = 60};
+    AddPiece(barrel.mWhole, {Shape::Barrel, Stuff::Planks, {-r, r, -r, r, -h, h}});
+    for (u32 stave = 0; stave < kStaves; ++stave)
+    {
+        const f32 angle = 2 * kPi * (static_cast<f32>(stave) + 0.5f) / kStaves;
+        const Vector3 out = GetLevelDirection(angle) * (0.9f * r);
+        const Vector3 side = GetLevelDirection(angle + kPi / 2) * (0.37f * r);
+        const Vector3 inner = out - GetLevelDirection(angle) * kBoard;
+        WorldMesh &piece = barrel.mPieces.emplace_back();
+        AddPrism(piece,
+                 {out - side + kWorldDown * h,
+                  out + side + kWorldDown * h,
+                  inner + side * 0.9f + kWorldDown * h,
+                  inner - side * 0.9f + kWorldDown * h},
+                 kWorldUp * (2 * h),
+                 GetSurface(Stuff::Planks));
+    }
+    constexpr LatheRing kLid[] = {{0, h - 0.08f}, {0.75f * r, h - 0.08f}, {0.75f * r, h - 0.04f}, {0, h - 0.04f}};
+    AddLathe(barrel.mPieces.emplace_back(), {}, kLid, 10, GetSurface(Stuff::Planks));
+    return barrel;
+}
+
+static void WriteLooseThings(Stream &file)
+{
+    WriteBreakable(file, MakeCrate());
+    WriteBreakable(file, MakeBarrel());
+    EntityId id = kFirstPropId;
+    for (const FortProp &prop : GetFortProps())
+    {
+        const bool isBarrel = prop.mShape == Shape::Barrel;
+        const Vector3 middle = prop.mPlace + kWorldUp * (isBarrel ? kBarrelHalfHeight : kCrateHalf);
+        const Matrix3 turned = MatrixFromEulerAngles({0, prop.mTurn, 0});
+        WriteContainer(file, id++, isBarrel ? "Barrel" : "Crate", middle, turned);
+    }
+}
+
+// Window panes
+
+/// Seen from the front, +z, only: who is inside looks out.
+static BreakableModel MakePane(const std::string &name, f32 half, f32 height)
+{
+    const Vector3 corners[] = {{-half, 0, 0}, {half, 0, 0}, {half, -height, 0}, {-half, -height, 0}};
+    const Vector3 middle = {0.2f * half, -0.45f * height, 0};
+    BreakableModel pane{.mName = name, .mHealth = 1, .mIsLoose = false, .mPieceKind = "Glass"};
+    AddFacing(pane.mWhole, {corners[0], corners[1], corners[2], corners[3]}, {0, 0, 1}, GetSurface(Stuff::LitWindow));
+    for (u32 side = 0; side < 4; ++side)
+    {
+        const Vector3 &next = corners[(side + 1) % 4];
+        AddPrism(pane.mPieces.emplace_back(),
+                 {corners[side] * 0.97f, next * 0.97f, middle, middle},
+                 {0, 0, -0.02f},
+                 GetSurface(Stuff::Water)); // dark and glossy, without the light behind it
+    }
+    return pane;
+}
+
+static void WritePanes(Stream &file)
+{
+    constexpr f32 kBehindFrame = 0.14f;
+    std::map<std::string, bool> isWritten;
+    EntityId id = kFirstPaneId;
+    for (const Piece &piece : GetFortPieces())
+    {
+        if (piece.mShape != Shape::Window)
+        {
+            continue;
+        }
+        const PlanBox &box = piece.mBox;
+        const bool isAlongX = piece.mHeading == Heading::North || piece.mHeading == Heading::South;
+        const f32 half = (isAlongX ? box.mEast - box.mWest : box.mNorth - box.mSouth) / 2;
+        const f32 depth = (isAlongX ? box.mNorth - box.mSouth : box.mEast - box.mWest) / 2;
+        const f32 height = box.mTop - box.mBottom;
+        const std::string name =
+            "Pane" + std::to_string(std::lround(half * 200)) + "x" + std::to_string(std::lround(height * 100));
+        if (!isWritten[name])
+        {
+            isWritten[name] = true;
+            WriteBreakable(file, MakePane(name, half, height));
+        }
+        const Vector3 ahead = GetDirection(piece.mHeading);
+        const Vector3 foot = At((box.mWest + box.mEast) / 2, (box.mSouth + box.mNorth) / 2, box.mBottom);
+        WriteContainer(file, id++, name, foot + ahead * (depth - kBehindFrame), MatrixFromDirection(ahead));
+    }
+}
+
+// Lanterns
+
+void WriteLanternParts(Stream &file, const LightDefinition &light)
+{
+    WorldMesh glass;
+    AddLanternGlass(glass, {});
+    WriteSolid(file, "Lantern", glass);
+    LightTemplate inside;
+    inside.mId = HashName("Lantern.Light");
+    inside.mColour = light.mColour * light.mIntensity;
+    inside.mRadius = light.mShape.mRadius;
+    inside.mFalloffPower = light.mFalloffPower;
+    WriteObjectTemplate(inside, file);
+    CompoundTemplate lantern;
+    FillCompound(
+        file, "Lantern.Object", 1, {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId}, lantern);
+    WriteObjectTemplate(lantern, file);
+}
+
+void WriteLantern(Stream &file, EntityId id, const Vector3 &flame)
+{
+    WriteContainer(file, id, "Lantern", flame, {});
+}
+
+void WriteBreakables(Stream &file)
+{
+    WriteLooseThings(file);
+    WritePanes(file);
+}
+
+void AddBreakableBlueprints(DataSet &data)
+{
+    for (const ThingKind &kind : kKinds)
+    {
+        const BlueprintAttributeData attributes[] = {
+            BlueprintAttributeData::Float("Mass", kind.mMass),
+            BlueprintAttributeData::Hash("Surface", GetPhysicalClass(kind.mStuff))};
+        data.AddBlueprint(NameForHash("", ObjectTemplate::kBlueprintCategory).mText,
+                          {HashName(kind.mName), 0, attributes});
+    }
+}
+}

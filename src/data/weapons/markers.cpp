@@ -1,0 +1,71 @@
+#include "data/people/paints.h"
+#include "data/people/shapes.h"
+#include "data/weapons/weapons.h"
+
+#include "core/maths/scalar.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static FigurePart MakeGlowing(Surface surface, u32 segments, u32 rows)
+{
+    return {.mSurface = std::move(surface),
+            .mSegments = segments,
+            .mRows = rows,
+            .mSkin = {{kRootBone}},
+            .mPaint =
+                [](const PaintSite &) {
+                    return Paint{.mColour = {1, 1, 1}};
+                },
+            .mIsThin = true,
+            .mGroup = kGlowing};
+}
+
+Figure MakeArcBead()
+{
+    Figure bead(GetBodyPlan(Build::Soldier), 1);
+    bead.Add(MakeGlowing(Box(Vector3(), 0.018f, 0.018f, 0.018f, 0, 2), 6, 5));
+    return bead;
+}
+
+/// A ring on the ground.
+Figure MakeArcMarker()
+{
+    constexpr u32 kPieces = 16;
+    constexpr f32 kRadius = 0.35f;
+    Figure marker(GetBodyPlan(Build::Soldier), 1);
+    for (u32 i = 0; i < kPieces; ++i)
+    {
+        const auto place = [](u32 corner)
+        {
+            const f32 angle = 2 * kPi * static_cast<f32>(corner) / kPieces;
+            return Measure(kRadius * std::sin(angle), 0.01f, kRadius * std::cos(angle));
+        };
+        marker.Add(MakeGlowing(Rod(place(i), place(i + 1), 0.012f), 4, 3));
+    }
+    return marker;
+}
+
+Figure MakeTripWire()
+{
+    Figure wire(GetBodyPlan(Build::Soldier), 1);
+    wire.Add({.mSurface = Rod(Measure(0, 0, 0), Measure(0, 0, 0.25f), 0.0022f),
+              .mSegments = 4,
+              .mRows = 3,
+              .mSkin = {{kRootBone}},
+              .mPaint = Metal({.mColour = 0x6a6e70})});
+    return wire;
+}
+
+Figure MakeTripPeg()
+{
+    Figure peg(GetBodyPlan(Build::Soldier), 1);
+    peg.Add({.mSurface = Rod(Measure(0, -0.05f, 0), Measure(0, 0.24f, 0), 0.009f, 0.012f),
+             .mSegments = 7,
+             .mRows = 4,
+             .mSkin = {{kRootBone}},
+             .mPaint = Wood(0x5a4938)});
+    return peg;
+}
+}

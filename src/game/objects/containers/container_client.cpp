@@ -1,0 +1,545 @@
+#include "game/objects/containers/container_client.h"
+
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/packed_values.h"
+#include "core/text/name_hash.h"
+#include "effects/effects.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/containers/changed_rules.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/impacts.h"
+#include "physics/collision/ray_query.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/objects/compound_object.h"
+#include "world/objects/object_events.h"
+#include "world/objects/part_lookups.h"
+#include "world/objects/rules/delayed_responses.h"
+#include "world/objects/timed_objects.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<ContainerClient> sClients{1024};
+
+const ClassInstanceTable<ContainerClient> &GetContainerClients()
+{
+    return sClients;
+}
+
+ContainerClient *FindContainerClient(EntityId id)
+{
+    return sClients.FindClassInstance(id);
+}
+
+ContainerClient::ContainerClient(EntityId id) : PlacedClientObject(ContainerEntity::kClass, id)
+{
+    sClients.AddClassInstance(*this);
+    AddCollidableObject(this);
+}
+
+ContainerClient::~ContainerClient()
+{
+    DropContent();
+    RemoveCollidableObject(this);
+    sClients.RemoveClassInstance(*this);
+}
+
+// Its content
+
+void ContainerClient::DropContent()
+{
+    CancelDelayedResponses(RuleSide::Client, GetId());
+    WorldObject *content = mRecord.mTop;
+    const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
+    DestroyWorldObject(content);
+    mRecord.mTop = nullptr;
+}
+
+void ContainerClient::ApplyContent()
+{
+    const bool isOff = mWords.IsOff();
+    if (mRecord.mTop && (isOff || mRecord.mTop->mTemplate.mId != mTemplateId))
+    {
+        DropContent();
+    }
+    if (!mRecord.mTop && !isOff)
+    {
+        mRecord.mTop = CreateWorldObject(mTemplateId, mRecord, nullptr);
+        for (const MemberValue &value : mValues)
+        {
+            if (WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(value.mPath)) : nullptr)
+            {
+                member->SetValue(value.mValue);
+            }
+        }
+    }
+    if (WorldObject *content = mRecord.mTop)
+    {
+        {
+            const SwitchScope scope(gWorldObjectSwitches.mIsRebuilding);
+            content->SetIdList(mWords);
+            AttachContext context{.mOwner = GetId()};
+            content->Attach(nullptr, context);
+            mIsRayTestable = context.mRayModels > 0;
+        }
+        if (!content->Has(WorldObject::Placed))
+        {
+            content->SetTransform(PlacedClientObject::GetPosition(), PlacedClientObject::GetOrientation());
+        }
+    }
+    NoteObjectsMoved();
+    if (ContainerEntity *entity = FindContainer(GetId()))
+    {
+        entity->OnClientContentChanged();
+    }
+}
+
+bool ContainerClient::SetClientStateWords(const StateWords &words, f32 time)
+{
+    if (time < mWordsTime)
+    {
+        return false;
+    }
+    mWordsTime = time;
+    if (words == mWords)
+    {
+        return false;
+    }
+    mWords = words;
+    IsActive() ? ApplyContent() : DropContent();
+    return true;
+}
+
+void ContainerClient::ApplyMemberStateWords(u32 path, const StateWords &words, u32 mask)
+{
+    CompoundObject *member = mRecord.mTop && path != kNoPath ? FindTaggedChild(*mRecord.mTop, path) : nullptr;
+    if (!member)
+    {
+        return;
+    }
+    StateWords own = member->GetIdList();
+    u32 changed = member->GetChangedIds();
+    if (MergeMemberStateWords(own, changed, words, mask))
+    {
+        member->SetOwnIdList(own, changed);
+        ApplyContent();
+    }
+}
+
+void ContainerClient::KeepMemberValue(u32 path, f32 value, f32 time)
+{
+    for (MemberValue &kept : mValues)
+    {
+        if (kept.mPath == path)
+        {
+            kept = time < kept.mTime ? kept : MemberValue{path, time, value};
+            return;
+        }
+    }
+    mValues.GrowAndAppend({path, time, value});
+}
+
+void ContainerClient::SetMemberValue(u32 path, f32 value, f32 time)
+{
+    KeepMemberValue(path, value, time);
+    WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(path)) : nullptr;
+    if (!member || member->GetType() != WorldObjectType::Value)
+    {
+        return;
+    }
+    auto &object = static_cast<ValueObject &>(*member);
+    const f32 before = object.GetPercent();
+    object.SetValue(value);
+    const auto *part = static_cast<const CompoundObject *>(member->mOuter);
+    if (part && part->GetType() == WorldObjectType::Compound &&
+        part->StateChangesWithValue(before, object.GetPercent()))
+    {
+        NoteChangedPart(
+            mRecord.mRuleCompounds, part->mPath, [&](u32 around) { return FindTaggedChild(*mRecord.mTop, around); });
+        MarkClientForRefresh(GetId());
+        ApplyContent();
+    }
+}
+
+bool ContainerClient::MarkBodyLost(u32 path)
+{
+    WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(path)) : nullptr;
+    if (!member || member->Has(WorldObject::LostBody))
+    {
+        return false;
+    }
+    member->SetFlag(WorldObject::LostBody, true);
+    return true;
+}
+
+void ContainerClient::RestoreContent()
+{
+    mValues.TruncateArray(0);
+    DropContent();
+    ApplyContent();
+}
+
+// Where it is
+
+Vector3 ContainerClient::GetPosition() const
+{
+    for (const auto &entry : mRecord.mDrawn)
+    {
+        if (entry.mValue->GetBody())
+        {
+            return entry.mValue->GetBody()->GetPhysicsBodyPosition();
+        }
+    }
+    return PlacedClientObject::GetPosition();
+}
+
+Matrix3 ContainerClient::GetOrientation() const
+{
+    for (const auto &entry : mRecord.mDrawn)
+    {
+        if (entry.mValue->GetBody())
+        {
+            return entry.mValue->GetBody()->GetPhysicsBodyOrientation();
+        }
+    }
+    return PlacedClientObject::GetOrientation();
+}
+
+NameHash ContainerClient::GetSurface() const
+{
+    for (const auto &entry : mRecord.mDrawn)
+    {
+        return GetBlueprintInt(entry.mValue->GetTemplate().FindObjectBlueprint(), HashName("Surface"), 0);
+    }
+    return 0;
+}
+
+void ContainerClient::SetBodiesInactive(bool isInactive)
+{
+    VisitBodies([&](ModelObject &model, const PhysicsComponent &) { model.SetInactive(isInactive); });
+}
+
+static bool IsPathWithin(u32 path, u32 outer)
+{
+    for (; path != outer && path != 0; path >>= 8)
+    {
+    }
+    return path == outer;
+}
+
+void ContainerClient::WakeBodies(u32 path)
+{
+    const auto wake = [&](const ModelObject &model, PhysicsComponent &body)
+    {
+        if (model.IsFree() && !body.IsPhysicsBodyInactive() && IsPathWithin(model.mPath, path))
+        {
+            body.WakeComponentBody();
+        }
+    };
+    VisitBodies(wake);
+}
+
+void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
+{
+    WorldObject *member =
+        mRecord.mTop && transform.mPath != kNoPath ? mRecord.mTop->FindByPath(AlignPath(transform.mPath)) : nullptr;
+    if (!member)
+    {
+        return;
+    }
+    member->SetTransform(transform.mPosition, MatrixFromQuaternion(transform.mOrientation));
+    PhysicsComponent *body = member->GetBody();
+    const ContainerEntity *entity = FindContainer(GetId());
+    Vector3 linear, angular;
+    if (body && entity && entity->GetStoredPartVelocities(transform.mPath, linear, angular) &&
+        Dot3(linear, linear) + Dot3(angular, angular) >= 1e-6f)
+    {
+        body->SetPhysicsComponentVelocities(linear, angular);
+        body->WakeComponentBody();
+    }
+}
+
+// Messages
+
+static StateWords GetWords(const MemberPartsPayload &parts)
+{
+    StateWords words{.mCount = StateWords::kMost};
+    __builtin_memcpy(words.mWords, parts.mParts, sizeof(words.mWords));
+    return words;
+}
+
+void ContainerClient::ApplyCodes(const EntityMessage &message)
+{
+    if (const auto *codes = message.GetPayload<StateCodes>())
+    {
+        SetClientStateWords(DecodeStateWords(*codes, mWords.mCount, mTemplateId), message.mTimeStamp);
+    }
+}
+
+/// On the host the bodies are further than the message.
+void ContainerClient::ApplyMembersMoved(const EntityMessage &message)
+{
+    ApplyCodes(message);
+    if (RunsEntities())
+    {
+        return;
+    }
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    SkipStreamBytes(stream, sizeof(StateCodes));
+    const u32 count = message.mId == MessageId::OneMemberMoved ? 1 : std::min(ReadStreamU32(stream), 5u);
+    ReadTransforms(stream, count);
+}
+
+void ContainerClient::ReadTransforms(Stream &stream, u32 count)
+{
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        const auto transform = ReadStreamValue<MemberTransform>(stream);
+        if (!stream.HasFailed())
+        {
+            ApplyMemberTransform(transform);
+        }
+    }
+}
+
+void ContainerClient::ApplyCreationState(const EntityMessage &message)
+{
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    const auto header = ReadStreamValue<ContainerCreationHeader>(stream);
+    StateWords words;
+    words.mCount = std::clamp<u32>(header.mWordCount, 1, StateWords::kMost);
+    for (u32 i = 0; i < header.mWordCount; ++i)
+    {
+        const NameHash word = ReadStreamU32(stream);
+        i < StateWords::kMost ? void(words.mWords[i] = word) : void();
+    }
+    DynamicArray<MemberTransform> transforms;
+    for (u32 i = 0; i < header.mTransformCount; ++i)
+    {
+        transforms.GrowAndAppend(ReadStreamValue<MemberTransform>(stream));
+    }
+    mValues.TruncateArray(0);
+    for (u32 i = 0; i < header.mValueCount; ++i)
+    {
+        const u32 path = ReadStreamU32(stream);
+        KeepMemberValue(path, ReadStreamFiniteF32(stream), message.mTimeStamp);
+    }
+    struct PoseRecord
+    {
+        u32 mPath;
+        Quaternion mOrientation;
+        Vector3 mRootPosition, mPosition;
+    };
+    static_assert(sizeof(PoseRecord) == 44);
+    DynamicArray<PoseRecord> poses;
+    for (u32 i = 0; i < header.mPoseCount; ++i)
+    {
+        poses.GrowAndAppend(ReadStreamValue<PoseRecord>(stream));
+    }
+    SkipStreamBytes(stream, header.mExtraBytes);
+    if (stream.HasFailed())
+    {
+        return;
+    }
+
+    const SwitchScope scope(gWorldObjectSwitches.mIsRestoring);
+    mTemplateId = header.mTemplate;
+    PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
+    mWords = words;
+    mWordsTime = message.mTimeStamp;
+    ApplyContent();
+    for (const PoseRecord &pose : poses)
+    {
+        if (CompoundObject *part = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, pose.mPath) : nullptr)
+        {
+            part->StorePose(
+                {.mOrientation = pose.mOrientation, .mRootPosition = pose.mRootPosition, .mPosition = pose.mPosition});
+        }
+    }
+    for (u32 i = 0; i < header.mChangedWordsCount && !stream.HasFailed(); ++i)
+    {
+        const auto changed = ReadStreamValue<MemberPartsPayload>(stream);
+        ApplyMemberStateWords(changed.mPath, GetWords(changed), changed.mMask | 0x80000000);
+    }
+    bool hasLostBodies = false;
+    for (u32 i = 0; i < header.mLostBodyCount && !stream.HasFailed(); ++i)
+    {
+        hasLostBodies = MarkBodyLost(ReadStreamU32(stream)) || hasLostBodies;
+    }
+    if (hasLostBodies)
+    {
+        ApplyContent();
+    }
+    for (const MemberTransform &transform : transforms)
+    {
+        ApplyMemberTransform(transform);
+    }
+    SetDrawingLevel(mRecord, header.mFlags & ContainerCreationHeader::IsSwitchedOn);
+}
+
+/// A mark where it was hit.
+void ContainerClient::ShowHit(const EntityMessage &message) const
+{
+    DamageRecord damage;
+    EntityImpactRecord impact;
+    const bool isDamage = message.mId == MessageId::DamageTaken || message.mId == MessageId::PackedDamageTaken;
+    if (!gSpawnDecal || !(isDamage ? ReadDamageRecord(message, damage) : ReadImpactRecord(message, impact)))
+    {
+        return;
+    }
+    gSpawnDecal({.mPosition = isDamage ? damage.mPosition : impact.mPosition,
+                 .mDirection = isDamage ? damage.mDirection : impact.mDirection,
+                 .mNormal = isDamage ? damage.mNormal : impact.mNormal,
+                 .mEffect = isDamage ? damage.mSurfaceEffect : impact.mEffect,
+                 .mMaterial = GetSurface(),
+                 .mInstigator = isDamage ? damage.mInstigator : impact.mShooter,
+                 .mStruck = GetId(),
+                 .mPart = damage.mPart});
+}
+
+bool ContainerClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::CreateClient:
+        ApplyCreationState(message);
+        return true;
+    case MessageId::ClassState:
+        ApplyCodes(message);
+        return true;
+    case MessageId::OneMemberMoved:
+    case MessageId::MembersMoved:
+        ApplyMembersMoved(message);
+        return true;
+    case MessageId::SetTransform:
+        if (const auto *place = message.GetPayload<TransformPayload>())
+        {
+            SetTransform(place->mPosition, MatrixFromQuaternion(place->mRotation));
+        }
+        return true;
+    case MessageId::SetMemberValue:
+        if (const auto *value = message.GetPayload<MemberValuePayload>())
+        {
+            SetMemberValue(value->mPath, value->mValue, message.mTimeStamp);
+        }
+        return true;
+    case MessageId::SetMemberParts:
+        if (const auto *parts = message.GetPayload<MemberPartsPayload>())
+        {
+            ApplyMemberStateWords(parts->mPath, GetWords(*parts), parts->mMask);
+        }
+        return true;
+    case MessageId::MemberLostBody:
+        if (const auto *path = message.GetPayload<WordPayload>(); path && MarkBodyLost(path->mValue) && IsActive())
+        {
+            ApplyContent();
+        }
+        return true;
+    case MessageId::RestoreHealth:
+        RestoreContent();
+        return true;
+    case MessageId::DamageTaken:
+    case MessageId::PackedDamageTaken:
+    case MessageId::EntityHit:
+    case MessageId::PackedEntityHit:
+        ShowHit(message);
+        return true;
+    case MessageId::ContainerOn:
+    case MessageId::ContainerOff:
+        SetDrawingLevel(mRecord, message.mId == MessageId::ContainerOn);
+        return true;
+    default:
+        return PlacedClientObject::HandleMessage(message);
+    }
+}
+
+void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotation)
+{
+    PlacedClientObject::SetTransform(position, rotation);
+    if (mRecord.mTop)
+    {
+        mRecord.mTop->SetTransform(position, rotation);
+    }
+}
+
+// Seen and hit
+
+void ContainerClient::UpdatePose()
+{
+    if (mRecord.mTop)
+    {
+        mRecord.mTop->UpdatePose(0, {});
+    }
+}
+
+bool ContainerClient::IsDrawn() const
+{
+    return mRecord.mTop && !mRecord.mDrawn.IsEmpty() && !IsHidden();
+}
+
+void ContainerClient::GetBounds(Bounds &outBounds) const
+{
+    if (mRecord.mTop)
+    {
+        mRecord.mTop->GetBounds(outBounds);
+    }
+}
+
+Bounds ContainerClient::GetRayBounds() const
+{
+    const Vector3 place = PlacedClientObject::GetPosition();
+    Bounds bounds{{place.x, place.x}, {place.y, place.y}, {place.z, place.z}};
+    GetBounds(bounds);
+    return bounds;
+}
+
+bool ContainerClient::RayTest(const RayQuery &query, RayHit &hit)
+{
+    if (IsHidden() || !mIsRayTestable || query.mIgnoredEntity == GetId() || !mRecord.TestRay(query, hit))
+    {
+        return false;
+    }
+    hit.mEntity = GetId();
+    return true;
+}
+
+// Rules
+
+void ContainerClient::RunRules()
+{
+    RunChangedRules(mRecord.mRuleCompounds, RuleSide::Client, GetId(), *this);
+}
+
+bool ContainerClient::GetPieceStates(PartPath part, StateWords &outStates) const
+{
+    CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
+    if (compound)
+    {
+        outStates = compound->GetTemplate().ResolveWords(compound->GetIdList(), compound->GetValuePercent());
+    }
+    return compound != nullptr;
+}
+
+PartPath ContainerClient::FindPartWithin(PartPath part, u32 templateId) const
+{
+    CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
+    const WorldObject *found = compound ? compound->FindByTemplateId(templateId) : nullptr;
+    return found && found->GetType() == WorldObjectType::Compound ? found->mPath : kNoPart;
+}
+
+void ContainerClient::ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward)
+{
+    CompoundObject *compound = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, part) : nullptr;
+    const WorldObject *place = compound ? compound->FindByTemplateId(attachment) : nullptr;
+    if (!place || place->GetType() != WorldObjectType::Alias)
+    {
+        return;
+    }
+    isDownward ? SpawnEffectAt(place->mPosition, kWorldDown, effect)
+               : SpawnEffect(place->mPosition, place->mOrientation, effect);
+}
+}

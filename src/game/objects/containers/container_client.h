@@ -1,0 +1,109 @@
+#pragma once
+
+#include "entity/core/class_instance_table.h"
+#include "entity/core/client_object.h"
+#include "game/objects/containers/container_messages.h"
+#include "physics/collision/object_tree.h"
+#include "world/objects/container_record.h"
+#include "world/objects/model_object.h"
+#include "world/objects/object_state.h"
+#include "world/objects/rules/part_rules.h"
+
+namespace Kovra
+{
+/// The half of a container that is seen, heard and collides. On the host its bodies move by themselves, and the entity
+/// learns from them where they are; on other machines they go where the host has them.
+class ContainerClient final : public PlacedClientObject, public CollidableObject, public RuleObject
+{
+public:
+    explicit ContainerClient(EntityId id);
+    ~ContainerClient() override;
+
+    /// Null while it is off.
+    WorldObject *GetContent() const { return mRecord.mTop; }
+    const StateWords &GetIdList() const { return mWords; }
+    u32 GetTemplateId() const { return mTemplateId; }
+
+    /// Calls visit(model, body) for each part with a body.
+    template <class Visit>
+    void VisitBodies(Visit &&visit) const
+    {
+        for (const auto &entry : mRecord.mDrawn)
+        {
+            if (PhysicsComponent *body = entry.mValue->GetBody())
+            {
+                visit(*entry.mValue, *body);
+            }
+        }
+    }
+    /// Bodies take no part while the container is frozen.
+    void SetBodiesInactive(bool isInactive);
+    /// Those that fall, within a part.
+    void WakeBodies(u32 path);
+
+    /// What its first part is made of, as its blueprint says. 0: nobody knows.
+    NameHash GetSurface() const;
+
+    /// The rules of its compounds, as far as they show something.
+    void RunRules();
+
+    // Where its first body is, else where it was put.
+    using PlacedClientObject::GetPosition;
+    Vector3 GetPosition() const override;
+    Matrix3 GetOrientation() const override;
+    void SetTransform(const Vector3 &position, const Matrix3 &rotation) override;
+
+    // What the renderer asks for.
+    void UpdatePose() override;
+    bool IsDrawn() const override;
+    void GetBounds(Bounds &outBounds) const override;
+
+    // What rays ask for.
+    EntityId GetRayEntity() const override { return GetId(); }
+    u16 GetRayKind() const override { return GetClassId(); }
+    Bounds GetRayBounds() const override;
+    bool RayTest(const RayQuery &query, RayHit &hit) override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+
+    // What rules ask for.
+    bool GetPieceStates(PartPath part, StateWords &outStates) const override;
+    PartPath FindPartWithin(PartPath part, u32 templateId) const override;
+    void ShowPartEffect(PartPath part, u32 attachment, NameHash effect, bool isDownward) override;
+
+private:
+    /// What the entity has told of a member, for content that is made later.
+    struct MemberValue
+    {
+        u32 mPath;
+        f32 mTime;
+        f32 mValue;
+    };
+
+    void ApplyCreationState(const EntityMessage &message);
+    void ReadTransforms(Stream &stream, u32 count);
+    bool SetClientStateWords(const StateWords &words, f32 time);
+    void ApplyCodes(const EntityMessage &message);
+    void ApplyMembersMoved(const EntityMessage &message);
+    void ApplyMemberTransform(const MemberTransform &transform);
+    void ApplyMemberStateWords(u32 path, const StateWords &words, u32 mask);
+    void KeepMemberValue(u32 path, f32 value, f32 time);
+    void SetMemberValue(u32 path, f32 value, f32 time);
+    bool MarkBodyLost(u32 path);
+    void RestoreContent();
+    void ShowHit(const EntityMessage &message) const;
+    void ApplyContent();
+    void DropContent();
+
+    ContainerRecord mRecord;
+    u32 mTemplateId = 0;
+    StateWords mWords;
+    f32 mWordsTime = 0; // of the message that they came with
+    DynamicArray<MemberValue> mValues;
+    bool mIsRayTestable = true;
+};
+
+const ClassInstanceTable<ContainerClient> &GetContainerClients();
+/// Null when there is none.
+ContainerClient *FindContainerClient(EntityId id);
+}

@@ -1,0 +1,566 @@
+#include "game/objects/containers/container_entity.h"
+
+#include "core/time/frame_timer.h"
+#include "entity/classes/physics/physics_constraint.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/entity_lists.h"
+#include "entity/core/machine_table.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/containers/changed_rules.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_messages.h"
+#include "world/flow/checkpoint.h"
+#include "world/objects/object_types.h"
+#include "world/objects/rules/delayed_responses.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<ContainerEntity> sContainers{1024};
+
+const ClassInstanceTable<ContainerEntity> &GetContainers()
+{
+    return sContainers;
+}
+
+ContainerEntity *FindContainer(EntityId id)
+{
+    return sContainers.FindClassInstance(id);
+}
+
+ContainerEntity::ContainerEntity(EntityId id) : BaseEntity(kClass, id)
+{
+    sContainers.AddClassInstance(*this);
+    RemoveFromSyncTable(*this); // it sends its state when something of it changes
+}
+
+ContainerEntity::~ContainerEntity()
+{
+    DestroyContent();
+    sContainers.RemoveClassInstance(*this);
+}
+
+void ContainerEntity::Shutdown()
+{
+    DestroyContent();
+    BaseEntity::Shutdown();
+}
+
+// What it is made of
+
+void ContainerEntity::SetContent(u32 templateId, const StateWords &words)
+{
+    mTemplateId = templateId;
+    mWords = words;
+}
+
+void ContainerEntity::DestroyContent()
+{
+    CancelDelayedResponses(RuleSide::Entity, GetId());
+    ObjectState *state = mState;
+    mState = nullptr;
+    delete state;
+    mStateTemplateId = 0;
+    mMovedCount = mChangedCount = mPoseCount = mLostBodyCount = mValueCount = 0;
+}
+
+/// As many words as its template has switches.
+void ContainerEntity::FitWordCount()
+{
+    const ObjectTemplate *objectTemplate = FindTypedRecordById(mTemplateId);
+    if (!objectTemplate || objectTemplate->mType != WorldObjectType::Compound)
+    {
+        return;
+    }
+    const u32 count = std::clamp<u32>(objectTemplate->GetSwitchCount(), 1, StateWords::kMost);
+    std::fill(mWords.mWords + std::min(mWords.mCount, count), mWords.mWords + StateWords::kMost, 0);
+    mWords.mCount = count;
+}
+
+void ContainerEntity::BuildContent(bool appliesWords)
+{
+    if (mState && mStateTemplateId != mTemplateId)
+    {
+        DestroyContent();
+        mInitialMotion = {};
+    }
+    if (mState)
+    {
+        return;
+    }
+    mState = CreateObjectState(mTemplateId, *this, nullptr);
+    if (!mState)
+    {
+        return;
+    }
+    mStateTemplateId = mTemplateId;
+    StateContext context{.mOwner = GetId()};
+    mState->Attach(nullptr, context);
+    mValueCount = context.mValues;
+    FitWordCount();
+    if (appliesWords)
+    {
+        mState->SetIdList(mWords);
+    }
+}
+
+void ContainerEntity::ReapplyState()
+{
+    BaseEntity::ReapplyState();
+    BuildContent(true);
+}
+
+void ContainerEntity::SetStateWords(const StateWords &words)
+{
+    if (words == mWords)
+    {
+        return;
+    }
+    mWords = words;
+    if (mState)
+    {
+        mState->SetIdList(mWords);
+    }
+    if (HasStarted())
+    {
+        SendState();
+        IsNetworkGame() ? MarkSyncEntryChanged(*this) : void();
+    }
+}
+
+void ContainerEntity::SetMemberStateWords(u32 path, const StateWords &words, bool isOn)
+{
+    CompoundState *member = mState ? FindCompoundState(*mState, path) : nullptr;
+    if (!member)
+    {
+        return;
+    }
+    StateWords own = member->GetIdList();
+    u32 changed = member->GetChangedIds();
+    const bool isFirst = (changed & kAnySwitch) == 0;
+    if (!MergeMemberStateWords(own, changed, words, isOn ? kSwitchesOn : kSwitchesOff))
+    {
+        return;
+    }
+    mChangedCount += isFirst;
+    member->SetOwnIdList(own, changed);
+    member->ApplyIdList();
+    MemberPartsPayload payload{.mPath = path, .mMask = isOn ? kSwitchesOn : 0xFFFF0000};
+    __builtin_memcpy(payload.mParts, words.mWords, words.mCount * sizeof(NameHash));
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::SetMemberParts, payload));
+}
+
+bool ContainerEntity::SetSwitchedOn(bool isOn)
+{
+    if (isOn == mIsSwitchedOn)
+    {
+        return isOn;
+    }
+    mIsSwitchedOn = isOn;
+    return SendToClientObjects(*this, isOn ? MessageId::ContainerOn : MessageId::ContainerOff);
+}
+
+bool ContainerEntity::ReleaseMemberPhysicsBlock(u32 path)
+{
+    ObjectState *member = mState ? mState->FindByPath(AlignPath(path)) : nullptr;
+    if (!member || !member->ResetIds())
+    {
+        return false;
+    }
+    ++mLostBodyCount;
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::MemberLostBody, WordPayload{path}));
+    return true;
+}
+
+/// As it was when the level began: whole, and its parts where they belong.
+void ContainerEntity::RestoreContent(const EntityMessage &message)
+{
+    if (!mState)
+    {
+        return;
+    }
+    bool needsIt = mChangedCount > 0;
+    constexpr u32 kTypes = TypeBit(WorldObjectType::Compound) | TypeBit(WorldObjectType::Value);
+    const auto check = [&](ObjectState &state)
+    {
+        if (state.GetType() == WorldObjectType::Value)
+        {
+            const auto &value = static_cast<ValueState &>(state);
+            needsIt = needsIt || value.GetValue() != value.GetTemplate().GetStartValue();
+        }
+    };
+    VisitStatesOfTypes(*mState, kTypes, check);
+    if (!needsIt)
+    {
+        return;
+    }
+    const auto restore = [](ObjectState &state)
+    {
+        if (state.GetType() == WorldObjectType::Value)
+        {
+            auto &value = static_cast<ValueState &>(state);
+            value.SetValue(value.GetTemplate().GetStartValue());
+        }
+        else
+        {
+            auto &compound = static_cast<CompoundState &>(state);
+            compound.SetOwnIdList(compound.GetIdList(), 0);
+        }
+    };
+    VisitStatesOfTypes(*mState, kTypes, restore);
+    mState->DropTransform();
+    mMovedCount = mChangedCount = 0;
+    mState->SetIdList(mWords);
+    RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes);
+    if (ContainerClient *client = FindContainerClient(GetId()))
+    {
+        client->WakeBodies(0);
+    }
+    SetUpdateListExcluded(false);
+}
+
+// Where it is
+
+void ContainerEntity::SetPlace(const Vector3 &position, const Quaternion &orientation)
+{
+    mPosition = position;
+    mOrientation = orientation;
+}
+
+void ContainerEntity::SetContainerTransform(const Vector3 &position, const Quaternion &orientation)
+{
+    SetPlace(position, orientation);
+    SendToClientObjects(*this, CreateEntityMessage(MessageId::SetTransform, TransformPayload{position, orientation}));
+}
+
+void ContainerEntity::SetInitialMotion(const Vector3 &linear, const Vector3 &angular)
+{
+    mInitialMotion = {linear, angular, true};
+}
+
+void ContainerEntity::SetLifetime(f32 seconds)
+{
+    mEndTime = gFrameTimer.mScaledTime + seconds;
+    SetUpdateListExcluded(false);
+}
+
+Vector3 ContainerEntity::GetPlace() const
+{
+    const ContainerClient *client = FindContainerClient(GetId());
+    return client ? client->GetPosition() : mPosition;
+}
+
+bool ContainerEntity::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = GetPlace();
+    return true;
+}
+
+bool ContainerEntity::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    return GetPlaceProperty(key, GetPlace(), MatrixFromQuaternion(mOrientation), outValue) ||
+           BaseEntity::GetProperty(key, outValue, query);
+}
+
+WorldObject *ContainerEntity::FindClientContent() const
+{
+    const ContainerClient *client = FindContainerClient(GetId());
+    return client ? client->GetContent() : nullptr;
+}
+
+bool ContainerEntity::GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vector3 &outAngular) const
+{
+    const ObjectState *part = mState ? mState->FindByPath(AlignPath(path)) : nullptr;
+    if (mInitialMotion.mIsSet)
+    {
+        outLinear = mInitialMotion.mLinear;
+        outAngular = mInitialMotion.mAngular;
+        return true;
+    }
+    const BodyStateRecord *place = part ? part->GetTransform() : nullptr;
+    if (!place)
+    {
+        return false;
+    }
+    outLinear = place->mLinearVelocity;
+    outAngular = place->mAngularVelocity;
+    return true;
+}
+
+/// Takes the places of the bodies that have moved.
+void ContainerEntity::RecountMembers() const
+{
+    mIsMoving = false;
+    const ContainerClient *client = FindContainerClient(GetId());
+    if (!client || !mState)
+    {
+        return;
+    }
+    const auto take = [&](const ModelObject &model, const PhysicsComponent &body)
+    {
+        if (!model.IsFree() || body.IsPhysicsBodyInactive())
+        {
+            return;
+        }
+        const bool isMoving = !body.IsPhysicsBodyAtRest();
+        mIsMoving = mIsMoving || isMoving;
+        ObjectState *part = mState->FindByPath(AlignPath(model.mPath));
+        // What never moved has no place of its own, so it isn't saved.
+        if (part && (isMoving || part->GetTransform()))
+        {
+            mMovedCount += part->TakeBodyTransform(body);
+        }
+    };
+    client->VisitBodies(take);
+}
+
+void ContainerEntity::Update()
+{
+    const bool wasMoving = mIsMoving;
+    RecountMembers();
+    mInitialMotion.mIsSet = false;
+    if (IsNetworkGame() && mIsMoving != IsInSyncTable(*this))
+    {
+        mIsMoving ? AddToSyncTable(*this, true) : void(RemoveFromSyncTable(*this));
+    }
+    if (wasMoving && !mIsMoving && mState)
+    {
+        // It blocks other ways where it has come to rest.
+        const auto collect = [](ObjectState &state) { state.ReapplyWaypointBlocking(!state.Has(ObjectState::IsOff)); };
+        VisitStatesOfTypes(*mState, TypeBit(WorldObjectType::Model), collect);
+    }
+    if (mEndTime > 0 && mEndTime < gFrameTimer.mScaledTime)
+    {
+        FireEvent(EventDestroyed);
+        DestroyEntityAndNotify(*this);
+        return;
+    }
+    UpdateListMembership();
+}
+
+void ContainerEntity::UpdateListMembership()
+{
+    SetUpdateListExcluded(!mIsMoving && mEndTime <= 0);
+}
+
+void ContainerEntity::OnActivated()
+{
+    if (mWasFrozen)
+    {
+        if (ContainerClient *client = FindContainerClient(GetId()))
+        {
+            client->SetBodiesInactive(false);
+        }
+    }
+    BaseEntity::OnActivated();
+    mWasFrozen = false;
+    BlockWays(true);
+}
+
+void ContainerEntity::OnDeactivated()
+{
+    mWasFrozen = IsFrozen();
+    if (mWasFrozen)
+    {
+        if (ContainerClient *client = FindContainerClient(GetId()))
+        {
+            client->SetBodiesInactive(true);
+        }
+    }
+    RecountMembers();
+    BaseEntity::OnDeactivated();
+    if (!mWasFrozen)
+    {
+        BlockWays(false);
+    }
+}
+
+/// The joints that hold one of its bodies take those that it has now.
+void ContainerEntity::RebuildJoints() const
+{
+    for (PhysicsConstraint *constraint : GetPhysicsConstraints())
+    {
+        if (constraint->UsesBody(GetId()))
+        {
+            constraint->BuildJoint();
+        }
+    }
+}
+
+void ContainerEntity::OnClientContentChanged()
+{
+    if (IsActive())
+    {
+        BlockWays(true);
+    }
+    RebuildJoints();
+    SetUpdateListExcluded(false);
+}
+
+// Rules
+
+void ContainerEntity::RunRules()
+{
+    // What has happened before a checkpoint doesn't happen again when that is read.
+    const bool isNews = !mIsRestored || !IsLevelFromCheckpoint();
+    mIsRestored = false;
+    RunChangedRules(mRuleStates, RuleSide::Entity, GetId(), *this, isNews);
+}
+
+/// Of the part at this path and those around it that listen to triggers too.
+void ContainerEntity::TriggerRules(u32 path, u32 trigger)
+{
+    for (; path != kNoPath; path = path == 0 ? kNoPath : path >> 8)
+    {
+        CompoundState *part = mState ? FindCompoundState(*mState, path) : nullptr;
+        if (!part || !part->Has(ObjectState::HasTriggers))
+        {
+            return;
+        }
+        if (part->GetRules() && part->GetTemplate().HasTrigger(trigger))
+        {
+            part->GetRules()->Run({RuleSide::Entity, GetId(), path, trigger}, *this);
+        }
+    }
+}
+
+bool ContainerEntity::GetPieceStates(PartPath part, StateWords &outStates) const
+{
+    const CompoundState *compound = mState ? FindCompoundState(*mState, part) : nullptr;
+    if (compound)
+    {
+        outStates = compound->GetTemplate().ResolveWords(compound->GetIdList(), compound->GetValuePercent());
+    }
+    return compound != nullptr;
+}
+
+static const CompoundState *FindStateWithin(const CompoundState &part, u32 templateId)
+{
+    if (part.mTemplate.mId == templateId)
+    {
+        return &part;
+    }
+    for (const ObjectState *member : part.GetMembers())
+    {
+        if (!member || member->GetType() != WorldObjectType::Compound)
+        {
+            continue;
+        }
+        if (const CompoundState *found = FindStateWithin(static_cast<const CompoundState &>(*member), templateId))
+        {
+            return found;
+        }
+    }
+    return nullptr;
+}
+
+PartPath ContainerEntity::FindPartWithin(PartPath part, u32 templateId) const
+{
+    const CompoundState *compound = mState ? FindCompoundState(*mState, part) : nullptr;
+    const CompoundState *found = compound ? FindStateWithin(*compound, templateId) : nullptr;
+    return found ? found->mPath : kNoPart;
+}
+
+void ContainerEntity::DamagePart(PartPath part, f32 amount)
+{
+    DamageMember(part, amount, GetPlace());
+}
+
+void ContainerEntity::FireRuleEvent(u32 event)
+{
+    FireEvent(static_cast<u16>(event));
+}
+
+void ContainerEntity::SwitchPieces(PartPath part, const StateWords &words, bool isOn)
+{
+    SetMemberStateWords(part, words, isOn);
+}
+
+// Messages
+
+/// Those that change its words.
+bool ContainerEntity::HandleWordMessage(const EntityMessage &message)
+{
+    StateWords words = mWords;
+    if (message.mId == MessageId::ReplaceFirstPart)
+    {
+        const auto *word = message.GetPayload<WordPayload>();
+        words.mWords[0] = word ? word->mValue : words.mWords[0];
+    }
+    else if (message.mId == MessageId::ReplacePart)
+    {
+        const auto *part = message.GetPayload<PartPayload>();
+        if (part && part->mIndex < words.mCount)
+        {
+            words.mWords[part->mIndex] = part->mPart;
+        }
+    }
+    else if (const auto *parts = message.GetPayload<PartsPayload>())
+    {
+        for (u32 i = 0; i < words.mCount; ++i)
+        {
+            words.mWords[i] = parts->mParts[i] ? parts->mParts[i] : words.mWords[i];
+        }
+    }
+    SetStateWords(words);
+    return true;
+}
+
+bool ContainerEntity::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::Destroy:
+        FireEvent(EventDestroyed);
+        DestroyEntityAndNotify(*this);
+        return true;
+    case MessageId::RestoreHealth:
+        RestoreContent(message);
+        return true;
+    case MessageId::ReplaceFirstPart:
+    case MessageId::ReplacePart:
+    case MessageId::ReplaceParts:
+        return HandleWordMessage(message);
+    case MessageId::BlastRequest:
+        HandleBlastRequest(message);
+        return true;
+    case MessageId::Damage:
+    case MessageId::PackedDamage:
+        if (DamageEvent event; ReadDamageEvent(message, event) && FilterDuplicateDamageEvent(event, message.mTimeStamp))
+        {
+            TakeDamage(event);
+        }
+        return true;
+    case MessageId::EntityHit:
+    case MessageId::PackedEntityHit:
+        RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    case MessageId::ContainerOn:
+    case MessageId::ContainerOff:
+        SetSwitchedOn(message.mId == MessageId::ContainerOn);
+        return true;
+    default:
+        return BaseEntity::HandleMessage(message);
+    }
+}
+
+extern const EntityClass KovraEntityClass_Container = {ContainerEntity::kClass,
+                                                       "KovraEntityClass_Container",
+                                                       CreateRegisteredContainer,
+                                                       nullptr,
+                                                       nullptr,
+                                                       [](const EntityMessage &message)
+                                                       {
+                                                           ClientObject *client =
+                                                               CreateRegisteredContainerClient(message.mSecondId);
+                                                           if (client)
+                                                           {
+                                                               client->HandleMessage(message);
+                                                           }
+                                                           return client;
+                                                       }};
+}

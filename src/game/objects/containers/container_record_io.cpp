@@ -1,0 +1,240 @@
+// A container in level files and checkpoints, and what its client halves are made from.
+
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/packed_values.h"
+#include "core/streams/primitives.h"
+#include "entity/core/entity_record.h"
+#include "entity/core/machine_table.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/containers/container_messages.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kVersion = 11;
+constexpr u32 kFirstGameVersion = 1000;
+constexpr u32 kGameVersion = 1003;
+constexpr u32 kMostSentTransforms = 5;
+
+struct MovedMembersPayload
+{
+    StateCodes mCodes;
+    u32 mCount = 0;
+    MemberTransform mTransforms[kMostSentTransforms];
+};
+static_assert(sizeof(MovedMembersPayload) == 172);
+
+struct MovedMemberPayload
+{
+    StateCodes mCodes;
+    MemberTransform mTransform;
+};
+static_assert(sizeof(MovedMemberPayload) == 40);
+}
+
+// Records
+
+void ContainerEntity::ReadLinks(Stream &stream)
+{
+    mLinks.TruncateArray(0);
+    if (ReadStreamU32(stream) != 1)
+    {
+        return;
+    }
+    const u32 count = ReadStreamCount(stream, 8);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        MemberLink link;
+        link.mPath = ReadStreamU32(stream);
+        link.mLink.mNode = ReadStreamU16(stream);
+        link.mLink.mLink = ReadStreamU16(stream);
+        if (!mLinks.GrowAndAppend(link))
+        {
+            stream.Fail("no memory for the ways that a container blocks");
+        }
+    }
+    std::stable_sort(
+        mLinks.begin(), mLinks.end(), [](const MemberLink &a, const MemberLink &b) { return a.mPath < b.mPath; });
+}
+
+void ContainerEntity::Read(Stream &stream)
+{
+    const u32 first = stream.PeekWord();
+    const bool isGames = first >= kFirstGameVersion;
+    const u32 gameVersion = isGames ? ReadStreamU32(stream) : 0;
+    if (gameVersion > kGameVersion)
+    {
+        return;
+    }
+    ReadEnginePart(stream);
+    mGameFlags = gameVersion >= 1001 ? ReadStreamU32(stream) : mGameFlags;
+    mGameValue = gameVersion >= 1002 ? ReadStreamI32(stream) : mGameValue;
+}
+
+void ContainerEntity::ReadEnginePart(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
+    {
+        stream.Fail("a container of an unknown version");
+        return;
+    }
+    BaseEntity::Read(stream);
+    DestroyContent();
+    mTemplateId = ReadStreamU32(stream);
+    mPosition = ReadVector3(stream);
+    mOrientation = ReadQuaternion(stream);
+    if (version >= 6)
+    {
+        mWords = ReadStateWords(stream);
+    }
+    else if (version >= 1)
+    {
+        mWords = {1, {ReadStreamU32(stream)}};
+    }
+    if (version == 2 || version == 3)
+    {
+        SkipStreamBytes(stream, ReadStreamCount(stream, 28) * 28);
+    }
+    if (version >= 10)
+    {
+        ReadLinks(stream);
+    }
+    if (version >= 3)
+    {
+        BuildContent(false);
+        StateContext context{.mOwner = GetId()};
+        ReadObjectStates(mState, stream, context);
+        mMovedCount = context.mTransforms;
+        mChangedCount = context.mChangedIds;
+        mPoseCount = context.mPoses;
+        if (mState)
+        {
+            mState->SetIdList(mWords);
+        }
+    }
+    if (version >= 5)
+    {
+        SkipStreamBytes(stream, ReadStreamCount(stream, 4) * 4);
+    }
+    if (version >= 7)
+    {
+        mPlaneNormal = ReadVector3(stream);
+        mPlanePoint = ReadVector3(stream);
+    }
+    if (version >= 8 && ReadStreamBool(stream))
+    {
+        stream.Fail("nothing drives containers");
+        return;
+    }
+    mIsSwitchedOn = version >= 9 && ReadStreamBool(stream);
+    mSwitches[0] = version >= 11 && ReadStreamBool(stream);
+    mSwitches[1] = version >= 11 && ReadStreamBool(stream);
+    mIsRestored = IsReadingSavedState();
+}
+
+void ContainerEntity::Write(Stream &stream) const
+{
+    RecountMembers(); // pieces that came since the last update have places too
+    WriteStreamU32(stream, kGameVersion);
+    WriteStreamU32(stream, kVersion);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, mTemplateId);
+    WriteStreamVector3(stream, mPosition);
+    WriteQuaternion(stream, mOrientation);
+    WriteStateWords(stream, mWords);
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, mLinks.GetCount());
+    for (const MemberLink &link : mLinks)
+    {
+        WriteStreamU32(stream, link.mPath);
+        WriteStreamU16(stream, link.mLink.mNode);
+        WriteStreamU16(stream, link.mLink.mLink);
+    }
+    WriteObjectStates(mState, stream);
+    WriteStreamU32(stream, 0);
+    WriteStreamVector3(stream, mPlaneNormal);
+    WriteStreamVector3(stream, mPlanePoint);
+    WriteStreamBool(stream, false); // nothing drives it
+    WriteStreamBool(stream, mIsSwitchedOn);
+    WriteStreamBool(stream, mSwitches[0]);
+    WriteStreamBool(stream, mSwitches[1]);
+    WriteStreamU32(stream, mGameFlags);
+    WriteStreamI32(stream, mGameValue);
+}
+
+// What client halves are told
+
+void ContainerEntity::SendState()
+{
+    const StateCodes codes = EncodeStateWords(mWords, mTemplateId);
+    MovedMembersPayload payload{.mCodes = codes};
+    if (IsNetworkGame() && mState)
+    {
+        RecountMembers();
+        Span<MemberTransform> rest(payload.mTransforms);
+        mState->CopyTransforms(rest);
+        payload.mCount = kMostSentTransforms - rest.mCount;
+    }
+    // Here the bodies themselves know best where they are.
+    EntityMessage *message =
+        payload.mCount == 0 ? CreateEntityMessage(MessageId::ClassState, codes, GetClassId())
+        : payload.mCount == 1
+            ? CreateEntityMessage(MessageId::OneMemberMoved, MovedMemberPayload{codes, payload.mTransforms[0]})
+            : CreateEntityMessage(MessageId::MembersMoved, payload);
+    SendEntityMessage(*this, message, ToClientObjects);
+}
+
+/// As many records as fit into a byte: who joins learns of the others when they change again.
+template <class WriteRecords>
+static u8 WriteSection(Stream &stream, bool isWanted, u32 recordSize, WriteRecords &&writeRecords)
+{
+    if (!isWanted)
+    {
+        return 0;
+    }
+    MemoryStream records;
+    const u32 count = std::min(writeRecords(records), 255u);
+    WriteStreamBytes(stream, count * recordSize, records.GetData().mData);
+    return static_cast<u8>(count);
+}
+
+void ContainerEntity::ReplicateState(EntityId player, bool reliable)
+{
+    constexpr u32 kExtraBytes = 6;
+    ContainerCreationHeader header{.mTemplate = mTemplateId,
+                                   .mWordCount = static_cast<u8>(mWords.mCount),
+                                   .mValueMemberCount = static_cast<u8>(std::min(mValueCount, 255u)),
+                                   .mExtraBytes = kExtraBytes,
+                                   .mPosition = mPosition,
+                                   .mOrientation = mOrientation,
+                                   .mPlaneDistance = Dot3(mPlaneNormal, mPlanePoint)};
+    BitWriter plane(header.mPlaneNormal);
+    WriteUnitVectorBits(plane, mPlaneNormal, 17);
+    header.mFlags = static_cast<u8>(mIsSwitchedOn | mSwitches[0] << 1 | mSwitches[1] << 2);
+    RecountMembers();
+
+    MemoryStream data;
+    WriteStreamBytes(data, sizeof(header), &header);
+    WriteStreamBytes(data, mWords.mCount * sizeof(NameHash), mWords.mWords);
+    const bool hasState = mState != nullptr;
+    const auto write = [&](auto method) { return [=, this](Stream &records) { return (mState->*method)(records); }; };
+    header.mTransformCount =
+        WriteSection(data, hasState && mMovedCount, sizeof(MemberTransform), write(&ObjectState::WriteTransform));
+    header.mValueCount = WriteSection(data, hasState && mValueCount, 8, write(&ObjectState::WriteValueChange));
+    header.mPoseCount = WriteSection(data, hasState && mPoseCount, 44, write(&ObjectState::WritePose));
+    WriteStreamI32(data, mGameValue);
+    WriteStreamBool(data, !(mGameFlags & 8));
+    WriteStreamBool(data, !(mGameFlags & 16));
+    header.mChangedWordsCount = WriteSection(data, hasState && mChangedCount, 40, write(&ObjectState::WriteChangedIds));
+    header.mLostBodyCount = WriteSection(data, hasState && mLostBodyCount, 4, write(&ObjectState::WriteIdChange));
+    data.WriteAt(sizeof(header), &header, 0);
+    SendCreationData(*this, data, player, reliable);
+}
+}

@@ -1,0 +1,171 @@
+#include "game/objects/containers/containers.h"
+
+#include "ai/navigation/nav_graph.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_class.h"
+#include "game/objects/collision_names.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/object_hooks.h"
+#include "physics/collision/oriented_box.h"
+#include "world/objects/object_events.h"
+#include "world/objects/object_types.h"
+#include "world/objects/part_lookups.h"
+
+namespace Kovra
+{
+static RuleObject *FindRuleObject(const RuleContext &context)
+{
+    if (context.mSide == RuleSide::Client)
+    {
+        ContainerClient *client = FindContainerClient(context.mEntity);
+        return client && client->IsActive() ? client : nullptr;
+    }
+    ContainerEntity *entity = FindContainer(context.mEntity);
+    return entity && entity->IsActive() ? entity : nullptr;
+}
+
+/// For volumes: its parts may lie far from each other.
+static bool TestContainerParts(const BaseEntity &container, const VolumeShapeSet &volume, bool &outAllInside)
+{
+    const ContainerEntity *entity = FindContainer(container.GetId());
+    if (!entity || !entity->GetState())
+    {
+        return false;
+    }
+    const ContainerClient *client = FindContainerClient(container.GetId());
+    const PartOwner owner{.mState = entity->GetState(),
+                          .mClientTop = client ? client->GetContent() : nullptr,
+                          .mPosition = entity->GetPlace()};
+    outAllInside = ArePartsInShapes(owner, volume, TypeBit(WorldObjectType::Model));
+    return true;
+}
+
+static bool FindPartBody(EntityId container, u32 part, BodyId &outBody)
+{
+    const ContainerClient *client = FindContainerClient(container);
+    outBody = client ? GetClientPartComponentWord(client->GetContent(), part) : kNoBody;
+    return client && part != 0; // 0: any part of it will do
+}
+
+/// Of its first part.
+static NameHash FindCollisionName(EntityId id, CollisionName)
+{
+    const ContainerClient *client = FindContainerClient(id);
+    return client ? client->GetSurface() : 0;
+}
+
+// Parts that move
+
+static void RefreshClient(EntityId id)
+{
+    if (ContainerClient *client = FindContainerClient(id))
+    {
+        client->RunRules();
+    }
+}
+
+static void RefreshEntity(EntityId id)
+{
+    ContainerEntity *entity = FindContainer(id);
+    if (entity && entity->IsActive())
+    {
+        entity->RunRules();
+    }
+}
+
+static void TriggerRules(EntityId id, u32 path, u32 trigger)
+{
+    ContainerEntity *entity = FindContainer(id);
+    if (entity && entity->IsActive())
+    {
+        entity->TriggerRules(path, trigger);
+    }
+}
+
+static void VisitBlockHolders(void (*visit)(EntityId container, u32 path, void *argument), void *argument)
+{
+    for (const ContainerClient *client : GetContainerClients())
+    {
+        const auto tell = [&](const ModelObject &model, const PhysicsComponent &)
+        {
+            if (model.Has(WorldObject::HasPhysicsBlock))
+            {
+                visit(client->GetId(), model.mPath, argument);
+            }
+        };
+        client->VisitBodies(tell);
+    }
+}
+
+static void ReleaseBlock(EntityId container, u32 path)
+{
+    if (ContainerEntity *entity = FindContainer(container))
+    {
+        entity->ReleaseMemberPhysicsBlock(path);
+    }
+}
+
+// Ways that bodies stand in
+
+/// From the height of a knee up: what is lower is stepped over.
+static bool IsWayThrough(const OrientedBox &box, const Vector3 &from, const Vector3 &to)
+{
+    constexpr Vector3 kKnee = kWorldUp * 0.45f;
+    RayBoxHit hit;
+    return IntersectRayOrientedBox(from + kKnee, to - from, box, hit) && hit.mDistance <= 1;
+}
+
+static bool CollectBlockedLinks(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks)
+{
+    constexpr f32 kWalkerRadius = 0.25f;
+    outLinks.TruncateArray(0);
+    const EntityCollisionShape *shape = body.GetPhysicsComponentShape();
+    if (!shape || GetNavNodeCount() == 0)
+    {
+        return false;
+    }
+    const OrientedBox box = MakeOrientedBox(GrowBounds(shape->GetBounds(), kWalkerRadius),
+                                            TransposeMatrix3ToRows(body.GetPhysicsBodyOrientation()),
+                                            body.GetPhysicsBodyPosition());
+    const Bounds reach = GrowBounds(GetOrientedBoxBounds(box), 5);
+    for (u32 index = 0; index < GetNavNodeCount(); ++index)
+    {
+        const NavNode &node = *GetNavNode(index);
+        const Vector3 &place = node.mPosition;
+        if (!reach.Overlaps({{place.x, place.x}, {place.y, place.y}, {place.z, place.z}}))
+        {
+            continue;
+        }
+        for (u32 link = 0; link < node.mLinkCount; ++link)
+        {
+            const NavNode *target = GetNavNode(node.mLinks[link].mTarget);
+            if (target && IsWayThrough(box, node.mPosition, target->mPosition) &&
+                !outLinks.GrowAndAppend({static_cast<u16>(index), static_cast<u16>(link)}))
+            {
+                return false;
+            }
+        }
+    }
+    return true;
+}
+
+static void SetLinkBlocked(NavLinkPlace link, bool isBlocked)
+{
+    SetNavLinkBlocked(link.mNode, link.mLink, isBlocked);
+}
+
+void StartContainers()
+{
+    RegisterContainerCreator(CreateEntity<ContainerEntity>, true);
+    RegisterContainerClientCreator([](EntityId id) -> ClientObject * { return new (std::nothrow) ContainerClient(id); },
+                                   true);
+    gFindRuleObject = FindRuleObject;
+    gContainerHooks = {RefreshClient, RefreshEntity, TriggerRules, VisitBlockHolders, ReleaseBlock};
+    gLogicHooks.mTestContainerParts = TestContainerParts;
+    gLogicHooks.mFindPartBody = FindPartBody;
+    gFindCollisionName = FindCollisionName;
+    gObjectHooks.mCollectBlockedLinks = CollectBlockedLinks;
+    gObjectHooks.mSetLinkBlocked = SetLinkBlocked;
+}
+}

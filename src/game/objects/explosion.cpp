@@ -1,0 +1,269 @@
+#include "game/objects/explosion.h"
+
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/scalar.h"
+#include "core/streams/packed_values.h"
+#include "effects/effects.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/game_physical_object.h"
+#include "game/weapons/muzzle_flash.h"
+#include "physics/collision/oriented_box.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/damage_types.h"
+#include "world/flow/game_rules.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+static DynamicArray<ExplosionRecord> sWaiting;
+static bool sIsExploding;
+
+f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius)
+{
+    return distance <= innerRadius  ? 1
+           : distance > outerRadius ? 0
+                                    : (outerRadius - distance) / (outerRadius - innerRadius);
+}
+
+namespace
+{
+struct BlastTarget
+{
+    EntityId mId;
+    Bounds mBounds;
+};
+}
+
+static Bounds GetBlastBounds(const GamePhysicalObject &object)
+{
+    const PhysicsComponent *physics = object.GetPhysicsComponent();
+    if (physics && physics->GetPhysicsComponentShape())
+    {
+        return physics->GetPhysicsBodyBounds();
+    }
+    Vector3 centre = object.GetPosition();
+    f32 radius = 0;
+    object.GetTargetSphere(centre, radius);
+    return GrowBounds({{centre.x, centre.x}, {centre.y, centre.y}, {centre.z, centre.z}}, std::max(radius, 0.0f));
+}
+
+/// Things that only have a client half here, such as what a level is furnished with, answer rays.
+static void CollectTargets(const ExplosionRecord &blast, DynamicArray<BlastTarget> &outTargets)
+{
+    const auto add = [&](EntityId id, const Bounds &bounds)
+    {
+        const Vector3 way = BoundsSeparation(bounds, blast.mPosition);
+        if (id != blast.mIgnored && Dot3(way, way) <= blast.mOuterRadius * blast.mOuterRadius)
+        {
+            outTargets.GrowAndAppend({id, bounds});
+        }
+    };
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        if (IsEntityLive(*object))
+        {
+            add(object->GetId(), GetBlastBounds(*object));
+        }
+    }
+    const Vector3 &p = blast.mPosition;
+    const auto visit = [&](const CollidableObject &object)
+    {
+        if (object.GetRayEntity() != kNoEntity && !FindGamePhysicalObject(object.GetRayEntity()))
+        {
+            add(object.GetRayEntity(), object.GetRayBounds());
+        }
+    };
+    BoxWalkObjects(GrowBounds({{p.x, p.x}, {p.y, p.y}, {p.z, p.z}}, blast.mOuterRadius), visit);
+}
+
+/// How much of the box is seen from there: of its head, middle and feet.
+static f32 GetVisibleShare(const Vector3 &from, const Bounds &bounds)
+{
+    constexpr f32 kHeights[] = {0.15f, 0.5f, 0.85f};
+    const Vector3 centre = bounds.GetCentre();
+    f32 seen = 0;
+    for (const f32 height : kHeights)
+    {
+        RayQuery query;
+        query.mStart = from;
+        query.mDirection = Vector3{centre.x, BlendValue(bounds.y.mMin, bounds.y.mMax, height), centre.z} - from;
+        query.mLength = 1; // in units of the way
+        RayHit hit;
+        seen += RayTestStaticWorld(query, hit) ? 0 : 1;
+    }
+    return seen / std::size(kHeights);
+}
+
+static void HurtByBlast(const ExplosionRecord &blast, const BlastTarget &target)
+{
+    // What lies on the ground is half in it.
+    constexpr Vector3 kAboveGround = kWorldUp * 0.15f;
+    const f32 distance = Length3(BoundsSeparation(target.mBounds, blast.mPosition));
+    const f32 share = GetBlastShare(distance, blast.mInnerRadius, blast.mOuterRadius) *
+                      (blast.mStopsAtWalls ? GetVisibleShare(blast.mPosition + kAboveGround, target.mBounds) : 1);
+    if (share <= 0)
+    {
+        return;
+    }
+    // Away from the middle, and always a little upwards.
+    const Vector3 centre = target.mBounds.GetCentre();
+    DamageEvent event = MakeDamageEvent(blast.mDamageType, target.mId, blast.mDamage * share, blast.mInstigator);
+    event.mWeapon = blast.mItem;
+    event.mShot = blast.mShot;
+    event.mPosition = centre;
+    event.mDirection = Normalised(Normalised(centre - blast.mPosition) + kWorldUp * 0.4f);
+    event.mNormal = -event.mDirection;
+    event.mImpulse = blast.mImpulse * share;
+    event.mDistance = distance;
+    SendDamageEvent(event);
+}
+
+void ApplyExplosion(const ExplosionRecord &record)
+{
+    if (!(record.mOuterRadius >= record.mInnerRadius) || !sWaiting.GrowAndAppend(record) || sIsExploding)
+    {
+        return;
+    }
+    sIsExploding = true;
+    for (u32 i = 0; i < sWaiting.GetCount(); ++i)
+    {
+        const ExplosionRecord blast = sWaiting[i]; // others come in meanwhile
+        DynamicArray<BlastTarget> targets;
+        CollectTargets(blast, targets);
+        for (const BlastTarget &target : targets)
+        {
+            HurtByBlast(blast, target);
+        }
+    }
+    sWaiting.TruncateArray(0);
+    sIsExploding = false;
+}
+
+void DropWaitingExplosions()
+{
+    sWaiting.ClearBuffer();
+}
+
+// Over the network
+
+static void WriteExplosion(BitWriter &writer, const ExplosionRecord &record)
+{
+    WritePackedFloat(writer, record.mInnerRadius);
+    WritePackedFloat(writer, record.mOuterRadius);
+    writer.WriteBool(record.mStopsAtWalls != 0);
+    WritePackedVector3(writer, record.mPosition);
+    writer.WriteBool(record.mFlag != 0);
+    writer.PackBits(GetDamageTypeNumber(record.mDamageType), GetDamageTypeBits());
+    writer.WriteOptionalInt32(record.mItem);
+    WriteEntityIdBits(writer, record.mSource);
+    WriteEntityIdBits(writer, record.mInstigator);
+    writer.WriteStreamUInt16(static_cast<u16>(record.mShot));
+    WritePackedFloat(writer, record.mDamage);
+    WritePackedFloat(writer, record.mImpulse);
+    WriteEntityIdBits(writer, record.mIgnored);
+}
+
+static ExplosionRecord ReadExplosion(BitReader &reader)
+{
+    ExplosionRecord record;
+    record.mInnerRadius = ReadPackedFloat(reader);
+    record.mOuterRadius = ReadPackedFloat(reader);
+    record.mStopsAtWalls = reader.ReadBool();
+    record.mPosition = ReadPackedVector3(reader);
+    record.mFlag = reader.ReadBool();
+    record.mDamageType = GetDamageTypeByNumber(reader.ReadBits(GetDamageTypeBits()));
+    record.mItem = reader.ReadOptionalInt32();
+    record.mSource = ReadEntityIdBits(reader);
+    record.mInstigator = ReadEntityIdBits(reader);
+    record.mShot = reader.ReadUInt16Bits();
+    record.mDamage = ReadPackedFloat(reader);
+    record.mImpulse = ReadPackedFloat(reader);
+    record.mIgnored = ReadEntityIdBits(reader);
+    return record;
+}
+
+bool ReadExplosionRecord(const EntityMessage &message, ExplosionRecord &outRecord)
+{
+    if (message.mId == MessageId::PackedExplosion)
+    {
+        BitReader reader(message.mPayload, message.mPayloadSize);
+        outRecord = ReadExplosion(reader);
+        return !reader.HasFailed();
+    }
+    const auto *record = message.GetPayload<ExplosionRecord>();
+    if (!record)
+    {
+        return false;
+    }
+    outRecord = *record;
+    return std::isfinite(record->mDamage + record->mImpulse + record->mInnerRadius + record->mOuterRadius +
+                         record->mPosition.x + record->mPosition.y + record->mPosition.z);
+}
+
+EntityMessage *CreateExplosionMessage(const ExplosionRecord &record)
+{
+    if (!IsMultiplayerGame())
+    {
+        return CreateEntityMessage(MessageId::Explosion, record);
+    }
+    u8 buffer[2 * sizeof(record)];
+    BitWriter writer(buffer);
+    WriteExplosion(writer, record);
+    const Span<const u8> bytes = writer.GetBitStreamBytes();
+    EntityMessage *message = CreateEntityMessage(MessageId::PackedExplosion, bytes.mCount);
+    if (message)
+    {
+        __builtin_memcpy(message->mPayload, bytes.mData, bytes.mCount);
+    }
+    return message;
+}
+
+void TellExplosion(const ExplosionRecord &record)
+{
+    if (EntityMessage *message = CreateExplosionMessage(record))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = record.mInstigator;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+/// Another machine only lets things go off in the name of its own player's character.
+static bool HandleExplosionMessage(const EntityMessage &message)
+{
+    ExplosionRecord record;
+    if (ReadExplosionRecord(message, record))
+    {
+        const GamePhysicalObject *instigator = FindGamePhysicalObject(record.mInstigator);
+        if (MayActForPlayer(message, instigator ? instigator->GetPlayerId() : kNoEntity))
+        {
+            ApplyExplosion(record);
+        }
+    }
+    return true;
+}
+
+// Shown
+
+void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect)
+{
+    constexpr Vector3 kColour = {8, 4.4f, 1.8f};
+    ShowFlash({.mPosition = position + kWorldUp * 0.5f, .mRange = 17, .mColour = kColour, .mDuration = 0.3f});
+    SpawnEffectAt(position, normal, effect);
+    PlaySound({.mEvent = FindSoundEvent(effect), .mPosition = &position});
+}
+
+void StartExplosions()
+{
+    SetGameRule(MessageId::Explosion, HandleExplosionMessage);
+    SetGameRule(MessageId::PackedExplosion, HandleExplosionMessage);
+}
+}

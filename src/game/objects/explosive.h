@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/objects/game_physical_object.h"
+
+namespace Kovra
+{
+/// What goes off, once: by itself, or when somebody destroys it.
+class ExplosiveObject : public GamePhysicalObject
+{
+public:
+    ExplosiveObject(u16 classId, EntityId id);
+
+    void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
+    bool HasExploded() const { return mHasExploded; }
+    /// Nothing when it has gone off already. It is marked for destruction on return.
+    void Detonate();
+
+protected:
+    struct Charge
+    {
+        NameHash mDamageType = 0;
+        f32 mDamage = 0, mImpulse = 0;
+        f32 mInnerRadius = 0, mOuterRadius = 0; // metres
+    };
+    virtual Charge GetCharge() const = 0;
+    /// False: it only disappears.
+    virtual bool CanExplode() const { return true; }
+    /// Before the blast.
+    virtual void OnDetonated() {}
+    /// Tells the client halves, and lets it go.
+    virtual void EndExploded();
+    /// Who gets the credit: the player who has shot it, else its owner.
+    EntityId FindInstigator() const;
+
+    bool mHasExploded = false;
+    EntityId mKiller = kNoEntity; // who has destroyed it
+    i32 mKillerShot = 0;
+};
+}

@@ -1,0 +1,563 @@
+#include "game/objects/projectile.h"
+
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/objects/explosion.h"
+#include "game/objects/impacts.h"
+#include "game/objects/object_states.h"
+#include "game/objects/pickup.h"
+#include "game/weapons/item.h"
+#include "game/weapons/item_definition.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kCollisionCategory = 4;
+constexpr u16 kPassedInFlight = 0x200;
+
+constinit ClassInstanceTable<GenericProjectile> sProjectiles{32};
+}
+
+const ClassInstanceTable<GenericProjectile> &GetProjectiles()
+{
+    return sProjectiles;
+}
+
+GenericProjectile::GenericProjectile(EntityId id, EntityId thrower) : ExplosiveObject(kClass, id)
+{
+    SetOwnerId(thrower);
+    SetPhysicsComponent(CreatePhysicsComponent(BodyKind::Free));
+    if (PhysicsComponent *physics = GetPhysicsComponent())
+    {
+        physics->SetPhysicsBodyInactive(true);
+        physics->SetPhysicsBodyCollisionCategory(kCollisionCategory);
+        physics->SetPhysicsBodyCollisionMask(~0u);
+        physics->SetPhysicsBodyFlag(BodyReportsContacts, true);
+        physics->SetPhysicsBodyFlag(BodyReportsImpacts, true);
+        physics->SetPhysicsBodyFilterWord(516);
+        LinkToThrower(thrower);
+    }
+    if (const GamePhysicalObject *owner = FindGamePhysicalObject(thrower))
+    {
+        SetTeam(owner->GetTeam());
+    }
+    sProjectiles.AddClassInstance(*this);
+}
+
+GenericProjectile::~GenericProjectile()
+{
+    sProjectiles.RemoveClassInstance(*this);
+    SetPhysicsComponent(nullptr);
+}
+
+/// It doesn't touch who has thrown it.
+void GenericProjectile::LinkToThrower(EntityId thrower)
+{
+    const GamePhysicalObject *owner = FindGamePhysicalObject(thrower);
+    const PhysicsComponent *body = owner ? owner->GetPhysicsComponent() : nullptr;
+    GetPhysicsComponent()->SetPhysicsBodyLink(body ? body->GetBodyId() : kNoBody);
+}
+
+const EntityCollisionShape *GenericProjectile::FindCollisionShape() const
+{
+    return mDefinition && mDefinition->mShape ? mDefinition->mShape : GamePhysicalObject::FindCollisionShape();
+}
+
+void GenericProjectile::ApplyBlueprint(const Blueprint &blueprint)
+{
+    GamePhysicalObject::ApplyBlueprint(blueprint);
+    mDefinition = FindOrCreateItemDefinition(mBlueprintName, mBlueprintCategory);
+    if (!mDefinition)
+    {
+        return;
+    }
+    SetDamageable(true);
+    SetModelPartWord(mDefinition->mModel, 0);
+    RebuildCollisionShape();
+    mFacesVelocity = GetBlueprintBool(&blueprint, 0xCFBD765D, true);
+    mFacesBackwards = GetBlueprintBool(&blueprint, 0x65CA6A4B, false);
+    PhysicsComponent *physics = GetPhysicsComponent();
+    if (!physics)
+    {
+        return;
+    }
+    physics->SetPhysicsBodyShapeKind(static_cast<BodyShapeKind>(mDefinition->mShapeKind));
+    physics->SetPhysicsBodyContactMode(BodyTurns::All);
+    physics->SetPhysicsBodyFlag(BodyHasGravity, true);
+    physics->SetPhysicsBodyInverseMass(mDefinition->mMass > 0 ? 1 / mDefinition->mMass : 1);
+    physics->SetGravityFactor(mDefinition->mGravityScale);
+    physics->SetRestitution(std::clamp(mDefinition->mRestitution, 0.0f, 1.0f));
+    physics->SetFriction(std::max(mDefinition->mFriction, 0.0f));
+    physics->SetPhysicsBodyFlag(BodyKeepsSurfaces, true);
+    physics->SetPhysicsBodyFlag(BodyKeepsPartners, true);
+    physics->SetPhysicsBodyFilterWord(mDefinition->GetPassedSurfaces());
+}
+
+// Flight
+
+void GenericProjectile::Launch(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity,
+                               EntityId thrower, f32 damageScale, f32 fuse)
+{
+    mIsLaunched = true;
+    Detach();
+    PhysicsComponent *physics = GetPhysicsComponent();
+    if (!physics)
+    {
+        DestroyEntityAndNotify(*this);
+        return;
+    }
+    SetTransform(position, orientation, false);
+    physics->SetPhysicsBodyInactive(false);
+    physics->SetBodyLinearDamping(0); // whoever aimed saw its way without any
+    physics->SetPhysicsBodyFilterWord(physics->GetPhysicsBodyFilterWord() | kPassedInFlight);
+    LinkToThrower(thrower);
+    // Upright in the hand, it tumbles ahead.
+    const Vector3 spin = mFacesVelocity ? Vector3() : Cross3(kWorldUp, velocity) * 0.6f;
+    physics->SetPhysicsComponentVelocities(velocity, spin);
+    physics->WakeComponentBody();
+    mDamageScale = damageScale;
+    mFuse = fuse;
+    SendState();
+}
+
+void GenericProjectile::FaceVelocity()
+{
+    constexpr f32 kSlowest = 0.1f; // squared
+    const Vector3 velocity = GetVelocity();
+    if (mFacesVelocity && !mIsDud && mIsLaunched && Dot3(velocity, velocity) > kSlowest)
+    {
+        SetOrientation(MatrixFromDirection(mFacesBackwards ? -velocity : velocity));
+    }
+}
+
+void GenericProjectile::SetDud()
+{
+    mIsDud = true;
+    if (GetPhysicsComponent())
+    {
+        GetPhysicsComponent()->SetGravityFactor(1);
+    }
+}
+
+void GenericProjectile::OnContact()
+{
+    mHasTouched = true;
+    if (mDefinition->mContactBehaviour == ItemDefinition::GoesOff)
+    {
+        if (mTimeAlive > mDefinition->mArmingTime && !mIsDud)
+        {
+            Detonate();
+            return;
+        }
+        SetDud();
+    }
+    PhysicsComponent *physics = GetPhysicsComponent();
+    constexpr f32 kRollingLoss = 0.02f; // in each step: else it rolls for ever
+    physics->SetBodyLinearDamping(kRollingLoss);
+    physics->SetBodyAngularDamping(kRollingLoss);
+    Vector3 linear, angular;
+    physics->GetPhysicsComponentVelocities(linear, angular);
+    if (const f32 speed = Length3(linear); speed > mDefinition->mContactSpeedCap)
+    {
+        physics->SetPhysicsComponentVelocities(linear * (mDefinition->mContactSpeedCap / speed), angular);
+    }
+}
+
+void GenericProjectile::HitWhatItTouches()
+{
+    if (mDefinition->mImpactDamageType == 0 || mTimeAlive <= mDefinition->mArmingTime || mIsDud)
+    {
+        return;
+    }
+    const Vector3 direction = Normalised(GetVelocity());
+    EntityId touched[8];
+    u32 count = 0;
+    for (const ContactPartner &partner : GetPhysicsComponent()->GetContactPartners())
+    {
+        if (partner.mEntity != kNoEntity && count < std::size(touched))
+        {
+            touched[count++] = partner.mEntity;
+        }
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        DamageEvent event = MakeDamageEvent(
+            mDefinition->mImpactDamageType, touched[i], mDefinition->mImpactDamage * mDamageScale, GetOwnerId());
+        event.mWeapon = mBlueprintName;
+        event.mPosition = GetPosition();
+        event.mDirection = direction;
+        event.mNormal = -direction;
+        event.mImpulse = mDefinition->mImpactImpulse * mDamageScale;
+        SendDamageEvent(event);
+    }
+}
+
+/// What is left of it can be taken.
+void GenericProjectile::EndDud()
+{
+    const PickupRequest rest{.mBlueprint = mDefinition->mPickup,
+                             .mPosition = GetPosition(),
+                             .mOrientation = GetOrientation(),
+                             .mQuantity = 1};
+    DestroyEntityAndNotify(*this);
+    if (rest.mBlueprint != 0)
+    {
+        SpawnPickup(rest);
+    }
+}
+
+void GenericProjectile::Update()
+{
+    GamePhysicalObject::Update();
+    if (!mDefinition || IsMarkedForDestroy())
+    {
+        return;
+    }
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    mTimeAlive += time;
+    if (!mIsLaunched)
+    {
+        if (!FindActor(GetAttachParent()))
+        {
+            DestroyEntityAndNotify(*this); // nobody is left who could throw it
+        }
+        return;
+    }
+    mFuse = std::max(mFuse - time, 0.0f);
+    FaceVelocity();
+    const PhysicsComponent *physics = GetPhysicsComponent();
+    const bool isAtRest = !physics || physics->IsPhysicsBodyAtRest();
+    if (!mHasTouched && !isAtRest && (physics->GetSurfacesHit().mCount > 0 || physics->GetContactPartners().mCount > 0))
+    {
+        HitWhatItTouches();
+        if (!IsMarkedForDestroy())
+        {
+            OnContact();
+        }
+    }
+    if (IsMarkedForDestroy())
+    {
+        return;
+    }
+    if (mIsDud)
+    {
+        if (isAtRest)
+        {
+            EndDud();
+        }
+    }
+    else if (mHealth <= 0 || mFuse <= 0)
+    {
+        Detonate();
+    }
+}
+
+// The end
+
+ExplosiveObject::Charge GenericProjectile::GetCharge() const
+{
+    return {mDefinition->mExplosionDamageType,
+            mDefinition->mExplosionDamage * mDamageScale,
+            mDefinition->mExplosionImpulse * mDamageScale,
+            mDefinition->mInnerRadius,
+            mDefinition->mOuterRadius};
+}
+
+void GenericProjectile::OnDetonated()
+{
+    if (const Actor *holder = FindActor(GetAttachParent()))
+    {
+        if (Item *item = holder->mItems.GetCurrentCategoryItem(kItemGroup))
+        {
+            item->RequestItemUse(false, 3);
+        }
+    }
+    if (mDefinition->mDetonationEffect == 0)
+    {
+        return;
+    }
+    // Marks need to know what they are on.
+    constexpr f32 kReach = 1;
+    RayQuery down;
+    down.mStart = GetPosition() + kWorldUp * 0.2f;
+    down.mDirection = kWorldDown;
+    down.mLength = kReach;
+    RayHit ground;
+    const bool isOnGround = RayTestStaticWorld(down, ground);
+    ImpactRecord record;
+    record.mDamageType = mDefinition->mExplosionDamageType;
+    record.mWeapon = mBlueprintName;
+    record.mShooter = GetId();
+    record.mSecondId = FindInstigator();
+    record.mAmount = 100;
+    record.mPosition = isOnGround ? down.mStart + kWorldDown * ground.mDistance : GetPosition();
+    record.mDirection = kWorldDown;
+    record.mNormal = isOnGround ? ground.mNormal : kWorldUp;
+    record.mEffect = mDefinition->mDetonationEffect;
+    record.mMaterial = isOnGround ? ground.mSurface : 0;
+    record.mSurfaceFlags = isOnGround ? ground.mSurfaceFlags : 0;
+    record.mCameraShake = mDefinition->mCameraShake;
+    if (EntityMessage *message = CreateImpactMessage(record))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = GetOwnerId();
+        PostEntityMessage(message);
+    }
+}
+
+// What its client halves get
+
+namespace
+{
+/// Payload of MessageId::ClassState: the layout can't change.
+struct ProjectileStatePayload
+{
+    FullObjectStatePayload mObject;
+    EntityId mThrower = kNoEntity;
+    f32 mDamageScale = 1;
+    u32 mIsLaunched = 0;
+    NameHash mCategory = 0;
+    NameHash mItem = 0;
+    EntityId mLinked = kNoEntity;
+};
+static_assert(sizeof(ProjectileStatePayload) == 104);
+}
+
+void GenericProjectile::SendState()
+{
+    const ProjectileStatePayload state{.mObject = GetFullObjectState(),
+                                       .mThrower = GetOwnerId(),
+                                       .mDamageScale = mDamageScale,
+                                       .mIsLaunched = mIsLaunched,
+                                       .mCategory = mBlueprintCategory,
+                                       .mItem = mBlueprintName};
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::ClassState, state, GetClassId()), ToClientObjects);
+}
+
+void GenericProjectile::ReplicateState(EntityId, bool)
+{
+    SendState();
+}
+
+// Made by the thrower's messages
+
+static bool IsFinite(const Vector3 &vector)
+{
+    return std::isfinite(vector.x + vector.y + vector.z);
+}
+
+/// Where the thing is held: his left hand has nothing else to do.
+static NameHash GetHandLocator(const ItemDefinition &item)
+{
+    return item.mHandLocator != 0 ? item.mHandLocator : HashName("LeftHand");
+}
+
+GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower)
+{
+    Item *item = thrower.mItems.FindItem(kItemGroup, request.mItem);
+    const Blueprint *data = FindBlueprint(kItemCategory, request.mItem);
+    const bool isSound = IsFinite(request.mPosition) && std::isfinite(request.mDamageScale);
+    if (!data || !isSound || (!request.mIsMounted && (!item || item->IsEmpty())))
+    {
+        return nullptr;
+    }
+    auto *projectile = new (std::nothrow) GenericProjectile(kNoEntity, thrower.GetId());
+    if (!projectile)
+    {
+        return nullptr;
+    }
+    projectile->mBlueprintName = request.mItem;
+    projectile->SetPosition(thrower.GetPosition());
+    projectile->ApplyBlueprint(*data);
+    projectile->ReapplyState();
+    const ItemDefinition *definition = projectile->GetDefinition();
+    if (!definition)
+    {
+        return projectile;
+    }
+    if (!request.mIsMounted)
+    {
+        item->RemoveCount(1);
+        projectile->SendState(); // so that there is a half that can hang on the hand
+        const AttachPayload hand{thrower.GetId(), GetHandLocator(*definition)};
+        SendEntityMessage(*projectile, CreateEntityMessage(MessageId::AttachToEntity, hand, projectile->GetClassId()));
+        return projectile;
+    }
+    const Matrix3 orientation = MatrixFromQuaternion(NormalisedQuaternion(request.mRotation));
+    projectile->Launch(request.mPosition,
+                       orientation,
+                       orientation.GetForward() * definition->mLaunchSpeed,
+                       thrower.GetId(),
+                       request.mDamageScale,
+                       request.mWord != 0 ? 0 : definition->mFuseTime);
+    return projectile;
+}
+
+void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower)
+{
+    GenericProjectile *projectile = sProjectiles.FindClassInstance(request.mProjectile);
+    const bool isSound = IsFinite(request.mPosition) && IsFinite(request.mVelocity) &&
+                         std::isfinite(request.mDamageScale + request.mFuseLeft);
+    if (projectile && isSound && projectile->GetOwnerId() == thrower.GetId() && !projectile->IsLaunched())
+    {
+        projectile->Launch(request.mPosition,
+                           MatrixFromQuaternion(NormalisedQuaternion(request.mRotation)),
+                           request.mVelocity,
+                           thrower.GetHealth() > 0 ? thrower.GetId() : kNoEntity,
+                           request.mDamageScale,
+                           request.mFuseLeft);
+    }
+}
+
+GenericProjectile *FindCarriedCharge(const Actor &carrier)
+{
+    for (GenericProjectile *projectile : sProjectiles)
+    {
+        if (projectile->GetAttachParent() == carrier.GetId())
+        {
+            return projectile;
+        }
+    }
+    return nullptr;
+}
+
+bool TakeCarriedCharge(Actor &carrier)
+{
+    const InventoryCategory *items = carrier.mItems.FindInventoryCategory(kItemGroup);
+    const Item *charge = FindCategoryItemByKind(items, static_cast<i32>(ItemKind::Thrown));
+    return FindCarriedCharge(carrier) || (charge && LaunchThrownProjectile({.mItem = charge->GetId()}, carrier));
+}
+
+bool DetonateCarriedCharge(const Actor &carrier)
+{
+    GenericProjectile *charge = FindCarriedCharge(carrier);
+    if (charge)
+    {
+        charge->Detonate();
+    }
+    return charge != nullptr;
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_GENERICPROJECTILE = {
+    .mId = GenericProjectile::kClass,
+    .mName = "DRAVIK2_ENTITYCLASS_GENERICPROJECTILE",
+    .mOnState = CreateClientFromMessage<GenericProjectileClient, EntityMessage>,
+};
+
+// The half that is seen
+
+static constinit ClassInstanceTable<GenericProjectileClient> sClients{32};
+
+const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients()
+{
+    return sClients;
+}
+
+GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectClient(GenericProjectile::kClass, id)
+{
+    mBlueprintCategory = kItemCategory;
+    sClients.AddClassInstance(*this);
+    JoinClientUpdateList();
+}
+
+GenericProjectileClient::~GenericProjectileClient()
+{
+    StopSound(&mLoopSound);
+    sClients.RemoveClassInstance(*this);
+}
+
+bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
+{
+    const auto *payload = message.mId == MessageId::ClassState ? message.GetPayload<ProjectileStatePayload>() : nullptr;
+    if (!payload)
+    {
+        return PhysicalObjectClient::HandleMessage(message);
+    }
+    const ProjectileStatePayload state = *payload;
+    if (!mDefinition)
+    {
+        mDefinition = FindOrCreateItemDefinition(state.mItem, state.mCategory);
+        // Whoever holds it must know which one to let go.
+        const ActorClient *thrower = FindActorClient(state.mThrower);
+        Item *item = thrower ? thrower->GetSelectedItem() : nullptr;
+        if (item && item->GetKind() == ItemKind::Thrown && !state.mIsLaunched)
+        {
+            item->mAssociatedEntity = GetId();
+        }
+    }
+    mThrower = state.mThrower;
+    mIsLaunched = state.mIsLaunched & 1;
+    ApplyFullClassState(state.mObject, message.mTimeStamp, true);
+    return true;
+}
+
+void GenericProjectileClient::UpdateLoopSound()
+{
+    SoundEvent *event = mDefinition && mDefinition->mLoopSound ? FindSoundEvent(mDefinition->mLoopSound) : nullptr;
+    if (!event)
+    {
+        return;
+    }
+    const Vector3 position = GetPosition();
+    if (mLoopSound != kNoSound && !IsSoundPlaying(mLoopSound))
+    {
+        StopSound(&mLoopSound);
+    }
+    if (mLoopSound == kNoSound)
+    {
+        PlaySound({.mEvent = event, .mOutHandle = &mLoopSound, .mPosition = &position, .mOwner = GetId()});
+    }
+    else
+    {
+        SetSoundPosition(mLoopSound, position);
+    }
+}
+
+/// Gravity changes its velocity slowly, the ground at once.
+void GenericProjectileClient::UpdateBounceSound()
+{
+    constexpr f32 kLeastChange = 1.5f; // metres a second
+    constexpr NameHash kBounce = HashName("Grenade.Bounce");
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (time <= 0)
+    {
+        return;
+    }
+    const Vector3 position = GetPosition();
+    const Vector3 velocity = (position - mLastPosition) / time;
+    const f32 change = Length3(velocity - mLastVelocity);
+    if (!(mLastVelocity == Vector3()) && change > kLeastChange)
+    {
+        PlaySound({.mEvent = FindSoundEvent(kBounce),
+                   .mPosition = &position,
+                   .mVolume = std::min(0.3f + change * 0.08f, 1.0f),
+                   .mOwner = mThrower});
+    }
+    mLastVelocity = velocity;
+    mLastPosition = position;
+}
+
+void GenericProjectileClient::Update()
+{
+    PhysicalObjectClient::Update();
+    if (mIsLaunched)
+    {
+        UpdateBounceSound();
+        UpdateLoopSound();
+    }
+}
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+// Grenades and whatever else flies and goes off. One is made in the thrower's hand, or on its way at once, by messages
+// that his items send to him; only his entity half does that. Every machine gets a client half.
+
+#include "game/objects/explosive.h"
+#include "game/objects/physical_object_client.h"
+
+namespace Kovra
+{
+class Actor;
+struct ItemDefinition;
+struct LaunchProjectilePayload;
+struct ReleaseProjectilePayload;
+
+class GenericProjectile : public ExplosiveObject
+{
+public:
+    static constexpr u16 kClass = 0x800B;
+
+    GenericProjectile(EntityId id, EntityId thrower);
+    ~GenericProjectile() override;
+
+    /// From the hand, or from anywhere. fuse: seconds.
+    void Launch(const Vector3 &position, const Matrix3 &orientation, const Vector3 &velocity, EntityId thrower,
+                f32 damageScale, f32 fuse);
+    bool IsLaunched() const { return mIsLaunched; }
+    bool IsDud() const { return mIsDud; }
+    const ItemDefinition *GetDefinition() const { return mDefinition; }
+
+    void Update() override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    const EntityCollisionShape *FindCollisionShape() const override;
+    bool IsSaved() const override { return false; }
+    void SendState() override;
+    void ReplicateState(EntityId player, bool reliable) override;
+
+private:
+    Charge GetCharge() const override;
+    bool CanExplode() const override { return mDefinition && !mIsDud; }
+    void OnDetonated() override;
+    void OnContact();
+    void SetDud();
+    void HitWhatItTouches();
+    void FaceVelocity();
+    void LinkToThrower(EntityId thrower);
+    void EndDud();
+
+    const ItemDefinition *mDefinition = nullptr;
+    f32 mDamageScale = 1;
+    f32 mFuse = 1;      // seconds, from the launch on
+    f32 mTimeAlive = 0; // seconds
+    bool mIsLaunched = false;
+    bool mIsDud = false; // it never goes off
+    bool mHasTouched = false;
+    bool mFacesVelocity = true, mFacesBackwards = false;
+};
+
+class GenericProjectileClient : public PhysicalObjectClient
+{
+public:
+    explicit GenericProjectileClient(EntityId id);
+    ~GenericProjectileClient() override;
+
+    EntityId GetThrower() const { return mThrower; }
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+
+private:
+    void UpdateLoopSound();
+    void UpdateBounceSound();
+
+    const ItemDefinition *mDefinition = nullptr;
+    EntityId mThrower = kNoEntity;
+    bool mIsLaunched = false;
+    i32 mLoopSound = -1; // a SoundHandle
+    Vector3 mLastPosition, mLastVelocity;
+};
+
+const ClassInstanceTable<GenericProjectile> &GetProjectiles();
+const ClassInstanceTable<GenericProjectileClient> &GetProjectileClients();
+
+// What the thrower is told. His items must have the thing.
+GenericProjectile *LaunchThrownProjectile(const LaunchProjectilePayload &request, Actor &thrower);
+void ReleaseHeldProjectile(const ReleaseProjectilePayload &request, const Actor &thrower);
+
+// Host, for those who go up with what they carry: a thing that is thrown hangs on them, and who hits it lets it go off.
+/// Null when there is none.
+GenericProjectile *FindCarriedCharge(const Actor &carrier);
+/// False when he has no such thing.
+bool TakeCarriedCharge(Actor &carrier);
+/// False when there was nothing. The carrier may be gone on return.
+bool DetonateCarriedCharge(const Actor &carrier);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Item;
+
+/// A clip that its owner plays with an item, by a key of the item's data. For an owner without one all of it has
+/// happened at once.
+class ItemClip
+{
+public:
+    /// held: over and over, until the next one.
+    void Play(const Item &item, NameHash key, bool held = false);
+    /// Fades out what is played.
+    void Stop(const Item &item);
+
+    bool IsOver(f32 time) const { return time >= mLength; }
+    /// Whether the clip has come to its mark. Without the mark it is the end that counts.
+    bool HasPassed(u32 tag, f32 time) const;
+
+private:
+    NameHash mClip = 0;
+    f32 mLength = 0; // seconds
+};
+}

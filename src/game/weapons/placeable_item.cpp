@@ -1,0 +1,371 @@
+#include "game/weapons/placeable_item.h"
+
+#include "animation/clip_tags.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/triggers/action_trigger.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/item_holder.h"
+#include "game/objects/trap.h"
+#include "game/weapons/consumable_item.h"
+#include "game/weapons/item_definition.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kLongestState = 5; // seconds: messages may be lost
+static constexpr u8 kCancel = 2;
+
+// The ground
+
+/// Straight down. False where there is none, and where it is a ceiling.
+static bool FindGround(const Vector3 &from, Vector3 &outPoint, Vector3 &outNormal)
+{
+    RayQuery query;
+    query.mStart = from;
+    query.mDirection = kWorldDown;
+    query.mLength = 2;
+    RayHit hit;
+    if (!RayTestStaticWorld(query, hit) || hit.mNormal.y >= 0)
+    {
+        return false;
+    }
+    outPoint = from + kWorldDown * hit.mDistance;
+    outNormal = hit.mNormal;
+    return true;
+}
+
+bool ProbePlacement(const ActorClient &owner, f32 distance, f32 height, bool isFlat, GroundPlace &outPlace)
+{
+    constexpr f32 kSteepest = 0.70710677f; // cosine of 45 degrees
+    constexpr f32 kAround = 0.15f;         // metres
+    const Vector3 facing = owner.GetFacing();
+    const Vector3 ahead = Normalised(Vector3{facing.x, 0, facing.z});
+    const Vector3 above = owner.GetPosition() + kWorldUp * (height + 0.5f);
+    RayQuery way; // what lies behind a wall can't be reached
+    way.mStart = above;
+    way.mDirection = ahead;
+    way.mLength = distance + kAround;
+    RayHit wall;
+    Vector3 normal;
+    if (RayTestStaticWorld(way, wall) || !FindGround(above + ahead * distance, outPlace.mPosition, normal))
+    {
+        return false;
+    }
+    if (isFlat)
+    {
+        Vector3 points[3];
+        f32 mean = 0;
+        for (u32 i = 0; i < 3; ++i)
+        {
+            const f32 angle = 2 * kPi / 3 * static_cast<f32>(i);
+            const Vector3 side = ahead * std::cos(angle) + Cross3(kWorldUp, ahead) * std::sin(angle);
+            Vector3 ignored;
+            if (!FindGround(outPlace.mPosition + side * kAround + kWorldUp * height, points[i], ignored))
+            {
+                return false;
+            }
+            mean += points[i].y / 3;
+        }
+        if (mean < outPlace.mPosition.y) // it lies in a hollow
+        {
+            outPlace.mPosition.y = mean;
+            normal = Normalised(Cross3(points[1] - points[0], points[2] - points[0]));
+            normal = normal.y > 0 ? -normal : normal;
+        }
+    }
+    if (-normal.y < kSteepest)
+    {
+        return false;
+    }
+    outPlace.mOrientation = BasisFromDirection(normal, ahead);
+    return true;
+}
+
+// What is laid at once
+
+PlaceableItem::PlaceableItem(InventoryCategory &category, NameHash id) : Item(ItemKind::Placeable, category, id)
+{
+    AllowStates(0x40);
+}
+
+void PlaceableItem::LoadItemData()
+{
+    Item::LoadItemData();
+    const Blueprint *data = GetDataRecord();
+    mProbeDistance = GetBlueprintFloat(data, 1062940391, 2);
+    mProbeHeight = GetBlueprintFloat(data, 0xF9FF2197, 0.5f);
+    mPlacementMode = GetBlueprintInteger(data, TrapAttribute::kKind, 0);
+}
+
+bool PlaceableItem::IsPlacementValid() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (mProbeFrame != gFrameTimer.mFrameCounter)
+    {
+        mProbeFrame = gFrameTimer.mFrameCounter;
+        GroundPlace place;
+        mIsValid = owner && ProbePlacement(*owner, mProbeDistance, mProbeHeight, mPlacementMode != 1, place);
+        mPlace = mIsValid ? place : mPlace;
+    }
+    return mIsValid;
+}
+
+bool PlaceableItem::CanUseNow() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    return !IsEmpty() && owner && !owner->IsProne() && !owner->IsDowned() && GetHolder().AllowsItemUse() &&
+           IsPlacementValid();
+}
+
+bool PlaceableItem::CanUseItem(u8 action, u8 parameter) const
+{
+    return CanUseBesideWeapon(*this) && Item::CanUseItem(action, parameter);
+}
+
+SpeedClass PlaceableItem::GetMaxMoveLevel() const
+{
+    return TestItemStateForAction(GetState(), false) ? SpeedClass::Idle : SpeedClass::Sprint;
+}
+
+void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd)
+{
+    constexpr NameHash kPlaced = 0x1D110663;
+    constexpr NameHash kMinePlaced = 0xFD66961B, kWirePlaced = 0x5A1291C1;
+    PlacementRecord record{
+        .mPosition = place.mPosition, .mRotation = QuaternionFromMatrix3(place.mOrientation), .mItem = GetId()};
+    if (wireEnd)
+    {
+        record.mWireEnd = wireEnd->mPosition;
+        record.mPegRotation = QuaternionFromMatrix3(wireEnd->mOrientation);
+    }
+    const u32 size = wireEnd ? sizeof(record) : kPlacementSizeWithoutWire;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::PlaceItem, size))
+    {
+        __builtin_memcpy(message->mPayload, &record, size);
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (owner && QueryOwnerState(GetHolder()))
+    {
+        if (EntityMessage *message =
+                CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kPlaced, mItemType}))
+        {
+            SendEntityMessage(*owner, message, owner->GetPlayerId());
+        }
+        if (wireEnd || mItemType == 8)
+        {
+            FireActionTriggers(wireEnd ? kWirePlaced : kMinePlaced);
+        }
+    }
+    RemoveCount(1);
+}
+
+void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
+{
+    Item::OnItemStateChanged(before, now);
+    if (now == ItemState::Acting && !GetHolder().IsMirror())
+    {
+        mIsLaid = false;
+        mClip.Play(*this, ThrownAttribute::kReleaseClip);
+    }
+}
+
+void PlaceableItem::UpdateItemLocal()
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (GetState() != ItemState::Acting || !owner || !GetHolder().HasAuthority())
+    {
+        return;
+    }
+    const bool isPossible = mIsLaid || mPlacementMode == 1 || IsPlacementValid();
+    if (owner->GetHealth() <= 0 || !isPossible)
+    {
+        mClip.Stop(*this);
+        StepItemState(GetState(), false, kCancel, true);
+        return;
+    }
+    if (!mIsLaid && mClip.HasPassed(ClipTag::ThingFromHand, GetTimeInState()))
+    {
+        mIsLaid = true;
+        AnnounceItemUse(mPlace, nullptr);
+    }
+    if (mIsLaid && mClip.IsOver(GetTimeInState()))
+    {
+        StepItemState(GetState(), false, 0, true);
+    }
+}
+
+/// It follows the copy that decides.
+void PlaceableItem::UpdateItemMirror() {}
+
+// With a wire
+
+CarriedPlaceableItem::CarriedPlaceableItem(InventoryCategory &category, NameHash id) : PlaceableItem(category, id)
+{
+    AllowStates(0xE0);
+}
+
+void CarriedPlaceableItem::LoadItemData()
+{
+    PlaceableItem::LoadItemData();
+    const Blueprint *data = GetDataRecord();
+    mLeastLength = GetBlueprintFloat(data, 0xCC9B78CB, mLeastLength);
+    mMostLength = GetBlueprintFloat(data, 0xBF819EDD, mMostLength);
+    mSlack = GetBlueprintFloat(data, 0x9DF60A6A, mSlack);
+    mTimeLimit = GetBlueprintFloat(data, 1334208690, mTimeLimit);
+}
+
+static constexpr Vector3 kWireHeight = kWorldUp * 0.2f;
+
+bool CarriedPlaceableItem::IsWireValid() const
+{
+    const Vector3 way = GetPlace().mPosition - mAnchor.mPosition;
+    const f32 length = Length3(way);
+    if (length < mLeastLength || length > mMostLength)
+    {
+        return false;
+    }
+    RayQuery query;
+    query.mStart = mAnchor.mPosition + kWireHeight;
+    query.mDirection = way;
+    query.mLength = 1; // in units of the way
+    RayHit hit;
+    return !RayTestStaticWorld(query, hit);
+}
+
+bool CarriedPlaceableItem::CanUseNow() const
+{
+    return TestItemStateForAction(GetState(), false) ? IsPlacementValid() && IsWireValid() : PlaceableItem::CanUseNow();
+}
+
+SpeedClass CarriedPlaceableItem::GetMaxMoveLevel() const
+{
+    return GetState() == ItemState::Acting ? SpeedClass::Slow : PlaceableItem::GetMaxMoveLevel();
+}
+
+bool CarriedPlaceableItem::RequestItemUse(bool atOnce, u8 parameter)
+{
+    if (GetHolder().HasAuthority() && GetState() == ItemState::Acting)
+    {
+        mIsCancelled = parameter == kCancel || !CanUseNow();
+    }
+    return Item::RequestItemUse(atOnce, parameter);
+}
+
+void CarriedPlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
+{
+    Item::OnItemStateChanged(before, now);
+    if (GetHolder().IsMirror())
+    {
+        return;
+    }
+    switch (now)
+    {
+    case ItemState::Starting:
+        mIsCancelled = false;
+        mClip.Play(*this, ThrownAttribute::kReleaseClip);
+        break;
+    case ItemState::Acting:
+        mAnchor = GetPlace();
+        mOutOfRangeSince = 0;
+        break;
+    case ItemState::Recovering:
+        if (mIsCancelled)
+        {
+            mClip.Stop(*this);
+        }
+        else
+        {
+            mClip.Play(*this, ThrownAttribute::kReleaseClip);
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+void CarriedPlaceableItem::UpdateItemLocal()
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (!owner)
+    {
+        return;
+    }
+    const bool decides = GetHolder().HasAuthority();
+    const bool isOver = mClip.IsOver(GetTimeInState()) || GetTimeInState() > kLongestState;
+    if (GetState() == ItemState::Starting && isOver)
+    {
+        BeginItemAction();
+    }
+    else if (GetState() == ItemState::Acting && decides)
+    {
+        // Whoever goes too far drops the wire.
+        IsPlacementValid();
+        const f32 length = Length3(GetPlace().mPosition - mAnchor.mPosition);
+        const f32 now = gFrameTimer.mScaledTime;
+        mOutOfRangeSince = length <= mSlack * mMostLength ? now : mOutOfRangeSince;
+        if (owner->GetHealth() <= 0 || now - mOutOfRangeSince >= mTimeLimit)
+        {
+            mIsCancelled = true;
+            StepItemState(GetState(), false, kCancel, true);
+        }
+        else if (!owner->IsControlledByPlayer())
+        {
+            mIsCancelled = !CanUseNow();
+            StepItemState(GetState(), false, 0, true);
+        }
+    }
+    else if (GetState() == ItemState::Recovering && isOver)
+    {
+        if (decides && !mIsCancelled)
+        {
+            const GroundPlace end = GetPlace();
+            mIsCancelled = true; // once
+            AnnounceItemUse(mAnchor, &end);
+        }
+        AdvanceItemState();
+    }
+}
+
+void CarriedPlaceableItem::UpdateItemMirror()
+{
+    const Item *decider = FindAuthorityItem(*this);
+    if (GetState() == ItemState::Starting)
+    {
+        BeginItemAction();
+    }
+    else if (GetState() == ItemState::Recovering &&
+             (!decider || !decider->TestItemStateForAction(decider->GetState(), false) ||
+              GetTimeInState() > kLongestState))
+    {
+        AdvanceItemState();
+    }
+}
+
+/// What it will be like. The peg is there as long as it can be.
+void CarriedPlaceableItem::UpdateItemEffects()
+{
+    if (GetState() != ItemState::Acting)
+    {
+        return;
+    }
+    const Blueprint *data = GetDataRecord();
+    const GroundPlace &end = GetPlace();
+    mMine.Draw(0, GetBlueprintInt(data, ThrownAttribute::kModel, 0), mAnchor.mPosition, mAnchor.mOrientation);
+    DrawWire(mWire,
+             GetBlueprintInt(data, TrapAttribute::kWireModel, 0),
+             mAnchor.mPosition + kWireHeight,
+             end.mPosition + kWireHeight);
+    if (CanUseNow())
+    {
+        mPeg.Draw(0, GetBlueprintInt(data, TrapAttribute::kPegModel, 0), end.mPosition, end.mOrientation);
+    }
+}
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+// Where a thing goes that is thrown: for whoever aims, and for the AI. It flies as bodies do, with gravity alone.
+//
+// Main thread.
+
+#include "core/maths/matrix.h"
+
+namespace Kovra
+{
+class ActorClient;
+class Item;
+struct ItemDefinition;
+
+/// Where a throw begins, near the hand: whoever aims sees the way from there.
+Vector3 FindThrowOrigin(const ActorClient &thrower);
+/// Zero without a definition.
+Vector3 ComputeLaunchVelocity(const Vector3 &aim, const ItemDefinition *definition);
+/// Where the item that a character holds would land now. The origin when it can't say, and when it is farther than 3
+/// seconds.
+Vector3 PredictLandingPoint(const Item &item);
+
+struct ThrowArc
+{
+    static constexpr u32 kFewestPoints = 20, kMostPoints = 40;
+
+    const ItemDefinition *mDefinition = nullptr;
+    EntityId mThrower = kNoEntity; // isn't hit
+    Vector3 mStart, mVelocity;
+
+    // Found by UpdateThrowArc.
+    Vector3 mPoints[kMostPoints];
+    u32 mPointCount = 0;
+    bool mHasLanded = false; // within the time of the fuse
+    Vector3 mLandingPoint, mLandingNormal;
+};
+void UpdateThrowArc(ThrowArc &arc);
+}

@@ -1,0 +1,298 @@
+#include "game/weapons/thrown_item.h"
+
+#include "animation/clip_tags.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/item_holder.h"
+#include "game/weapons/item_definition.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kLongestState = 5; // seconds: messages may be lost
+
+// How a use ends.
+constexpr u8 kRelease = 1;
+constexpr u8 kCancel = 2;
+constexpr u8 kGone = 3; // it went off in the hand
+}
+
+ThrownItem::ThrownItem(InventoryCategory &category, NameHash id) : Item(ItemKind::Thrown, category, id)
+{
+    AllowStates(0xE0);
+}
+
+void ThrownItem::LoadItemData()
+{
+    Item::LoadItemData();
+    mCooldown = GetBlueprintFloat(GetDataRecord(), ThrownAttribute::kCooldown, mCooldown);
+}
+
+bool ThrownItem::CanUseNow() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const bool waits = owner && owner->IsControlledByPlayer() && gFrameTimer.mScaledTime < mReadyTime;
+    return !IsEmpty() && !waits;
+}
+
+SpeedClass ThrownItem::GetMaxMoveLevel() const
+{
+    if (!TestItemStateForAction(GetState(), false))
+    {
+        return SpeedClass::Sprint;
+    }
+    return GetState() == ItemState::Recovering && !mIsQuick ? SpeedClass::Idle : SpeedClass::Slow;
+}
+
+f32 ThrownItem::GetFuseLeft() const
+{
+    const f32 left = mFuseEnd - gFrameTimer.mScaledTime;
+    return left > 0 ? left : 0;
+}
+
+// The thing itself belongs to the entity half.
+
+void ThrownItem::SpawnHeldProjectile()
+{
+    if (mIsSpawned || IsEmpty() || !GetHolder().HasAuthority())
+    {
+        return;
+    }
+    mIsSpawned = true;
+    mAssociatedEntity = kNoEntity; // its client half enters itself
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::LaunchProjectile, LaunchProjectilePayload{.mItem = GetId()}))
+    {
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+    RemoveCount(1);
+}
+
+void ThrownItem::ReleaseThrownItem()
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const ItemDefinition *definition = FindOrCreateItemDefinition(GetId());
+    if (!mIsSpawned || !owner || !definition)
+    {
+        return;
+    }
+    mIsSpawned = false;
+    mReadyTime = gFrameTimer.mScaledTime + mCooldown;
+    const Vector3 aim = owner->GetAimDirection();
+    const ReleaseProjectilePayload release{.mProjectile = mAssociatedEntity,
+                                           .mPosition = FindThrowOrigin(*owner),
+                                           .mRotation = QuaternionFromMatrix3(MatrixFromDirection(aim)),
+                                           .mVelocity = ComputeLaunchVelocity(aim, definition),
+                                           .mFuseLeft = GetFuseLeft()};
+    mAssociatedEntity = kNoEntity;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::ReleaseProjectile, release))
+    {
+        message->mAddress = message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+/// It goes back to the others.
+void ThrownItem::TakeBack()
+{
+    if (!mIsSpawned)
+    {
+        return;
+    }
+    mIsSpawned = false;
+    if (EntityMessage *message = CreateEntityMessage(MessageId::Destroy, 0))
+    {
+        message->mAddress = mAssociatedEntity;
+        message->mSecondId = GetHolder().GetOwnerId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+    mAssociatedEntity = kNoEntity;
+    AddCount(1);
+}
+
+// States
+
+bool ThrownItem::RequestItemUse(bool atOnce, u8 parameter)
+{
+    if (GetHolder().HasAuthority() && TestItemStateForAction(GetState(), false))
+    {
+        if (parameter == kRelease && GetState() == ItemState::Starting)
+        {
+            mIsQuick = true;
+            SpawnHeldProjectile();
+        }
+        else if (parameter == kCancel)
+        {
+            mIsCancelled = true;
+            TakeBack();
+        }
+        else if (parameter == kGone)
+        {
+            mIsCancelled = true;
+            mIsSpawned = false;
+        }
+    }
+    return Item::RequestItemUse(atOnce, parameter);
+}
+
+void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
+{
+    Item::OnItemStateChanged(before, now);
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (GetHolder().IsMirror() || !owner)
+    {
+        return;
+    }
+    mIsAiming = false;
+    const ItemDefinition *definition = FindOrCreateItemDefinition(GetId());
+    switch (now)
+    {
+    case ItemState::Starting:
+        mIsSpawned = mIsQuick = mIsCancelled = false;
+        mClip.Play(*this, ThrownAttribute::kWindUpClip);
+        break;
+    case ItemState::Acting:
+        mFuseEnd = gFrameTimer.mScaledTime + (definition ? definition->mFuseTime : 0);
+        if (!mIsQuick && !mIsCancelled)
+        {
+            mClip.Play(*this, ThrownAttribute::kHoldClip, true);
+        }
+        break;
+    case ItemState::Recovering:
+        if (mIsCancelled)
+        {
+            mClip.Stop(*this);
+        }
+        else
+        {
+            const bool isLow = !owner->IsStanding() || owner->IsInCoverStance();
+            mClip.Play(*this, isLow ? ThrownAttribute::kLowReleaseClip : ThrownAttribute::kReleaseClip);
+        }
+        break;
+    default:
+        break;
+    }
+}
+
+void ThrownItem::UpdateAiming()
+{
+    const ActorClient &owner = *GetHolder().GetActorClient();
+    if (!mIsCancelled)
+    {
+        SpawnHeldProjectile();
+    }
+    // A player aims until he lets go.
+    mIsAiming =
+        owner.IsControlledByPlayer() && !mIsQuick && !mIsCancelled && owner.GetHealth() > 0 && GetFuseLeft() > 0;
+    if (!mIsAiming)
+    {
+        StepItemState(GetState(), false, 0, true);
+        return;
+    }
+    mArc.mDefinition = FindOrCreateItemDefinition(GetId());
+    mArc.mThrower = owner.GetId();
+    mArc.mStart = FindThrowOrigin(owner);
+    mArc.mVelocity = ComputeLaunchVelocity(owner.GetAimDirection(), mArc.mDefinition);
+    UpdateThrowArc(mArc);
+}
+
+void ThrownItem::UpdateRelease()
+{
+    const bool isDead = GetHolder().GetActorClient()->GetHealth() <= 0;
+    if (mIsSpawned && isDead)
+    {
+        TakeBack();
+    }
+    const bool isLeaving = mClip.HasPassed(ClipTag::ThingFromHand, GetTimeInState()) || GetFuseLeft() <= 0;
+    if (mIsSpawned && isLeaving)
+    {
+        ReleaseThrownItem();
+    }
+    if ((!mIsSpawned && mClip.IsOver(GetTimeInState())) || GetTimeInState() > kLongestState)
+    {
+        AdvanceItemState();
+    }
+}
+
+void ThrownItem::UpdateItemLocal()
+{
+    if (!GetHolder().GetActorClient())
+    {
+        return;
+    }
+    const bool decides = GetHolder().HasAuthority();
+    switch (GetState())
+    {
+    case ItemState::Starting:
+        if (!mIsCancelled && mClip.HasPassed(ClipTag::ThingToHand, GetTimeInState()))
+        {
+            SpawnHeldProjectile();
+        }
+        if (mClip.IsOver(GetTimeInState()) || GetTimeInState() > kLongestState)
+        {
+            BeginItemAction();
+        }
+        break;
+    case ItemState::Acting:
+        if (decides)
+        {
+            UpdateAiming();
+        }
+        break;
+    case ItemState::Recovering:
+        UpdateRelease();
+        break;
+    default:
+        break;
+    }
+}
+
+void ThrownItem::UpdateItemMirror()
+{
+    const Item *decider = FindAuthorityItem(*this);
+    const bool isLate = GetTimeInState() > kLongestState;
+    if (GetState() == ItemState::Starting)
+    {
+        if (!decider || decider->GetState() != ItemState::Starting || isLate)
+        {
+            BeginItemAction();
+        }
+    }
+    else if (GetState() == ItemState::Recovering)
+    {
+        if (!decider || !decider->TestItemStateForAction(decider->GetState(), false) || isLate)
+        {
+            AdvanceItemState();
+        }
+    }
+}
+
+/// The way that it would take now, and where it would land.
+void ThrownItem::UpdateItemEffects()
+{
+    if (!mIsAiming || !mArc.mDefinition)
+    {
+        return;
+    }
+    // Not right in front of the camera.
+    constexpr u32 kFirst = 2;
+    for (u32 i = kFirst; i < mArc.mPointCount; ++i)
+    {
+        mBeads.Draw(i - kFirst, mArc.mDefinition->mArcEffect, mArc.mPoints[i], {});
+    }
+    if (mArc.mHasLanded)
+    {
+        mMarker.Draw(0,
+                     mArc.mDefinition->mLandingEffect,
+                     mArc.mLandingPoint + mArc.mLandingNormal * 0.02f,
+                     BasisFromAxis(mArc.mLandingNormal));
+    }
+}
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "game/objects/model_row.h"
+#include "game/weapons/item.h"
+#include "game/weapons/item_clip.h"
+#include "game/weapons/throw_arc.h"
+
+namespace Kovra
+{
+/// Grenades: taken into the hand, held while its owner aims, thrown. The fuse burns from the moment when it is ready to
+/// be thrown, so it can be held for long enough to go off in the air.
+class ThrownItem : public Item
+{
+public:
+    ThrownItem(InventoryCategory &category, NameHash id);
+
+    void LoadItemData() override;
+    bool CanUseNow() const override;
+    bool RequestItemUse(bool atOnce, u8 parameter) override;
+    SpeedClass GetMaxMoveLevel() const override;
+    bool WaitsForRelease() const override { return GetState() != ItemState::Recovering; }
+    void OnItemStateChanged(ItemState before, ItemState now) override;
+    void UpdateItemLocal() override;
+    void UpdateItemMirror() override;
+    void UpdateItemEffects() override;
+
+    const ThrowArc &GetArc() const { return mArc; }
+
+private:
+    f32 GetFuseLeft() const;
+    void SpawnHeldProjectile();
+    void ReleaseThrownItem();
+    void TakeBack();
+    void UpdateAiming();
+    void UpdateRelease();
+
+    f32 mCooldown = 0;                // seconds
+    f32 mReadyTime = 0, mFuseEnd = 0; // scaled time
+    bool mIsSpawned = false;          // there is one in the hand
+    bool mIsQuick = false;            // thrown without aiming
+    bool mIsCancelled = false;
+    bool mIsAiming = false; // its way is shown
+    ItemClip mClip;
+    ThrowArc mArc;
+    ModelRow mBeads, mMarker;
+};
+}

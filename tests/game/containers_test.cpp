@@ -1,0 +1,275 @@
+#include "tests/game/object_fixture.h"
+
+#include "core/text/name_hash.h"
+#include "entity/classes/physics/physics_constraint.h"
+#include "entity/core/entity_record.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
+#include "game/objects/containers/containers.h"
+#include "physics/collision/ray_cast.h"
+#include "world/objects/rules/delayed_responses.h"
+#include "world/objects/rules/rule_conditions.h"
+#include "world/objects/rules/rule_responses.h"
+#include "world/objects/world_objects.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kWhole = HashName("whole"), kCracked = HashName("cracked"), kBroken = HashName("broken");
+constexpr u32 kBox = 1, kHealth = 2, kModel = 3, kHalf = 4, kFirstLoose = 5, kSecondLoose = 6;
+constexpr u32 kPieces = 2;
+
+/// A box with 10 health. It cracks when that is gone, and half a second later falls into two pieces.
+class Containers : public ObjectTest
+{
+protected:
+    void SetUp() override
+    {
+        ObjectTest::SetUp();
+        StartObjectTypes();
+        InitWorldObjects();
+        StartContainers();
+        LoadBoxModel("box");
+        LoadTemplates();
+    }
+
+    void TearDown() override
+    {
+        TearDownWorld();
+        ResetWorldObjects();
+        ObjectTest::TearDown();
+        ShutdownWorldObjects();
+    }
+
+    static void AddState(CompoundTemplate &box, NameHash name, std::initializer_list<u32> members)
+    {
+        CompoundTemplate::State state;
+        state.mName = name;
+        for (const u32 member : members)
+        {
+            state.mMappings.GrowAndAppend({.mMember = member});
+        }
+        box.mStates.GrowAndAppend(std::move(state));
+    }
+
+    static void LoadTemplates()
+    {
+        ChunkFileWriter file;
+        ValueTemplate health;
+        health.mId = kHealth;
+        health.mValue = health.mMost = 10;
+        WriteObjectTemplate(health, file);
+        for (const u32 id : {kModel, kHalf})
+        {
+            ModelTemplate model;
+            model.mId = id;
+            model.mModel = HashName("box");
+            model.mFlags |= ModelTemplate::FreeBody |
+                            (id == kModel ? ModelTemplate::BlocksWays : ModelTemplate::WaitsForPhysicsBlock);
+            WriteObjectTemplate(model, file);
+        }
+        for (const u32 id : {kFirstLoose, kSecondLoose})
+        {
+            AliasTemplate loose;
+            loose.mId = id;
+            loose.mTarget = kHalf;
+            loose.mOffset = {id == kFirstLoose ? 0.0f : 0.7f, 0, 0};
+            loose.mFlags = AliasTemplate::FollowsMainMember;
+            WriteObjectTemplate(loose, file);
+        }
+        CompoundTemplate box;
+        box.mId = kBox;
+        for (const u32 member : {kHealth, kModel, kFirstLoose, kSecondLoose})
+        {
+            box.mMembers.GrowAndAppend(member);
+        }
+        AddState(box, kWhole, {kHealth, kModel});
+        AddState(box, kCracked, {kHealth, kModel});
+        AddState(box, kBroken, {kHealth, kFirstLoose, kSecondLoose});
+        box.mStates[0].mThresholds.GrowAndAppend({kCracked, 0});
+        auto *rule = new PartRuleDefinition;
+        rule->mCondition = new PartStateCondition(kCracked);
+        auto *later = new GroupResponse;
+        later->mDelay = 0.5f;
+        later->Add(new PartPiecesResponse({1, {kBroken}}));
+        later->Add(new PartEventResponse(7));
+        rule->mResponse = later;
+        box.mRules.GrowAndAppend(rule);
+        WriteObjectTemplate(box, file);
+        MemoryStream stream(file.Finish());
+        ASSERT_TRUE(ReadChunks(stream, "templates"));
+    }
+
+    static ContainerEntity &AddBox(const Vector3 &position)
+    {
+        auto *box = new ContainerEntity(kNoEntity);
+        box->SetContent(kBox, {1, {kWhole}});
+        box->SetPlace(position, {});
+        Start(*box);
+        return *box;
+    }
+
+    static void Start(ContainerEntity &box)
+    {
+        box.ReapplyState();
+        box.ReplicateState(kNoEntity, true);
+        if (ContainerClient *client = FindContainerClient(box.GetId()))
+        {
+            client->WakeBodies(0);
+        }
+    }
+
+    static void PlayObjects(f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kFrame)
+        {
+            UpdateWorldObjects();
+            RunDueResponses();
+            Play(kFrame);
+            UpdateObjectPlaces();
+        }
+    }
+
+    static std::vector<Vector3> GetParts(const ContainerEntity &box)
+    {
+        std::vector<Vector3> places;
+        const ContainerClient *client = FindContainerClient(box.GetId());
+        client->VisitBodies([&](const ModelObject &, const PhysicsComponent &body)
+                            { places.push_back(body.GetPhysicsBodyPosition()); });
+        return places;
+    }
+
+    static void Shoot(const ContainerEntity &box, f32 amount, f32 impulse = 0)
+    {
+        const Vector3 place = box.GetPlace();
+        RayHit hit;
+        CastRay({.mStart = place + Vector3{0, 0, -5}}, hit);
+        ASSERT_EQ(hit.mEntity, box.GetId());
+        DamageEvent event = MakeDamageEvent(HashName("Bullet"), box.GetId(), amount);
+        event.mPosition = place;
+        event.mDirection = {0, 0, 1};
+        event.mImpulse = impulse;
+        event.mPart = hit.mPart;
+        SendDamageEvent(event);
+    }
+
+    static ContainerEntity *Load(const std::vector<u8> &record)
+    {
+        auto *box = new ContainerEntity(kNoEntity);
+        MemoryStream stream(record.data(), u32(record.size()));
+        SetReadingSavedState(true);
+        box->Read(stream);
+        SetReadingSavedState(false);
+        EXPECT_FALSE(stream.HasFailed());
+        EXPECT_EQ(stream.GetBytesLeft(), 0u);
+        return box;
+    }
+
+    static std::vector<u8> Save(const BaseEntity &entity)
+    {
+        MemoryStream stream;
+        entity.Write(stream);
+        return {stream.GetData().begin(), stream.GetData().end()};
+    }
+};
+}
+
+TEST_F(Containers, FallsBreaksByItsRuleAndComesBackAsItLay)
+{
+    LoadNumberedLinks(1);
+    ContainerEntity &box = AddBox({0, -2, 0});
+    const EventLinkRef links[] = {{7, 0}};
+    box.SetEventLinks(links);
+    PlayObjects(2);
+    ASSERT_EQ(GetParts(box).size(), 1u);
+    EXPECT_NEAR(box.GetPlace().y, -0.3f, 0.03f);
+
+    Shoot(box, 4);
+    PlayObjects(1);
+    EXPECT_EQ(GetParts(box).size(), 1u);
+    Shoot(box, 7, 60);
+    PlayObjects(0.3f);
+    EXPECT_EQ(GetParts(box).size(), 1u);
+    EXPECT_GT(box.GetPlace().z, 0.1f);
+    EXPECT_EQ(TakeHeard(), "");
+    PlayObjects(3);
+    const std::vector<Vector3> pieces = GetParts(box);
+    ASSERT_EQ(pieces.size(), kPieces);
+    EXPECT_EQ(TakeHeard(), "0 ");
+
+    // Another one from its record.
+    const std::vector<u8> record = Save(box);
+    DestroyEntityAndNotify(box);
+    FlushDestroyQueue();
+    ContainerEntity *copy = Load(record);
+    const std::vector<u8> second = Save(*copy);
+    EXPECT_EQ(Save(*Load(second)), second);
+    Start(*copy);
+    PlayObjects(1);
+    const std::vector<Vector3> again = GetParts(*copy);
+    ASSERT_EQ(again.size(), kPieces);
+    for (u32 i = 0; i < kPieces; ++i)
+    {
+        EXPECT_LT(Length3(again[i] - pieces[i]), 0.05f) << i;
+    }
+}
+
+TEST_F(Containers, DamagedRecordsAreRefused)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    Shoot(box, 20);
+    PlayObjects(1);
+    const std::vector<u8> record = Save(box);
+    for (u32 size = 0; size < record.size(); ++size)
+    {
+        const std::vector<u8> cut(record.begin(), record.begin() + size);
+        auto *copy = new ContainerEntity(kNoEntity);
+        MemoryStream stream(cut.data(), size);
+        copy->Read(stream);
+        EXPECT_TRUE(stream.HasFailed()) << size;
+        copy->MarkForDestroy();
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Containers, BlastThrowsAndBreaksWhatIsNear)
+{
+    ContainerEntity &near = AddBox({0, -0.3f, 2});
+    ContainerEntity &far = AddBox({0, -0.3f, 12});
+    PlayObjects(0.2f);
+    BlastDefinition blast;
+    blast.mInnerDamage = 50;
+    blast.mInnerDistance = 1;
+    blast.mOuterDistance = 8;
+    blast.mInnerImpulse = 150;
+    for (ContainerEntity *box : {&near, &far})
+    {
+        box->ApplyRadiusDamage({0, -0.2f, 0}, blast);
+    }
+    PlayObjects(2);
+    EXPECT_EQ(GetParts(near).size(), kPieces);
+    EXPECT_GT(near.GetPlace().z, 2.3f);
+    EXPECT_EQ(GetParts(far).size(), 1u);
+    EXPECT_NEAR(far.GetPlace().z, 12, 0.05f);
+}
+
+TEST_F(Containers, JointHoldsAPartAndTakesItsNewBody)
+{
+    ContainerEntity &box = AddBox({0, -3, 0});
+    auto *hook = new OneBodyConstraint(kNoEntity);
+    hook->mObjects[0] = box.GetId();
+    hook->mMembers[0] = FindContainerClient(box.GetId())->GetContent()->FindByTemplateId(kModel)->mPath;
+    hook->AttachJointAtTransform({0, -3.3f, 0}, {});
+    PlayObjects(2);
+    EXPECT_NEAR(box.GetPlace().y, -3, 0.1f);
+    // Whole again, with a new body.
+    Shoot(box, 4);
+    Send(box.GetId(), MessageId::RestoreHealth);
+    PlayObjects(2);
+    EXPECT_NEAR(box.GetPlace().y, -3, 0.1f);
+    Shoot(box, 20);
+    PlayObjects(3);
+    EXPECT_NEAR(box.GetPlace().y, -0.3f, 0.1f);
+}
+}

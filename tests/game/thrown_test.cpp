@@ -1,0 +1,306 @@
+// Grenades, mines and charges: thrown, laid, and what they do when they go off.
+
+#include "game/objects/explosion.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
+#include "game/weapons/item_definition.h"
+#include "game/weapons/placeable_item.h"
+#include "game/weapons/thrown_item.h"
+#include "tests/game/character_fixture.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kGrenade = HashName("Grenade"), kContactGrenade = HashName("ContactGrenade");
+constexpr NameHash kMine = HashName("Mine"), kTripmine = HashName("Tripmine"), kSatchel = HashName("Satchel");
+constexpr NameHash kAllies = HashName("Allies"), kDead = HashName("Dead");
+
+class Thrown : public CharacterTest
+{
+protected:
+    void SetUp() override
+    {
+        CharacterTest::SetUp();
+        using Data = BlueprintAttributeData;
+        using namespace ThrownAttribute;
+        const auto makeItem = [](i32 type)
+        {
+            return std::vector<Data>{Named(WeaponAttribute::kItemType, Data::Integer("", type)),
+                                     Named(WeaponAttribute::kCount, Data::Float("", 3)),
+                                     Named(WeaponAttribute::kMaximumCount, Data::Float("", 3)),
+                                     Named(kExplosionDamageType, Data::Hash("", kBullet)),
+                                     Named(kExplosionDamage, Data::Float("", 60)),
+                                     Named(kInnerRadius, Data::Float("", 2)),
+                                     Named(kOuterRadius, Data::Float("", 6)),
+                                     Named(kExplosionImpulse, Data::Float("", 5)),
+                                     Named(kShapeSize, Data::Float("", 0.05f)),
+                                     Named(kFuseTime, Data::Float("", 2)),
+                                     Named(kLaunchSpeed, Data::Float("", 12)),
+                                     Named(kPitchOffset, Data::Float("", 10)),
+                                     Named(TrapAttribute::kHealth, Data::Float("", 5)),
+                                     Named(TrapAttribute::kArmingDelay, Data::Float("", 0.5f)),
+                                     Named(TrapAttribute::kHasBox, Data::Bool("", true))};
+        };
+        std::vector<Data> grenade = makeItem(7), contact = makeItem(7), mine = makeItem(8), tripmine = makeItem(9),
+                          satchel = makeItem(10);
+        contact.push_back(Named(kContactBehaviour, Data::Integer("", 1)));
+        for (u32 side = 0; side < 6; ++side)
+        {
+            mine.push_back(Named(TrapAttribute::kBox[side], Data::Float("", side & 1 ? 0.5f : -0.5f)));
+        }
+        tripmine.push_back(Named(TrapAttribute::kKind, Data::Integer("", 1)));
+        satchel.push_back(Named(TrapAttribute::kKind, Data::Integer("", 2)));
+        const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
+        LoadBlueprints(kItemCategory,
+                       {{kGrenade, 0, get(grenade)},
+                        {kContactGrenade, 0, get(contact)},
+                        {kMine, 0, get(mine)},
+                        {kTripmine, 0, get(tripmine)},
+                        {kSatchel, 0, get(satchel)}});
+    }
+
+    /// With one item, which he decides about himself.
+    static Actor &AddThrower(NameHash item, EntityId player = kNoEntity, const Vector3 &position = {})
+    {
+        Actor &thrower = AddCharacter(player, position);
+        thrower.SetTeam(kAllies);
+        ChangeInventoryItem(thrower.mItems, kItemGroup, item, 3);
+        ActorClient *client = thrower.FindClient();
+        client->mItems.SetAuthority(true);
+        UseInventoryItem(*client->mItems.FindInventoryCategory(kItemGroup), item);
+        Play(0.2f);
+        return thrower;
+    }
+
+    static Actor &AddEnemy(const Vector3 &position)
+    {
+        Actor &enemy = AddCharacter(kNoEntity, position);
+        enemy.SetTeam(kDead);
+        return enemy;
+    }
+
+    static Item &GetItem(Actor &thrower) { return *thrower.FindClient()->GetSelectedItem(); }
+    static u32 CountProjectiles() { return Count(GetProjectiles()); }
+    template <class Table>
+    static u32 Count(const Table &table)
+    {
+        u32 count = 0;
+        for ([[maybe_unused]] const auto *object : table)
+        {
+            ++count;
+        }
+        return count;
+    }
+
+    static Trap &Lay(Actor &placer, NameHash item, const Vector3 &position, const Vector3 &wireEnd = {})
+    {
+        const PlacementRecord record{.mPosition = position, .mItem = item, .mWireEnd = wireEnd};
+        return *PlaceExplosive(record, placer);
+    }
+};
+}
+
+TEST_F(Thrown, FliesWhereTheArcSaysAndHurtsByDistanceAndCover)
+{
+    Actor &thrower = AddThrower(kGrenade);
+    ActorClient &client = *thrower.FindClient();
+    ThrowArc arc{.mDefinition = FindOrCreateItemDefinition(kGrenade),
+                 .mThrower = thrower.GetId(),
+                 .mStart = FindThrowOrigin(client),
+                 .mVelocity = ComputeLaunchVelocity(client.GetAimDirection(), FindOrCreateItemDefinition(kGrenade))};
+    UpdateThrowArc(arc);
+    ASSERT_TRUE(arc.mHasLanded);
+    EXPECT_GT(arc.mLandingPoint.z, 8);
+    ASSERT_TRUE(GetItem(thrower).RequestWeaponAction(1, 0));
+    GenericProjectile *grenade = nullptr;
+    f32 farthest = 0;
+    for (u32 frame = 0; frame < 90 && (!grenade || grenade->GetPosition().y < -0.12f); ++frame)
+    {
+        Play(kFrame);
+        for (GenericProjectile *found : GetProjectiles())
+        {
+            grenade = found;
+        }
+        for (u32 i = 0; grenade && i + 1 < arc.mPointCount; ++i)
+        {
+            const Vector3 way = arc.mPoints[i + 1] - arc.mPoints[i];
+            const Vector3 from = grenade->GetPosition() - arc.mPoints[i];
+            const f32 part = Dot3(from, way) / Dot3(way, way);
+            if (part >= 0 && part <= 1)
+            {
+                farthest = std::fmax(farthest, Length3(from - way * part));
+            }
+        }
+    }
+    ASSERT_TRUE(grenade);
+    EXPECT_LT(farthest, 0.15f);
+    EXPECT_LT(Length3(grenade->GetPosition() - arc.mLandingPoint), 0.5f);
+    EXPECT_EQ(GetItem(thrower).GetCount(), 2u);
+
+    Play(0.4f);
+    const Vector3 place = grenade->GetPosition();
+    Actor &near = AddEnemy({place.x + 1, 0, place.z}), &far = AddEnemy({place.x - 4.3f, 0, place.z});
+    Play(2);
+    EXPECT_EQ(CountProjectiles(), 0u);
+    EXPECT_EQ(near.GetHealth(), 40);
+    EXPECT_GT(far.GetHealth(), 55);
+    EXPECT_LT(far.GetHealth(), 85);
+    EXPECT_EQ(near.GetLastAttacker(), thrower.GetId());
+    EXPECT_EQ(thrower.GetHealth(), 100);
+    EXPECT_EQ(thrower.mItems.FindItem(kItemGroup, kGrenade)->GetCount(), 2u);
+    EXPECT_EQ(GetItem(thrower).GetState(), ItemState::Ready);
+}
+
+TEST_F(Thrown, ContactBeforeItIsArmedMakesADud)
+{
+    Actor &thrower = AddThrower(kContactGrenade);
+    Actor &enemy = AddEnemy({0, 0, 10});
+    ASSERT_TRUE(GetItem(thrower).RequestWeaponAction(1, 0));
+    Play(1.5f); // shorter than the fuse
+    EXPECT_EQ(CountProjectiles(), 0u);
+    EXPECT_LT(enemy.GetHealth(), 100);
+}
+
+TEST_F(Thrown, HeapGoesOffOnceAndTheThrowerGetsTheCredit)
+{
+    constexpr u32 kCount = 50;
+    Actor &thrower = AddThrower(kMine, kFirstPlayer, {0, 0, 30});
+    ChangeInventoryItem(thrower.mItems, kItemGroup, kGrenade, 3);
+    for (const NameHash item : {kMine, kGrenade})
+    {
+        thrower.mItems.FindItem(kItemGroup, item)->mIsUnlimited = true;
+    }
+    Actor &victim = AddEnemy({1.5f, 0, 0});
+    victim.PhysicalObject::SetHealth(100000, 100000);
+    for (u32 i = 0; i < kCount / 2; ++i)
+    {
+        const Vector3 place = {0.1f * static_cast<f32>(i % 5) - 0.2f, -0.05f, 0.1f * static_cast<f32>(i / 5) - 0.2f};
+        Lay(thrower, kMine, place);
+        GenericProjectile *grenade = LaunchThrownProjectile({.mItem = kGrenade}, thrower);
+        ASSERT_TRUE(grenade);
+        grenade->Launch(place + kWorldUp * 0.3f, {}, {}, thrower.GetId(), 1, 100);
+    }
+    Play(0.1f);
+    const f32 before = victim.GetHealth();
+    (*GetProjectiles().begin())->Detonate();
+    Play(kFrame);
+    EXPECT_EQ(CountProjectiles(), 0u);
+    u32 traps = 0;
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        traps += object->GetClassId() == Trap::kClass;
+    }
+    EXPECT_EQ(traps, 0u);
+    // All within the inner radius: each costs the same.
+    EXPECT_NEAR(before - victim.GetHealth(), 60 * kCount, 1);
+    EXPECT_EQ(victim.GetLastAttacker(), thrower.GetId());
+    EXPECT_EQ(thrower.GetHealth(), 100);
+}
+
+TEST_F(Thrown, TrapsKnowFriendFromFoe)
+{
+    Actor &owner = AddThrower(kMine, kNoEntity, {0, 0, 20});
+    ChangeInventoryItem(owner.mItems, kItemGroup, kTripmine, 2);
+    ChangeInventoryItem(owner.mItems, kItemGroup, kSatchel, 2);
+    struct Row
+    {
+        NameHash mItem;
+        bool mGoesOff;
+    };
+    for (const Row &row : {Row{kMine, true}, {kTripmine, true}, {kSatchel, false}})
+    {
+        // The wire leads past where they stand.
+        Trap &trap = Lay(owner, row.mItem, {-1.2f * (row.mItem == kTripmine), 0, 0}, {3, 0, 0});
+        const EntityId id = trap.GetId();
+        Actor &friendly = AddCharacter();
+        friendly.SetTeam(kAllies);
+        Play(1);
+        ASSERT_TRUE(FindGamePhysicalObject(id)) << row.mItem;
+        DestroyEntityAndNotify(friendly);
+        Actor &enemy = AddEnemy({0.1f, 0, 0});
+        Play(0.1f);
+        EXPECT_EQ(FindGamePhysicalObject(id) == nullptr, row.mGoesOff) << row.mItem;
+        EXPECT_EQ(enemy.GetHealth() < 100, row.mGoesOff);
+        if (!row.mGoesOff)
+        {
+            SendDamageEvent(MakeDamageEvent(kBullet, id, 10, owner.GetId()));
+            EXPECT_EQ(enemy.GetHealth(), 40); // it is to be shot
+        }
+        DestroyEntityAndNotify(enemy);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Thrown, PlayerLaysWhatHeHasOnFlatGround)
+{
+    for (const NameHash item : {kMine, kTripmine})
+    {
+        Actor &placer = AddThrower(item);
+        ASSERT_TRUE(GetItem(placer).CanUseNow());
+        ASSERT_TRUE(GetItem(placer).RequestWeaponAction(1, 0));
+        Play(0.3f);
+        EXPECT_EQ(GetItem(placer).GetCount(), 2u);
+        EXPECT_EQ(GetItem(placer).GetState(), ItemState::Ready);
+        EXPECT_EQ(placer.mItems.FindItem(kItemGroup, item)->GetCount(), 2u);
+        const Trap *laid = nullptr;
+        for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+        {
+            const bool isTrap = object->GetClassId() == Trap::kClass || object->GetClassId() == Tripmine::kClass;
+            laid = isTrap ? static_cast<const Trap *>(object) : laid;
+        }
+        ASSERT_TRUE(laid);
+        EXPECT_NEAR(laid->GetPosition().z, 2, 0.01f);
+        EXPECT_NEAR(laid->GetPosition().y, 0, 0.01f);
+        DestroyEntityAndNotify(placer);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
+{
+    Actor &owner = AddThrower(kTripmine);
+    const Trap &trap = Lay(owner, kTripmine, {1, 0, 2}, {3, 0, 4});
+    MemoryStream first;
+    trap.Write(first);
+    const std::vector<u8> bytes(first.GetData().begin(), first.GetData().end());
+    for (size_t length = 0; length <= bytes.size(); ++length)
+    {
+        Tripmine copy(kNoEntity);
+        const std::vector<u8> cut(bytes.begin(), bytes.begin() + static_cast<std::ptrdiff_t>(length));
+        MemoryStream stream(Span<const u8>{cut.data(), u32(cut.size())});
+        copy.Read(stream);
+        EXPECT_EQ(stream.HasFailed(), length < bytes.size()) << length;
+        if (length == bytes.size())
+        {
+            MemoryStream second;
+            copy.Write(second);
+            EXPECT_EQ(std::vector<u8>(second.GetData().begin(), second.GetData().end()), bytes);
+        }
+    }
+    // What another machine says a character does.
+    for (const MessageId id : {MessageId::LaunchProjectile,
+                               MessageId::ReleaseProjectile,
+                               MessageId::PlaceItem,
+                               MessageId::Explosion,
+                               MessageId::PackedExplosion})
+    {
+        for (u32 size = 0; size < 80; ++size)
+        {
+            EntityMessage *message = CreateEntityMessage(id, size);
+            ASSERT_TRUE(message);
+            __builtin_memset(message->mPayload, static_cast<int>(size * 37), size);
+            ExplosionRecord blast;
+            if (ReadExplosionRecord(*message, blast))
+            {
+                EXPECT_TRUE(std::isfinite(blast.mDamage + blast.mPosition.x)) << size;
+            }
+            owner.HandleMessage(*message);
+            ReleaseEntityMessage(message);
+        }
+    }
+    EXPECT_EQ(CountProjectiles(), 0u);
+}
+}

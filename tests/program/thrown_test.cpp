@@ -1,0 +1,171 @@
+// Grenades and mines in the fort, as a player has them.
+
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/objects/projectile.h"
+#include "game/objects/trap.h"
+#include "game/weapons/thrown_item.h"
+#include "resources/blueprints/blueprints.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Only what is shown is drawn: the rest of the time is quick.
+class Scene
+{
+public:
+    Scene()
+    {
+        EXPECT_TRUE(mGame.StartLevel(Names::kFortLevel));
+        EmptyTheFort(mGame);
+        FindActor(FindLocalPlayerActor()->GetId())->Teleport({-2, 0, -9}, {});
+        mGame.Wait(1.5f, kFrame);
+    }
+
+    /// Looks along +z, into the courtyard.
+    ActorClient &GetSoldier() { return *FindLocalPlayerActor(); }
+
+    void Show(const std::string &name)
+    {
+        Draw(true);
+        mGame.Frame();
+        mGame.TakePicture(name);
+        Draw(false);
+    }
+
+    static Actor &AddSomebody(const char *name, const Vector3 &place)
+    {
+        auto *somebody = new Actor(kNoEntity);
+        somebody->mBlueprintName = HashName(name);
+        somebody->ApplyBlueprint(*FindBlueprint(kActorCategory, somebody->mBlueprintName));
+        somebody->GiveFirstItems();
+        somebody->ChooseSkin();
+        somebody->SetTransform(place, MatrixFromEulerAngles({0, kPi, 0}), false);
+        somebody->ReapplyState();
+        somebody->ReplicateState(kNoEntity, true);
+        return *somebody;
+    }
+
+    static constexpr f32 kFrame = 1.0f / 30;
+    GameDriver mGame{{.mDrawsWorld = false}};
+
+private:
+    static void Draw(bool isOn)
+    {
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, isOn);
+        }
+    }
+};
+
+bool IsInTheAir()
+{
+    for ([[maybe_unused]] const GenericProjectile *projectile : GetProjectiles())
+    {
+        return true;
+    }
+    return false;
+}
+}
+
+TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    ActorClient &soldier = scene.GetSoldier();
+    game.PressKey('4');
+    game.Wait(0.3f, Scene::kFrame);
+    Item *item = soldier.GetSelectedItem();
+    ASSERT_TRUE(item && item->GetKind() == ItemKind::Thrown);
+    const u32 before = item->GetCount();
+
+    FeedKey('G', true);
+    game.Wait(1, Scene::kFrame);
+    const ThrowArc &arc = static_cast<ThrownItem *>(item)->GetArc();
+    ASSERT_TRUE(arc.mHasLanded);
+    const Vector3 place = arc.mLandingPoint;
+    std::vector<EntityId> dead;
+    for (const f32 side : {-1.0f, 0.0f, 1.0f})
+    {
+        dead.push_back(Scene::AddSomebody("Drudge", place + Vector3{side, 0, 1.5f}).GetId());
+    }
+    scene.Show("grenade_aimed");
+    FeedKey('G', false);
+    game.Wait(0.2f, Scene::kFrame);
+    scene.Show("grenade_leaves");
+    game.Wait(0.3f, Scene::kFrame);
+    scene.Show("grenade_flies");
+    for (u32 frame = 0; frame < 150 && IsInTheAir(); ++frame)
+    {
+        game.Frame(Scene::kFrame);
+    }
+    EXPECT_FALSE(IsInTheAir());
+    scene.Show("grenade_blast");
+    game.Wait(0.15f, Scene::kFrame);
+    scene.Show("grenade_smoke");
+    game.Wait(1, Scene::kFrame);
+    scene.Show("grenade_after");
+    for (const EntityId id : dead)
+    {
+        const Actor *drudge = FindActor(id);
+        EXPECT_TRUE(!drudge || drudge->GetHealth() <= 0 || drudge->IsDown());
+        EXPECT_TRUE(!drudge || drudge->GetLastAttacker() == soldier.GetId());
+    }
+    EXPECT_EQ(item->GetCount(), before - 1);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ThrownInTheFort, MineIsLaidAndWaitsForTheDead)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    game.PressKey('5');
+    game.Wait(0.3f, Scene::kFrame);
+    FeedKey('G', true);
+    game.Wait(0.6f, Scene::kFrame);
+    scene.Show("mine_laid");
+    game.Wait(1.2f, Scene::kFrame); // held, but he lays only one
+    FeedKey('G', false);
+    game.Wait(1.5f, Scene::kFrame);
+    scene.Show("mine_lies");
+    const Trap *mine = nullptr;
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        mine = object->GetClassId() == Trap::kClass ? static_cast<const Trap *>(object) : mine;
+    }
+    ASSERT_TRUE(mine);
+    EXPECT_TRUE(mine->IsArmed());
+    const EntityId id = mine->GetId();
+    const EntityId victim = Scene::AddSomebody("Drudge", mine->GetPosition() + Vector3{0, 0, 0.4f}).GetId();
+    game.Wait(0.2f, Scene::kFrame);
+    EXPECT_FALSE(FindGamePhysicalObject(id));
+    const Actor *drudge = FindActor(victim);
+    EXPECT_TRUE(!drudge || drudge->GetHealth() <= 0 || drudge->IsDown());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ThrownInTheFort, WhoCarriesPowderRunsAtThePlayerAndGoesUpWithIt)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    ActorClient &soldier = scene.GetSoldier();
+    const EntityId id = Scene::AddSomebody("Fuse", soldier.GetPosition() + Vector3{1, 0, 9}).GetId();
+    game.Wait(1, Scene::kFrame);
+    ASSERT_TRUE(FindActor(id) && FindCarriedCharge(*FindActor(id)));
+    scene.Show("fuse_comes");
+    for (u32 frame = 0; frame < 400 && IsInTheAir(); ++frame)
+    {
+        game.Frame(Scene::kFrame);
+    }
+    EXPECT_FALSE(IsInTheAir());
+    scene.Show("fuse_blast");
+    EXPECT_LT(soldier.GetHealth(), 100);
+    const Actor *rest = FindActor(id);
+    EXPECT_TRUE(!rest || rest->GetHealth() <= 0);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
