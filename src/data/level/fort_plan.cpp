@@ -264,6 +264,7 @@ static constexpr FortProp kProps[] = {
     {Crate, At(11.9f, -12.7f, 0), -0.2f},
     {Barrel, At(9.6f, -12, 0)},
     {Crate, At(3.2f, 5.2f, 0), 0.6f},
+    {Barrel, At(-8.1f, 13.6f, 0), 0, true},
 };
 
 static constexpr FortPickup kPickups[] = {

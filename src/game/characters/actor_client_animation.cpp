@@ -150,6 +150,10 @@ void ActorClient::UpdatePose()
     {
         item->UpdateItemEffects();
     }
+    if (Item *weapon = GetCurrentWeapon())
+    {
+        weapon->UpdateItemEffects();
+    }
 }
 
 void ActorClient::AdvancePose()
