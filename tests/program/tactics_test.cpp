@@ -7,6 +7,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
 #include "game/objects/sniper_point.h"
+#include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/level/fort_plan.h"
 #include "tests/program/fort_people.h"

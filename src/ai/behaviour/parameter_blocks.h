@@ -47,6 +47,7 @@ public:
 class EntityAnimationParameterBlock final : public ParameterBlock
 {
 public:
+    void TransferFields(NodeFields &fields) override { fields(mEntity, mAnimation); }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;

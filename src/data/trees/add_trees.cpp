@@ -57,7 +57,7 @@ static constexpr MindRow kMinds[] = {
      R"(then {
         shoulder
         first {
-            while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
+            while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
     // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see, and
     // looks where he has heard something.

@@ -77,7 +77,8 @@ constexpr Word kWords[] = {
     {"strike", 1036},
     {"leap", 1039, "$"}, // at who is farther away than that
     {"shoulder", 1037}, // the charge that it carries
-    {"explode", 1038},
+    {"light", 111, "%Dravik2_Move_Suicide target =undead_suicide"}, // the same, for all to see
+    {"explode", 1038},                                              // once it is lit
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},

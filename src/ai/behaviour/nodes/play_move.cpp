@@ -98,6 +98,8 @@ public:
         StartTask(*this);
         const auto *node = GetNode<PlayMoveAction>();
         const AiMoveType *type = node ? FindAiMoveType(node->mMove) : nullptr;
+        mWaitTime = 0;
+        mHasBegun = false;
         const bool hasAsked = type && Ask(*node, *type);
         if (!hasAsked)
         {
@@ -106,12 +108,16 @@ public:
         return hasAsked;
     }
 
-    void Think(f32) override
+    void Think(f32 step) override
     {
+        constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
         const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        if (!HasFlag(Done) && !(client && client->IsInMove()))
+        const bool isMoving = client && client->IsInMove();
+        mWaitTime += step;
+        mHasBegun |= isMoving;
+        if (!HasFlag(Done) && !isMoving && (mHasBegun || !client || mWaitTime > kLongestWait))
         {
-            EndTask(*this, client != nullptr);
+            EndTask(*this, mHasBegun && client);
         }
     }
 
@@ -156,6 +162,9 @@ private:
         request.mMove = node.mMove;
         return PostMoveRequest(GetController().GetHost().GetEntityId(), request, type.mRequestSize);
     }
+
+    f32 mWaitTime = 0; // seconds
+    bool mHasBegun = false;
 };
 }
 
