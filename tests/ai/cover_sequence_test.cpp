@@ -129,7 +129,7 @@ TEST_F(CoverSequence, EveryKindOfTaskCanBeRunAndStopped)
         BehaviourNode *node = CreateBehaviourNode(type->mId, type->mId);
         node->AppendChild(new LeafNode(2, true));
         Register(kRoot, node);
-        bool ok;
+        bool ok = true;
         BehaviourTask *task = mController.BuildTaskTree(node, kRoot, ok);
         ASSERT_TRUE(task && ok);
         task->GetStatus();

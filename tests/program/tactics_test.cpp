@@ -3,6 +3,7 @@
 #include "ai/characters/character_controller.h"
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
@@ -10,6 +11,7 @@
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/level/fort_plan.h"
+#include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -47,6 +49,27 @@ protected:
     }
     static CharacterAiController &GetMind(Actor &actor) { return *static_cast<CharacterAiController *>(actor.GetAi()); }
 
+    /// From beside him, on the side of the player.
+    void Show(const char *name, const Actor &enemy)
+    {
+        const Vector3 way = Normalised(GetActor().GetPosition() - enemy.GetPosition());
+        const Vector3 middle = enemy.GetPosition() + kWorldUp * 0.9f;
+        const Vector3 eye = middle + way * 2.5f + Cross3(way, kWorldUp) * 2.5f + kWorldUp * 1.2f;
+        StartFlyCamera(eye, MatrixFromDirection(middle - eye));
+        Draw(true);
+        mGame.Frame();
+        mGame.TakePicture(name);
+        Draw(false);
+        gIsFlyCameraOn = false;
+    }
+    static void Draw(bool isOn)
+    {
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, isOn);
+        }
+    }
+
     static const GenericProjectile *FindGrenade()
     {
         for (const GenericProjectile *grenade : GetProjectiles())
@@ -59,7 +82,7 @@ protected:
         return nullptr;
     }
 
-    Player mGame{kQuick};
+    Player mGame{{.mDrawsWorld = false}};
 };
 }
 
@@ -71,6 +94,7 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     PutPlayer(At(-2, 10.4f, 0));
     ASSERT_TRUE(mGame.WaitUntil([] { return FindGrenade() != nullptr; }));
     EXPECT_EQ(FindGrenade()->GetOwnerId(), enemy.GetId());
+    Show("rifleman_throws", enemy);
     const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
@@ -95,6 +119,10 @@ TEST_F(Tactics, RunsFromGrenades)
     {
         mGame.Frame();
         farthest = std::max(farthest, Length3(enemy.GetPosition() - start));
+        if (frame == 90)
+        {
+            Show("rifleman_flees", enemy);
+        }
     }
     EXPECT_GT(farthest, 5);
     EXPECT_EQ(enemy.GetHealth(), health);
@@ -106,11 +134,7 @@ TEST_F(Tactics, RunsFromGrenades)
 TEST_F(Tactics, FightsFromCover)
 {
     PutPlayer(At(-1, 4, 0));
-    auto *cover = new OrientedNode(kNoEntity);
-    cover->mPosition = At(-4, -8, 0);
-    cover->ReapplyState();
-    Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
-    GetMind(enemy).mMemory.mCover[0] = {cover->GetId(), OrientedNode::kClass};
+    Actor &enemy = AddEnemy("Rifleman", At(-5, -9, 0));
     u32 rises = 0, sits = 0, shots = 0;
     NameHash last = 0;
     for (u32 frame = 0; frame < 1200; ++frame)
@@ -122,13 +146,30 @@ TEST_F(Tactics, FightsFromCover)
         sits += move != last && move == HashName("Dravik2_Move_AICover_In");
         rises += move != last && move == MoveId::kPositioned;
         const Item *weapon = enemy.GetCurrentWeapon();
-        shots += weapon && weapon->GetState() == ItemState::Acting;
+        const bool shoots = weapon && weapon->GetState() == ItemState::Acting;
+        if (shoots && shots == 0)
+        {
+            Show("rifleman_over_cover", enemy);
+        }
+        if (move != last && sits == 2)
+        {
+            Show("rifleman_in_cover", enemy);
+        }
+        shots += shoots;
         last = move;
     }
     EXPECT_GE(sits, 2u);
     EXPECT_GE(rises, 1u);
     EXPECT_GE(shots, 1u);
+    const Node *cover = GetNodes().FindClassInstance(GetMind(enemy).mMemory.mCover[0].mEntity);
+    ASSERT_TRUE(cover);
     EXPECT_LT(Length3(enemy.GetPosition() - cover->mPosition), 1.5f);
+    // The wall is between them.
+    RayQuery query{.mStart = cover->mPosition + kWorldUp * 0.6f};
+    query.mDirection = GetActor().GetPosition() + kWorldUp - query.mStart;
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    EXPECT_TRUE(RayTestStaticWorld(query, hit));
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
@@ -154,6 +195,39 @@ TEST_F(Tactics, MarksmenChangeTheirPlace)
     }
     EXPECT_TRUE(changes);
     EXPECT_TRUE(point->IsFree());
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
+{
+    PutPlayer(At(-1, 4, 0));
+    Actor &captain = AddEnemy("Captain", At(-1, -10, 0));
+    const auto countDead = [&]
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor != &captain && actor->mPlayer == kNoEntity;
+        }
+        return count;
+    };
+    ASSERT_TRUE(mGame.WaitUntil([&] { return countDead() > 0; }));
+    EXPECT_EQ(countDead(), 3u);
+    mGame.Wait(0.5f);
+    Show("captain_calls", captain);
+    // They come for the player, and nobody follows at once.
+    const auto isHunted = [&]
+    {
+        bool isHunted = false;
+        for (const Actor *actor : GetActors())
+        {
+            isHunted |= actor != &captain && actor->mPlayer == kNoEntity &&
+                        Length3(actor->GetPosition() - captain.GetPosition()) > 5;
+        }
+        return isHunted;
+    };
+    EXPECT_TRUE(mGame.WaitUntil(isHunted));
+    EXPECT_EQ(countDead(), 3u);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 }

@@ -4,6 +4,7 @@
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
+#include "data/level/cover_places.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -259,6 +260,7 @@ void AddFort(DataSet &data)
     LinkSets links;
     WriteEnemies(file, links);
     WriteSniperPoints(file);
+    WriteCoverPlaces(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

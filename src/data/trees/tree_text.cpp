@@ -67,8 +67,10 @@ constexpr Word kWords[] = {
     {"farther", 904, "here 0 2 $ - - - target_place"},
     {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
     {"knows", 911, "self target $"},         // from what it has seen in the last seconds
-    {"has", 907, "$ 1 -"},                   // it is somebody, or a node
+    {"lacks", 907, "$ 2 -"},                 // it is nobody
     {"not_yet", 907, "$ 4 -"},               // it is false
+    {"by", 904, "here 0 0 $ - - - $"},       // so near to a place
+    {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
 
     // Deeds.
     {"idle", 103},
@@ -82,7 +84,10 @@ constexpr Word kWords[] = {
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},
-    {"dodge", 1031}, // grenades; last of what runs at the same time
+    {"keep", 806, "$"}, // a node, for itself
+    {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
+    {"dodge", 1031}, // grenades
+    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
     {"man", 1025, "$"}, // a sniper point
     {"snipe", 1028},
     {"watch", 1027},
@@ -164,9 +169,13 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "@1": an entity, "=name": an asset.
+    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds.
     TypedValue ReadValue(std::string_view value)
     {
+        if (value == "yes")
+        {
+            return MakeBoolValue(true);
+        }
         const std::string_view rest = value.substr(1, value.find('/') - 1);
         switch (value[0])
         {
@@ -174,6 +183,8 @@ private:
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
+        case '&':
+            return MakeAttributeRefValue(HashName("AI"), HashName(std::string(rest).c_str()));
         case '=':
             return MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{HashName(std::string(rest).c_str()), 0});
         default:

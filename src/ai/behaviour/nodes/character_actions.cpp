@@ -48,11 +48,7 @@ public:
 struct SetPerceptionStateAction final : NodeWithFields<ActionNode, 1011>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override
-    {
-        fields(mEntity);
-        fields.IsReading() ? ReadTypedValue(fields.GetStream(), mState) : WriteTypedValue(fields.GetStream(), mState);
-    }
+    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mState); }
 
     NodeParameter mEntity;
     TypedValue mState; // an enum: PerceptionState
@@ -84,6 +80,10 @@ public:
         return record != nullptr;
     }
 };
+
+/// It goes on: whoever runs beside it says when it is over.
+using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
+using SetHostFlagTask = TaskWithState<ActionTask, 1023>;
 
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
@@ -345,6 +345,7 @@ public:
 const NodeType kSetWeaponModeNodeType{1006, MakeNode<SetWeaponModeAction>, MakeTask<TakeWeaponTask>()};
 const NodeType kSetPerceptionStateNodeType{
     1011, MakeNode<SetPerceptionStateAction>, MakeTask<SetPerceptionStateTask>()};
+const NodeType kSetHostFlagNodeType{1023, MakeNode<SetHostFlagAction>, MakeTask<SetHostFlagTask>()};
 const NodeType kStoreOffsetPointNodeType{1013, MakeNode<StoreOffsetPointAction>, MakeTask<FindPlaceBehindTask>()};
 const NodeType kSaySpeechNodeType{1029, MakeNode<SaySpeechAction>, MakeTask<SaySpeechTask>()};
 const NodeType kSetSavedWordNodeType{1032, MakeNode<SetSavedWordAction>, MakeTask<SetSavedWordTask>()};

@@ -148,9 +148,14 @@ public:
 private:
     BehaviourTask *BuildTree(u32 id)
     {
-        const BehaviourTree *tree = id != 0 ? FindBehaviourTree(id) : nullptr;
+        // One that leads back to itself has no end.
+        constexpr u32 kDeepest = 4;
+        static u32 sDepth = 0;
+        const BehaviourTree *tree = id != 0 && sDepth < kDeepest ? FindBehaviourTree(id) : nullptr;
+        ++sDepth;
         bool ok = tree != nullptr;
         BehaviourTask *task = ok ? GetController().BuildTaskTree(tree->mRoot, id, ok) : nullptr;
+        --sDepth;
         if (!ok)
         {
             GetController().FreeTask(task);

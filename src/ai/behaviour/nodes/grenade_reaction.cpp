@@ -1,5 +1,5 @@
-// 1031 gets away from grenades that it notices, whatever else its agent does: it stands last among what runs at the same
-// time, so that its wishes count.
+// Gets away from grenades. As a branch of its own it runs while there is one, and ends with it. Beside others it stays and
+// watches for the next.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -17,8 +17,7 @@
 namespace Kovra
 {
 static constexpr u32 kId = 1031;
-static constexpr f32 kAlarmRange = 15; // metres
-static constexpr f32 kSafeRange = 9;   // metres
+static constexpr f32 kSafeRange = 9; // metres: farther than its blast
 static constexpr u32 kGrenadeCall = 26;
 
 namespace
@@ -29,13 +28,19 @@ class GrenadeReactionTask final : public TaskWithState<WalkTask, kId, 2>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mStep, mGrenade); }
+    void TransferState(NodeFields &state) override { state(mEndsWithIt); }
+
+    TaskStatus GetStatus() override
+    {
+        return HasFlag(Running) || FindNearGrenade() ? TaskStatus::MustRun : TaskStatus::Fails;
+    }
 
     bool Start() override
     {
         StartTask(*this);
         mStep = Step::Idle;
         mGrenade = kNoEntity;
+        mEndsWithIt = FindNearGrenade() != nullptr;
         return true;
     }
 
@@ -45,7 +50,7 @@ public:
     void Think(f32 step) override
     {
         const Actor *actor = GetControlledActor(GetController());
-        if (!actor || step == 0 || actor->GetPosture() == Posture::Down)
+        if (!actor || step == 0 || HasFlag(Done) || actor->GetPosture() == Posture::Down)
         {
             return;
         }
@@ -53,33 +58,38 @@ public:
         switch (mStep)
         {
         case Step::Idle:
-            NoticeGrenade(*actor);
+            if (const GenericProjectile *noticed = FindNearGrenade())
+            {
+                Flee(*actor, *noticed);
+            }
+            else if (mEndsWithIt)
+            {
+                EndTask(*this, true);
+            }
             break;
         case Step::Flee:
             if (!grenade)
             {
                 Calm(*actor);
             }
-            else if (const Walk walk = UpdateWalk(); walk == Walk::Failed || walk == Walk::Arrived)
+            else if (const Walk walk = UpdateWalk(); walk == Walk::Walking)
+            {
+                GetController().RequestGait(SpeedClass::Sprint);
+            }
+            else if (walk != Walk::Planning)
             {
                 StopWalking();
                 mStep = Step::Brace;
-            }
-            else
-            {
-                GetController().RequestGait(SpeedClass::Sprint);
             }
             break;
         case Step::Brace:
             if (!grenade)
             {
                 Calm(*actor);
+                break;
             }
-            else if (!IsInMove(*actor, MoveId::kGrenadeReaction))
-            {
-                GetController().RequestVelocity({}, {});
-                GetController().RequestFacing(grenade->GetPosition() - actor->GetPosition(), {});
-            }
+            GetController().RequestVelocity({}, {});
+            GetController().RequestAimAt(grenade->GetPosition(), {});
             break;
         case Step::LookAround:
             mStep = IsInMove(*actor, kLookAround) ? mStep : Step::Idle;
@@ -90,10 +100,10 @@ public:
 private:
     enum class Step : u32
     {
+        Idle,
         Flee,
         Brace, // nowhere to go, or far enough away
         LookAround,
-        Idle,
     };
     static constexpr NameHash kLookAround = HashName("Dravik2_Move_LookAround");
 
@@ -110,14 +120,15 @@ private:
         return moves && moves->GetCurrentMove() && moves->GetCurrentMove()->GetId() == move;
     }
 
-    void NoticeGrenade(const Actor &actor)
+    /// The last one that he has heard, when it can hurt him. Null for none.
+    const GenericProjectile *FindNearGrenade()
     {
-        CharacterAiController *mind = FindCharacterMind(GetController());
+        const CharacterAiController *mind = FindCharacterMind(GetController());
+        const PerceptionRecord *best = nullptr;
         if (!mind || !mind->GetBrain())
         {
-            return;
+            return nullptr;
         }
-        const PerceptionRecord *best = nullptr;
         for (const PerceptionRecord &record : mind->GetBrain()->GetStimulusSensor().GetRecords())
         {
             if (record.mKind == StimulusKind::kFromAnybody && record.mState != PerceptionState::Stale &&
@@ -127,19 +138,21 @@ private:
             }
         }
         const GenericProjectile *grenade = best ? FindLive(best->mEntity) : nullptr;
-        if (!grenade || Length3(grenade->GetPosition() - actor.GetPosition()) >= kAlarmRange)
-        {
-            return;
-        }
-        mGrenade = grenade->GetId();
-        PlayAiSpeech(mind->GetActor(), kGrenadeCall);
+        const bool isNear =
+            grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
+        return isNear ? grenade : nullptr;
+    }
+
+    void Flee(const Actor &actor, const GenericProjectile &grenade)
+    {
         const ActorClient *client = actor.FindClient();
+        mGrenade = grenade.GetId();
+        PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), kGrenadeCall);
         if (client && client->IsInMove())
         {
-            RequestMoveEnd(actor.GetId()); // out of cover, too
+            RequestMoveEnd(actor.GetId()); // he may sit in cover
         }
-        const bool isNear = Length3(grenade->GetPosition() - actor.GetPosition()) < kSafeRange;
-        mStep = isNear && WalkAwayFrom(grenade->GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
+        mStep = WalkAwayFrom(grenade.GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
         if (mStep == Step::Brace)
         {
             RequestMove(actor.GetId(), MoveId::kGrenadeReaction);
@@ -164,6 +177,7 @@ private:
 
     Step mStep = Step::Idle;
     EntityId mGrenade = kNoEntity;
+    bool mEndsWithIt = false;
 };
 }
 

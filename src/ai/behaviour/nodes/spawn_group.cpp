@@ -43,10 +43,7 @@ struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
             return;
         }
         fields(mHoldsThem, mAppends, mRadii[0], mRadii[1], mRadii[2], mRadii[3]);
-        for (TypedValue &table : mGroups)
-        {
-            fields.IsReading() ? ReadTypedValue(fields.GetStream(), table) : WriteTypedValue(fields.GetStream(), table);
-        }
+        fields(mGroups[0], mGroups[1], mGroups[2], mGroups[3]);
     }
 
     NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have come

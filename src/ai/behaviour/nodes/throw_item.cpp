@@ -1,7 +1,8 @@
-// Throws what the character has to throw, at whom it deals with.
+// Throws what the character has to throw: to where it has seen its target last.
 
 #include "ai/behaviour/node_types.h"
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/perception_record.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/matrix.h"
@@ -12,11 +13,13 @@
 #include "game/weapons/throw_arc.h"
 #include "physics/physics_world.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
 {
 static constexpr u32 kId = 1012;
+static constexpr f32 kAimTime = 0.3f;    // seconds
 static constexpr f32 kAfterThrow = 2.5f; // seconds
 static constexpr f32 kLongest = 8;       // seconds, for the throw itself
 static constexpr u8 kThrowAction = 1;
@@ -75,12 +78,10 @@ public:
     {
         StartTask(*this);
         mTime = 0;
-        mHasBegun = mHasThrown = false;
+        mHasAsked = mHasBegun = mHasThrown = false;
         const Actor *actor = GetControlledActor(GetController());
-        const Item *weapon = actor ? actor->GetCurrentWeapon() : nullptr;
-        Item *item = actor ? FindThrownItem(*actor) : nullptr;
-        const bool canThrow = weapon && weapon->IsWeaponStateUsable(weapon->GetState(), true) && item &&
-                              !item->IsEmpty() && Aim(*item) && item->RequestWeaponAction(kThrowAction, 0);
+        const Item *item = actor ? FindThrownItem(*actor) : nullptr;
+        const bool canThrow = item && !item->IsEmpty() && actor->GetCurrentWeapon() && Aim(*item);
         if (!canThrow)
         {
             EndTask(*this, false);
@@ -91,29 +92,38 @@ public:
     void Think(f32 step) override
     {
         const Actor *actor = GetControlledActor(GetController());
-        const Item *item = actor ? FindThrownItem(*actor) : nullptr;
+        const Item *weapon = actor ? actor->GetCurrentWeapon() : nullptr;
+        Item *item = actor ? FindThrownItem(*actor) : nullptr;
         if (HasFlag(Done))
         {
             return;
         }
         mTime += step;
-        if (!item || (!mHasThrown && mTime > kLongest))
+        if (!item || !weapon || (!mHasThrown && mTime > kLongest))
         {
             EndTask(*this, false);
             return;
         }
+        if (mHasThrown)
+        {
+            if (mTime >= kAfterThrow)
+            {
+                EndTask(*this, true);
+            }
+            return;
+        }
+        Aim(*item);
+        if (!mHasAsked)
+        {
+            // He turns there first, and has his hands free.
+            const bool isReady = mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
+            mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
+            return;
+        }
         const bool isAtIt = item->TestItemStateForAction(item->GetState(), false);
-        if (!mHasThrown)
-        {
-            Aim(*item);
-            mHasThrown = mHasBegun && !isAtIt;
-            mTime = mHasThrown ? 0 : mTime;
-            mHasBegun |= isAtIt;
-        }
-        else if (mTime >= kAfterThrow)
-        {
-            EndTask(*this, true);
-        }
+        mHasThrown = mHasBegun && !isAtIt;
+        mTime = mHasThrown ? 0 : mTime;
+        mHasBegun |= isAtIt;
     }
 
     bool CanInterrupt() override { return !mHasBegun || mHasThrown; }
@@ -126,10 +136,11 @@ private:
         const Actor *actor = GetControlledActor(controller);
         const ActorClient *client = actor ? actor->FindClient() : nullptr;
         const ItemDefinition *definition = FindOrCreateItemDefinition(item.GetId());
-        const PhysicalObject *target = FindPhysicalObject(controller.GetCurrentTargetId());
+        const CharacterAiController *mind = FindCharacterMind(controller);
+        const PerceptionRecord *target = mind ? mind->GetFocus() : nullptr;
         Vector3 aim;
         if (!client || !definition || !target ||
-            !FindThrowDirection(FindThrowOrigin(*client), target->GetPosition(), *definition, aim))
+            !FindThrowDirection(FindThrowOrigin(*client), target->mSourcePosition, *definition, aim))
         {
             return false;
         }
@@ -138,7 +149,7 @@ private:
     }
 
     f32 mTime = 0; // seconds
-    bool mHasBegun = false, mHasThrown = false;
+    bool mHasAsked = false, mHasBegun = false, mHasThrown = false;
 };
 }
 
