@@ -10,9 +10,13 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
 #include "render/models/model_resource.h"
+#include "resources/data_names.h"
 #include "world/objects/object_templates.h"
+#include "world/objects/rules/rule_conditions.h"
+#include "world/objects/rules/rule_responses.h"
 
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <string>
 #include <vector>
@@ -24,7 +28,7 @@ namespace
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
 
-constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
+constexpr NameHash kWhole = HashName("whole"), kBurning = HashName("burning"), kBroken = HashName("broken");
 
 constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
@@ -43,6 +47,7 @@ struct ThingKind
 };
 constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
+                                {"Keg", Stuff::Planks, 40},
                                 {"Board", Stuff::Planks, 3},
                                 {"Glass", Stuff::LitWindow, 1}};
 
@@ -55,6 +60,7 @@ struct BreakableModel
     f32 mHealth = 50;
     bool mIsLoose = true; // falls even while it is whole
     const char *mPieceKind = "Board";
+    bool mIsPowder = false;
 };
 }
 
@@ -159,6 +165,59 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
+/// Where the whole thing is, or was, with +z upwards. state: in which it is there.
+template <class Template>
+static void AddBurningMember(Stream &file, CompoundTemplate &compound, u32 state, const char *name, Template &content)
+{
+    content.mId = HashName(name);
+    WriteObjectTemplate(content, file);
+    AliasTemplate alias;
+    alias.mId = HashName((std::string(name) + ".There").c_str());
+    alias.mTarget = content.mId;
+    alias.mRotation = QuaternionFromMatrix3(MatrixFromDirection(kWorldUp));
+    alias.mFlags = AliasTemplate::FollowsMainMember | AliasTemplate::HasOffset;
+    WriteObjectTemplate(alias, file);
+    compound.mMembers.GrowAndAppend(alias.mId);
+    compound.mStates[state].mMappings.GrowAndAppend({.mMember = alias.mId});
+}
+
+/// Where others would break, it burns for a moment, and then goes off.
+static void AddPowder(Stream &file, CompoundTemplate &keg)
+{
+    constexpr f32 kFuse = 1.4f; // seconds
+    constexpr u32 kBrokenState = 1, kBurningState = 2;
+    AddState(keg, kBurning, {});
+    for (const CompoundTemplate::Mapping &mapping : keg.mStates[0].mMappings)
+    {
+        keg.mStates[kBurningState].mMappings.GrowAndAppend(mapping);
+    }
+    keg.mStates[0].mThresholds[0].mState = kBurning;
+
+    EffectObjectTemplate flame, explosion;
+    flame.mEffect = HashName("Torch");
+    AddBurningMember(file, keg, kBurningState, "Keg.Flame", flame);
+    explosion.mEffect = HashName(Names::kExplosionEffect);
+    explosion.mFlags = EffectObjectTemplate::StartsHidden;
+    AddBurningMember(file, keg, kBrokenState, "Keg.Explosion", explosion);
+    SoundTemplate sound;
+    sound.mEvent = HashName("Blast.Large");
+    sound.mFlags = SoundTemplate::StartsHidden | SoundTemplate::Enabled;
+    AddBurningMember(file, keg, kBrokenState, "Keg.Sound", sound);
+    MessagePulseTemplate blast;
+    blast.mBlueprintName = HashName("Keg");
+    blast.mFlags =
+        MessagePulseTemplate::StartsHidden | MessagePulseTemplate::HitsOwner | MessagePulseTemplate::HitsOthers;
+    AddBurningMember(file, keg, kBrokenState, "Keg.Blast", blast);
+
+    auto *rule = new PartRuleDefinition;
+    rule->mCondition = new PartStateCondition(kBurning);
+    auto *later = new GroupResponse;
+    later->mDelay = kFuse;
+    later->Add(new PartPiecesResponse({1, {kBroken}}));
+    rule->mResponse = later;
+    keg.mRules.GrowAndAppend(rule);
+}
+
 static void WriteBreakable(Stream &file, const BreakableModel &model)
 {
     WriteSolid(file, model.mName, model.mWhole);
@@ -176,6 +235,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
         const std::string name = model.mName + "_" + std::to_string(piece);
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
+    }
+    if (model.mIsPowder)
+    {
+        AddPowder(file, compound);
     }
     WriteObjectTemplate(compound, file);
 }
@@ -235,8 +298,22 @@ static BreakableModel MakeBarrel()
     return barrel;
 }
 
+/// A barrel with a red band.
+static BreakableModel MakeKeg()
+{
+    constexpr f32 r = kBarrelRadius + 0.006f, h = 0.16f;
+    constexpr LatheRing kBand[] = {{r, -h}, {r, h}};
+    BreakableModel keg = MakeBarrel();
+    keg.mName = "Keg";
+    keg.mHealth = 20;
+    keg.mIsPowder = true;
+    AddLathe(keg.mWhole, {}, kBand, 12, GetSurface(Stuff::RoofTiles));
+    return keg;
+}
+
 static void WriteLooseThings(Stream &file)
 {
+    WriteBreakable(file, MakeKeg());
     WriteBreakable(file, MakeCrate());
     WriteBreakable(file, MakeBarrel());
     EntityId id = kFirstPropId;
@@ -245,7 +322,7 @@ static void WriteLooseThings(Stream &file)
         const bool isBarrel = prop.mShape == Shape::Barrel;
         const Vector3 middle = prop.mPlace + kWorldUp * (isBarrel ? kBarrelHalfHeight : kCrateHalf);
         const Matrix3 turned = MatrixFromEulerAngles({0, prop.mTurn, 0});
-        WriteContainer(file, id++, isBarrel ? "Barrel" : "Crate", middle, turned);
+        WriteContainer(file, id++, prop.mIsPowder ? "Keg" : isBarrel ? "Barrel" : "Crate", middle, turned);
     }
 }
 
@@ -328,8 +405,35 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
+/// How far a keg reaches, and how hard it hits.
+static void AddKegBlast(DataSet &data)
+{
+    constexpr NameHash kBlastCategory = 0xB45FD2E8, kExplosion = 0x41B0F569;
+    struct Value
+    {
+        NameHash mName;
+        f32 mValue;
+    };
+    constexpr Value kValues[] = {{0x6DD81B43, 160},  // damage near it
+                                 {0x89C29598, 10},   // and far away
+                                 {0x911AC639, 1.5f}, // metres
+                                 {0xD321C6E6, 6.5f},
+                                 {0xEB311BC9, 220}, // impulse
+                                 {0xE8A46C52, 20}};
+    BlueprintAttributeData attributes[std::size(kValues) + 1];
+    for (u32 i = 0; i < std::size(kValues); ++i)
+    {
+        attributes[i] = BlueprintAttributeData::Float("", kValues[i].mValue);
+        attributes[i].mName = kValues[i].mName;
+    }
+    attributes[std::size(kValues)] = BlueprintAttributeData::Hash("", kExplosion);
+    attributes[std::size(kValues)].mName = 0x2E590A59;
+    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName("Keg"), 0, attributes});
+}
+
 void AddBreakableBlueprints(DataSet &data)
 {
+    AddKegBlast(data);
     for (const ThingKind &kind : kKinds)
     {
         const BlueprintAttributeData attributes[] = {

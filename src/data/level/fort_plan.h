@@ -106,6 +106,7 @@ struct FortProp
     Shape mShape;
     Vector3 mPlace; // of its foot; it may stand on another one
     f32 mTurn = 0;  // radians
+    bool mIsPowder = false;
 };
 Span<const FortProp> GetFortProps();
 

@@ -79,13 +79,10 @@ void ContainerClient::ApplyContent()
     }
     if (WorldObject *content = mRecord.mTop)
     {
-        {
-            const SwitchScope scope(gWorldObjectSwitches.mIsRebuilding);
-            content->SetIdList(mWords);
-            AttachContext context{.mOwner = GetId()};
-            content->Attach(nullptr, context);
-            mIsRayTestable = context.mRayModels > 0;
-        }
+        content->SetIdList(mWords);
+        AttachContext context{.mOwner = GetId()};
+        content->Attach(nullptr, context);
+        mIsRayTestable = context.mRayModels > 0;
         if (!content->Has(WorldObject::Placed))
         {
             content->SetTransform(PlacedClientObject::GetPosition(), PlacedClientObject::GetOrientation());
@@ -178,6 +175,7 @@ bool ContainerClient::MarkBodyLost(u32 path)
 
 void ContainerClient::RestoreContent()
 {
+    const SwitchScope scope(gWorldObjectSwitches.mIsRebuilding);
     mValues.TruncateArray(0);
     DropContent();
     ApplyContent();
@@ -463,6 +461,7 @@ void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotat
     if (mRecord.mTop)
     {
         mRecord.mTop->SetTransform(position, rotation);
+        WakeBodies(0);
     }
 }
 
