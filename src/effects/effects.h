@@ -32,6 +32,8 @@ EffectHandle SpawnEffectAt(const Vector3 &position, const Vector3 &direction, Na
 
 /// Finished for what doesn't live.
 EffectState GetEffectState(EffectHandle handle);
+/// 0 to 1 of its pass. 0 for what doesn't live.
+f32 GetEffectElapsed(EffectHandle handle);
 
 /// From its beginning, also when it is idle.
 void RestartEffect(EffectHandle handle);
@@ -55,4 +57,34 @@ void SetEffectPath(EffectHandle handle, const Spline *path);
 void SetEffectBucket(EffectHandle handle, EffectBucket bucket);
 /// 0 to 1: how much of its pass is behind.
 void SetEffectElapsed(EffectHandle handle, f32 elapsed);
+
+/// For previews and cutscenes. Times are parts of its pass: it begins at one and ends at once at the other. One that
+/// begins in its middle is a still picture.
+EffectHandle SpawnTimedEffect(const Vector3 &position, const Matrix3 &orientation, NameHash effect, f32 startTime,
+                              f32 stopTime, u32 flags = kEffectInAllViews, EntityId owner = kNoEntity);
+
+/// Those that live, idle ones included.
+u32 GetEffectCount();
+
+// The program's tables
+
+void InitEffects(); ///< With the device, if there is one.
+void ShutdownEffects();
+/// When a level goes, before its data: ends all effects.
+void ResetEffectsForLevel();
+
+/// An update task, before the lights are sorted: ends what has finished, and moves lights and sounds.
+void ProcessEffectQueues();
+/// The last update task that spawners may run before: sends all particles on their way.
+void StartEffectUpdate();
+/// Returns when they have arrived. Costs nothing when they are at rest.
+void WaitEffectUpdate();
+
+/// Within a pass.
+void DrawParticleBucket(EffectBucket bucket);
+template <EffectBucket bucket>
+void DrawParticlePass()
+{
+    DrawParticleBucket(bucket);
+}
 }

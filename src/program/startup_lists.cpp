@@ -16,6 +16,7 @@
 #include "core/threads/task_system.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "effects/effects.h"
 #include "entity/classes/places/point_registry.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/entity_class.h"
@@ -203,7 +204,8 @@ constexpr Step kSubsystemSteps[] = {
     {"audio", InitAudio},
     {"navigation", StartNavigation},
     {"AI", StartAi},
-    {"particle effects and decals", nullptr},
+    {"particle effects", InitEffects},
+    {"decals", nullptr},
     {"world entry table", nullptr},
     {"world objects", InitWorldObjects},
     {"containers", StartContainers},
@@ -253,6 +255,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},
     {"network pools", nullptr},

@@ -47,8 +47,15 @@ inline constexpr const char *kMissionCompletePage = "MissionComplete";
 inline constexpr const char *kPointerTexture = "\\mouse_pointers\\arrow.dds";
 inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 
-// Particle effects. Those of a level's surfaces are named by their materials.
+// Particle effects. Those that rise look up, those of an impact away from what was hit.
 
+inline constexpr const char *kBrazierEffect = "Brazier";
+inline constexpr const char *kTorchEffect = "Torch";
+inline constexpr const char *kStoneImpactEffect = "ImpactStone";
+inline constexpr const char *kWoodImpactEffect = "ImpactWood";
+inline constexpr const char *kMetalImpactEffect = "ImpactMetal";
+inline constexpr const char *kEarthImpactEffect = "ImpactEarth";
+inline constexpr const char *kFleshImpactEffect = "ImpactFlesh";
 inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
 inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
 

@@ -251,7 +251,16 @@ TEST(People, ContactSheets)
                                                "soldier_fire",
                                                "soldier_reload",
                                                "soldier_hit_torso_front",
-                                               "soldier_death_backward"},
+                                               "soldier_death_backward",
+                                               "soldier_cover",
+                                               "soldier_cover_left",
+                                               "soldier_cover_sneak_right",
+                                               "soldier_cover_stop_left",
+                                               "soldier_cover_in",
+                                               "soldier_cover_emerge_over",
+                                               "soldier_cover_return_right",
+                                               "soldier_cover_over_aimed",
+                                               "soldier_climb_low"},
                                               {"undead_walk", "undead_run", "undead_claw", "undead_get_up"},
                                               {"heavy_walk", "heavy_slam"}};
     const std::filesystem::path folder =

@@ -302,6 +302,94 @@ void SetCurveClamp(FloatCurve &curve, u32 flags, f32 lowerBound, f32 upperBound)
     }
 }
 
+/// Calls visit(value) for the samples up to x, and for the value there.
+template <class Value, class Visit>
+static void VisitSamplesUpTo(const Curve<Value> &curve, f32 x, Visit &&visit)
+{
+    const u32 count = curve.mSamples.GetCount();
+    const f32 last = count ? f32(count - 1) * (x > 0 ? x : 0) : -1;
+    for (u32 i = 0; i < count && f32(i) <= last; ++i)
+    {
+        visit(curve.mSamples[i]);
+    }
+    if (x < 1)
+    {
+        visit(EvaluateSampledCurve(curve, x));
+    }
+}
+
+f32 CurveMaxUpTo(const FloatCurve &curve, f32 x)
+{
+    f32 most = curve.mSamples.IsEmpty() ? 0 : curve.mSamples[0];
+    VisitSamplesUpTo(curve, x, [&](f32 value) { most = value > most ? value : most; });
+    return most;
+}
+
+f32 CurveMinUpTo(const FloatCurve &curve, f32 x)
+{
+    f32 least = curve.mSamples.IsEmpty() ? 0 : curve.mSamples[0];
+    VisitSamplesUpTo(curve, x, [&](f32 value) { least = value < least ? value : least; });
+    return least;
+}
+
+Vector2 TrackMaxAbsXY(const Vector3Track &track, f32 x)
+{
+    Vector2 most;
+    const auto grow = [&](const Vector3 &value)
+    {
+        const f32 sizeX = __builtin_fabsf(value.x), sizeY = __builtin_fabsf(value.y);
+        most = {sizeX > most.x ? sizeX : most.x, sizeY > most.y ? sizeY : most.y};
+    };
+    VisitSamplesUpTo(track, x, grow);
+    return most;
+}
+
+/// The part of the samples up to one behind the last that passes the test; all of them if the last one does.
+template <class Value, class Test>
+static f32 FindLastPart(const Curve<Value> &curve, Test &&test)
+{
+    const u32 count = curve.mSamples.GetCount();
+    u32 end = count;
+    while (end > 0 && !test(curve.mSamples[end - 1]))
+    {
+        --end;
+    }
+    return end == 0 ? 0 : end == count ? 1 : f32(end) / f32(count - 1);
+}
+
+f32 CurveLastPositive(const FloatCurve &curve)
+{
+    return FindLastPart(curve, [](f32 value) { return value > 0; });
+}
+
+f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold)
+{
+    const u32 count = track.mSamples.GetCount();
+    return count && track.mSamples[count - 1].w > 0
+               ? 1
+               : FindLastPart(track, [&](const Vector4 &value) { return value.w > threshold; });
+}
+
+bool Vector4SampleRange(const Vector4Track &track, Vector4 &outMin, Vector4 &outMax, bool lastOnly)
+{
+    const u32 count = track.mSamples.GetCount();
+    if (count == 0)
+    {
+        return false;
+    }
+    outMin = outMax = track.mSamples[count - 1];
+    for (u32 i = 0; !lastOnly && i + 1 < count; ++i)
+    {
+        const Vector4 &value = track.mSamples[i];
+        for (f32 Vector4::*part : {&Vector4::x, &Vector4::y, &Vector4::z, &Vector4::w})
+        {
+            outMin.*part = value.*part < outMin.*part ? value.*part : outMin.*part;
+            outMax.*part = value.*part > outMax.*part ? value.*part : outMax.*part;
+        }
+    }
+    return true;
+}
+
 #define KOVRA_CURVE(Value)                                                                                             \
     template Value EvaluateCurve(const Curve<Value> &, f32);                                                           \
     template Value IntegrateCurve(const Curve<Value> &, f32);                                                          \

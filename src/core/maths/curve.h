@@ -86,6 +86,20 @@ void ReadCurve(Curve<Value> &curve, Stream &stream);
 template <class Value>
 void WriteCurve(const Curve<Value> &curve, Stream &stream, bool sampled, bool integral);
 
+// What a curve over 0 to 1 reaches, from its samples.
+
+/// The greatest and the least value up to x.
+f32 CurveMaxUpTo(const FloatCurve &curve, f32 x);
+f32 CurveMinUpTo(const FloatCurve &curve, f32 x);
+/// The greatest sizes of x and y up to there.
+Vector2 TrackMaxAbsXY(const Vector3Track &track, f32 x);
+/// From when on the curve isn't above 0 any more.
+f32 CurveLastPositive(const FloatCurve &curve);
+/// From when on the fourth value isn't above the threshold any more.
+f32 TrackLastAlphaAbove(const Vector4Track &track, f32 threshold);
+/// False without samples. lastOnly: of the last one.
+bool Vector4SampleRange(const Vector4Track &track, Vector4 &outMin, Vector4 &outMax, bool lastOnly);
+
 // Called for each particle in each frame.
 template <class Value>
 inline Value EvaluateSampledCurve(const Curve<Value> &curve, f32 x)

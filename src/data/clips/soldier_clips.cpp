@@ -3,6 +3,7 @@
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
 #include "data/clips/climbing.h"
+#include "data/clips/cover.h"
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
 #include "data/clips/steps.h"
@@ -728,6 +729,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddChanges(plan, clips);
     AddCrawling(plan, clips);
     AddGroundMoves(plan, clips);
+    AddCoverMoves(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);
     return clips;
 }

@@ -136,7 +136,7 @@ static constexpr Binding kPad[] = {
     {PlayerAction::Crouch, Tapped(kPadB)},
     {PlayerAction::Prone, Kept(kPadB)},
     {PlayerAction::ContextMove, Pressed(kPadA)},
-    {PlayerAction::Cover, Pressed(kPadA)},
+    {PlayerAction::Cover, Pressed(kPadLeftShoulder)},
     {PlayerAction::Interact, Held(kPadX)},
     {PlayerAction::ContextUse, Kept(kPadX)},
     {PlayerAction::Pickup, Held(kPadX)},

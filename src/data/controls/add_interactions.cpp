@@ -29,11 +29,15 @@ static constexpr RoomRow kRooms[] = {
     {"Vault", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1}}},
     {"VaultRunning", {{-0.4f, 0.4f}, {-2, 0}, {-0.3f, 1.2f}}},
     {"Mantle", {{-0.35f, 0.35f}, {-3, -1.35f}, {0.1f, 0.9f}}},
+    {"Climb", {{-0.3f, 0.3f}, {-1.6f, -0.15f}, {0.1f, 0.8f}}}, // above the edge
+    {"ClimbWay", {{-0.3f, 0.3f}, {-1, -0.1f}, {-0.5f, -0.05f}}},
 };
 
 static constexpr InteractionRow kInteractions[] = {
     {"VaultInteraction", 0.45f, 1.75f, 0},
     {"MantleInteraction", 0.45f, 0.95f, 1},
+    {"ClimbLowInteraction", 0.45f, 0.95f, 2},
+    {"ClimbHighInteraction", 0.45f, 0.95f, 2.5f},
 };
 
 void AddInteractions(DataSet &data)
@@ -53,6 +57,11 @@ void AddInteractions(DataSet &data)
     LocomotionTuning tuning;
     tuning.mVaultHeight = 1.18f;
     tuning.mVaultDepth = 0.75f;
+    tuning.mCharacterHeight = 1.1f; // of who sits behind one
+    tuning.mCoverProbeLengthFront = 1.8f;
+    tuning.mCoverProbeLengthSide = 1.2f;
+    tuning.mCoverFanHalfAngleCos = 0.7f;
+    tuning.mEmergeSideStepLeft = tuning.mEmergeSideStepRight = 0.75f;
     DynamicArray<BlueprintAttributeData> attributes;
     DescribeLocomotionTuning(tuning, attributes);
     add(kLocomotionTuningName, {attributes.GetData(), attributes.GetCount()});

@@ -33,6 +33,9 @@ static CameraFraming MakeFraming()
     framing.mScopeCrouchOffset = {0.05f, -1.15f, 0.25f};
     framing.mScopeProneOffset = {0.05f, -0.4f, 0.3f};
     framing.mRaisedShift = {0, -0.25f, 0.3f};
+    // Where he will look past the end of a wall. He has his back to it.
+    framing.mCoverBaseLeft = {-0.75f, 0, 0.234f};
+    framing.mCoverBaseRight = {0.75f, 0, 0.534f};
 
     framing.mAltStandPivot = framing.mStandPivot;
     framing.mAltStandOffset = {0.6f, -1.7f, -1.7f};

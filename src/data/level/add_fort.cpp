@@ -12,6 +12,7 @@
 #include "data/level/props.h"
 #include "data/level/shapes.h"
 #include "entity/classes/effects/dynamic_light.h"
+#include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
@@ -19,6 +20,7 @@
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
 
 #include <cmath>
 #include <vector>
@@ -49,6 +51,7 @@ constexpr f32 kLampRange = 5;
 constexpr EntityId kStartPointId = 2000;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
+constexpr EntityId kFirstFireId = 2150;
 }
 
 /// The way that light travels from so high above the sunset.
@@ -121,6 +124,24 @@ static void WriteLamps(Stream &file)
             ResampleCurve(light.mFlickerCurve);
         }
         WriteLight(file, id++, light);
+    }
+}
+
+/// Their flames. Braziers alone have open ones.
+static void WriteFires(Stream &file)
+{
+    constexpr f32 kEmbers = 0.2f; // metres below the middle of the flames
+    EntityId id = kFirstFireId;
+    for (const FortLamp &lamp : GetFortLamps())
+    {
+        if (lamp.mKind == LampKind::Brazier)
+        {
+            PfxEffect fire(id++);
+            fire.mPlace.mEffect = HashName(Names::kBrazierEffect);
+            fire.mPlace.mPosition = lamp.mPlace + kWorldDown * kEmbers;
+            fire.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+            WriteEntityChunk(fire, 0, file);
+        }
     }
 }
 
@@ -221,6 +242,7 @@ void AddFort(DataSet &data)
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);
+    WriteFires(file);
     WriteStartPoint(file);
     LinkSets links;
     WriteEnemies(file, links);

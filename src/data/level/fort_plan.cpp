@@ -65,27 +65,27 @@ static constexpr Piece kPieces[] = {
     // The footbridge.
     {Bridge, Timber, {-1.3f, 1.3f, -38.5f, -21.5f, -5, 0}, North},
     {Block, Masonry, {-2.4f, 2.4f, -41.5f, -38.5f, -14, 0}},
-    {Ruin, DressedStone, {-2.4f, -1.8f, -41.5f, -38.5f, 0, 1.1f}, South},
-    {Ruin, DressedStone, {1.8f, 2.4f, -40.5f, -38.5f, 0, 0.85f}, South},
-    {Ruin, DressedStone, {-3, -2.4f, -21.5f, -19, 0, 1.1f}, South},
-    {Ruin, DressedStone, {2.4f, 3, -21.5f, -19, 0, 1.1f}, South},
+    {Ruin, DressedStone, {-2.4f, -1.95f, -41.5f, -38.5f, 0, 1.1f}, South},
+    {Ruin, DressedStone, {1.95f, 2.4f, -40.5f, -38.5f, 0, 1.1f}, South},
+    {Ruin, DressedStone, {-3, -2.55f, -21.5f, -19, 0, 1.1f}, South},
+    {Ruin, DressedStone, {2.55f, 3, -21.5f, -19, 0, 1.1f}, South},
 
     // What is left of an outwork, where players start.
     {Block, Masonry, {9, 14.6f, -43, -37.4f, -16, 0}},
-    {Ruin, DressedStone, {12.6f, 14.6f, -38, -37.4f, 0, 0.85f}, West},
-    {Ruin, DressedStone, {14, 14.6f, -42.5f, -38, 0, 1.1f}, South},
-    {Ruin, DressedStone, {9, 9.6f, -42.5f, -40.4f, 0, 0.85f}, North},
+    {Ruin, DressedStone, {12.6f, 14.6f, -37.85f, -37.4f, 0, 1.1f}, West},
+    {Ruin, DressedStone, {14.15f, 14.6f, -42.5f, -37.85f, 0, 1.1f}, South},
+    {Ruin, DressedStone, {9, 9.45f, -42.5f, -40.4f, 0, 1.1f}, North},
     {Railing, Timber, {9.05f, 12.6f, -37.5f, -37.4f, 0, 1.05f}, East},
     {Railing, Timber, {9.05f, 9.15f, -40.4f, -37.5f, 0, 1.05f}, North},
 
     // The courtyard.
     {Well, Masonry, {kFortWell.x - 1.1f, kFortWell.x + 1.1f, kFortWell.z - 1.1f, kFortWell.z + 1.1f, 0, 3.3f}},
-    {Ruin, DressedStone, {-10, -5, -7, -6.4f, 0, 1.35f}, East},
-    {Ruin, DressedStone, {-10, -9.4f, -6.4f, -3, 0, 1.35f}, North},
-    {Ruin, DressedStone, {-7.5f, -3, 0, 0.6f, 0, 1.35f}, West},
-    {Ruin, DressedStone, {6, 10.5f, 3, 3.6f, 0, 1.35f}, West},
-    {Ruin, DressedStone, {9.9f, 10.5f, 3.6f, 8, 0, 1.35f}, North},
-    {Ruin, DressedStone, {8, 8.6f, -6.5f, -2.5f, 0, 1.35f}, South},
+    {Ruin, DressedStone, {-10, -5, -7, -6.55f, 0, 1.1f}, East},
+    {Ruin, DressedStone, {-10, -9.55f, -6.55f, -3, 0, 1.1f}, North},
+    {Ruin, DressedStone, {-7.5f, -3, 0, 0.45f, 0, 1.1f}, West},
+    {Ruin, DressedStone, {6, 10.5f, 3, 3.45f, 0, 1.1f}, West},
+    {Ruin, DressedStone, {10.05f, 10.5f, 3.45f, 8, 0, 1.1f}, North},
+    {Ruin, DressedStone, {8, 8.45f, -6.5f, -2.5f, 0, 1.1f}, South},
     {LeanTo, RoofTiles, {6.6f, 15.6f, -13.6f, -9.8f, 2.5f, 4.2f}, South},
     {Framing, Timber, {7, 15.4f, -10.4f, -10.2f, 2, 2.7f}, North},
     {Beam, Timber, {7, 7.2f, -10.4f, -10.2f, 0, 2}},
@@ -166,6 +166,7 @@ static constexpr Piece kPieces[] = {
     // Its cellar.
     {Hollow, None, {-12.3f, 0, 7.5f, 15.3f, -3.2f, -0.4f}},
     {Hollow, None, {-12.3f, -10.8f, 8.4f, 13.4f, -0.4f, 0}},
+    {Hollow, None, {-1.35f, 0, 7.5f, 8.95f, -0.4f, 0}}, // a hatch over the crate, to climb out
     {Stairs, Masonry, {-12.3f, -10.8f, 8.4f, 13.4f, -3.2f, 0}, South},
     {Railing, Timber, {-10.8f, -10.7f, 8.4f, 13.5f, 0, 1.05f}, North},
     {Railing, Timber, {-12.3f, -10.8f, 13.4f, 13.5f, 0, 1.05f}, East},
@@ -179,7 +180,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {-1.1f, -0.1f, 13, 14, -3.2f, -1.9f}},
     {Barrel, Planks, {-1, -0.2f, 12, 12.8f, -3.2f, -2.15f}},
     {Barrel, Planks, {-6.2f, -5.4f, 14.4f, 15.2f, -3.2f, -2.15f}},
-    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2}},
+    {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.1f}},
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
     // The tower, entered from the wall walk.

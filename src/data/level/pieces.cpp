@@ -3,6 +3,7 @@
 #include "data/level/blocks.h"
 #include "data/level/shapes.h"
 #include "data/textures/noise.h"
+#include "physics/collision/surface.h"
 
 #include <algorithm>
 #include <cmath>
@@ -241,50 +242,60 @@ static void AddTurret(const Site &site)
 }
 
 /// Its corners are knocked in a little, each in its own way.
-static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, const Vector2 &up, i32 number)
+static void AddRoughStone(const Site &site, f32 half, const Vector2 &ahead, const Vector2 &up, i32 number,
+                          const WorldSurface &surface)
 {
-    const auto knock = [&](i32 which) { return 0.035f * site.Scatter(number, 40 + which); };
+    const auto knock = [&](i32 which) { return 0.03f * site.Scatter(number, 40 + which); };
     AddPrism(site.mMesh,
              {site.At(-half, ahead.x + knock(0), up.x - 0.01f),
               site.At(-half, ahead.y - knock(1), up.x - 0.01f),
               site.At(-half, ahead.y - knock(2), up.y - knock(3)),
               site.At(-half, ahead.x + knock(4), up.y - knock(5))},
              site.mRight * (2 * half - knock(6)),
-             site.mSurface);
+             surface);
 }
 
-/// Stone by stone, each course shorter than the one below it.
+/// Stone by stone, of an even height: people hide behind it and climb over it. To them it is one box.
 static void AddRuin(const Site &site)
 {
+    WorldSurface stones = site.mSurface;
+    stones.mIsTouched = false;
+    stones.mCastsShadow = true;
     WorldSurface mortar = GetUncut(Stuff::Earth);
+    mortar.mIsTouched = false;
     mortar.mHasOcclusion = false; // its corners lie within stones
+    WorldSurface body = site.mSurface;
+    body.mIsSeen = false;
 
+    constexpr f32 kRagged = 0.22f; // metres that the broken end varies by
     const Parts courses(0, site.mHeight, 0.27f);
-    f32 end = site.mHalfLength;
     for (i32 course = 0; course < courses.mCount; ++course)
     {
+        const f32 end = site.mHalfLength - kRagged * site.Scatter(course, 30);
         f32 from = -site.mHalfLength;
-        for (i32 stone = 0; from < end - 0.2f; ++stone)
+        for (i32 stone = 0; from < end - 0.01f; ++stone)
         {
-            const f32 to = std::min(from + 0.38f + 0.4f * site.Scatter(stone, course), site.mHalfLength);
-            const f32 half = site.mHalfWidth - 0.05f * site.Scatter(stone, course + 10);
-            if (course + 1 < courses.mCount || site.Scatter(stone, 20) < 0.7f)
-            {
-                AddRoughStone(
-                    site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone);
-            }
+            const f32 wanted = from + 0.38f + 0.4f * site.Scatter(stone, course);
+            const f32 to = wanted > end - 0.2f ? end : wanted;
+            const f32 half = site.mHalfWidth - 0.035f * site.Scatter(stone, course + 10);
+            AddRoughStone(site,
+                          half,
+                          {from, to - 0.015f},
+                          {courses[course], courses[course + 1]},
+                          31 * course + stone,
+                          stones);
             from = to;
         }
-        const f32 core = site.mHalfWidth - 0.1f; // closes the joints
-        if (course + 1 < courses.mCount)
-        {
-            site.AddBox({-core, core},
-                        {0.05f - site.mHalfLength, from - 0.1f},
-                        {courses[course] - 0.04f, courses[course + 1] - 0.04f},
-                        mortar);
-        }
-        end = from - site.mHalfLength * (0.1f + 0.25f * site.Scatter(course, 30));
+        const f32 core = site.mHalfWidth - 0.07f; // closes the joints
+        site.AddBox({-core, core},
+                    {0.05f - site.mHalfLength, end - 0.05f},
+                    {courses[course] - 0.04f, courses[course + 1] - 0.04f},
+                    mortar);
     }
+    site.AddBox({-site.mHalfWidth, site.mHalfWidth},
+                {-site.mHalfLength, site.mHalfLength - kRagged / 2},
+                {0, site.mHeight},
+                body);
 }
 
 // Timber
@@ -700,7 +711,35 @@ static void AddHanging(const Site &site)
     }
 }
 
+/// What nobody should get over: it keeps people from falling, or is no place to be.
+static u16 GetTouchFlags(Shape shape)
+{
+    switch (shape)
+    {
+    case Shape::Battlements:
+    case Shape::Railing:
+    case Shape::Bridge:
+    case Shape::Well:
+        return SurfaceNoClimbing | SurfaceNoCover;
+    case Shape::Roof:
+    case Shape::LeanTo:
+    case Shape::Spire:
+        return SurfaceNoClimbing;
+    default:
+        return 0;
+    }
+}
+
+static void BuildPiece(WorldMesh &mesh, const Piece &piece);
+
 void AddPiece(WorldMesh &mesh, const Piece &piece)
+{
+    const u32 firstFace = mesh.GetFaces().GetCount();
+    BuildPiece(mesh, piece);
+    mesh.AddTouchFlags(firstFace, GetTouchFlags(piece.mShape));
+}
+
+static void BuildPiece(WorldMesh &mesh, const Piece &piece)
 {
     if (piece.mShape == Shape::Block || piece.mShape == Shape::Hollow)
     {
@@ -781,15 +820,6 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
     WorldSurface embers = GetSurface(Stuff::Embers);
     embers.mPaint = [](WorldCorner &corner) { corner.mUv = ProjectPicture(corner.mPlace, kWorldUp); };
     AddLathe(mesh, flame, kEmbers, 10, embers);
-    for (const f32 angle : {0.3f, 0.3f + kPi / 3, 0.3f + 2 * kPi / 3})
-    {
-        AddCard(mesh,
-                flame + kWorldDown * 0.33f,
-                GetLevelDirection(angle) * 0.4f,
-                kWorldUp * 1.0f,
-                kWorldUp,
-                GetSurface(Stuff::Flame));
-    }
 }
 
 static constexpr u32 kLanternSides = 6;

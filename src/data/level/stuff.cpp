@@ -22,7 +22,6 @@ enum class Kind : u8
     Solid,    // neither
     CutOut,   // this and the following aren't touched
     Glowing,  // opaque
-    Burning,  // adds its light
     Drifting, // translucent
 };
 
@@ -35,7 +34,6 @@ struct StuffRow
     f32 mGloss = 0;  // 0 to 1, in the light of lamps
 };
 
-constexpr char kBurning[] = "fort_burning";
 constexpr char kDrifting[] = "fort_drifting";
 
 // In the order of Stuff.
@@ -61,7 +59,6 @@ constexpr StuffRow kStuff[] = {
     {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}},
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
-    {"flame", Kind::Burning, {PaintFlames, 256, 0}, {0.6f, 0.6f, 0.6f}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
     {"clouds", Kind::Drifting, {PaintClouds, 512, 1500}},
 };
@@ -81,11 +78,6 @@ static void Weather(WorldCorner &corner)
     corner.mTint = MultiplyColours(corner.mTint, tint);
 }
 
-static void ShowOneFlame(WorldCorner &corner)
-{
-    corner.mUv = corner.mUv * (1.0f / kFlamesInRow);
-}
-
 static NameHash GetMaterialName(const StuffRow &row)
 {
     return HashName((std::string("fort_") + row.mName).c_str());
@@ -101,9 +93,7 @@ WorldSurface GetSurface(Stuff stuff)
             .mHasOcclusion = row.mKind <= Kind::CutOut,
             .mBounce = isSolid ? row.mColour : Vector3(),
             .mTileSize = isSolid ? 0 : kUncut,
-            .mPaint = row.mKind == Kind::Built     ? Weather
-                      : row.mKind == Kind::Burning ? ShowOneFlame
-                                                   : nullptr};
+            .mPaint = row.mKind == Kind::Built ? Weather : nullptr};
 }
 
 static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &material)
@@ -122,7 +112,7 @@ static void WriteTextures(Stream &file, const StuffRow &row, MaterialRecord &mat
     {
         use(MaterialTexture::Normal, normals);
     }
-    if (row.mKind == Kind::CutOut || row.mKind >= Kind::Burning)
+    if (row.mKind == Kind::CutOut || row.mKind == Kind::Drifting)
     {
         use(MaterialTexture::Transparency, colours);
     }
@@ -133,18 +123,16 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
     MaterialRecord material;
     material.mHash = GetMaterialName(row);
     material.mPrelightStrength = kBrightestBakedLight;
-    material.mBlend = row.mKind == Kind::Burning    ? MaterialBlend::Additive
-                      : row.mKind == Kind::Drifting ? MaterialBlend::Alpha
-                                                    : MaterialBlend::Opaque;
-    if (row.mKind >= Kind::Burning)
+    if (row.mKind == Kind::Drifting)
     {
-        material.mTextureAnimation = HashName(row.mKind == Kind::Burning ? kBurning : kDrifting);
+        material.mBlend = MaterialBlend::Alpha;
+        material.mTextureAnimation = HashName(kDrifting);
     }
     if (row.mKind > Kind::CutOut)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
     }
-    if (row.mKind == Kind::Glowing || row.mKind == Kind::Burning)
+    if (row.mKind == Kind::Glowing)
     {
         material.mPrelightStrength = 0;
         material.mGlowStrength = row.mColour.x;
@@ -155,18 +143,7 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
 
 static void WriteAnimations(Stream &file)
 {
-    constexpr f32 kFlameLoop = 0.7f; // seconds
     constexpr f32 kDriftLoop = 400;
-    constexpr u32 kFlames = kFlamesInRow * kFlamesInRow;
-    TextureAnimationKey flames[kFlames];
-    for (u32 flame = 0; flame < kFlames; ++flame)
-    {
-        const Vector2 cell = {static_cast<f32>(flame % kFlamesInRow), static_cast<f32>(flame / kFlamesInRow)};
-        flames[flame] = {cell * (1.0f / kFlamesInRow), static_cast<f32>(flame) / kFlames};
-    }
-    const TextureAnimationTrack burning = {kFlameLoop, TextureAnimationTrack::Loops, flames};
-    WriteTextureAnimationChunk(file, kBurning, {&burning, 1});
-
     constexpr TextureAnimationKey kDrift[] = {{{0, 0}, 0}, {{-1, 0}, 1}};
     const TextureAnimationTrack drifting = {
         kDriftLoop, TextureAnimationTrack::Loops | TextureAnimationTrack::Interpolates, kDrift};

@@ -30,7 +30,6 @@ enum class Stuff : u8
     Spruce,
     Tuft,
     Ivy,
-    Flame,
     Mist,
     Clouds,
     None,

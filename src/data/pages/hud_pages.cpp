@@ -362,7 +362,7 @@ static void AddTuning(DataSet &data)
 /// Texts of prompts, by their numbers.
 static void AddPromptData(DataSet &data)
 {
-    constexpr const char *kTexts[] = {"Prompt.Reload", "Prompt.Vault", "Prompt.Climb"};
+    constexpr const char *kTexts[] = {"Prompt.Reload", "Prompt.Vault", "Prompt.Climb", "Prompt.Cover"};
     for (u32 i = 0; i < std::size(kTexts); ++i)
     {
         char name[16];

@@ -6,6 +6,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -122,7 +123,7 @@ struct StanceRow
 
 static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Span<const StanceRow> rows)
 {
-    PoseClips shared = MakeShared(figure, isArmed);
+    const PoseClips shared = MakeShared(figure, isArmed);
     const auto findRow = [&](PoseStance stance, PoseAim aim) -> const StanceRow *
     {
         const StanceRow *best = nullptr;
@@ -157,10 +158,17 @@ static void WriteTable(Stream &file, const std::string &figure, bool isArmed, Sp
         for (u32 speed = 0; speed < kPoseSpeeds; ++speed)
         {
             gait = row.mGaits[speed] ? row.mGaits[speed] : gait;
-            shared.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
+            PoseClips clips = shared;
+            if (IsCoverPose(stance))
+            {
+                // His back stays at the wall, wherever he looks.
+                clips.mAimYawClip = clips.mAimPitchClip = 0;
+                std::fill_n(clips.mTurnClips, kTurnClips, 0);
+            }
+            clips.mIdleTemplate = speed == 0 && HasPastimes(figure, aim, stance) ? kPastimes : kNoTemplate;
             const std::string name = figure + "_" + gait;
             table.At(aim, stance, static_cast<PoseSpeed>(speed)) =
-                name.back() == '_' ? MakeDirections(shared, name) : MakeEntry(shared, HashName(name.c_str()));
+                name.back() == '_' ? MakeDirections(clips, name) : MakeEntry(clips, HashName(name.c_str()));
         }
     }
     WritePoseTable(file, HashName(figure.c_str()), table);
@@ -175,6 +183,11 @@ void WritePoseTables(Stream &file)
         {PoseStance::Patrol, PoseAim::Ready, {"idle_low", "walk_low_0", "run_", "sprint_0"}},
         {PoseStance::Crouch, PoseAim::Ready, {"crouch", "crouch_walk_"}},
         {PoseStance::Crouch, PoseAim::Aim, {"crouch_aimed", "crouch_walk_aimed_"}},
+        {PoseStance::CrouchHigh, PoseAim::Ready, {"cover_over", "crouch_walk_"}},
+        {PoseStance::CrouchHigh, PoseAim::Aim, {"cover_over_aimed", "crouch_walk_aimed_"}},
+        {PoseStance::Cover, PoseAim::Ready, {"cover", "cover_sneak_right"}},
+        {PoseStance::CoverFaceLeft, PoseAim::Ready, {"cover_left", "cover_sneak_left"}},
+        {PoseStance::CoverFaceRight, PoseAim::Ready, {"cover_right", "cover_sneak_right"}},
         {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
     constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle_armed", "walk_armed"}},
@@ -286,6 +299,21 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {HashName("DiveFromCrouch"), "crouch_to_prone"},
                                      {0x49A25A81, "vault"},
                                      {HashName("MantleOn"), "mantle"},
+                                     {HashName("ClimbLow"), "climb_low"},
+                                     {HashName("ClimbHigh"), "climb_high"},
+                                     {HashName("CoverRunIn"), "cover_rush_in"},
+                                     {HashName("CoverWalkIn"), "cover_in"},
+                                     {HashName("CoverCrouchedIn"), "cover_low_in"},
+                                     {HashName("CoverBackIn"), "cover_in"},
+                                     {HashName("CoverOut"), "cover_out"},
+                                     {HashName("CoverEmergeOver"), "cover_emerge_over"},
+                                     {HashName("CoverEmergeLeft"), "cover_emerge_left"},
+                                     {HashName("CoverEmergeRight"), "cover_emerge_right"},
+                                     {HashName("CoverReturnOver"), "cover_return_over"},
+                                     {HashName("CoverReturnLeft"), "cover_return_left"},
+                                     {HashName("CoverReturnRight"), "cover_return_right"},
+                                     {HashName("CoverStopLeft"), "cover_stop_left"},
+                                     {HashName("CoverStopRight"), "cover_stop_right"},
                                      {0x7E6B1855, "fall"},
                                      {0x2A6DE81B, "revive_start"},
                                      {0x35D2D7C2, "revive"},
@@ -337,8 +365,29 @@ static BlueprintAttributeData NumberedHash(NameHash list, const char *number, Na
     return attribute;
 }
 
+/// How minds take cover, low and high. "Wait" goes on while they stay.
+static void AddCoverSets(DataSet &data, const char *category)
+{
+    constexpr NameHash kLow = 0x2B361DD2, kHigh = 0x3B8BB2E4;
+    ClipList low(kSoldierClips);
+    for (const NameHash way : {0x9D7F842Du, 0xB7FEF8EAu, 0x12C762B6u, 0x48368599u, 0x2A9F83E0u, 0xA314BD5Du})
+    {
+        low.Add(way, "cover_in");
+    }
+    low.Add("Wait", "cover");
+    ClipList high(kSoldierClips);
+    for (const NameHash way : {0xCF96DBBDu, 0xA0D66F5Au, 0x239AFD26u, 0x7A4DDD29u})
+    {
+        high.Add(way, "cover_high_in");
+    }
+    high.Add("Wait", "cover_high");
+    data.AddBlueprint(category, {kLow, 0, low.Get()});
+    data.AddBlueprint(category, {kHigh, 0, high.Get()});
+}
+
 static void AddCommonSets(DataSet &data, const char *category)
 {
+    AddCoverSets(data, category);
     for (const CommonRow &row : kBlowSets)
     {
         BlueprintAttributeData count = BlueprintAttributeData::Integer("", 1);

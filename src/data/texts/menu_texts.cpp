@@ -120,6 +120,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.Reload", {u"\uE83A  Reload", u"\uE83A  Recharger", u"\uE83A  Ricarica", u"\uE83A  Nachladen", u"\uE83A  Recargar"}},
     {"Prompt.Vault", {u"\uE83F  Vault", u"\uE83F  Franchir", u"\uE83F  Scavalca", u"\uE83F  Hinüberspringen", u"\uE83F  Saltar"}},
     {"Prompt.Climb", {u"\uE83F  Climb up", u"\uE83F  Grimper", u"\uE83F  Sali", u"\uE83F  Hinaufklettern", u"\uE83F  Trepar"}},
+    {"Prompt.Cover", {u"\uE848  Take cover", u"\uE848  Se mettre à couvert", u"\uE848  Mettiti al riparo", u"\uE848  In Deckung gehen", u"\uE848  Cubrirse"}},
 
     {Names::kLeaveQuestion, {u"Leave to the main menu?\nProgress that isn’t saved will be lost.",
                              u"Retourner au menu principal\u202F?\nLa progression non sauvegardée sera perdue.",

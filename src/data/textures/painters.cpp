@@ -256,20 +256,6 @@ Texel PaintBanner(const Vector2 &uv)
     return {colour * (1 + 0.25f * TilingNoise(uv, 6, 3, 4, 130)), 0, hem > 0 ? 1.0f : 0};
 }
 
-Texel PaintFlames(const Vector2 &atlas)
-{
-    const Vector2 scaled = atlas * kFlamesInRow;
-    const Vector2 uv = {Fraction(scaled.x), Fraction(scaled.y)};
-    const f32 time = (std::floor(scaled.y) + std::floor(scaled.x) / kFlamesInRow) / kFlamesInRow;
-    const Vector2 rising = {uv.x, uv.y + time};
-    const f32 aside = std::fabs(uv.x - 0.5f + 0.2f * (1 - uv.y) * TilingNoise(rising, 3, 4, 2, 140));
-    const f32 tongues = 0.45f * TilingNoise(rising, 9, 3, 2, 141);
-    const f32 heat =
-        (uv.y - 0.25f + tongues - 6 * aside * aside) * SmoothStep(1, 0.85f, uv.y) * SmoothStep(0.03f, 0.25f, uv.y);
-    return {
-        LerpVector3({1, 0.16f, 0.02f}, {1, 0.5f, 0.12f}, SmoothStep(0.15f, 0.7f, heat)), 0, SmoothStep(0, 0.45f, heat)};
-}
-
 static Vector3 GetNeedleColour(f32 lightness)
 {
     return LerpVector3({0.014f, 0.032f, 0.02f}, {0.042f, 0.068f, 0.036f}, ClampToUnit(lightness));

@@ -33,8 +33,4 @@ Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
 Texel PaintSpruce(const Vector2 &uv);
 Texel PaintTuft(const Vector2 &uv);
 Texel PaintIvy(const Vector2 &uv);
-
-/// The pictures of a loop, row by row.
-Texel PaintFlames(const Vector2 &atlas);
-inline constexpr u32 kFlamesInRow = 4;
 }

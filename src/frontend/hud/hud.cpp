@@ -115,7 +115,9 @@ static void OfferMoves(const ActorClient &character)
     const LocomotionAction action = loco ? loco->mPromptCandidate : LocomotionAction::Other;
     GetHUDPrompts().OfferAction(PromptId::Vault, action == LocomotionAction::Vault);
     GetHUDPrompts().OfferAction(PromptId::Climb,
-                                action != LocomotionAction::Vault && action != LocomotionAction::Other);
+                                action == LocomotionAction::Mantle || action == LocomotionAction::ClimbUp ||
+                                    action == LocomotionAction::ClimbHigh);
+    GetHUDPrompts().OfferAction(PromptId::Cover, action == LocomotionAction::EnterCover);
 }
 
 /// What he can use where he stands, and how far he has come with it.

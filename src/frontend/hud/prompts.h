@@ -18,6 +18,7 @@ enum class PromptId : i32
     Reload = 0,
     Vault = 1,
     Climb = 2,
+    Cover = 3,
     UseTrigger = 54, // the trigger has the text
     Finished = 75,   // and all above
 };

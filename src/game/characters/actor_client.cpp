@@ -315,7 +315,7 @@ bool ActorClient::GetMoveOverride(Vector3 &outDirection, SpeedClass &outSpeedCla
     {
         return move->GetMoveDirection(outDirection, outSpeedClass);
     }
-    if (mStance == Stance::EmergedFirst)
+    if (mStance == Stance::EmergedOver)
     {
         outDirection = mCoverSlide;
         outSpeedClass = Length3(mCoverSlide) > 0 ? SpeedClass::Slow : SpeedClass::Idle;

@@ -16,6 +16,24 @@
 
 namespace Kovra
 {
+static PoseStance GetCrouchedPose(const ActorClient &character)
+{
+    switch (character.GetCharacterStance())
+    {
+    case Stance::InCover:
+        return PoseStance::Cover;
+    case Stance::FacingLeft:
+    case Stance::AtLeftEnd:
+        return PoseStance::CoverFaceLeft;
+    case Stance::FacingRight:
+    case Stance::AtRightEnd:
+        return PoseStance::CoverFaceRight;
+    default:
+        // He looks over something low.
+        return character.mFlags.mIsLedgeAhead ? PoseStance::CrouchHigh : PoseStance::Crouch;
+    }
+}
+
 static PoseStance GetPoseStance(const ActorClient &character)
 {
     if (character.mCarriesBody)
@@ -29,7 +47,7 @@ static PoseStance GetPoseStance(const ActorClient &character)
     switch (character.GetPosture())
     {
     case Posture::Crouch:
-        return character.GetCharacterStance() == Stance::InCover ? PoseStance::Cover : PoseStance::Crouch;
+        return GetCrouchedPose(character);
     case Posture::Prone:
         return PoseStance::Prone;
     case Posture::Down:
@@ -45,12 +63,12 @@ static CharacterAnimationState::Cover GetCover(Stance stance)
     switch (stance)
     {
     case Stance::InCover:
+    case Stance::FacingLeft:
+    case Stance::FacingRight:
         return Cover::Inside;
-    case Stance::FirstEnd:
-    case Stance::FirstEndToo:
+    case Stance::AtRightEnd: // with his back to the wall
         return Cover::AtLeft;
-    case Stance::SecondEnd:
-    case Stance::SecondEndToo:
+    case Stance::AtLeftEnd:
         return Cover::AtRight;
     case Stance::Emerging:
         return Cover::Emerging;

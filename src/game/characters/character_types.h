@@ -27,27 +27,28 @@ enum class Posture : i32
     None, // of a request: none is asked for
 };
 
-/// What a character does about cover. Stored and sent numbers; players see them in clips and cameras.
+/// What a character does about cover: it sits with its back to the wall, or has come out to shoot. Left and right are
+/// those of who looks at the wall. Stored and sent numbers; players see them in clips and cameras.
 enum class Stance : i32
 {
     None = 0,
-    FirstEnd = 1,  // at one end of the cover, as is 13
-    SecondEnd = 2, // at the other one, as is 12
+    AtRightEnd = 1, // of the wall, and looks past it
+    AtLeftEnd = 2,
     Emerging = 3,
-    EmergedFirst = 4, // these three are out of cover to shoot
-    EmergedSecond = 5,
-    EmergedOver = 6,
+    EmergedOver = 4, // these three are out of cover to shoot
+    EmergedLeft = 5,
+    EmergedRight = 6,
     LeavingFirst = 7,
     LeavingSecond = 8,
     EnteringCover = 9,
     InCover = 11, // always crouched
-    SecondEndToo = 12,
-    FirstEndToo = 13,
+    FacingLeft = 12,
+    FacingRight = 13,
 };
 
 constexpr bool IsCoverStance(Stance stance)
 {
-    return stance == Stance::EmergedFirst || stance == Stance::EmergedSecond || stance == Stance::EmergedOver;
+    return stance == Stance::EmergedOver || stance == Stance::EmergedLeft || stance == Stance::EmergedRight;
 }
 
 enum class SpeedClass : i32

@@ -7,6 +7,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/character_motion.h"
 #include "game/moves/locomotion/context_selection.h"
+#include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
 
@@ -63,6 +64,22 @@ void StartMoves()
     RegisterPlayerNames();
 }
 
+/// The player's character: it rises to see over what it crouches behind.
+static void LookOverLedge(ActorClient &character)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (character.IsInMove())
+    {
+        return; // as it was
+    }
+    character.mFlags.mIsLedgeAhead = false;
+    if (loco && character.GetPlayerController() && character.IsAlive() && character.IsCrouched())
+    {
+        loco->CacheLocomotionState();
+        character.mFlags.mIsLedgeAhead = ProbeLedgeAhead(*loco);
+    }
+}
+
 /// While he is free to do something.
 static void OfferActions(ActorClient &character)
 {
@@ -86,6 +103,7 @@ void UpdateMoves()
         if (GameMoveManager *manager = static_cast<GameMoveManager *>(character->GetMoveManager()))
         {
             character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;
+            LookOverLedge(*character);
             OfferActions(*character);
             manager->Update();
         }

@@ -1,6 +1,8 @@
 #include "game/objects/impacts.h"
 
+#include "audio/space/occlusion.h"
 #include "core/streams/packed_values.h"
+#include "effects/effects.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
@@ -138,21 +140,40 @@ EntityMessage *CreateImpactMessage(const EntityImpactRecord &record)
 
 // Marks
 
+/// Dust, splinters, sparks or blood. The blueprint of what was hit names the effect.
+static void SpawnImpactEffect(const DecalRequest &request)
+{
+    constexpr NameHash kSurfaceCategory = 0xAC705D67;
+    constexpr NameHash kEffect = HashName("ImpactEffect");
+    constexpr NameHash kBody = HashName("Body"); // of characters, whatever they wear
+    const Blueprint *surface =
+        request.mEffect == kBody
+            ? FindBlueprint(kSurfaceCategory, kBody)
+            : FindBlueprint(kSurfaceCategory, request.mDecalSet ? request.mDecalSet : request.mMaterial);
+    surface = surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
+    SpawnEffectAt(request.mPosition, request.mNormal, GetBlueprintInt(surface, kEffect, 0));
+}
+
+void ShowImpact(const DecalRequest &request)
+{
+    SpawnImpactEffect(request);
+    if (gSpawnDecal)
+    {
+        gSpawnDecal(request);
+    }
+}
+
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator)
 {
-    if (!gSpawnDecal)
-    {
-        return;
-    }
     const MaterialRecord *record = FindMaterial(material);
-    gSpawnDecal({.mPosition = position,
-                 .mDirection = direction,
-                 .mNormal = normal,
-                 .mEffect = effect,
-                 .mDecalSet = record ? record->mPhysicalClass : 0,
-                 .mMaterial = material,
-                 .mInstigator = instigator});
+    ShowImpact({.mPosition = position,
+                .mDirection = direction,
+                .mNormal = normal,
+                .mEffect = effect,
+                .mDecalSet = record ? record->mPhysicalClass : 0,
+                .mMaterial = material,
+                .mInstigator = instigator});
 }
 
 void ShowImpactRecord(const ImpactRecord &record)

@@ -63,11 +63,14 @@ struct DecalRequest
     i32 mPart = -1;
 };
 
+/// What a hit looks like: the mark, and what it throws out of the surface.
+void ShowImpact(const DecalRequest &request);
+
 /// Entered by their owners at start-up; null: not built yet.
 extern void (*gSpawnDecal)(const DecalRequest &request);
 extern void (*gStartCameraShakeAt)(NameHash shake, const Vector3 &position);
 
-/// A mark on a surface of the level.
+/// ShowImpact on a surface of the level.
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator);
 

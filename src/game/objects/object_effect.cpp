@@ -2,14 +2,13 @@
 
 #include "core/maths/bounds.h"
 #include "core/maths/random.h"
+#include "game/objects/model_particles.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
 static constexpr NameHash kEffectCategory = 0xBE07CD4E;
-
-ObjectEffectHooks gObjectEffectHooks;
 
 static f32 AtLeastZero(f32 value)
 {
@@ -41,31 +40,35 @@ static ObjectEffectSettings ReadSettings(const Blueprint *blueprint)
 ObjectEffect *ObjectEffect::Create(NameHash blueprint, ModelInstance *model)
 {
     const Blueprint *record = FindBlueprint(kEffectCategory, blueprint);
-    return record ? new (std::nothrow) ObjectEffect(blueprint, model, ReadSettings(record)) : nullptr;
+    if (!record)
+    {
+        return nullptr;
+    }
+    ModelParticles *particles = model ? ModelParticles::Create(*record, *model) : nullptr;
+    auto *effect = new (std::nothrow) ObjectEffect(blueprint, model, ReadSettings(record), particles);
+    if (!effect)
+    {
+        delete particles;
+    }
+    return effect;
 }
 
-ObjectEffect::ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings)
-    : mBlueprint(blueprint), mModel(model), mSettings(settings)
+ObjectEffect::ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings,
+                           ModelParticles *particles)
+    : mBlueprint(blueprint), mModel(model), mSettings(settings), mParticles(particles)
 {
-    if (model && gObjectEffectHooks.mCreateParticles)
-    {
-        mParticles = gObjectEffectHooks.mCreateParticles(blueprint, *model);
-    }
 }
 
 ObjectEffect::~ObjectEffect()
 {
-    if (mParticles && gObjectEffectHooks.mReleaseParticles)
-    {
-        gObjectEffectHooks.mReleaseParticles(mParticles);
-    }
+    delete mParticles;
 }
 
 void ObjectEffect::SetEmission(Emission emission)
 {
-    if (emission != mEmission && mParticles && gObjectEffectHooks.mSetEmission)
+    if (emission != mEmission && mParticles)
     {
-        gObjectEffectHooks.mSetEmission(mParticles, emission == Emission::On, emission == Emission::Paused);
+        mParticles->SetEmitting(emission == Emission::On);
     }
     mEmission = emission;
 }
@@ -161,6 +164,10 @@ void ObjectEffect::StepEffectEmitter(f32 seconds)
     if (!mModel)
     {
         return;
+    }
+    if (mParticles)
+    {
+        mParticles->FollowModel();
     }
     if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
     {

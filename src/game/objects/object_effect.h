@@ -8,6 +8,7 @@
 namespace Kovra
 {
 class ModelInstance;
+class ModelParticles;
 
 /// What the blueprint says.
 struct ObjectEffectSettings
@@ -76,7 +77,8 @@ private:
         Stopped,
     };
 
-    ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings);
+    ObjectEffect(NameHash blueprint, ModelInstance *model, const ObjectEffectSettings &settings,
+                 ModelParticles *particles);
     void BeginFade(State state, f32 speed, bool emits);
     void SetEmission(Emission emission);
     void StepFade(f32 seconds);
@@ -91,17 +93,6 @@ private:
     f32 mSpeed = 1;
     bool mEmits = true;
     Emission mEmission = Emission::Stopped;
-    i32 mParticles = 0; // handle
+    ModelParticles *mParticles = nullptr;
 };
-
-/// The particles of an effect, on the model. Entered by their owner at start-up; null: not built yet, and objects fade
-/// without.
-struct ObjectEffectHooks
-{
-    /// 0: none.
-    i32 (*mCreateParticles)(NameHash blueprint, ModelInstance &model);
-    void (*mSetEmission)(i32 particles, bool isOn, bool isPaused);
-    void (*mReleaseParticles)(i32 particles);
-};
-extern ObjectEffectHooks gObjectEffectHooks;
 }

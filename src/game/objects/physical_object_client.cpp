@@ -352,16 +352,16 @@ bool PhysicalObjectClient::CreateMoves()
 
 void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
 {
-    if (AcceptsEvent(record) && gSpawnDecal)
+    if (AcceptsEvent(record))
     {
-        gSpawnDecal({.mPosition = record.mPosition,
-                     .mDirection = record.mDirection,
-                     .mNormal = record.mNormal,
-                     .mEffect = record.mSurfaceEffect,
-                     .mMaterial = GetSurfaceMaterial(),
-                     .mInstigator = record.mInstigator,
-                     .mStruck = GetId(),
-                     .mPart = record.mPart});
+        ShowImpact({.mPosition = record.mPosition,
+                    .mDirection = record.mDirection,
+                    .mNormal = record.mNormal,
+                    .mEffect = record.mSurfaceEffect,
+                    .mMaterial = GetSurfaceMaterial(),
+                    .mInstigator = record.mInstigator,
+                    .mStruck = GetId(),
+                    .mPart = record.mPart});
     }
 }
 
@@ -391,16 +391,13 @@ void PhysicalObjectClient::HandleDamageNotice(const EntityMessage &message)
 
 void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
 {
-    if (gSpawnDecal)
-    {
-        gSpawnDecal({.mPosition = impact.mPosition,
-                     .mDirection = impact.mDirection,
-                     .mNormal = impact.mNormal,
-                     .mEffect = impact.mEffect,
-                     .mMaterial = impact.mMaterialEffect ? impact.mMaterialEffect : GetSurfaceMaterial(),
-                     .mInstigator = impact.mShooter,
-                     .mStruck = GetId()});
-    }
+    ShowImpact({.mPosition = impact.mPosition,
+                .mDirection = impact.mDirection,
+                .mNormal = impact.mNormal,
+                .mEffect = impact.mEffect,
+                .mMaterial = impact.mMaterialEffect ? impact.mMaterialEffect : GetSurfaceMaterial(),
+                .mInstigator = impact.mShooter,
+                .mStruck = GetId()});
 }
 
 void PhysicalObjectClient::Update()

@@ -5,6 +5,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
@@ -15,6 +16,7 @@
 #include "game/weapons/muzzle_flash.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
 
 #include <algorithm>
 #include <cmath>
@@ -309,6 +311,7 @@ void Firearm::UpdateFiringLoop(f32 time)
         Matrix3 orientation;
         ComputeMuzzlePosition(muzzle, orientation);
         ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
+        SpawnEffect(muzzle, orientation, HashName(Names::kMuzzleSmokeEffect));
     }
     if (GetHolder().HasAuthority())
     {

@@ -1,6 +1,7 @@
 #include "render/core/frame_state.h"
 #include "render/core/renderer.h"
 
+#include "effects/effects.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "render/core/display.h"
@@ -29,7 +30,7 @@ struct Step
 // Before the picture is shown.
 constexpr Step kDrawingSteps[] = {
     {"queued 2D quads", Flush2DBatch},
-    {"end of the particle job", nullptr},
+    {"end of the particle job", WaitEffectUpdate},
     {"queued lines", FlushLines},
 };
 

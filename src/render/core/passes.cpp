@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "effects/effects.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -54,6 +55,7 @@ static constexpr Pass kPasses[] = {
     {kPassBindGBuffer, "G-buffer", RenderFeature::Always, BindGBufferPass},
     {kPassBindGBuffer, "fog of this frame", RenderFeature::Always, FogConstantsPass},
     {kPassResetDrawList, "empty draw list", RenderFeature::Always, ResetDrawListPass},
+    {kPassDrawList, "particles among them", RenderFeature::PFX, DrawParticlePass<EffectBucket::Translucent>},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, SortDrawListPass},
     {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
@@ -64,7 +66,7 @@ static constexpr Pass kPasses[] = {
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
     {kPassDecals, "decals", RenderFeature::Decals, nullptr},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
-    {kPassParticlesMain, "particles, bucket 2", RenderFeature::PFX, nullptr},
+    {kPassParticlesMain, "far particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Far>},
     {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "shadow maps of sun and lamps", RenderFeature::Shadows, nullptr},
@@ -76,14 +78,14 @@ static constexpr Pass kPasses[] = {
     {kPassDrawList, "translucent models", RenderFeature::Always, DrawListPass},
     {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
-    {kPassGlow, "particles, bucket 0", RenderFeature::PFX, nullptr},
+    {kPassGlow, "particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Scene>},
     {kPassGlow, "models that bend the scene behind them", RenderFeature::Objects, DrawQueuedSkinEffects},
     {kPassGlow, "bloom", RenderFeature::HDRbloom, nullptr},
     {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
     {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},
     {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, nullptr},
     {kPassScreenEffects, "effect layers", RenderFeature::FSFX, nullptr},
-    {kPassParticlesLate, "particles, bucket 1", RenderFeature::PFX, nullptr},
+    {kPassParticlesLate, "particles over the picture", RenderFeature::PFX, DrawParticlePass<EffectBucket::Overlay>},
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},
     {kPassOverlayHook, "front-end overlay", RenderFeature::Always, nullptr},

@@ -115,6 +115,14 @@ void WorldMesh::AddFace(const Face &face)
     mFaces.GrowAndAppend(snapped);
 }
 
+void WorldMesh::AddTouchFlags(u32 firstFace, u16 flags)
+{
+    for (u32 face = firstFace; face < mFaces.GetCount(); ++face)
+    {
+        mFaces[face].mSurface.mTouchFlags |= flags;
+    }
+}
+
 void WorldMesh::AddFace(const Vector3 (&places)[4], const WorldSurface &surface)
 {
     const Vector3 normal = Normalised(Cross3(places[2] - places[0], places[3] - places[1]));
@@ -532,7 +540,7 @@ static bool WriteCollision(Stream &file, const WorldMesh &mesh)
     std::vector<StaticTriangleSource> triangles;
     for (const auto &[corners, surface] : mesh.GetFaces())
     {
-        const u16 flags = surface.mIsDoubleSided ? SurfaceDoubleSided : 0;
+        const u16 flags = surface.mTouchFlags | (surface.mIsDoubleSided ? SurfaceDoubleSided : 0);
         for (u32 i = 1; i < 3 && surface.mIsTouched; ++i)
         {
             triangles.push_back(

@@ -37,6 +37,7 @@ struct WorldSurface
     bool mIsSeen = true;
     bool mIsTouched = true;
     bool mIsDoubleSided = false; // to rays
+    u16 mTouchFlags = 0;         // SurfaceFlag
     bool mCastsShadow = false;   // although it isn't touched
     bool mHasOcclusion = true;   // without it the sky lights it as if it stood alone, which is quicker to bake
     Vector3 mBounce;             // the share of light that it passes on to others
@@ -68,6 +69,9 @@ public:
     void AddFace(const Face &face);
 
     const DynamicArray<Face> &GetFaces() const { return mFaces; }
+
+    /// More SurfaceFlags for the faces from this one on.
+    void AddTouchFlags(u32 firstFace, u16 flags);
 
 private:
     DynamicArray<Face> mFaces;

@@ -7,6 +7,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/classes/places/point_registry.h"
@@ -352,7 +353,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},
     {"textures of the level", ReleaseLevelTextures},
-    {"particle effects: ResetEffectsForLevel", nullptr},
+    {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
     {"ground cover", nullptr},
@@ -379,7 +380,8 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"delayed responses of rules", ClearDelayedResponses},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
-    {"particle effects, animation", nullptr},
+    {"particle effects", ResetEffectsForLevel},
+    {"animation", nullptr},
     {"physics grids", ResetGrids},
     {"dynamic lights", ResetLights},
     {"texture animations", ResetTextureAnimationClocks},

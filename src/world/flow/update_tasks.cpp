@@ -7,6 +7,8 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
+#include "effects/effects.h"
+#include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
@@ -60,7 +62,7 @@ bool sIsInLevel;
 static constexpr FlowStep kWorkerSteps[] = {
     {"screen fade", AdvanceScreenFade},
     {"menu actions", nullptr},
-    {"particle effects", nullptr},
+    {"particle effects", UpdateAffectorStatistics},
     {"texture animations", AdvanceTextureAnimationClocks},
     {"decals", nullptr},
     {"environment settings", nullptr},
@@ -120,7 +122,7 @@ static constexpr UpdateTask kTasks[] = {
     {"DecalTask", nullptr},
     {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
-    {"EffectQueueTask: ProcessEffectQueues", nullptr},
+    {"EffectQueueTask", ProcessEffectQueues},
     {"LightTreeTask", UpdateLightTree},
     {"shadows of the sun: UpdateShadowCascades", nullptr},
     {"BoundsTreeTask", DoNothing}, // the trees follow their objects when they are first asked in a frame
@@ -129,7 +131,7 @@ static constexpr UpdateTask kTasks[] = {
     {"WorldGeometryTask", KickWorldInstanceCulling},
     {"instanced meshes", KickInstanceCulling},
     {"JobSubmitTask", DoNothing}, // owners submit their own
-    {"ParticleTask: StartEffectUpdate", nullptr},
+    {"ParticleTask", StartEffectUpdate},
     {"AnimationPlayerTask", UpdateAnimation},
     {"MaterialUpdateTask", UpdateMaterialFlags},
     {"ProfileSaveTask", DoNothing, Where::Level}, // RunFrame does it in every state

@@ -242,14 +242,14 @@ void ThirdPersonCamera::UpdateCoverSide(const ActorClient &character)
     const Stance stance = character.GetCharacterStance();
     if (IsCoverStance(stance))
     {
-        mIsCoverSideLeft = stance == Stance::EmergedOver;
-        mIsCoverFramingOff = stance == Stance::EmergedFirst;
+        mIsCoverSideLeft = stance == Stance::EmergedRight;
+        mIsCoverFramingOff = stance == Stance::EmergedOver;
     }
     else if (character.IsCoverEmerging())
     {
         const Stance stored = character.GetCharacterStance(true);
-        mIsCoverSideLeft = stored == Stance::FirstEnd || stored == Stance::EmergedOver;
-        mIsCoverFramingOff = stored != Stance::FirstEnd && stored != Stance::SecondEnd;
+        mIsCoverSideLeft = stored == Stance::AtRightEnd || stored == Stance::EmergedRight;
+        mIsCoverFramingOff = stored != Stance::AtRightEnd && stored != Stance::AtLeftEnd;
     }
 }
 
@@ -259,7 +259,7 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
     const CameraFraming &framing = mFraming;
     const Stance stance = character.GetCharacterStance();
     const bool isInCover = mWasMovingCoverToCover || IsInCover(character);
-    const bool isAtEnd = stance == Stance::FirstEnd || stance == Stance::SecondEnd;
+    const bool isAtEnd = stance == Stance::AtRightEnd || stance == Stance::AtLeftEnd;
     if (character.IsProne())
     {
         return {{framing.mProneOffset, framing.mPronePivot, framing.mProneFocus}};
@@ -268,7 +268,7 @@ ThirdPersonCamera::FollowFrame ThirdPersonCamera::ChooseFollowFrame(const Subjec
         (isInCover && !mIsCoverFramingOff))
     {
         const bool isRight =
-            stance == Stance::SecondEndToo || stance == Stance::SecondEnd || (isInCover && !mIsCoverSideLeft);
+            stance == Stance::FacingLeft || stance == Stance::AtLeftEnd || (isInCover && !mIsCoverSideLeft);
         const Vector3 &base = isRight ? framing.mCoverBaseRight : framing.mCoverBaseLeft;
         const Vector3 &offset = isRight ? framing.mAimOffsetLeft : framing.mAimOffset;
         return {{base + offset, base + framing.mAimPivot, framing.mCoverFocus}, base, true};
@@ -448,7 +448,7 @@ CameraFrame ThirdPersonCamera::ChooseAimFrame(const Subject &subject) const
     const Stance stance = character.GetCharacterStance();
     if (stance != Stance::None)
     {
-        const bool isLeft = stance == Stance::EmergedSecond;
+        const bool isLeft = stance == Stance::EmergedLeft;
         return {isLeft ? framing.mAimOffsetLeft : framing.mAimOffset, framing.mAimPivot, framing.mCrouchFocus};
     }
     if (character.IsCrouched())
@@ -611,8 +611,8 @@ void ThirdPersonCamera::HoldAim(const Subject &subject)
 {
     ActorClient &character = subject.mCharacter;
     const Stance stance = character.GetCharacterStance();
-    if (stance == Stance::FirstEnd || stance == Stance::SecondEnd || stance == Stance::InCover ||
-        stance == Stance::FirstEndToo || stance == Stance::SecondEndToo)
+    if (stance == Stance::AtRightEnd || stance == Stance::AtLeftEnd || stance == Stance::InCover ||
+        stance == Stance::FacingRight || stance == Stance::FacingLeft)
     {
         mPivotAnchor = subject.mPosition;
     }

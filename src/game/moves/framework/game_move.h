@@ -102,7 +102,7 @@ protected:
     /// Re-reads where the character is: for moves that don't steer it.
     void TakeOwnerPlace();
 
-    const MoveKind mKind;
+    MoveKind mKind;
     Stance mStance = Stance::None;
     SpeedClass mSpeedClass = SpeedClass::Idle; // of the clip
     i32 mStateValue = 1;                       // limits of the look: 0 free, 1 fixed, 4 within mLookLimit

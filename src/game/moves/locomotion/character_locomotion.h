@@ -61,12 +61,11 @@ public:
     BodyId mIgnoredBody = kNoBody;
 
     // Cover.
-    Vector3 mCoverSlide; // along it
-    bool mIsAtCoverEnd = false;
-    bool mIsInCover = false;
-    bool mHasFacingChanged = false;
-    bool mIsHeldAgainstWall = false;
-    bool mCanEmerge = false;
+    Vector3 mCoverNormal; // out of the wall that he sits at
+    Vector3 mCoverPlace;  // where he sat before he came out to shoot
+    Vector3 mCoverSlide;  // his way along it, of about length 1
+    bool mStandsUpAfterCover = false;
+    bool mCanEmerge = false; // past the end of the wall
     f32 mPullAwayTime = 0; // seconds
 
     // Probes that needn't run in this frame.

@@ -78,9 +78,11 @@ static bool WantsToTurn(const ActorClient &character, CharacterLocomotion &loco,
 
 static void TurnBody(ActorClient &character, CharacterLocomotion &loco, PhysicsComponent &body, f32 time)
 {
+    const bool leansOnWall = character.HasStance() && !character.IsInCoverStance();
     const f32 now = GetHeading(body.GetPhysicsBodyOrientation().GetForward());
-    const f32 angle = std::remainder(GetHeading(character.GetAimDirection()) - now, 2 * kPi);
-    if (WantsToTurn(character, loco, angle))
+    const Vector3 wanted = leansOnWall ? loco.mCoverNormal : character.GetAimDirection();
+    const f32 angle = std::remainder(GetHeading(wanted) - now, 2 * kPi);
+    if (leansOnWall || WantsToTurn(character, loco, angle))
     {
         const f32 turn = ClampValue(angle, -kTurnRate * time, kTurnRate * time);
         const Matrix3 orientation = MatrixFromEulerAngles({0, now + turn, 0});

@@ -2,6 +2,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/cover.h"
 
 namespace Kovra
 {
@@ -12,8 +13,8 @@ struct ContextAction
 {
     LocomotionAction mAction;
     NameHash mMove;
-    NameHash mAnimation;   // attribute of the move set
-    NameHash mInteraction; // blueprint that says where the clip takes him
+    NameHash mAnimation = 0;   // attribute of the move set; 0: the move chooses
+    NameHash mInteraction = 0; // blueprint that says where the clip takes him
     bool mClimbs = false;  // without his weapon
 };
 }
@@ -21,6 +22,14 @@ struct ContextAction
 static constexpr ContextAction kActions[] = {
     {LocomotionAction::Vault, MoveId::kVault, 0x49A25A81, HashName("VaultInteraction")},
     {LocomotionAction::Mantle, MoveId::kMantleOn, HashName("MantleOn"), HashName("MantleInteraction")},
+    {LocomotionAction::ClimbUp, MoveId::kClimbUp, HashName("ClimbLow"), HashName("ClimbLowInteraction"), true},
+    {LocomotionAction::ClimbHigh, MoveId::kClimbUp, HashName("ClimbHigh"), HashName("ClimbHighInteraction"), true},
+    {LocomotionAction::EnterCover, MoveId::kEnterCover},
+    {LocomotionAction::ExitCover, MoveId::kExitCover},
+    {LocomotionAction::CornerTurn, MoveId::kCoverCornerTurn},
+    {LocomotionAction::CoverEmerge, MoveId::kCoverEmerge},
+    {LocomotionAction::CoverToCover, MoveId::kEnterCover},
+    {LocomotionAction::StopAtEnd, MoveId::kCoverStopAtEnd},
 };
 
 static const ContextAction *FindAction(LocomotionAction action)
@@ -45,8 +54,9 @@ bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
         mCandidatePosition = {};
     }
     const ContextAction *row = FindAction(mAction);
+    const bool needsMove = row && BeginCoverAction(*this);
     mAction = mCandidate = LocomotionAction::Other;
-    if (!row)
+    if (!needsMove)
     {
         return false;
     }

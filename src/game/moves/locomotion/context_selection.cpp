@@ -3,27 +3,39 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/player_controller.h"
+#include "physics/collision/surface.h"
 
 namespace Kovra
 {
 /// The first that finds something wins.
 static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
 {
-    constexpr u16 kPassable = 0x400;
     if (direction == Vector3() || loco.mAction != LocomotionAction::Other)
     {
         return;
     }
     loco.SetProbeDirection(direction);
-    loco.mProbeMask = kPassable;
+    loco.mProbeMask = SurfaceNoClimbing;
     if (!loco.mSkipsVault)
     {
         ProbeVaultOrMantle(loco);
     }
+    if (loco.mAction == LocomotionAction::Other && !loco.mSkipsClimb)
+    {
+        loco.SetProbeDirection(direction);
+        ProbeClimb(loco);
+    }
     loco.mProbeMask = 0;
+}
+
+static bool TakeCover(CharacterLocomotion &loco)
+{
+    loco.CacheLocomotionState();
+    return FindCoverWall(loco) && loco.CommitLocomotionAction(true);
 }
 
 void UpdateContextAction(CharacterLocomotion &loco)
@@ -39,6 +51,10 @@ void UpdateContextAction(CharacterLocomotion &loco)
         return;
     }
     const bool isAsked = controller->IsPressed(PlayerAction::ContextMove);
+    if (controller->IsPressed(PlayerAction::Cover) && TakeCover(loco))
+    {
+        return;
+    }
     constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
     if (!isAsked && gFrameTimer.mFrameCounter % kPromptInterval != 0)
     {
@@ -55,6 +71,11 @@ void UpdateContextAction(CharacterLocomotion &loco)
     {
         loco.mPromptCandidate = loco.mAction;
         loco.mAction = LocomotionAction::Other;
+        if (loco.mPromptCandidate == LocomotionAction::Other)
+        {
+            FindCoverWall(loco, true);
+            loco.mCandidate = LocomotionAction::Other;
+        }
     }
     else if (loco.mAction != LocomotionAction::Other)
     {

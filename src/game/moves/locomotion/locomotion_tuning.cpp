@@ -1,5 +1,7 @@
 #include "game/moves/locomotion/locomotion_tuning.h"
 
+#include "game/characters/body_shapes.h"
+#include "physics/collision/collision_shape.h"
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -147,6 +149,9 @@ void LoadLocomotionTuning(bool force)
             FromStored(attribute.mForm, GetBlueprintFloat(blueprint, attribute.mName, attribute.mOtherwise));
     }
     gLocomotionTuning.mCoverFanCount = GetBlueprintInteger(blueprint, kFanCount, 0);
+    gLocomotionTuning.mCrouchBox = GetBodyShape(Posture::Crouch).GetBounds();
+    constexpr f32 kPack = 0.16f; // that he carries on his back
+    gLocomotionTuning.mCoverDepth = kPack - gLocomotionTuning.mCrouchBox.z.mMin;
     ReadBodyOffset(blueprint, kFirstBody, gLocomotionTuning.mBodyOffsetA);
     ReadBodyOffset(blueprint, kSecondBody, gLocomotionTuning.mBodyOffsetB);
     sIsLoaded = true;

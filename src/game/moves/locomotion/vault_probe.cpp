@@ -71,6 +71,11 @@ static bool ProbeVault(CharacterLocomotion &loco, const Obstacle &obstacle, cons
     {
         return false;
     }
+    constexpr f32 kDeepest = 3; // that he jumps down
+    if (ProbeDistance(behind + kWorldUp * kGap, kDeepest, kWorldDown, 0, loco.mIgnoredBody) > kDeepest)
+    {
+        return false;
+    }
     const f32 depth = tuning.mVaultDepth + 0.01f - back;
     loco.mAction = LocomotionAction::Vault;
     loco.mActionPosition = obstacle.mFront + shift + obstacle.mNormal * ((tuning.mVaultDepth - depth) / 2) +
@@ -126,5 +131,70 @@ void ProbeVaultOrMantle(CharacterLocomotion &loco)
     {
         ProbeMantle(loco, obstacle);
     }
+}
+
+/// On to a ledge over his head: his hands reach the edge, and there is room above.
+static bool ProbeClimbTo(CharacterLocomotion &loco, f32 height)
+{
+    constexpr f32 kReach = 0.25f; // that the clip can do more or less
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    f32 distance = 0;
+    Vector3 normal;
+    Bounds room, way;
+    if (!FindWallAhead(loco, height - kReach, tuning.mWallProbeDistance, distance, normal) ||
+        std::fabs(normal.y) > tuning.mCoverSlopeSin || !ReadRangeRecord(HashName("Climb"), room) ||
+        !ReadRangeRecord(HashName("ClimbWay"), way))
+    {
+        return false;
+    }
+    const Vector3 out = Normalised({normal.x, 0, normal.z});
+    const Vector3 front = loco.mPosition + loco.mProbeDirection * distance;
+    const f32 top = MeasureLedgeHeight(loco, height + kReach, height - kReach, front - out * tuning.mProbeSkin);
+    if (top > height + kReach)
+    {
+        return false;
+    }
+    loco.SetProbeDirection(-out);
+    const Vector3 edge = front + kWorldUp * top;
+    const Bounds above = {way.x, {way.y.mMin - way.y.mMax - top, -1.8f}, way.z}; // over his head
+    if (!loco.IsBoxClear(room, edge, 0) || !loco.IsBoxClear(above, front, 0))
+    {
+        return false;
+    }
+    loco.mActionPosition = front + kWorldUp * (top - height);
+    loco.mActionDirection = out;
+    return true;
+}
+
+void ProbeClimb(CharacterLocomotion &loco)
+{
+    if (ProbeClimbTo(loco, gLocomotionTuning.mClimbHeightLow))
+    {
+        loco.mAction = LocomotionAction::ClimbUp;
+    }
+    else if (ProbeClimbTo(loco, gLocomotionTuning.mClimbHeightHigh))
+    {
+        loco.mAction = LocomotionAction::ClimbHigh;
+    }
+}
+
+bool ProbeLedgeAhead(CharacterLocomotion &loco)
+{
+    const Vector3 aim = loco.GetOwner().GetAimDirection();
+    const LocomotionTuning &tuning = gLocomotionTuning;
+    const Vector3 direction = loco.mActionDirection;
+    loco.SetProbeDirection(Normalised({aim.x, 0, aim.z}));
+    loco.mProbeMask = 0;
+    Obstacle obstacle;
+    const bool isFound = FindObstacle(loco, obstacle);
+    loco.mActionDirection = direction;
+    if (!isFound)
+    {
+        return false;
+    }
+    const Bounds above = {{-tuning.mProbeSkin, tuning.mProbeSkin},
+                          {-obstacle.mTop - 3 * tuning.mProbeSkin, -obstacle.mTop - kGap},
+                          {-tuning.mProbeSkin, tuning.mLedgeDepth + tuning.mProbeSkin}};
+    return loco.IsBoxClear(above, obstacle.mFront, 0);
 }
 }

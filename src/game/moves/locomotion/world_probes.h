@@ -26,6 +26,10 @@ bool ReadRangeRecord(NameHash name, Bounds &outBox);
 
 /// What is in the way can be vaulted, or climbed on to. Sets the action.
 void ProbeVaultOrMantle(CharacterLocomotion &loco);
+/// He can pull himself up to what ends over his head. Sets the action.
+void ProbeClimb(CharacterLocomotion &loco);
+/// Something low stands where he looks: he could see and shoot over it.
+bool ProbeLedgeAhead(CharacterLocomotion &loco);
 
 /// Room and ground for the whole body.
 bool ProbeLieDown(CharacterLocomotion &loco);

@@ -103,6 +103,125 @@ private:
     f32 mLift = 0; // on his way over, metres
 };
 
+class ClimbUpMove final : public TraversalMove
+{
+public:
+    using TraversalMove::TraversalMove;
+    bool Begin(const MoveRequestView &view) override;
+
+protected:
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+
+private:
+    f32 mMissing = 0; // metres that the clip climbs too little
+};
+
+// Behind walls: cover_moves.cpp. The stance of the character says what it does there; the moves lead from one to the
+// next.
+
+/// To a wall, and back to it from where he has shot.
+class EnterCoverMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    Stance GetStance() const override;
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+
+protected:
+    bool HasMoveInput() const override;
+
+private:
+    bool mHasArrived = false;
+};
+
+class ExitCoverMove final : public GameMove
+{
+public:
+    ExitCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    void Finish() override;
+
+protected:
+    bool HasMoveInput() const override;
+
+private:
+    void TakeRequestedPosture();
+};
+
+/// Out of it to shoot, over the wall or past its end.
+class CoverEmergeMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    Stance GetStance() const override;
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+
+private:
+    Stance mGoal = Stance::EmergedOver;
+    bool mIsOut = false;
+};
+
+/// From one wall to the next, round an inner corner.
+class CoverCornerTurnMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    Stance GetStance() const override;
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+    bool IsFinished() override;
+
+private:
+    Vector3 mCorner;
+    f32 mSpeed = 0; // metres a second
+    bool mHasArrived = false;
+};
+
+class CoverStopAtEndMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    Stance GetStance() const override;
+    bool Begin(const MoveRequestView &view) override;
+};
+
+// Where minds want a character: positioned_moves.cpp.
+
+/// To a place, facing a way, with a clip: all as the request says.
+class PositionedMove : public GameMove
+{
+public:
+    using GameMove::GameMove;
+
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+};
+
+/// Stays there until another move is asked for, or it is moved away.
+class AiCoverMove final : public GameMove
+{
+public:
+    AiCoverMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool Begin(const MoveRequestView &view) override;
+
+protected:
+    void Tick(f32 time) override;
+
+private:
+    Vector3 mAnchor;
+};
+
 // In the air: fall_moves.cpp.
 
 class FallMove final : public GameMove

@@ -131,4 +131,29 @@ Move *VaultMove::Update()
     mExitsWithoutInput |= GetCharacter().IsAirborne();
     return TraversalMove::Update();
 }
+
+bool ClimbUpMove::Begin(const MoveRequestView &view)
+{
+    if (!TraversalMove::Begin(view))
+    {
+        return false;
+    }
+    // The clip is made for one height; the ground up there decides.
+    MotionPlace end;
+    mAnimation.GetRoot(1, end);
+    const f32 height = GetCharacter().GetPosition().y - mPosition.mTarget.y;
+    mMissing = mPosition.mIsUsed ? height + end.mPosition.y : 0;
+    return true;
+}
+
+/// What the clip climbs too little he rises while his hands are on the edge, not evenly on the way.
+bool ClimbUpMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    const bool isOnTheWay = TraversalMove::GetPositionDelta(time, outPosition);
+    constexpr f32 kFrom = 0.15f, kTo = 0.6f; // of the clip
+    const f32 progress = mAnimation.GetProgress();
+    const f32 done = ClampToUnit((progress - kFrom) / (kTo - kFrom));
+    outPosition += kWorldUp * (isOnTheWay ? mMissing * (done - progress) : 0);
+    return isOnTheWay;
+}
 }

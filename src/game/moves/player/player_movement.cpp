@@ -2,6 +2,7 @@
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/body_turn_limits.h"
@@ -171,6 +172,24 @@ static void LimitBySituation(const PlayerController &controller, const ActorClie
     }
 }
 
+/// Along the wall. False when he isn't in cover.
+static bool MoveInCover(const PlayerController &controller, ActorClient &character, const Movement &move)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    const i32 kind = character.GetCurrentMoveKind();
+    if (!loco || (!character.HasStance(true) && kind != i32(MoveKind::EnterCover) && kind != i32(MoveKind::CoverToCover)))
+    {
+        return false;
+    }
+    loco->CacheLocomotionState();
+    const bool sprints = controller.IsHeld(PlayerAction::Fast) && Length3(controller.mMoveInput) > kLeastInput;
+    UpdateCoverMovement(*loco,
+                        ToWorld(GetAimFrame(character), move.mStick),
+                        {controller.IsHeld(PlayerAction::Fire), controller.IsPressed(PlayerAction::Cover), sprints});
+    character.mCoverSlide = loco->mCoverSlide;
+    return character.HasStance(true);
+}
+
 static void StandUpToSprint(ActorClient &character, const Movement &move)
 {
     if (!move.mSprints || move.mStick.z <= 0 || character.IsStanding() || character.mCarriesBody ||
@@ -261,6 +280,7 @@ void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
     LimitByWeapon(controller, character, weapon, move);
     SlideAlongWalls(controller, character, move);
     LimitBySituation(controller, character, weapon, move);
+    const bool isInCover = MoveInCover(controller, character, move);
     if (character.IsProne() && character.GetLocomotion())
     {
         ProneMoveProbe(*character.GetLocomotion(), move.mStick);
@@ -270,7 +290,13 @@ void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
 
     Vector3 direction;
     SpeedClass speedClass;
-    if (character.GetMoveOverride(direction, speedClass))
+    if (isInCover && !character.IsInMove())
+    {
+        direction = character.mCoverSlide;
+        speedClass = direction == Vector3() ? SpeedClass::Idle : SpeedClass::Slow;
+        controller.mMoveDirection = move.mStick;
+    }
+    else if (character.GetMoveOverride(direction, speedClass))
     {
         controller.mMoveDirection = move.mStick;
     }

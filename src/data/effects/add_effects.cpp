@@ -1,0 +1,222 @@
+// The effects of the game. Lengths in metres, times in seconds, colours linear.
+
+#include "core/text/name_hash.h"
+#include "data/data_set.h"
+#include "data/effects/effect_parts.h"
+#include "resources/chunks/chunk_file_writer.h"
+#include "resources/data_names.h"
+
+#include <utility>
+
+namespace Kovra
+{
+static constexpr f32 kGravity = 9.8f;
+static constexpr f32 kProbeScale = 0.25f;
+
+static constexpr Vector3 kStoneDust = {0.95f, 0.88f, 0.78f};
+static constexpr Vector3 kStone = {0.42f, 0.4f, 0.37f};
+static constexpr Vector3 kEarth = {0.16f, 0.11f, 0.07f};
+static constexpr Vector3 kEarthDust = {0.42f, 0.33f, 0.24f};
+static constexpr Vector3 kWood = {0.5f, 0.34f, 0.2f};
+static constexpr Vector3 kWoodDust = {0.9f, 0.75f, 0.55f};
+static constexpr Vector3 kBlood = {0.3f, 0.012f, 0.01f};
+static constexpr Vector3 kFireSmoke = {0.14f, 0.13f, 0.125f};
+
+template <class... Layers>
+static std::vector<EffectLayer> Join(Layers &&...layers)
+{
+    std::vector<EffectLayer> all;
+    (all.push_back(std::move(layers)), ...);
+    return all;
+}
+
+static EffectLayer Burst(EffectLayer layer, u32 count, const Throw &way, f32 radius = 0)
+{
+    SetBurst(layer, count, way);
+    if (radius > 0)
+    {
+        layer.mShape = {.mKind = SpawnShape::Kind::Sphere, .mSize = {radius}};
+    }
+    return layer;
+}
+
+static EffectLayer Stream(EffectLayer layer, f32 rate, f32 seconds, const Throw &way, f32 radius = 0)
+{
+    SetStream(layer, rate, seconds, way);
+    if (radius > 0)
+    {
+        layer.mShape = {.mKind = SpawnShape::Kind::Ellipsoid, .mSize = {radius, 0.05f, radius}};
+    }
+    return layer;
+}
+
+/// What goes on for ever begins as if it had burned for long.
+static EffectTemplate MakeLoop(f32 seconds)
+{
+    EffectTemplate effect;
+    effect.mPassDuration = seconds;
+    effect.mFlags = EffectTemplate::Loops | EffectTemplate::Prewarms;
+    effect.mProbeScale = kProbeScale;
+    return effect;
+}
+
+static EffectTemplate MakeOnce(f32 seconds)
+{
+    EffectTemplate effect;
+    effect.mPassDuration = seconds;
+    effect.mProbeScale = kProbeScale;
+    return effect;
+}
+
+/// In a basket of iron. Its lamp is an entity of its own.
+static void AddFires(ChunkFileWriter &file)
+{
+    constexpr f32 kPass = 8;
+    WriteEffect(file,
+                Names::kBrazierEffect,
+                MakeLoop(kPass),
+                Join(Stream(MakeSmoke(kFireSmoke, 0.3f, 3.2f, 0.2f, 0.85f),
+                            7,
+                            kPass,
+                            {.mSpeed = 1.1f, .mSpeedSpread = 0.4f, .mCone = 12, .mGravity = -0.25f, .mDrag = 0.2f},
+                            0.12f),
+                     Stream(MakeFire(1.5f, 0.75f, 0.27f),
+                            42,
+                            kPass,
+                            {.mSpeed = 0.95f, .mSpeedSpread = 0.5f, .mCone = 9, .mGravity = -0.6f},
+                            0.24f),
+                     Stream(MakeSparks(5, 1.6f, 0.008f),
+                            7,
+                            kPass,
+                            {.mSpeed = 1.7f, .mSpeedSpread = 0.6f, .mCone = 22, .mGravity = -0.5f, .mDrag = 0.8f},
+                            0.2f)));
+    WriteEffect(file,
+                Names::kTorchEffect,
+                MakeLoop(kPass),
+                Join(Stream(MakeSmoke(kFireSmoke, 0.16f, 1.8f, 0.08f, 0.35f),
+                            6,
+                            kPass,
+                            {.mSpeed = 0.9f, .mSpeedSpread = 0.4f, .mCone = 12, .mGravity = -0.2f}),
+                     Stream(MakeFire(1.5f, 0.5f, 0.11f),
+                            34,
+                            kPass,
+                            {.mSpeed = 0.6f, .mSpeedSpread = 0.5f, .mCone = 9, .mGravity = -0.6f},
+                            0.05f)));
+}
+
+static void AddExplosion(ChunkFileWriter &file)
+{
+    EffectTemplate effect = MakeOnce(1.5f);
+    effect.mFlags |= EffectTemplate::HasLight | EffectTemplate::LightFades;
+    SetSamples(effect.mLightColourTrack, {Vector4{1, 0.62f, 0.28f, 1}, Vector4{1, 0.4f, 0.1f, 1}});
+    SetSamples(effect.mLightIntensityCurve, {7.0f, 4.5f, 1.8f, 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
+    effect.mLightRadius = 14;
+
+    EffectLayer fireball = MakeFire(3.2f, 0.5f, 1.1f);
+    fireball.mPicture = ParticlePicture::Puff;
+    fireball.mLook.mFlags &= ~u32(ParticleTemplate::FixedAngle);
+    for (Vector4 &colour : fireball.mLook.mColourTrack.mSamples)
+    {
+        colour.y *= 0.6f;
+        colour.z *= 0.35f;
+    }
+    WriteEffect(file,
+                Names::kExplosionEffect,
+                std::move(effect),
+                Join(Burst(MakeSmoke(kEarthDust, 0.6f, 3, 0.7f, 2.4f),
+                           26,
+                           {.mSpeed = 13, .mSpeedSpread = 0.4f, .mCone = 89, .mGravity = 0.1f, .mDrag = 3.2f},
+                           0.3f),
+                     Burst(MakeSmoke({0.05f, 0.045f, 0.04f}, 1, 5, 1.0f, 2.7f),
+                           40,
+                           {.mSpeed = 11, .mSpeedSpread = 0.85f, .mCone = 60, .mGravity = -0.5f, .mDrag = 3.2f},
+                           0.5f),
+                     Burst(std::move(fireball),
+                           26,
+                           {.mSpeed = 9, .mSpeedSpread = 0.8f, .mCone = 80, .mGravity = -1, .mDrag = 4.5f},
+                           0.4f),
+                     Burst(MakeFlash({9, 6, 3}, 0.1f, 3.2f), 1, {}),
+                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 2.2f, 0.13f),
+                           90,
+                           {.mSpeed = 13, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = kGravity, .mDrag = 0.3f},
+                           0.4f),
+                     Burst(MakeSparks(9, 0.9f, 0.022f),
+                           50,
+                           {.mSpeed = 18, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity, .mDrag = 1.6f},
+                           0.2f)));
+}
+
+static void AddMuzzleSmoke(ChunkFileWriter &file)
+{
+    WriteEffect(file,
+                Names::kMuzzleSmokeEffect,
+                MakeOnce(0.5f),
+                Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
+                           7,
+                           {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
+                     Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
+}
+
+/// What a shot throws out of a surface.
+static void AddImpacts(ChunkFileWriter &file)
+{
+    constexpr f32 kSeconds = 0.6f;
+    WriteEffect(file,
+                Names::kStoneImpactEffect,
+                MakeOnce(kSeconds),
+                Join(Burst(MakeSmoke(kStoneDust, 0.75f, 1.4f, 0.07f, 0.45f),
+                           12,
+                           {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 32, .mGravity = 0.15f, .mDrag = 4.5f}),
+                     Burst(MakeDebris(ParticlePicture::Chip, kStone, 0.9f, 0.024f),
+                           16,
+                           {.mSpeed = 4.5f, .mSpeedSpread = 0.8f, .mCone = 50, .mGravity = kGravity}),
+                     Burst(MakeSparks(5, 0.16f, 0.004f),
+                           4,
+                           {.mSpeed = 8, .mSpeedSpread = 0.6f, .mCone = 60, .mGravity = kGravity})));
+    WriteEffect(file,
+                Names::kWoodImpactEffect,
+                MakeOnce(kSeconds),
+                Join(Burst(MakeSmoke(kWoodDust, 0.5f, 0.9f, 0.05f, 0.3f),
+                           6,
+                           {.mSpeed = 1.8f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 0.2f, .mDrag = 4.5f}),
+                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.085f),
+                           16,
+                           {.mSpeed = 4.2f, .mSpeedSpread = 0.8f, .mCone = 48, .mGravity = kGravity, .mDrag = 0.5f})));
+    WriteEffect(file,
+                Names::kMetalImpactEffect,
+                MakeOnce(kSeconds),
+                Join(Burst(MakeSmoke(kStoneDust, 0.15f, 0.6f, 0.03f, 0.16f), 3, {.mSpeed = 1, .mCone = 30, .mDrag = 4}),
+                     Burst(MakeFlash({5, 4, 2.5f}, 0.05f, 0.12f), 1, {}),
+                     Burst(MakeSparks(8, 0.45f, 0.006f),
+                           26,
+                           {.mSpeed = 8, .mSpeedSpread = 0.75f, .mCone = 62, .mGravity = kGravity, .mDrag = 1})));
+    WriteEffect(file,
+                Names::kEarthImpactEffect,
+                MakeOnce(kSeconds),
+                Join(Burst(MakeSmoke(kEarthDust, 0.7f, 1.2f, 0.07f, 0.42f),
+                           8,
+                           {.mSpeed = 2.4f, .mSpeedSpread = 0.7f, .mCone = 28, .mGravity = 0.3f, .mDrag = 4}),
+                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 0.9f, 0.035f),
+                           18,
+                           {.mSpeed = 4.2f, .mSpeedSpread = 0.7f, .mCone = 30, .mGravity = kGravity})));
+    WriteEffect(file,
+                Names::kFleshImpactEffect,
+                MakeOnce(kSeconds),
+                Join(Burst(MakeSmoke(kBlood, 0.75f, 0.5f, 0.05f, 0.22f),
+                           7,
+                           {.mSpeed = 1.5f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 1.5f, .mDrag = 4}),
+                     Burst(MakeDebris(ParticlePicture::Drop, kBlood, 0.7f, 0.028f),
+                           16,
+                           {.mSpeed = 2.8f, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity})));
+}
+
+void AddEffects(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(Names::kCommonFile);
+    WriteParticlePictures(file);
+    AddFires(file);
+    AddExplosion(file);
+    AddMuzzleSmoke(file);
+    AddImpacts(file);
+}
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+// What particles look like. Each texture holds several pictures side by side, and a particle has one of them.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Stream;
+
+enum class ParticlePicture : u8
+{
+    Puff,     // smoke and dust
+    Flame,    // a tongue of fire, its tip up
+    Spark,    // a round gleam
+    Chip,     // of stone or earth
+    Splinter, // of wood, along the picture's width
+    Drop,     // of blood or water
+    Count,
+};
+
+const char *GetPictureName(ParticlePicture picture);
+inline constexpr u32 kPicturesInRow = 2; // four in all
+
+void WriteParticlePictures(Stream &file);
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/maths/bounds.h"
+#include "core/maths/random.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// Where the particles of an emitter are born, around its place.
+struct SpawnShape
+{
+    enum class Kind : u32
+    {
+        Point,
+        Box,           // min x, max x, min y, max y, min z, max z
+        Sphere,        // radius
+        Ellipsoid,     // a radius for each axis
+        Torus,         // about z: radius of the ring, of the tube
+        EllipticTorus, // about z: radius of the ring along x, along y, of the tube
+    };
+    enum Flags : u32
+    {
+        SurfaceOnly = 0x1,
+        Turns = 0x2, // with the emitter; else it keeps to the axes of the world
+    };
+
+    Kind mKind = Kind::Point;
+    f32 mSize[6] = {};
+    u32 mFlags = 0;
+};
+static_assert(sizeof(SpawnShape) == 32);
+
+/// Not turned.
+Vector3 GetShapePoint(const SpawnShape &shape, RandomState &random);
+/// The same.
+Bounds GetShapeBounds(const SpawnShape &shape);
+f32 GetShapeVolume(const SpawnShape &shape);
+f32 GetShapeArea(const SpawnShape &shape);
+
+void ReadSpawnShape(SpawnShape &shape, Stream &stream);
+void WriteSpawnShape(const SpawnShape &shape, Stream &stream);
+}

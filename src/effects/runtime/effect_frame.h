@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/maths/bounds.h"
+#include "render/core/view.h"
+
+namespace Kovra
+{
+/// A camera, as it was when the update began: passes may change the views while particles are still on their way.
+struct EffectView
+{
+    Vector3 mPosition;
+    Vector3 mRight, mDown, mForward;
+    bool mIsActive = false;
+};
+
+/// What the running update works with. The main thread writes it before the workers begin.
+struct EffectFrame
+{
+    f32 mSeconds = 0; // since the last update
+    f32 mTime = 0;    // game time
+    Vector3 mWind;
+    u32 mViewCount = 0;
+    EffectView mViews[kMaxViews];
+};
+extern EffectFrame gEffectFrame;
+}

@@ -1,0 +1,264 @@
+#include "entity/classes/effects/pfx_effect.h"
+
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "effects/effects.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+
+namespace Kovra
+{
+static constexpr u32 kNewestVersion = 11;
+static constexpr u32 kSettingsVersion = 1;
+
+static constinit ClassInstanceTable<PfxEffectClient> sClients{256};
+
+void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream)
+{
+    if (ReadStreamU32(stream) > kSettingsVersion)
+    {
+        return;
+    }
+    settings.mEffect = ReadStreamU32(stream);
+    settings.mPosition = ReadVector3(stream);
+    settings.mOrientation = MatrixFromQuaternion(DecodeQuaternion32(ReadStreamU32(stream)));
+    settings.mPlanePoint = ReadVector3(stream);
+    settings.mPlaneNormal = ReadVector3(stream);
+    ReadSpawnShape(settings.mShape, stream);
+    settings.mLeastDelay = ReadStreamFiniteF32(stream);
+    settings.mMostDelay = ReadStreamFiniteF32(stream);
+    settings.mFlags = ReadStreamU32(stream);
+    if (settings.mFlags & PfxEffectSettings::HasPath)
+    {
+        ReadSpline(settings.mPath, stream);
+    }
+}
+
+void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream)
+{
+    WriteStreamU32(stream, kSettingsVersion);
+    WriteStreamU32(stream, settings.mEffect);
+    WriteStreamVector3(stream, settings.mPosition);
+    WriteStreamU32(stream, PackQuaternion32(QuaternionFromMatrix3(settings.mOrientation)));
+    WriteStreamVector3(stream, settings.mPlanePoint);
+    WriteStreamVector3(stream, settings.mPlaneNormal);
+    WriteSpawnShape(settings.mShape, stream);
+    WriteStreamF32(stream, settings.mLeastDelay);
+    WriteStreamF32(stream, settings.mMostDelay);
+    WriteStreamU32(stream, settings.mFlags);
+    if (settings.mFlags & PfxEffectSettings::HasPath)
+    {
+        WriteSpline(settings.mPath, stream);
+    }
+}
+
+/// As versions 8 and 9 have them.
+static void ReadOldSettings(PfxEffectSettings &settings, Stream &stream)
+{
+    settings.mPosition = ReadVector3(stream);
+    settings.mOrientation = MatrixFromQuaternion(DecodeQuaternion32(ReadStreamU32(stream)));
+    settings.mEffect = ReadStreamU32(stream);
+    settings.mPlanePoint = ReadVector3(stream);
+    settings.mPlaneNormal = ReadVector3(stream);
+    SkipStreamBytes(stream, 4);
+    settings.mLeastDelay = ReadStreamFiniteF32(stream);
+    settings.mMostDelay = ReadStreamFiniteF32(stream);
+    settings.mFlags = ReadStreamU32(stream) & ~u32(PfxEffectSettings::HasPath);
+    ReadSpawnShape(settings.mShape, stream);
+}
+
+PfxEffect::PfxEffect(EntityId id) : BaseEntity(kClass, id)
+{
+    SetUpdateListExcluded(true);
+}
+
+bool PfxEffect::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = mPlace.mPosition;
+    return true;
+}
+
+bool PfxEffect::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if (key != PositionProperty)
+    {
+        return BaseEntity::GetProperty(key, outValue, query);
+    }
+    outValue.AssignVector3Value(mPlace.mPosition);
+    return true;
+}
+
+void PfxEffect::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version >= 9)
+    {
+        BaseEntity::Read(stream);
+    }
+    if (version >= 10)
+    {
+        ReadPfxEffectSettings(mPlace, stream);
+        SkipStreamBytes(stream, 4); // how far it was: effects begin anew
+    }
+    else
+    {
+        ReadOldSettings(mPlace, stream);
+    }
+    if (version < kNewestVersion)
+    {
+        SetEntityEnabled(mPlace.mFlags & PfxEffectSettings::Enabled);
+    }
+}
+
+/// Of what this machine shows.
+static f32 GetShownProgress(const PfxEffect &entity)
+{
+    const PfxEffectClient *client = IsEntityLive(entity) ? sClients.FindClassInstance(entity.GetId()) : nullptr;
+    return client ? client->GetProgress() : 0;
+}
+
+void PfxEffect::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kNewestVersion);
+    BaseEntity::Write(stream);
+    WritePfxEffectSettings(mPlace, stream);
+    WriteStreamF32(stream, GetShownProgress(*this));
+}
+
+void PfxEffect::ReplicateState(EntityId player, bool reliable)
+{
+    MemoryStream &data = GetScratchStream();
+    WritePfxEffectSettings(mPlace, data);
+    WriteStreamF32(data, GetShownProgress(*this));
+    SendCreationData(*this, data, player, reliable);
+}
+
+PfxEffectClient::PfxEffectClient(EntityId id) : ClientObject(PfxEffect::kClass, id)
+{
+    sClients.AddClassInstance(*this);
+}
+
+PfxEffectClient::~PfxEffectClient()
+{
+    ReleaseEffect(mHandle);
+    sClients.RemoveClassInstance(*this);
+}
+
+f32 PfxEffectClient::GetProgress() const
+{
+    return IsEntityLive(*this) ? GetEffectElapsed(mHandle) : 1;
+}
+
+void PfxEffectClient::Play()
+{
+    const SpawnShape *shape = mPlace.mShape.mKind == SpawnShape::Kind::Point ? nullptr : &mPlace.mShape;
+    mHandle = SpawnEffect(mPlace.mPosition, mPlace.mOrientation, mPlace.mEffect, kEffectInAllViews, GetId(), shape);
+    if (mPlace.mFlags & (PfxEffectSettings::IsFar | PfxEffectSettings::IsBelowWater))
+    {
+        SetEffectBucket(mHandle,
+                        mPlace.mFlags & PfxEffectSettings::IsFar ? EffectBucket::Far : EffectBucket::BelowWater);
+    }
+    if (!(mPlace.mPlaneNormal == Vector3{}))
+    {
+        SetEffectPlane(mHandle, mPlace.mPlanePoint, mPlace.mPlaneNormal);
+    }
+    if (mPlace.mFlags & PfxEffectSettings::HasPath)
+    {
+        SetEffectPath(mHandle, &mPlace.mPath);
+    }
+    if (mStart > 0)
+    {
+        SetEffectElapsed(mHandle, mPlace.mFlags & PfxEffectSettings::BeginsAnywhere ? RandomUnitFloat() : mStart);
+    }
+    mStart = 0;
+    mNextTime = 0;
+}
+
+/// What still flies may die in peace, unless it follows a path that may go.
+void PfxEffectClient::Stop()
+{
+    if (mPlace.mFlags & PfxEffectSettings::HasPath)
+    {
+        return ReleaseEffect(mHandle);
+    }
+    StopEffect(mHandle, false);
+    mHandle = kNoEffect;
+}
+
+bool PfxEffectClient::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::CreateClient)
+    {
+        return ClientObject::HandleMessage(message);
+    }
+    ReleaseEffect(mHandle);
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    ReadPfxEffectSettings(mPlace, stream);
+    mStart = ReadStreamFiniteF32(stream);
+    if (IsActive() && !stream.HasFailed())
+    {
+        Activate();
+    }
+    return true;
+}
+
+void PfxEffectClient::Update()
+{
+    if (GetEffectState(mHandle) != EffectState::Finished)
+    {
+        return;
+    }
+    const f32 now = gFrameTimer.mScaledTime;
+    if (mNextTime == 0)
+    {
+        mNextTime = now + RandomFloatInRange(mPlace.mLeastDelay, mPlace.mMostDelay);
+    }
+    else if (now >= mNextTime)
+    {
+        Play();
+    }
+}
+
+void PfxEffectClient::Activate()
+{
+    if (IsEntityLive(*this) && mPlace.mEffect && mHandle == kNoEffect)
+    {
+        Play();
+        if (mPlace.mMostDelay > 0)
+        {
+            JoinClientUpdateList();
+        }
+    }
+}
+
+void PfxEffectClient::Deactivate()
+{
+    LeaveClientUpdateList();
+    Stop();
+}
+
+void PfxEffectClient::MarkForDestroy()
+{
+    ClientObject::MarkForDestroy();
+    Stop(); // it may have a successor before it is deleted
+}
+
+bool PfxEffectClient::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = mPlace.mPosition;
+    return true;
+}
+
+extern const EntityClass KovraEntityClass_PFX_Effect = {
+    .mId = PfxEffect::kClass,
+    .mName = "KovraEntityClass_PFX_Effect",
+    .mCreate = CreateEntity<PfxEffect>,
+    .mOnCreate = CreateClientFromMessage<PfxEffectClient, EntityMessage>,
+};
+}

@@ -1,0 +1,90 @@
+#pragma once
+
+// A particle effect that stands in a level: a fire, a smoking chimney. To place one where data is made:
+//
+//     PfxEffect smoke(id);
+//     smoke.mPlace.mPosition = {4, -2.5f, 10};
+//     smoke.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+//     smoke.mPlace.mEffect = HashName("Smoke");
+//     WriteEntityChunk(smoke, 0, file);
+
+#include "core/maths/spline.h"
+#include "effects/data/spawn_shape.h"
+#include "effects/effect_types.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+/// Which effect, where, and how often.
+struct PfxEffectSettings
+{
+    enum Flags : u32
+    {
+        Enabled = 0x1, // in old data only
+        BeginsAnywhere = 0x2,
+        IsFar = 0x4,
+        IsBelowWater = 0x8,
+        HasPath = 0x10,
+    };
+
+    NameHash mEffect = 0;
+    Vector3 mPosition;
+    Matrix3 mOrientation;
+    Vector3 mPlanePoint; // a plane that its particles bounce off
+    Vector3 mPlaneNormal;
+    SpawnShape mShape; // Point: as the effect's data say
+    // Seconds from its end to its next beginning. A greatest one of 0: it plays once, or for ever by itself.
+    f32 mLeastDelay = 0;
+    f32 mMostDelay = 0;
+    u32 mFlags = 0;
+    Spline mPath;
+};
+
+void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream);
+void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream);
+
+class PfxEffect : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 33;
+
+    explicit PfxEffect(EntityId id);
+
+    bool GetPosition(Vector3 &outPosition) const override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsSaved() const override { return true; }
+    void ReplicateState(EntityId player, bool reliable) override;
+
+    PfxEffectSettings mPlace;
+};
+
+/// Exists while the entity is active, and shows it.
+class PfxEffectClient : public ClientObject
+{
+public:
+    explicit PfxEffectClient(EntityId id);
+    ~PfxEffectClient() override;
+
+    /// 0 to 1 of its pass, 1 while it isn't shown.
+    f32 GetProgress() const;
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void Activate() override;
+    void Deactivate() override;
+    void MarkForDestroy() override;
+    bool GetPosition(Vector3 &outPosition) const override;
+
+private:
+    void Play();
+    void Stop();
+
+    PfxEffectSettings mPlace;
+    EffectHandle mHandle = kNoEffect;
+    f32 mStart = 0;    // how much of its pass is behind when it begins
+    f32 mNextTime = 0; // seconds of game time; 0: it plays
+};
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+// Draws the quads of particles. Whoever moves them writes the corners straight into the frame's vertex buffer:
+//
+//   MapParticleStream          main thread, before the workers begin
+//   ReserveParticleVertices    any worker
+//   BeginParticleDraw, DrawParticleRange ..., EndParticleDraw    within a pass, when all workers are done
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct ParticleTemplate;
+
+/// How fog changes a particle.
+enum class ParticleFog : u8
+{
+    None,
+    Colours,
+    Dims, // what adds light
+};
+
+struct ParticleVertex
+{
+    Vector3 mPosition;
+    f32 mFrameWeight = 1; // of the first texture coordinates; the second ones have the rest
+    f32 mColour[4] = {};
+    Vector2 mTexture;
+    Vector2 mNextTexture;
+    f32 mSoftRange = 0; // metres in front of a surface over which it fades out; 0: it doesn't
+    f32 mFog = 0;       // ParticleFog
+};
+static_assert(sizeof(ParticleVertex) == 56);
+
+inline constexpr u32 kMaxParticleVertices = 98304; // of a picture, six for each particle
+
+// With the device.
+void CreateParticleResources();
+void ReleaseParticleResources();
+
+/// False without a device: nothing can be reserved then.
+bool MapParticleStream();
+/// Null when so many find no room; smaller ones may.
+ParticleVertex *ReserveParticleVertices(u32 count, u32 &outFirst);
+
+/// isFar: behind everything that isn't. refracts: they bend the scene as it is now.
+void BeginParticleDraw(bool isFar, bool refracts);
+void EndParticleDraw();
+/// `count` vertices for each active view of the mask, one block after the other.
+void DrawParticleRange(const ParticleTemplate &particle, u32 views, u32 first, u32 count);
+}

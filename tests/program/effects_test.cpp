@@ -1,0 +1,110 @@
+// Fires, smoke and explosions, as the real program shows them.
+
+#include "data/level/fort_plan.h"
+#include "effects/data/effect_stores.h"
+#include "effects/effects.h"
+#include "effects/runtime/effect_instance.h"
+#include "effects/runtime/effect_list.h"
+#include "game/objects/impacts.h"
+#include "core/text/name_hash.h"
+#include "render/core/view_drivers.h"
+#include "resources/data_names.h"
+#include "tests/program/fort_people.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static void LookAt(const Vector3 &eye, const Vector3 &target)
+{
+    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+}
+
+static u32 CountFires()
+{
+    const Span<const FortLamp> lamps = GetFortLamps();
+    return u32(std::count_if(
+        lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return lamp.mKind == LampKind::Brazier; }));
+}
+
+/// Of all colours of the last picture.
+static f64 MeasureBrightness(const Picture &picture)
+{
+    f64 sum = 0;
+    for (size_t byte = 0; byte < picture.mBytes.size(); ++byte)
+    {
+        sum += byte % 4 == 3 ? 0 : picture.mBytes[byte];
+    }
+    return sum / f64(picture.mBytes.size());
+}
+
+TEST(EffectsInTheFort, FiresBurnAndAnExplosionThrowsEarth)
+{
+    GameDriver game({.mWidth = 480, .mHeight = 270});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    EmptyTheFort(game);
+    EXPECT_EQ(GetEffectCount(), CountFires());
+
+    const Vector3 brazier = At(12.1f, -37.9f, 1.25f);
+    LookAt(brazier + Vector3{1.2f, -0.5f, -2.6f}, brazier + kWorldUp * 0.5f);
+    game.Wait(1);
+    game.TakePicture("effects_brazier");
+
+    const Vector3 ground = At(-0.5f, -3, 0);
+    LookAt(At(-2.5f, -10.5f, 1.7f), ground + kWorldUp * 1.6f);
+    game.Wait(0.5f);
+    const f64 before = MeasureBrightness(game.TakePicture("effects_before"));
+    SpawnEffectAt(ground, kWorldUp, HashName(Names::kExplosionEffect));
+    EXPECT_EQ(GetEffectCount(), CountFires() + 1);
+    f32 time = 0;
+    for (const f32 moment : {0.05f, 0.15f, 0.4f, 1.0f, 2.5f})
+    {
+        game.Wait(moment - time, 1.0f / 60);
+        time = moment;
+        const Picture picture = game.TakePicture("effects_explosion_" + std::to_string(i32(moment * 100)));
+        if (moment < 0.1f)
+        {
+            EXPECT_GT(MeasureBrightness(picture), 1.1 * before);
+        }
+    }
+    game.Wait(5, 0.2f);
+    EXPECT_EQ(GetEffectCount(), CountFires());
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(EffectsInTheFort, ImpactsAnswerByTheirMaterial)
+{
+    struct Case
+    {
+        const char *mMaterial;
+        const char *mEffect;
+    };
+    constexpr Case kCases[] = {{"fort_masonry", Names::kStoneImpactEffect},
+                               {"fort_planks", Names::kWoodImpactEffect},
+                               {"fort_iron", Names::kMetalImpactEffect},
+                               {"fort_earth", Names::kEarthImpactEffect},
+                               {"Body", Names::kFleshImpactEffect}};
+    GameDriver game({.mWidth = 480, .mHeight = 270});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    EmptyTheFort(game);
+    const Vector3 place = At(-1.5f, -8, 1.2f);
+    const Vector3 normal = Normalised({0.6f, -0.3f, -0.4f});
+    LookAt(place + Vector3{0, -0.1f, -1.2f}, place);
+    game.Wait(0.4f);
+    for (const Case &impact : kCases)
+    {
+        const NameHash body = HashName(impact.mMaterial) == HashName("Body") ? HashName("Body") : 0;
+        const u32 before = GetEffectCount();
+        SpawnSurfaceDecal(place, {0, 0, 1}, normal, body, HashName(impact.mMaterial), kNoEntity);
+        ASSERT_EQ(GetEffectCount(), before + 1) << impact.mMaterial;
+        const EffectInstance *effect = GetEffects()[GetEffectCount() - 1];
+        EXPECT_EQ(effect->GetTemplate(), FindEffectTemplate(HashName(impact.mEffect))) << impact.mMaterial;
+        game.Wait(0.1f, 1.0f / 60);
+        game.TakePicture("effects_" + std::string(impact.mEffect));
+        game.Wait(2, 0.2f);
+    }
+    SpawnEffectAt(place, normal, HashName(Names::kMuzzleSmokeEffect));
+    game.Wait(0.1f, 1.0f / 60);
+    game.TakePicture("effects_MuzzleSmoke");
+}
+}

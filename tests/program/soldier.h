@@ -1,0 +1,149 @@
+#pragma once
+
+#include "data/level/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/player/player_controller.h"
+#include "physics/collision/clearance.h"
+#include "physics/physics_component.h"
+#include "tests/support/game_driver.h"
+
+#include <vector>
+
+namespace Kovra
+{
+inline constexpr f32 kStep = 1.0f / 6; // seconds between two changes of what is pressed
+
+/// Plays the fort's soldier by keys and mouse, and looks after every frame whether he and the camera are where they can
+/// be.
+class Soldier
+{
+public:
+    explicit Soldier(f32 frameRate, bool isDrawn = false)
+        : mGame({.mWidth = isDrawn ? 640 : 160, .mHeight = isDrawn ? 360 : 90, .mDrawsWorld = isDrawn}),
+          mFrameTime(1 / frameRate), mFramesAStep(std::lround(frameRate * kStep))
+    {
+        EXPECT_TRUE(mGame.StartLevel("Fort/Fort"));
+        mGame.Wait(1.5f); // he doesn't listen at first
+        SendOthersAway();
+        Put({0, 0, -9}, {0, 0, 1});
+    }
+
+    /// In the world; he looks that way.
+    void Put(const Vector3 &place, const Vector3 &direction)
+    {
+        gLogicHooks.mPlaceObject(Get().GetId(), place, MatrixFromDirection(direction));
+        Get().GetCharacterCamera()->SetCameraLookDirection(direction);
+        Frames(3 * mFramesAStep);
+    }
+
+    ActorClient &Get() const
+    {
+        ActorClient *soldier = FindLocalPlayerActor();
+        if (!soldier)
+        {
+            ADD_FAILURE() << "There is no soldier any more";
+            std::abort();
+        }
+        return *soldier;
+    }
+    const ThirdPersonCamera &GetCamera() const { return *Get().GetCharacterCamera(); }
+    Vector3 GetPlace() const { return Get().GetPhysicsComponent()->GetPhysicsBodyPosition(); }
+
+    void Frames(i32 count)
+    {
+        for (; count > 0; --count)
+        {
+            mGame.Frame(mFrameTime);
+            Check();
+        }
+    }
+
+    /// For a number of steps, with these keys held.
+    void Hold(std::initializer_list<u32> keys, i32 steps)
+    {
+        for (const u32 key : keys)
+        {
+            FeedKey(key, true);
+        }
+        Frames(steps * mFramesAStep);
+        for (const u32 key : keys)
+        {
+            FeedKey(key, false);
+        }
+    }
+
+    void Tap(u32 key)
+    {
+        FeedKey(key, true);
+        Frames(1);
+        FeedKey(key, false);
+        Frames(mFramesAStep - 1);
+    }
+
+    /// In pixels, within a step.
+    void Turn(i32 x, i32 y)
+    {
+        FeedMouseMotion(x, y);
+        Frames(mFramesAStep);
+    }
+
+    GameDriver mGame;
+
+private:
+    /// Who strikes him or stands in his way.
+    void SendOthersAway()
+    {
+        std::vector<EntityId> others;
+        for (const ActorClient *character : GetActorClients())
+        {
+            if (character != &Get())
+            {
+                others.push_back(character->GetId());
+            }
+        }
+        for (const EntityId other : others)
+        {
+            DestroyEntityAndNotify(*FindEntity(other));
+        }
+    }
+
+    void Check()
+    {
+        const Vector3 place = GetPlace();
+        ASSERT_TRUE(std::isfinite(place.x + place.y + place.z));
+        const ThirdPersonCamera &camera = GetCamera();
+        ASSERT_TRUE(std::isfinite(Length3(camera.mPosition) + camera.mFieldOfView));
+        // It may jump towards him, out of the way of a wall, but never away from him.
+        constexpr f32 kFastest = 14; // metres a second, while it leans over his shoulder
+        const f32 distance = Length3(camera.mPosition - Get().GetPosition());
+        EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
+        mCameraDistance = distance;
+        // A skin is left between things that touch.
+        constexpr f32 kCamera = 0.09f;
+        constexpr f32 kBody = 0.2f;
+        const ClearanceFilter world = {.mBodies = 0};
+        const Bounds lens = {{-kCamera, kCamera}, {-kCamera, kCamera}, {-kCamera, kCamera}};
+        EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
+        // Over a wall his place goes through it, and his clip takes him over.
+        const i32 move = Get().GetCurrentMoveKind();
+        const bool isVaulting = move == i32(MoveKind::Vault) || move == i32(MoveKind::ClimbUp);
+        const Bounds chest = {{-kBody, kBody}, {-1, -0.5f}, {-kBody, kBody}};
+        EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
+    }
+
+    static std::string ToText(const Vector3 &v)
+    {
+        return std::to_string(v.x) + " " + std::to_string(v.y) + " " + std::to_string(v.z);
+    }
+
+    const f32 mFrameTime;
+    const i32 mFramesAStep;
+    f32 mCameraDistance = 100;
+};
+}
