@@ -157,23 +157,37 @@ TEST(ObjectsInTheFort, CrateInADoorwayClosesTheWay)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST(ObjectsInTheFort, KegBurnsAndThenTakesItsNeighboursAlong)
+TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
 {
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
     const Span<const FortProp> props = GetFortProps();
-    const u32 keg = u32(std::find_if(props.begin(), props.end(), [](const FortProp &prop) { return prop.mIsPowder; }) -
-                        props.begin());
-    ASSERT_LT(keg, props.mCount);
-    FindProp(0)->SetContainerTransform(FindProp(keg)->GetPlace() + Vector3{0.9f, 0, 0}, {});
+    u32 powder = 0;
+    while (powder + 1 < props.mCount && !props[powder].mHoldsPowder)
+    {
+        ++powder;
+    }
+    const auto getHealth = [] { return FindActor(FindLocalPlayerActor()->GetId())->GetHealth(); };
+    FindActor(FindLocalPlayerActor()->GetId())->Teleport(props[powder].mPlace + Vector3{4, 0, 0}, {});
     game.Wait(0.5f, 0.05f);
-    Shoot(*FindProp(keg), 30, 0, {0, 0, 1});
+    const f32 before = getHealth();
+    const Vector3 stood = FindProp(powder)->GetPlace();
+    Shoot(*FindProp(powder), 200, 10);
     game.Wait(1, 0.05f);
-    EXPECT_EQ(FindParts(*FindProp(keg)).size(), 1u);
-    EXPECT_EQ(FindParts(*FindProp(0)).size(), 1u);
-    game.Wait(1, 0.05f);
-    EXPECT_GT(FindParts(*FindProp(keg)).size(), 4u);
-    EXPECT_GT(FindParts(*FindProp(0)).size(), 4u);
+    EXPECT_LT(getHealth(), before);
+    f32 farthest = 0;
+    for (const Vector3 &piece : FindParts(*FindProp(powder)))
+    {
+        farthest = std::max(farthest, Length3(piece - stood));
+    }
+    EXPECT_GT(farthest, 1.5f);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(LoadCheckpoint(game));
+    const f32 after = getHealth();
+    game.Wait(0.5f, 0.05f);
+    EXPECT_GE(getHealth(), after);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -132,6 +132,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     }
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
+    rounds.Hash(0x0D4A151A, HashName("casing"));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }
 

@@ -12,11 +12,8 @@
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/objects/object_templates.h"
-#include "world/objects/rules/rule_conditions.h"
-#include "world/objects/rules/rule_responses.h"
 
 #include <cmath>
-#include <iterator>
 #include <map>
 #include <string>
 #include <vector>
@@ -28,7 +25,10 @@ namespace
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
 
-constexpr NameHash kWhole = HashName("whole"), kBurning = HashName("burning"), kBroken = HashName("broken");
+constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
+constexpr char kPowder[] = "Powder";
+
+constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
 
 constexpr f32 kCrateHalf = 0.4f; // metres
 constexpr f32 kBarrelRadius = 0.35f, kBarrelHalfHeight = 0.5f;
@@ -47,7 +47,7 @@ struct ThingKind
 };
 constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
-                                {"Keg", Stuff::Planks, 40},
+                                {"PowderBarrel", Stuff::Iron, 45},
                                 {"Board", Stuff::Planks, 3},
                                 {"Glass", Stuff::LitWindow, 1}};
 
@@ -60,7 +60,7 @@ struct BreakableModel
     f32 mHealth = 50;
     bool mIsLoose = true; // falls even while it is whole
     const char *mPieceKind = "Board";
-    bool mIsPowder = false;
+    bool mHoldsPowder = false;
 };
 }
 
@@ -165,57 +165,35 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
-/// Where the whole thing is, or was, with +z upwards. state: in which it is there.
+/// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
 template <class Template>
-static void AddBurningMember(Stream &file, CompoundTemplate &compound, u32 state, const char *name, Template &content)
+static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
 {
-    content.mId = HashName(name);
-    WriteObjectTemplate(content, file);
+    member.mId = HashName(name);
+    member.mFlags |= Template::StartsHidden;
+    WriteObjectTemplate(member, file);
     AliasTemplate alias;
     alias.mId = HashName((std::string(name) + ".There").c_str());
-    alias.mTarget = content.mId;
-    alias.mRotation = QuaternionFromMatrix3(MatrixFromDirection(kWorldUp));
-    alias.mFlags = AliasTemplate::FollowsMainMember | AliasTemplate::HasOffset;
+    alias.mTarget = member.mId;
+    alias.mFlags = AliasTemplate::FollowsMainMember;
     WriteObjectTemplate(alias, file);
     compound.mMembers.GrowAndAppend(alias.mId);
-    compound.mStates[state].mMappings.GrowAndAppend({.mMember = alias.mId});
+    compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
-/// Where others would break, it burns for a moment, and then goes off.
-static void AddPowder(Stream &file, CompoundTemplate &keg)
+static void AddPowder(Stream &file, CompoundTemplate &compound)
 {
-    constexpr f32 kFuse = 1.4f; // seconds
-    constexpr u32 kBrokenState = 1, kBurningState = 2;
-    AddState(keg, kBurning, {});
-    for (const CompoundTemplate::Mapping &mapping : keg.mStates[0].mMappings)
-    {
-        keg.mStates[kBurningState].mMappings.GrowAndAppend(mapping);
-    }
-    keg.mStates[0].mThresholds[0].mState = kBurning;
-
-    EffectObjectTemplate flame, explosion;
-    flame.mEffect = HashName("Torch");
-    AddBurningMember(file, keg, kBurningState, "Keg.Flame", flame);
-    explosion.mEffect = HashName(Names::kExplosionEffect);
-    explosion.mFlags = EffectObjectTemplate::StartsHidden;
-    AddBurningMember(file, keg, kBrokenState, "Keg.Explosion", explosion);
-    SoundTemplate sound;
-    sound.mEvent = HashName("Blast.Large");
-    sound.mFlags = SoundTemplate::StartsHidden | SoundTemplate::Enabled;
-    AddBurningMember(file, keg, kBrokenState, "Keg.Sound", sound);
     MessagePulseTemplate blast;
-    blast.mBlueprintName = HashName("Keg");
-    blast.mFlags =
-        MessagePulseTemplate::StartsHidden | MessagePulseTemplate::HitsOwner | MessagePulseTemplate::HitsOthers;
-    AddBurningMember(file, keg, kBrokenState, "Keg.Blast", blast);
-
-    auto *rule = new PartRuleDefinition;
-    rule->mCondition = new PartStateCondition(kBurning);
-    auto *later = new GroupResponse;
-    later->mDelay = kFuse;
-    later->Add(new PartPiecesResponse({1, {kBroken}}));
-    rule->mResponse = later;
-    keg.mRules.GrowAndAppend(rule);
+    blast.mBlueprintName = HashName(kPowder);
+    blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
+    blast.mFirstDelay = 0.05f;
+    AddPowderMember(file, compound, blast, "Powder.Blast");
+    EffectObjectTemplate fire;
+    fire.mEffect = HashName(Names::kExplosionEffect);
+    AddPowderMember(file, compound, fire, "Powder.Fire");
+    SoundTemplate bang;
+    bang.mEvent = HashName("Blast.Small");
+    AddPowderMember(file, compound, bang, "Powder.Bang");
 }
 
 static void WriteBreakable(Stream &file, const BreakableModel &model)
@@ -236,7 +214,7 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
     }
-    if (model.mIsPowder)
+    if (model.mHoldsPowder)
     {
         AddPowder(file, compound);
     }
@@ -272,12 +250,13 @@ static BreakableModel MakeCrate()
 }
 
 /// Its staves, and the lid.
-static BreakableModel MakeBarrel()
+static BreakableModel MakeBarrel(bool holdsPowder)
 {
     constexpr u32 kStaves = 8;
     constexpr f32 r = kBarrelRadius, h = kBarrelHalfHeight;
-    BreakableModel barrel{.mName = "Barrel", .mHealth = 60};
-    AddPiece(barrel.mWhole, {Shape::Barrel, Stuff::Planks, {-r, r, -r, r, -h, h}});
+    const Stuff stuff = holdsPowder ? Stuff::Iron : Stuff::Planks;
+    BreakableModel barrel{.mName = holdsPowder ? "PowderBarrel" : "Barrel", .mHealth = 60, .mHoldsPowder = holdsPowder};
+    AddPiece(barrel.mWhole, {Shape::Barrel, stuff, {-r, r, -r, r, -h, h}});
     for (u32 stave = 0; stave < kStaves; ++stave)
     {
         const f32 angle = 2 * kPi * (static_cast<f32>(stave) + 0.5f) / kStaves;
@@ -291,38 +270,25 @@ static BreakableModel MakeBarrel()
                   inner + side * 0.9f + kWorldDown * h,
                   inner - side * 0.9f + kWorldDown * h},
                  kWorldUp * (2 * h),
-                 GetSurface(Stuff::Planks));
+                 GetSurface(stuff));
     }
     constexpr LatheRing kLid[] = {{0, h - 0.08f}, {0.75f * r, h - 0.08f}, {0.75f * r, h - 0.04f}, {0, h - 0.04f}};
-    AddLathe(barrel.mPieces.emplace_back(), {}, kLid, 10, GetSurface(Stuff::Planks));
+    AddLathe(barrel.mPieces.emplace_back(), {}, kLid, 10, GetSurface(stuff));
     return barrel;
-}
-
-/// A barrel with a red band.
-static BreakableModel MakeKeg()
-{
-    constexpr f32 r = kBarrelRadius + 0.006f, h = 0.16f;
-    constexpr LatheRing kBand[] = {{r, -h}, {r, h}};
-    BreakableModel keg = MakeBarrel();
-    keg.mName = "Keg";
-    keg.mHealth = 20;
-    keg.mIsPowder = true;
-    AddLathe(keg.mWhole, {}, kBand, 12, GetSurface(Stuff::RoofTiles));
-    return keg;
 }
 
 static void WriteLooseThings(Stream &file)
 {
-    WriteBreakable(file, MakeKeg());
     WriteBreakable(file, MakeCrate());
-    WriteBreakable(file, MakeBarrel());
+    WriteBreakable(file, MakeBarrel(false));
+    WriteBreakable(file, MakeBarrel(true));
     EntityId id = kFirstPropId;
     for (const FortProp &prop : GetFortProps())
     {
         const bool isBarrel = prop.mShape == Shape::Barrel;
         const Vector3 middle = prop.mPlace + kWorldUp * (isBarrel ? kBarrelHalfHeight : kCrateHalf);
         const Matrix3 turned = MatrixFromEulerAngles({0, prop.mTurn, 0});
-        WriteContainer(file, id++, prop.mIsPowder ? "Keg" : isBarrel ? "Barrel" : "Crate", middle, turned);
+        WriteContainer(file, id++, prop.mHoldsPowder ? "PowderBarrel" : isBarrel ? "Barrel" : "Crate", middle, turned);
     }
 }
 
@@ -405,35 +371,25 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
-/// How far a keg reaches, and how hard it hits.
-static void AddKegBlast(DataSet &data)
+static void AddPowderBlueprint(DataSet &data)
 {
-    constexpr NameHash kBlastCategory = 0xB45FD2E8, kExplosion = 0x41B0F569;
-    struct Value
+    const auto number = [](NameHash name, f32 value)
     {
-        NameHash mName;
-        f32 mValue;
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
     };
-    constexpr Value kValues[] = {{0x6DD81B43, 160},  // damage near it
-                                 {0x89C29598, 10},   // and far away
-                                 {0x911AC639, 1.5f}, // metres
-                                 {0xD321C6E6, 6.5f},
-                                 {0xEB311BC9, 220}, // impulse
-                                 {0xE8A46C52, 20}};
-    BlueprintAttributeData attributes[std::size(kValues) + 1];
-    for (u32 i = 0; i < std::size(kValues); ++i)
-    {
-        attributes[i] = BlueprintAttributeData::Float("", kValues[i].mValue);
-        attributes[i].mName = kValues[i].mName;
-    }
-    attributes[std::size(kValues)] = BlueprintAttributeData::Hash("", kExplosion);
-    attributes[std::size(kValues)].mName = 0x2E590A59;
-    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName("Keg"), 0, attributes});
+    BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
+    type.mName = 0x2E590A59;
+    // Damage, metres with all of it, metres without any, impulse.
+    const BlueprintAttributeData attributes[] = {
+        number(0x6DD81B43, 90), number(0x911AC639, 2), number(0xD321C6E6, 6), number(0xEB311BC9, 180), type};
+    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(kPowder), 0, attributes});
 }
 
 void AddBreakableBlueprints(DataSet &data)
 {
-    AddKegBlast(data);
+    AddPowderBlueprint(data);
     for (const ThingKind &kind : kKinds)
     {
         const BlueprintAttributeData attributes[] = {

@@ -263,12 +263,7 @@ static constexpr FortProp kProps[] = {
     {Crate, At(11.9f, -12.7f, 0), -0.2f},
     {Barrel, At(9.6f, -12, 0)},
     {Crate, At(3.2f, 5.2f, 0), 0.6f},
-    {Barrel, At(6.6f, -12.4f, 0), 0, true},
-    {Crate, At(5.4f, -12.6f, 0), 0.4f},
-    {Barrel, At(-10.9f, 4.9f, 0), 0, true},
-    {Barrel, At(-16.3f, -9.4f, 5)},
-    {Barrel, At(-9.6f, 12.4f, -3.2f), 0, true},
-    {Crate, At(-9.7f, 8.2f, -3.2f), 0.2f},
+    {Barrel, At(-8.1f, 13.6f, 0), 0, true},
 };
 
 static constexpr FortPickup kPickups[] = {

@@ -104,9 +104,9 @@ Span<const FortLamp> GetFortLamps();
 struct FortProp
 {
     Shape mShape;
-    Vector3 mPlace; // of its foot; it may stand on another one
-    f32 mTurn = 0;  // radians
-    bool mIsPowder = false;
+    Vector3 mPlace;            // of its foot; it may stand on another one
+    f32 mTurn = 0;             // radians
+    bool mHoldsPowder = false; // a barrel that goes off when it breaks
 };
 Span<const FortProp> GetFortProps();
 

@@ -129,6 +129,22 @@ static void AddWeapon(GUIObject &parent)
     AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, Look::kMuted, kTextRight);
 }
 
+/// What he would throw or lay, as long as there is some.
+static void AddItem(GUIObject &parent)
+{
+    constexpr f32 kY = 552;
+    constexpr f32 kCount = 34;
+    Group &group = AddGroup(parent, "Item");
+    ShowWhile(group, "DV2.HUD.RemainingItemCount", GUICompare::Greater, "0");
+    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, Look::kMuted, kTextRight);
+    AddSign(group,
+            MakePlace(kRight - kCount, kY - 3, kCount, 34),
+            "DV2.HUD.RemainingItems",
+            0.7f,
+            Look::kWhite,
+            kTextRight);
+}
+
 static void AddPrompts(GUIObject &parent)
 {
     constexpr f32 kHeight = 38;
@@ -274,6 +290,7 @@ static void AddMainPage(DataSet &data)
         ShowWhen(heart, "Dravik2.HUD.IsAiming", "1");
         AddHeart(heart, {kLeft - 4, 612});
         AddWeapon(group);
+        AddItem(group);
         AddPrompts(group);
         AddSearch(group);
     }

@@ -47,6 +47,17 @@ Figure MakeArcMarker()
     return marker;
 }
 
+Figure MakeCasing()
+{
+    Figure casing(GetBodyPlan(Build::Soldier), 1);
+    casing.Add({.mSurface = Rod(Measure(0, 0, -0.03f), Measure(0, 0, 0.03f), 0.006f, 0.0045f),
+                .mSegments = 7,
+                .mRows = 4,
+                .mSkin = {{kRootBone}},
+                .mPaint = Metal({.mColour = 0xb08a45})});
+    return casing;
+}
+
 Figure MakeTripWire()
 {
     Figure wire(GetBodyPlan(Build::Soldier), 1);

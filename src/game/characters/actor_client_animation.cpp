@@ -147,6 +147,10 @@ void ActorClient::UpdatePose()
     {
         item->UpdateItemEffects();
     }
+    if (Item *weapon = GetCurrentWeapon())
+    {
+        weapon->UpdateItemEffects();
+    }
 }
 
 void ActorClient::AdvancePose()

@@ -3,6 +3,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -477,6 +478,7 @@ GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectCl
 GenericProjectileClient::~GenericProjectileClient()
 {
     StopSound(&mLoopSound);
+    StopEffect(mFlightEffect, false); // its smoke stays for a while
     sClients.RemoveClassInstance(*this);
 }
 
@@ -556,6 +558,12 @@ void GenericProjectileClient::Update()
     PhysicalObjectClient::Update();
     if (mIsLaunched)
     {
+        const NameHash effect = mDefinition ? mDefinition->mFlightEffect : 0;
+        if (effect != 0 && mFlightEffect == kNoEffect)
+        {
+            mFlightEffect = SpawnEffectAt(GetPosition(), kWorldUp, effect);
+        }
+        SetEffectPosition(mFlightEffect, GetPosition());
         UpdateBounceSound();
         UpdateLoopSound();
     }

@@ -73,7 +73,8 @@ private:
     const ItemDefinition *mDefinition = nullptr;
     EntityId mThrower = kNoEntity;
     bool mIsLaunched = false;
-    i32 mLoopSound = -1; // a SoundHandle
+    i32 mLoopSound = -1;   // a SoundHandle
+    u32 mFlightEffect = 0; // an EffectHandle
     Vector3 mLastPosition, mLastVelocity;
 };
 

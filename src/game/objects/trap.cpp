@@ -3,6 +3,7 @@
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
@@ -300,16 +301,22 @@ TrapClient::TrapClient(u16 classId, EntityId id) : PhysicalObjectClient(classId,
     mBlueprintCategory = kItemCategory;
 }
 
+TrapClient::~TrapClient()
+{
+    ReleaseEffect(mArmedEffect);
+}
+
 void TrapClient::ReadSpawnData(Stream &stream, f32 time)
 {
     PhysicalObjectClient::ReadSpawnData(stream, time);
     mPlacer = ReadStreamU32(stream);
     SkipStreamBytes(stream, 4); // when it was laid
-}
-
-void TrapClient::OnSpawnFlags(u32)
-{
     PlaceGroundDecal(GetPosition(), GetOrientation().GetDown());
+    if (const NameHash effect = GetBlueprintInt(FindObjectBlueprint(*this), TrapAttribute::kArmedEffect, 0))
+    {
+        ReleaseEffect(mArmedEffect);
+        mArmedEffect = SpawnEffect(GetPosition(), GetOrientation(), effect);
+    }
 }
 
 void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const

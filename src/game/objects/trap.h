@@ -122,10 +122,10 @@ class TrapClient : public PhysicalObjectClient
 {
 public:
     explicit TrapClient(EntityId id) : TrapClient(Trap::kClass, id) {}
+    ~TrapClient() override;
 
     EntityId GetPlacer() const { return mPlacer; }
     void ReadSpawnData(Stream &stream, f32 time) override;
-    void OnSpawnFlags(u32 stateFlags) override;
     bool HandleMessage(const EntityMessage &message) override;
 
 protected:
@@ -135,6 +135,7 @@ protected:
 
 private:
     EntityId mPlacer = kNoEntity;
+    u32 mArmedEffect = 0; // an EffectHandle
 };
 
 class TripmineClient : public TrapClient

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/weapons/model_emitter.h"
 #include "game/weapons/weapon.h"
 
 namespace Kovra
@@ -82,6 +83,7 @@ public:
     bool HasRoom() const override;
     void OnItemStateChanged(ItemState before, ItemState now) override;
     void UpdateItemLocal() override;
+    void UpdateItemEffects() override { mCasings.Draw(); }
     bool HandleItemMessage(const EntityMessage &message) override;
 
 private:
@@ -99,6 +101,7 @@ private:
     u32 CountShots(f32 time);
     void UpdateFiringLoop(f32 time);
     void Fire(u32 shots);
+    void EjectCasing();
 
     FirearmTuning mTuning;
     u32 mClipRounds = 10;
@@ -110,6 +113,7 @@ private:
     f32 mRefireTimer = 0;
     f32 mLastAmmoTime = 0; // stamp of the last message
     u32 mFiringFrame = ~0u;
+    ModelEmitter mCasings;
 };
 
 /// The direction, deflected by a point of the unit disc.

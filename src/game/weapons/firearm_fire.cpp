@@ -295,6 +295,30 @@ u32 Firearm::CountShots(f32 time)
     return shots;
 }
 
+/// Out of its side, never twice the same way.
+void Firearm::EjectCasing()
+{
+    constexpr NameHash kCasingLocator = 0x36687B54;
+    constexpr f32 kSpeed = 2;     // metres a second
+    constexpr f32 kCone = 0.349f; // radians
+    const AmmoRecord *ammo = GetWeaponAmmoRecord();
+    const ActorClient *owner = GetHolder().GetActorClient();
+    Vector3 position;
+    Matrix3 orientation;
+    if (!ammo || ammo->mCasingModel == 0 || !owner || !FindPlace(kCasingLocator, position, orientation))
+    {
+        return;
+    }
+    RandomState &random = GetThreadRandom();
+    const Vector3 direction =
+        ApplySpreadToDirection(orientation.GetRight(),
+                               {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
+                               kCone);
+    const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
+    mCasings.SpawnFromEmitter(
+        owner->GetId(), ammo->mCasingModel, most, position, orientation, (direction + kWorldUp * 0.5f) * kSpeed);
+}
+
 void Firearm::UpdateFiringLoop(f32 time)
 {
     const u32 shots = CountShots(time);
@@ -304,6 +328,7 @@ void Firearm::UpdateFiringLoop(f32 time)
     }
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
+    EjectCasing();
     if (!mTuning.mIsQuiet)
     {
         constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too

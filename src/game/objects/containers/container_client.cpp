@@ -79,10 +79,13 @@ void ContainerClient::ApplyContent()
     }
     if (WorldObject *content = mRecord.mTop)
     {
-        content->SetIdList(mWords);
-        AttachContext context{.mOwner = GetId()};
-        content->Attach(nullptr, context);
-        mIsRayTestable = context.mRayModels > 0;
+        {
+            const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
+            content->SetIdList(mWords);
+            AttachContext context{.mOwner = GetId()};
+            content->Attach(nullptr, context);
+            mIsRayTestable = context.mRayModels > 0;
+        }
         if (!content->Has(WorldObject::Placed))
         {
             content->SetTransform(PlacedClientObject::GetPosition(), PlacedClientObject::GetOrientation());

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "game/objects/model_row.h"
+
+namespace Kovra
+{
+class EntityCollisionShape;
+class PhysicsComponent;
+
+/// Small things that a weapon throws out, such as empty cases: a ring of a few, of which the oldest is thrown again.
+/// Only whoever is near sees them.
+class ModelEmitter
+{
+public:
+    static constexpr u32 kMostEntries = 10;
+
+    ~ModelEmitter();
+
+    /// model: of all of them. size: how many there are at a time.
+    void SpawnFromEmitter(EntityId owner, NameHash model, u32 size, const Vector3 &position, const Matrix3 &orientation,
+                          const Vector3 &velocity);
+    /// In the moment when objects draw themselves.
+    void Draw();
+
+private:
+    struct Entry
+    {
+        PhysicsComponent *mBody = nullptr;
+        f32 mEnd = 0; // scaled time
+    };
+
+    Entry mEntries[kMostEntries];
+    u32 mNext = 0;
+    NameHash mModel = 0;
+    f32 mDropOffset = 0; // metres that a thin one starts higher
+    EntityCollisionShape *mShape = nullptr;
+    ModelRow mModels;
+};
+}
