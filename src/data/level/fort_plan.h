@@ -144,6 +144,9 @@ const FortView *FindFortView(const char *name);
 /// On the ground. Players look along the first view.
 inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
 
+/// Behind the gun over the gate, which points at the bridge.
+inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
+
 /// Where people may walk.
 inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-53, 35}};
 
