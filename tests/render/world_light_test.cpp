@@ -78,8 +78,7 @@ TEST(WorldLight, OfASunThatThePictureDrawsOnlyWhatWallsPassOnIsBaked)
 {
     Yard yard;
     yard.AddWall();
-    const BakedSun sun[] = {
-        {.mColour = {1, 1, 1}, .mDirection = Normalised({1, 1, 0}), .mOnlyBounced = true}};
+    const BakedSun sun[] = {{.mColour = {1, 1, 1}, .mDirection = Normalised({1, 1, 0}), .mOnlyBounced = true}};
     yard.Bake({.mSky = {}, .mGround = {}, .mBounces = 1, .mSuns = sun});
     EXPECT_EQ(yard.GetLight(6, 0).x, 0) << "in the sun, behind the wall";
     EXPECT_GT(yard.GetLight(-1, 0).x, 0.01f) << "beside its bright side";

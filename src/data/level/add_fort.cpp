@@ -26,9 +26,9 @@
 #include <cmath>
 #include <vector>
 
-// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in turn.
-// Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines on what
-// moves.
+// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
+// turn. Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines
+// on what moves.
 
 namespace Kovra
 {
@@ -164,9 +164,8 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
         AddLamp(mesh, lamp);
         lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
     }
-    const BakedSun suns[] = {
-        {kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
-        {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
+                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
     const bool isWritten = WriteWorldMesh(file,
                                           mesh,
                                           materials,

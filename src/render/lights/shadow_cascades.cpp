@@ -79,8 +79,7 @@ static void CreateMaps(ShadowMaps &maps, u32 size)
     for (u32 layer = 0; layer < kShadowCascades; ++layer)
     {
         maps.mDepthViews[layer] = GraphicsDevice::CreateView(
-            maps.mTexture,
-            {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float, .mFirstLayer = layer, .mLayers = 1});
+            maps.mTexture, {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float, .mFirstLayer = layer, .mLayers = 1});
     }
 }
 

@@ -86,8 +86,7 @@ static Vector3 SpreadRay(u32 ray, u32 count)
 
 LightBaker::LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
     : mPoints(points), mTiles(tiles), mLight(light), mSky(points.mCount), mDirect(points.mCount),
-      mOnlyBounced(points.mCount),
-      mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
+      mOnlyBounced(points.mCount), mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
 {
     for (u32 ray = 0; ray < light.mRays; ++ray)
     {

@@ -123,7 +123,7 @@ static constexpr UpdateTask kTasks[] = {
     {"EffectQueueTask", ProcessEffectQueues},
     {"LightTreeTask", UpdateLightTree},
     {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
-    {"BoundsTreeTask", DoNothing}, // the trees follow their objects when they are first asked in a frame
+    {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},
