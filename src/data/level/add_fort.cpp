@@ -142,7 +142,7 @@ static void WriteFires(Stream &file)
             PfxEffect fire(id++);
             fire.mPlace.mEffect = HashName(Names::kBrazierEffect);
             fire.mPlace.mPosition = lamp.mPlace + kWorldDown * kEmbers;
-            fire.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+            fire.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
             WriteEntityChunk(fire, 0, file);
         }
     }
