@@ -84,6 +84,7 @@ static void WriteWeapons(FigureWriter &writer)
                   {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}},
                   {"casing", MakeCasing(), 64, {}},
+                  {"bullet", MakeBullet(), 64, {}},
                   {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},
                   {"trip_wire", MakeTripWire(), 64, {}},

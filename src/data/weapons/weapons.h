@@ -19,6 +19,7 @@ Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 Figure MakeCasing();
+Figure MakeBullet(); ///< As the bullet camera sees it.
 
 // What players see while they aim or lay something.
 Figure MakeArcBead();

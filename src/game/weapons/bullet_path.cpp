@@ -13,6 +13,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/materials/material.h"
@@ -43,6 +44,7 @@ struct Bullet
     i32 mSerial;
     bool mIsPlayers;
     bool mIsScoped;
+    ShotScore &mScore; // of players' shots
 
     Vector3 mPosition;
     Vector3 mDirection;
@@ -300,7 +302,15 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mIsScoped = bullet.mIsScoped;
     event.mHitsHead = isHead;
     event.mDistance = bullet.mTravelled;
-    SendDamageEvent(event);
+    if (bullet.mIsPlayers)
+    {
+        bullet.mScore.NoteHit(event, way.mPenetrates ? &way.mPosition : nullptr);
+        bullet.mScore.Send(CreateDamageEventMessage(event), bullet.mTravelled);
+    }
+    else
+    {
+        SendDamageEvent(event);
+    }
 }
 
 /// All machines show it.
@@ -321,7 +331,7 @@ static void TellImpact(const Bullet &bullet, const RayHit &hit, const Vector3 &d
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = bullet.mShooter;
-        PostEntityMessage(message);
+        bullet.mScore.Send(message, bullet.mTravelled);
     }
 }
 
@@ -337,6 +347,12 @@ static void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         const NameHash effect = !bullet.mAmmo    ? 0
                                 : way.mRicochets ? bullet.mAmmo->mRicochetEffect
                                                  : bullet.mAmmo->mImpactEffect;
+        using Kind = BulletPathSegment::Kind;
+        bullet.mScore.NotePoint(bullet.mPosition,
+                                way.mRicochets    ? Kind::Ricochet
+                                : way.mPenetrates ? Kind::Passing
+                                                  : Kind::Surface,
+                                hit.mNormal);
         TellImpact(bullet, hit, bullet.mDirection, hit.mNormal, effect);
     }
     bullet.mIsFirstImpact = false;
@@ -408,12 +424,15 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const ItemHolder &holder = weapon.GetHolder();
     const ActorClient *owner = holder.GetActorClient();
     const bool isPlayers = QueryOwnerState(holder);
+    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0;
+    ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),
                   .mShooter = holder.GetOwnerId(),
                   .mSerial = serial,
                   .mIsPlayers = isPlayers,
-                  .mIsScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0,
+                  .mIsScoped = isScoped,
+                  .mScore = score,
                   .mPosition = origin,
                   .mDirection = direction,
                   .mSpeed = weapon.GetTuning().mBulletSpeed,
@@ -421,6 +440,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                   .mFullPower = weapon.mPenetrationPower};
     const f32 range = weapon.GetShotRange();
     bullet.mPoints[bullet.mPointCount++] = origin;
+    score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
     // Moving things are hit where they will be when the bullet comes.
     gBulletTest.mIsOn = true;
     gBulletTest.mLeadSpeed = isPlayers ? bullet.mSpeed : 0;
@@ -458,6 +478,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                 break;
             }
         }
+        else
+        {
+            score.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Passing, {});
+        }
     }
     gBulletTest = {};
     for (const ActorClient *character : GetActorClients())
@@ -469,6 +493,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
         {
             CheckNearMiss(bullet, *character);
         }
+    }
+    if (isPlayers)
+    {
+        score.Finish();
     }
 }
 }
