@@ -428,7 +428,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),
-                  .mShooter = holder.GetOwnerId(),
+                  .mShooter = owner ? owner->GetId() : holder.GetOwnerId(),
                   .mSerial = serial,
                   .mIsPlayers = isPlayers,
                   .mIsScoped = isScoped,
