@@ -60,8 +60,11 @@ public:
     /// Through the scope, at his chest.
     void ShootAt(EntityId target)
     {
-        Click(2);
-        Wait(1);
+        for (u32 i = 0; i < 3 && GetLocalPlayer()->mController.mViewMode != ViewMode::Scope; ++i)
+        {
+            Click(2);
+            Wait(1);
+        }
         for (u32 i = 0; i < 6; ++i)
         {
             const ActorClient *victim = FindActorClient(target);
@@ -135,7 +138,7 @@ TEST(BulletCamInTheFort, DISABLED_Looks)
     {
         const EntityId enemy = Marksman::Spawn(kStand + Vector3{row * 2.0f, 0, 27})->GetId();
         player.Wait(0.3f);
-        SeedRandom(row * 7 + 1);
+        SeedRandom((row * 2 + 1) * 7919 + 1);
         player.ShootAt(enemy);
         ASSERT_TRUE(IsBulletCamActive());
         for (u32 i = 0; IsBulletCamActive() && i < 100; ++i)
@@ -147,7 +150,6 @@ TEST(BulletCamInTheFort, DISABLED_Looks)
             }
         }
         Marksman::ExpectNoTrace();
-        player.Click(2); // away from the scope
         player.Wait(3);
     }
 }
