@@ -256,7 +256,8 @@ private:
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
-    u32 mAlertness = 0;  // 0 to 3, of an AI
+    NameHash mPoseTable = 0; // without a weapon that has its own
+    u32 mAlertness = 0;      // 0 to 3, of an AI
     u32 mLoopSound = 18; // none
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then
