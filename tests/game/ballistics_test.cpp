@@ -77,10 +77,7 @@ protected:
         return shooter;
     }
 
-    static Firearm &GetGun(Actor &shooter)
-    {
-        return *static_cast<Firearm *>(shooter.FindClient()->GetCurrentWeapon());
-    }
+    static Firearm &GetGun(Actor &shooter) { return *static_cast<Firearm *>(shooter.FindClient()->GetCurrentWeapon()); }
 
 private:
     static void LoadWalls()
@@ -93,7 +90,8 @@ private:
         {
             const size_t first = triangles.size();
             const f32 middle = GetLane(i);
-            AddBox(triangles, {{middle - 7, middle + 7}, {-4, 0}, {kWallDistance, kWallDistance + kWalls[i].mThickness}});
+            AddBox(triangles,
+                   {{middle - 7, middle + 7}, {-4, 0}, {kWallDistance, kWallDistance + kWalls[i].mThickness}});
             for (size_t triangle = first; triangle < triangles.size(); ++triangle)
             {
                 triangles[triangle].mSurface = kWalls[i].mSurface;

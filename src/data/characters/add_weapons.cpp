@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
+#include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/weapon_attributes.h"
@@ -41,16 +42,56 @@ struct WeaponRow
 constexpr WeaponRow kWeapons[] = {
     {"rifle", 1,   "RifleRounds", 110, 1,  0.9f, false, 5,     25,      2.5f,
      4,       380, 160,           -1,  40, 20,   6,     false, nullptr, kRifleClips},
-    {"pistol", 2,  "PistolRounds", 34, 1,  4,    false,   8,            64,       1.2f, 4,
-     260,      20, 25,             42, 42, 42,   true,    nullptr,      kPistolClips, kHolster, true},
-    {"submachine_gun", 3,  "SubmachineGunRounds", 22, 1,  10, true,  32,      96,            1.5f,     5,
-     320,              40, 12,                    42, 42, 42, false, nullptr, kSoldierClips, kLeftHip, true},
+    {"pistol", 2,    "PistolRounds", 34,           1,        4,   false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42,
+     42,       true, nullptr,        kPistolClips, kHolster, true},
+    {"submachine_gun",
+     3,
+     "SubmachineGunRounds",
+     22,
+     1,
+     10,
+     true,
+     32,
+     96,
+     1.5f,
+     5,
+     320,
+     40,
+     12,
+     42,
+     42,
+     42,
+     false,
+     nullptr,
+     kSoldierClips,
+     kLeftHip,
+     true},
     {"shotgun", 4,  "Shells", 18, 8,  1.1f, false, 6,       18,          5,          6,
      300,       10, 6,        44, 44, 44,   false, nullptr, kShellClips, kLeftOfBack},
     {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
      4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
     {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
      "machine_gun", kHeavyClips},
+    {"rampart_gun",
+     3,
+     "RampartRounds",
+     26,
+     1,
+     9,
+     true,
+     100,
+     200,
+     1,
+     3,
+     350,
+     40,
+     40,
+     42,
+     42,
+     42,
+     false,
+     "machine_gun",
+     "soldier.mounted"},
     // Who only strikes: these never fire.
     {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
     {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
@@ -158,6 +199,11 @@ void AddWeapons(DataSet &data)
         AddWeapon(data, row);
     }
     data.AddBlueprint("damagetype", {kBullet, HashName("Base")});
+    Attributes silent; // nobody gets up again
+    silent.Bool(DamageTypeAttribute::kIsFinishing, true);
+    silent.Bool(DamageTypeAttribute::kPutsDown, false);
+    data.AddBlueprint("damagetype", {HashName("StealthKill"), HashName("Base"), silent.Get()});
+    AddGunMount(data);
     Attributes rules;
     for (const ZoneRow &zone : kZones)
     {

@@ -6,6 +6,7 @@
 #include "data/clips/cover.h"
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
+#include "data/clips/pair_clips.h"
 #include "data/clips/steps.h"
 #include "data/clips/turns.h"
 
@@ -155,6 +156,7 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   {"soldier_idle_low", Relax(GetReadyStance()), 1},
                                   {"soldier_crouch", GetCrouchStance(), 0.8f},
                                   {"soldier_crouch_aimed", GetCrouchedAim(), 0.35f},
+                                  {"soldier_carry", Burden(GetReadyStance()), 0.8f},
                                   {"soldier_prone", GetProneStance(), 0.3f}};
     for (const WayOfStanding &way : ways)
     {
@@ -185,6 +187,7 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
                         {"soldier_walk_aimed_", GaitKind::Walk, Raise(walk), 10},
                         {"soldier_run_aimed_", GaitKind::Run, Raise(run), 10},
                         {"soldier_walk_low_", GaitKind::Walk, Relax(walk), 1},
+                        {"soldier_carry_walk_", GaitKind::Walk, Burden(walk), 10},
                         {"soldier_crouch_walk_", GaitKind::CrouchWalk, crouch, 10},
                         {"soldier_crouch_walk_aimed_", GaitKind::CrouchWalk, Raise(crouch), 10}};
     for (const Row &row : rows)
@@ -569,7 +572,8 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
         f32 mPitch; // of the trunk, degrees
         f32 mArm;
     };
-    for (const Way &way : {Way{"soldier_throw", -10, 98}, {"soldier_throw_down", -24, 70}, {"soldier_throw_up", 6, 128}})
+    for (const Way &way :
+         {Way{"soldier_throw", -10, 98}, {"soldier_throw_down", -24, 70}, {"soldier_throw_up", 6, 128}})
     {
         BodyStance thrown = pin;
         thrown.mArms[0] = {.mHold = 0, .mForward = way.mArm, .mOut = 8, .mBend = 14, .mInwards = 0, .mCurl = 12};
@@ -740,6 +744,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddCrawling(plan, clips);
     AddGroundMoves(plan, clips);
     AddCoverMoves(plan, clips);
+    AddPairMoves(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);
     return clips;
 }
@@ -784,7 +789,14 @@ static void AddPistolHands(const BodyPlan &plan, std::vector<MadeClip> &clips)
              clips,
              "soldier_reload",
              1.7f,
-             {{0, ready}, {0.16f, up}, {0.24f, below}, {0.44f, pouch}, {0.5f, pouch}, {0.7f, below}, {0.76f, up, 1}, {1, ready}},
+             {{0, ready},
+              {0.16f, up},
+              {0.24f, below},
+              {0.44f, pouch},
+              {0.5f, pouch},
+              {0.7f, below},
+              {0.76f, up, 1},
+              {1, ready}},
              {{Tag::MagazineFalls, 0.2f, 0.2f},
               {Tag::ThingToHand, 0.48f, 0.48f},
               {Tag::ThingFromHand, 0.76f, 0.76f},

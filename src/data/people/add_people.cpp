@@ -9,6 +9,7 @@
 #include "data/people/people.h"
 #include "data/people/ragdolls.h"
 #include "data/sounds/people_sounds.h"
+#include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -97,7 +98,8 @@ static void WriteWeapons(FigureWriter &writer)
     for (Row &row : rows)
     {
         row.mFigure.Pack(row.mTexture);
-        FigureFile file = {.mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
+        FigureFile file = {
+            .mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
@@ -149,6 +151,7 @@ void AddPeople(DataSet &data)
                   .mLocators = locators.Get(),
                   .mSounds = GetClipSounds(Speaker::Heavy)});
     WriteWeapons(writer);
+    WriteGunMount(writer, file);
     writer.WriteMaterials();
 
     const HashedName rest = NameForHash("", kRestClip);

@@ -30,7 +30,10 @@ struct Surface
 constexpr Surface kStone = {kDefaultSurface, 0.92f, Names::kStoneImpactEffect, {40, 900, 90, 55, 80, 0.25f}};
 constexpr Surface kWood = {HashName("wood"), 0.65f, Names::kWoodImpactEffect, {12, 400, 60, 76, 88, 0.15f}};
 constexpr Surface kMetal = { // bars and baskets
-    HashName("metal"), 0.15f, Names::kMetalImpactEffect, {25, 5000, 70, 45, 72, 0.3f}};
+    HashName("metal"),
+    0.15f,
+    Names::kMetalImpactEffect,
+    {25, 5000, 70, 45, 72, 0.3f}};
 constexpr Surface kSoil = {HashName("earth"), 0.92f, Names::kEarthImpactEffect, {40, 900, 140, 78, 88, 0.3f}};
 constexpr Surface kFlesh = {HashName("Body"), 0.1f, Names::kFleshImpactEffect, {20, 100, 60, 89, 90, 0.1f}};
 }

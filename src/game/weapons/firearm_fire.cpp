@@ -291,7 +291,7 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 void HandlePlayerWeapon(const ActorClient &character)
 {
     const PlayerController *controller = character.GetPlayerController();
-    Item *weapon = controller ? character.GetCurrentWeapon() : nullptr;
+    Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
     if (weapon)
     {
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
@@ -371,9 +371,13 @@ void Firearm::EjectCasing()
                                {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
                                kCone);
     const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
-    mCasings.SpawnFromEmitter(
-        owner->GetId(), ammo->mCasingModel, most, position, orientation, (direction + kWorldUp * 0.5f) * kSpeed,
-        WeaponSound::kCasing);
+    mCasings.SpawnFromEmitter(owner->GetId(),
+                              ammo->mCasingModel,
+                              most,
+                              position,
+                              orientation,
+                              (direction + kWorldUp * 0.5f) * kSpeed,
+                              WeaponSound::kCasing);
 }
 
 void Firearm::UpdateFiringLoop(f32 time)

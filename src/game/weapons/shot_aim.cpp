@@ -99,8 +99,9 @@ static bool IsHeadInSight(const ActorClient &character, const Vector3 &origin, c
         return false;
     }
     const Vector3 middle =
-        bone.mPosition + ToWorld(bone.mOrientation,
-                                 Vector3{box.x.mMin + box.x.mMax, box.y.mMin + box.y.mMax, box.z.mMin + box.z.mMax} * 0.5f);
+        bone.mPosition +
+        ToWorld(bone.mOrientation,
+                Vector3{box.x.mMin + box.x.mMax, box.y.mMin + box.y.mMax, box.z.mMin + box.z.mMax} * 0.5f);
     const Vector3 way = middle - origin;
     return Length3(way - forward * Dot3(way, forward)) < kClose;
 }

@@ -89,7 +89,7 @@ void Weapon::ReleaseFromOwner()
 /// It hangs on its owner as soon as both have a model, and again when he gets another one.
 void Weapon::UpdateModel()
 {
-    const ActorClient *owner = GetHolder().GetActorClient();
+    const PhysicalObjectClient *owner = GetHolder().GetClient(); // a person, or a mount
     ModelInstance *body = owner ? owner->GetModel() : nullptr;
     if (!body || mModel == 0)
     {
@@ -152,9 +152,9 @@ bool Weapon::IsActionPlaying(WeaponAction action) const
 bool Weapon::HasActionPassed(u32 tag) const
 {
     const CharacterAnimationController *controller = GetController();
-    const AnimationClipPlayer *player =
-        controller && mAnimationState.mClipNode ? FindAnimationNode(controller->GetTree(), mAnimationState.mClipNode)
-                                                : nullptr;
+    const AnimationClipPlayer *player = controller && mAnimationState.mClipNode
+                                            ? FindAnimationNode(controller->GetTree(), mAnimationState.mClipNode)
+                                            : nullptr;
     const AnimationClip *clip = player ? player->GetClip() : nullptr;
     return clip && std::ranges::any_of(clip->mTagRanges,
                                        [&](const TagRange &range)

@@ -24,9 +24,9 @@ inline constexpr NameHash kDisplayName = 0x07D3E1FD;
 
 // Hashes
 inline constexpr NameHash kModel = HashName("Model");
-inline constexpr NameHash kStowedLocator = 0x0E875596; // of its holder, where it hangs
+inline constexpr NameHash kStowedLocator = 0x0E875596;           // of its holder, where it hangs
 inline constexpr NameHash kMagazineModel = HashName("Magazine"); // that falls while it is loaded
-inline constexpr NameHash kHolderClips = 0xB039C7AD; // blueprint of animation/character/clip_names.h
+inline constexpr NameHash kHolderClips = 0xB039C7AD;             // blueprint of animation/character/clip_names.h
 inline constexpr NameHash kDamageType = 0x9643CB29;
 inline constexpr NameHash kScopedDamageType = 0x6BC394F9;
 inline constexpr NameHash kAmmoType = 0xA2AC3708;
