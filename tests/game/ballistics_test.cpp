@@ -52,7 +52,9 @@ protected:
             return false;
         };
         setup.mClientHandler = [](const EntityMessage &) { return false; };
+        setup.mIsNetworked = true;
         setup.mPlayerCapacity = 4;
+        setup.mMachineSlots = 3;
         ASSERT_TRUE(StartNetworkGame(setup));
     }
 
@@ -138,7 +140,15 @@ private:
                               Named(kIsAutomatic, Data::Bool("", true)),
                               Named(kPelletCount, Data::Integer("", 1)),
                               Named(kClipCapacity, Data::Integer("", 500))};
-        LoadBlueprints(kWeaponCategory, {{kRapid, 0, {rapid, u32(std::size(rapid))}}});
+        const Data rifle[] = {Named(kItemType, Data::Integer("", 1)),
+                              Named(kDamageType, Data::Hash("", kBullet)),
+                              Named(kAmmoType, Data::Hash("", kRounds)),
+                              Named(kBaseDamage, Data::Float("", 40)),
+                              Named(kFireRate, Data::Float("", 2)),
+                              Named(kPelletCount, Data::Integer("", 1)),
+                              Named(kClipCapacity, Data::Integer("", 10))};
+        LoadBlueprints(kWeaponCategory,
+                       {{kRapid, 0, {rapid, u32(std::size(rapid))}}, {kRifle, 0, {rifle, u32(std::size(rifle))}}});
     }
 };
 }
@@ -269,7 +279,7 @@ bool sIsReleasing;
 bool HoldItemMessage(const EntityMessage &message)
 {
     const bool isOfItem = message.mId == MessageId::ItemSelection || message.mId == MessageId::ItemStep ||
-                          message.mId == MessageId::AmmoState;
+                          message.mId == MessageId::AmmoState || message.mId == MessageId::SelectItem;
     if (!isOfItem || sIsReleasing)
     {
         return false;
