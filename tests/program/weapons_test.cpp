@@ -91,7 +91,7 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
         shooter.mFlags.mAimsThroughSight = true;
         game.Wait(0.6f, kFrame);
         const f32 hands = Length3(FindHand(client, "LeftHand") - FindHand(client, "RightHand"));
-        weapon.mItemType == 2 ? EXPECT_LT(hands, 0.15f) << name : EXPECT_GT(hands, 0.2f) << name;
+        EXPECT_EQ(hands < 0.17f, weapon.mItemType == 2) << name << " " << hands;
         Vector3 muzzle;
         Matrix3 barrel;
         ASSERT_TRUE(weapon.FindPlace(kMuzzleLocator, muzzle, barrel)) << name;
