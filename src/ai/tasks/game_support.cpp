@@ -7,6 +7,8 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 static constexpr NameHash kAimBone = 0x0001A7D2;
@@ -46,9 +48,12 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         }
         const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
         const f32 distance = Length3(way);
+        // Who is near is broader than that.
+        constexpr f32 kHalfWidth = 0.45f, kHalfHeight = 0.9f; // metres
         const f32 width = distance * kAllyWidth;
-        if (way.z > 0 && distance < range && distance < kAllyRange && __builtin_fabsf(way.x) < width &&
-            __builtin_fabsf(way.y) < width)
+        if (way.z > 0 && distance < range && distance < kAllyRange &&
+            __builtin_fabsf(way.x) < std::max(width, kHalfWidth) &&
+            __builtin_fabsf(way.y) < std::max(width, kHalfHeight))
         {
             return true;
         }

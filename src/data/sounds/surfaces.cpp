@@ -24,18 +24,24 @@ struct Surface
     NameHash mName;
     f32 mOcclusion;
     const char *mImpactEffect;
+    const char *mMarks; // of shots
     Resistance mResistance;
 };
 
-constexpr Surface kStone = {kDefaultSurface, 0.92f, Names::kStoneImpactEffect, {40, 900, 90, 55, 80, 0.25f}};
-constexpr Surface kWood = {HashName("wood"), 0.65f, Names::kWoodImpactEffect, {12, 400, 60, 76, 88, 0.15f}};
+constexpr Surface kStone = {
+    kDefaultSurface, 0.92f, Names::kStoneImpactEffect, Names::kStoneMarks, {40, 900, 90, 55, 80, 0.25f}};
+constexpr Surface kWood = {
+    HashName("wood"), 0.65f, Names::kWoodImpactEffect, Names::kWoodMarks, {12, 400, 60, 76, 88, 0.15f}};
 constexpr Surface kMetal = { // bars and baskets
     HashName("metal"),
     0.15f,
     Names::kMetalImpactEffect,
+    Names::kMetalMarks,
     {25, 5000, 70, 45, 72, 0.3f}};
-constexpr Surface kSoil = {HashName("earth"), 0.92f, Names::kEarthImpactEffect, {40, 900, 140, 78, 88, 0.3f}};
-constexpr Surface kFlesh = {HashName("Body"), 0.1f, Names::kFleshImpactEffect, {20, 100, 60, 89, 90, 0.1f}};
+constexpr Surface kSoil = {
+    HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks, {40, 900, 140, 78, 88, 0.3f}};
+constexpr Surface kFlesh = {
+    HashName("Body"), 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks, {20, 100, 60, 89, 90, 0.1f}};
 }
 
 NameHash GetPhysicalClass(Stuff stuff)
@@ -59,6 +65,7 @@ void AddSurfaces(DataSet &data)
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
+            BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
             number(PenetrationAttribute::kBaseCost, resistance.mBase),
             number(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),
             number(PenetrationAttribute::kRicochetCost, resistance.mRicochet),

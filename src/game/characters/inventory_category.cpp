@@ -169,10 +169,11 @@ void InventoryCategory::Update()
     StepSwitch();
     if (mSwitchState == SwitchState::Done && !mHolder.HasAuthority())
     {
-        // A copy may hear late of what was done with an item before it was put away.
+        // A copy may hear late of what was done with a weapon before it was put away.
         for (Item *item : mItems)
         {
-            if (item->GetId() != mCurrentItem && item->GetState() != ItemState::Stowed)
+            if (item->GetKind() == ItemKind::Firearm && item->GetId() != mCurrentItem &&
+                item->GetState() != ItemState::Stowed)
             {
                 RequestItemDeactivate(*item, true, 0);
             }
