@@ -87,7 +87,15 @@ static const std::vector<CharacterRow> &GetCharacters()
          "undead",
          {"undead_4", "undead_0", "undead_3"},
          {"claws"}},
-        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws", "keg"}},
+        {"Fuse",
+         CharacterType::Suicide,
+         kDeadTeam,
+         60,
+         0,
+         "undead",
+         "undead",
+         {"undead_1", "undead_2"},
+         {"claws", "keg"}},
         {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
         {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
@@ -115,8 +123,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {
         const std::string number = "0" + std::to_string(i - 1);
-        character.push_back(
-            Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
+        character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
     BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
     ignoresBodies.mName = kIgnoresBodies;
@@ -129,6 +136,12 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         }
     }
     data.AddBlueprint("Actor", {name, 0, {character.data(), static_cast<u32>(character.size())}});
+    if (row.mTeam == kDeadTeam)
+    {
+        const NameHash attacker = HashNameContinue(name, kAttackerEnding);
+        const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, attacker);
+        data.AddBlueprint("Actor", {attacker, name, {&tree, 1}});
+    }
 
     // Each skin is a whole model. One is chosen when somebody is spawned.
     std::vector<BlueprintAttributeData> looks;

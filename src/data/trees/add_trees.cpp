@@ -1,9 +1,11 @@
+#include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace Kovra
@@ -22,6 +24,9 @@ struct MindRow
     const char *mName;
     EyesRow mCalm, mAlert;
     const char *mTree;
+    // Where attackers go as long as they see nobody, and how far around it they spread, in metres.
+    const char *mGoal;
+    u32 mSpread;
 };
 }
 
@@ -37,7 +42,9 @@ static constexpr MindRow kMinds[] = {
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
-        idle })"},
+        idle })",
+     "lamp",
+     1},
     // Light and fast, and leaps.
     {"Climber",
      {8, 160},
@@ -49,7 +56,9 @@ static constexpr MindRow kMinds[] = {
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
-        idle })"},
+        idle })",
+     "lamp",
+     1},
     // Runs at whom it sees, with a keg of powder on its back.
     {"Fuse",
      {20, 140},
@@ -58,7 +67,9 @@ static constexpr MindRow kMinds[] = {
         shoulder
         first {
             while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
-            idle } })"},
+            idle } })",
+     "gate",
+     3},
     // Shoots from where he stands, comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
@@ -67,15 +78,19 @@ static constexpr MindRow kMinds[] = {
         while { knows! 2  alert { first { then { nearer 2.4  strike }  shoot } } }
         while { knows! 20  pace 0.5 { follow target 15 20 } }
         then { alarmed  away 1.5  walk place }
-        idle })"},
-    {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })"},
+        idle })",
+     "gate",
+     6},
+    {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })", "road", 8},
     // Walks through fire.
     {"Captain",
      {60, 120},
      {60, 120},
      R"(first {
         while { knows! 8  first { then { nearer 3  strike }  follow target 2 14 } }
-        idle })"},
+        idle })",
+     "gate",
+     2},
 };
 
 static BlueprintAttributeData Number(const char *name, f32 value)
@@ -121,6 +136,31 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
+static void AddTree(ChunkFileWriter &file, const std::string &name, const std::string &text)
+{
+    BehaviourTree tree;
+    u32 fault;
+    if (!ReadTreeText(name.c_str(), text.c_str(), tree, fault))
+    {
+        file.Fail("a behaviour tree can't be understood");
+        return;
+    }
+    const BehaviourTree *const trees[] = {&tree};
+    WriteBehaviourTreesChunk(file, trees);
+}
+
+/// Instead of idling they go on to their goal.
+static std::string MakeAttackTree(const MindRow &row)
+{
+    constexpr std::string_view kIdle = "idle";
+    const std::string place = row.mGoal;
+    const std::string goal = "then { off " + std::to_string(row.mSpread + 1) + " " + place +
+                             "  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) +
+                             " } } }  idle";
+    std::string text = row.mTree;
+    return text.replace(text.rfind(kIdle), kIdle.size(), goal);
+}
+
 void AddTrees(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -128,15 +168,8 @@ void AddTrees(DataSet &data)
     {
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
-        BehaviourTree tree;
-        u32 fault;
-        if (!ReadTreeText(row.mName, row.mTree, tree, fault))
-        {
-            file.Fail("a behaviour tree can't be understood");
-            return;
-        }
-        const BehaviourTree *const trees[] = {&tree};
-        WriteBehaviourTreesChunk(file, trees);
+        AddTree(file, row.mName, row.mTree);
+        AddTree(file, std::string(row.mName) + kAttackerEnding, MakeAttackTree(row));
     }
     AddBlows(data);
 }

@@ -4,6 +4,7 @@
 #include "ai/behaviour/node_types.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "data/level/fort_plan.h"
 
 #include <cstdlib>
 #include <string>
@@ -39,6 +40,14 @@ constexpr Reference kReferences[] = {
     {"awareness", {0x2423AA43}},
 };
 
+// Of the fort.
+struct NamedPlace
+{
+    std::string_view mName;
+    Vector3 mPlace;
+};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
+
 constexpr Word kWords[] = {
     // What runs which children.
     {"then", 701},  // one after the other, until one fails
@@ -62,15 +71,17 @@ constexpr Word kWords[] = {
     {"between", 904, "here 0 1 $ - $ - target_place"},
     {"farther", 904, "here 0 2 $ - - - target_place"},
     {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
+    {"off", 904, "here 0 2 $ - - - $"},      // farther than that from a place
     {"knows", 911, "self target $"},         // from what it has seen in the last seconds
 
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
+    {"gather", 107, "$ - $ 1"},    // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
     {"leap", 1039, "$"}, // at who is farther away than that
-    {"shoulder", 1037}, // the charge that it carries
+    {"shoulder", 1037},  // the charge that it carries
     {"explode", 1038},
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
@@ -116,6 +127,14 @@ public:
                 field = NodeParameter(ParameterMode::Self);
                 field.mPath[0] = reference.mPath[0];
                 field.mPath[1] = reference.mPath[1];
+                return;
+            }
+        }
+        for (const NamedPlace &place : kPlaces)
+        {
+            if (place.mName == value)
+            {
+                field = NodeParameter(MakeVector3Value(place.mPlace));
                 return;
             }
         }

@@ -1,0 +1,138 @@
+#include "data/level/assault.h"
+
+#include "data/characters/character_names.h"
+#include "data/level/fort_plan.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "entity/core/entity_record.h"
+#include "game/characters/actor_attributes.h"
+#include "game/spawners/spawn_controller.h"
+
+// They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
+// them all, that of the objective. Each attack is announced before anybody can be seen, and the next one leaves time to
+// look after oneself.
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820;
+constexpr u32 kFighting = 2; // how their minds begin
+
+constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
+constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+
+struct Wave
+{
+    f32 mDelay; // seconds after the announcement
+    const char *mWho;
+    i32 mCount, mAtOnce;
+    f32 mLeastPause, mMostPause; // seconds between two
+    Span<const Vector3> mPlaces;
+};
+
+struct Attack
+{
+    f32 mTime; // seconds after the lamp was lit
+    const char *mText;
+    Vector3 mMarker;
+    std::vector<Wave> mWaves;
+};
+}
+
+static std::vector<Attack> MakeAttacks()
+{
+    return {{15,
+             "Attack.Road",
+             At(0, -38, 2),
+             {{5, "Drudge", 12, 7, 2, 4, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 3, 3, 4, 5, kRoad}}},
+            {110,
+             "Attack.Tunnel",
+             At(-11.5f, 9, 0.6f),
+             {{10, "Drudge", 8, 4, 2, 4, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
+            {180,
+             "Attack.Wall",
+             At(-4, 18.5f, 6.5f),
+             {{8, "Climber", 8, 4, 2, 4, kWalls}, {15, "Rifleman", 4, 4, 1, 2, kRoad}}},
+            {250,
+             "Attack.Captain",
+             At(0, -38, 2),
+             {{5, "Captain", 1, 1, 1, 1, kRoad},
+              {5, "Drudge", 8, 5, 2, 4, kRoad},
+              {30, "Rifleman", 4, 3, 3, 6, kRoad},
+              {50, "Climber", 6, 3, 2, 5, kWalls}}}};
+}
+
+/// Each counts for the objective that announced them.
+static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, EntityId firstPoint, const Wave &wave)
+{
+    SpawnController controller(id);
+    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    {
+        const f32 more = 1 + 0.4f * static_cast<f32>(players);
+        controller.mLimits[players] = {static_cast<i32>(static_cast<f32>(wave.mAtOnce) * more),
+                                       static_cast<i32>(static_cast<f32>(wave.mCount) * more)};
+    }
+    controller.mMinimumDelay = wave.mLeastPause;
+    controller.mMaximumDelay = wave.mMostPause;
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
+                                         .mBlueprintCategory = kActorCategory,
+                                         .mStance = kFighting});
+    for (const Vector3 &place : wave.mPlaces)
+    {
+        SpawnPoint point(firstPoint++);
+        point.mPosition = place;
+        point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
+        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        controller.mPoints.GrowAndAppend({point.GetId()});
+        WriteEntityChunk(point, 0, file);
+    }
+    controller.SetEntityEnabled(false);
+    EventLinkSet killed;
+    killed.AddLink(MessageId::IncrementObjective, objective);
+    const EventLinkRef link = links.Add(SpawnerEvent::kKilled, std::move(killed));
+    if (controller.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(controller, 0, file);
+    }
+}
+
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
+{
+    std::vector<Objective::TimerEvent> events;
+    EntityId id = kFirstControllerId, point = kFirstPointId;
+    u32 objective = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        EventLinkSet begin;
+        begin.AddLink(MessageId::ReadyObjective, objective);
+        u32 count = 0;
+        for (const Wave &wave : attack.mWaves)
+        {
+            begin.AddLink(MessageId::Activate, id, wave.mDelay);
+            WriteWave(file, links, objective, id++, point, wave);
+            point += wave.mPlaces.mCount;
+            count += static_cast<u32>(wave.mCount);
+        }
+        events.push_back({.mTime = attack.mTime, .mLinkSet = links.Add(0, std::move(begin)).mLinkSet});
+        WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
+    }
+    return events;
+}
+
+void AddEndOfAssault(EventLinkSet &links)
+{
+    EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        links.AddLink(MessageId::SkipObjective, objective++);
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
+        {
+            links.AddLink(MessageId::Deactivate, id);
+            links.AddLink(MessageId::KillSpawned, id++, 2);
+        }
+    }
+}
+}

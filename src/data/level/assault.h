@@ -1,0 +1,17 @@
+#pragma once
+
+#include "entity/classes/objectives/objective.h"
+
+#include <vector>
+
+namespace Kovra
+{
+class LinkSets;
+struct EventLinkSet;
+
+/// Who comes for the lamp once it burns. Returns the events of the clock that calls them.
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links);
+
+/// All of them fall.
+void AddEndOfAssault(EventLinkSet &links);
+}
