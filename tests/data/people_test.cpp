@@ -31,6 +31,19 @@ const std::vector<Cast> &GetCasts()
     return casts;
 }
 
+const MadeClip &FindClip(const char *name)
+{
+    for (const MadeClip &clip : GetCasts()[0].mClips)
+    {
+        if (clip.mName == name)
+        {
+            return clip;
+        }
+    }
+    ADD_FAILURE() << name;
+    return GetCasts()[0].mClips[0];
+}
+
 /// Where the body is in the world at a key of the clip.
 PosedBody PlaceInWorld(const BodyPlan &plan, const MadeClip &clip, size_t key)
 {
@@ -139,7 +152,7 @@ TEST(People, HandsStayOnTheRifle)
     for (const MadeClip &clip : GetCasts()[0].mClips)
     {
         if (!Has(clip.mName, {"_idle", "_walk", "_run", "_sprint", "_crouch", "_fire", "_turn"}) ||
-            Has(clip.mName, {"prone", "scarf", "down"}))
+            Has(clip.mName, {"prone", "scarf", "down", "carry"}))
         {
             continue;
         }
@@ -300,5 +313,57 @@ TEST(People, ContactSheets)
         }
         WritePicture(sheet.mPicture, folder.c_str(), (std::string("people_") + cast.mName).c_str());
     }
+}
+
+/// What two do together, as people_pairs.png.
+TEST(People, PairSheets)
+{
+    constexpr u32 kWidth = 170;
+    constexpr u32 kHeight = 170;
+    constexpr u32 kColumns = 9;
+    struct Row
+    {
+        const char *mFirst, *mSecond;
+        f32 mAhead; // metres, of the second one's place
+    };
+    constexpr Row kRows[] = {{"soldier_kill", "body_killed", 0.62f},
+                             {"soldier_grab", "body_grabbed", 0},
+                             {"soldier_lift", "body_lifted", 0},
+                             {"soldier_carry_walk_0", "body_carried", 0},
+                             {"soldier_drop", "body_dropped", 0}};
+    const BodyPlan &plan = GetBodyPlan(Build::Soldier);
+    Figure figures[] = {MakeSoldier(), MakeUndead()};
+    FigureMesh meshes[2];
+    FigureTexture textures[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        figures[i].Pack(256);
+        meshes[i] = figures[i].MakeMesh(0.6f);
+        textures[i] = figures[i].PaintTexture();
+    }
+    PeoplePicture sheet(kColumns * kWidth, std::size(kRows) * kHeight);
+    for (u32 row = 0; row < std::size(kRows); ++row)
+    {
+        for (u32 column = 0; column < kColumns; ++column)
+        {
+            std::vector<Shown> people;
+            for (u32 i = 0; i < 2; ++i)
+            {
+                const MadeClip &clip = FindClip(i == 0 ? kRows[row].mFirst : kRows[row].mSecond);
+                const size_t key = column * (clip.mPoses.size() - 1) / (kColumns - 1);
+                people.push_back({&meshes[i], &textures[i], &plan, PlaceJoints(plan, clip.mPoses[key])});
+                for (JointPlace &joint : people[i].mBody.mJoints)
+                {
+                    joint.mPlace.z += i == 0 ? 0 : kRows[row].mAhead;
+                }
+            }
+            const Eye eye = {{-3.6f, -1.3f, 2.2f}, {0, -0.85f, 0.3f}, 3}; // the left shoulder carries
+            sheet.Draw(column * kWidth, row * kHeight, kWidth, kHeight, eye, people);
+        }
+    }
+    const std::filesystem::path folder =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path().parent_path() / "pictures";
+    std::filesystem::create_directories(folder);
+    WritePicture(sheet.mPicture, folder.c_str(), "people_pairs");
 }
 }

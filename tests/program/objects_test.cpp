@@ -114,6 +114,40 @@ TEST(ObjectsInTheFort, BrokenThingsLieWhereTheyLayAfterACheckpoint)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    const Span<const FortProp> props = GetFortProps();
+    u32 powder = 0;
+    while (powder + 1 < props.mCount && !props[powder].mHoldsPowder)
+    {
+        ++powder;
+    }
+    const auto getHealth = [] { return FindActor(FindLocalPlayerActor()->GetId())->GetHealth(); };
+    FindActor(FindLocalPlayerActor()->GetId())->Teleport(props[powder].mPlace + Vector3{4, 0, 0}, {});
+    game.Wait(0.5f, 0.05f);
+    const f32 before = getHealth();
+    const Vector3 stood = FindProp(powder)->GetPlace();
+    Shoot(*FindProp(powder), 200, 10);
+    game.Wait(1, 0.05f);
+    EXPECT_LT(getHealth(), before);
+    f32 farthest = 0;
+    for (const Vector3 &piece : FindParts(*FindProp(powder)))
+    {
+        farthest = std::max(farthest, Length3(piece - stood));
+    }
+    EXPECT_GT(farthest, 1.5f);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(LoadCheckpoint(game));
+    const f32 after = getHealth();
+    game.Wait(0.5f, 0.05f);
+    EXPECT_GE(getHealth(), after);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
 {
     GameDriver game(kQuick);

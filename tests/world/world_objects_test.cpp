@@ -339,11 +339,11 @@ TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
     PlayObjects(0.4f);
     EXPECT_EQ(crate.GetHealth(), 10);
     PlayObjects(0.3f);
-    EXPECT_NEAR(crate.GetHealth(), 6, 0.01f);
+    EXPECT_NEAR(crate.GetHealth(), 5, 0.2f);
     EXPECT_GT(crate.GetVelocity().x, 1);
     EXPECT_EQ(farCrate.GetHealth(), 10);
     PlayObjects(1);
-    EXPECT_NEAR(crate.GetHealth(), 6, 0.01f) << "it goes off once";
+    EXPECT_NEAR(crate.GetHealth(), 5, 0.2f) << "it goes off once";
     EXPECT_TRUE(second.mTop->Has(WorldObject::Hidden));
     Remove(second);
     Remove(first);

@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
+#include "data/weapons/gun_mount.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -45,6 +46,26 @@ constexpr WeaponRow kWeapons[] = {
      4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
     {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
      "machine_gun", kHeavyClips},
+    {"rampart_gun",
+     3,
+     "RampartRounds",
+     26,
+     1,
+     9,
+     true,
+     100,
+     200,
+     1,
+     3,
+     350,
+     40,
+     40,
+     42,
+     42,
+     42,
+     false,
+     "machine_gun",
+     "soldier.mounted"},
     // Who only strikes: these never fire.
     {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
     {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},
@@ -143,6 +164,11 @@ void AddWeapons(DataSet &data)
         AddWeapon(data, row);
     }
     data.AddBlueprint("damagetype", {kBullet, HashName("Base")});
+    Attributes silent; // nobody gets up again
+    silent.Bool(DamageTypeAttribute::kIsFinishing, true);
+    silent.Bool(DamageTypeAttribute::kPutsDown, false);
+    data.AddBlueprint("damagetype", {HashName("StealthKill"), HashName("Base"), silent.Get()});
+    AddGunMount(data);
     Attributes rules;
     for (const ZoneRow &zone : kZones)
     {

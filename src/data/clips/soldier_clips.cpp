@@ -6,6 +6,7 @@
 #include "data/clips/cover.h"
 #include "data/clips/falls.h"
 #include "data/clips/gait.h"
+#include "data/clips/pair_clips.h"
 #include "data/clips/steps.h"
 #include "data/clips/turns.h"
 
@@ -155,6 +156,7 @@ static void AddIdles(const BodyPlan &plan, std::vector<MadeClip> &clips)
                                   {"soldier_idle_low", Relax(GetReadyStance()), 1},
                                   {"soldier_crouch", GetCrouchStance(), 0.8f},
                                   {"soldier_crouch_aimed", GetCrouchedAim(), 0.35f},
+                                  {"soldier_carry", Burden(GetReadyStance()), 0.8f},
                                   {"soldier_prone", GetProneStance(), 0.3f}};
     for (const WayOfStanding &way : ways)
     {
@@ -185,6 +187,7 @@ static void AddGaits(const BodyPlan &plan, std::vector<MadeClip> &clips)
                         {"soldier_walk_aimed_", GaitKind::Walk, Raise(walk), 10},
                         {"soldier_run_aimed_", GaitKind::Run, Raise(run), 10},
                         {"soldier_walk_low_", GaitKind::Walk, Relax(walk), 1},
+                        {"soldier_carry_walk_", GaitKind::Walk, Burden(walk), 10},
                         {"soldier_crouch_walk_", GaitKind::CrouchWalk, crouch, 10},
                         {"soldier_crouch_walk_aimed_", GaitKind::CrouchWalk, Raise(crouch), 10}};
     for (const Row &row : rows)
@@ -730,6 +733,7 @@ std::vector<MadeClip> MakeSoldierClips()
     AddCrawling(plan, clips);
     AddGroundMoves(plan, clips);
     AddCoverMoves(plan, clips);
+    AddPairMoves(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);
     return clips;
 }

@@ -1,5 +1,6 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 
 namespace Kovra
@@ -38,6 +39,7 @@ static constexpr InteractionRow kInteractions[] = {
     {"MantleInteraction", 0.45f, 0.95f, 1},
     {"ClimbLowInteraction", 0.45f, 0.95f, 2},
     {"ClimbHighInteraction", 0.45f, 0.95f, 2.5f},
+    {"StealthKillInteraction", 0.62f, 0, 0},
 };
 
 void AddInteractions(DataSet &data)
@@ -49,6 +51,13 @@ void AddInteractions(DataSet &data)
     const auto number = [](NameHash name, f32 value)
     {
         BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+
+    const auto clip = [](NameHash name, const char *value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", HashName(value));
         attribute.mName = name;
         return attribute;
     };
@@ -76,6 +85,21 @@ void AddInteractions(DataSet &data)
                                                 number(HashName("MinZ"), box.z.mMin),
                                                 number(HashName("MaxZ"), box.z.mMax)};
         add(HashName(row.mName), sides);
+    }
+    // He looks at the body, wherever he stands round it.
+    for (u32 side = 0; side < kGrabPoints; ++side)
+    {
+        constexpr f32 kApart = 0.7f;
+        const f32 angle = 90 * static_cast<f32>(side);
+        const Vector3 offset = ToWorld(MatrixFromEulerAngles({0, angle * kPi / 180, 0}), {0, 0, -kApart});
+        const BlueprintAttributeData values[] = {number(0x4488FEC4, offset.x),
+                                                 number(0x4488FEC6, offset.z),
+                                                 number(0x46445523, angle),
+                                                 clip(0x50942464, "soldier_grab"),
+                                                 clip(0x1BA0DD29, "body_grabbed"),
+                                                 clip(0xA89D4714, "soldier_lift"),
+                                                 clip(0x27372727, "body_lifted")};
+        add(GetGrabPointName(side), values);
     }
     for (const InteractionRow &row : kInteractions)
     {

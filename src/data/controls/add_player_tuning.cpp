@@ -44,7 +44,7 @@ static CameraFraming MakeFraming()
     framing.mAltPronePivot = framing.mPronePivot;
     framing.mAltProneOffset = framing.mProneOffset;
     framing.mTurretPivot = framing.mTurretFocus = {0, -1.6f, 0};
-    framing.mTurretOffset = {0.3f, -1.75f, -1.2f};
+    framing.mTurretOffset = {0.5f, -1.82f, -1.15f};
     framing.mSprintOffset = {0.45f, -1.55f, -2.3f};
     framing.mSprintSwayX = 0.04f;
     framing.mSprintSwayY = 0.05f;

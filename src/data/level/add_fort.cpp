@@ -16,6 +16,7 @@
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
+#include "game/objects/turret.h"
 #include "physics/collision/static_world.h"
 #include "render/sky/sky_presets.h"
 #include "resources/chunks/chunk_file.h"
@@ -49,6 +50,7 @@ constexpr f32 kLampStrength = 1.7f;
 constexpr f32 kLampRange = 5;
 
 constexpr EntityId kStartPointId = 2000;
+constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
 constexpr EntityId kFirstFireId = 2150;
@@ -215,6 +217,14 @@ static bool WriteNavigation(ChunkFileWriter &file)
     return isMade;
 }
 
+static void WriteRampartGun(Stream &file)
+{
+    Turret gun(kRampartGunId);
+    gun.mBlueprintName = HashName("RampartGun");
+    gun.SetTransform(kFortGunner, MatrixFromDirection(GetDirection(Heading::South)), false);
+    WriteEntityChunk(gun, 0, file);
+}
+
 static void WriteStartPoint(Stream &file)
 {
     const FortView &view = GetFortViews()[0];
@@ -244,6 +254,7 @@ void AddFort(DataSet &data)
     WriteLamps(file);
     WriteFires(file);
     WriteStartPoint(file);
+    WriteRampartGun(file);
     LinkSets links;
     WriteEnemies(file, links);
     WriteMission(file, links);

@@ -10,6 +10,7 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
 #include "render/models/model_resource.h"
+#include "resources/data_names.h"
 #include "world/objects/object_templates.h"
 
 #include <cmath>
@@ -23,6 +24,9 @@ namespace
 {
 constexpr EntityId kFirstPropId = 2200;
 constexpr EntityId kFirstPaneId = 2700;
+
+constexpr NameHash kBlastCategory = 0xB45FD2E8, kBlastDamage = 0x41B0F569;
+constexpr char kPowder[] = "Powder";
 
 constexpr NameHash kWhole = HashName("whole"), kBroken = HashName("broken");
 
@@ -43,6 +47,7 @@ struct ThingKind
 };
 constexpr ThingKind kKinds[] = {{"Crate", Stuff::Planks, 25},
                                 {"Barrel", Stuff::Planks, 35},
+                                {"PowderBarrel", Stuff::Iron, 45},
                                 {"Board", Stuff::Planks, 3},
                                 {"Glass", Stuff::LitWindow, 1}};
 
@@ -55,6 +60,7 @@ struct BreakableModel
     f32 mHealth = 50;
     bool mIsLoose = true; // falls even while it is whole
     const char *mPieceKind = "Board";
+    bool mHoldsPowder = false;
 };
 }
 
@@ -159,6 +165,37 @@ static void AddPieceMember(Stream &file, CompoundTemplate &compound, const std::
     compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
 }
 
+/// Where it was when it broke. What starts hidden doesn't go off again when a checkpoint brings the pieces back.
+template <class Template>
+static void AddPowderMember(Stream &file, CompoundTemplate &compound, Template &member, const char *name)
+{
+    member.mId = HashName(name);
+    member.mFlags |= Template::StartsHidden;
+    WriteObjectTemplate(member, file);
+    AliasTemplate alias;
+    alias.mId = HashName((std::string(name) + ".There").c_str());
+    alias.mTarget = member.mId;
+    alias.mFlags = AliasTemplate::FollowsMainMember;
+    WriteObjectTemplate(alias, file);
+    compound.mMembers.GrowAndAppend(alias.mId);
+    compound.mStates[1].mMappings.GrowAndAppend({.mMember = alias.mId});
+}
+
+static void AddPowder(Stream &file, CompoundTemplate &compound)
+{
+    MessagePulseTemplate blast;
+    blast.mBlueprintName = HashName(kPowder);
+    blast.mFlags = MessagePulseTemplate::HitsOthers | MessagePulseTemplate::HitsOwner;
+    blast.mFirstDelay = 0.05f;
+    AddPowderMember(file, compound, blast, "Powder.Blast");
+    EffectObjectTemplate fire;
+    fire.mEffect = HashName(Names::kExplosionEffect);
+    AddPowderMember(file, compound, fire, "Powder.Fire");
+    SoundTemplate bang;
+    bang.mEvent = HashName("Blast.Small");
+    AddPowderMember(file, compound, bang, "Powder.Bang");
+}
+
 static void WriteBreakable(Stream &file, const BreakableModel &model)
 {
     WriteSolid(file, model.mName, model.mWhole);
@@ -176,6 +213,10 @@ static void WriteBreakable(Stream &file, const BreakableModel &model)
         const std::string name = model.mName + "_" + std::to_string(piece);
         WriteSolid(file, name, model.mPieces[piece]);
         AddPieceMember(file, compound, name, model.mPieceKind);
+    }
+    if (model.mHoldsPowder)
+    {
+        AddPowder(file, compound);
     }
     WriteObjectTemplate(compound, file);
 }
@@ -209,12 +250,13 @@ static BreakableModel MakeCrate()
 }
 
 /// Its staves, and the lid.
-static BreakableModel MakeBarrel()
+static BreakableModel MakeBarrel(bool holdsPowder)
 {
     constexpr u32 kStaves = 8;
     constexpr f32 r = kBarrelRadius, h = kBarrelHalfHeight;
-    BreakableModel barrel{.mName = "Barrel", .mHealth = 60};
-    AddPiece(barrel.mWhole, {Shape::Barrel, Stuff::Planks, {-r, r, -r, r, -h, h}});
+    const Stuff stuff = holdsPowder ? Stuff::Iron : Stuff::Planks;
+    BreakableModel barrel{.mName = holdsPowder ? "PowderBarrel" : "Barrel", .mHealth = 60, .mHoldsPowder = holdsPowder};
+    AddPiece(barrel.mWhole, {Shape::Barrel, stuff, {-r, r, -r, r, -h, h}});
     for (u32 stave = 0; stave < kStaves; ++stave)
     {
         const f32 angle = 2 * kPi * (static_cast<f32>(stave) + 0.5f) / kStaves;
@@ -228,24 +270,25 @@ static BreakableModel MakeBarrel()
                   inner + side * 0.9f + kWorldDown * h,
                   inner - side * 0.9f + kWorldDown * h},
                  kWorldUp * (2 * h),
-                 GetSurface(Stuff::Planks));
+                 GetSurface(stuff));
     }
     constexpr LatheRing kLid[] = {{0, h - 0.08f}, {0.75f * r, h - 0.08f}, {0.75f * r, h - 0.04f}, {0, h - 0.04f}};
-    AddLathe(barrel.mPieces.emplace_back(), {}, kLid, 10, GetSurface(Stuff::Planks));
+    AddLathe(barrel.mPieces.emplace_back(), {}, kLid, 10, GetSurface(stuff));
     return barrel;
 }
 
 static void WriteLooseThings(Stream &file)
 {
     WriteBreakable(file, MakeCrate());
-    WriteBreakable(file, MakeBarrel());
+    WriteBreakable(file, MakeBarrel(false));
+    WriteBreakable(file, MakeBarrel(true));
     EntityId id = kFirstPropId;
     for (const FortProp &prop : GetFortProps())
     {
         const bool isBarrel = prop.mShape == Shape::Barrel;
         const Vector3 middle = prop.mPlace + kWorldUp * (isBarrel ? kBarrelHalfHeight : kCrateHalf);
         const Matrix3 turned = MatrixFromEulerAngles({0, prop.mTurn, 0});
-        WriteContainer(file, id++, isBarrel ? "Barrel" : "Crate", middle, turned);
+        WriteContainer(file, id++, prop.mHoldsPowder ? "PowderBarrel" : isBarrel ? "Barrel" : "Crate", middle, turned);
     }
 }
 
@@ -328,8 +371,25 @@ void WriteBreakables(Stream &file)
     WritePanes(file);
 }
 
+static void AddPowderBlueprint(DataSet &data)
+{
+    const auto number = [](NameHash name, f32 value)
+    {
+        BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+        attribute.mName = name;
+        return attribute;
+    };
+    BlueprintAttributeData type = BlueprintAttributeData::Hash("", kBlastDamage);
+    type.mName = 0x2E590A59;
+    // Damage, metres with all of it, metres without any, impulse.
+    const BlueprintAttributeData attributes[] = {
+        number(0x6DD81B43, 90), number(0x911AC639, 2), number(0xD321C6E6, 6), number(0xEB311BC9, 180), type};
+    data.AddBlueprint(NameForHash("", kBlastCategory).mText, {HashName(kPowder), 0, attributes});
+}
+
 void AddBreakableBlueprints(DataSet &data)
 {
+    AddPowderBlueprint(data);
     for (const ThingKind &kind : kKinds)
     {
         const BlueprintAttributeData attributes[] = {

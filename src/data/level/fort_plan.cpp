@@ -39,7 +39,7 @@ static constexpr Piece kPieces[] = {
     {Turret, Masonry, {16.4f, 21.6f, -19.6f, -14.4f, -9, 8.4f}},
     {Turret, Masonry, {-21.6f, -16.4f, 18.4f, 23.6f, -3, 9.4f}},
 
-    // The gate, with a guard room over the wall walk.
+    // The gate, with a gun room over the wall walk.
     {Block, Cobbles, {-3, 3, -21.5f, -16, -0.4f, 0}},
     {Block, Masonry, {-3, 3, -21.5f, -16, -16, -0.4f}},
     {Arch, DressedStone, {-1.7f, 1.7f, -16, -13.6f, 0, 4.1f}, North},
@@ -48,10 +48,11 @@ static constexpr Piece kPieces[] = {
     {Beam, Planks, {1.83f, 1.95f, -13.55f, -11.9f, 0.05f, 3.3f}},
     {Turret, Masonry, {-7, -2.4f, -20, -15.4f, -9, 10}},
     {Turret, Masonry, {2.4f, 7, -20, -15.4f, -9, 10}},
-    {Block, Plaster, {-3, 3, -16.4f, -15.5f, 5.6f, 8.2f}},
-    {Corbels, DressedStone, {-2.7f, 2.7f, -16.4f, -16, 5, 5.6f}, South},
-    {Framing, Timber, {-3, 3, -16.46f, -16.4f, 5.6f, 8.2f}, South},
-    {Window, Timber, {-0.45f, 0.45f, -16.4f, -15.5f, 6.4f, 7.6f}, South},
+    {Block, Plaster, {-3, 3, -16.4f, -15.5f, 5, 8.2f}},
+    {Hollow, None, {-2.2f, 2.2f, -16, -15.5f, 5, 7.6f}},
+    {Hollow, None, {-1.2f, 1.2f, -16.4f, -16, 5.95f, 7.4f}},
+    {Corbels, DressedStone, {-2.7f, 2.7f, -16.4f, -16, 4.4f, 5}, South},
+    {Framing, Timber, {-3, 3, -16.46f, -16.4f, 7.4f, 8.2f}, South},
     {Framing, Timber, {-3, 3, -13.8f, -13.6f, 7.4f, 8.2f}, North},
     {Beam, Timber, {-3, -2.78f, -13.82f, -13.6f, 5, 7.4f}},
     {Beam, Timber, {2.78f, 3, -13.82f, -13.6f, 5, 7.4f}},
@@ -275,6 +276,7 @@ static constexpr FortProp kProps[] = {
     {Crate, At(11.9f, -12.7f, 0), -0.2f},
     {Barrel, At(9.6f, -12, 0)},
     {Crate, At(3.2f, 5.2f, 0), 0.6f},
+    {Barrel, At(-8.1f, 13.6f, 0), 0, true},
 };
 
 static constexpr FortPickup kPickups[] = {

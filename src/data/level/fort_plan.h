@@ -104,8 +104,9 @@ Span<const FortLamp> GetFortLamps();
 struct FortProp
 {
     Shape mShape;
-    Vector3 mPlace; // of its foot; it may stand on another one
-    f32 mTurn = 0;  // radians
+    Vector3 mPlace;            // of its foot; it may stand on another one
+    f32 mTurn = 0;             // radians
+    bool mHoldsPowder = false; // a barrel that goes off when it breaks
 };
 Span<const FortProp> GetFortProps();
 
@@ -143,6 +144,9 @@ const FortView *FindFortView(const char *name);
 
 /// On the ground. Players look along the first view.
 inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
+
+/// Behind the gun over the gate, which points at the bridge.
+inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
 
 /// Where people may walk.
 inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-104, 35}};

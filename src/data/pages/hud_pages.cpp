@@ -379,7 +379,17 @@ static void AddTuning(DataSet &data)
 /// Texts of prompts, by their numbers.
 static void AddPromptData(DataSet &data)
 {
-    constexpr const char *kTexts[] = {"Prompt.Reload", "Prompt.Vault", "Prompt.Climb", "Prompt.Cover"};
+    constexpr const char *kTexts[] = {"Prompt.Reload",
+                                      "Prompt.Vault",
+                                      "Prompt.Climb",
+                                      "Prompt.Cover",
+                                      "Prompt.KillSilently",
+                                      "Prompt.SearchBody",
+                                      "Prompt.CarryBody",
+                                      "Prompt.DropBody",
+                                      "Prompt.ManGun",
+                                      "Prompt.LeaveGun",
+                                      "Prompt.Revive"};
     for (u32 i = 0; i < std::size(kTexts); ++i)
     {
         char name[16];

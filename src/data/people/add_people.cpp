@@ -9,6 +9,7 @@
 #include "data/people/people.h"
 #include "data/people/ragdolls.h"
 #include "data/sounds/people_sounds.h"
+#include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -146,6 +147,7 @@ void AddPeople(DataSet &data)
                   .mLocators = locators.Get(),
                   .mSounds = GetClipSounds(Speaker::Heavy)});
     WriteWeapons(writer);
+    WriteGunMount(writer, file);
     writer.WriteMaterials();
 
     const HashedName rest = NameForHash("", kRestClip);

@@ -188,6 +188,8 @@ void WritePoseTables(Stream &file)
         {PoseStance::Cover, PoseAim::Ready, {"cover", "cover_sneak_right"}},
         {PoseStance::CoverFaceLeft, PoseAim::Ready, {"cover_left", "cover_sneak_left"}},
         {PoseStance::CoverFaceRight, PoseAim::Ready, {"cover_right", "cover_sneak_right"}},
+        {PoseStance::CarryingBody, PoseAim::Ready, {"carry", "carry_walk_"}},
+        {PoseStance::Incapacitated, PoseAim::Ready, {"down"}},
         {PoseStance::Prone, PoseAim::Ready, {"prone", "crawl_0"}}};
     constexpr StanceRow kUndead[] = {{PoseStance::Stand, PoseAim::Ready, {"idle", "walk", "run"}}};
     constexpr StanceRow kHeavy[] = {{PoseStance::Stand, PoseAim::Ready, {"idle_armed", "walk_armed"}},
@@ -320,7 +322,14 @@ constexpr MoveRow kSoldierMoves[] = {{0xCC8ACC4F, "crouch_to_stand"},
                                      {0xCFD2237B, "revive_end"},
                                      {HashName("ProneFromDown"), "crouch_to_prone"},
                                      {HashName("SearchCorpse"), "search"},
-                                     {HashName("UseCrate"), "use_crate"}};
+                                     {HashName("UseCrate"), "use_crate"},
+                                     {HashName("StealthKill"), "kill"},
+                                     {0x8E398EB5, "drop"},
+                                     {0x892B4CE9, "mount"},
+                                     {0x9E22DD7B, "dismount"}};
+// What is done with anybody's body. These fit together with the soldier's own.
+constexpr MoveRow kBodyMoves[] = {
+    {HashName("StealthKilled"), "killed"}, {0x1661BDB9, "carried"}, {0xDC07AA3A, "dropped"}, {0x965F8A31, "dropped"}};
 constexpr NameHash kLandings = 0x675A9406; // and the next four, by the height of the fall
 constexpr NameHash kCrouchedLandings = 0xF3F71472;
 
@@ -347,6 +356,10 @@ constexpr CommonRow kReactionSets[] = {{0x76745443, kReactions, {"undead_alert"}
 
 static void AddMoves(ClipList &moves)
 {
+    for (u32 side = 0; side < kGrabPoints; ++side)
+    {
+        moves.Refer(HashName(("GrabPoint0" + std::to_string(side)).c_str()), GetGrabPointName(side));
+    }
     for (const MoveRow &row : kSoldierMoves)
     {
         moves.Add(row.mKey, row.mClip);
@@ -431,6 +444,15 @@ static void AddSpecialHands(DataSet &data, const char *category)
     shells.Add(WeaponClipKey::kReload, "reload_round");
     shells.Add(WeaponClipKey::kReloadEnd, "reload_end");
     data.AddBlueprint(category, {HashName(kShellClips), HashName(kSoldierClips), shells.Get()});
+    ClipList mounted(kSoldierClips); // it is never drawn or put away
+    mounted.Add(WeaponClipKey::kShot, "fire_light");
+    mounted.Add(WeaponClipKey::kReload, "reload");
+    data.AddBlueprint(category, {HashName("soldier.mounted"), 0, mounted.Get()});
+}
+
+NameHash GetGrabPointName(u32 side)
+{
+    return HashName(("GrabBody" + std::to_string(side)).c_str());
 }
 
 void AddClipSets(DataSet &data)
@@ -449,6 +471,10 @@ void AddClipSets(DataSet &data)
         hands.Refer(WeaponClipKey::kActionClips, moveSet);
         hands.Refer(WeaponClipKey::kDeathClips, deathSet);
         AddHits(moves, deaths);
+        for (const MoveRow &row : kBodyMoves)
+        {
+            moves.Refer(row.mKey, Clip("body", row.mClip));
+        }
         if (figure == kHeavyClips)
         {
             hands.Add(WeaponClipKey::kShot, "fire");

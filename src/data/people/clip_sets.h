@@ -3,6 +3,8 @@
 // Which clips are played when: pose tables, and blueprints that name the clips of actions, hits and deaths. The keys of
 // the latter stand in animation/character/clip_names.h.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 class DataSet;
@@ -19,6 +21,10 @@ inline constexpr char kShellClips[] = "soldier.shells";
 
 /// What a move names that lets the dead rise.
 inline constexpr char kRisingClips[] = "undead.rise";
+
+// From which sides somebody can take up a body. Each is a blueprint of interactions.
+inline constexpr u32 kGrabPoints = 4;
+NameHash GetGrabPointName(u32 side);
 
 void WritePoseTables(Stream &file);
 void AddClipSets(DataSet &data);

@@ -132,7 +132,9 @@ static std::vector<ModelBone> GetBones(const FigureFile &figure)
 {
     if (!figure.mIsPerson)
     {
-        return {ModelBone()};
+        std::vector<ModelBone> bones = {ModelBone()};
+        bones.insert(bones.end(), figure.mMoreBones.begin(), figure.mMoreBones.end());
+        return bones;
     }
     const BodyPlan &plan = figure.mFigure->GetPlan();
     std::vector<ModelBone> bones;

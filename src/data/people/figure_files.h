@@ -17,8 +17,9 @@ struct FigureFile
     const Figure *mFigure = nullptr; // packed
     bool mIsPerson = true;           // else a thing on one bone
     bool mHasHoles = false;
-    Vector3 mGlow;                    // of the group kGlowing
-    f32 mLevelDistances[2] = {8, 20}; // metres from which there are fewer triangles
+    Vector3 mGlow;                     // of the group kGlowing
+    f32 mLevelDistances[2] = {8, 20};  // metres from which there are fewer triangles
+    std::vector<ModelBone> mMoreBones; // of a thing: for what hangs on it
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<ModelSound> mSounds;
 };

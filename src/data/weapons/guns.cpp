@@ -226,6 +226,27 @@ Figure MakeMachineGun()
     return gun.mFigure;
 }
 
+Figure MakeGunMount(f32 ahead, f32 height)
+{
+    const Painter iron = Metal({.mColour = kSteel, .mRust = 0.5f});
+    const f32 fork = height - 0.16f;
+    Thing mount;
+    mount.Add(Rod(Measure(0, 0, ahead), Measure(0, 0.03f, ahead), 0.2f), 14, 4, iron)
+        .Add(Rod(Measure(0, 0.02f, ahead), Measure(0, fork, ahead), 0.045f, 0.034f), 12, 8, iron)
+        .Add(Rod(Measure(0, fork - 0.06f, ahead), Measure(0, fork, ahead), 0.06f), 12, 4, iron)
+        .Add(Box(Measure(0, fork + 0.01f, ahead), 0.07f, 0.016f, 0.03f), 8, 4, iron);
+    for (const f32 side : {-1.0f, 1.0f})
+    {
+        mount
+            .Add(Rod(Measure(side * 0.062f, fork, ahead), Measure(side * 0.056f, height + 0.03f, ahead), 0.011f),
+                 8,
+                 5,
+                 iron)
+            .Add(Rod(Measure(side * 0.03f, 0.3f, ahead), Measure(side * 0.3f, 0, ahead - 0.16f), 0.018f), 8, 5, iron);
+    }
+    return mount.mFigure;
+}
+
 Figure MakeGrenade()
 {
     const Painter iron = Metal({.mColour = 0x3c423a, .mRust = 0.25f});

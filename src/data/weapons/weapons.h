@@ -11,6 +11,8 @@ Figure MakePistol();
 Figure MakeSubmachineGun();
 Figure MakeShotgun();
 Figure MakeMachineGun();
+/// A post with a fork for the machine gun. It is seen from whoever stands behind it.
+Figure MakeGunMount(f32 ahead, f32 height);
 Figure MakeGrenade();
 Figure MakeMine();
 Figure MakeSatchel();

@@ -118,6 +118,23 @@ static void OfferMoves(const ActorClient &character)
                                 action == LocomotionAction::Mantle || action == LocomotionAction::ClimbUp ||
                                     action == LocomotionAction::ClimbHigh);
     GetHUDPrompts().OfferAction(PromptId::Cover, action == LocomotionAction::EnterCover);
+    struct Row
+    {
+        LocomotionAction mAction;
+        PromptId mPrompt;
+    };
+    constexpr Row kUses[] = {{LocomotionAction::StealthKill, PromptId::KillSilently},
+                             {LocomotionAction::SearchCorpse, PromptId::SearchBody},
+                             {LocomotionAction::GrabBody, PromptId::CarryBody},
+                             {LocomotionAction::DropBody, PromptId::DropBody},
+                             {LocomotionAction::Mount, PromptId::ManGun},
+                             {LocomotionAction::Dismount, PromptId::LeaveGun}};
+    for (const Row &row : kUses)
+    {
+        const bool isPossible = loco && loco->mUseCandidate == row.mAction && !character.IsInMove();
+        GetHUDPrompts().OfferAction(row.mPrompt, isPossible);
+    }
+    GetHUDPrompts().OfferAction(PromptId::Revive, character.mReviveCandidate != kNoEntity);
 }
 
 /// What he can use where he stands, and how far he has come with it.

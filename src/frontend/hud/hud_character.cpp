@@ -18,7 +18,7 @@ static u32 CountReserve(const Item *item)
 
 static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &weapon)
 {
-    const Item *item = character.GetCurrentWeapon();
+    const Item *item = character.GetWeaponInUse();
     if (!item)
     {
         return;

@@ -19,6 +19,13 @@ enum class PromptId : i32
     Vault = 1,
     Climb = 2,
     Cover = 3,
+    KillSilently = 4,
+    SearchBody = 5,
+    CarryBody = 6,
+    DropBody = 7,
+    ManGun = 8,
+    LeaveGun = 9,
+    Revive = 10,
     UseTrigger = 54, // the trigger has the text
     Finished = 75,   // and all above
 };

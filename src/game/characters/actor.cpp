@@ -12,6 +12,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprint_queries.h"
 
@@ -174,6 +175,30 @@ void Actor::GiveFirstItems()
                                    mItems.GiveItem(value.mHash);
                                    return true;
                                });
+}
+
+void Actor::GiveLoot(Actor &searcher)
+{
+    constexpr f32 kReach = 4; // metres, as seen by a machine that lags behind
+    if (GetHealth() > 0 || mIsSearched || Length3(searcher.GetPosition() - GetPosition()) > kReach)
+    {
+        return;
+    }
+    mIsSearched = true;
+    const InventoryCategory *weapons = searcher.mItems.FindInventoryCategory(kWeaponGroup);
+    DynamicArray<const Item *> guns;
+    for (const Item *weapon : weapons ? weapons->GetItems() : Span<Item *const>())
+    {
+        if (weapon->GetKind() == ItemKind::Firearm && weapon->HasRoom())
+        {
+            guns.GrowAndAppend(weapon);
+        }
+    }
+    for (const Item *gun : guns)
+    {
+        const u32 clip = static_cast<const Firearm *>(gun)->GetTuning().mClipCapacity;
+        ChangeInventoryItem(searcher.mItems, kWeaponGroup, gun->GetId(), static_cast<i32>(clip));
+    }
 }
 
 /// A player dies, and stays: his camera and his way back need him.

@@ -99,6 +99,8 @@ public:
     /// Gives health, part of it over some seconds.
     void Heal(f32 health, f32 duration);
     void SetHealth(f32 health) { mHealth = health; }
+    /// What the dead has left: rounds for each gun of whoever searches him. Only once.
+    void GiveLoot(Actor &searcher);
 
     // Going down and getting up again (actor_downed.cpp).
     /// In a state in which a hit can finish it.
@@ -197,6 +199,7 @@ private:
     Posture mPosture = Posture::Stand;
     bool mHasSentDeathNotice = false;
     bool mWasHurt = false;
+    bool mIsSearched = false;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
     f32 mHealingRate = 0, mHealingTimeLeft = 0;

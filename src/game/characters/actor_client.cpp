@@ -13,6 +13,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
 #include "game/characters/player_info.h"
+#include "game/moves/framework/body_links.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
 #include "game/weapons/firearm.h"
@@ -384,12 +385,32 @@ bool ActorClient::IsActiveWeaponStateOne() const
     return weapon && weapon->GetState() == ItemState::Drawing;
 }
 
+Item *ActorClient::GetWeaponInUse() const
+{
+    const PhysicalObjectClient *turret = mTurret != kNoEntity ? FindPhysicalObjectClient(mTurret) : nullptr;
+    return turret && turret != this ? turret->GetCurrentWeapon() : GetCurrentWeapon();
+}
+
 void ActorClient::HolsterWeapon()
 {
     if (Item *weapon = GetCurrentWeapon(); weapon && mItems.HasAuthority())
     {
         RequestItemDeactivate(*weapon, false, 0);
+        mHasPutWeaponAway = true;
     }
+}
+
+void ActorClient::TakeWeaponBack()
+{
+    const bool hasFreeHands = IsAlive() && !IsInMove() && !IsDowned() && !mCarriesBody && mTurret == kNoEntity;
+    if (mHasPutWeaponAway && hasFreeHands && IsCurrentWeaponPutAway())
+    {
+        DrawWeapon(false);
+    }
+    // While it is still on its way to the back it can't be drawn.
+    const Item *weapon = GetCurrentWeapon();
+    mHasPutWeaponAway = mHasPutWeaponAway && weapon &&
+                        (!hasFreeHands || weapon->HasPendingChange() || weapon->GetState() != ItemState::Ready);
 }
 
 void ActorClient::DrawWeapon(bool immediate)
@@ -407,6 +428,25 @@ bool ActorClient::IsCurrentWeaponPutAway() const
 }
 
 // The rest
+
+const ActorClient *ActorClient::FindBearer() const
+{
+    const bool isHeld = mCarrier != kNoEntity && mBodyState != BodyState::None && mBodyState != BodyState::Grabbed;
+    const ActorClient *bearer = isHeld ? FindActorClient(mCarrier) : nullptr;
+    return bearer != this ? bearer : nullptr;
+}
+
+Vector3 ActorClient::GetPosition() const
+{
+    const ActorClient *bearer = FindBearer();
+    return bearer ? bearer->PhysicalObjectClient::GetPosition() : PhysicalObjectClient::GetPosition();
+}
+
+Matrix3 ActorClient::GetOrientation() const
+{
+    const ActorClient *bearer = FindBearer();
+    return bearer ? bearer->PhysicalObjectClient::GetOrientation() : PhysicalObjectClient::GetOrientation();
+}
 
 void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld)
 {
@@ -555,6 +595,10 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     mFlags.mHasHadKillingReaction = true;
     mFlags.mCarriesFlag = false;
     mIsReviving = false;
+    if (mCarriesBody)
+    {
+        ReleaseCarriedBody(*this);
+    }
     if (mMoveManager)
     {
         mMoveManager->AbortCurrentMove();

@@ -13,6 +13,7 @@ class CharacterLocomotion;
 class CharacterRagdoll;
 class CharacterRig;
 class ExertionMeter;
+class PoseFade;
 class PlayerController;
 class PlayerHUD;
 class ThirdPersonCamera;
@@ -65,6 +66,8 @@ public:
     bool IsAirborne() const { return mFlags.mIsAirborne; }
     bool IsCharacterFlag4Set() const { return mFlags.mIsAiDriven; }
     bool IsArmed() const override { return GetCurrentWeapon() != nullptr; }
+    /// 0 to 3, of an AI: calm, suspicious, fighting, searching.
+    u32 GetAlertness() const { return mAlertness; }
     bool IsHostile() const override;
     EntityId GetControllerId() const override { return mPlayer; }
     /// kNoTeam for none.
@@ -135,11 +138,16 @@ public:
     /// Null: none.
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
     Item *GetSelectedItem() const { return mItems.GetCurrentCategoryItem(kItemGroup); }
+    /// The same, or that of the gun that it mans.
+    Item *GetWeaponInUse() const;
     /// 0 rifle, 1 pistol, 2 second gun, 3 binoculars.
     Item *GetInventoryWeapon(u32 entry) const;
     bool IsWeaponGroupBusy() const;
     bool IsActiveWeaponStateOne() const;
+    /// For a move that needs the hands. Whoever forgets to draw it again is helped by TakeWeaponBack.
     void HolsterWeapon();
+    /// Each frame: once the hands are free they have the weapon again.
+    void TakeWeaponBack();
     void DrawWeapon(bool immediate);
     bool IsCurrentWeaponPutAway() const;
 
@@ -151,7 +159,11 @@ public:
     bool RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point);
     /// Gives its bones back to the clips.
     void StopRagdoll();
+    /// The same, at another place: its limbs go over to what its clips say.
+    void LeaveRagdoll(const Vector3 &position, const Matrix3 &orientation);
     CharacterRagdoll *GetRagdoll() const { return mRagdoll; }
+    /// On whose shoulder it is, or will be in a moment. Null: nobody's.
+    const ActorClient *FindBearer() const;
     /// Breath and the like. Those above 7 are for players alone.
     void RequestCharacterLoopSound(u32 index);
 
@@ -175,6 +187,9 @@ public:
     /// What the host is told each frame.
     CharacterStateRecord BuildPlayerState() const;
 
+    using PhysicalObjectClient::GetPosition;
+    Vector3 GetPosition() const override;
+    Matrix3 GetOrientation() const override;
     void BeginLocalControl(EntityId player) override;
     void EndLocalControl() override;
     bool CreateMoves() override;
@@ -220,6 +235,7 @@ public:
     u32 mRiding = 0; // RidingBits
     EntityId mPartner = kNoEntity, mCarrier = kNoEntity;
     bool mCarriesBody = false;
+    bool mIsSearched = false; // a dead body that has nothing left
     BodyState mBodyState = BodyState::None;
     EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
     u8 mMarkByte = 0;
@@ -256,10 +272,12 @@ private:
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
-    u32 mAlertness = 0;  // 0 to 3, of an AI
-    u32 mLoopSound = 18; // none
-    f32 mCalmTime = 0;   // seconds since it was hurt
-    f32 mLastHealth = 0; // then
+    PoseFade *mPoseFade = nullptr;
+    bool mHasPutWeaponAway = false; // for a move
+    u32 mAlertness = 0;             // 0 to 3, of an AI
+    u32 mLoopSound = 18;            // none
+    f32 mCalmTime = 0;              // seconds since it was hurt
+    f32 mLastHealth = 0;            // then
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
+#include "game/characters/pose_fade.h"
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -130,6 +131,8 @@ void ActorClient::OnModelChanged()
 void ActorClient::DestroyAnimation()
 {
     StopRagdoll();
+    delete mPoseFade;
+    mPoseFade = nullptr;
     delete mRig;
     mRig = nullptr;
     if (mAnimationController)
@@ -159,7 +162,7 @@ void ActorClient::AdvancePose()
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
-        if (mFlags.mHasHadKillingReaction && !mRagdoll && mAnimationController->HasDied())
+        if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
         {
             RagdollCharacterWithImpulse({}, {});
         }
@@ -173,6 +176,11 @@ void ActorClient::AdvancePose()
         StopRagdoll();
     }
     PhysicalObjectClient::AdvancePose();
+    if (mPoseFade && mPoseFade->IsOver())
+    {
+        delete mPoseFade;
+        mPoseFade = nullptr;
+    }
 }
 
 // Hits
@@ -237,11 +245,17 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     }
 }
 
-/// A clip leads to the ragdoll, unless the hit throws it over.
+/// A clip leads to the ragdoll, unless the hit throws it over. Whoever is held sinks out of those arms.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {
     if (!mAnimationController)
     {
+        return;
+    }
+    if (mStealthKillPartner != kNoEntity)
+    {
+        mStealthKillPartner = kNoEntity;
+        RagdollCharacterWithImpulse({}, {});
         return;
     }
     FillAnimationState(mAnimationController->mState);
@@ -266,6 +280,15 @@ bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vect
         entity->SetCollisionsOff(true); // the ragdoll's bodies take its place
     }
     return mRagdoll != nullptr;
+}
+
+void ActorClient::LeaveRagdoll(const Vector3 &position, const Matrix3 &orientation)
+{
+    constexpr f32 kFadeTime = 0.6f; // seconds
+    delete mPoseFade;
+    mPoseFade = GetModel() ? new (std::nothrow) PoseFade(*GetModel(), position, orientation, kFadeTime) : nullptr;
+    StopRagdoll();
+    SetTransform(position, orientation);
 }
 
 void ActorClient::StopRagdoll()

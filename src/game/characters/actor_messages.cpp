@@ -124,9 +124,10 @@ bool Actor::HandleMessage(const EntityMessage &message)
         mItems.DispatchItemMessage(message);
         return true;
     case MessageId::TakePickup:
-        if (const auto *pickup = message.GetPayload<WordPayload>())
+        if (const auto *taken = message.GetPayload<WordPayload>())
         {
-            GivePickup(pickup->mValue, *this);
+            Actor *body = FindActor(taken->mValue);
+            body ? body->GiveLoot(*this) : GivePickup(taken->mValue, *this);
         }
         return true;
     case MessageId::LaunchProjectile:

@@ -77,6 +77,7 @@ void Actor::Read(Stream &stream)
     mType = static_cast<CharacterType>(ReadStreamI32(stream));
     const u32 posture = ReadStreamU32(stream);
     VisitFlags(mFlags, mDowned, [&stream](bool &flag) { flag = ReadStreamBool(stream); });
+    mFlags.mIsTaken = false; // nobody holds anybody when a game is loaded
     mDowned.mCount = ReadStreamU8(stream);
     mDowned.mExtra = ReadStreamU8(stream);
     mDowned.mProtectionTime = ReadStreamFiniteF32(stream);

@@ -68,12 +68,14 @@ enum RidingBits : u32
     RidesAnywhere = 0x1FFF,
 };
 
-/// What a character does with the body of another.
+/// What others do with a character's body.
 enum class BodyState : i32
 {
-    None,
+    Grabbed,
     PickingUp,
     Carried,
+    Dropping,
+    None,
 };
 
 inline constexpr u16 kActorClass = 0x8001;

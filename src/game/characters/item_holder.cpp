@@ -33,7 +33,7 @@ void ItemHolder::RemoveAll()
 ActorClient *ItemHolder::GetActorClient() const
 {
     return mClient && mClient->GetClassId() == kActorClass ? static_cast<ActorClient *>(mClient)
-                                                           : FindActorClient(mOwner);
+                                                           : FindActorClient(mUser != kNoEntity ? mUser : mOwner);
 }
 
 bool ItemHolder::AllowsItemUse() const

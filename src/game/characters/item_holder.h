@@ -76,6 +76,7 @@ public:
     void GiveItem(NameHash id);
 
     u32 mHitStreak = 0;
+    EntityId mUser = kNoEntity; // who handles the items of a turret
 
 private:
     void ApplyChange(NameHash category, NameHash id, i32 change);

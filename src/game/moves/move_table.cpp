@@ -1,4 +1,5 @@
 #include "game/moves/framework/game_move.h"
+#include "game/moves/moves/company_moves.h"
 #include "game/moves/moves/moves_list.h"
 
 #include <new>
@@ -53,6 +54,48 @@ static constexpr MoveRow kMoves[] = {
     {"Dravik2_Move_ToProne", MoveKind::ToProne, Create<ToProneMove>},
     {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Create<ToCrouchMove>},
     {"Dravik2_Move_ToStand", MoveKind::ToStand, Create<ToStandMove>},
+
+    // With others, and with things.
+    {"Dravik2_Move_GrabBody", MoveKind::GrabBody, Create<GrabBodyMove>},
+    {"Dravik2_Move_PickupBody", MoveKind::PickupBody, Create<PickupBodyMove>, {"Dravik2_Move_GrabBody"}},
+    {"Dravik2_Move_DropBody", MoveKind::DropBody, Create<DropBodyMove>},
+    {"Dravik2_Move_Grabbed", MoveKind::Grabbed, Create<GrabbedMove>},
+    {"Dravik2_Move_Pickedup", MoveKind::Pickedup, Create<PickedUpMove>, {"Dravik2_Move_Grabbed"}},
+    {"Dravik2_Move_Carried", MoveKind::Pickedup, Create<CarriedMove>, {"Dravik2_Move_Pickedup"}},
+    {"Dravik2_Move_Dropped", MoveKind::Dropped, Create<DroppedMove>},
+    {"Dravik2_Move_StealthKill", MoveKind::StealthKill, Create<StealthKillMove>},
+    {"Dravik2_Move_StealthKilled", MoveKind::StealthKill, Create<StealthKilledMove>},
+    {"Dravik2_Move_Suicide", MoveKind::Other, Create<SuicideMove>},
+    {"Dravik2_Move_Mount", MoveKind::Mount, Create<MountMove>},
+    {"Dravik2_Move_Dismount", MoveKind::Dismount, Create<DismountMove>},
+    {"Dravik2_Move_Turret_Turn", MoveKind::TurretTurn, Create<TurretTurnMove>},
+    {"Dravik2_Move_SearchCorpse", MoveKind::SearchCorpse, Create<SearchCorpseMove>},
+    {"Dravik2_Move_UseCrate", MoveKind::UseCrate, Create<UseCrateMove>},
+    {"Dravik2_Move_ToIncapacitated", MoveKind::Incapacitated, Create<ToIncapacitatedMove>},
+    {"Dravik2_Move_ToPlayerIncapacitated",
+     MoveKind::Incapacitated,
+     Create<ToPlayerIncapacitatedMove>,
+     {"Dravik2_Move_ToIncapacitated"}},
+    {"Dravik2_Move_ResuscitationStart", MoveKind::Resuscitation, Create<ReviveMove>},
+    {"Dravik2_Move_ResuscitationLoop",
+     MoveKind::Resuscitation,
+     Create<ReviveMove>,
+     {"Dravik2_Move_ResuscitationStart"}},
+    {"Dravik2_Move_ResuscitationEnd",
+     MoveKind::Resuscitation,
+     Create<ReviveEndMove>,
+     {"Dravik2_Move_ResuscitationStart", "Dravik2_Move_ResuscitationLoop"}},
+    {"Dravik2_Move_ResurrectRecover", MoveKind::ToStand, Create<ResurrectMove>},
+
+    // What an AI shows.
+    {"Dravik2_Move_ShotReaction", MoveKind::Other, Create<VariantMove>},
+    {"Dravik2_Move_SuspiciousReaction", MoveKind::Other, Create<VariantMove>},
+    {"Dravik2_Move_LookAround", MoveKind::Other, Create<VariantMove>},
+    {"Dravik2_Move_ReturnToPassive", MoveKind::Other, Create<VariantMove>},
+    {"Dravik2_Move_PointForward", MoveKind::Other, Create<VariantMove>},
+    {"Dravik2_Move_GrenadeReaction", MoveKind::Other, Create<GrenadeReactionMove>},
+    {"Dravik2_Move_AITurn", MoveKind::Other, Create<AITurnMove>},
+    {"Kovra_Move_AnimTemplateAnim", MoveKind::Other, Create<TemplateMove>},
 };
 
 GameMoveManager *CreateCharacterMoves(ActorClient &character)

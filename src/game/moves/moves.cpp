@@ -4,9 +4,11 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/framework/body_links.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/character_motion.h"
 #include "game/moves/locomotion/context_selection.h"
+#include "game/moves/locomotion/use_actions.h"
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
@@ -93,13 +95,17 @@ static void OfferActions(ActorClient &character)
         loco->mHasCommitted = false;
         return;
     }
-    UpdateContextAction(*loco);
+    if (!UpdateUseAction(*loco))
+    {
+        UpdateContextAction(*loco);
+    }
 }
 
 void UpdateMoves()
 {
     for (ActorClient *character : GetActorClients())
     {
+        KeepBodyLinks(*character);
         if (GameMoveManager *manager = static_cast<GameMoveManager *>(character->GetMoveManager()))
         {
             character->mLocomotion = character->IsSimulatedHere() ? manager->GetLocomotion() : nullptr;

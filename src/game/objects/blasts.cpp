@@ -2,39 +2,13 @@
 
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
-#include "entity/messages/message_router.h"
 #include "entity/messages/system_messages.h"
+#include "game/objects/explosion.h"
 #include "game/objects/physical_object.h"
-#include "physics/collision/object_tree.h"
 #include "world/objects/timed_objects.h"
-
-#include <algorithm>
 
 namespace Kovra
 {
-/// Also of what has no entity half of its own kind here: everything that rays find.
-static void CollectEntitiesNear(const Vector3 &place, f32 distance, DynamicArray<EntityId> &outEntities)
-{
-    const auto add = [&](EntityId id)
-    {
-        if (id != kNoEntity && std::find(outEntities.begin(), outEntities.end(), id) == outEntities.end())
-        {
-            outEntities.GrowAndAppend(id);
-        }
-    };
-    for (const PhysicalObject *object : GetPhysicalObjects())
-    {
-        if (IsEntityLive(*object) && Length3(object->GetPosition() - place) <= distance)
-        {
-            add(object->GetId());
-        }
-    }
-    const Bounds box{{place.x - distance, place.x + distance},
-                     {place.y - distance, place.y + distance},
-                     {place.z - distance, place.z + distance}};
-    BoxWalkObjects(box, [&](const CollidableObject &object) { add(object.GetRayEntity()); });
-}
-
 void ApplyBlast(const Blast &blast)
 {
     BlastDefinition definition;
@@ -42,28 +16,22 @@ void ApplyBlast(const Blast &blast)
     {
         return;
     }
-    DynamicArray<EntityId> entities;
-    CollectEntitiesNear(blast.mPosition, definition.mOuterDistance, entities);
-    for (const EntityId id : entities)
+    if (blast.mOnly != kNoEntity)
     {
-        if (id == blast.mSpared || (blast.mOnly != kNoEntity && id != blast.mOnly))
-        {
-            continue;
-        }
-        if (PhysicalObject *object = FindPhysicalObject(id))
+        if (PhysicalObject *object = FindPhysicalObject(blast.mOnly))
         {
             object->ApplyBlastImpulse(blast.mPosition, {}, definition);
-            continue;
         }
-        const BlastPayload request{.mSource = blast.mSource, .mBlueprint = blast.mDefinition};
-        EntityMessage *message = CreateEntityMessage(MessageId::BlastRequest, request);
-        if (message)
-        {
-            message->mAddress = id;
-            message->mSecondId = blast.mSource;
-            PostEntityMessage(message);
-        }
+        return;
     }
+    ApplyExplosion({.mDamageType = definition.mDamageType,
+                    .mSource = blast.mSource,
+                    .mDamage = definition.mInnerDamage,
+                    .mImpulse = definition.mInnerImpulse,
+                    .mIgnored = blast.mSpared,
+                    .mInnerRadius = definition.mInnerDistance,
+                    .mOuterRadius = definition.mOuterDistance,
+                    .mPosition = blast.mPosition});
 }
 
 static bool HandlePulse(const EntityMessage &message)

@@ -410,7 +410,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const bool isPlayers = QueryOwnerState(holder);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),
-                  .mShooter = holder.GetOwnerId(),
+                  .mShooter = owner ? owner->GetId() : holder.GetOwnerId(),
                   .mSerial = serial,
                   .mIsPlayers = isPlayers,
                   .mIsScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0,

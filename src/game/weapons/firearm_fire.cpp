@@ -247,7 +247,7 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 void HandlePlayerWeapon(const ActorClient &character)
 {
     const PlayerController *controller = character.GetPlayerController();
-    Item *weapon = controller ? character.GetCurrentWeapon() : nullptr;
+    Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
     if (weapon)
     {
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),

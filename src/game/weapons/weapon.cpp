@@ -88,7 +88,7 @@ void Weapon::ReleaseFromOwner()
 /// It hangs on its owner as soon as both have a model, and again when he gets another one.
 void Weapon::UpdateModel()
 {
-    const ActorClient *owner = GetHolder().GetActorClient();
+    const PhysicalObjectClient *owner = GetHolder().GetClient(); // a person, or a mount
     ModelInstance *body = owner ? owner->GetModel() : nullptr;
     if (!body || mModel == 0)
     {

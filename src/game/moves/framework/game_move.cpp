@@ -53,7 +53,12 @@ void GameMove::SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blend
 
 bool GameMove::FindMoveAnimation(NameHash attribute)
 {
-    const NameHash clip = attribute ? GetBlueprintInt(FindMoveSet(GetCharacter()), attribute, 0) : 0;
+    return FindMoveAnimation(attribute, GetCharacter());
+}
+
+bool GameMove::FindMoveAnimation(NameHash attribute, const ActorClient &whose)
+{
+    const NameHash clip = attribute ? GetBlueprintInt(FindMoveSet(whose), attribute, 0) : 0;
     if (clip != 0)
     {
         SetMoveAnimation(clip);
@@ -95,6 +100,11 @@ void GameMove::HoldBody(bool isHeld)
     {
         body->SetPhysicsComponentMode(kind);
     }
+}
+
+bool GameMove::CanStart(const MoveRequestView &)
+{
+    return GetCharacter().IsAlive() != mIsForTheDead;
 }
 
 bool GameMove::Begin(const MoveRequestView &request)

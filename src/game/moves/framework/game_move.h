@@ -77,6 +77,8 @@ public:
     virtual void ApplyOwnerStance(u32 tags);
     virtual void OnOwnerEvent(u32, u32) {}
 
+    /// The dead do nothing; what is done with them are moves too.
+    bool CanStart(const MoveRequestView &) override;
     bool CanAutoStart() override { return true; }
     bool Begin(const MoveRequestView &request) override;
     Move *Update() override;
@@ -97,6 +99,8 @@ protected:
     void SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blends);
     /// From the character's animation set. False when that has no such attribute; the clip stays.
     bool FindMoveAnimation(NameHash attribute);
+    /// The same from that of another, whose clip fits together with this one.
+    bool FindMoveAnimation(NameHash attribute, const ActorClient &whose);
     /// Only while it has none.
     void LinkFollowOnMovesById(Span<const NameHash> moves);
     /// Re-reads where the character is: for moves that don't steer it.
@@ -116,6 +120,7 @@ protected:
     bool mIsInterruptible = false;
     bool mIsFree = false;
     bool mPlacesBodyAtEnd = false;
+    bool mIsForTheDead = false;
 
     /// The body goes where the move says, through walls too.
     void HoldBody(bool isHeld);

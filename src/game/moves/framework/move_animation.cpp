@@ -82,9 +82,11 @@ u32 MoveAnimation::GetTags() const
     u32 tags = 0;
     if (clip)
     {
+        // What was passed since the last frame counts: many tags are a single moment.
+        const f32 before = clip->mDuration > 0 ? mProgress - mLastStep / clip->mDuration : mProgress;
         for (const TagRange &range : clip->mTagRanges)
         {
-            const bool isInside = mProgress >= range.mStart && mProgress <= range.mEnd;
+            const bool isInside = mProgress >= range.mStart && before <= range.mEnd;
             tags |= isInside && (range.mFlags & ClipMark::Forward) ? range.mTags : 0;
         }
     }

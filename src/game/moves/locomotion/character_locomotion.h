@@ -39,6 +39,8 @@ public:
     Vector3 mActionPosition;
     Vector3 mActionDirection;
     u32 mActionArgument = 0;
+    EntityId mActionPartner = kNoEntity;                      // with whom, or with what
+    LocomotionAction mUseCandidate = LocomotionAction::Other; // that the key for things would do now
 
     // One that waits for the player's word, or is only shown.
     LocomotionAction mCandidate = LocomotionAction::Other;

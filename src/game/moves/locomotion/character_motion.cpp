@@ -8,6 +8,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_controller.h"
+#include "game/objects/turret.h"
 #include "physics/physics_component.h"
 
 #include <cmath>
@@ -124,6 +125,18 @@ static void Walk(ActorClient &character, CharacterLocomotion &loco, PhysicsCompo
     TurnBody(character, loco, body, time);
 }
 
+/// He goes round the gun as he turns it.
+static void FollowTurret(const ActorClient &character, PhysicsComponent &body)
+{
+    if (const TurretClient *turret = FindTurretClient(character.mTurret))
+    {
+        const Vector3 aim = turret->LimitAim(character.GetAimDirection());
+        body.SetPhysicsBodyPosition(turret->GetGunnerPlace(aim));
+        body.SetPhysicsBodyOrientation(MatrixFromDirection(Normalised({aim.x, 0, aim.z})));
+        body.SetFrameVelocity({});
+    }
+}
+
 /// Steps and slopes are no falls.
 static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const PhysicsComponent &body, f32 time)
 {
@@ -161,7 +174,12 @@ static void MoveCharacterBody(ActorClient &character, f32 time)
         loco->mWalkVelocity = {manager->mMotion.mVelocity.x, 0, manager->mMotion.mVelocity.z};
         FollowMove(*manager, *body, mode == PositionMode::Place);
     }
-    else if (character.mTurret == kNoEntity && !character.HasCharacterActionBits())
+    else if (character.mTurret != kNoEntity)
+    {
+        loco->mWalkVelocity = {};
+        FollowTurret(character, *body);
+    }
+    else if (!character.HasCharacterActionBits())
     {
         Walk(character, *loco, *body, time);
         NoteFall(character, *loco, *body, time);

@@ -30,6 +30,12 @@ static constexpr ContextAction kActions[] = {
     {LocomotionAction::CoverEmerge, MoveId::kCoverEmerge},
     {LocomotionAction::CoverToCover, MoveId::kEnterCover},
     {LocomotionAction::StopAtEnd, MoveId::kCoverStopAtEnd},
+    {LocomotionAction::StealthKill, MoveId::kStealthKill, HashName("StealthKill"), HashName("StealthKillInteraction")},
+    {LocomotionAction::GrabBody, MoveId::kGrabBody, 0, 0}, // the probe finds its interaction
+    {LocomotionAction::DropBody, MoveId::kDropBody, 0x8E398EB5, 0},
+    {LocomotionAction::SearchCorpse, MoveId::kSearchCorpse, 0, 0},
+    {LocomotionAction::Mount, MoveId::kMount, 0, 0},
+    {LocomotionAction::Dismount, MoveId::kDismount, 0, 0},
 };
 
 static const ContextAction *FindAction(LocomotionAction action)
@@ -66,8 +72,11 @@ bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
     request.mDirection = Normalised({mActionDirection.x, 0, mActionDirection.z});
     request.mProbeDirection = mProbeDirection;
     request.mAnimation = row->mAnimation;
-    request.mSecondAnimation = row->mInteraction;
+    request.mSecondAnimation = row->mInteraction ? row->mInteraction : mActionArgument;
+    request.mPartner = mActionPartner;
     request.mClimbs = row->mClimbs;
+    mActionPartner = kNoEntity;
+    mActionArgument = 0;
     SendMoveRequest(request);
     mHasCommitted = true;
     return true;

@@ -8,6 +8,7 @@
 #include "game/moves/player/breath.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_step.h"
+#include "game/objects/turret.h"
 #include "render/core/view.h"
 
 #include <cmath>
@@ -292,6 +293,10 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     if (character.IsProne() && character.GetLocomotion())
     {
         LimitAimToBodyTurn(*character.GetLocomotion(), aimed);
+    }
+    if (const TurretClient *turret = FindTurretClient(character.mTurret))
+    {
+        aimed = turret->LimitAim(aimed);
     }
     SetAimDirection(character, aimed);
 }

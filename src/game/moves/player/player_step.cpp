@@ -186,6 +186,7 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
     UpdateViewMode(controller, *character);
     UpdateWeaponSelection(controller, *character);
     UpdateItemSelection(controller, *character);
+    UpdatePlayerInteraction(controller, *character);
     UpdateTriggerUse(controller, *character);
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
 }

@@ -20,6 +20,8 @@ void UpdateStanceToggles(PlayerController &controller, ActorClient &character);
 void UpdateViewMode(PlayerController &controller, ActorClient &character);
 void UpdateWeaponSelection(PlayerController &controller, ActorClient &character);
 void UpdateItemSelection(PlayerController &controller, ActorClient &character);
+/// Whom he could help up, and whether he does.
+void UpdatePlayerInteraction(PlayerController &controller, ActorClient &character);
 void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);

@@ -80,7 +80,7 @@ void ContainerClient::ApplyContent()
     if (WorldObject *content = mRecord.mTop)
     {
         {
-            const SwitchScope scope(gWorldObjectSwitches.mIsRebuilding);
+            const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
             content->SetIdList(mWords);
             AttachContext context{.mOwner = GetId()};
             content->Attach(nullptr, context);
@@ -178,6 +178,7 @@ bool ContainerClient::MarkBodyLost(u32 path)
 
 void ContainerClient::RestoreContent()
 {
+    const SwitchScope scope(gWorldObjectSwitches.mIsRebuilding);
     mValues.TruncateArray(0);
     DropContent();
     ApplyContent();

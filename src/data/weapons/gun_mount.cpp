@@ -1,0 +1,82 @@
+#include "data/weapons/gun_mount.h"
+
+#include "animation/animation_clip.h"
+#include "data/clips/soldier_clips.h"
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "data/people/figure_files.h"
+#include "data/weapons/weapons.h"
+#include "game/objects/turret.h"
+#include "game/weapons/weapon_attributes.h"
+#include "render/materials/material.h"
+
+namespace Kovra
+{
+static constexpr f32 kToAxis = 0.72f; // metres from the gunner to the axis
+static constexpr char kModel[] = "gun_mount";
+
+/// Where he has the grip, when he aims as with his rifle.
+static Vector3 FindGrip()
+{
+    const BodyPlan &plan = GetBodyPlan(Build::Soldier);
+    return FindRifle(PlaceJoints(plan, FindPose(plan, GetAimedStance(0, 0)))).mPlace;
+}
+
+/// A clip that turns one of the mount's bones from one end to the other. degrees: to each side.
+static void WriteTurn(Stream &file, const char *name, u32 bone, f32 height, const Vector3 &axis, f32 degrees)
+{
+    constexpr u32 kKeys = 9;
+    RotationKey keys[kKeys];
+    for (u32 i = 0; i < kKeys; ++i)
+    {
+        const f32 time = static_cast<f32>(i) / (kKeys - 1);
+        keys[i] = {QuaternionFromAxisAngle(axis, (1 - 2 * time) * degrees * kPi / 180), time};
+    }
+    const Vector3 place = bone == 1 ? Measure(0, height, kToAxis) : Vector3();
+    AnimationClip clip;
+    clip.mName.AssignText(name);
+    clip.mDuration = 1;
+    for (u32 i = 0; i < 3; ++i)
+    {
+        i == bone ? AddClipTrack(clip, keys, {&place, 1}) : AddClipTrack(clip, {}, {});
+    }
+    WriteAnimationClip(file, clip);
+}
+
+void WriteGunMount(FigureWriter &writer, Stream &file)
+{
+    const Vector3 grip = FindGrip();
+    const f32 height = -grip.y;
+    Figure mount = MakeGunMount(kToAxis, height);
+    mount.Pack(256);
+    // The gun hangs on the second of two bones that turn: to the sides, and up.
+    const Vector3 local = grip - Measure(0, height, kToAxis);
+    const HashedName back = NameForHash("", kBackLocator);
+    writer.Write({.mName = kModel,
+                  .mFigure = &mount,
+                  .mIsPerson = false,
+                  .mMoreBones = {{.mParent = 0, .mReference = {Measure(0, height, kToAxis)}}, {.mParent = 1}},
+                  .mLocators = {{"RightHand", 2, local, {}}, {back.mText, 2, local, {}}}});
+    WriteTurn(file, "gun_mount_yaw", 1, height, {0, 1, 0}, 120);
+    WriteTurn(file, "gun_mount_pitch", 2, height, {1, 0, 0}, -60);
+}
+
+void AddGunMount(DataSet &data)
+{
+    using namespace TurretAttribute;
+    const auto name = [](NameHash key, BlueprintAttributeData attribute)
+    {
+        attribute.mName = key;
+        return attribute;
+    };
+    using Data = BlueprintAttributeData;
+    const Data attributes[] = {name(kWeapon, Data::Hash("", HashName("rampart_gun"))),
+                               name(HashName("Skin"), Data::Hash("", HashName(kModel))),
+                               name(kYawLimit, Data::Float("", 50)),
+                               name(kPitchLimit, Data::Float("", 45)),
+                               name(kReach, Data::Float("", kToAxis)),
+                               name(kYawClip, Data::Hash("", HashName("gun_mount_yaw"))),
+                               name(kPitchClip, Data::Hash("", HashName("gun_mount_pitch")))};
+    data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName("RampartGun"), 0, attributes});
+}
+}

@@ -1,0 +1,147 @@
+#include "game/moves/framework/body_links.h"
+
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+
+#include <initializer_list>
+
+namespace Kovra
+{
+void SetBodyPartner(ActorClient &bearer, EntityId body)
+{
+    bearer.mPartner = body;
+    if (Actor *entity = bearer.FindEntityHalf())
+    {
+        entity->mPartner = body;
+    }
+}
+
+void SetCarryingBody(ActorClient &bearer, bool carries)
+{
+    bearer.mCarriesBody = carries;
+}
+
+void SetCarrier(ActorClient &body, EntityId bearer)
+{
+    const bool isTaken = bearer != kNoEntity;
+    body.mCarrier = bearer;
+    body.mFlags.mIsTaken = isTaken;
+    if (Actor *entity = body.FindEntityHalf())
+    {
+        entity->mCarrier = bearer;
+        entity->mFlags.mIsTaken = isTaken;
+    }
+}
+
+void SetBodyState(ActorClient &body, BodyState state)
+{
+    body.mBodyState = state;
+    if (Actor *entity = body.FindEntityHalf())
+    {
+        entity->mBodyState = state;
+    }
+}
+
+void ReleaseCarriedBody(ActorClient &bearer)
+{
+    ActorClient *body = FindActorClient(bearer.mPartner);
+    SetCarryingBody(bearer, false);
+    SetBodyPartner(bearer, kNoEntity);
+    if (body && body->mCarrier == bearer.GetId())
+    {
+        LetBodyFall(*body);
+    }
+}
+
+void LetBodyFall(ActorClient &body)
+{
+    const Vector3 place = body.GetPosition();
+    const Matrix3 orientation = body.GetOrientation();
+    SetCarrier(body, kNoEntity);
+    SetBodyState(body, BodyState::None);
+    body.SetTransform(place, orientation);
+    if (!body.IsAlive() && !body.IsRagdoll())
+    {
+        body.RagdollCharacterWithImpulse({}, {});
+    }
+    if (MoveManager *moves = body.GetMoveManager())
+    {
+        moves->AbortCurrentMove();
+    }
+}
+
+bool StartPartnerMove(const ActorClient &character, EntityId partner, const LocomotionMoveRequest &request)
+{
+    ActorClient *other = FindActorClient(partner);
+    MoveManager *moves = other && other != &character ? other->GetMoveManager() : nullptr;
+    EntityMessage *message = moves ? CreateEntityMessage(MessageId::RequestMove, request) : nullptr;
+    if (!message)
+    {
+        return false;
+    }
+    message->mAddress = partner;
+    message->mSecondId = character.GetId();
+    moves->HandleMessage(*message);
+    ReleaseEntityMessage(message);
+    const Move *move = moves->GetCurrentMove();
+    return move && move->GetId() == request.mMove;
+}
+
+static bool IsInMoveOf(const ActorClient &character, std::initializer_list<MoveKind> kinds)
+{
+    for (const MoveKind kind : kinds)
+    {
+        if (character.GetCurrentMoveKind() == static_cast<i32>(kind))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Both know of each other, and neither does anything else.
+static void KeepBearerLink(ActorClient &bearer)
+{
+    if (bearer.mPartner == kNoEntity && !bearer.mCarriesBody)
+    {
+        return;
+    }
+    const ActorClient *body = FindActorClient(bearer.mPartner);
+    const bool isDropping = IsInMoveOf(bearer, {MoveKind::DropBody});
+    const bool isHandling = isDropping || IsInMoveOf(bearer, {MoveKind::GrabBody, MoveKind::PickupBody});
+    const bool holds = bearer.IsAlive() && !bearer.IsDowned() && body && body->mCarrier == bearer.GetId() &&
+                       (bearer.mCarriesBody || isHandling);
+    if (!holds && !(isDropping && bearer.IsAlive()))
+    {
+        ReleaseCarriedBody(bearer);
+        if (isHandling)
+        {
+            bearer.GetMoveManager()->AbortCurrentMove();
+        }
+    }
+}
+
+static void KeepBodyLink(ActorClient &body)
+{
+    if (body.mCarrier == kNoEntity && body.mBodyState == BodyState::None)
+    {
+        return;
+    }
+    const ActorClient *bearer = FindActorClient(body.mCarrier);
+    const bool isHandled = IsInMoveOf(body, {MoveKind::Grabbed, MoveKind::Pickedup, MoveKind::Dropped});
+    if (!isHandled || !bearer || !bearer->IsAlive() || bearer->mPartner != body.GetId())
+    {
+        LetBodyFall(body);
+    }
+}
+
+void KeepBodyLinks(ActorClient &character)
+{
+    KeepBearerLink(character);
+    KeepBodyLink(character);
+    character.TakeWeaponBack();
+}
+}

@@ -1,0 +1,154 @@
+#include "game/moves/locomotion/body_probe.h"
+
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/body_shapes.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprint_queries.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kReach = 2;                               // metres
+static constexpr NameHash kGrabPoints = HashName("GrabPoint"); // list of a move set: blueprints of interactions
+
+/// A dead body that nobody has.
+static bool IsFreeBody(const ActorClient &body)
+{
+    return !body.IsAlive() && body.IsRagdoll() && body.mCarrier == kNoEntity && body.GetPlayerId() == kNoEntity;
+}
+
+/// On the floor, and not much higher than who looks for it.
+static Vector3 FindBodyPoint(const CharacterLocomotion &loco, const ActorClient &body)
+{
+    constexpr f32 kDrop = 1, kMostAbove = 0.1f;
+    Vector3 point = body.GetPosition();
+    const f32 down = ProbeDistance(point, kDrop, kWorldDown, 0, loco.mIgnoredBody);
+    point.y += down < kDrop ? down : 0;
+    point.y = std::fmax(point.y, loco.mPosition.y - kMostAbove);
+    return point;
+}
+
+/// Of who lies: along the body. Of who stands: ahead.
+static Vector3 GetBodyDirection(const ActorClient &body)
+{
+    const Vector3 along = body.GetOrientation().GetDown();
+    const Vector3 ahead = body.GetOrientation().GetForward();
+    const Vector3 level = {along.x, 0, along.z};
+    return Normalised(Dot3(level, level) < 0.01f ? Vector3{ahead.x, 0, ahead.z} : level);
+}
+
+namespace
+{
+/// Where a bearer can stand.
+struct GrabPoint
+{
+    NameHash mInteraction = 0;
+    f32 mOffset = 1e30f;   // from the body, metres squared
+    f32 mDistance = 1e30f; // from the bearer
+};
+}
+
+static bool HasRoomToStand(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &from,
+                           const Vector3 &way)
+{
+    const f32 skin = gLocomotionTuning.mProbeSkin;
+    const PhysicsComponent *other = body.GetPhysicsComponent();
+    SweepQuery query;
+    query.mStart = from + kWorldUp * skin;
+    query.mDelta = way;
+    query.mShape = MakeOrientedBox(GetBodyShape(Posture::Stand).GetBounds());
+    query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies;
+    query.mExcludeMask = kProbeExcludeMask;
+    query.mIgnoredBodies[0] = loco.mIgnoredBody;
+    query.mIgnoredBodies[1] = other ? other->GetBodyId() : kNoBody;
+    return Length3(SweepPhysicsWorld(query).mTravel - way) < skin;
+}
+
+/// The free one next to the body; of several, that next to the bearer.
+static GrabPoint FindGrabPoint(const CharacterLocomotion &loco, const ActorClient &body, const Vector3 &point,
+                               const Vector3 &direction)
+{
+    constexpr f32 kAlike = 0.01f;
+    const Matrix3 frame = MatrixFromDirection(direction);
+    GrabPoint best;
+    const auto look = [&](u32, NameHash, const AttributeValue &value)
+    {
+        const Blueprint *interaction = FindBlueprint(kLocomotionTuningCategory, value.mHash);
+        const Vector3 offset = {GetBlueprintFloat(interaction, 0x4488FEC4, 0),
+                                GetBlueprintFloat(interaction, 0x4488FEC5, 0),
+                                GetBlueprintFloat(interaction, 0x4488FEC6, 0)};
+        const Vector3 way = ToWorld(frame, offset);
+        const f32 length = Dot3(way, way);
+        const f32 distance = Length3(point + way - loco.mPosition);
+        const bool isBetter =
+            length < best.mOffset - kAlike || (length < best.mOffset + kAlike && distance < best.mDistance);
+        if (interaction && isBetter && HasRoomToStand(loco, body, point, way))
+        {
+            best = {value.mHash, length, distance};
+        }
+        return true;
+    };
+    EnumerateIndexedAttributes(FindMoveSet(loco.GetOwner()), kGrabPoints, 2, look);
+    return best;
+}
+
+bool ProbeBody(CharacterLocomotion &loco)
+{
+    constexpr f32 kAhead = 0.5f; // cosine
+    const ActorClient &character = loco.GetOwner();
+    const ActorClient *nearest = nullptr;
+    f32 distance = kReach;
+    for (const ActorClient *body : GetActorClients())
+    {
+        const Vector3 way = body->GetPosition() - loco.mPosition;
+        if (body != &character && IsFreeBody(*body) && Length3(way) <= distance &&
+            Dot3(Normalised({way.x, 0, way.z}), loco.mModelForward) > kAhead)
+        {
+            nearest = body;
+            distance = Length3(way);
+        }
+    }
+    if (!nearest)
+    {
+        return false;
+    }
+    const Vector3 point = FindBodyPoint(loco, *nearest);
+    const Vector3 way = point - loco.mPosition;
+    loco.mActionPosition = point;
+    loco.mActionPartner = nearest->GetId();
+    if (!nearest->mIsSearched)
+    {
+        loco.mActionDirection = Normalised({way.x, 0, way.z});
+        loco.mAction = LocomotionAction::SearchCorpse;
+        return true;
+    }
+    loco.mActionDirection = GetBodyDirection(*nearest);
+    const GrabPoint grab = FindGrabPoint(loco, *nearest, point, loco.mActionDirection);
+    loco.mActionArgument = grab.mInteraction;
+    loco.mAction = grab.mInteraction != 0 ? LocomotionAction::GrabBody : LocomotionAction::Other;
+    return grab.mInteraction != 0;
+}
+
+void LootCorpse(ActorClient &searcher, EntityId corpse)
+{
+    ActorClient *body = FindActorClient(corpse);
+    if (!body || body->IsAlive() || body->mIsSearched)
+    {
+        return;
+    }
+    body->mIsSearched = true;
+    if (searcher.IsSimulatedHere())
+    {
+        SendEntityMessage(searcher,
+                          CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{corpse, 0}, searcher.GetClassId()),
+                          searcher.GetId());
+    }
+}
+}

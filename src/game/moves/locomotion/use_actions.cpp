@@ -1,0 +1,60 @@
+#include "game/moves/locomotion/use_actions.h"
+
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/locomotion/body_probe.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/stealth_probe.h"
+#include "game/moves/locomotion/turret_probe.h"
+#include "game/moves/player/player_controller.h"
+
+namespace Kovra
+{
+/// Whoever holds something can only let go of it.
+static void ChooseAction(CharacterLocomotion &loco)
+{
+    const ActorClient &character = loco.GetOwner();
+    loco.mAction = LocomotionAction::Other;
+    if (character.mCarriesBody)
+    {
+        loco.mAction = LocomotionAction::DropBody;
+        loco.mActionPartner = character.mPartner;
+    }
+    else if (character.mTurret != kNoEntity)
+    {
+        loco.mAction = LocomotionAction::Dismount;
+        loco.mActionPartner = character.mTurret;
+    }
+    else if (!character.IsProne() && !FindStealthKillTarget(loco) && !ProbeMountTurret(loco))
+    {
+        ProbeBody(loco);
+    }
+}
+
+bool UpdateUseAction(CharacterLocomotion &loco)
+{
+    constexpr u32 kPromptInterval = 6; // frames: only to tell the player that he could
+    const ActorClient &character = loco.GetOwner();
+    const PlayerController *controller = character.GetPlayerController();
+    if (!controller || character.IsRagdoll() || character.IsAirborne() || controller->mIsInteractionOffered)
+    {
+        loco.mUseCandidate = LocomotionAction::Other;
+        return false;
+    }
+    const bool isAsked = controller->IsPressed(PlayerAction::ContextUse);
+    if (!isAsked && gFrameTimer.mFrameCounter % kPromptInterval != 0)
+    {
+        return false;
+    }
+    loco.CacheLocomotionState();
+    ChooseAction(loco);
+    loco.mUseCandidate = loco.mAction;
+    if (!isAsked || loco.mAction == LocomotionAction::Other)
+    {
+        loco.mAction = LocomotionAction::Other;
+        return false;
+    }
+    loco.mUseCandidate = LocomotionAction::Other;
+    return loco.CommitLocomotionAction(false);
+}
+}

@@ -1,0 +1,274 @@
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/body_links.h"
+#include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/moves/company_moves.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+// Of interactions.
+static constexpr NameHash kGrabClip = 0x50942464, kGrabbedClip = 0x1BA0DD29;
+static constexpr NameHash kPickupClip = 0xA89D4714, kPickedUpClip = 0x27372727;
+static constexpr NameHash kOffsetX = 0x4488FEC4, kOffsetY = 0x4488FEC5, kOffsetZ = 0x4488FEC6; // from the body, metres
+static constexpr NameHash kYaw = 0x46445523; // against the body, degrees
+
+// Of move sets.
+static constexpr NameHash kCarried = 0x1661BDB9;
+static constexpr NameHash kDrop = 0x8E398EB5;
+static constexpr NameHash kDropped = 0xDC07AA3A, kDroppedToo = 0x965F8A31;
+
+static constexpr f32 kHalfway = 0.5f;
+
+static const Blueprint *FindInteraction(NameHash name)
+{
+    return FindBlueprint(kLocomotionTuningCategory, name);
+}
+
+/// Where the bearer stands to grab a body that lies there.
+static MotionPlace FindGrabPlace(const Blueprint *interaction, const LocomotionMoveRequest &request)
+{
+    constexpr f32 kDegree = kPi / 180;
+    const auto read = [interaction](NameHash name) { return GetBlueprintFloat(interaction, name, 0); };
+    const Matrix3 body = MatrixFromDirection(request.mDirection);
+    const Vector3 offset = {read(kOffsetX), read(kOffsetY), read(kOffsetZ)};
+    return {FindGroundBelow(request.mPosition + ToWorld(body, offset)),
+            QuaternionFromMatrix3(body * MatrixFromEulerAngles({0, read(kYaw) * kDegree, 0}))};
+}
+
+bool GrabBodyMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kAligned = 0.3f; // part of the clip
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const Blueprint *interaction = view ? FindInteraction(request.mSecondAnimation) : nullptr;
+    ActorClient &bearer = GetCharacter();
+    if (!interaction || bearer.mCarriesBody || bearer.mTurret != kNoEntity)
+    {
+        return false;
+    }
+    const MotionPlace place = FindGrabPlace(interaction, request);
+    LocomotionMoveRequest partner;
+    partner.mMove = MoveId::kGrabbed;
+    partner.mPosition = place.mPosition;
+    partner.mDirection = MatrixFromQuaternion(place.mOrientation).GetForward();
+    partner.mSecondAnimation = request.mSecondAnimation;
+    partner.mPartner = bearer.GetId();
+    if (!StartPartnerMove(bearer, request.mPartner, partner))
+    {
+        return false;
+    }
+    SetBodyPartner(bearer, request.mPartner);
+    bearer.SetCharacterPosture(Posture::Stand, true);
+    bearer.HolsterWeapon();
+    SetMoveAnimation(GetBlueprintInt(interaction, kGrabClip, 0));
+    SetMoveAnimationBlend(0.2f, 0, true);
+    const f32 duration = kAligned * mAnimation.GetDuration();
+    mPosition.Aim(place.mPosition, duration, PathKind::Straight);
+    mOrientation.Aim(place.mOrientation, duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    if (auto *next = static_cast<PickupBodyMove *>(mManager.FindMoveById(MoveId::kPickupBody)))
+    {
+        next->mInteraction = request.mSecondAnimation;
+    }
+    return GameMove::Begin(view);
+}
+
+Move *GrabBodyMove::Update()
+{
+    ActorClient &bearer = GetCharacter();
+    if (!bearer.mCarriesBody && mAnimation.GetProgress() > kHalfway)
+    {
+        SetCarryingBody(bearer, true);
+    }
+    return GameMove::Update();
+}
+
+PickupBodyMove::PickupBodyMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mHasSilentStart = true; // the others know from the grab
+    mCanExitEarly = true;
+}
+
+/// Only after a grab.
+bool PickupBodyMove::Begin(const MoveRequestView &view)
+{
+    const Blueprint *interaction = FindInteraction(mInteraction);
+    mInteraction = 0;
+    if (!interaction || GetCharacter().mPartner == kNoEntity)
+    {
+        return false;
+    }
+    SetCarryingBody(GetCharacter(), true);
+    SetMoveAnimation(GetBlueprintInt(interaction, kPickupClip, 0));
+    SetMoveAnimationBlend(0.1f, 0.2f, true);
+    mPosition.Aim(mManager.mMotion.mPlace.mPosition, 0, PathKind::Straight);
+    mOrientation.Aim(mManager.mMotion.mPlace.mOrientation, 0, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
+}
+
+bool DropBodyMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &bearer = GetCharacter();
+    mHasBody = false;
+    if (!view || !bearer.mCarriesBody || !FindMoveAnimation(request.mAnimation))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.1f, 0.2f, true);
+    LocomotionMoveRequest partner;
+    partner.mMove = MoveId::kDropped;
+    partner.mAnimation = request.mAnimation == kDrop ? kDropped : kDroppedToo;
+    partner.mPartner = bearer.GetId();
+    mHasBody = StartPartnerMove(bearer, bearer.mPartner, partner);
+    // He stands still until the body lies.
+    mPosition.Aim(bearer.GetPosition(), 0, PathKind::Straight);
+    AttachMovePositionTarget();
+    return GameMove::Begin(view);
+}
+
+Move *DropBodyMove::Update()
+{
+    if (mHasBody && mAnimation.GetProgress() > kHalfway)
+    {
+        SetCarryingBody(GetCharacter(), false);
+    }
+    return GameMove::Update();
+}
+
+void DropBodyMove::LetGo()
+{
+    if (mHasBody)
+    {
+        mHasBody = false;
+        ReleaseCarriedBody(GetCharacter());
+    }
+}
+
+void DropBodyMove::End()
+{
+    GameMove::End();
+    LetGo();
+}
+
+void DropBodyMove::Finish()
+{
+    GameMove::Finish();
+    LetGo();
+}
+
+BodyMove::BodyMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
+{
+    mIsForTheDead = true;
+    mHasSilentStart = mHasSilentFinish = true;
+}
+
+bool BodyMove::FindBodyAnimation(NameHash attribute)
+{
+    const ActorClient *bearer = FindActorClient(GetCharacter().mCarrier);
+    return FindMoveAnimation(attribute) || (bearer && FindMoveAnimation(attribute, *bearer));
+}
+
+void BodyMove::FollowBearer()
+{
+    ActorClient &body = GetCharacter();
+    if (body.FindBearer())
+    {
+        body.SetTransform(body.GetPosition(), body.GetOrientation());
+        TakeOwnerPlace();
+    }
+}
+
+/// A body that somebody else has is taken from him.
+bool GrabbedMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const Blueprint *interaction = view ? FindInteraction(request.mSecondAnimation) : nullptr;
+    const ActorClient *bearer = FindActorClient(request.mPartner);
+    ActorClient &body = GetCharacter();
+    if (!interaction || !bearer || bearer == &body)
+    {
+        return false;
+    }
+    if (ActorClient *before = FindActorClient(body.mCarrier); before && before != bearer)
+    {
+        ReleaseCarriedBody(*before);
+    }
+    SetCarrier(body, request.mPartner);
+    SetBodyState(body, BodyState::Grabbed);
+    // It lies as it lay, and the clip takes over little by little.
+    body.LeaveRagdoll(request.mPosition, MatrixFromDirection(request.mDirection));
+    SetMoveAnimation(GetBlueprintInt(interaction, kGrabbedClip, 0));
+    SetMoveAnimationBlend(0, 0, true);
+    if (auto *next = static_cast<PickedUpMove *>(mManager.FindMoveById(MoveId::kPickedup)))
+    {
+        next->mInteraction = request.mSecondAnimation;
+    }
+    return GameMove::Begin(view);
+}
+
+PickedUpMove::PickedUpMove(GameMoveManager &manager, NameHash id, MoveKind kind) : BodyMove(manager, id, kind) {}
+
+bool PickedUpMove::Begin(const MoveRequestView &view)
+{
+    const Blueprint *interaction = FindInteraction(mInteraction);
+    mInteraction = 0;
+    if (!interaction || GetCharacter().mCarrier == kNoEntity)
+    {
+        return false;
+    }
+    SetMoveAnimation(GetBlueprintInt(interaction, kPickedUpClip, 0));
+    SetMoveAnimationBlend(0.1f, 0, true);
+    SetBodyState(GetCharacter(), BodyState::PickingUp);
+    return GameMove::Begin(view);
+}
+
+Move *PickedUpMove::Update()
+{
+    FollowBearer();
+    return GameMove::Update();
+}
+
+CarriedMove::CarriedMove(GameMoveManager &manager, NameHash id, MoveKind kind) : BodyMove(manager, id, kind) {}
+
+bool CarriedMove::Begin(const MoveRequestView &view)
+{
+    if (GetCharacter().mCarrier == kNoEntity || !FindBodyAnimation(kCarried))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(view ? 0 : 0.1f, 0, true);
+    SetBodyState(GetCharacter(), BodyState::Carried);
+    mIsHolding = true;
+    return GameMove::Begin(view);
+}
+
+Move *CarriedMove::Update()
+{
+    FollowBearer();
+    return GameMove::Update();
+}
+
+bool DroppedMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    if (!view || GetCharacter().mCarrier == kNoEntity || GetCharacter().mCarrier != request.mPartner ||
+        !FindBodyAnimation(request.mAnimation))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.1f, 0.2f, true);
+    SetBodyState(GetCharacter(), BodyState::Dropping);
+    return GameMove::Begin(view);
+}
+
+Move *DroppedMove::Update()
+{
+    FollowBearer();
+    return GameMove::Update();
+}
+}

@@ -1,0 +1,229 @@
+#include "animation/animation_template.h"
+#include "animation/character/animation_controller.h"
+#include "animation/character/clip_names.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/moves/company_moves.h"
+#include "resources/blueprints/blueprint_queries.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr NameHash kVariants = HashName("Anim."); // a list of two digits
+static constexpr NameHash kGrenadeSet = 0x5EDE87FD;
+// Of the grenade's set: where it lies.
+static constexpr NameHash kAhead = 0x568859D6, kAheadOnTheLeft = 0xB033290D;
+static constexpr NameHash kBehind = 0xEF3242F8, kBehindOnTheLeft = 0x0FF693AB;
+
+namespace
+{
+/// The clips of a move, in an order that all characters share: so two who stand together don't do the same.
+struct VariantPool
+{
+    NameHash mMove;
+    NameHash mSet; // blueprint of kClipSetCategory
+    ShuffledIndexSequence mOrder;
+};
+}
+
+static VariantPool sPools[] = {{HashName("Dravik2_Move_ShotReaction"), 0x76745443, {}},
+                               {HashName("Dravik2_Move_SuspiciousReaction"), 0x5D0B8440, {}},
+                               {HashName("Dravik2_Move_LookAround"), 0x1C6A8EE6, {}},
+                               {HashName("Dravik2_Move_ReturnToPassive"), 0x1FC497A2, {}},
+                               {HashName("Dravik2_Move_PointForward"), HashName("PointForward"), {}},
+                               {MoveId::kGrenadeReaction, kGrenadeSet, {}}};
+
+/// 0 without data.
+static NameHash DrawVariant(NameHash move)
+{
+    VariantPool *pool =
+        std::find_if(sPools, std::end(sPools), [move](const VariantPool &p) { return p.mMove == move; });
+    const Blueprint *set = pool != std::end(sPools) ? FindBlueprint(kClipSetCategory, pool->mSet) : nullptr;
+    const u32 count = CountIndexedBlueprintAttributes(set, kVariants, 2);
+    if (count == 0)
+    {
+        return 0;
+    }
+    if (pool->mOrder.mLength != count) // other data was loaded
+    {
+        InitShuffledSequence(pool->mOrder, count);
+    }
+    i32 chosen = NextShuffledIndex(pool->mOrder);
+    if (chosen < 0)
+    {
+        ReseedShuffledSequence(pool->mOrder);
+        chosen = NextShuffledIndex(pool->mOrder);
+    }
+    NameHash clip = 0;
+    EnumerateIndexedAttributes(set,
+                               kVariants,
+                               2,
+                               [&](u32 position, NameHash, const AttributeValue &value)
+                               {
+                                   clip = static_cast<i32>(position) == chosen ? value.mHash : clip;
+                                   return static_cast<i32>(position) != chosen;
+                               });
+    return clip;
+}
+
+bool VariantMove::Begin(const MoveRequestView &view)
+{
+    const NameHash clip = GetCharacter().GetAnimationController() ? DrawVariant(GetId()) : 0;
+    if (clip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    mAnimation.mRerollsVariation = true;
+    return GameMove::Begin(view);
+}
+
+GrenadeReactionMove::GrenadeReactionMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind)
+{
+}
+
+/// Only by another one.
+bool GrenadeReactionMove::CanBeInterruptedBy(const MoveRequestView &view)
+{
+    return !view || ReadMoveRequest<MoveRequestPayload>(view).mMove == GetId();
+}
+
+bool GrenadeReactionMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    if (mThreat == Vector3())
+    {
+        return GameMove::GetMoveDirection(outDirection, outSpeedClass);
+    }
+    outDirection = mThreat;
+    outSpeedClass = SpeedClass::Medium;
+    return true;
+}
+
+bool GrenadeReactionMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<DirectedMoveRequest>(view);
+    const Vector3 threat = {request.mValues[0], request.mValues[1], request.mValues[2]};
+    const bool isKnown = std::isfinite(threat.x + threat.y + threat.z) && Dot3(threat, threat) > 1e-6f;
+    mThreat = isKnown ? threat : Vector3();
+    const Vector3 local = ToLocal(GetCharacter().GetOrientation(), mThreat);
+    const NameHash side =
+        local.z < 0 ? (local.x < 0 ? kBehindOnTheLeft : kBehind) : (local.x < 0 ? kAheadOnTheLeft : kAhead);
+    NameHash clip = isKnown ? GetBlueprintInt(FindBlueprint(kClipSetCategory, kGrenadeSet), side, 0) : 0;
+    clip = clip != 0 ? clip : DrawVariant(GetId());
+    if (clip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    mAnimation.mRerollsVariation = true;
+    return GameMove::Begin(view);
+}
+
+bool AITurnMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kDegree = kPi / 180;
+    const auto request = ReadMoveRequest<DirectedMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    const CharacterAnimationController *controller = character.GetAnimationController();
+    const PoseClips *clips = view && controller ? controller->GetCurrentAnimationEntry() : nullptr;
+    const f32 angle = request.mValues[0];
+    const u32 size = std::fabs(angle) < 67.5f * kDegree ? 0 : std::fabs(angle) < 135 * kDegree ? 1 : 2;
+    const NameHash clip = clips && std::isfinite(angle) ? clips->mTurnClips[2 * size + (angle < 0 ? 0 : 1)] : 0;
+    if (clip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(0.2f, 0.1f, true);
+    mAnimation.mRerollsVariation = true;
+    character.SetSpeedClass(SpeedClass::Idle);
+    const f32 duration = mAnimation.GetDuration();
+    mPosition.Aim(character.GetPosition(), 0.2f * duration, PathKind::Straight);
+    mOrientation.Aim(QuaternionFromMatrix3(character.GetOrientation() * MatrixFromEulerAngles({0, angle, 0})),
+                     duration,
+                     PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
+}
+
+bool SuicideMove::Begin(const MoveRequestView &view)
+{
+    constexpr NameHash kSet = 0x6A558EB4;
+    constexpr f32 kStopTime = 0.1f, kTurnTime = 0.5f; // seconds
+    const auto request = ReadMoveRequest<SuicideMoveRequest>(view);
+    const NameHash clip = request.mAttribute != 0
+                              ? GetBlueprintInt(FindBlueprint(kClipSetCategory, kSet), request.mAttribute, 0)
+                              : request.mClip;
+    if (!view || clip == 0)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(0.1f, 1, true);
+    if (const ActorClient *target = FindActorClient(request.mTarget); target && target != &GetCharacter())
+    {
+        const Vector3 place = GetCharacter().GetPosition();
+        const Vector3 way = target->GetPosition() - place;
+        mPosition.Aim(place, std::min(0.1f * mAnimation.GetDuration(), kStopTime), PathKind::Straight);
+        mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection({way.x, 0, way.z})),
+                         std::min(0.5f * mAnimation.GetDuration(), kTurnTime),
+                         PathKind::Straight);
+        AttachMovePositionTarget();
+        AttachMoveOrientationTarget();
+    }
+    return GameMove::Begin(view);
+}
+
+bool TemplateMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kShortest = 0.2f; // seconds
+    const auto request = ReadMoveRequest<TemplateMoveRequest>(view);
+    CharacterAnimationController *controller = GetCharacter().GetAnimationController();
+    const AnimTemplate *animTemplate = view ? FindAnimationTemplate(request.mTemplate) : nullptr;
+    if (!controller || !animTemplate || !std::isfinite(request.mStartPhase))
+    {
+        return false;
+    }
+    const f32 whole = GetTemplateDuration(*animTemplate, controller->mState.mTags);
+    const f32 phase = std::clamp(request.mStartPhase, 0.0f, 1.0f);
+    const f32 duration = std::max(whole * (1 - phase), kShortest);
+    mAnimation.mClip = 0; // the template shows itself
+    controller->PlayTemplate(request.mTemplate, whole * phase);
+    const bool aligns = request.mAligns && !request.mUsesOwnModes;
+    mPosition.Aim(aligns ? request.mPosition : GetCharacter().GetPosition(), duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    if (aligns)
+    {
+        mOrientation.Aim(NormalisedQuaternion(request.mOrientation), duration, PathKind::Straight);
+        AttachMoveOrientationTarget();
+    }
+    return GameMove::Begin(view);
+}
+
+void TemplateMove::End()
+{
+    GameMove::End();
+    if (CharacterAnimationController *controller = GetCharacter().GetAnimationController();
+        controller && controller->IsPlayingTemplate())
+    {
+        controller->PlayTemplate(kNoTemplate, 0);
+    }
+}
+
+void TemplateMove::Finish()
+{
+    GameMove::Finish();
+    if (CharacterAnimationController *controller = GetCharacter().GetAnimationController())
+    {
+        controller->PlayTemplate(kNoTemplate, 0);
+    }
+}
+}

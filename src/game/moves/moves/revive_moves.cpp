@@ -1,0 +1,185 @@
+#include "core/maths/random.h"
+#include "animation/character/clip_names.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/moves/company_moves.h"
+#include "resources/blueprints/blueprint_queries.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+// Of move sets.
+static constexpr NameHash kDownFromCrouch = 0x54A31EF9, kDownFromProne = 0x6E069963, kDownFromStand = 0xD74B4715;
+static constexpr NameHash kDown = 0xE76456A0;
+static constexpr NameHash kReviveStart = 0x2A6DE81B, kRevive = 0x35D2D7C2, kReviveEnd = 0xCFD2237B;
+
+bool ToIncapacitatedMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    const Posture before = character.IsDowned() ? character.GetPreviousPosture() : character.GetPosture();
+    const NameHash attribute = request.mAnimation          ? request.mAnimation
+                               : before == Posture::Crouch ? kDownFromCrouch
+                               : before == Posture::Prone  ? kDownFromProne
+                                                           : kDownFromStand;
+    if (!FindMoveAnimation(attribute))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.3f, character.mFlags.mIsAiDriven ? 0.3f : 0.1f, true);
+    if (!(request.mPosition == Vector3()))
+    {
+        mPosition.Aim(request.mPosition, mAnimation.GetDuration(), PathKind::FollowsClip);
+        AttachMovePositionTarget();
+    }
+    if (character.mFlags.mIsAiDriven)
+    {
+        character.SetCharacterPosture(Posture::Down, true);
+    }
+    character.mTurret != kNoEntity ? character.LeaveTurret() : character.HolsterWeapon();
+    return GameMove::Begin(view);
+}
+
+bool ToPlayerIncapacitatedMove::CanAutoStart()
+{
+    const ActorClient &character = GetCharacter();
+    return character.IsAlive() && character.IsDowned() && !character.mFlags.mIsAiDriven;
+}
+
+bool ToPlayerIncapacitatedMove::Begin(const MoveRequestView &view)
+{
+    SetMoveAnimationBlend(0.1f, 0.3f, true);
+    return FindMoveAnimation(kDown) && GameMove::Begin(view);
+}
+
+ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
+
+bool ReviveMove::IsGoingOn() const
+{
+    return GetCharacter().mIsReviving && !GetCharacter().mIsReviveComplete;
+}
+
+bool ReviveMove::CanAutoStart()
+{
+    return GetCharacter().IsAlive() && IsGoingOn();
+}
+
+/// Asked for it is the first of the two, by itself the one that goes on until the other is up.
+bool ReviveMove::Begin(const MoveRequestView &view)
+{
+    const bool isLoop = !view;
+    if (!FindMoveAnimation(isLoop ? kRevive : kReviveStart))
+    {
+        return false;
+    }
+    mIsHolding = isLoop;
+    SetMoveAnimationBlend(isLoop ? 0.1f : 0.2f, 0, true);
+    GetCharacter().HolsterWeapon();
+    return GameMove::Begin(view);
+}
+
+bool ReviveMove::IsFinished()
+{
+    const bool isGoingOn = IsGoingOn();
+    mIsHolding = mIsHolding && isGoingOn;
+    return !isGoingOn || GameMove::IsFinished();
+}
+
+bool ReviveEndMove::CanAutoStart()
+{
+    return GetCharacter().IsAlive() && GetCharacter().mIsReviveComplete;
+}
+
+bool ReviveEndMove::Begin(const MoveRequestView &view)
+{
+    if (!FindMoveAnimation(kReviveEnd))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    GetCharacter().mIsReviveComplete = false;
+    return GameMove::Begin(view);
+}
+
+ResurrectMove::ResurrectMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
+
+static NameHash ChooseRisingClip(const Blueprint *set, const ResurrectMoveRequest &request)
+{
+    const NameHash list = !request.mFirstFlag ? 0x3F31AF6C : request.mSecondFlag ? 0x526699F9 : 0x49F3E0D0;
+    const u32 count = CountIndexedBlueprintAttributes(set, list, 2);
+    const u32 chosen = count > 0 ? static_cast<u32>(RandomIntInRange(0, static_cast<i32>(count) - 1)) : 0;
+    NameHash clip = 0;
+    EnumerateIndexedAttributes(set,
+                               list,
+                               2,
+                               [&](u32 position, NameHash, const AttributeValue &value)
+                               {
+                                   clip = position == chosen ? value.mHash : clip;
+                                   return position != chosen;
+                               });
+    return clip;
+}
+
+bool ResurrectMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kAligned = 0.3f; // part of the clip
+    const auto request = ReadMoveRequest<ResurrectMoveRequest>(view);
+    ActorClient &character = GetCharacter();
+    mIsRising = mIsRestored = false;
+    const NameHash clip = view ? ChooseRisingClip(FindBlueprint(kClipSetCategory, request.mAnimationSet), request) : 0;
+    if (clip == 0 || character.mCarrier != kNoEntity)
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    SetMoveAnimationBlend(character.IsRagdoll() ? 0 : 0.2f, 0.1f, true);
+    mDirection = Normalised({request.mDirection.x, 0, request.mDirection.z});
+    const Matrix3 orientation = MatrixFromDirection(request.mDirection);
+    if (character.IsRagdoll())
+    {
+        character.LeaveRagdoll(request.mPosition, orientation);
+    }
+    const f32 duration = kAligned * mAnimation.GetDuration();
+    mPosition.Aim(request.mPosition, duration, PathKind::Straight);
+    mOrientation.Aim(QuaternionFromMatrix3(orientation), duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    if (character.mFlags.mIsAiDriven)
+    {
+        character.ResetRecoveryState();
+        character.SetCharacterPosture(Posture::Stand, true);
+    }
+    mIsRising = true;
+    return GameMove::Begin(view);
+}
+
+Move *ResurrectMove::Update()
+{
+    if (!mIsRestored && GetCharacter().IsAlive() && mAnimation.GetProgress() > mAnimation.mBlendTime)
+    {
+        mIsRestored = true;
+        GetCharacter().MarkRevived();
+    }
+    return GameMove::Update();
+}
+
+void ResurrectMove::End()
+{
+    GameMove::End();
+    if (mIsRising)
+    {
+        mIsRising = false;
+        GetCharacter().FinishResurrection(mDirection);
+    }
+}
+
+void ResurrectMove::Finish()
+{
+    GameMove::Finish();
+    if (mIsRising)
+    {
+        mIsRising = false;
+        GetCharacter().FinishResurrection(mDirection);
+    }
+}
+}

@@ -1,0 +1,222 @@
+#include "animation/clip_tags.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/locomotion/body_probe.h"
+#include "game/moves/moves/company_moves.h"
+#include "game/objects/turret.h"
+
+namespace Kovra
+{
+// Of move sets.
+static constexpr NameHash kMount = 0x892B4CE9, kDismount = 0x9E22DD7B;
+static constexpr NameHash kSearch = HashName("SearchCorpse"), kUseCrate = HashName("UseCrate");
+
+static constexpr f32 kHalfway = 0.5f;
+
+static void SetCurrentTurret(ActorClient &character, EntityId turret)
+{
+    character.mTurret = turret;
+    if (Actor *entity = character.FindEntityHalf())
+    {
+        entity->mTurret = turret;
+    }
+}
+
+MountMove::MountMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}
+
+/// A gun that somebody has already isn't taken from him.
+bool MountMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kAligned = 0.3f; // part of the clip
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    ActorClient &gunner = GetCharacter();
+    TurretClient *turret = view ? FindTurretClient(request.mPartner) : nullptr;
+    mTurret = kNoEntity;
+    if (!turret || turret->GetOperator() != kNoEntity || gunner.mTurret != kNoEntity || gunner.mCarriesBody)
+    {
+        return false;
+    }
+    SetMoveAnimation(turret->GetMountClip());
+    if (mAnimation.mClip == 0 && !FindMoveAnimation(kMount))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    const f32 duration = kAligned * mAnimation.GetDuration();
+    mPosition.Aim(turret->GetGunnerPlace(turret->GetHomeRotation().GetForward()), duration, PathKind::Straight);
+    mOrientation.Aim(QuaternionFromMatrix3(turret->GetHomeRotation()), duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    if (!GameMove::Begin(view))
+    {
+        return false;
+    }
+    gunner.SetCharacterPosture(Posture::Stand, true);
+    gunner.HolsterWeapon();
+    mTurret = gunner.mPendingTurret = request.mPartner;
+    turret->SetTurretOperator(gunner.GetId());
+    return true;
+}
+
+Move *MountMove::Update()
+{
+    ActorClient &gunner = GetCharacter();
+    if (mAnimation.GetProgress() > kHalfway && gunner.mTurret == kNoEntity && FindTurretClient(mTurret))
+    {
+        SetCurrentTurret(gunner, mTurret);
+        gunner.mPendingTurret = kNoEntity;
+    }
+    return GameMove::Update();
+}
+
+void MountMove::End()
+{
+    GameMove::End();
+    if (mTurret == kNoEntity)
+    {
+        return;
+    }
+    if (TurretClient *turret = FindTurretClient(mTurret); turret && turret->GetOperator() == GetCharacter().GetId())
+    {
+        turret->SetTurretOperator(kNoEntity);
+    }
+    mTurret = kNoEntity;
+    GetCharacter().LeaveTurret();
+}
+
+/// From now on he looks where the gun can point.
+void MountMove::Finish()
+{
+    ActorClient &gunner = GetCharacter();
+    GameMove::Finish();
+    if (const TurretClient *turret = FindTurretClient(mTurret))
+    {
+        SetCurrentTurret(gunner, mTurret);
+        gunner.mPendingTurret = kNoEntity;
+        const f32 yaw = turret->GetYawLimit();
+        const f32 pitch = turret->GetPitchLimit();
+        gunner.SetCharacterStateValue(2, 4);
+        gunner.mLookLimits = {turret->GetHomeRotation().GetForward(), {yaw, yaw}, {pitch, pitch}};
+    }
+    mTurret = kNoEntity;
+}
+
+bool DismountMove::Begin(const MoveRequestView &view)
+{
+    ActorClient &gunner = GetCharacter();
+    const TurretClient *turret = FindTurretClient(gunner.mTurret);
+    SetMoveAnimation(turret ? turret->GetDismountClip() : 0);
+    mTurret = kNoEntity;
+    if (mAnimation.mClip == 0 && !FindMoveAnimation(kDismount))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.2f, 0.2f, true);
+    mPosition.Aim(gunner.GetPosition(), 0, PathKind::Straight);
+    AttachMovePositionTarget();
+    mTurret = gunner.mTurret;
+    return GameMove::Begin(view);
+}
+
+Move *DismountMove::Update()
+{
+    ActorClient &gunner = GetCharacter();
+    if (mAnimation.GetProgress() > kHalfway && gunner.mTurret != kNoEntity)
+    {
+        gunner.mPendingTurret = gunner.mTurret;
+        SetCurrentTurret(gunner, kNoEntity);
+        gunner.SetCharacterStateValue(2, 0);
+    }
+    return GameMove::Update();
+}
+
+void DismountMove::LetGo()
+{
+    if (mTurret == kNoEntity)
+    {
+        return;
+    }
+    if (TurretClient *turret = FindTurretClient(mTurret); turret && turret->GetOperator() == GetCharacter().GetId())
+    {
+        turret->SetTurretOperator(kNoEntity);
+    }
+    mTurret = kNoEntity;
+    GetCharacter().LeaveTurret();
+}
+
+void DismountMove::End()
+{
+    GameMove::End();
+    LetGo();
+}
+
+void DismountMove::Finish()
+{
+    GameMove::Finish();
+    LetGo();
+}
+
+/// The legs follow the gun.
+bool TurretTurnMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const ActorClient &gunner = GetCharacter();
+    if (!view || request.mAnimation == 0 || !gunner.GetAnimationController())
+    {
+        return false;
+    }
+    SetMoveAnimation(request.mAnimation);
+    SetMoveAnimationBlend(0.1f, 0.1f, true);
+    const f32 duration = 0.2f * mAnimation.GetDuration();
+    mPosition.Aim(gunner.GetPosition(), duration, PathKind::AddsClip);
+    mOrientation.Aim(QuaternionFromMatrix3(gunner.GetOrientation()), duration, PathKind::AddsClip);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
+}
+
+bool SearchCorpseMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    if (!view || GetCharacter().mCarriesBody || GetCharacter().mTurret != kNoEntity || !FindMoveAnimation(kSearch))
+    {
+        return false;
+    }
+    mCorpse = request.mPartner;
+    mHasSearched = false;
+    SetMoveAnimationBlend(0.3f, 0.2f, true);
+    if (!(request.mDirection == Vector3()))
+    {
+        constexpr f32 kTurnTime = 0.3f; // seconds
+        mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kTurnTime, PathKind::Straight);
+        AttachMoveOrientationTarget();
+    }
+    GetCharacter().HolsterWeapon();
+    return GameMove::Begin(view);
+}
+
+Move *SearchCorpseMove::Update()
+{
+    if (!mHasSearched && mAnimation.GetTags() & ClipTag::ActionCounts)
+    {
+        mHasSearched = true;
+        LootCorpse(GetCharacter(), mCorpse);
+    }
+    return GameMove::Update();
+}
+
+bool UseCrateMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kTurnTime = 0.75f; // seconds
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    if (!view || GetCharacter().mCarriesBody || GetCharacter().mTurret != kNoEntity || !FindMoveAnimation(kUseCrate))
+    {
+        return false;
+    }
+    SetMoveAnimationBlend(0.3f, 0.2f, true);
+    mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), kTurnTime, PathKind::Straight);
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
+}
+}

@@ -1,0 +1,84 @@
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_object.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
+#include "physics/collision/ray_cast.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+/// Near enough, ahead, and nothing stands between. Who is at it already needn't look there.
+static bool CanRevive(const ActorClient &helper, const ActorClient &target)
+{
+    constexpr f32 kReach = 2, kHeight = 1; // metres
+    constexpr f32 kAhead = 0.5f;           // cosine
+    const Vector3 way = target.GetPosition() - helper.GetPosition();
+    const Vector3 level = {way.x, 0, way.z};
+    if (std::fabs(way.y) > kHeight || Length3(level) > kReach)
+    {
+        return false;
+    }
+    if (helper.mIsReviving)
+    {
+        return true;
+    }
+    constexpr f32 kEyes = 0.7f, kBody = 0.5f; // metres up
+    RayQuery query;
+    query.mStart = helper.GetPosition() + kWorldUp * kEyes;
+    const Vector3 sight = target.GetPosition() + kWorldUp * kBody - query.mStart;
+    query.mLength = Length3(sight);
+    query.mDirection = Normalised(sight);
+    query.mIgnoredEntity = helper.GetId();
+    RayHit hit;
+    CastRay(query, hit);
+    const bool isAhead =
+        Dot3(level, level) < 1e-5f || Dot3(Normalised(level), Normalised(helper.GetFacing())) >= kAhead;
+    return isAhead && (!hit.HitSomething() || hit.mEntity == target.GetId());
+}
+
+/// A friend who lies there and whom nobody else helps.
+static EntityId FindReviveCandidate(const ActorClient &helper)
+{
+    EntityId players[3];
+    GetOtherPlayerIds(players);
+    EntityId found = kNoEntity;
+    for (const EntityId player : players)
+    {
+        const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(player);
+        const ActorClient *target = info ? FindActorClient(info->mState.mCharacter) : nullptr;
+        const bool isWaiting = target && target->IsDowned() && target->IsAlive() &&
+                               (target->mReviver == kNoEntity || target->mReviver == helper.GetId());
+        found = isWaiting && CanRevive(helper, *target) ? target->GetId() : found;
+    }
+    return found;
+}
+
+void UpdatePlayerInteraction(PlayerController &controller, ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    const bool isItemBusy = (item && item->TestItemStateForAction(item->GetState(), false)) ||
+                            controller.mViewMode == ViewMode::Scope || controller.mViewMode == ViewMode::Binoculars;
+    const bool isBusy = character.mCarriesBody || character.HasStance() || !character.IsCurrentMoveFree();
+    const bool mayHelp = !character.IsDowned() && !isItemBusy && (!isBusy || character.mIsReviving);
+    character.mReviveCandidate = mayHelp ? FindReviveCandidate(character) : kNoEntity;
+    controller.mIsInteractionOffered = character.mReviveCandidate != kNoEntity;
+    const bool wants = controller.mIsInteractionOffered && controller.IsPressed(PlayerAction::Interact);
+    if (wants && !character.mIsReviving && !character.mIsReviveComplete)
+    {
+        character.SetReviving(true);
+        RequestMove(character.GetId(), MoveId::kResuscitationStart);
+    }
+    else if (!wants && character.mIsReviving)
+    {
+        const bool isComplete = character.mIsReviveComplete; // the move still asks for it
+        character.SetReviving(false);
+        character.mIsReviveComplete = isComplete;
+    }
+}
+}

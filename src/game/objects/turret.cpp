@@ -1,0 +1,151 @@
+#include "game/objects/turret.h"
+
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 1;
+static constexpr u16 kMannedEvent = 10003, kLeftEvent = 10004;
+static constexpr f32 kDegree = kPi / 180;
+
+Turret::Turret(EntityId id) : GamePhysicalObject(kClass, id), mItems(GetId(), nullptr)
+{
+    mBlueprintCategory = kTurretCategory;
+    mBlueprintName = 0x4BA8FDD0;
+    mHealth = mMaximumHealth = 100;
+    SetDamageable(false);
+    if (PhysicsComponent *body = CreatePhysicsComponent(BodyKind::Fixed))
+    {
+        SetPhysicsComponent(body);
+        body->SetPhysicsComponentShapeFromBox(FindCollisionShape());
+    }
+}
+
+/// The post before the gunner.
+const EntityCollisionShape *Turret::FindCollisionShape() const
+{
+    static const EntityCollisionShape kPost({{-0.1f, 0.1f}, {-1.3f, 0}, {0.6f, 0.8f}});
+    return &kPost;
+}
+
+void Turret::ApplyBlueprint(const Blueprint &blueprint)
+{
+    GamePhysicalObject::ApplyBlueprint(blueprint);
+    mWeapon = GetBlueprintInt(&blueprint, TurretAttribute::kWeapon, 0);
+    mYawLimit = GetBlueprintFloat(&blueprint, TurretAttribute::kYawLimit, 90) * kDegree;
+    mPitchLimit = GetBlueprintFloat(&blueprint, TurretAttribute::kPitchLimit, 30) * kDegree;
+    if (const NameHash model = GetBlueprintInt(&blueprint, HashName("Skin"), 0))
+    {
+        SetModelPartWord(model, 0);
+    }
+}
+
+void Turret::ReapplyState()
+{
+    GamePhysicalObject::ReapplyState();
+    InventoryCategory *weapons = mItems.FlaggedInventoryCategory(kWeaponGroup);
+    if (weapons && weapons->GetItems().mCount == 0 && mWeapon != 0)
+    {
+        mItems.GiveItem(mWeapon);
+    }
+}
+
+void Turret::Shutdown()
+{
+    mItems.RemoveAll();
+    GamePhysicalObject::Shutdown();
+}
+
+void Turret::Update()
+{
+    mItems.UpdateInventoryCategories();
+    const Actor *gunner = FindActor(mOperator);
+    if (mOperator != kNoEntity && (!gunner || gunner->GetHealth() <= 0))
+    {
+        mReleaseTime = mReleaseDelay + gFrameTimer.mGameClock;
+    }
+    const TurretClient *client = FindTurretClient(GetId());
+    if (client && client->GetOperator() != mOperator)
+    {
+        mOperator = client->GetOperator();
+        mItems.mUser = mOperator;
+        FireEvent(mOperator != kNoEntity ? kMannedEvent : kLeftEvent);
+    }
+    GamePhysicalObject::Update();
+}
+
+bool Turret::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::ReleaseTurretOperator:
+        if (ActorClient *gunner = FindActorClient(mOperator); gunner && gunner->mFlags.mIsAiDriven)
+        {
+            gunner->LeaveTurret();
+        }
+        return true;
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::RequestWeaponAction:
+    case MessageId::RequestItemUse:
+    case MessageId::AmmoState:
+        mItems.DispatchItemMessage(message);
+        return true;
+    default:
+        return GamePhysicalObject::HandleMessage(message);
+    }
+}
+
+void Turret::WriteReplicatedState(Stream &stream) const
+{
+    GamePhysicalObject::WriteReplicatedState(stream);
+    WriteStreamF32(stream, mYawLimit);
+    WriteStreamF32(stream, mPitchLimit);
+    mItems.WriteInventoryCategories(stream, true);
+}
+
+void Turret::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    GamePhysicalObject::Write(stream);
+    WriteStreamF32(stream, mReleaseDelay);
+    WriteStreamF32(stream, mReleaseTime);
+    mItems.WriteInventoryCategories(stream, false);
+}
+
+void Turret::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    if (version > kVersion)
+    {
+        stream.Fail("a mounted gun of another version");
+        return;
+    }
+    GamePhysicalObject::Read(stream);
+    if (version == kVersion)
+    {
+        mReleaseDelay = ReadStreamFiniteF32(stream);
+        mReleaseTime = ReadStreamFiniteF32(stream);
+        if (!mItems.ReadInventoryCategories(stream, false))
+        {
+            stream.Fail("what a mounted gun fires is damaged");
+        }
+    }
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_TURRET = {
+    .mId = Turret::kClass,
+    .mName = "DRAVIK2_ENTITYCLASS_TURRET",
+    .mCreate = CreateEntity<Turret>,
+    .mOnCreate = CreateClientFromMessage<TurretClient, EntityMessage>,
+};
+}

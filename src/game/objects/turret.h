@@ -1,0 +1,109 @@
+#pragma once
+
+// A mounted gun. Whoever mans it stands behind it, looks where it can point, and fires it; the gun follows his aim. Its
+// place is where he stands, its direction where it points at rest.
+//
+// The entity half names the weapon and the limits, from its blueprint. The client half shows and fires it; the moves of
+// the character tell it who has it (SetTurretOperator), and the entity half hears of that from there.
+
+#include "animation/turret_aim.h"
+#include "game/characters/item_holder.h"
+#include "game/objects/game_physical_object.h"
+#include "game/objects/physical_object_client.h"
+
+namespace Kovra
+{
+inline constexpr u32 kTurretCategory = 0xCC9870F0;
+
+namespace TurretAttribute
+{
+inline constexpr NameHash kWeapon = 0xD0CDC21C;
+inline constexpr NameHash kYawLimit = 0x6AAD2D56, kPitchLimit = 0xB52EAD28; // degrees to each side: 90, 30
+inline constexpr NameHash kMannedClip = 0xADCE645C, kUnmannedClip = 0x0C548867;
+inline constexpr NameHash kMountClip = 0x538A3D4F, kDismountClip = 0xBC4C4B55; // of whoever mans it
+inline constexpr NameHash kYawClip = HashName("YawClip"), kPitchClip = HashName("PitchClip");
+inline constexpr NameHash kReach = HashName("Reach"); // metres from the gunner to the gun's axis
+}
+
+class Turret : public GamePhysicalObject
+{
+public:
+    static constexpr u16 kClass = 0x8018;
+
+    explicit Turret(EntityId id);
+
+    EntityId GetOperator() const { return mOperator; }
+    f32 GetYawLimit() const { return mYawLimit; }
+    f32 GetPitchLimit() const { return mPitchLimit; }
+    /// Game time until which nobody else should take it.
+    f32 GetReleaseTime() const { return mReleaseTime; }
+
+    ItemHolder *GetInventory() const override { return const_cast<ItemHolder *>(&mItems); }
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    const EntityCollisionShape *FindCollisionShape() const override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    void ReapplyState() override;
+    void Update() override;
+    void Shutdown() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void WriteReplicatedState(Stream &stream) const override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+private:
+    ItemHolder mItems; // the mirror
+    NameHash mWeapon = 0;
+    f32 mYawLimit = kPi / 2, mPitchLimit = kPi / 2; // radians to each side
+    EntityId mOperator = kNoEntity;
+    f32 mReleaseDelay = 0, mReleaseTime = 0; // seconds
+};
+
+class TurretClient : public PhysicalObjectClient
+{
+public:
+    explicit TurretClient(EntityId id);
+    ~TurretClient() override;
+
+    EntityId GetOperator() const { return mOperator; }
+    /// kNoEntity: nobody mans it any more.
+    void SetTurretOperator(EntityId character);
+    /// Where it points at rest.
+    const Matrix3 &GetHomeRotation() const { return mHomeRotation; }
+    f32 GetYawLimit() const { return mYawLimit; }
+    f32 GetPitchLimit() const { return mPitchLimit; }
+    NameHash GetMountClip() const { return mMountClip; }
+    NameHash GetDismountClip() const { return mDismountClip; }
+    /// Behind the gun, for whoever aims there.
+    Vector3 GetGunnerPlace(const Vector3 &aim) const;
+    /// The nearest direction that the gun can point in.
+    Vector3 LimitAim(const Vector3 &aim) const;
+
+    ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
+    Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
+    void ReadSpawnData(Stream &stream, f32 time) override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void AdvancePose() override;
+    void OnModelChanged() override;
+    void Shutdown() override;
+
+private:
+    /// Null when there is none, and when he has left it without a word.
+    ActorClient *FindOperator() const;
+
+    ItemHolder mItems;
+    TurretAim *mAim = nullptr;
+    Matrix3 mHomeRotation;
+    f32 mYawLimit = kPi / 2, mPitchLimit = kPi / 2; // radians to each side
+    f32 mReach = 0.7f;
+    EntityId mOperator = kNoEntity;
+    NameHash mYawClip = 0, mPitchClip = 0;
+    NameHash mMannedClip = 0, mUnmannedClip = 0;
+    NameHash mMountClip = 0, mDismountClip = 0;
+};
+
+const ClassInstanceTable<TurretClient> &GetTurretClients();
+/// Null when there is none.
+TurretClient *FindTurretClient(EntityId id);
+}

@@ -1,0 +1,173 @@
+#include "core/maths/scalar.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/objects/turret.h"
+#include "game/weapons/item.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+#include <new>
+
+namespace Kovra
+{
+static constinit ClassInstanceTable<TurretClient> sTurrets{4};
+
+const ClassInstanceTable<TurretClient> &GetTurretClients()
+{
+    return sTurrets;
+}
+
+TurretClient *FindTurretClient(EntityId id)
+{
+    return sTurrets.FindClassInstance(id);
+}
+
+TurretClient::TurretClient(EntityId id) : PhysicalObjectClient(Turret::kClass, id), mItems(id, this)
+{
+    mBlueprintCategory = kTurretCategory;
+    sTurrets.AddClassInstance(*this);
+}
+
+TurretClient::~TurretClient()
+{
+    delete mAim;
+    mItems.ForgetClient();
+    sTurrets.RemoveClassInstance(*this);
+}
+
+void TurretClient::Shutdown()
+{
+    if (ActorClient *gunner = FindOperator())
+    {
+        gunner->LeaveTurret();
+    }
+    SetTurretOperator(kNoEntity);
+    delete mAim;
+    mAim = nullptr;
+    mItems.RemoveAll();
+    PhysicalObjectClient::Shutdown();
+}
+
+void TurretClient::ApplyBlueprint(const Blueprint &blueprint)
+{
+    PhysicalObjectClient::ApplyBlueprint(blueprint);
+    const auto read = [&blueprint](NameHash name) { return GetBlueprintInt(&blueprint, name, 0); };
+    mYawClip = read(TurretAttribute::kYawClip);
+    mPitchClip = read(TurretAttribute::kPitchClip);
+    mMannedClip = read(TurretAttribute::kMannedClip);
+    mUnmannedClip = read(TurretAttribute::kUnmannedClip);
+    mMountClip = read(TurretAttribute::kMountClip);
+    mDismountClip = read(TurretAttribute::kDismountClip);
+    mReach = GetBlueprintFloat(&blueprint, TurretAttribute::kReach, mReach);
+}
+
+void TurretClient::ReadSpawnData(Stream &stream, f32 time)
+{
+    PhysicalObjectClient::ReadSpawnData(stream, time);
+    const f32 yaw = ReadStreamFiniteF32(stream);
+    const f32 pitch = ReadStreamFiniteF32(stream);
+    if (stream.HasFailed() || !mItems.ReadInventoryCategories(stream, true))
+    {
+        return;
+    }
+    mYawLimit = yaw;
+    mPitchLimit = pitch;
+    mHomeRotation = GetOrientation();
+}
+
+void TurretClient::OnModelChanged()
+{
+    PhysicalObjectClient::OnModelChanged();
+    delete mAim;
+    mAim = nullptr;
+}
+
+void TurretClient::SetTurretOperator(EntityId character)
+{
+    const ActorClient *gunner = FindActorClient(character);
+    mOperator = gunner ? character : kNoEntity;
+    mItems.mUser = mOperator;
+    mItems.SetAuthority(gunner && gunner->mItems.HasAuthority());
+    if (Item *weapon = gunner ? GetCurrentWeapon() : nullptr; weapon && mItems.HasAuthority())
+    {
+        RequestItemAction(*weapon, true, 0);
+    }
+}
+
+ActorClient *TurretClient::FindOperator() const
+{
+    ActorClient *gunner = FindActorClient(mOperator);
+    const bool mansIt = gunner && gunner->IsAlive() && !gunner->IsDowned() &&
+                        (gunner->mTurret == GetId() || gunner->mPendingTurret == GetId());
+    return mansIt ? gunner : nullptr;
+}
+
+Vector3 TurretClient::GetGunnerPlace(const Vector3 &aim) const
+{
+    const Vector3 axis = GetPosition() + mHomeRotation.GetForward() * mReach;
+    return axis - Normalised({aim.x, 0, aim.z}) * mReach;
+}
+
+Vector3 TurretClient::LimitAim(const Vector3 &aim) const
+{
+    const Vector3 local = ToLocal(mHomeRotation, Normalised(aim));
+    const f32 yaw = ClampValue(std::atan2(local.x, local.z), -mYawLimit, mYawLimit);
+    const f32 pitch = ClampValue(std::asin(ClampValue(local.y, -1, 1)), -mPitchLimit, mPitchLimit);
+    const f32 level = std::cos(pitch);
+    return ToWorld(mHomeRotation, {std::sin(yaw) * level, std::sin(pitch), std::cos(yaw) * level});
+}
+
+bool TurretClient::HandleMessage(const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::ItemSelection:
+    case MessageId::ItemStep:
+    case MessageId::RequestWeaponAction:
+    case MessageId::RequestItemUse:
+        mItems.DispatchItemMessage(message);
+        return true;
+    default:
+        return PhysicalObjectClient::HandleMessage(message);
+    }
+}
+
+void TurretClient::Update()
+{
+    if (mOperator != kNoEntity && !FindOperator())
+    {
+        SetTurretOperator(kNoEntity);
+    }
+    mItems.UpdateInventoryCategories();
+    PhysicalObjectClient::Update();
+}
+
+void TurretClient::AdvancePose()
+{
+    ModelInstance *model = GetModel();
+    if (!mAim && model && model->GetBoneCount() > 1)
+    {
+        mAim = new (std::nothrow) TurretAim(model->GetAnimationTree());
+    }
+    if (mAim)
+    {
+        mAim->mYawClip = mYawClip;
+        mAim->mPitchClip = mPitchClip;
+        mAim->mMannedClip = mMannedClip;
+        mAim->mUnmannedClip = mUnmannedClip;
+        mAim->mYawLimit = mYawLimit;
+        mAim->mPitchLimit = mPitchLimit;
+        const ActorClient *gunner = FindOperator();
+        const bool aims = gunner && gunner->mTurret == GetId();
+        const TurretAim::Operator aim = {gunner ? gunner->GetAimDirection() : Vector3(),
+                                         gunner && gunner->IsActorStateKind21()};
+        mAim->UpdateTurretAim(aims ? &aim : nullptr, mHomeRotation, gFrameTimer.mScaledFrameTime);
+    }
+    PhysicalObjectClient::AdvancePose();
+}
+}

@@ -1,0 +1,394 @@
+// What a player does with others and with things, played in the fort. It leaves its pictures in build/pictures/.
+
+#include "data/level/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/objects/turret.h"
+#include "game/weapons/firearm.h"
+#include "physics/physics_component.h"
+#include "tests/support/game_driver.h"
+
+#include <algorithm>
+#include <bit>
+#include <set>
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kStep = 1.0f / 30;
+
+class Company : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(mGame.StartLevel("Fort/Fort"));
+        mGame.Wait(1.5f); // he doesn't listen at first
+    }
+
+    static ActorClient &GetPlayer() { return *FindLocalPlayerActor(); }
+
+    /// Everybody else goes, but for one guard.
+    EntityId KeepOneGuard()
+    {
+        std::vector<Actor *> others;
+        EntityId guard = kNoEntity;
+        for (Actor *actor : GetActors())
+        {
+            const bool isGuard =
+                actor->GetCurrentWeapon() && actor->GetCurrentWeapon()->GetId() == HashName("old_rifle");
+            if (actor->mPlayer == kNoEntity && guard == kNoEntity && isGuard)
+            {
+                guard = actor->GetId();
+            }
+            else if (actor->mPlayer == kNoEntity)
+            {
+                others.push_back(actor);
+            }
+        }
+        for (Actor *actor : others)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+        return guard;
+    }
+
+    void Put(ActorClient &character, const Vector3 &place, const Vector3 &direction)
+    {
+        gLogicHooks.mPlaceObject(character.GetId(), place, MatrixFromDirection(direction));
+        character.SetLookDirection(direction);
+        if (ThirdPersonCamera *camera = character.GetCharacterCamera())
+        {
+            camera->SetCameraLookDirection(direction);
+        }
+    }
+
+    void Play(f32 seconds) { mGame.Wait(seconds, kStep); }
+
+    /// Seen from the side, unless he would turn there. Only these frames are drawn: the others are quick.
+    void Show(const char *picture)
+    {
+        ThirdPersonCamera &camera = *GetPlayer().GetCharacterCamera();
+        const Vector3 look = camera.mLookDirection;
+        if (GetPlayer().IsInMove())
+        {
+            camera.SetCameraLookDirection(Normalised(GetPlayer().GetOrientation().GetRight() + kWorldDown * 0.25f));
+        }
+        DrawWorld(true);
+        mGame.Frame(0.001f);
+        mGame.Frame(0.001f);
+        mGame.TakePicture(picture);
+        DrawWorld(false);
+        camera.SetCameraLookDirection(look);
+    }
+
+    static void DrawWorld(bool isDrawn)
+    {
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, isDrawn);
+        }
+    }
+
+    /// One key does all that he can do with somebody or something.
+    void Use()
+    {
+        FeedKey('E', true);
+        mGame.Frame(kStep);
+        FeedKey('E', false);
+        mGame.Frame(kStep);
+    }
+
+    bool IsOffered(MoveKind action)
+    {
+        return mGame.WaitUntil([&] { return GetPlayer().GetLocomotion()->mUseCandidate == action; }, kStep);
+    }
+
+    bool HasWeapon()
+    {
+        return mGame.WaitUntil(
+            [] { return GetPlayer().GetCurrentWeapon()->GetState() == ItemState::Ready && !GetPlayer().IsInMove(); },
+            kStep);
+    }
+
+    GameDriver mGame{{.mWidth = 480, .mHeight = 270, .mDrawsWorld = false}};
+};
+}
+
+TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
+{
+    const EntityId guard = KeepOneGuard();
+    ASSERT_NE(guard, kNoEntity);
+    const Vector3 south = GetDirection(Heading::South);
+    Put(*FindActorClient(guard), At(4, -8, 0), south);
+    Put(GetPlayer(), At(4, -7, 0), south);
+    ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
+    Use();
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    ASSERT_EQ(FindActorClient(guard)->GetCurrentMoveKind(), i32(MoveKind::StealthKill));
+    Play(0.45f);
+    Show("company_1_kill");
+    Play(1.9f);
+    ASSERT_FALSE(FindActorClient(guard)->IsAlive());
+    EXPECT_TRUE(FindActorClient(guard)->IsRagdoll());
+    EXPECT_TRUE(HasWeapon());
+
+    ASSERT_TRUE(IsOffered(MoveKind::SearchCorpse));
+    Use();
+    Play(0.8f);
+    Show("company_2_search");
+    ASSERT_TRUE(HasWeapon());
+    EXPECT_TRUE(FindActorClient(guard)->mIsSearched);
+
+    ASSERT_TRUE(IsOffered(MoveKind::GrabBody));
+    Use();
+    ASSERT_EQ(GetPlayer().GetCurrentMoveKind(), i32(MoveKind::GrabBody));
+    Play(0.7f);
+    Show("company_3_grab");
+    Play(2);
+    ASSERT_TRUE(GetPlayer().mCarriesBody);
+    const Vector3 start = GetPlayer().GetPosition();
+    mGame.HoldKey('S', 1.5f);
+    Show("company_4_carry");
+    EXPECT_GT(Length3(GetPlayer().GetPosition() - start), 1);
+    EXPECT_LT(Length3(GetPlayer().GetPosition() - FindActorClient(guard)->GetPosition()), 0.01f);
+
+    ASSERT_TRUE(IsOffered(MoveKind::DropBody));
+    Use();
+    ASSERT_TRUE(HasWeapon());
+    EXPECT_FALSE(GetPlayer().mCarriesBody);
+    EXPECT_EQ(GetPlayer().mPartner, kNoEntity);
+    EXPECT_EQ(FindActorClient(guard)->mCarrier, kNoEntity);
+    EXPECT_TRUE(FindActorClient(guard)->IsRagdoll());
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Company, MansTheGunOverTheGate)
+{
+    const EntityId guard = KeepOneGuard();
+    ASSERT_NE(guard, kNoEntity);
+    Put(*FindActorClient(guard), At(0, -30, 0), GetDirection(Heading::North));
+    Put(GetPlayer(), kFortGunner + GetDirection(Heading::North) * 0.8f, GetDirection(Heading::South));
+    ASSERT_TRUE(IsOffered(MoveKind::Mount));
+    Use();
+    Play(1.9f);
+    ASSERT_NE(GetPlayer().mTurret, kNoEntity);
+    const TurretClient *turret = FindTurretClient(GetPlayer().mTurret);
+    EXPECT_EQ(turret->GetOperator(), GetPlayer().GetId());
+    const auto *gun = static_cast<const Firearm *>(turret->GetCurrentWeapon());
+    ASSERT_TRUE(gun);
+    const u32 rounds = gun->GetClipRounds();
+    EXPECT_EQ(rounds, 100u);
+
+    // At the guard on the bridge.
+    const Vector3 target = FindActorClient(guard)->GetPosition() + kWorldUp * 1.2f;
+    GetPlayer().GetCharacterCamera()->SetCameraLookDirection(
+        Normalised(target - GetPlayer().GetCharacterCamera()->mPosition));
+    Play(0.3f);
+    FeedMouseButton(0, true);
+    Play(0.6f);
+    Show("company_5_gun");
+    Play(1);
+    FeedMouseButton(0, false);
+    Play(0.3f);
+    EXPECT_LT(gun->GetClipRounds(), rounds - 8);
+    EXPECT_LT(FindActorClient(guard) ? FindActorClient(guard)->GetHealth() : 0, 60);
+
+    // It doesn't turn farther than its mount lets it.
+    for (i32 i = 0; i < 30; ++i)
+    {
+        mGame.MoveMouse(200, 0);
+    }
+    Play(0.3f);
+    const Vector3 aim = GetPlayer().GetAimDirection();
+    EXPECT_GT(Dot3(Normalised({aim.x, 0, aim.z}), GetDirection(Heading::South)), 0.6f);
+
+    ASSERT_TRUE(IsOffered(MoveKind::Dismount));
+    Use();
+    ASSERT_TRUE(HasWeapon());
+    EXPECT_EQ(GetPlayer().mTurret, kNoEntity);
+    EXPECT_EQ(turret->GetOperator(), kNoEntity);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+namespace
+{
+/// All that somebody could be asked for with nonsense.
+constexpr const char *kMoves[] = {"Dravik2_Move_Vault",
+                                  "Dravik2_Move_MantleOn",
+                                  "Dravik2_Move_Fall",
+                                  "Dravik2_Move_MeleeAttack",
+                                  "Dravik2_Move_MeleeAttackRangeClose",
+                                  "Dravik2_Move_ToProne",
+                                  "Dravik2_Move_ToCrouch",
+                                  "Dravik2_Move_ToStand",
+                                  "Dravik2_Move_GrabBody",
+                                  "Dravik2_Move_PickupBody",
+                                  "Dravik2_Move_DropBody",
+                                  "Dravik2_Move_Grabbed",
+                                  "Dravik2_Move_Pickedup",
+                                  "Dravik2_Move_Carried",
+                                  "Dravik2_Move_Dropped",
+                                  "Dravik2_Move_StealthKill",
+                                  "Dravik2_Move_StealthKilled",
+                                  "Dravik2_Move_Suicide",
+                                  "Dravik2_Move_Mount",
+                                  "Dravik2_Move_Dismount",
+                                  "Dravik2_Move_Turret_Turn",
+                                  "Dravik2_Move_SearchCorpse",
+                                  "Dravik2_Move_UseCrate",
+                                  "Dravik2_Move_ToIncapacitated",
+                                  "Dravik2_Move_ResuscitationStart",
+                                  "Dravik2_Move_ResuscitationEnd",
+                                  "Dravik2_Move_ResurrectRecover",
+                                  "Dravik2_Move_ShotReaction",
+                                  "Dravik2_Move_LookAround",
+                                  "Dravik2_Move_GrenadeReaction",
+                                  "Dravik2_Move_AITurn",
+                                  "Kovra_Move_AnimTemplateAnim"};
+
+/// What a move might read, filled with what it could find there, and with what it couldn't.
+struct AnyRequest : MoveRequestPayload
+{
+    u32 mWords[25] = {};
+};
+
+class Nonsense
+{
+public:
+    explicit Nonsense(u32 seed) : mState(seed) {}
+
+    u32 Next(u32 count) { return (mState = mState * 1664525 + 1013904223, mState >> 8) % count; }
+
+    /// kNoEntity: nobody is left.
+    EntityId FindAnybody()
+    {
+        std::vector<EntityId> all = {kNoEntity, 12345};
+        for (const ActorClient *character : GetActorClients())
+        {
+            all.insert(all.end(), 3, character->GetId());
+        }
+        for (const TurretClient *turret : GetTurretClients())
+        {
+            all.insert(all.end(), 3, turret->GetId());
+        }
+        return all[Next(static_cast<u32>(all.size()))];
+    }
+
+    void Ask(EntityId whom)
+    {
+        constexpr NameHash kNames[] = {HashName("GrabBody0"),
+                                       HashName("StealthKillInteraction"),
+                                       HashName("StealthKill"),
+                                       HashName("SearchCorpse"),
+                                       HashName("undead.rise"),
+                                       HashName("soldier_search"),
+                                       0x8E398EB5,
+                                       0xDC07AA3A,
+                                       0x1661BDB9,
+                                       0};
+        AnyRequest request;
+        request.mMove = HashName(kMoves[Next(std::size(kMoves))]);
+        request.mFlags = Next(4) == 0 ? u16(MoveForced) : u16(0);
+        for (u32 word = 0; word < std::size(request.mWords); ++word)
+        {
+            const bool isPlace = word < 9; // and directions
+            const f32 number = static_cast<f32>(Next(200)) / 100 - 1;
+            request.mWords[word] = isPlace ? std::bit_cast<u32>(number) : kNames[Next(std::size(kNames))];
+        }
+        if (const ActorClient *character = FindActorClient(whom))
+        {
+            __builtin_memcpy(request.mWords, &static_cast<const Vector3 &>(character->GetPosition()), 12);
+        }
+        request.mWords[11] = FindAnybody(); // where most moves look for their partner
+        const u32 size = Next(3) == 0 ? Next(sizeof(request)) : static_cast<u32>(sizeof(request));
+        PostMoveRequest(whom, request, std::max(size, u32(sizeof(MoveRequestPayload))));
+    }
+
+private:
+    u32 mState;
+};
+}
+
+/// Whatever was asked for, and whoever has gone meanwhile: in the end nobody is held, and everybody has his weapon.
+TEST_F(Company, NonsenseLeavesNobodyHeld)
+{
+    Nonsense nonsense(7);
+    std::set<i32> seen; // of moves, so that we know that something has happened
+    for (u32 step = 0; step < 350; ++step)
+    {
+        const EntityId whom = nonsense.FindAnybody();
+        Actor *actor = FindActor(whom);
+        const bool isPlayer = actor && actor->mPlayer != kNoEntity;
+        if (actor && !isPlayer && step % 70 == 69)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+        else if (actor && !isPlayer && step % 40 == 39)
+        {
+            KillCharacter(whom);
+        }
+        else if (step % 9 == 8)
+        {
+            RequestMoveEnd(whom);
+        }
+        else if (actor)
+        {
+            nonsense.Ask(whom);
+        }
+        if (isPlayer)
+        {
+            actor->SetHealth(100);
+        }
+        for (const ActorClient *character : GetActorClients())
+        {
+            seen.insert(character->GetCurrentMoveKind());
+        }
+        if (step % 3 == 0)
+        {
+            mGame.Frame(kStep);
+        }
+    }
+    EXPECT_GT(seen.size(), 12u);
+    // What is held on purpose is let go of.
+    Play(3);
+    LocomotionMoveRequest drop;
+    drop.mMove = MoveId::kDropBody;
+    drop.mAnimation = 0x8E398EB5;
+    for (const NameHash last : {MoveId::kDropBody, MoveId::kDismount})
+    {
+        drop.mMove = last;
+        for (const ActorClient *character : GetActorClients())
+        {
+            RequestMove(character->GetId(), drop);
+        }
+        Play(2);
+    }
+    for (const ActorClient *character : GetActorClients())
+    {
+        EXPECT_EQ(character->mCarrier, kNoEntity);
+        EXPECT_EQ(character->mPartner, kNoEntity);
+        EXPECT_EQ(character->mTurret, kNoEntity);
+        EXPECT_FALSE(character->mCarriesBody);
+        if (character->IsAlive() && !character->IsDowned() && !character->IsInMove())
+        {
+            EXPECT_EQ(character->GetPhysicsComponent()->GetKind(), BodyKind::FrameMoved);
+            EXPECT_FALSE(character->IsCurrentWeaponPutAway()) << character->GetId();
+        }
+    }
+    for (const TurretClient *turret : GetTurretClients())
+    {
+        EXPECT_EQ(turret->GetOperator(), kNoEntity);
+    }
+}
+}
