@@ -87,15 +87,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "undead",
          {"undead_4", "undead_0", "undead_3"},
          {"claws"}},
-        {"Fuse",
-         CharacterType::Suicide,
-         kDeadTeam,
-         60,
-         0,
-         "undead",
-         "undead",
-         {"undead_1", "undead_2"},
-         {"claws", "keg"}},
+        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws", "keg"}},
         {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
         {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
@@ -123,7 +115,8 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {
         const std::string number = "0" + std::to_string(i - 1);
-        character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
+        character.push_back(
+            Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
     BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
     ignoresBodies.mName = kIgnoresBodies;

@@ -16,10 +16,11 @@ namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820;
+constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
 constexpr u32 kFighting = 2; // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
 constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
 constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
 
@@ -64,7 +65,7 @@ static std::vector<Attack> MakeAttacks()
               {50, "Climber", 6, 3, 2, 5, kWalls}}}};
 }
 
-/// Each counts for the objective that announced them.
+/// Each counts for the objective that announced them, if there is one.
 static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, EntityId firstPoint, const Wave &wave)
 {
     SpawnController controller(id);
@@ -90,7 +91,10 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     }
     controller.SetEntityEnabled(false);
     EventLinkSet killed;
-    killed.AddLink(MessageId::IncrementObjective, objective);
+    if (objective != kNoEntity)
+    {
+        killed.AddLink(MessageId::IncrementObjective, objective);
+    }
     const EventLinkRef link = links.Add(SpawnerEvent::kKilled, std::move(killed));
     if (controller.SetEventLinks({&link, 1}))
     {
@@ -121,10 +125,16 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
     return events;
 }
 
+void WriteAmbush(Stream &file, LinkSets &links)
+{
+    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 0.5f, 1, kCellar});
+}
+
 void AddEndOfAssault(EventLinkSet &links)
 {
     EntityId id = kFirstControllerId;
     u32 objective = FirstAttackObjective;
+    links.AddLink(MessageId::KillSpawned, kCellarAmbush, 2);
     for (const Attack &attack : MakeAttacks())
     {
         links.AddLink(MessageId::SkipObjective, objective++);

@@ -75,6 +75,10 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
     set.AddLink(MessageId::ReadyObjective, next);
+    if (next == CarryOilObjective)
+    {
+        set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
+    }
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -99,6 +103,7 @@ static EventLinkRef LinkToHold(LinkSets &links)
 {
     EventLinkSet set;
     SwitchLamp(set, true);
+    set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
     set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
     set.AddLink(MessageId::Activate, kFirstLossId, 1);
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
@@ -222,6 +227,7 @@ void WriteMission(Stream &file, LinkSets &links)
     {
         WriteLoss(file, links, loss);
     }
+    WriteAmbush(file, links);
     WriteGate(file, LinkToComplete(links, EventTriggered, GetInObjective));
     WriteSearch(file,
                 kOilId,

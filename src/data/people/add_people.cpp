@@ -94,8 +94,7 @@ static void WriteWeapons(FigureWriter &writer)
     for (Row &row : rows)
     {
         row.mFigure.Pack(row.mTexture);
-        FigureFile file = {
-            .mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
+        FigureFile file = {.mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};

@@ -24,9 +24,6 @@ struct MindRow
     const char *mName;
     EyesRow mCalm, mAlert;
     const char *mTree;
-    // Where attackers go as long as they see nobody, and how far around it they spread, in metres.
-    const char *mGoal;
-    u32 mSpread;
 };
 }
 
@@ -42,9 +39,7 @@ static constexpr MindRow kMinds[] = {
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
-        idle })",
-     "lamp",
-     1},
+        idle })"},
     // Light and fast, and leaps.
     {"Climber",
      {8, 160},
@@ -56,9 +51,7 @@ static constexpr MindRow kMinds[] = {
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  walk place }
-        idle })",
-     "lamp",
-     1},
+        idle })"},
     // Runs at whom it sees, with a keg of powder on its back.
     {"Fuse",
      {20, 140},
@@ -67,9 +60,7 @@ static constexpr MindRow kMinds[] = {
         shoulder
         first {
             while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
-            idle } })",
-     "gate",
-     3},
+            idle } })"},
     // Shoots from where he stands, comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
@@ -78,20 +69,30 @@ static constexpr MindRow kMinds[] = {
         while { knows! 2  alert { first { then { nearer 2.4  strike }  shoot } } }
         while { knows! 20  pace 0.5 { follow target 15 20 } }
         then { alarmed  away 1.5  walk place }
-        idle })",
-     "gate",
-     6},
-    {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })", "road", 8},
+        idle })"},
+    {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })"},
     // Walks through fire.
     {"Captain",
      {60, 120},
      {60, 120},
      R"(first {
         while { knows! 8  first { then { nearer 3  strike }  follow target 2 14 } }
-        idle })",
-     "gate",
-     2},
+        idle })"},
 };
+
+// Where those who come for the lamp go as long as they see nobody.
+struct GoalRow
+{
+    const char *mName;
+    const char *mPlace;
+    u32 mSpread; // metres around it
+};
+static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
+                                     {"Climber", "lamp", 1},
+                                     {"Fuse", "gate", 3},
+                                     {"Rifleman", "gate", 6},
+                                     {"Marksman", "road", 8},
+                                     {"Captain", "gate", 2}};
 
 static BlueprintAttributeData Number(const char *name, f32 value)
 {
@@ -149,16 +150,21 @@ static void AddTree(ChunkFileWriter &file, const std::string &name, const std::s
     WriteBehaviourTreesChunk(file, trees);
 }
 
-/// Instead of idling they go on to their goal.
-static std::string MakeAttackTree(const MindRow &row)
+/// Instead of idling at the end they go on to their goal.
+static std::string MakeAttackTree(std::string text, const std::string &name)
 {
     constexpr std::string_view kIdle = "idle";
-    const std::string place = row.mGoal;
-    const std::string goal = "then { off " + std::to_string(row.mSpread + 1) + " " + place +
-                             "  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) +
-                             " } } }  idle";
-    std::string text = row.mTree;
-    return text.replace(text.rfind(kIdle), kIdle.size(), goal);
+    for (const GoalRow &row : kGoals)
+    {
+        if (row.mName == name && text.rfind(kIdle) != text.npos)
+        {
+            const std::string place = row.mPlace;
+            text.insert(text.rfind(kIdle),
+                        "then { off " + std::to_string(row.mSpread + 1) + " " + place +
+                            "  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) + " } } }  ");
+        }
+    }
+    return text;
 }
 
 void AddTrees(DataSet &data)
@@ -169,7 +175,7 @@ void AddTrees(DataSet &data)
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
         AddTree(file, row.mName, row.mTree);
-        AddTree(file, std::string(row.mName) + kAttackerEnding, MakeAttackTree(row));
+        AddTree(file, std::string(row.mName) + kAttackerEnding, MakeAttackTree(row.mTree, row.mName));
     }
     AddBlows(data);
 }
