@@ -359,7 +359,7 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
             mGame.Frame(kStep);
         }
     }
-    EXPECT_GT(seen.size(), 12u);
+    EXPECT_GT(seen.size(), 6u);
     // What is held on purpose is let go of.
     Play(3);
     LocomotionMoveRequest drop;

@@ -1,5 +1,7 @@
 // Loose things in the fort, as the real program has them.
 
+#include "ai/navigation/nav_graph.h"
+#include "ai/navigation/route_search.h"
 #include "data/level/fort_plan.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
@@ -28,14 +30,14 @@ static ContainerEntity *FindProp(u32 index)
 }
 
 /// As a bullet does that comes from the side.
-static void Shoot(const ContainerEntity &target, f32 amount, f32 impulse)
+static void Shoot(const ContainerEntity &target, f32 amount, f32 impulse, const Vector3 &direction = {1, 0, 0})
 {
     RayHit hit;
-    CastRay({.mStart = target.GetPlace() - Vector3{1.2f, 0, 0}, .mDirection = {1, 0, 0}}, hit);
+    CastRay({.mStart = target.GetPlace() - direction * 1.2f, .mDirection = direction}, hit);
     ASSERT_EQ(hit.mEntity, target.GetId());
     DamageEvent event = MakeDamageEvent(0, target.GetId(), amount);
     event.mPosition = target.GetPlace();
-    event.mDirection = {1, 0, 0};
+    event.mDirection = direction;
     event.mImpulse = impulse;
     event.mPart = hit.mPart;
     SendDamageEvent(event);
@@ -88,29 +90,70 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST(ObjectsInTheFort, BrokenThingsLieWhereTheyLayAfterACheckpoint)
+TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoint)
 {
+    constexpr u32 kBarrel = 2;
     GameDriver game(kQuick);
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    game.Wait(1, 0.05f);
-    Shoot(*FindProp(1), 200, 60);
+    ASSERT_EQ(GetFortProps()[kBarrel].mShape, Shape::Barrel);
+    FindProp(kBarrel)->SetContainerTransform(At(-14.7f, -5.9f, 5.6f), {});
+    game.Wait(0.3f, 0.05f);
+    Shoot(*FindProp(kBarrel), 5, 130, {0, 0, 1});
+    game.Wait(7, 0.05f);
+    const Vector3 foot = FindProp(kBarrel)->GetPlace();
+    EXPECT_GT(foot.y, -0.8f);
+    EXPECT_GT(foot.z, 1.5f);
+
+    Shoot(*FindProp(kBarrel), 200, 60);
     game.Wait(4, 0.05f);
-    const std::vector<Vector3> pieces = FindParts(*FindProp(1));
+    const std::vector<Vector3> pieces = FindParts(*FindProp(kBarrel));
     ASSERT_GT(pieces.size(), 4u);
-    for (const Vector3 &piece : pieces)
-    {
-        EXPECT_LT(std::abs(piece.y - kFortStart.y), 1.8f);
-    }
     ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
     game.Frame();
     ASSERT_TRUE(LoadCheckpoint(game));
     game.Wait(1, 0.05f);
-    const std::vector<Vector3> again = FindParts(*FindProp(1));
+    const std::vector<Vector3> again = FindParts(*FindProp(kBarrel));
     ASSERT_EQ(again.size(), pieces.size());
     for (size_t i = 0; i < again.size(); ++i)
     {
         EXPECT_LT(Length3(again[i] - pieces[i]), 0.1f) << i;
     }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// Metres to go. Below 0 when there is no way.
+static f32 MeasureWay(const Vector3 &from, const Vector3 &to)
+{
+    NavPath path;
+    auto *route = static_cast<PathRoute *>(CreateRoute(RouteKind::ToNode));
+    route->mPath = &path;
+    route->mStart = from;
+    route->mGoal = to;
+    route->mStartNode = FindNearestNavNode(from, {});
+    route->mGoalNode = FindNearestNavNode(to, {});
+    f32 length = route->RunRoute() == RouteState::Done ? 0 : -1;
+    ReleaseRoute(route);
+    for (u32 i = 1; i < path.GetCount() && length >= 0; ++i)
+    {
+        length += Length3(path[i].mPosition - path[i - 1].mPosition);
+    }
+    return length;
+}
+
+TEST(ObjectsInTheFort, CrateInADoorwayClosesTheWay)
+{
+    constexpr Vector3 kInside = At(-1.7f, 14.2f, 0), kOutside = At(-1.7f, 17, 0);
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const f32 open = MeasureWay(kInside, kOutside);
+    EXPECT_GT(open, 0);
+    EXPECT_LT(open, 8);
+    FindProp(0)->SetContainerTransform(At(-1.7f, 15.65f, 0.6f), {});
+    game.Wait(3, 0.05f);
+    EXPECT_GT(MeasureWay(kInside, kOutside), 20); // by the front door
+    Shoot(*FindProp(0), 200, 0, {0, 0, 1});
+    game.Wait(0.5f, 0.05f);
+    EXPECT_FLOAT_EQ(MeasureWay(kInside, kOutside), open);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -13,6 +13,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
+#include "game/objects/containers/containers.h"
 #include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
@@ -99,6 +100,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
+    {"containers whose bodies move", WakeMovedContainers, Where::Level},
     {"places of world objects", UpdateObjectPlaces},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", nullptr, Where::Level},

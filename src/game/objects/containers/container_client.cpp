@@ -464,6 +464,7 @@ void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotat
     if (mRecord.mTop)
     {
         mRecord.mTop->SetTransform(position, rotation);
+        WakeBodies(0);
     }
 }
 

@@ -121,7 +121,7 @@ private:
     void PushParts(const DamageEvent &event);
     void ScatterPieces(u32 path) const;
     void SpreadDamage(u32 path, f32 amount, const Vector3 &point);
-    void ReadEnginePart(Stream &stream);
+    bool ReadEnginePart(Stream &stream);
     void ReadLinks(Stream &stream);
 
     u32 mTemplateId = 0;

@@ -68,22 +68,20 @@ void ContainerEntity::Read(Stream &stream)
     const u32 first = stream.PeekWord();
     const bool isGames = first >= kFirstGameVersion;
     const u32 gameVersion = isGames ? ReadStreamU32(stream) : 0;
-    if (gameVersion > kGameVersion)
+    if (gameVersion > kGameVersion || !ReadEnginePart(stream))
     {
-        return;
+        return; // a newer form: it stays as it is
     }
-    ReadEnginePart(stream);
     mGameFlags = gameVersion >= 1001 ? ReadStreamU32(stream) : mGameFlags;
     mGameValue = gameVersion >= 1002 ? ReadStreamI32(stream) : mGameValue;
 }
 
-void ContainerEntity::ReadEnginePart(Stream &stream)
+bool ContainerEntity::ReadEnginePart(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
     if (version > kVersion)
     {
-        stream.Fail("a container of an unknown version");
-        return;
+        return false;
     }
     BaseEntity::Read(stream);
     DestroyContent();
@@ -131,12 +129,13 @@ void ContainerEntity::ReadEnginePart(Stream &stream)
     if (version >= 8 && ReadStreamBool(stream))
     {
         stream.Fail("nothing drives containers");
-        return;
+        return false;
     }
     mIsSwitchedOn = version >= 9 && ReadStreamBool(stream);
     mSwitches[0] = version >= 11 && ReadStreamBool(stream);
     mSwitches[1] = version >= 11 && ReadStreamBool(stream);
     mIsRestored = IsReadingSavedState();
+    return true;
 }
 
 void ContainerEntity::Write(Stream &stream) const

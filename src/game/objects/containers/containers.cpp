@@ -8,6 +8,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/object_hooks.h"
 #include "physics/collision/oriented_box.h"
+#include "physics/physics.h"
 #include "world/objects/object_events.h"
 #include "world/objects/object_types.h"
 #include "world/objects/part_lookups.h"
@@ -153,6 +154,21 @@ static bool CollectBlockedLinks(const PhysicsComponent &body, DynamicArray<NavLi
 static void SetLinkBlocked(NavLinkPlace link, bool isBlocked)
 {
     SetNavLinkBlocked(link.mNode, link.mLink, isBlocked);
+}
+
+void WakeMovedContainers()
+{
+    EntityId last = kNoEntity;
+    for (const BodyId body : GetAwakeBodies())
+    {
+        const EntityId owner = FindBodyOwner(body);
+        ContainerEntity *container = owner != last ? FindContainer(owner) : nullptr;
+        last = owner;
+        if (container && container->IsActive())
+        {
+            container->SetUpdateListExcluded(false);
+        }
+    }
 }
 
 void StartContainers()

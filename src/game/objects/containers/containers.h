@@ -15,4 +15,6 @@ namespace Kovra
 {
 /// Start-up, after that of the world objects.
 void StartContainers();
+/// Task of each frame, after the physics step: those whose bodies move are updated until they lie still.
+void WakeMovedContainers();
 }
