@@ -105,21 +105,25 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
     std::vector<Objective::TimerEvent> events;
+    const auto send = [&](f32 time, MessageId message, EntityId address)
+    {
+        EventLinkSet set;
+        set.AddLink(message, address);
+        events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    };
     EntityId id = kFirstControllerId, point = kFirstPointId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
-        EventLinkSet begin;
-        begin.AddLink(MessageId::ReadyObjective, objective);
+        send(attack.mTime, MessageId::ReadyObjective, objective);
         u32 count = 0;
         for (const Wave &wave : attack.mWaves)
         {
-            begin.AddLink(MessageId::Activate, id, wave.mDelay);
+            send(attack.mTime + wave.mDelay, MessageId::Activate, id);
             WriteWave(file, links, objective, id++, point, wave);
             point += wave.mPlaces.mCount;
             count += static_cast<u32>(wave.mCount);
         }
-        events.push_back({.mTime = attack.mTime, .mLinkSet = links.Add(0, std::move(begin)).mLinkSet});
         WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
     }
     return events;
