@@ -11,6 +11,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
+#include "render/decals/decals.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
 #include "render/screen/fog.h"
@@ -64,7 +65,7 @@ static constexpr Pass kPasses[] = {
     {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
-    {kPassDecals, "decals", RenderFeature::Decals, nullptr},
+    {kPassDecals, "decals", RenderFeature::Decals, DecalsPass},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
     {kPassParticlesMain, "far particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Far>},
     {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
