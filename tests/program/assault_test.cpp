@@ -85,6 +85,30 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Assault, GoesOnAfterDeath)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    LightTheLamp(game);
+    game.Wait(2);
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-11, 7.5f, 3.4f), {});
+    SetRate(5);
+    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 195; }));
+    ASSERT_TRUE(FindAttacker());
+    FindActor(FindLocalCharacter())->Kill();
+    game.Wait(5);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    game.Wait(1);
+    ASSERT_TRUE(game.ReachPlay());
+    EXPECT_GT(FindActor(FindLocalCharacter())->GetHealth(), 0);
+    const f32 left = GetHold().GetTimeLeft();
+    EXPECT_GT(left, 200) << "from before the second attack";
+    game.Wait(1);
+    EXPECT_LT(GetHold().GetTimeLeft(), left);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(Assault, DISABLED_Trial)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});

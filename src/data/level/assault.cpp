@@ -17,7 +17,8 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
-constexpr u32 kFighting = 2; // how their minds begin
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr u32 kFighting = 2;    // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
@@ -47,22 +48,22 @@ static std::vector<Attack> MakeAttacks()
     return {{15,
              "Attack.Road",
              At(0, -38, 2),
-             {{5, "Drudge", 12, 7, 2, 4, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 3, 3, 4, 5, kRoad}}},
+             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}}},
             {110,
              "Attack.Tunnel",
              At(-11.5f, 9, 0.6f),
-             {{10, "Drudge", 8, 4, 2, 4, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
+             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
             {180,
              "Attack.Wall",
              At(-4, 18.5f, 6.5f),
-             {{8, "Climber", 8, 4, 2, 4, kWalls}, {15, "Rifleman", 4, 4, 1, 2, kRoad}}},
+             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
             {250,
              "Attack.Captain",
              At(0, -38, 2),
              {{5, "Captain", 1, 1, 1, 1, kRoad},
-              {5, "Drudge", 8, 5, 2, 4, kRoad},
-              {30, "Rifleman", 4, 3, 3, 6, kRoad},
-              {50, "Climber", 6, 3, 2, 5, kWalls}}}};
+              {5, "Drudge", 6, 4, 2, 5, kRoad},
+              {30, "Rifleman", 3, 2, 3, 6, kRoad},
+              {50, "Climber", 4, 3, 3, 6, kWalls}}}};
 }
 
 /// Each counts for the objective that announced them, if there is one.
@@ -116,6 +117,10 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
     for (const Attack &attack : MakeAttacks())
     {
         send(attack.mTime, MessageId::ReadyObjective, objective);
+        if (objective != FirstAttackObjective)
+        {
+            send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+        }
         u32 count = 0;
         for (const Wave &wave : attack.mWaves)
         {

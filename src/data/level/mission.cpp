@@ -66,7 +66,7 @@ static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
           {At(14.8f, -1.5f, 1.4f), outsideHall},
           {At(16.5f, 13.5f, 6.4f), {kWallWalk}},
           {kFortLamp, {kTower}}}},
-        {HoldLampObjective, "HoldLamp", 0, {}, kHoldTime, WriteAssault(file, links)},
+        {HoldLampObjective, "HoldLamp", 0, {{kFortLamp, {}}}, kHoldTime, WriteAssault(file, links)},
     };
 }
 
@@ -158,7 +158,7 @@ static void WriteLamp(Stream &file)
     LightDefinition light;
     light.mPosition = kFortLamp + At(0.6f, -0.6f, 0.5f);
     light.mColour = {1, 0.62f, 0.28f};
-    light.mIntensity = 3;
+    light.mIntensity = 1.6f;
     light.mShape.mRadius = 22;
     DynamicLight entity(kLightId);
     entity.SetDefinition(light);
