@@ -5,6 +5,7 @@
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
 #include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
 
