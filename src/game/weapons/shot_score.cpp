@@ -22,8 +22,6 @@
 
 namespace Kovra
 {
-bool gIsBulletCamEnabled = true;
-
 // Of bullet cameras.
 static constexpr NameHash kLeastDistance = 0x6512250D; // metres
 static constexpr NameHash kIsAlwaysAllowed = 0x73D1506B;

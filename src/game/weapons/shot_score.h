@@ -71,7 +71,4 @@ inline constexpr NameHash kScore = 0x06833E92;
 inline constexpr NameHash kKillCamera = 0x3C3875A6; // a blueprint of the category "BulletCam"
 inline constexpr NameHash kHitCamera = 0xF37BB99F;
 }
-
-/// "Dravik2.Weapon.EnableBulletCam"
-extern bool gIsBulletCamEnabled;
 }

@@ -7,7 +7,6 @@
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/object_hooks.h"
-#include "game/weapons/shot_score.h"
 
 namespace Kovra
 {
@@ -27,8 +26,6 @@ void StartBulletCams()
 {
     gObjectHooks.mArePlayersSafe = IsBulletCamActive;
     gCharacterHooks.mIsProtectedByBulletCam = IsHeldOrFollowed;
-    gIsBulletCamEnabled = true;
-    RegisterBoolVariable(u"Dravik2.Weapon.EnableBulletCam", &gIsBulletCamEnabled);
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterFloatVariable(u"Player.Controls.BulletCams", &gControlOptions.mBulletCams, 0, 1);
 }
