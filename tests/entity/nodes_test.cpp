@@ -4,11 +4,13 @@
 #include "core/streams/maths_io.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "entity/classes/nodes/cover_point.h"
 #include "entity/classes/nodes/lift_path.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/volume_base.h"
 #include "entity/values/typed_value.h"
+#include "tests/entity/record_checks.h"
 
 #include <set>
 #include <vector>
@@ -317,5 +319,51 @@ TEST_F(Nodes, TreeIsFilledFromTheLeft)
     std::set<EntityId> found;
     VisitNodesInRange({}, 10, [&](Node &node) { found.insert(node.GetId()); });
     EXPECT_EQ(found, (std::set<EntityId>{600, 601, 602, 604}));
+}
+
+/// It looks along +z.
+TEST_F(Nodes, CoverPointsKnowFromWhereTheyHide)
+{
+    CoverpointNode point(kNoEntity);
+    point.mLeastDistance = 2;
+    EXPECT_TRUE(point.IsCoveredFrom({0, 0, 5}));
+    EXPECT_FALSE(point.IsCoveredFrom({0, 0, 1})) << "too near";
+    EXPECT_FALSE(point.IsCoveredFrom({6, 0, 5})) << "from the side";
+    EXPECT_FALSE(point.IsGoodCoverAgainst({0, 0, 5}));
+
+    // A wall at 10 metres, over which he sees 30.
+    point.mHasTables = true;
+    point.mLeanOutCount = 1;
+    const auto fill = [](SightTable &table, u8 clear)
+    {
+        ASSERT_TRUE(table.Resize(table.mWantedRows, table.mWantedColumns));
+        for (SightTable::Cell &cell : table.mCells)
+        {
+            cell.mClear = clear;
+        }
+    };
+    fill(point.mSight, 10);
+    fill(point.mLeanOuts[0].mSight, 30);
+    struct
+    {
+        Vector3 mThreat;
+        bool mIsCovered, mIsGood;
+    } cases[] = {{{0, 0, 12}, true, true},
+                 {{0, 0, 8}, false, false},
+                 {{5, 0, 11}, true, true},
+                 {{0, 0, 40}, true, false},
+                 {{0, 0, 300}, true, true},
+                 {{0, 0, -12}, false, false}};
+    for (const auto &each : cases)
+    {
+        EXPECT_EQ(point.IsCoveredFrom(each.mThreat), each.mIsCovered) << each.mThreat.z;
+        EXPECT_EQ(point.IsGoodCoverAgainst(each.mThreat), each.mIsGood) << each.mThreat.z;
+    }
+    CheckRecord(point);
+    GuardZone zone(kNoEntity);
+    zone.mEntities.GrowAndAppend(7);
+    zone.mHasBoxes = true;
+    zone.mBoxes.GrowAndAppend({{1, 2, 3}, {4, 5, 6}, {}});
+    CheckRecord(zone);
 }
 }

@@ -5,6 +5,7 @@
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/perception/stimuli.h"
+#include "ai/squads/squad.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "entity/core/entity_lists.h"
@@ -27,6 +28,17 @@ static constexpr f32 kBrainPeriod = 0.3f; // seconds
 static constexpr f32 kTurnRate = 4;       // radians a second, of the look
 static constexpr NameHash kVariables = 0x1AE5194C;
 static constexpr NameHash kCrossesAll = 0x41C7978E; // false: links of type 4 are refused
+
+CharacterAiController *GetCharacterMind(const Actor &actor)
+{
+    return static_cast<CharacterAiController *>(actor.GetAi());
+}
+
+CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor)
+{
+    const CharacterAiController *mind = GetCharacterMind(actor);
+    return mind ? mind->GetBrain() : nullptr;
+}
 
 // Where it may go
 
@@ -121,9 +133,23 @@ void CharacterAiController::OnPause()
     }
 }
 
+void CharacterAiController::OnActivate()
+{
+    AiController::OnActivate();
+    const EntityId self = GetActor().GetId();
+    if (Squad *squad = GetActorSquad(GetActor()); squad && squad->IsEligibleMember(self))
+    {
+        squad->AddMember(self);
+    }
+}
+
 void CharacterAiController::OnDeactivate()
 {
     AiController::OnDeactivate();
+    if (Squad *squad = GetActor().GetHealth() <= 0 ? GetActorSquad(GetActor()) : nullptr)
+    {
+        squad->RemoveMember(GetActor().GetId());
+    }
     RequestGait(SpeedClass::Idle);
     UpdateHeading();
     if (mBrain)
@@ -409,13 +435,13 @@ template <class Transfer>
 void CharacterAiController::TransferState(Transfer &transfer)
 {
     constexpr u32 kNone = ~0u;
-    u32 tuningVersion = 2, shotsBeforeMove = 4, pendingState = kNone;
+    u32 tuningVersion = 2, pendingState = kNone;
     u8 flag = 1, turretFlags[2] = {};
     transfer(tuningVersion);
     transfer(flag);
     transfer(mMemory.mPendingSniperPoint);
     transfer(mAim.mFirstShots);
-    transfer(shotsBeforeMove);
+    transfer(mAim.mShotsBeforeMove);
     transfer(pendingState);
     transfer(mMemory.mScriptedTarget.mEntity);
     transfer(mMemory.mScriptedTarget.mClass);

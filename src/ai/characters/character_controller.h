@@ -48,6 +48,7 @@ public:
     void Save(Stream &stream) const override;
     u32 GetTreeId() const override;
     void OnPause() override;
+    void OnActivate() override;
     void OnDeactivate() override;
     void ScheduleTick() override;
     void UnscheduleTick() override;
@@ -125,6 +126,10 @@ private:
     Vector3 mLookDirection{0, 0, 1}; // on its way to where it aims
     bool mIsAimWanted = false;       // in this frame
 };
+
+// Null when a character has none.
+CharacterAiController *GetCharacterMind(const Actor &actor);
+CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor);
 
 /// A step of start-up: characters get minds.
 void StartCharacterMinds();

@@ -4,9 +4,11 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
+#include "ai/squads/infantry_squad.h"
 #include "ai/tasks/path_task.h"
 #include "core/maths/curve.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/nodes/node.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -131,6 +133,29 @@ f32 GetWayLeft(Controller &controller)
     return walk ? GetPathLengthLeft(static_cast<FollowPathTask &>(*walk)) : 0;
 }
 
+void AskSquad(Controller &controller, NameHash key, TypedValue &outValue)
+{
+    outValue.AssignBoolValue(false);
+    if (Squad *squad = GetActorSquad(controller.GetActor()))
+    {
+        squad->GetProperty(key, outValue, nullptr);
+    }
+}
+
+/// They stop fighting together.
+void DisengageSquad(const Controller &controller)
+{
+    const Squad *squad = GetActorSquad(controller.GetActor());
+    for (const SquadMember &member : squad ? squad->GetMembers() : Span<const SquadMember>())
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        if (Controller *mind = actor ? GetCharacterMind(*actor) : nullptr)
+        {
+            mind->mMemory.mIsEngaged = false;
+        }
+    }
+}
+
 /// A field that is kept as it was written.
 #define FIELD(key, field, Kind)                                                                                        \
     {                                                                                                                  \
@@ -187,7 +212,36 @@ constexpr Property kProperties[] = {
          c.SetAwareness(isRight ? Awareness(awareness.mValue & 3) : c.GetAwareness());
          return isRight;
      }},
-    FIELD(0x3F5C3A03, mIsEngaged, Bool),
+    {0x3F5C3A03,
+     [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.mMemory.mIsEngaged); },
+     [](Controller &c, const TypedValue &value)
+     {
+         const bool was = c.mMemory.mIsEngaged;
+         const bool isRight = value.GetBoolValue(c.mMemory.mIsEngaged);
+         if (was && !c.mMemory.mIsEngaged)
+         {
+             DisengageSquad(c);
+         }
+         return isRight;
+     }},
+
+    // Its squad.
+    {0xBD989904,
+     [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.GetActor().mSquad, InfantrySquad::kClass); }},
+    {0x70834430, [](Controller &c, TypedValue &out) { AskSquad(c, 0x70834430, out); }},
+    {0x75510D04, [](Controller &c, TypedValue &out) { AskSquad(c, 0x75510D04, out); }},
+    {0x8C737B49,
+     [](Controller &, TypedValue &out) { out = MakeEntityRefValue(kNoEntity, Node::kClass); },
+     [](Controller &c, const TypedValue &value)
+     {
+         EntityRefValue noted;
+         Squad *squad = value.GetEntityRefValue(noted) ? GetActorSquad(c.GetActor()) : nullptr;
+         if (squad && squad->IsKindOf(InfantrySquad::kClass))
+         {
+             static_cast<InfantrySquad *>(squad)->NoteEntity(noted.mEntity);
+         }
+         return squad != nullptr;
+     }},
 
     // What squads and scripts tell it.
     {0x175A5BC7,

@@ -1,7 +1,7 @@
 #include "ai/perception/character_brain.h"
 
 #include "ai/characters/character_controller.h"
-#include "ai/perception/squad_reports.h"
+#include "ai/squads/squad.h"
 #include "core/streams/primitives.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
@@ -132,14 +132,15 @@ void CharacterPerceptionBrain::ForgetAllButFocus()
 
 bool CharacterPerceptionBrain::SquadForgets() const
 {
-    return gSquadReportHooks.mForgetsPercepts && gSquadReportHooks.mForgetsPercepts(GetActor());
+    const Squad *squad = GetActorSquad(GetActor());
+    return squad && squad->ForgetsPercepts();
 }
 
 void CharacterPerceptionBrain::ShareWithSquad(const PerceptionRecord &record) const
 {
-    if (gSquadReportHooks.mShareSighting)
+    if (Squad *squad = GetActorSquad(GetActor()))
     {
-        gSquadReportHooks.mShareSighting(GetActor(), record);
+        squad->ShareSquadSighting(record, GetActor().GetId());
     }
 }
 

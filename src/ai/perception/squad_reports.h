@@ -1,23 +1,30 @@
 #pragma once
 
-// What characters tell their squads, and whether those forget.
+// What characters tell their squads of, and what those tell them.
 
 #include "ai/perception/perception_record.h"
 
 namespace Kovra
 {
-class Actor;
+class CharacterPerceptionBrain;
 
-/// Owner: the squads. Without them nobody forgets and nobody tells.
-struct SquadReportHooks
+/// Where somebody was when a member of a squad last perceived him.
+struct SquadReport
 {
-    bool (*mForgetsPercepts)(const Actor &member);
-    /// False when he has no squad.
-    bool (*mHasSquad)(const Actor &member);
-    void (*mShareSighting)(const Actor &member, const PerceptionRecord &record);
+    EntityId mTarget = kNoEntity;
+    f32 mTime = 0; // game time; 0: never
+    Vector3 mPerceivedPosition, mSourcePosition;
+    PerceptionOrigin mOrigin = PerceptionOrigin::None;
+    EntityId mReporter = kNoEntity;
+    u32 mDetail = 0; // the kind of what was touched, else the number of a shot
+
+    f32 GetAge() const;
+    /// Older news change nothing.
+    void Take(const PerceptionRecord &record, EntityId reporter);
 };
-extern SquadReportHooks gSquadReportHooks;
 
 /// Whether a squad wants to know.
 bool AcceptsSquadReport(const PerceptionRecord &record);
+/// Somebody else's news, unless he knows better himself.
+void HearSquadReport(CharacterPerceptionBrain &brain, const SquadReport &report);
 }

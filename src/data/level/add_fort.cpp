@@ -4,6 +4,7 @@
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
+#include "data/level/cover_places.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -11,6 +12,7 @@
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
+#include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
@@ -26,21 +28,20 @@
 #include <cmath>
 #include <vector>
 
-// Most of the light of sun and lamps is baked, because only baked light casts shadows. Each also has a light entity,
-// which brings out the relief and shines on what moves. These go through walls: so the sun's is weak, and the lamps'
-// have a short range.
+// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
+// turn. Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines
+// on what moves.
 
 namespace Kovra
 {
 namespace
 {
 constexpr f32 kSunHeading = -1.8f; // radians: a little south of west
-constexpr f32 kSunHeight = 0.075f;
+constexpr f32 kSunHeight = 0.36f;
 
 constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
 constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
-constexpr Vector3 kSunlight = {1.7f, 0.74f, 0.27f};
-constexpr f32 kUnbakedSunShare = 0.08f;
+constexpr Vector3 kSunlight = {2.2f, 1.0f, 0.4f};
 constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
 constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
 constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
@@ -95,7 +96,7 @@ static void WriteSun(Stream &file)
     LightDefinition sun;
     sun.mKind = LightKind::Global;
     sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
-    sun.mColour = kSunlight * kUnbakedSunShare;
+    sun.mColour = kSunlight;
     WriteLight(file, kSunId, sun);
 }
 
@@ -163,9 +164,8 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
         AddLamp(mesh, lamp);
         lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
     }
-    const BakedSun suns[] = {
-        {kSunlight * ((1 - kUnbakedSunShare) * kScale), GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
-        {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
+                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
     const bool isWritten = WriteWorldMesh(file,
                                           mesh,
                                           materials,
@@ -255,6 +255,8 @@ void AddFort(DataSet &data)
     WriteRampartGun(file);
     LinkSets links;
     WriteEnemies(file, links);
+    WriteSniperPoints(file);
+    WriteCoverPlaces(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

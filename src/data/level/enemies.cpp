@@ -1,5 +1,6 @@
 #include "data/level/enemies.h"
 
+#include "ai/squads/infantry_squad.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
@@ -25,6 +26,7 @@ struct Group
 {
     const char *mBlueprint;
     std::vector<Post> mPosts;
+    EntityId mSquad = kNoEntity;
 };
 }
 
@@ -46,7 +48,20 @@ static Group MakeGuards()
 {
     constexpr Vector3 kLeft = At(-1, -18.5f, 0);
     constexpr Vector3 kRight = At(1.3f, -17.8f, 0);
-    return {"Rifleman", {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}}};
+    return {"Rifleman",
+            {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}, {At(-0.8f, -30, 0), At(0.4f, -28, 0)}},
+            kGuardSquad};
+}
+
+/// Two go ahead at a time, those who are farthest back.
+static void WriteSquad(EntityId id, Stream &file)
+{
+    constexpr u32 kGoAhead = 2;
+    InfantrySquad squad(id);
+    squad.SetTeam(0xABAAAD87); // the dead
+    squad.SetRoleLimits(0, kGoAhead);
+    squad.SetTurretWeight(0);
+    WriteEntityChunk(squad, 0, file);
 }
 
 /// The objective counts them. It is over with the last one even if it hadn't begun yet.
@@ -62,6 +77,7 @@ static bool CountSleepers(SpawnController &sleepers, LinkSets &links)
 
 void WriteEnemies(Stream &file, LinkSets &links)
 {
+    WriteSquad(kGuardSquad, file);
     EntityId id = kFirstSpawnerId;
     for (const Group &group : {MakeSleepers(), MakeGuards()})
     {
@@ -70,6 +86,7 @@ void WriteEnemies(Stream &file, LinkSets &links)
         SpawnController controller(id++);
         controller.mLimits[0] = {count, count, count};
         controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
+        controller.mSquad = group.mSquad;
         controller.mPointChooser.SetKind(SpawnChooser::InTurn);
         controller.mTemplates.GrowAndAppend(
             {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});

@@ -1,7 +1,12 @@
 #pragma once
 
+#include "core/types.h"
+
 namespace Kovra
 {
+/// The riflemen at the gate.
+inline constexpr EntityId kGuardSquad = 2390;
+
 class LinkSets;
 class Stream;
 

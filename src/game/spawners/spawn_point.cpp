@@ -1,5 +1,6 @@
 #include "game/spawners/spawn_point.h"
 
+#include "ai/squads/squad.h"
 #include "core/streams/stored_arrays.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
@@ -144,7 +145,10 @@ void SpawnPoint::PlaceSpawned(PhysicalObject &object, const SpawnRequest &reques
         actor->ChooseSkin();
         actor->GiveFirstItems();
         actor->mGuidanceNode = request.mController != kNoEntity ? request.mGuidanceNode : mGuidanceNode;
-        actor->mSquad = mSquad != kNoEntity ? mSquad : request.mSquad;
+        if (Squad *squad = GetSquads().FindClassInstance(mSquad != kNoEntity ? mSquad : request.mSquad))
+        {
+            squad->AddMember(actor->GetId());
+        }
         actor->mFlags.mIsDownAndOut = request.mTemplate.mIsDownAndOut || mSpawnsDownAndOut;
         actor->SetStateFlag(PhysicalObject::Hidden, mSpawnsHidden);
     }

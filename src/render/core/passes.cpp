@@ -23,6 +23,8 @@
 #include "render/world/world_drawing.h"
 #include "render/lights/deferred_lighting.h"
 #include "render/lights/light_culling.h"
+#include "render/lights/shadow_cascades.h"
+#include "render/lights/shadow_casters.h"
 
 #include <algorithm>
 
@@ -59,7 +61,7 @@ static constexpr Pass kPasses[] = {
     {kPassDrawList, "particles among them", RenderFeature::PFX, DrawParticlePass<EffectBucket::Translucent>},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, SortDrawListPass},
-    {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
+    {kPassLightCulling, "shadow set-up", RenderFeature::Shadows, CollectShadowCasters},
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
     {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
@@ -70,7 +72,7 @@ static constexpr Pass kPasses[] = {
     {kPassParticlesMain, "far particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Far>},
     {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
-    {kPassDeferredLighting, "shadow maps of sun and lamps", RenderFeature::Shadows, nullptr},
+    {kPassDeferredLighting, "shadow maps of the sun", RenderFeature::CSM, RenderSunShadows},
     {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
     {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, nullptr},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},

@@ -128,8 +128,8 @@ static constexpr UpdateTask kTasks[] = {
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask", ProcessEffectQueues},
     {"LightTreeTask", UpdateLightTree},
-    {"shadows of the sun: UpdateShadowCascades", nullptr},
-    {"BoundsTreeTask", DoNothing}, // the trees follow their objects when they are first asked in a frame
+    {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
+    {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},

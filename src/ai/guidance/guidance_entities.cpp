@@ -1,0 +1,690 @@
+#include "ai/guidance/guidance_entities.h"
+
+#include "ai/behaviour/tree_registry.h"
+#include "core/maths/random.h"
+#include "core/streams/stored_arrays.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/objects/physical_object.h"
+#include "resources/blueprints/blueprint_store.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <new>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kNodeVersion = 10, kSplineVersion = 5, kAttractorVersion = 5;
+constexpr NameHash kLastUser = 0x171B2721;
+
+enum NodeGuideFlags : u32
+{
+    IsWeighted = 0x8,
+    NodeHasTree = 0x2000,
+    IgnoredInOldRecords = 0x4000,
+};
+constexpr u32 kComingShift = 4, kComingMask = 0xFF;
+constexpr u32 kSplineHasTree = 0x200;
+
+/// "GS2 Node 12 BT"
+struct TreeName
+{
+    TreeName(const char *kind, EntityId id, const char *end)
+    {
+        snprintf(mText, sizeof(mText), "GS2 %s %u %s", kind, id, end);
+    }
+    char mText[48];
+};
+}
+
+static constinit ClassInstanceTable<GuidanceNode> sNodes{64};
+static constinit ClassInstanceTable<GuidanceSpline> sSplines{64};
+static constinit ClassInstanceTable<GuidanceAttractor> sAttractors{16};
+
+const ClassInstanceTable<GuidanceNode> &GetGuidanceNodes()
+{
+    return sNodes;
+}
+const ClassInstanceTable<GuidanceSpline> &GetGuidanceSplines()
+{
+    return sSplines;
+}
+const ClassInstanceTable<GuidanceAttractor> &GetGuidanceAttractors()
+{
+    return sAttractors;
+}
+
+// Trees
+
+GuideTree::~GuideTree()
+{
+    Drop();
+}
+
+void GuideTree::Drop()
+{
+    if (mIsOwn)
+    {
+        UnregisterBehaviourTree(mId);
+    }
+    mIsOwn = false;
+    mId = 0;
+}
+
+const BehaviourNode *GuideTree::FindRoot() const
+{
+    const BehaviourTree *tree = mId != 0 ? FindBehaviourTree(mId) : nullptr;
+    return tree ? tree->mRoot : nullptr;
+}
+
+void GuideTree::Refer(u32 treeId)
+{
+    Drop();
+    mId = treeId;
+}
+
+bool GuideTree::Own(BehaviourNode *root, const char *name)
+{
+    return Own(root, 1, name);
+}
+
+bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, const char *name)
+{
+    Drop();
+    auto *tree = new (std::nothrow) BehaviourTree;
+    if (!tree)
+    {
+        delete root;
+        return false;
+    }
+    tree->mRoot = root;
+    tree->mNodeCount = nodeCount;
+    tree->mTreeId = ChooseTreeId(name);
+    mId = tree->mTreeId;
+    mIsOwn = RegisterBehaviourTree(tree);
+    if (!mIsOwn)
+    {
+        mId = 0;
+        delete tree;
+    }
+    return mIsOwn;
+}
+
+static bool TellNodes(BehaviourNode *node, const EntityMessage &message)
+{
+    bool wasHandled = false;
+    for (; node; node = node->mNextSibling)
+    {
+        wasHandled |= node->HandleMessage(message);
+        wasHandled |= TellNodes(node->mFirstChild, message);
+    }
+    return wasHandled;
+}
+
+bool GuideTree::HandleMessage(const EntityMessage &message) const
+{
+    return TellNodes(const_cast<BehaviourNode *>(FindRoot()), message);
+}
+
+void GuideTree::Read(Stream &stream, bool isOwn, const char *name)
+{
+    if (!isOwn)
+    {
+        Refer(ReadStreamU32(stream));
+        return;
+    }
+    Drop();
+    BehaviourTree stored;
+    if (LoadBehaviourTree(stored, stream))
+    {
+        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name);
+    }
+}
+
+void GuideTree::Write(Stream &stream) const
+{
+    if (!mIsOwn)
+    {
+        WriteStreamU32(stream, mId);
+        return;
+    }
+    // Its id comes from its name when it is read.
+    BehaviourTree stored;
+    if (const BehaviourTree *tree = FindBehaviourTree(mId))
+    {
+        stored.mNodeCount = tree->mNodeCount;
+        stored.mRoot = tree->mRoot;
+    }
+    SaveBehaviourTree(stored, stream);
+    stored.mRoot = nullptr;
+}
+
+// What those who are led are told through an entity
+
+static bool IsForUsers(MessageId id)
+{
+    switch (u32(id))
+    {
+    case 58:
+    case 66:
+    case 99:
+    case 100:
+    case 101:
+    case 103:
+    case 105:
+    case 106:
+    case 110:
+    case 120:
+    case 122:
+    case 123:
+    case 124:
+    case 125:
+    case 126:
+    case 127:
+    case 128:
+    case 150:
+    case 151:
+        return true;
+    default:
+        return false;
+    }
+}
+
+/// Some may leave for it.
+static void TellUsers(const EntityObject &entity, const DynamicArray<EntityId> &users, const EntityMessage &message)
+{
+    DynamicArray<EntityId> told;
+    if (told.CopyArray(users))
+    {
+        for (const EntityId user : told)
+        {
+            RepostEntityMessage(message, user, entity.GetId());
+        }
+    }
+}
+
+static void RemoveFrom(DynamicArray<EntityId> &users, EntityId user)
+{
+    for (u32 i = 0; i < users.GetCount(); ++i)
+    {
+        if (users[i] == user)
+        {
+            users.RemoveArrayElements(i);
+            return;
+        }
+    }
+}
+
+static TypedValue GetLastUser(const DynamicArray<EntityId> &users)
+{
+    constexpr u32 kPhysicalObjectClass = 2;
+    return MakeEntityRefValue(users.IsEmpty() ? kNoEntity : users[users.GetCount() - 1], kPhysicalObjectClass);
+}
+
+// Nodes
+
+GuidanceNode::GuidanceNode(u16 classId, EntityId id) : OrientedNode(classId, id)
+{
+    sNodes.AddClassInstance(*this);
+}
+
+GuidanceNode::~GuidanceNode()
+{
+    sNodes.RemoveClassInstance(*this);
+}
+
+void GuidanceNode::RemoveUser(EntityId user)
+{
+    RemoveFrom(mUsers, user);
+}
+
+void GuidanceNode::AddComing(i32 count)
+{
+    mComing = u32(std::clamp(i32(mComing) + count, 0, i32(kComingMask)));
+}
+
+Span<const f32> GuidanceNode::GetLinkWeights() const
+{
+    const bool isRight = mIsWeighted && mLinkWeights.GetCount() == GetNodeLinks().mCount;
+    return {mLinkWeights.GetData(), isRight ? mLinkWeights.GetCount() : 0};
+}
+
+void GuidanceNode::SetLinkWeights(const EntityMessage &message)
+{
+    const auto *count = message.GetPayload<WordPayload>();
+    const Span<const EntityId> links = GetNodeLinks();
+    while (mLinkWeights.GetCount() < links.mCount && mLinkWeights.GrowAndAppend(0))
+    {
+    }
+    const u32 most = message.mPayloadSize < 4 ? 0 : (message.mPayloadSize - 4) / u32(sizeof(LinkWeight));
+    for (u32 i = 0; count && i < std::min(count->mValue, most); ++i)
+    {
+        LinkWeight weight;
+        __builtin_memcpy(
+            &weight, static_cast<const u8 *>(message.mPayload) + 4 + i * sizeof(LinkWeight), sizeof(weight));
+        for (u32 link = 0; link < mLinkWeights.GetCount(); ++link)
+        {
+            if (weight.mIsSet && links.mData[link] == weight.mNode)
+            {
+                mLinkWeights[link] = weight.mWeight;
+            }
+        }
+    }
+    mIsWeighted = true;
+}
+
+bool GuidanceNode::HandleMessage(const EntityMessage &message)
+{
+    const bool wasHandled = mTree.HandleMessage(message);
+    if (IsForUsers(message.mId))
+    {
+        TellUsers(*this, mUsers, message);
+        return true;
+    }
+    if (message.mId == MessageId::SetLinkWeights)
+    {
+        SetLinkWeights(message);
+        return true;
+    }
+    return wasHandled || OrientedNode::HandleMessage(message);
+}
+
+bool GuidanceNode::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if (key == kLastUser)
+    {
+        outValue = GetLastUser(mUsers);
+        return true;
+    }
+    return OrientedNode::GetProperty(key, outValue, query);
+}
+
+void GuidanceNode::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    OrientedNode::Read(stream);
+    if (version < 7 || version > kNodeVersion)
+    {
+        return;
+    }
+    const u32 flags = ReadStreamU32(stream) & (version < 10 ? ~IgnoredInOldRecords : ~0u);
+    mIsWeighted = flags & IsWeighted;
+    mComing = flags >> kComingShift & kComingMask;
+    mOtherFlags = flags & ~(IsWeighted | NodeHasTree | kComingMask << kComingShift);
+    ReadStoredArray(stream, mUsers);
+    if (version <= 8)
+    {
+        constexpr NameHash kOldCategory = 0xCE7C09B1;
+        mBlueprintName = ReadStreamU32(stream);
+        mBlueprintCategory = kOldCategory;
+    }
+    if (version == 7)
+    {
+        ReadStreamU32(stream);
+    }
+    else
+    {
+        mTree.Read(stream, flags & NodeHasTree, TreeName("Node", GetId(), "BT").mText);
+    }
+    mLinkWeights.TruncateArray(0);
+    for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
+    {
+        mLinkWeights.GrowAndAppend(ReadStreamF32(stream));
+    }
+    ReadStreamU16(stream);
+    mShort = ReadStreamU16(stream);
+    mFloat = version == kNodeVersion ? ReadStreamF32(stream) : 0;
+}
+
+void GuidanceNode::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kNodeVersion);
+    OrientedNode::Write(stream);
+    WriteStreamU32(stream,
+                   mOtherFlags | (mIsWeighted ? u32(IsWeighted) : 0) | (mTree.IsOwn() ? u32(NodeHasTree) : 0) |
+                       mComing << kComingShift);
+    WriteStoredArray(stream, mUsers);
+    mTree.Write(stream);
+    for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
+    {
+        WriteStreamF32(stream, i < mLinkWeights.GetCount() ? mLinkWeights[i] : 0);
+    }
+    WriteStreamU16(stream, 0);
+    WriteStreamU16(stream, mShort);
+    WriteStreamF32(stream, mFloat);
+}
+
+// Splines
+
+GuidanceSpline::GuidanceSpline(EntityId id) : SplineEntity(kClass, id)
+{
+    constexpr u32 kSamples = 32;
+    constexpr f32 kUsualSpeed = 1.75f;
+    InitCurveFromPoints(mSpeed, kSamples, kUsualSpeed, kUsualSpeed, 0, 1);
+    mSpeed.mClampFlags = FloatCurve::ClampBelow;
+    mSpeed.mUpperBound = 1e30f;
+    sSplines.AddClassInstance(*this);
+}
+
+GuidanceSpline::~GuidanceSpline()
+{
+    sSplines.RemoveClassInstance(*this);
+}
+
+void GuidanceSpline::RemoveUser(EntityId user)
+{
+    RemoveFrom(mUsers, user);
+}
+
+bool GuidanceSpline::Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points)
+{
+    mStartNode = startNode;
+    mEndNode = endNode;
+    mPosition = points.mData[0];
+    return SetSplinePoints(mSpline, points);
+}
+
+bool GuidanceSpline::HandleMessage(const EntityMessage &message)
+{
+    const bool wasHandled = mTree.HandleMessage(message);
+    if (IsForUsers(message.mId) && message.mId != MessageId::LeaveGuidanceNode)
+    {
+        TellUsers(*this, mUsers, message);
+        return true;
+    }
+    return wasHandled || SplineEntity::HandleMessage(message);
+}
+
+bool GuidanceSpline::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if (key == kLastUser)
+    {
+        outValue = GetLastUser(mUsers);
+        return true;
+    }
+    return SplineEntity::GetProperty(key, outValue, query);
+}
+
+void GuidanceSpline::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    SplineEntity::Read(stream);
+    if (version != 4 && version != kSplineVersion)
+    {
+        return;
+    }
+    const u32 flags = ReadStreamU32(stream);
+    mGuideFlags = flags & ~kSplineHasTree;
+    ReadCurve(mSpeed, stream);
+    mValues[0] = ReadStreamF32(stream);
+    mValues[1] = ReadStreamF32(stream);
+    ReadStoredArray(stream, mUsers);
+    if (version == 4)
+    {
+        ReadStreamU32(stream);
+    }
+    else
+    {
+        mTree.Read(stream, flags & kSplineHasTree, TreeName("Spline", GetId(), "BT").mText);
+    }
+    ReadStreamU16(stream);
+}
+
+void GuidanceSpline::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kSplineVersion);
+    SplineEntity::Write(stream);
+    WriteStreamU32(stream, mGuideFlags | (mTree.IsOwn() ? kSplineHasTree : 0));
+    WriteCurve(mSpeed, stream, true, false);
+    WriteStreamF32(stream, mValues[0]);
+    WriteStreamF32(stream, mValues[1]);
+    WriteStoredArray(stream, mUsers);
+    mTree.Write(stream);
+    WriteStreamU16(stream, 0);
+}
+
+// Attractors
+
+GuidanceAttractor::GuidanceAttractor(EntityId id) : GuidanceNode(kClass, id)
+{
+    SetUpdateListExcluded(false);
+    sAttractors.AddClassInstance(*this);
+}
+
+GuidanceAttractor::~GuidanceAttractor()
+{
+    sAttractors.RemoveClassInstance(*this);
+}
+
+static bool IsAlive(const PhysicalObject *object)
+{
+    return object && IsEntityLive(*object) && object->GetHealth() > 0;
+}
+
+bool GuidanceAttractor::IsCandidate(const PhysicalObject &object) const
+{
+    const Vector3 way = object.GetPosition() - mPosition;
+    if (!IsAlive(&object) || (mRadius > 0 && Dot3(way, way) >= mRadius * mRadius))
+    {
+        return false;
+    }
+    if (mWhom == Whom::OfBlueprint)
+    {
+        return object.mBlueprintName == mName && object.mBlueprintCategory == mCategory;
+    }
+    const Blueprint *blueprint = mWhom == Whom::OfKind ? FindObjectBlueprint(object) : nullptr;
+    while (blueprint && blueprint->mName != mName)
+    {
+        blueprint = blueprint->mParent;
+    }
+    return mWhom != Whom::OfKind || blueprint;
+}
+
+void GuidanceAttractor::Offer(EntityId candidate)
+{
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::OfferAttractor, WordPayload{GetId()}), candidate);
+}
+
+void GuidanceAttractor::Attract()
+{
+    constexpr u32 kGroups = 4;
+    if (mOccupant != kNoEntity)
+    {
+        return;
+    }
+    if (mWhom == Whom::One)
+    {
+        if (const PhysicalObject *object = GetPhysicalObjects().FindClassInstance(mTarget);
+            object && IsCandidate(*object))
+        {
+            Offer(mTarget);
+        }
+        return;
+    }
+    struct Candidate
+    {
+        EntityId mId;
+        f32 mDistance;
+    };
+    DynamicArray<Candidate> candidates;
+    mGroup = (mGroup + 1) % kGroups;
+    for (const PhysicalObject *object : GetPhysicalObjects())
+    {
+        const Vector3 way = object->GetPosition() - mPosition;
+        if ((mOrder != 0 || object->GetId() % kGroups == mGroup) && IsCandidate(*object))
+        {
+            candidates.GrowAndAppend({object->GetId(), mOrder == 1 ? Dot3(way, way) : -Dot3(way, way)});
+        }
+    }
+    if (mOrder != 0)
+    {
+        std::sort(candidates.begin(),
+                  candidates.end(),
+                  [](const Candidate &a, const Candidate &b) { return a.mDistance < b.mDistance; });
+    }
+    for (u32 i = 0; i < candidates.GetCount() && mOccupant == kNoEntity; ++i)
+    {
+        Offer(candidates[i].mId);
+    }
+}
+
+void GuidanceAttractor::Release()
+{
+    const EntityId occupant = std::exchange(mOccupant, kNoEntity);
+    if (IsAlive(GetPhysicalObjects().FindClassInstance(occupant)))
+    {
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::ReleaseFromAttractor, WordPayload{GetId()}), occupant);
+    }
+}
+
+void GuidanceAttractor::Update()
+{
+    constexpr f32 kPeriod = 0.25f; // seconds, more or less
+    GuidanceNode::Update();
+    if (mOccupant != kNoEntity || !IsEntityLive(*this))
+    {
+        return;
+    }
+    mTimeToNext -= gFrameTimer.mScaledFrameTime;
+    if (mTimeToNext < 0)
+    {
+        Attract();
+        mTimeToNext = kPeriod * (0.9f + 0.2f * RandomUnitFloat(GetThreadRandom()));
+    }
+}
+
+void GuidanceAttractor::OnActivated()
+{
+    GuidanceNode::OnActivated();
+    Attract();
+}
+
+void GuidanceAttractor::OnDeactivated()
+{
+    Release();
+    GuidanceNode::OnDeactivated();
+}
+
+bool GuidanceAttractor::HandleMessage(const EntityMessage &message)
+{
+    const bool wasHandled = mWayTree.HandleMessage(message);
+    switch (message.mId)
+    {
+    case MessageId::GoToGuidanceNode:
+    case MessageId::SkipGuidanceNodes:
+    case MessageId::FollowGuidanceSpline:
+    case MessageId::LeaveGuidanceNode:
+    case MessageId::FinishGuidance:
+    case MessageId::StartTimedMode:
+    case MessageId::EnterGuidanceNode:
+        if (mOccupant != kNoEntity)
+        {
+            RepostEntityMessage(message, mOccupant, GetId());
+            return true;
+        }
+        break;
+    default:
+        break;
+    }
+    return wasHandled || GuidanceNode::HandleMessage(message);
+}
+
+void GuidanceAttractor::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    GuidanceNode::Read(stream);
+    if (version != 4 && version != kAttractorVersion)
+    {
+        return;
+    }
+    mRadius = ReadStreamF32(stream);
+    mOrder = version == kAttractorVersion ? ReadStreamU32(stream) : 0;
+    mWhom = Whom(ReadStreamU32(stream));
+    mTarget = ReadStreamU32(stream);
+    if (version == kAttractorVersion)
+    {
+        mCategory = ReadStreamU32(stream);
+        mName = ReadStreamU32(stream);
+    }
+    mOccupant = ReadStreamU32(stream);
+    const bool hasTree = ReadStreamBool(stream);
+    mWayTree.Read(stream, hasTree, TreeName("Attractor", GetId(), "En-Route BT").mText);
+}
+
+void GuidanceAttractor::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kAttractorVersion);
+    GuidanceNode::Write(stream);
+    WriteStreamF32(stream, mRadius);
+    WriteStreamU32(stream, mOrder);
+    WriteStreamU32(stream, u32(mWhom));
+    WriteStreamU32(stream, mTarget);
+    WriteStreamU32(stream, mCategory);
+    WriteStreamU32(stream, mName);
+    WriteStreamU32(stream, mOccupant);
+    WriteStreamBool(stream, mWayTree.IsOwn());
+    mWayTree.Write(stream);
+}
+
+// Switches
+
+AttractorController::AttractorController(EntityId id) : BaseEntity(kClass, id)
+{
+    RemoveFromSyncTable(*this);
+    SetUpdateListExcluded(true);
+}
+
+void AttractorController::Switch(bool isOn) const
+{
+    for (const EntityId id : mAttractors)
+    {
+        if (GuidanceAttractor *attractor = sAttractors.FindClassInstance(id))
+        {
+            attractor->SetEntityEnabled(isOn);
+        }
+    }
+}
+
+void AttractorController::OnActivated()
+{
+    Switch(true);
+    BaseEntity::OnActivated();
+}
+
+void AttractorController::OnDeactivated()
+{
+    Switch(false);
+    BaseEntity::OnDeactivated();
+}
+
+void AttractorController::Read(Stream &stream)
+{
+    ReadStreamU32(stream);
+    BaseEntity::Read(stream);
+    mValue = ReadStreamU32(stream);
+    ReadStoredArray(stream, mAttractors);
+}
+
+void AttractorController::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 0);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, mValue);
+    WriteStoredArray(stream, mAttractors);
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_GS2NODE = {
+    GuidanceNode::kClass, "DRAVIK2_ENTITYCLASS_GS2NODE", CreateEntity<GuidanceNode>};
+extern const EntityClass KovraEntityClass_GS2Spline = {
+    GuidanceSpline::kClass, "KovraEntityClass_GS2Spline", CreateEntity<GuidanceSpline>};
+extern const EntityClass DRAVIK2_ENTITYCLASS_GS2ATTRACTOR = {
+    GuidanceAttractor::kClass, "DRAVIK2_ENTITYCLASS_GS2ATTRACTOR", CreateEntity<GuidanceAttractor>};
+extern const EntityClass KovraEntityClass_AttractorController = {
+    AttractorController::kClass, "KovraEntityClass_AttractorController", CreateEntity<AttractorController>};
+}

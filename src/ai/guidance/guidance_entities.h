@@ -1,0 +1,192 @@
+#pragma once
+
+// Where a level leads its characters: nodes at which they do something, splines along which they go from one node to
+// another, and attractors, nodes that call somebody who is near. What is done at each stands in a behaviour tree of its
+// own. Whoever is led runs a task that goes through them (guidance_task.h); orders to an entity reach all who use it.
+
+#include "core/maths/curve.h"
+#include "entity/classes/nodes/spline_entity.h"
+#include "entity/core/class_instance_table.h"
+
+namespace Kovra
+{
+class BehaviourNode;
+
+/// The tree of a guidance entity: one that came with it, or one of the level's by its id.
+class GuideTree
+{
+public:
+    GuideTree() = default;
+    ~GuideTree();
+    GuideTree(const GuideTree &) = delete;
+    GuideTree &operator=(const GuideTree &) = delete;
+
+    u32 GetId() const { return mId; }
+    /// Null when it has none.
+    const BehaviourNode *FindRoot() const;
+    bool IsOwn() const { return mIsOwn; }
+    /// One of the level's.
+    void Refer(u32 treeId);
+    /// Takes the nodes over. What it is called decides its id. False, and there is none, without memory.
+    bool Own(BehaviourNode *root, const char *name);
+    /// For all of its nodes.
+    bool HandleMessage(const EntityMessage &message) const;
+
+    void Read(Stream &stream, bool isOwn, const char *name);
+    void Write(Stream &stream) const;
+
+private:
+    bool Own(BehaviourNode *root, u32 nodeCount, const char *name);
+    void Drop();
+
+    u32 mId = 0;
+    bool mIsOwn = false;
+};
+
+class GuidanceNode : public OrientedNode
+{
+public:
+    static constexpr u16 kClass = 80;
+
+    explicit GuidanceNode(EntityId id) : GuidanceNode(kClass, id) {}
+    GuidanceNode(u16 classId, EntityId id);
+    ~GuidanceNode() override;
+
+    // Who is led there, and how many are on their way.
+    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    void RemoveUser(EntityId user);
+    void AddComing(i32 count);
+    bool IsAwaited() const { return mComing != 0; }
+    Span<const EntityId> GetUsers() const { return {mUsers.GetData(), mUsers.GetCount()}; }
+    /// How likely each way on is. Empty: all alike.
+    Span<const f32> GetLinkWeights() const;
+
+    bool IsUsable() const override { return mComing == 0 && OrientedNode::IsUsable(); }
+    bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
+    bool HandleMessage(const EntityMessage &message) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    GuideTree mTree;
+
+private:
+    void SetLinkWeights(const EntityMessage &message);
+
+    DynamicArray<EntityId> mUsers;
+    DynamicArray<f32> mLinkWeights;
+    u32 mComing = 0;
+    bool mIsWeighted = false;
+    u32 mOtherFlags = 1; // of the record, as the next two
+    u16 mShort = 0xFFFF;
+    f32 mFloat = 0;
+};
+
+class GuidanceSpline final : public SplineEntity
+{
+public:
+    static constexpr u16 kClass = 81;
+
+    enum GuideFlag : u32
+    {
+        TurnsAlongRotations = 0x1,
+        MovesByForce = 0x2,
+        KeepsOthersApart = 0x20,
+        FollowsGround = 0x40,
+    };
+
+    explicit GuidanceSpline(EntityId id);
+    ~GuidanceSpline() override;
+
+    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    void RemoveUser(EntityId user);
+    /// In a straight line for two points. False without memory.
+    bool Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points);
+
+    bool IsKindOf(u16 classId) const override { return classId == kClass || SplineEntity::IsKindOf(classId); }
+    bool HandleMessage(const EntityMessage &message) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    GuideTree mTree;
+    u32 mGuideFlags = KeepsOthersApart;
+    FloatCurve mSpeed; // metres a second over the way from 0 to 1
+    f32 mValues[2] = {};
+
+private:
+    DynamicArray<EntityId> mUsers;
+};
+
+/// Calls somebody to itself.
+class GuidanceAttractor final : public GuidanceNode
+{
+public:
+    static constexpr u16 kClass = 82;
+
+    enum class Whom : u32
+    {
+        Anybody = 0,
+        One = 1,
+        OfBlueprint = 2,
+        OfKind = 3, // or one that derives from it
+    };
+
+    explicit GuidanceAttractor(EntityId id);
+    ~GuidanceAttractor() override;
+
+    EntityId GetOccupant() const { return mOccupant; }
+    void SetOccupant(EntityId character) { mOccupant = character; }
+
+    bool IsKindOf(u16 classId) const override { return classId == kClass || GuidanceNode::IsKindOf(classId); }
+    bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
+    void OnActivated() override;
+    void OnDeactivated() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Whom mWhom = Whom::Anybody;
+    EntityId mTarget = kNoEntity;
+    f32 mRadius = 0;    // metres; 0: anywhere
+    u32 mOrder = 0;     // 0: none, 1: the nearest first, else the farthest
+    GuideTree mWayTree; // of whoever is on his way
+    NameHash mCategory = 0, mName = 0;
+
+private:
+    void Attract();
+    void Release();
+    void Offer(EntityId candidate);
+    bool IsCandidate(const class PhysicalObject &object) const;
+
+    EntityId mOccupant = kNoEntity;
+    u32 mGroup = 0;      // a quarter of all is asked at a time
+    f32 mTimeToNext = 0; // seconds
+};
+
+/// Switches attractors on and off.
+class AttractorController final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 73;
+
+    explicit AttractorController(EntityId id);
+
+    bool MirrorsStateToClient() const override { return false; }
+    void OnActivated() override;
+    void OnDeactivated() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    DynamicArray<EntityId> mAttractors;
+
+private:
+    void Switch(bool isOn) const;
+
+    u32 mValue = 0;
+};
+
+const ClassInstanceTable<GuidanceNode> &GetGuidanceNodes();
+const ClassInstanceTable<GuidanceSpline> &GetGuidanceSplines();
+const ClassInstanceTable<GuidanceAttractor> &GetGuidanceAttractors();
+}

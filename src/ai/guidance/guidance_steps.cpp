@@ -1,0 +1,624 @@
+// What an agent does at the entities that lead it: 7 acts and waits at a node, 8 travels along a spline, 9 walks to an
+// attractor.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/guidance/guidance_task.h"
+#include "ai/tasks/path_task.h"
+#include "animation/animation_template.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
+#include "physics/collision/ray_cast.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+GuidanceTask *StateMachineTask::FindGuidance()
+{
+    return static_cast<GuidanceTask *>(FindParentTaskOfType(*this, GuidanceTask::kType));
+}
+
+namespace
+{
+constexpr Vector3 kNowhere = {1e30f, 1e30f, 1e30f};
+constexpr HostRequest kRequest = {false, 2};
+
+f32 GetAnimationLength(i32 animTemplate)
+{
+    const AnimTemplate *found = FindAnimationTemplate(u32(animTemplate));
+    return found ? GetTemplateDuration(*found, {}) : 0;
+}
+
+/// A step that is over when it says so.
+class GuidanceStep : public StateMachineTask
+{
+public:
+    using StateMachineTask::StateMachineTask;
+
+    f32 GetCarriedTime() const override { return mCarriedTime; }
+    TaskStatus GetStatus() override { return TaskStatus::MustRun; }
+
+protected:
+    void Play(i32 animTemplate, bool flag, const Vector3 &point = kNowhere, const Quaternion &rotation = {})
+    {
+        if (animTemplate != -1)
+        {
+            GetController().RequestAiAnimation(animTemplate, flag, point, rotation);
+            mAnimationEnd = gFrameTimer.mScaledTime + GetAnimationLength(animTemplate);
+        }
+    }
+    void EndAnimation()
+    {
+        if (mAnimationEnd >= 0)
+        {
+            GetController().RequestAiAnimation(-1, false, kNowhere, {});
+            mAnimationEnd = -1;
+        }
+    }
+    bool IsAnimationOver() const { return gFrameTimer.mScaledTime >= mAnimationEnd; }
+    void Face(const Matrix3 &orientation)
+    {
+        GetController().RequestOrientation(orientation, kRequest);
+        GetController().RequestAimDirection(orientation.GetForward(), kRequest);
+    }
+    bool FailStep()
+    {
+        SetFailed(true);
+        SetTaskDone(*this);
+        return false;
+    }
+    void NotifyLike(const BehaviourNode &node)
+    {
+        mFlags = node.mNotifies ? mFlags | NotifyOnDone : mFlags & ~NotifyOnDone;
+    }
+
+    f32 mCarriedTime = 0;
+
+private:
+    f32 mAnimationEnd = -1; // game time; below 0: none is played
+};
+
+// At a node
+
+class NodeWaitTask final : public TaskWithState<GuidanceStep, 7>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    void TransferState(NodeFields &state) override { state(mIsActing, mActs, mAnimation, mWait, mTime, mNext); }
+
+    void BindDefinition(const BehaviourNode *node) override
+    {
+        if (!node || node->mClassId != kStateMachineNodeA)
+        {
+            return;
+        }
+        const auto &step = static_cast<const StateMachineNodeA &>(*node);
+        mActs = step.mFlag;
+        mAnimation = i32(step.mFirstId);
+        mWait = Wait(step.mSecondId);
+        mTime = step.mLow + (step.mHigh - step.mLow) * RandomUnitFloat(GetThreadRandom());
+        NotifyLike(*node);
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const GuidanceTask *guidance = FindGuidance();
+        const GuidanceNode *node =
+            guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+        if (!node)
+        {
+            return FailStep();
+        }
+        mIsActing = mActs;
+        if (!mActs)
+        {
+            SetTaskDone(*this);
+            return true;
+        }
+        Play(mAnimation, true);
+        PrepareNext(*node);
+        return true;
+    }
+
+    void Stop() override
+    {
+        EndAnimation();
+        mIsActing = false;
+        StateMachineTask::Stop();
+    }
+
+    void Think(f32 step) override
+    {
+        mCarriedTime = step;
+        if (!mIsActing || HasFlag(Done))
+        {
+            return;
+        }
+        const GuidanceTask *guidance = FindGuidance();
+        const GuidanceNode *node =
+            guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+        if (!node)
+        {
+            FailStep();
+            return;
+        }
+        GetController().RequestVelocity({}, kRequest);
+        Face(MatrixFromQuaternion(node->GetRotation()));
+        if (IsWaitOver(*node, step))
+        {
+            Finish();
+        }
+        mCarriedTime = 0;
+    }
+
+    bool HandleMessage(const EntityMessage &message) override
+    {
+        if (message.mId == MessageId::StartTimedMode)
+        {
+            const auto *mode = message.GetPayload<WordPayload>();
+            mAnimation = mode ? i32(mode->mValue) : mAnimation;
+            Play(mAnimation, true);
+            return true;
+        }
+        if (message.mId == MessageId::FinishGuidance)
+        {
+            Finish();
+            return true;
+        }
+        return false;
+    }
+
+    bool HasNextSpline() const override { return mWait == Wait::ForWay; }
+    EntityId GetNextSpline() const override { return mNext; }
+
+private:
+    enum class Wait : u32 // stored
+    {
+        ForOrder = 0,
+        ForTime = 1,
+        ForAnimation = 2,
+        ForWay = 3, // until one can go on
+    };
+
+    void Finish()
+    {
+        EndAnimation();
+        mIsActing = false;
+        SetTaskDone(*this);
+    }
+
+    static bool HasLink(const GuidanceNode &node, EntityId spline)
+    {
+        for (u32 i = 0; i < node.GetNodeLinks().mCount; ++i)
+        {
+            if (node.GetNodeLinks().mData[i] == spline)
+            {
+                return true;
+            }
+        }
+        return false;
+    }
+
+    /// Where it was told to go.
+    void PrepareNext(const GuidanceNode &node)
+    {
+        mNext = kNoEntity;
+        GuidanceTask *guidance = mWait == Wait::ForWay ? FindGuidance() : nullptr;
+        if (!guidance)
+        {
+            return;
+        }
+        DynamicArray<EntityId> &route = guidance->GetPlannedRoute();
+        if (!route.IsEmpty() && HasLink(node, route[0]))
+        {
+            mNext = route[0];
+            route.RemoveArrayElements(0);
+            return;
+        }
+        route.TruncateArray(0);
+        for (const EntityId spline : guidance->GetPreferredSplines())
+        {
+            mNext = mNext == kNoEntity && HasLink(node, spline) ? spline : mNext;
+        }
+    }
+
+    static const GuidanceNode *FindGoal(EntityId spline)
+    {
+        const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(spline);
+        return way ? GetGuidanceNodes().FindClassInstance(way->mEndNode) : nullptr;
+    }
+
+    bool IsWaitOver(const GuidanceNode &node, f32 step)
+    {
+        switch (mWait)
+        {
+        case Wait::ForOrder:
+            return false;
+        case Wait::ForTime:
+            mTime -= step;
+            return mTime <= 0;
+        case Wait::ForAnimation:
+            return IsAnimationOver();
+        case Wait::ForWay:
+            break;
+        default:
+            return true;
+        }
+        if (mNext != kNoEntity)
+        {
+            const GuidanceNode *goal = FindGoal(mNext);
+            if (!goal)
+            {
+                SetFailed(true);
+                mNext = kNoEntity;
+                return true;
+            }
+            return goal->IsUsable();
+        }
+        DynamicArray<EntityId> open;
+        for (u32 i = 0; i < node.GetNodeLinks().mCount; ++i)
+        {
+            const EntityId spline = node.GetNodeLinks().mData[i];
+            const GuidanceNode *goal = FindGoal(spline);
+            if (goal && goal->IsUsable() && GetGuidanceSplines().FindClassInstance(spline)->IsUsable())
+            {
+                open.GrowAndAppend(spline);
+            }
+        }
+        if (open.IsEmpty())
+        {
+            return false;
+        }
+        mNext = open[u32(RandomIntInRange(GetThreadRandom(), 0, i32(open.GetCount()) - 1))];
+        return true;
+    }
+
+    bool mIsActing = false;
+    bool mActs = false;
+    i32 mAnimation = -1;
+    Wait mWait = Wait::ForOrder;
+    f32 mTime = 0; // seconds
+    EntityId mNext = kNoEntity;
+};
+
+// Walks to a node. Who can't is put there.
+
+class WalkToNodeStep : public GuidanceStep
+{
+public:
+    using GuidanceStep::GuidanceStep;
+
+protected:
+    /// False: it has failed.
+    bool WalkTo(const GuidanceNode &node)
+    {
+        mHasGoal = true;
+        mGoal = node.mPosition;
+        if (mScatter > 0)
+        {
+            const f32 angle = RandomUnitFloat(GetThreadRandom()) * 2 * kPi;
+            const f32 distance = RandomUnitFloat(GetThreadRandom()) * mScatter;
+            mGoal = FindGroundBelow(mGoal + Vector3{std::sin(angle), 0, std::cos(angle)} * distance);
+        }
+        mOrientation = MatrixFromQuaternion(node.GetRotation());
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
+        FollowPathTask *walk = AddPathTask(*this);
+        if (walk && walk->PlanPathToPose(mGoal, mOrientation))
+        {
+            walk->StartFollowing();
+        }
+        else
+        {
+            RemoveChildTaskOfType(*this, FollowPathTask::kType);
+        }
+        return true;
+    }
+
+    /// True: it is there.
+    bool UpdateWalk(const GuidanceNode &node)
+    {
+        if (!mHasGoal)
+        {
+            WalkTo(node);
+            return false;
+        }
+        FollowPathTask *walk = FindPathTask(*this);
+        if (walk && !walk->HasFlag(Done) && !walk->HasFlag(Failed))
+        {
+            UpdateGait(*walk);
+            return false;
+        }
+        if (walk && !walk->HasFlag(Failed))
+        {
+            return true;
+        }
+        if (mAttempts > 1)
+        {
+            --mAttempts;
+            WalkTo(node);
+            return false;
+        }
+        GetController().SetHostTransform(mGoal, mOrientation, true);
+        return true;
+    }
+
+    f32 mScatter = 0; // metres
+    u32 mAttempts = 1;
+
+private:
+    bool mHasGoal = false; // a loaded task walks anew
+    Vector3 mGoal;
+    Matrix3 mOrientation;
+};
+
+// Along a spline
+
+class SplineTravelTask final : public TaskWithState<WalkToNodeStep, 8, 10>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    void TransferState(NodeFields &state) override
+    {
+        state(mAnimation, mTravel, mScatter, mAttempts, mElapsed, mDuration, mDistance, mNextMarker, mKeepsMoving);
+    }
+
+    void BindDefinition(const BehaviourNode *node) override
+    {
+        if (!node || node->mClassId != kStateMachineNodeB)
+        {
+            return;
+        }
+        const auto &step = static_cast<const StateMachineNodeB &>(*node);
+        mAnimation = i32(step.mFirstId);
+        mTravel = Travel(step.mCount);
+        mScatter = step.mIsValueEnabled ? step.mValue : 0;
+        mKeepsMoving = step.mFirstFlag;
+        mAttempts = step.mSecondCount;
+        NotifyLike(*node);
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const GuidanceSpline *spline = FindSpline();
+        const GuidanceNode *goal = FindGoal();
+        const GuidanceNode *start = spline ? GetGuidanceNodes().FindClassInstance(spline->mStartNode) : nullptr;
+        if (!goal || mTravel > Travel::OnFoot || (mTravel != Travel::OnFoot && !start))
+        {
+            return FailStep();
+        }
+        mElapsed = mDistance = 0;
+        mNextMarker = 0;
+        if (mTravel == Travel::OnFoot)
+        {
+            return WalkTo(*goal);
+        }
+        const bool isTimed = mTravel == Travel::WithAnimation;
+        Play(mAnimation, isTimed, isTimed ? goal->mPosition : kNowhere, isTimed ? goal->GetRotation() : Quaternion());
+        mOffset = GetController().GetHostPosition() - start->mPosition;
+        mDuration = isTimed ? GetAnimationLength(mAnimation) : 0;
+        return !isTimed || (mDuration > 0 && mDuration < 1e30f) || FailStep();
+    }
+
+    void Stop() override
+    {
+        Leave();
+        StateMachineTask::Stop();
+    }
+
+    void Think(f32 step) override
+    {
+        mCarriedTime = step;
+        if (HasFlag(Done) || HasFlag(Failed))
+        {
+            return;
+        }
+        const GuidanceNode *goal = FindGoal();
+        if (!goal)
+        {
+            FailStep();
+            return;
+        }
+        mElapsed += step;
+        if (mTravel == Travel::OnFoot)
+        {
+            mCarriedTime = 0;
+            if (UpdateWalk(*goal))
+            {
+                Finish();
+            }
+        }
+        else if (step > 0)
+        {
+            mCarriedTime = Move(*FindSpline(), step);
+        }
+    }
+
+    bool HandleMessage(const EntityMessage &message) override
+    {
+        if (message.mId == MessageId::StartTimedMode)
+        {
+            const auto *mode = message.GetPayload<WordPayload>();
+            if (mode && (mTravel == Travel::AtOwnSpeed || mTravel == Travel::BySpline))
+            {
+                Play(i32(mode->mValue), false);
+            }
+            return true;
+        }
+        if (message.mId == MessageId::FinishGuidance)
+        {
+            Finish();
+            return true;
+        }
+        return false;
+    }
+
+private:
+    enum class Travel : u32 // stored
+    {
+        WithAnimation = 0, // as long as that takes
+        AtOwnSpeed = 1,
+        BySpline = 2, // as fast as that says
+        OnFoot = 3,   // by its own way
+    };
+
+    const GuidanceSpline *FindSpline()
+    {
+        const GuidanceTask *guidance = FindGuidance();
+        return guidance ? GetGuidanceSplines().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+    }
+    const GuidanceNode *FindGoal()
+    {
+        const GuidanceSpline *spline = FindSpline();
+        return spline ? GetGuidanceNodes().FindClassInstance(spline->mEndNode) : nullptr;
+    }
+
+    /// Markers fire as they are passed, and all others when it leaves the way.
+    void FireMarkers(const GuidanceSpline &spline, f32 fraction)
+    {
+        const EntityId self = GetController().GetHost().GetEntityId();
+        while (mNextMarker < spline.mMarkers.GetCount() &&
+               __builtin_bit_cast(f32, spline.mMarkers[mNextMarker].mPlace) <= fraction)
+        {
+            FireLinkSetByIndex(spline.mMarkers[mNextMarker++].mLinkSet, self);
+        }
+    }
+
+    void Leave()
+    {
+        if (const GuidanceSpline *spline = HasFlag(Done) ? nullptr : FindSpline())
+        {
+            FireMarkers(*spline, 1e30f);
+        }
+        RemoveChildTaskOfType(*this, FollowPathTask::kType);
+        EndAnimation();
+    }
+
+    void Finish()
+    {
+        Leave();
+        SetTaskDone(*this);
+    }
+
+    /// Returns what is left of the step at the end.
+    f32 Move(const GuidanceSpline &spline, f32 step)
+    {
+        AiController &agent = GetController();
+        const f32 length = spline.mSpline.GetLength();
+        const f32 fraction = length > 0 ? mDistance / length : 1;
+        const f32 speed = mTravel == Travel::BySpline     ? EvaluateSampledCurve(spline.mSpeed, fraction)
+                          : mTravel == Travel::AtOwnSpeed ? Length3(agent.GetHostVelocity())
+                                                          : length / mDuration;
+        constexpr f32 kPatience = 0.25f, kSettles = 1; // seconds
+        if (mTravel == Travel::AtOwnSpeed && speed == 0 && mElapsed > kPatience)
+        {
+            FailStep();
+            return 0;
+        }
+        const f32 aim = mDistance + speed * step;
+        Vector3 point;
+        Quaternion rotation;
+        const f32 reached = GetSplinePlacement(spline.mSpline, aim, point, rotation);
+        const Vector3 tangent = GetSplineTangent(spline.mSpline, reached);
+        if (mTravel != Travel::WithAnimation)
+        {
+            point = mElapsed < kSettles ? point + mOffset * (kSettles - mElapsed) : point;
+            point = spline.mGuideFlags & GuidanceSpline::FollowsGround ? FindGroundBelow(point) : point;
+            if (!agent.MoveHostTo(point, spline.mGuideFlags & GuidanceSpline::MovesByForce))
+            {
+                return 0;
+            }
+            const bool isTurned = spline.mGuideFlags & GuidanceSpline::TurnsAlongRotations;
+            if (isTurned || Length3(tangent) > 1e-3f)
+            {
+                Face(isTurned ? MatrixFromQuaternion(rotation) : MatrixFromDirection(Normalised(tangent)));
+            }
+        }
+        mDistance = reached;
+        FireMarkers(spline, length > 0 ? reached / length : 1);
+        const f32 left = speed > 0 ? (aim - reached) / speed : 0;
+        if (reached < length || aim <= reached)
+        {
+            return 0;
+        }
+        if (mKeepsMoving)
+        {
+            agent.RequestVelocity(tangent, kRequest);
+        }
+        Finish();
+        return left;
+    }
+
+    i32 mAnimation = -1;
+    Travel mTravel = Travel::AtOwnSpeed;
+    bool mKeepsMoving = false;
+    f32 mElapsed = 0, mDuration = 0; // seconds
+    f32 mDistance = 0;               // metres
+    u32 mNextMarker = 0;
+    Vector3 mOffset; // from the way, at its start
+};
+
+// To an attractor
+
+class AttractorApproachTask final : public TaskWithState<WalkToNodeStep, 9, 5>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    void TransferState(NodeFields &state) override { state(mScatter, mAttempts); }
+    f32 GetCarriedTime() const override { return 0; }
+
+    void BindDefinition(const BehaviourNode *node) override
+    {
+        if (node && node->mClassId == kStateMachineNodeC)
+        {
+            const auto &step = static_cast<const StateMachineNodeC &>(*node);
+            mScatter = step.mFlag ? step.mValue : 0;
+            mAttempts = step.mCount;
+            NotifyLike(*node);
+        }
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const GuidanceNode *attractor = FindAttractor();
+        return attractor ? WalkTo(*attractor) : FailStep();
+    }
+
+    void Think(f32) override
+    {
+        const GuidanceNode *attractor = FindAttractor();
+        if (HasFlag(Done) || HasFlag(Failed))
+        {
+            return;
+        }
+        if (!attractor)
+        {
+            FailStep();
+        }
+        else if (UpdateWalk(*attractor))
+        {
+            RemoveChildTaskOfType(*this, FollowPathTask::kType);
+            SetTaskDone(*this);
+        }
+    }
+
+private:
+    const GuidanceNode *FindAttractor()
+    {
+        const GuidanceTask *guidance = FindGuidance();
+        return guidance ? GetGuidanceNodes().FindClassInstance(guidance->GetCurrentEntity()) : nullptr;
+    }
+};
+}
+
+const NodeType kNodeWaitTaskType{7, nullptr, MakeTask<NodeWaitTask>()};
+const NodeType kSplineTravelTaskType{8, nullptr, MakeTask<SplineTravelTask>()};
+const NodeType kAttractorApproachTaskType{9, nullptr, MakeTask<AttractorApproachTask>()};
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+// Leads an agent through the guidance entities of a level. One after another it runs the trees of the attractor that he
+// goes to, of the node at which he is and of the spline along which he goes on, and chooses between them. Orders come
+// as messages. It stands in no tree: a controller pushes it, or a task has it below itself.
+
+#include "ai/guidance/guidance_entities.h"
+#include "ai/tasks/task_families.h"
+
+namespace Kovra
+{
+struct SkipNodesPayload;
+
+class GuidanceTask final : public BehaviourTask
+{
+public:
+    static constexpr u32 kType = 6;
+
+    explicit GuidanceTask(AiController &controller);
+    ~GuidanceTask() override;
+
+    EntityId GetCurrentEntity() const { return mCurrent; }
+    /// The splines that it was told to take, the next one first.
+    DynamicArray<EntityId> &GetPlannedRoute() { return mRoute; }
+    const DynamicArray<EntityId> &GetPreferredSplines() const { return mPreferred; }
+    /// To begin at when it starts.
+    void SetFirstNode(EntityId node, bool isPutThere);
+
+    bool IsKindOf(u32 kind) const override { return kind == kType; }
+    bool Start() override;
+    void Stop() override;
+    bool HandleMessage(const EntityMessage &message) override;
+    void Think(f32 step) override;
+    void Load(Stream &stream) override;
+    void Save(Stream &stream) const override;
+
+private:
+    enum class State : u32 // stored
+    {
+        Idle = 0,
+        Approaching = 1,
+        AtNode = 2,
+        OnSpline = 3,
+        Ended = 4,
+    };
+    enum class Choice : u8
+    {
+        IsOver,
+        Wait,
+        Go,
+        Failed,
+    };
+
+    void ChangeState(State state, EntityId entity = kNoEntity);
+    void EnterState(EntityId entity);
+    void LeaveState();
+    void Fail();
+    bool StartTree(const GuideTree &tree);
+    bool RunTree(u32 treeId);
+    void EnterNode(EntityId node, bool isPutThere);
+    void ReplaceTree(u32 treeId);
+    void UpdatePendingTree();
+    void ThinkOnWay();
+    void ThinkAtNode();
+    void ChooseWay();
+    Choice ChooseNextSpline(const GuidanceNode &node, EntityId &outSpline);
+    void PlanRoute(EntityId goal);
+    void SkipNodes(const SkipNodesPayload &order);
+
+    State mState = State::Idle;
+    EntityId mCurrent = kNoEntity;
+    EntityId mFirstNode = kNoEntity;
+    bool mIsPutThere = true;
+    bool mWantsToLeave = false;
+    f32 mCarriedTime = 0; // seconds that a finished tree has left over
+    u32 mPendingTree = 0;
+    DynamicArray<EntityId> mPreferred; // splines, the newest first
+    DynamicArray<EntityId> mSkipped;   // nodes
+    DynamicArray<EntityId> mRoute;     // splines
+    bool mSkipsNext = false, mSkipsAll = false;
+};
+
+/// A step of guidance: what an agent does at one entity.
+class StateMachineTask : public BehaviourTask
+{
+public:
+    static constexpr u32 kFamily = 10;
+
+    StateMachineTask(u32 type, AiController &controller) : BehaviourTask(type, controller) {}
+
+    /// It has chosen how to go on: GetNextSpline, where kNoEntity means to wait.
+    virtual bool HasNextSpline() const { return false; }
+    virtual EntityId GetNextSpline() const { return kNoEntity; }
+    /// Seconds of the last step that it didn't use.
+    virtual f32 GetCarriedTime() const { return 0; }
+
+    bool IsKindOf(u32 kind) const override { return kind == kFamily || kind == mType; }
+
+protected:
+    /// Null when nobody leads.
+    GuidanceTask *FindGuidance();
+};
+}

@@ -1,0 +1,344 @@
+#include "ai/squads/infantry_squad.h"
+
+#include "ai/characters/character_controller.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "game/objects/turret.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 4;
+
+// What its members have noted
+
+void InfantrySquad::NoteEntity(EntityId entity)
+{
+    if (!IsInSquadEntityList(entity))
+    {
+        mNoted.GrowAndAppend({entity, gFrameTimer.mScaledTime});
+    }
+}
+
+bool InfantrySquad::IsInSquadEntityList(EntityId entity) const
+{
+    for (const Noted &noted : mNoted)
+    {
+        if (noted.mEntity == entity)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+void InfantrySquad::ApplyBlueprint(const Blueprint &)
+{
+    if (const Blueprint *rules = GetAIRulesBlueprint())
+    {
+        mNotedMemory = GetBlueprintFloat(rules, 0xEDEBE965, 20);
+    }
+}
+
+// Its mood
+
+void InfantrySquad::TellMood()
+{
+    constexpr u16 kSearches = 10011, kSuspects = 10012, kFights = 10013, kIsCalm = 10014;
+    u32 calm = 0, suspicious = 0, fighting = 0, searching = 0;
+    for (const SquadMember &member : GetMembers())
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        const CharacterAiController *mind = actor ? GetCharacterMind(*actor) : nullptr;
+        if (!mind)
+        {
+            continue;
+        }
+        fighting += mind->mMemory.mIsEngaged;
+        calm += !mind->mMemory.mIsEngaged && mind->GetAwareness() == Awareness::Calm;
+        suspicious += !mind->mMemory.mIsEngaged && mind->GetAwareness() == Awareness::Suspicious;
+        searching += !mind->mMemory.mIsEngaged && mind->GetAwareness() == Awareness::Searching;
+    }
+    const Told before = mTold;
+    if (calm == GetMembers().mCount)
+    {
+        mTold = {};
+    }
+    mTold.mSuspicion |= suspicious != 0;
+    mTold.mFight |= fighting != 0;
+    mTold.mSearch |= searching != 0;
+    mTold.mAllCalm = !mTold.mSuspicion && !mTold.mFight && !mTold.mSearch;
+    const Told now = mTold;
+    const auto fireNew = [this](bool was, bool is, u16 event)
+    {
+        if (is && !was)
+        {
+            FireEvent(event);
+        }
+    };
+    fireNew(before.mAllCalm, now.mAllCalm, kIsCalm);
+    fireNew(before.mSuspicion, now.mSuspicion, kSuspects);
+    fireNew(before.mFight, now.mFight, kFights);
+    fireNew(before.mSearch, now.mSearch, kSearches);
+}
+
+// Guns
+
+static bool CanPointAt(const Turret &turret, const Vector3 &place)
+{
+    const Vector3 way = ToLocal(turret.GetOrientation(), place - turret.GetPosition());
+    const f32 length = Length3(way);
+    return way.z >= 0 && std::fabs(way.x) <= length * std::sin(turret.GetYawLimit()) &&
+           std::fabs(way.y) <= length * std::sin(turret.GetPitchLimit());
+}
+
+static const Turret *FindTurret(EntityId id)
+{
+    const BaseEntity *entity = FindEntity(id);
+    return entity && entity->GetClassId() == Turret::kClass ? static_cast<const Turret *>(entity) : nullptr;
+}
+
+InfantrySquad::TurretLink *InfantrySquad::FindSquadTurretLink(EntityId turret)
+{
+    for (TurretLink &link : mTurretLinks)
+    {
+        if (link.mTurret == turret)
+        {
+            return &link;
+        }
+    }
+    return nullptr;
+}
+
+bool InfantrySquad::CanSeeTargetFrom(const Turret &turret) const
+{
+    for (const SquadTarget &target : GetTargets())
+    {
+        if (CanPointAt(turret, target.mPerceivedPosition))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Gunners look for whom their gun can reach.
+void InfantrySquad::UpdateGunners()
+{
+    for (TurretLink &link : mTurretLinks)
+    {
+        const Actor *gunner = FindActor(link.mMember);
+        const CharacterAiController *mind = gunner ? GetCharacterMind(*gunner) : nullptr;
+        if (link.mMember != kNoEntity && (!gunner || !gunner->IsActive() || gunner->GetHealth() <= 0 || !mind ||
+                                          mind->mMemory.mTurret != link.mTurret))
+        {
+            link.mPrevious = link.mMember;
+            link.mMember = kNoEntity;
+        }
+    }
+    for (SquadMember &member : mMembers)
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        if (!actor || member.mRole != SquadRole::Away || actor->mTurret == kNoEntity)
+        {
+            continue;
+        }
+        const Turret *turret = FindTurret(actor->mTurret);
+        const SquadTarget *now = FindSquadTarget(member.mTarget);
+        if (turret && now && CanPointAt(*turret, now->mPerceivedPosition))
+        {
+            continue;
+        }
+        EntityId next = kNoEntity;
+        for (const SquadTarget &target : GetTargets())
+        {
+            next =
+                next == kNoEntity && turret && CanPointAt(*turret, target.mPerceivedPosition) ? target.mTarget : next;
+        }
+        member.mRole = turret ? member.mRole : SquadRole::Open;
+        SetMemberTarget(member, next);
+        TellMember(member);
+    }
+}
+
+/// The nearest one that is free and can reach somebody.
+void InfantrySquad::ChooseTurret()
+{
+    f32 bestDistance = 1e30f;
+    for (const TurretClient *client : GetTurretClients())
+    {
+        const Turret *turret = FindTurret(client->GetId());
+        if (!turret || !turret->IsActive() || turret->GetHealth() <= 0 || turret->GetOperator() != kNoEntity ||
+            !CanSeeTargetFrom(*turret))
+        {
+            continue;
+        }
+        const TurretLink *link = FindSquadTurretLink(turret->GetId());
+        const bool isTaken = link && (link->mMember != kNoEntity || turret->GetReleaseTime() > gFrameTimer.mScaledTime);
+        const Vector3 way = turret->GetPosition() - mCentre;
+        if (!isTaken && Dot3(way, way) < bestDistance)
+        {
+            bestDistance = Dot3(way, way);
+            mTurretToMan = turret->GetId();
+            mMustAssign = true;
+        }
+    }
+}
+
+void InfantrySquad::UpdateTurrets()
+{
+    constexpr f32 kLeast = 0.1f;
+    UpdateGunners();
+    if ((mUsesAlternative ? mOtherTurretWeight : mTurretWeight) < kLeast)
+    {
+        return;
+    }
+    if (const TurretLink *link = FindSquadTurretLink(mOrderedTurret); link && link->mMember == kNoEntity)
+    {
+        mTurretToMan = mOrderedTurret;
+    }
+    if (mOrderedTurret != kNoEntity && mOrderedTurret == mTurretToMan)
+    {
+        mMustAssign = true;
+        return;
+    }
+    ChooseTurret();
+}
+
+/// They go to the front by turns, and never to a gun.
+static bool TakesTurns(const Actor &actor)
+{
+    return GetBlueprintBool(FindObjectBlueprint(actor), 0x7C6D93A9, false);
+}
+
+void InfantrySquad::SendToTurret(const Turret &turret)
+{
+    const TurretLink *before = FindSquadTurretLink(turret.GetId());
+    SquadMember *gunner = nullptr;
+    f32 bestDistance = 1e30f;
+    for (SquadMember &member : mMembers)
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        const CharacterAiController *mind = actor ? GetCharacterMind(*actor) : nullptr;
+        const Vector3 way = member.mPosition - turret.GetPosition();
+        if (mind && !TakesTurns(*actor) && actor->GetHealth() > 0 && !actor->mFlags.mIsTaken &&
+            mind->mMemory.mTurret == kNoEntity && !(before && before->mPrevious == member.mEntity) &&
+            (member.mRole == SquadRole::Support || member.mRole == SquadRole::Open) && Dot3(way, way) < bestDistance)
+        {
+            gunner = &member;
+            bestDistance = Dot3(way, way);
+        }
+    }
+    if (!gunner || (turret.GetId() != mOrderedTurret && !CanSeeTargetFrom(turret)))
+    {
+        return;
+    }
+    GetCharacterMind(*FindActor(gunner->mEntity))->mMemory.mTurret = turret.GetId();
+    if (!before)
+    {
+        mTurretLinks.GrowAndAppend({turret.GetId()});
+    }
+    if (TurretLink *link = FindSquadTurretLink(turret.GetId()))
+    {
+        link->mPrevious = link->mMember;
+        link->mMember = gunner->mEntity;
+    }
+    mTurretToMan = kNoEntity;
+    gunner->mRole = SquadRole::Away;
+}
+
+void InfantrySquad::AssignSquadTargets()
+{
+    const Turret *turret = FindTurret(mTurretToMan);
+    if (turret && turret->GetOperator() == kNoEntity)
+    {
+        SendToTurret(*turret);
+    }
+    Squad::AssignSquadTargets();
+}
+
+// Its life
+
+void InfantrySquad::Update()
+{
+    RefreshMembers();
+    UpdateTurrets();
+    while (!mNoted.IsEmpty() && gFrameTimer.mScaledTime - mNoted[0].mTime > mNotedMemory)
+    {
+        mNoted.RemoveArrayElements(0);
+    }
+    TellMood();
+    Squad::Update();
+}
+
+void InfantrySquad::Shutdown()
+{
+    Squad::Shutdown();
+    mTurretLinks.ClearBuffer();
+    mNoted.ClearBuffer();
+}
+
+bool InfantrySquad::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::ManTurret)
+    {
+        const auto *order = message.GetPayload<WordPayload>();
+        if (const Turret *turret = order ? FindTurret(order->mValue) : nullptr; turret && turret->IsActive())
+        {
+            mTurretToMan = mOrderedTurret = turret->GetId();
+            mMustAssign = true;
+        }
+        return true;
+    }
+    if (message.mId == MessageId::LeaveTurret)
+    {
+        TurretLink *link = message.mPayloadSize != 0 ? FindSquadTurretLink(mOrderedTurret) : nullptr;
+        if (link && link->mMember != kNoEntity)
+        {
+            const EntityId gunner = link->mPrevious = link->mMember;
+            link->mMember = kNoEntity;
+            mTurretToMan = mTurretToMan == mOrderedTurret ? kNoEntity : mTurretToMan;
+            RepostEntityMessage(message, gunner);
+        }
+        return true;
+    }
+    return Squad::HandleMessage(message);
+}
+
+void InfantrySquad::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    Squad::Read(stream);
+    mTurretWeight = version >= 2 ? ReadStreamF32(stream) : 1;
+    mOtherTurretWeight = version >= 3 ? ReadStreamF32(stream) : 1;
+    if (version >= 4)
+    {
+        for (bool *told : {&mTold.mAllCalm, &mTold.mSuspicion, &mTold.mFight, &mTold.mSearch})
+        {
+            *told = ReadStreamBool(stream);
+        }
+    }
+}
+
+void InfantrySquad::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    Squad::Write(stream);
+    WriteStreamF32(stream, mTurretWeight);
+    WriteStreamF32(stream, mOtherTurretWeight);
+    for (const bool told : {mTold.mAllCalm, mTold.mSuspicion, mTold.mFight, mTold.mSearch})
+    {
+        WriteStreamBool(stream, told);
+    }
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_SQUAD_INFANTRY = {
+    InfantrySquad::kClass, "DRAVIK2_ENTITYCLASS_SQUAD_INFANTRY", CreateEntity<InfantrySquad>};
+}

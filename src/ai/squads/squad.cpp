@@ -1,0 +1,578 @@
+#include "ai/squads/squad.h"
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/stored_arrays.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kSquadVersion = 5, kMemberVersion = 2, kTargetVersion = 5;
+constexpr u16 kFirstNewsEvent = 10020; // the first sighting that is shared
+
+constexpr NameHash kRoleNow = 0x175A5BC7, kIsRoleTaken = 0x482D5A9E; // of a member's mind
+constexpr NameHash kHasCompany = 0x70834430, kIsCountdownOver = 0x75510D04;
+
+enum StoredFlags : u32
+{
+    IsTeamSquad = 0x1,
+    HasHadMembers = 0x4,
+    MustAssign = 0x8,
+    KeepsTargets = 0x10,
+    OtherKeepsTargets = 0x20,
+    AnswersCompany = 0x40,
+    HasSharedFirst = 0x80,
+};
+
+struct TeamSquad
+{
+    NameHash mTeam;
+    EntityId mSquad;
+};
+}
+
+static constinit ClassInstanceTable<Squad> sSquads{16};
+static TeamSquad sTeamSquads[] = {
+    {0x5CB7CF93, kNoEntity}, {0xB587E586, kNoEntity}, {0xABAAAD87, kNoEntity}, {0x6DEE1DC7, kNoEntity}};
+
+const ClassInstanceTable<Squad> &GetSquads()
+{
+    return sSquads;
+}
+
+Squad *FindFactionSquad(NameHash team)
+{
+    for (const TeamSquad &each : sTeamSquads)
+    {
+        if (each.mTeam == team)
+        {
+            return sSquads.FindClassInstance(each.mSquad);
+        }
+    }
+    return nullptr;
+}
+
+Squad *GetActorSquad(const Actor &actor)
+{
+    Squad *squad = sSquads.FindClassInstance(actor.mSquad);
+    return squad ? squad : FindFactionSquad(actor.GetTeam());
+}
+
+Squad::Squad(u16 classId, EntityId id) : BaseEntity(classId, id), mLastAssignTime(gFrameTimer.mScaledTime)
+{
+    RemoveFromSyncTable(*this);
+    sSquads.AddClassInstance(*this);
+}
+
+Squad::~Squad()
+{
+    sSquads.RemoveClassInstance(*this);
+}
+
+void Squad::MakeTeamSquad()
+{
+    mIsTeamSquad = true;
+    for (TeamSquad &each : sTeamSquads)
+    {
+        if (each.mTeam == mTeam && !sSquads.FindClassInstance(each.mSquad))
+        {
+            each.mSquad = GetId();
+        }
+    }
+}
+
+void Squad::SetRoleLimits(u32 front, u32 rear)
+{
+    mSettings[0] = front;
+    mSettings[4] = rear;
+}
+
+void Squad::Shutdown()
+{
+    mMembers.ClearBuffer();
+    mTargets.ClearBuffer();
+    BaseEntity::Shutdown();
+}
+
+// Who belongs to it
+
+SquadMember *Squad::FindSquadMember(EntityId character)
+{
+    for (SquadMember &member : mMembers)
+    {
+        if (member.mEntity == character)
+        {
+            return &member;
+        }
+    }
+    return nullptr;
+}
+
+bool Squad::IsEligibleMember(EntityId character) const
+{
+    const Actor *actor = FindActor(character);
+    return actor && actor->GetTeam() == mTeam;
+}
+
+void Squad::AddMember(EntityId character)
+{
+    Actor *actor = FindActor(character);
+    if (!actor || FindSquadMember(character) || !mMembers.GrowAndAppend({.mEntity = character}))
+    {
+        return;
+    }
+    mMustAssign = true;
+    actor->SetCharacterSquad(GetId());
+}
+
+void Squad::RemoveMember(EntityId character)
+{
+    const SquadMember *member = FindSquadMember(character);
+    if (!member)
+    {
+        return;
+    }
+    mMustAssign |= member->mTarget != kNoEntity;
+    mMembers.RemoveArrayElements(u32(member - mMembers.GetData()));
+    mHasSharedFirst &= !mMembers.IsEmpty();
+    if (Actor *actor = FindActor(character); actor && actor->GetHealth() > 0)
+    {
+        actor->SetCharacterSquad(kNoEntity);
+    }
+}
+
+static bool IsLiveMember(const SquadMember &member)
+{
+    const Actor *actor = FindActor(member.mEntity);
+    return actor && actor->IsActive() && actor->GetHealth() > 0;
+}
+
+u32 Squad::CountLiveMembers() const
+{
+    u32 count = 0;
+    for (const SquadMember &member : mMembers)
+    {
+        count += IsLiveMember(member);
+    }
+    return count;
+}
+
+void Squad::RefreshMembers()
+{
+    if (mRefreshFrame == gFrameTimer.mFrameCounter)
+    {
+        return;
+    }
+    mRefreshFrame = gFrameTimer.mFrameCounter;
+    for (SquadMember &member : mMembers)
+    {
+        constexpr f32 kNowhere = 1e30f;
+        Actor *actor = FindActor(member.mEntity);
+        member.mIsThere = actor != nullptr;
+        member.mPosition = actor ? actor->GetPosition() : Vector3{kNowhere, kNowhere, kNowhere};
+        member.mRole = actor ? member.mRole : SquadRole::Open;
+        member.mWantsRole = member.mPrefersTarget = false;
+        if (!actor)
+        {
+            continue;
+        }
+        TypedValue value;
+        EnumValue role;
+        bool isTaken = true;
+        if (actor->GetProperty(kRoleNow, value, nullptr) && value.GetEnumValue(role))
+        {
+            member.mRole = SquadRole(role.mValue);
+        }
+        member.mWantsRole = actor->GetProperty(kIsRoleTaken, value, nullptr) && value.GetBoolValue(isTaken) && !isTaken;
+        const CharacterPerceptionBrain *brain = GetCharacterBrain(*actor);
+        member.mPrefersTarget = brain && brain->PrefersEntity(member.mTarget);
+    }
+}
+
+bool Squad::GetPosition(Vector3 &outPosition) const
+{
+    outPosition = mCentre;
+    return !mMembers.IsEmpty();
+}
+
+// Whom it knows
+
+SquadTarget *Squad::FindSquadTarget(EntityId target)
+{
+    for (SquadTarget &each : mTargets)
+    {
+        if (each.mTarget == target)
+        {
+            return &each;
+        }
+    }
+    return nullptr;
+}
+
+void Squad::ShareSquadSighting(const PerceptionRecord &record, EntityId reporter)
+{
+    if (SquadTarget *known = FindSquadTarget(record.mEntity))
+    {
+        known->Take(record, reporter);
+    }
+    else
+    {
+        SquadTarget target;
+        target.mTarget = record.mEntity;
+        target.Take(record, reporter);
+        mMustAssign |= mTargets.GrowAndAppend(target);
+    }
+    if (!mHasSharedFirst && mMembers.GetCount() > 1)
+    {
+        mHasSharedFirst = true;
+        FireEvent(kFirstNewsEvent);
+    }
+}
+
+void Squad::ForgetTarget(EntityId target)
+{
+    if (const SquadTarget *known = FindSquadTarget(target))
+    {
+        mTargets.RemoveArrayElements(u32(known - mTargets.GetData()));
+        mMustAssign = true;
+    }
+}
+
+bool Squad::HasExpired(const SquadTarget &target) const
+{
+    constexpr f32 kWithoutReporter = 240; // seconds
+    const Actor *actor = FindActor(target.mTarget);
+    if (!FindEntity(target.mTarget) ||
+        (actor && actor->GetTeam() != mTeam && (actor->GetHealth() <= 0 || !actor->IsActive())) ||
+        CountLiveMembers() == 0)
+    {
+        return true;
+    }
+    if (!ForgetsPercepts())
+    {
+        return false;
+    }
+    const Actor *reporter = FindActor(target.mReporter);
+    const CharacterPerceptionBrain *brain = reporter ? GetCharacterBrain(*reporter) : nullptr;
+    f32 memory = kWithoutReporter;
+    if (brain)
+    {
+        const SensesSettings &settings = brain->GetSettings();
+        memory = target.mOrigin == PerceptionOrigin::Seen    ? settings.mForgetsSeen
+                 : target.mOrigin == PerceptionOrigin::Heard ? settings.mForgetsHeard
+                                                             : settings.mForgetsTouched;
+    }
+    return memory < target.GetAge();
+}
+
+void Squad::UpdateTargets()
+{
+    for (u32 i = mTargets.GetCount(); i > 0; --i)
+    {
+        const SquadTarget target = mTargets[i - 1];
+        if (HasExpired(target))
+        {
+            ForgetTarget(target.mTarget);
+            continue;
+        }
+        for (const SquadMember &member : mMembers)
+        {
+            const Actor *actor = FindActor(member.mEntity);
+            CharacterPerceptionBrain *brain = actor ? GetCharacterBrain(*actor) : nullptr;
+            if (brain && member.mEntity != target.mReporter && IsLiveMember(member) &&
+                (member.mTarget == kNoEntity || member.mTarget == target.mTarget))
+            {
+                HearSquadReport(*brain, target);
+            }
+        }
+    }
+}
+
+bool Squad::GetMemberTargetPosition(EntityId character, Vector3 &outPosition)
+{
+    constexpr f32 kJustSeen = 0.25f; // seconds
+    const SquadMember *member = FindSquadMember(character);
+    const SquadTarget *target = member ? FindSquadTarget(member->mTarget) : nullptr;
+    if (!target || target->mTime == 0)
+    {
+        return false;
+    }
+    if (target->GetAge() <= kJustSeen)
+    {
+        const BaseEntity *entity = FindEntity(target->mTarget);
+        return entity && entity->GetPosition(outPosition);
+    }
+    outPosition = target->mPerceivedPosition;
+    return true;
+}
+
+// Each frame
+
+void Squad::Update()
+{
+    constexpr f32 kPeriod = 2; // seconds
+    RefreshMembers();
+    mCentre = {};
+    u32 present = 0;
+    bool isAsked = false;
+    for (const SquadMember &member : mMembers)
+    {
+        mCentre = member.mIsThere ? mCentre + member.mPosition : mCentre;
+        present += member.mIsThere;
+        isAsked |= member.mWantsRole;
+    }
+    mCentre = present != 0 ? mCentre * (1 / f32(present)) : Vector3();
+    mHasHadMembers |= CountLiveMembers() != 0;
+    UpdateTargets();
+    mCountdown = std::max(mCountdown - gFrameTimer.mScaledFrameTime, 0.0f);
+    if (mMustAssign || isAsked || gFrameTimer.mScaledTime - mLastAssignTime > kPeriod)
+    {
+        AssignSquadTargets();
+        mMustAssign = false;
+    }
+}
+
+// Properties and messages
+
+bool Squad::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case PositionProperty:
+    {
+        EntityId asked = kNoEntity;
+        const SquadMember *member = query && query->GetEntityIdValue(asked) ? FindSquadMember(asked) : nullptr;
+        outValue.AssignVector3Value(member ? member->mPosition : mCentre);
+        return CountLiveMembers() != 0;
+    }
+    case kHasCompany:
+        outValue.AssignBoolValue(mAnswersCompany && CountLiveMembers() >= 2);
+        return true;
+    case kIsCountdownOver:
+        outValue.AssignBoolValue(mCountdown <= 0);
+        return true;
+    default:
+        return BaseEntity::GetProperty(key, outValue, query);
+    }
+}
+
+bool Squad::SetProperty(NameHash key, const TypedValue &value)
+{
+    return key == kHasCompany ? value.GetBoolValue(mAnswersCompany) : BaseEntity::SetProperty(key, value);
+}
+
+/// Members may go meanwhile.
+void Squad::PassToMembers(const EntityMessage &message, bool isForActiveOnly)
+{
+    for (u32 i = mMembers.GetCount(); i > 0; --i)
+    {
+        const Actor *actor = i <= mMembers.GetCount() ? FindActor(mMembers[i - 1].mEntity) : nullptr;
+        const bool isPlayer = actor && actor->mPlayer != kNoEntity;
+        if (actor && !(isForActiveOnly && isPlayer) && !(message.mId == MessageId::Activate && actor->GetHealth() <= 0))
+        {
+            RepostEntityMessage(message, actor->GetId(), GetId());
+        }
+    }
+}
+
+bool Squad::HandleJoin(const EntityMessage &message)
+{
+    const auto *join = message.GetPayload<JoinSquadPayload>();
+    if (!join)
+    {
+        return true;
+    }
+    const EntityId character = join->mMember;
+    if (join->mJoins != 1)
+    {
+        RemoveMember(character);
+    }
+    else if (!FindSquadMember(character) && IsEligibleMember(character))
+    {
+        if (Squad *before = sSquads.FindClassInstance(FindActor(character)->mSquad))
+        {
+            before->RemoveMember(character);
+        }
+        AddMember(character);
+    }
+    return true;
+}
+
+bool Squad::HandleMessage(const EntityMessage &message)
+{
+    constexpr auto kFirstForMembers = MessageId(0x801B), kSecondForMembers = MessageId(0x801C);
+    switch (message.mId)
+    {
+    case MessageId::Activate:
+        PassToMembers(message, true);
+        break;
+    case MessageId::Deactivate:
+        PassToMembers(message, true);
+        mTargets.TruncateArray(0);
+        break;
+    case MessageId::RestoreHealth:
+    case MessageId::AddTarget:
+    case MessageId::RemoveTarget:
+    case MessageId::SetTargetFilter:
+    case MessageId::SetStance:
+    case kFirstForMembers:
+    case kSecondForMembers:
+        PassToMembers(message, false);
+        return true;
+    case MessageId::JoinSquad:
+        return HandleJoin(message);
+    case MessageId::SetSquadValue:
+        if (const auto *change = message.GetPayload<KeyValuePayload>(); change && change->mKey < std::size(mSettings))
+        {
+            mMustAssign |= mSettings[change->mKey] != u32(change->mValue);
+            mSettings[change->mKey] = u32(change->mValue);
+        }
+        return true;
+    default:
+        break;
+    }
+    return BaseEntity::HandleMessage(message);
+}
+
+// Records
+
+static SquadMember ReadMember(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    SquadMember member;
+    member.mEntity = ReadStreamU32(stream);
+    member.mTarget = ReadStreamU32(stream);
+    if (version == 1)
+    {
+        ReadStreamU32(stream);
+        ReadStreamU32(stream);
+        ReadStreamU8(stream);
+    }
+    member.mUsesStoredPlace = ReadStreamF32(stream);
+    member.mTargetPlace = ReadVector3(stream);
+    member.mTime = ReadStreamF32(stream);
+    member.mValue = i32(ReadStreamU32(stream));
+    return member;
+}
+
+static void WriteMember(const SquadMember &member, Stream &stream)
+{
+    WriteStreamU32(stream, kMemberVersion);
+    WriteStreamU32(stream, member.mEntity);
+    WriteStreamU32(stream, member.mTarget);
+    WriteStreamF32(stream, member.mUsesStoredPlace);
+    WriteStreamVector3(stream, member.mTargetPlace);
+    WriteStreamF32(stream, member.mTime);
+    WriteStreamU32(stream, u32(member.mValue));
+}
+
+// Times are kept as from now on.
+static SquadTarget ReadTarget(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    SquadTarget target;
+    target.mTarget = ReadStreamU32(stream);
+    if (version >= 1 && version <= 3)
+    {
+        ReadStreamU32(stream);
+        ReadStreamU32(stream);
+    }
+    target.mTime = ReadStreamF32(stream) + gFrameTimer.mScaledTime;
+    target.mPerceivedPosition = ReadVector3(stream);
+    target.mSourcePosition = version >= 3 ? ReadVector3(stream) : Vector3();
+    target.mOrigin = PerceptionOrigin(ReadStreamU32(stream));
+    target.mReporter = version >= 2 ? ReadStreamU32(stream) : kNoEntity;
+    target.mDetail = version >= 5 ? ReadStreamU32(stream) : 0;
+    return target;
+}
+
+static void WriteTarget(const SquadTarget &target, Stream &stream)
+{
+    WriteStreamU32(stream, kTargetVersion);
+    WriteStreamU32(stream, target.mTarget);
+    WriteStreamF32(stream, target.mTime - gFrameTimer.mScaledTime);
+    WriteStreamVector3(stream, target.mPerceivedPosition);
+    WriteStreamVector3(stream, target.mSourcePosition);
+    WriteStreamU32(stream, u32(target.mOrigin));
+    WriteStreamU32(stream, target.mReporter);
+    WriteStreamU32(stream, target.mDetail);
+}
+
+void Squad::Read(Stream &stream)
+{
+    constexpr u32 kLeastMember = 36, kLeastTarget = 28; // bytes
+    const u32 version = ReadStreamU32(stream);
+    BaseEntity::Read(stream);
+    ReadStoredArray(stream, mMembers, kLeastMember, [&] { return ReadMember(stream); });
+    const u32 flags = ReadStreamU32(stream);
+    ReadStoredArray(stream, mTargets, kLeastTarget, [&] { return ReadTarget(stream); });
+    const u32 count = version >= 2 ? ReadStreamCount(stream, sizeof(u32)) : 2;
+    for (u32 i = 0; i < count; ++i)
+    {
+        const u32 value = ReadStreamU32(stream);
+        const u32 index = version >= 2 ? i : i - 1;
+        if (index < std::size(mSettings))
+        {
+            mSettings[index] = value;
+        }
+    }
+    mTeam = version >= 1 ? ReadStreamU32(stream) : 0;
+    mCountdown = version >= 3 ? ReadStreamF32(stream) : 0;
+    if (version >= 4)
+    {
+        mUsesAlternative = ReadStreamBool(stream);
+        mOtherFrontLimit = ReadStreamU32(stream);
+        mOtherRearLimit = ReadStreamU32(stream);
+    }
+    mHasHadMembers = flags & HasHadMembers;
+    mMustAssign = flags & MustAssign;
+    mKeepsTargets = flags & KeepsTargets;
+    mOtherKeepsTargets = flags & OtherKeepsTargets;
+    mAnswersCompany = flags & AnswersCompany;
+    mHasSharedFirst = flags & HasSharedFirst;
+    if (flags & IsTeamSquad)
+    {
+        MakeTeamSquad();
+    }
+}
+
+void Squad::Write(Stream &stream) const
+{
+    const auto bit = [](bool isSet, u32 flag) { return isSet ? flag : 0; };
+    WriteStreamU32(stream, kSquadVersion);
+    BaseEntity::Write(stream);
+    WriteStreamU32(stream, mMembers.GetCount());
+    for (const SquadMember &member : mMembers)
+    {
+        WriteMember(member, stream);
+    }
+    WriteStreamU32(stream,
+                   bit(mIsTeamSquad, IsTeamSquad) | bit(mHasHadMembers, HasHadMembers) | bit(mMustAssign, MustAssign) |
+                       bit(mKeepsTargets, KeepsTargets) | bit(mOtherKeepsTargets, OtherKeepsTargets) |
+                       bit(mAnswersCompany, AnswersCompany) | bit(mHasSharedFirst, HasSharedFirst));
+    WriteStreamU32(stream, mTargets.GetCount());
+    for (const SquadTarget &target : mTargets)
+    {
+        WriteTarget(target, stream);
+    }
+    WriteStreamU32(stream, std::size(mSettings));
+    WriteStreamBytes(stream, sizeof(mSettings), mSettings);
+    WriteStreamU32(stream, mTeam);
+    WriteStreamF32(stream, mCountdown);
+    WriteStreamBool(stream, mUsesAlternative);
+    WriteStreamU32(stream, mOtherFrontLimit);
+    WriteStreamU32(stream, mOtherRearLimit);
+}
+}

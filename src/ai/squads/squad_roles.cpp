@@ -1,0 +1,290 @@
+// Who deals with whom, and who goes ahead.
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/squads/squad.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kPeriod = 2;  // seconds in which a member stays with whom he has
+constexpr f32 kWorthIt = 6; // metres: he only changes to somebody so near
+constexpr i32 kEnough = 2;  // attackers of a player who lies already
+constexpr u32 kUnlimited = ~0u;
+
+constexpr NameHash kTakesTurns = 0x7C6D93A9, kGoesFirst = 0x0AA86375; // of who he is
+
+f32 SquaredDistance(const SquadMember &member, const SquadTarget &target)
+{
+    const Vector3 way = member.mPosition - target.mSourcePosition;
+    return Dot3(way, way);
+}
+
+bool IsOfKind(const SquadMember &member, NameHash kind)
+{
+    const Actor *actor = FindActor(member.mEntity);
+    return actor && GetBlueprintBool(FindObjectBlueprint(*actor), kind, false);
+}
+
+bool IsBigOrSuicidal(const Actor &actor)
+{
+    return actor.GetCharacterType() == CharacterType::Suicide || actor.GetCharacterType() == CharacterType::Big;
+}
+
+/// A player who lies has others for him already.
+bool IsLeftToOthers(const Actor &member, const Actor *target)
+{
+    return target && target->mPlayer != kNoEntity && target->GetPosture() == Posture::Down &&
+           (IsBigOrSuicidal(member) || target->mAttackerCount > kEnough);
+}
+
+/// Everybody has a role but those who are away.
+bool HasRole(const SquadMember &member)
+{
+    return member.mIsThere && member.mRole != SquadRole::Away;
+}
+
+bool IsFree(const SquadMember &member)
+{
+    return member.mRole == SquadRole::Support || member.mRole == SquadRole::Open;
+}
+
+/// How many of them for each target.
+u32 GetQuota(u32 limit, u32 members, u32 targets)
+{
+    return targets == 0 ? 0 : limit == kUnlimited ? members : (limit + targets - 1) / targets;
+}
+}
+
+void Squad::SetMemberTarget(SquadMember &member, EntityId target)
+{
+    Actor *actor = FindActor(member.mEntity);
+    if (actor && !IsBigOrSuicidal(*actor) && member.mTarget != target)
+    {
+        if (Actor *before = FindActor(member.mTarget); before && before->mPlayer != kNoEntity)
+        {
+            before->DecrementAttackerCount();
+        }
+        if (Actor *now = FindActor(target); now && now->mPlayer != kNoEntity)
+        {
+            ++now->mAttackerCount;
+        }
+    }
+    member.mTarget = target;
+}
+
+void Squad::ChooseTarget(SquadMember &member)
+{
+    const Actor &actor = *FindActor(member.mEntity);
+    const CharacterPerceptionBrain *brain = GetCharacterBrain(actor);
+    const SquadTarget *best = nullptr;
+    bool isBestPreferred = false;
+    f32 bestDistance = 1e30f;
+    DynamicArray<EntityId> players;
+    for (const SquadTarget &target : mTargets)
+    {
+        const Actor *other = FindActor(target.mTarget);
+        if ((brain && brain->ExcludesEntity(target.mTarget)) || IsLeftToOthers(actor, other))
+        {
+            continue;
+        }
+        if (brain && other && other->mPlayer != kNoEntity)
+        {
+            players.GrowAndAppend(target.mTarget);
+        }
+        const bool isPreferred = brain && brain->PrefersEntity(target.mTarget);
+        const f32 distance = SquaredDistance(member, target);
+        if (isBestPreferred ? isPreferred && distance < bestDistance : isPreferred || distance < bestDistance)
+        {
+            best = &target;
+            isBestPreferred = isPreferred;
+            bestDistance = distance;
+        }
+    }
+    const bool isFar = bestDistance > kWorthIt * kWorthIt;
+    EntityId chosen = best ? best->mTarget : kNoEntity;
+    if (best && isFar && member.mTarget != kNoEntity && FindSquadTarget(member.mTarget) &&
+        !IsLeftToOthers(actor, FindActor(member.mTarget)))
+    {
+        chosen = member.mTarget;
+    }
+    else if (best && isFar && !isBestPreferred && !players.IsEmpty() && member.mTarget == kNoEntity)
+    {
+        chosen = players[u32(RandomIntInRange(0, 100)) % players.GetCount()];
+    }
+    SetMemberTarget(member, chosen);
+    member.mRole = SquadRole::Open;
+}
+
+/// Gives a role to free members, the nearest or the farthest first, until as many have it as should.
+static void FillRole(Span<SquadMember *const> members, const SquadTarget &target, SquadRole role, u32 limit, u32 quota,
+                     bool leavesOutTurns)
+{
+    u32 inRole = 0, inRoleHere = 0;
+    for (const SquadMember *member : members)
+    {
+        const bool counts = member->mRole == role && !(role == SquadRole::Front && member->mWantsRole);
+        inRole += counts;
+        inRoleHere += counts && member->mTarget == target.mTarget;
+    }
+    while (inRoleHere < quota && (limit == kUnlimited || inRole < limit))
+    {
+        SquadMember *best = nullptr;
+        bool isBestFirst = false;
+        f32 bestDistance = 0;
+        for (SquadMember *member : members)
+        {
+            if (!IsFree(*member) || (leavesOutTurns && IsOfKind(*member, kTakesTurns)))
+            {
+                continue;
+            }
+            const bool isFirst = IsOfKind(*member, kGoesFirst);
+            const f32 distance = SquaredDistance(*member, target);
+            const bool isBetter = role == SquadRole::Front ? distance < bestDistance : distance > bestDistance;
+            if (!best || (isFirst != isBestFirst ? isFirst : isBetter))
+            {
+                best = member;
+                isBestFirst = isFirst;
+                bestDistance = distance;
+            }
+        }
+        if (!best)
+        {
+            return;
+        }
+        best->mRole = role;
+        ++inRole;
+        ++inRoleHere;
+    }
+}
+
+/// Of those who take turns a third is at the front. Who has been there for long enough goes back. False: there are too
+/// few of them.
+static bool TakeTurns(Span<SquadMember *const> members, const SquadTarget &target)
+{
+    DynamicArray<SquadMember *> front, others;
+    bool isSomebodyTired = false;
+    for (SquadMember *member : members)
+    {
+        if (member->mTarget == target.mTarget && IsOfKind(*member, kTakesTurns))
+        {
+            (member->mRole == SquadRole::Front ? front : others).GrowAndAppend(member);
+            isSomebodyTired |= member->mWantsRole;
+        }
+    }
+    const u32 count = front.GetCount() + others.GetCount();
+    if (count < 3)
+    {
+        return false;
+    }
+    for (u32 i = front.GetCount(); isSomebodyTired && i > 0; --i)
+    {
+        if (SquadMember *member = front[i - 1]; member->mWantsRole)
+        {
+            member->mWantsRole = false;
+            others.GrowAndAppend(member);
+            front.RemoveArrayElements(i - 1);
+        }
+    }
+    for (u32 inFront = front.GetCount(); inFront < count / 3; ++inFront)
+    {
+        u32 next = 0;
+        for (u32 i = 1; i < others.GetCount() && !others[next]->mWantsRole; ++i)
+        {
+            const bool isFarther = SquaredDistance(*others[i], target) > SquaredDistance(*others[next], target);
+            next = others[i]->mWantsRole || isFarther ? i : next;
+        }
+        others[next]->mWantsRole = false;
+        others[next]->mRole = SquadRole::Front;
+        others.RemoveArrayElements(next);
+    }
+    for (SquadMember *member : others)
+    {
+        member->mRole = SquadRole::Support;
+    }
+    return true;
+}
+
+void Squad::ShareOutRoles(const SquadTarget &target)
+{
+    DynamicArray<SquadMember *> all;
+    for (SquadMember &member : mMembers)
+    {
+        if (HasRole(member))
+        {
+            all.GrowAndAppend(&member);
+        }
+    }
+    const Span<SquadMember *const> members{all.GetData(), all.GetCount()};
+    const bool takeTurns = TakeTurns(members, target);
+    const auto quota = [&](u32 limit) { return GetQuota(limit, mMembers.GetCount(), mTargets.GetCount()); };
+    FillRole(members, target, SquadRole::Front, GetFrontLimit(), quota(GetFrontLimit()), takeTurns);
+    FillRole(members, target, SquadRole::Rear, GetRearLimit(), quota(GetRearLimit()), takeTurns);
+    for (SquadMember *member : members)
+    {
+        const bool isOver = member->mRole == SquadRole::Front && member->mWantsRole;
+        if ((isOver || member->mRole == SquadRole::Open) && !(takeTurns && IsOfKind(*member, kTakesTurns)))
+        {
+            member->mRole = SquadRole::Support;
+        }
+    }
+}
+
+void Squad::TellMember(const SquadMember &member)
+{
+    constexpr NameHash kRole = 0xDDAC0746, kTarget = 0x534DA006, kTargetPlace = 0xB3FF0E9B;
+    Actor *actor = FindActor(member.mEntity);
+    if (!actor)
+    {
+        return;
+    }
+    if (member.mRole != SquadRole::Away)
+    {
+        actor->SetProperty(kRole,
+                           MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(member.mRole), kSquadRoleType}));
+    }
+    actor->SetProperty(kTarget, MakeValue(&TypedValue::AssignEntityIdValue, member.mTarget));
+    if (const SquadTarget *target = FindSquadTarget(member.mTarget))
+    {
+        actor->SetProperty(kTargetPlace, MakeValue(&TypedValue::AssignVector3Value, target->mPerceivedPosition));
+    }
+}
+
+void Squad::AssignSquadTargets()
+{
+    const bool isTime = gFrameTimer.mScaledTime - mLastAssignTime > kPeriod;
+    for (SquadMember &member : mMembers)
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        if (!actor || actor->mPlayer != kNoEntity || actor->mFlags.mIsTaken || !HasRole(member))
+        {
+            continue;
+        }
+        if (member.mTarget != kNoEntity && !FindSquadTarget(member.mTarget))
+        {
+            SetMemberTarget(member, kNoEntity);
+            member.mRole = SquadRole::Open;
+        }
+        if (member.mTarget == kNoEntity || (isTime && member.mRole != SquadRole::Rear))
+        {
+            ChooseTarget(member);
+        }
+    }
+    mLastAssignTime = gFrameTimer.mScaledTime;
+    for (const SquadTarget &target : mTargets)
+    {
+        ShareOutRoles(target);
+    }
+    for (const SquadMember &member : mMembers)
+    {
+        TellMember(member);
+    }
+}
+}

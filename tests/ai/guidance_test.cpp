@@ -1,0 +1,169 @@
+// Agents that are led through nodes and along splines.
+
+#include "ai/guidance/guidance_task.h"
+#include "entity/core/entity_lists.h"
+#include "tests/ai/mind_fixture.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+namespace
+{
+class Guidance : public MindTest
+{
+protected:
+    void SetUp() override { mHost.mId = 50; }
+    void TearDown() override
+    {
+        mController.Shutdown();
+        for (EntityObject *entity : mEntities)
+        {
+            delete entity;
+        }
+    }
+
+    static GuidanceTask *GetTask(AiController &controller)
+    {
+        return static_cast<GuidanceTask *>(controller.GetTaskStackTop());
+    }
+
+    GuidanceNode &AddNode(EntityId id, const Vector3 &place, f32 wait)
+    {
+        auto *node = new GuidanceNode(id);
+        node->mPosition = place;
+        auto *act = new StateMachineNodeA(7);
+        act->mFlag = true;
+        act->mSecondId = 1; // for a time
+        act->mLow = act->mHigh = wait;
+        EXPECT_TRUE(node->mTree.Own(act, std::to_string(id).c_str()));
+        mEntities.push_back(node);
+        return *node;
+    }
+
+    GuidanceSpline &AddSpline(EntityId id, const GuidanceNode &from, const GuidanceNode &to)
+    {
+        auto *spline = new GuidanceSpline(id);
+        const Vector3 points[] = {from.mPosition, to.mPosition};
+        EXPECT_TRUE(spline->Connect(from.GetId(), to.GetId(), points));
+        auto *travel = new StateMachineNodeB(8);
+        travel->mCount = 1; // at its own speed
+        EXPECT_TRUE(spline->mTree.Own(travel, std::to_string(id).c_str()));
+        mEntities.push_back(spline);
+        return *spline;
+    }
+
+    void Order(MessageId id, const void *payload, u32 size)
+    {
+        std::vector<u8> bytes(size);
+        std::copy_n(static_cast<const u8 *>(payload), size, bytes.begin());
+        Send(id, {bytes.data(), size});
+    }
+
+    void EnterNode(EntityId node)
+    {
+        Send(MessageId::Activate);
+        const GuidanceNodePayload order{.mNode = node, .mPlaces = 1};
+        Order(MessageId::EnterGuidanceNode, &order, sizeof(order));
+    }
+
+    std::vector<EntityObject *> mEntities;
+};
+}
+
+TEST_F(Guidance, LeadsFromNodeToNode)
+{
+    GuidanceNode &first = AddNode(101, {0, 0, 0}, 1);
+    GuidanceNode &last = AddNode(102, {0, 0, 3.2f}, 0.1f);
+    const EntityId way = AddSpline(103, first, last).GetId();
+    first.SetNodeLinks({&way, 1});
+    EnterNode(101);
+    ASSERT_TRUE(mController.IsBusy());
+    EXPECT_EQ(first.GetUsers().mCount, 1u);
+    mController.Think(0.5f);
+    EXPECT_EQ(GetTask(mController)->GetCurrentEntity(), 101u);
+    mController.Think(0.5f);
+    mController.Think(0.01f);
+    ASSERT_EQ(GetTask(mController)->GetCurrentEntity(), 103u);
+    EXPECT_TRUE(last.IsAwaited());
+    EXPECT_EQ(first.GetUsers().mCount, 0u);
+    // 3.2 metres at 2 metres a second.
+    mHost.mVelocity = {0, 0, 2};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        mController.Think(0.5f);
+        EXPECT_EQ(GetTask(mController)->GetCurrentEntity(), 103u) << i;
+    }
+    EXPECT_NEAR(mHost.mPosition.z, 3, 0.05f);
+    for (u32 i = 0; i < 4 && mController.IsBusy(); ++i)
+    {
+        mController.Think(0.5f);
+    }
+    EXPECT_FALSE(mController.IsBusy()) << "nothing leads on from there";
+    EXPECT_FALSE(last.IsAwaited());
+    EXPECT_EQ(last.GetUsers().mCount, 0u);
+    EXPECT_NEAR(mHost.mPosition.z, 3.2f, 0.05f);
+}
+
+TEST_F(Guidance, TakesTheShortestWayToWhereItIsSent)
+{
+    GuidanceNode &start = AddNode(101, {0, 0, 0}, 100), &side = AddNode(102, {9, 0, 0}, 0),
+                 &goal = AddNode(103, {0, 0, 9}, 0);
+    const EntityId ways[] = {AddSpline(111, start, side).GetId(), AddSpline(112, start, goal).GetId()};
+    const EntityId back = AddSpline(113, side, goal).GetId();
+    start.SetNodeLinks(ways);
+    side.SetNodeLinks({&back, 1});
+    EnterNode(101);
+    const WordPayload order{103};
+    Order(MessageId::GoToGuidanceNode, &order, sizeof(order));
+    ASSERT_EQ(GetTask(mController)->GetPlannedRoute().GetCount(), 1u);
+    EXPECT_EQ(GetTask(mController)->GetPlannedRoute()[0], 112u);
+    mEntities[4]->SetEntityEnabled(false);
+    Order(MessageId::GoToGuidanceNode, &order, sizeof(order));
+    EXPECT_EQ(GetTask(mController)->GetPlannedRoute().GetCount(), 2u) << "round the closed way";
+    Order(MessageId::LeaveGuidanceNode, nullptr, 0);
+    mController.Think(0.01f);
+    mController.Think(0.01f);
+    EXPECT_EQ(GetTask(mController)->GetCurrentEntity(), 111u);
+}
+
+TEST_F(Guidance, RingsOfEmptyNodesDontHang)
+{
+    GuidanceNode &first = AddNode(101, {}, 0), &second = AddNode(102, {}, 0);
+    const EntityId there = AddSpline(103, first, second).GetId(), back = AddSpline(104, second, first).GetId();
+    first.SetNodeLinks({&there, 1});
+    second.SetNodeLinks({&back, 1});
+    EnterNode(101);
+    for (u32 i = 0; i < 10; ++i)
+    {
+        mController.Think(0.1f);
+    }
+    const FlagPayload order{0};
+    Order(MessageId::FinishGuidance, &order, sizeof(order));
+    mController.Think(0.1f);
+    EXPECT_FALSE(mController.IsBusy());
+}
+
+TEST_F(Guidance, EntitiesAreWrittenAsTheyWereRead)
+{
+    GuidanceNode &node = AddNode(101, {1, 2, 3}, 2), &other = AddNode(102, {1, 2, 9}, 0);
+    const EntityId way = AddSpline(103, node, other).GetId();
+    node.SetNodeLinks({&way, 1});
+    auto *attractor = new GuidanceAttractor(104);
+    mEntities.push_back(attractor);
+    attractor->mRadius = 7;
+    attractor->mWayTree.Own(new StateMachineNodeC(9), "way");
+    for (EntityObject *entity : mEntities)
+    {
+        MemoryStream first, second;
+        entity->Write(first);
+        MemoryStream stored(first.GetData());
+        entity->Read(stored);
+        EXPECT_FALSE(stored.HasFailed()) << entity->GetClassId() << " " << stored.GetFailure();
+        EXPECT_EQ(stored.GetBytesLeft(), 0u) << entity->GetClassId();
+        entity->Write(second);
+        ASSERT_EQ(first.GetData().mCount, second.GetData().mCount);
+        EXPECT_GT(first.GetData().mCount, 40u);
+    }
+}
+}

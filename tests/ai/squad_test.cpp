@@ -1,0 +1,170 @@
+// Who does what in a squad, and what its members tell each other.
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/squads/infantry_squad.h"
+#include "core/time/frame_timer.h"
+#include "tests/entity/record_checks.h"
+#include "tests/game/character_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kTheDead = 0xABAAAD87, kTheLiving = HashName("Living");
+
+class SquadTest : public CharacterTest
+{
+protected:
+    void SetUp() override
+    {
+        CharacterTest::SetUp();
+        StartCharacterMinds();
+        gFrameTimer.mScaledTime = 100;
+        mSquad = new InfantrySquad(kNoEntity);
+        mSquad->SetTeam(kTheDead);
+    }
+
+    /// In a row, the first nearest to the origin.
+    void AddMembers(u32 count)
+    {
+        for (u32 i = 0; i < count; ++i)
+        {
+            Actor &member = AddCharacter(kNoEntity, {0, 0, 20 + 5 * f32(i)});
+            member.SetTeam(kTheDead);
+            member.CreateAiController();
+            ASSERT_TRUE(GetCharacterBrain(member));
+            mSquad->AddMember(member.GetId());
+            mMembers.push_back(&member);
+        }
+    }
+
+    Actor &AddEnemy(const Vector3 &place)
+    {
+        Actor &enemy = AddCharacter(kNoEntity, place);
+        enemy.SetTeam(kTheLiving);
+        return enemy;
+    }
+
+    void See(u32 member, const Actor &enemy, f32 age = 0)
+    {
+        PerceptionRecord record;
+        record.mEntity = enemy.GetId();
+        record.mOrigin = PerceptionOrigin::Seen;
+        record.mKind = SeenKind::kAlive;
+        record.mAge = age;
+        record.mPerceivedPosition = record.mSourcePosition = enemy.GetPosition();
+        mSquad->ShareSquadSighting(record, mMembers[member]->GetId());
+    }
+
+    void Step(f32 seconds = 0.1f)
+    {
+        ++gFrameTimer.mFrameCounter;
+        gFrameTimer.mScaledFrameTime = seconds;
+        gFrameTimer.mScaledTime += seconds;
+        mSquad->Update();
+    }
+
+    /// Of all members, as their minds have them.
+    std::string GetRoles() const
+    {
+        std::string roles;
+        for (Actor *member : mMembers)
+        {
+            roles += char('0' + GetCharacterMind(*member)->mMemory.mDefaultMode.mValue);
+        }
+        return roles;
+    }
+
+    InfantrySquad *mSquad = nullptr;
+    std::vector<Actor *> mMembers;
+};
+}
+
+TEST_F(SquadTest, SharesOutRolesByDistance)
+{
+    AddMembers(5);
+    See(0, AddEnemy({}));
+    Step();
+    EXPECT_EQ(GetRoles(), "11111");
+    mSquad->SetRoleLimits(2, 0);
+    Step(3);
+    EXPECT_EQ(GetRoles(), "00111");
+    mSquad->SetRoleLimits(0, 2);
+    Step(3);
+    EXPECT_EQ(GetRoles(), "11144");
+    // Who has come near stays behind the others from then on.
+    mMembers[4]->SetTransform({0, 0, 10}, {}, false);
+    Step(3);
+    EXPECT_EQ(GetRoles(), "11441");
+    mSquad->SetRoleLimits(~0u, 0);
+    Step(3);
+    EXPECT_EQ(GetRoles(), "00000");
+}
+
+TEST_F(SquadTest, TellsOthersWhomOneHasSeen)
+{
+    AddMembers(3);
+    Actor &enemy = AddEnemy({0, 0, 1});
+    See(0, enemy);
+    Step();
+    const PerceptionRecord *told = GetCharacterBrain(*mMembers[2])->FindAnyRecord(enemy.GetId());
+    ASSERT_TRUE(told);
+    EXPECT_EQ(told->mState, PerceptionState::Remembered);
+    EXPECT_FALSE(GetCharacterBrain(*mMembers[0])->FindAnyRecord(enemy.GetId())) << "he knows better himself";
+    EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, enemy.GetId());
+
+    // Older news change nothing, newer ones do.
+    enemy.SetTransform({0, 0, 5}, {}, false);
+    See(1, enemy, 10);
+    EXPECT_EQ(mSquad->FindSquadTarget(enemy.GetId())->mReporter, mMembers[0]->GetId());
+    Step(1);
+    GetCharacterBrain(*mMembers[2])->FindAnyRecord(enemy.GetId())->mAge = 1;
+    See(1, enemy);
+    Step();
+    EXPECT_EQ(GetCharacterBrain(*mMembers[2])->FindAnyRecord(enemy.GetId())->mPerceivedPosition.z, 5);
+
+    enemy.SetHealth(0);
+    Step();
+    EXPECT_FALSE(mSquad->FindSquadTarget(enemy.GetId()));
+    EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, kNoEntity);
+}
+
+TEST_F(SquadTest, MembersComeAndGo)
+{
+    AddMembers(2);
+    auto *other = new InfantrySquad(kNoEntity);
+    other->SetTeam(kTheDead);
+    const EntityId member = mMembers[0]->GetId();
+    const auto tell = [](Squad &squad, u8 joins, EntityId who)
+    {
+        EntityMessage *message =
+            CreateEntityMessage(MessageId::JoinSquad, JoinSquadPayload{.mJoins = joins, .mMember = who});
+        squad.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    };
+    tell(*other, 1, member);
+    EXPECT_FALSE(mSquad->FindSquadMember(member));
+    EXPECT_EQ(mMembers[0]->mSquad, other->GetId());
+    tell(*other, 0, member);
+    EXPECT_EQ(mMembers[0]->mSquad, kNoEntity);
+    tell(*other, 1, AddEnemy({}).GetId());
+    EXPECT_EQ(other->GetMembers().mCount, 0u) << "of another team";
+    DestroyEntityAndNotify(*mMembers[1]);
+    FlushDestroyQueue();
+    Step();
+    EXPECT_EQ(GetActorSquad(*mMembers[0]), nullptr);
+    mMembers.clear();
+}
+
+TEST_F(SquadTest, IsWrittenAsItWasRead)
+{
+    AddMembers(3);
+    mSquad->SetRoleLimits(2, 1);
+    See(0, AddEnemy({0, 0, 1}));
+    mSquad->MakeTeamSquad();
+    CheckRecord(*mSquad);
+    EXPECT_EQ(FindFactionSquad(kTheDead), mSquad) << "the first one stays";
+    EXPECT_EQ(FindFactionSquad(kTheLiving), nullptr);
+}
+}
