@@ -82,6 +82,7 @@ protected:
         return nullptr;
     }
 
+    static constexpr f32 kFrame = 1.0f / 30;
     Player mGame{{.mDrawsWorld = false}};
 };
 }
@@ -115,11 +116,11 @@ TEST_F(Tactics, RunsFromGrenades)
     const Vector3 start = enemy.GetPosition();
     const f32 health = enemy.GetHealth();
     f32 farthest = 0;
-    for (u32 frame = 0; frame < 300 && FindGrenade(); ++frame)
+    for (u32 frame = 0; frame < 150 && FindGrenade(); ++frame)
     {
-        mGame.Frame();
+        mGame.Frame(kFrame);
         farthest = std::max(farthest, Length3(enemy.GetPosition() - start));
-        if (frame == 90)
+        if (frame == 45)
         {
             Show("rifleman_flees", enemy);
         }
@@ -137,9 +138,9 @@ TEST_F(Tactics, FightsFromCover)
     Actor &enemy = AddEnemy("Rifleman", At(-5, -9, 0));
     u32 rises = 0, sits = 0, shots = 0;
     NameHash last = 0;
-    for (u32 frame = 0; frame < 1200; ++frame)
+    for (u32 frame = 0; frame < 900 && !(sits >= 2 && rises >= 1 && shots >= 1); ++frame)
     {
-        mGame.Frame();
+        mGame.Frame(kFrame);
         const ActorClient *client = enemy.FindClient();
         const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
         const NameHash move = moves && moves->GetCurrentMove() ? moves->GetCurrentMove()->GetId() : 0;
@@ -176,7 +177,7 @@ TEST_F(Tactics, FightsFromCover)
 TEST_F(Tactics, MarksmenChangeTheirPlace)
 {
     PutPlayer(At(0, -28, 0));
-    Actor &enemy = AddEnemy("Marksman", At(4, -52, 0));
+    Actor &enemy = AddEnemy("Marksman", kFortStart);
     ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).mMemory.mPendingSniperPoint != kNoEntity; }));
     const EntityId first = GetMind(enemy).mMemory.mPendingSniperPoint;
     const SniperPoint *point = GetSniperPoints().FindClassInstance(first);
@@ -188,9 +189,9 @@ TEST_F(Tactics, MarksmenChangeTheirPlace)
         return now != first && now != kNoEntity;
     };
     bool changes = false;
-    for (u32 second = 0; second < 60 && !changes; ++second)
+    for (u32 second = 0; second < 40 && !changes; ++second)
     {
-        mGame.Wait(1);
+        mGame.Wait(1, kFrame);
         changes = hasChanged();
     }
     EXPECT_TRUE(changes);

@@ -84,10 +84,10 @@ static constexpr MindRow kMinds[] = {
      {120, 40},
      R"(first {
         dodge
-        then { not_yet @2400/used  pace 1 { walk @2400 }  man @2400
-            first { while { knows! 8  alert { snipe } }  watch } }
-        then { not_yet @2401/used  pace 1 { walk @2401 }  man @2401
-            first { while { knows! 8  alert { snipe } }  watch } }
+        rest 5 { then { choose post @2400  not_yet post_used  pace 1 { walk post }  man post
+            first { while { knows! 8  alert { snipe } }  watch } } }
+        rest 5 { then { choose post @2401  not_yet post_used  pace 1 { walk post }  man post
+            first { while { knows! 8  alert { snipe } }  watch } } }
         while { knows! 2  alert { shoot } }
         idle })"},
     // Walks through fire, and calls the dead out of the earth.
@@ -199,12 +199,16 @@ static void AddBlows(DataSet &data)
 /// A branch for each place behind a wall, for who fights near it and isn't seen there.
 static std::string MakeCoverBranches()
 {
+    constexpr f32 kAboveGround = 0.3f; // metres: what must be hidden
+    const auto print = [](const Vector3 &place)
+    { return "[" + std::to_string(place.x) + ";" + std::to_string(place.y) + ";" + std::to_string(place.z); };
     std::string branches;
     for (const CoverPlace &cover : GetCoverPlaces())
     {
         const std::string node = "@" + std::to_string(cover.mNode);
-        branches += "then { lacks cover  by 9 " + node + "  not_yet " + node + "/used  not { open " + node +
-                    " }  rest 6 { hold " + node + " { keep " + node + " { pace 1 { fight_behind cover } } } } } ";
+        branches += "then { lacks cover  by 9 " + print(cover.mPlace) + "  not { open " +
+                    print(cover.mPlace + kWorldUp * kAboveGround) + " }  rest 6 { hold " + node +
+                    " { then { go  not_yet cover_used  keep cover { pace 1 { fight_behind cover } } } } } } ";
     }
     return branches;
 }
