@@ -61,7 +61,8 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see, and
+    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see,
+    // and
     // looks where he has heard something.
     {"Rifleman",
      {35, 90},
@@ -117,8 +118,7 @@ static constexpr PartRow kParts[] = {
     {"Cover.Enter",
      "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
     {"Cover.Wait", "then { reload  limit 1.5 { idle } }"},
-    {"Cover.Rise",
-     "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
+    {"Cover.Rise", "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
     {"Cover.Fire", "limit 5 { shoot }"},
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
 };

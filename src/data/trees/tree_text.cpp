@@ -67,11 +67,11 @@ constexpr Word kWords[] = {
     {"nearer", 904, "here 0 0 $ - - - target_place"},
     {"between", 904, "here 0 1 $ - $ - target_place"},
     {"farther", 904, "here 0 2 $ - - - target_place"},
-    {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
-    {"knows", 911, "self target $"},         // from what it has seen in the last seconds
-    {"lacks", 907, "$ 2 -"},                 // it is nobody
-    {"not_yet", 907, "$ 4 -"},               // it is false
-    {"by", 904, "here 0 0 $ - - - $"},       // so near to a place
+    {"away", 904, "here 0 2 $ - - - place"},           // from where it believes the target to be
+    {"knows", 911, "self target $"},                   // from what it has seen in the last seconds
+    {"lacks", 907, "$ 2 -"},                           // it is nobody
+    {"not_yet", 907, "$ 4 -"},                         // it is false
+    {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
 
     // Deeds.
@@ -79,20 +79,20 @@ constexpr Word kWords[] = {
     {"walk", 107, "$ - - -"},
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
-    {"leap", 1039, "$"}, // at who is farther away than that
-    {"shoulder", 1037}, // the charge that it carries
+    {"leap", 1039, "$"},                                            // at who is farther away than that
+    {"shoulder", 1037},                                             // the charge that it carries
     {"light", 111, "%Dravik2_Move_Suicide target =undead_suicide"}, // the same, for all to see
     {"explode", 1038},                                              // once it is lit
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},
-    {"keep", 806, "$"}, // a node, for itself
+    {"keep", 806, "$"},                            // a node, for itself
     {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
-    {"dodge", 1031}, // grenades
-    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
-    {"choose", 110, "$ $"}, // what it notes, and whom
-    {"go", 1015, "- - -"},  // before questions that can only be asked then
-    {"man", 1025, "$"},     // a sniper point
+    {"dodge", 1031},                               // grenades
+    {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
+    {"choose", 110, "$ $"},                        // what it notes, and whom
+    {"go", 1015, "- - -"},                         // before questions that can only be asked then
+    {"man", 1025, "$"},                            // a sniper point
     {"snipe", 1028},
     {"watch", 1027},
     // From cover, by the trees of these names.
