@@ -117,7 +117,7 @@ struct PartRow
 static constexpr PartRow kParts[] = {
     {"Cover.Enter",
      "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
-    {"Cover.Wait", "then { reload  limit 1.5 { idle } }"},
+    {"Cover.Wait", "limit 1.5 { idle }"},
     {"Cover.Rise", "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
     {"Cover.Fire", "limit 5 { shoot }"},
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
