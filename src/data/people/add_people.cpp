@@ -84,6 +84,7 @@ static void WriteWeapons(FigureWriter &writer)
                   {"binoculars", MakeBinoculars(), 128, {}},
                   {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}},
+                  {"rounds", MakeRounds(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},

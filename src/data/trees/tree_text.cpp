@@ -4,6 +4,7 @@
 #include "ai/behaviour/node_types.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "data/level/fort_plan.h"
 
 #include <cstdlib>
 #include <string>
@@ -45,6 +46,14 @@ constexpr Reference kReferences[] = {
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
 };
 
+// Of the fort.
+struct NamedPlace
+{
+    std::string_view mName;
+    Vector3 mPlace;
+};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
+
 constexpr Word kWords[] = {
     // What runs which children.
     {"then", 701},  // one after the other, until one fails
@@ -77,6 +86,7 @@ constexpr Word kWords[] = {
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
+    {"gather", 107, "$ - $ 1"}, // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
     {"leap", 1039, "$"},                                            // at who is farther away than that
@@ -140,6 +150,14 @@ public:
                 field = NodeParameter(ParameterMode::Self);
                 field.mPath[0] = reference.mPath[0];
                 field.mPath[1] = reference.mPath[1];
+                return;
+            }
+        }
+        for (const NamedPlace &place : kPlaces)
+        {
+            if (place.mName == value)
+            {
+                field = NodeParameter(MakeVector3Value(place.mPlace));
                 return;
             }
         }

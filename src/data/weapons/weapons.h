@@ -20,6 +20,7 @@ Figure MakeKeg(); ///< Full of powder. Somebody carries it.
 Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
+Figure MakeRounds();   ///< A box of them, to take.
 Figure MakeCasing();
 
 // What players see while they aim or lay something.
