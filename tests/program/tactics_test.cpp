@@ -7,10 +7,10 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
-#include "game/objects/sniper_point.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/level/fort_plan.h"
+#include "entity/classes/nodes/node.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -171,31 +171,6 @@ TEST_F(Tactics, FightsFromCover)
     query.mLength = NormaliseVector3(query.mDirection);
     RayHit hit;
     EXPECT_TRUE(RayTestStaticWorld(query, hit));
-    EXPECT_EQ(mGame.TakeOutput(), "");
-}
-
-TEST_F(Tactics, MarksmenChangeTheirPlace)
-{
-    PutPlayer(At(0, -28, 0));
-    Actor &enemy = AddEnemy("Marksman", kFortStart);
-    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).mMemory.mPendingSniperPoint != kNoEntity; }));
-    const EntityId first = GetMind(enemy).mMemory.mPendingSniperPoint;
-    const SniperPoint *point = GetSniperPoints().FindClassInstance(first);
-    ASSERT_TRUE(point);
-    EXPECT_FALSE(point->IsFree());
-    const auto hasChanged = [&]
-    {
-        const EntityId now = GetMind(enemy).mMemory.mPendingSniperPoint;
-        return now != first && now != kNoEntity;
-    };
-    bool changes = false;
-    for (u32 second = 0; second < 40 && !changes; ++second)
-    {
-        mGame.Wait(1, kFrame);
-        changes = hasChanged();
-    }
-    EXPECT_TRUE(changes);
-    EXPECT_TRUE(point->IsFree());
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

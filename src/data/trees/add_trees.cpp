@@ -80,18 +80,10 @@ static constexpr MindRow kMinds[] = {
         while { knows! 20  pace 0.5 { follow target 10 20 } }
         then { alarmed  away 1.5  walk place }
         idle })"},
-    // Shoots from the first of his points that is free, and changes to others from there.
     {"Marksman",
      {35, 90},
      {120, 40},
-     R"(first {
-        dodge
-        rest 5 { then { choose post @2400  not_yet post_used  pace 1 { walk post }  man post
-            first { while { knows! 8  alert { snipe } }  watch } } }
-        rest 5 { then { choose post @2401  not_yet post_used  pace 1 { walk post }  man post
-            first { while { knows! 8  alert { snipe } }  watch } } }
-        while { knows! 2  alert { shoot } }
-        idle })"},
+     R"(first { dodge  while { knows! 2  alert { shoot } }  idle })"},
     // Walks through fire, and calls the dead out of the earth.
     {"Captain",
      {60, 120},
