@@ -6,6 +6,11 @@
 
 namespace Kovra
 {
+// Where a person carries what isn't in the hands, besides the back.
+inline constexpr char kLeftOfBack[] = "LeftOfBack";
+inline constexpr char kLeftHip[] = "LeftHip";
+inline constexpr char kHolster[] = "Holster";
+
 Figure MakeRifle();
 Figure MakePistol();
 Figure MakeSubmachineGun();
