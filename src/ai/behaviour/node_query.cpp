@@ -4,6 +4,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/squads/infantry_squad.h"
+#include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "entity/classes/nodes/node_tree.h"
@@ -412,6 +413,10 @@ static const Candidate &Select(const NodeQuery &query, f32 amount, DynamicArray<
 
 bool NodeQuery::Run(BehaviourTask &task, EntityRefValue &outFound) const
 {
+    if (!FindCharacterMind(task.GetController()))
+    {
+        return false; // what it rates are things for characters
+    }
     DynamicArray<Prepared> prepared;
     for (const QueryScorer &scorer : mScorers)
     {

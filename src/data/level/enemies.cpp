@@ -3,7 +3,7 @@
 #include "ai/squads/infantry_squad.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
-#include "data/level/mission.h"
+#include "data/level/objectives.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"

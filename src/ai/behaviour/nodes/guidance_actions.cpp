@@ -45,9 +45,10 @@ public:
         const auto *node = GetNode<UseGuidanceNodeAction>();
         EntityId place;
         return node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity &&
-               (node->mIsSilent || TellHost(GetController(),
-                                            MessageId::EnterGuidanceNode,
-                                            GuidanceNodePayload{.mNode = place, .mPlaces = node->mPlaces, .mReplaces = 1}));
+               (node->mIsSilent ||
+                TellHost(GetController(),
+                         MessageId::EnterGuidanceNode,
+                         GuidanceNodePayload{.mNode = place, .mPlaces = node->mPlaces, .mReplaces = 1}));
     }
 };
 
