@@ -55,10 +55,9 @@ protected:
 
     void Order(MessageId id, const void *payload, u32 size)
     {
-        EntityMessage *message = CreateEntityMessage(id, size);
-        memcpy(message->mPayload, payload, size);
-        mController.HandleMessage(*message);
-        ReleaseEntityMessage(message);
+        std::vector<u8> bytes(size);
+        std::copy_n(static_cast<const u8 *>(payload), size, bytes.begin());
+        Send(id, {bytes.data(), size});
     }
 
     void EnterNode(EntityId node)

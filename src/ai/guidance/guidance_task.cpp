@@ -27,6 +27,14 @@ void GuidanceTask::SetFirstNode(EntityId node, bool isPutThere)
     mIsPutThere = isPutThere;
 }
 
+static void PutFirst(DynamicArray<EntityId> &entities, EntityId entity)
+{
+    if (entities.GetCount() < entities.GetCapacity() || entities.GrowArray())
+    {
+        entities.InsertArrayElement(0, entity);
+    }
+}
+
 // From one state to another
 
 void GuidanceTask::ChangeState(State state, EntityId entity)
@@ -452,11 +460,7 @@ void GuidanceTask::PlanRoute(EntityId goal)
         {
             for (u32 i = next; i != 0; i = places[i].mBefore)
             {
-                mRoute.InsertArrayElement(0, places[i].mSpline);
-                if (mRoute.IsEmpty())
-                {
-                    return;
-                }
+                PutFirst(mRoute, places[i].mSpline);
             }
             return;
         }
@@ -533,7 +537,7 @@ bool GuidanceTask::HandleMessage(const EntityMessage &message)
     case MessageId::FollowGuidanceSpline:
         if (word)
         {
-            mPreferred.InsertArrayElement(0, word->mValue);
+            PutFirst(mPreferred, word->mValue);
         }
         return true;
     case MessageId::LeaveGuidanceNode:
