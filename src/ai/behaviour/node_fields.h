@@ -56,6 +56,20 @@ private:
         : mIsReading ? LoadNodeParameter(mStream, field)
                      : SaveNodeParameter(mStream, field);
     }
+    /// As a source has it for a constant.
+    void Transfer(TypedValue &field)
+    {
+        if (mSource)
+        {
+            NodeParameter constant;
+            mSource->Set(constant);
+            field = constant.mValue;
+        }
+        else
+        {
+            mIsReading ? ReadTypedValue(mStream, field) : WriteTypedValue(mStream, field);
+        }
+    }
     void Transfer(bool &field)
     {
         if (mSource)

@@ -15,6 +15,8 @@ public:
 
     virtual void Read(Stream &) {}
     virtual void Write(Stream &) const {}
+    /// What people say about it who write a tree.
+    virtual void TransferFields(NodeFields &) {}
     /// Into the request of its move. False, and nothing may be asked for, when a value is missing or of another kind.
     virtual bool Evaluate(BehaviourTask &, MoveRequestPayload &) const { return true; }
 };
@@ -45,6 +47,7 @@ public:
 class EntityAnimationParameterBlock final : public ParameterBlock
 {
 public:
+    void TransferFields(NodeFields &fields) override { fields(mEntity, mAnimation); }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;
@@ -58,6 +61,7 @@ class AnimationParameterBlock final : public ParameterBlock
 {
 public:
     AnimationParameterBlock();
+    void TransferFields(NodeFields &fields) override { fields(mParameters[0], mParameters[1], mParameters[8]); }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool Evaluate(BehaviourTask &task, MoveRequestPayload &request) const override;

@@ -435,13 +435,13 @@ template <class Transfer>
 void CharacterAiController::TransferState(Transfer &transfer)
 {
     constexpr u32 kNone = ~0u;
-    u32 tuningVersion = 2, shotsBeforeMove = 4, pendingState = kNone;
+    u32 tuningVersion = 2, pendingState = kNone;
     u8 flag = 1, turretFlags[2] = {};
     transfer(tuningVersion);
     transfer(flag);
     transfer(mMemory.mPendingSniperPoint);
     transfer(mAim.mFirstShots);
-    transfer(shotsBeforeMove);
+    transfer(mAim.mShotsBeforeMove);
     transfer(pendingState);
     transfer(mMemory.mScriptedTarget.mEntity);
     transfer(mMemory.mScriptedTarget.mClass);

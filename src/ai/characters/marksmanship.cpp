@@ -14,6 +14,7 @@
 #include "game/characters/reference_points.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -39,10 +40,20 @@ void Marksmanship::Read(const Blueprint &character)
     mHitChance = GetBlueprintFloat(aim, 0xE1C21328, 0.5f) * GetBlueprintFloat(rules, 0x36845FD2, 1);
     mCurveRange = GetBlueprintFloat(aim, 0xB7943AF7, 250);
     mCurve = GetBlueprintInt(aim, 0x6E490E33, 0);
+    mRecovery = std::max(GetBlueprintFloat(aim, 0xBAF220F1, 4), 2.0f);
+    mHoldTime = GetBlueprintFloat(aim, 0x897804E0, 6);
+    mFewestShots = GetBlueprintInteger(aim, 0xBF014A11, 3);
+    mMostShots = GetBlueprintInteger(aim, 0xC4E4CFA3, 5);
+}
+
+void Marksmanship::DrawShotsBeforeMove()
+{
+    mShotsBeforeMove = RandomIntInRange(mFewestShots, std::max(mFewestShots, mMostShots));
 }
 
 bool Marksmanship::MayHit(f32 distance)
 {
+    mShotsBeforeMove -= mShotsBeforeMove > 0;
     if (mAlwaysMisses || (mFirstShots != 0 && distance > mFirstRange))
     {
         return false;

@@ -13,7 +13,10 @@ struct Marksmanship
 {
     void Read(const Blueprint &character);
     /// Seconds between two bursts, from and to.
-    Vector2 GetBurstPause(bool isMountedGun) const { return isMountedGun ? mMountedPause : mPause; }
+    Vector2 GetBurstPause(bool isMountedGun) const
+    {
+        return isMountedGun ? mMountedPause : mTakesItsTime ? Vector2{mRecovery, mRecovery} : mPause;
+    }
     /// Draws. The first shots at whom is far away miss.
     bool MayHit(f32 distance);
 
@@ -24,6 +27,14 @@ struct Marksmanship
     f32 mCurveRange = 250; // metres, where it ends
     bool mAlwaysMisses = false;
     Vector2 mPause{1, 2}, mMountedPause{1, 2};
+
+    // From a sniper point.
+    void DrawShotsBeforeMove();
+    bool mTakesItsTime = false;         // he is there
+    f32 mRecovery = 4;                  // seconds after each shot
+    f32 mHoldTime = 6;                  // seconds for which he shoots at who has gone out of sight
+    i32 mShotsBeforeMove = 4;           // until he changes his place
+    i32 mFewestShots = 3, mMostShots = 5;
 };
 
 /// Where a shot from there goes: at whom it deals with, or beside him.

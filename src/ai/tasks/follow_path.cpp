@@ -1,6 +1,7 @@
 #include "ai/tasks/follow_path.h"
 
 #include "ai/behaviour/node_types.h"
+#include "ai/behaviour/nodes/route_settings_decorator.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"
@@ -241,12 +242,35 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     }
 }
 
+/// What a tree says about ways below it. Null for nothing.
+static const RouteSettingsDecorator *FindRouteSettings(BehaviourTask &task)
+{
+    const BehaviourNode *node = GetTaskValue811(task);
+    return node && node->mClassId == RouteSettingsDecorator::kId ? static_cast<const RouteSettingsDecorator *>(node)
+                                                                 : nullptr;
+}
+
 NavigationRoute *FollowPathTask::MakeRoute(const Vector3 &goal)
 {
-    NavigationRoute *route = CreateRoute(RouteKind::ToNode);
+    const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
+    NavigationRoute *route = CreateRoute(wanted ? wanted->mPath.mKind : RouteKind::ToNode);
+    if (!route || !route->IsKindOf(u32(RouteKind::ToNode)))
+    {
+        ReleaseRoute(route);
+        wanted = nullptr;
+        route = CreateRoute(RouteKind::ToNode);
+    }
     if (route)
     {
         PrepareRoute(*route, goal);
+    }
+    if (route && wanted && wanted->mPath.mSettings)
+    {
+        route->ApplySettings(*wanted->mPath.mSettings, *this);
+    }
+    if (route && route->IsKindOf(u32(RouteKind::AroundClaims)))
+    {
+        static_cast<ClaimRoute *>(route)->mOwner = GetController().GetHost().GetEntityId();
     }
     return route;
 }
@@ -269,6 +293,11 @@ bool FollowPathTask::Smooth()
     SmoothingRoute smoothing(false);
     smoothing.SetFilter(GetController().GetHostRecord());
     smoothing.mPath = &mPath;
+    const RouteSettingsDecorator *wanted = FindRouteSettings(*this);
+    if (wanted && wanted->mSmoothing.mSettings)
+    {
+        smoothing.ApplySettings(*wanted->mSmoothing.mSettings, *this);
+    }
     return smoothing.RunRoute() == RouteState::Done;
 }
 

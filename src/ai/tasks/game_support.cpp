@@ -1,8 +1,9 @@
 #include "ai/tasks/game_support.h"
 
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
 #include "core/maths/matrix.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
@@ -18,6 +19,22 @@ static constexpr f32 kAllyWidth = 0.0871557f; // sine of half the cone that must
 Actor *GetControlledActor(const AiController &controller)
 {
     return FindActor(controller.GetHost().GetEntityId());
+}
+
+CharacterAiController *FindCharacterMind(const AiController &controller)
+{
+    const Actor *actor = GetControlledActor(controller);
+    return actor && actor->GetAi() == &controller ? static_cast<CharacterAiController *>(actor->GetAi()) : nullptr;
+}
+
+bool PostToHost(const AiController &controller, EntityMessage *message)
+{
+    if (message)
+    {
+        message->mAddress = message->mSecondId = controller.GetHost().GetEntityId();
+        PostEntityMessage(message);
+    }
+    return message != nullptr;
 }
 
 bool GetTargetPoint(EntityId target, Vector3 &outPoint)

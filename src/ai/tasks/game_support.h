@@ -3,16 +3,32 @@
 // What several tasks of characters ask of the game.
 
 #include "core/maths/vector.h"
+#include "entity/messages/entity_message.h"
 
 namespace Kovra
 {
 class Actor;
 class AiController;
+class CharacterAiController;
 
 /// Null when it has gone, and for a mind that isn't a character's.
 Actor *GetControlledActor(const AiController &controller);
+/// The same mind. Null for one that isn't a character's.
+CharacterAiController *FindCharacterMind(const AiController &controller);
 /// Where somebody aims at it. False when it has gone.
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
+
+/// To the agent's own entity. Its mind gets it when the tasks have worked. False without a message left.
+bool PostToHost(const AiController &controller, EntityMessage *message);
+template <class Payload>
+bool TellHost(const AiController &controller, MessageId id, const Payload &payload)
+{
+    return PostToHost(controller, CreateEntityMessage(id, payload));
+}
+inline bool TellHost(const AiController &controller, MessageId id)
+{
+    return PostToHost(controller, CreateEntityMessage(id, 0));
+}
 }

@@ -88,7 +88,15 @@ static const std::vector<CharacterRow> &GetCharacters()
          {"undead_4", "undead_0", "undead_3"},
          {"claws"}},
         {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws", "keg"}},
-        {"Rifleman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_6", "undead_7"}, {"old_rifle"}},
+        {"Rifleman",
+         kShooter,
+         kDeadTeam,
+         120,
+         1,
+         "soldier",
+         "undead",
+         {"undead_6", "undead_7"},
+         {"old_rifle", "grenade"}},
         {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;

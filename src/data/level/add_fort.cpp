@@ -4,6 +4,7 @@
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
+#include "data/level/cover_places.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -11,6 +12,7 @@
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
+#include "data/level/sniper_points.h"
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
@@ -257,6 +259,8 @@ void AddFort(DataSet &data)
     WriteRampartGun(file);
     LinkSets links;
     WriteEnemies(file, links);
+    WriteSniperPoints(file);
+    WriteCoverPlaces(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

@@ -1,4 +1,6 @@
+#include "animation/animation_template.h"
 #include "data/data_set.h"
+#include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -57,25 +59,68 @@ static constexpr MindRow kMinds[] = {
      R"(then {
         shoulder
         first {
-            while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
+            while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, comes nearer when he can't see, and looks where he has heard something.
+    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see, and
+    // looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
      R"(first {
-        while { knows! 2  alert { first { then { nearer 2.4  strike }  shoot } } }
-        while { knows! 20  pace 0.5 { follow target 15 20 } }
+        dodge
+        while { knows! 8  alert {
+            first {
+                then { nearer 2.4  strike }
+                COVERS
+                while { knows! 2  shoot }
+                then { between 6 18  rest 15 { throw } }
+                pace 0.5 { follow target 15 20 } } } }
+        while { knows! 20  pace 0.5 { follow target 10 20 } }
         then { alarmed  away 1.5  walk place }
         idle })"},
-    {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })"},
-    // Walks through fire.
+    // Shoots from the first of his points that is free, and changes to others from there.
+    {"Marksman",
+     {35, 90},
+     {120, 40},
+     R"(first {
+        dodge
+        then { not_yet @2400/used  pace 1 { walk @2400 }  man @2400
+            first { while { knows! 8  alert { snipe } }  watch } }
+        then { not_yet @2401/used  pace 1 { walk @2401 }  man @2401
+            first { while { knows! 8  alert { snipe } }  watch } }
+        while { knows! 2  alert { shoot } }
+        idle })"},
+    // Walks through fire, and calls the dead out of the earth.
     {"Captain",
      {60, 120},
      {60, 120},
      R"(first {
-        while { knows! 8  first { then { nearer 3  strike }  follow target 2 14 } }
+        while { knows! 8
+            first {
+                then { nearer 3  strike }
+                rest 45 { call &Call.1 &Call.2 &Call.3 &Call.4 }
+                follow target 2 14 } }
         idle })"},
+};
+
+namespace
+{
+struct PartRow
+{
+    const char *mName;
+    const char *mTree;
+};
+}
+
+/// What several minds have in common: how they fight from cover.
+static constexpr PartRow kParts[] = {
+    {"Cover.Enter",
+     "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
+    {"Cover.Wait", "then { reload  limit 1.5 { idle } }"},
+    {"Cover.Rise",
+     "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
+    {"Cover.Fire", "limit 5 { shoot }"},
+    {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
 };
 
 static BlueprintAttributeData Number(const char *name, f32 value)
@@ -95,6 +140,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
 {
     constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
     constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5; // metres
+    constexpr NameHash kHearsGrenades = 0xF8B6A098;
     constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", eyes.mRange),
                                                  Number("Cone.00.Angle.Horizontal", eyes.mAngle),
@@ -109,8 +155,37 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
                                                  Number(kProne, 0.45f),
                                                  Number(kHearsSteps, 4),
                                                  Number(kHearsRunning, 12),
-                                                 Number(kHearsShots, 60)};
+                                                 Number(kHearsShots, 60),
+                                                 Number(kHearsGrenades, 15)};
     data.AddBlueprint("AI", {HashNameContinue(HashName(name), mood), 0, attributes});
+}
+
+static BlueprintAttributeData Hash(NameHash name, NameHash value)
+{
+    BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", value);
+    attribute.mName = name;
+    return attribute;
+}
+
+/// Whom the captain calls: one more for each player. They get up around him.
+static void AddCalls(DataSet &data, ChunkFileWriter &file)
+{
+    constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489;
+    AnimTemplate rising;
+    rising.mId = HashName("undead.rise");
+    rising.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName("undead_get_up")});
+    const AnimTemplate *const templates[] = {&rising};
+    WriteAnimTemplates(file, templates);
+    for (i32 players = 1; players <= 4; ++players)
+    {
+        BlueprintAttributeData count = BlueprintAttributeData::Integer("", 2 + players);
+        count.mName = HashNameContinue(kCounts, "00");
+        const BlueprintAttributeData attributes[] = {count,
+                                                     Hash(HashNameContinue(kNames, "00"), HashName("Drudge")),
+                                                     Hash(HashNameContinue(kTrees, "00"), HashName("Drudge")),
+                                                     Hash(HashNameContinue(kAnimations, "00"), rising.mId)};
+        data.AddBlueprint("AI", {HashName(("Call." + std::to_string(players)).c_str()), 0, attributes});
+    }
 }
 
 static void AddBlows(DataSet &data)
@@ -121,23 +196,51 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
+/// A branch for each place behind a wall, for who fights near it and isn't seen there.
+static std::string MakeCoverBranches()
+{
+    std::string branches;
+    for (const CoverPlace &cover : GetCoverPlaces())
+    {
+        const std::string node = "@" + std::to_string(cover.mNode);
+        branches += "then { lacks cover  by 9 " + node + "  not_yet " + node + "/used  not { open " + node +
+                    " }  rest 6 { hold " + node + " { keep " + node + " { pace 1 { fight_behind cover } } } } } ";
+    }
+    return branches;
+}
+
+static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
+{
+    constexpr char kCovers[] = "COVERS";
+    if (const size_t place = text.find(kCovers); place != text.npos)
+    {
+        text.replace(place, sizeof(kCovers) - 1, MakeCoverBranches());
+    }
+    BehaviourTree tree;
+    u32 fault;
+    if (!ReadTreeText(name, text.c_str(), tree, fault))
+    {
+        file.Fail("a behaviour tree can't be understood");
+        return;
+    }
+    const BehaviourTree *const trees[] = {&tree};
+    WriteBehaviourTreesChunk(file, trees);
+}
+
 void AddTrees(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
+    for (const PartRow &row : kParts)
+    {
+        WriteTree(file, row.mName, row.mTree);
+    }
     for (const MindRow &row : kMinds)
     {
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
-        BehaviourTree tree;
-        u32 fault;
-        if (!ReadTreeText(row.mName, row.mTree, tree, fault))
-        {
-            file.Fail("a behaviour tree can't be understood");
-            return;
-        }
-        const BehaviourTree *const trees[] = {&tree};
-        WriteBehaviourTreesChunk(file, trees);
+        WriteTree(file, row.mName, row.mTree);
     }
+    AddCalls(data, file);
     AddBlows(data);
 }
 }

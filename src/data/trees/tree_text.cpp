@@ -37,6 +37,10 @@ constexpr Reference kReferences[] = {
     {"target_place", {kTarget, kPosition}},
     {"place", {0x4E9D5816}}, // where it believes the target to be
     {"awareness", {0x2423AA43}},
+    {"cover", {0x36A3E709}}, // the point that it has chosen
+    {"cover_place", {0x36A3E709, kPosition}},
+    {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
+    {"used", {0x8EDA9A38}},                       // of a node
 };
 
 constexpr Word kWords[] = {
@@ -63,6 +67,10 @@ constexpr Word kWords[] = {
     {"farther", 904, "here 0 2 $ - - - target_place"},
     {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
     {"knows", 911, "self target $"},         // from what it has seen in the last seconds
+    {"lacks", 907, "$ 2 -"},                 // it is nobody
+    {"not_yet", 907, "$ 4 -"},               // it is false
+    {"by", 904, "here 0 0 $ - - - $"},       // so near to a place
+    {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
 
     // Deeds.
     {"idle", 103},
@@ -71,9 +79,21 @@ constexpr Word kWords[] = {
     {"strike", 1036},
     {"leap", 1039, "$"}, // at who is farther away than that
     {"shoulder", 1037}, // the charge that it carries
-    {"explode", 1038},
+    {"light", 111, "%Dravik2_Move_Suicide target =undead_suicide"}, // the same, for all to see
+    {"explode", 1038},                                              // once it is lit
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
+    {"throw", 1012},
+    {"keep", 806, "$"}, // a node, for itself
+    {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
+    {"dodge", 1031}, // grenades
+    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
+    {"man", 1025, "$"}, // a sniper point
+    {"snipe", 1028},
+    {"watch", 1027},
+    // From cover, by the trees of these names.
+    {"fight_behind", 2000, "%Cover.Enter 0 %Cover.Wait %Cover.Rise %Cover.Return %Cover.Fire $"},
+    {"move", 111, "$ $ $ $"}, // its name, where to, how turned, the clip
 };
 
 using Tokens = std::vector<std::string_view>;
@@ -119,12 +139,25 @@ public:
                 return;
             }
         }
-        field = NodeParameter(value[0] == '#'
-                                  ? MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(value.substr(1)))})
-                                  : MakeFloatValue(ReadNumber(value)));
+        field = NodeParameter(ReadValue(value));
+        if (const size_t step = value.find('/'); step != value.npos)
+        {
+            for (const Reference &reference : kReferences)
+            {
+                field.mPath[0] = reference.mName == value.substr(step + 1) ? reference.mPath[0] : field.mPath[0];
+            }
+        }
     }
     void Set(f32 &field) override { SetNumber(field); }
-    void Set(u32 &field) override { SetNumber(field); }
+    void Set(u32 &field) override
+    {
+        if (mNext < mValues.size() && mValues[mNext][0] == '%')
+        {
+            field = HashName(std::string(Take().substr(1)).c_str());
+            return;
+        }
+        SetNumber(field);
+    }
     void Set(bool &field) override { SetNumber(field); }
 
     /// All values were understood, and no more were there than fields.
@@ -135,6 +168,28 @@ private:
     {
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
+    }
+    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds.
+    TypedValue ReadValue(std::string_view value)
+    {
+        if (value == "yes")
+        {
+            return MakeBoolValue(true);
+        }
+        const std::string_view rest = value.substr(1, value.find('/') - 1);
+        switch (value[0])
+        {
+        case '#':
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
+        case '@':
+            return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
+        case '&':
+            return MakeAttributeRefValue(HashName("AI"), HashName(std::string(rest).c_str()));
+        case '=':
+            return MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{HashName(std::string(rest).c_str()), 0});
+        default:
+            return MakeFloatValue(ReadNumber(value));
+        }
     }
     f32 ReadNumber(std::string_view value)
     {

@@ -1,5 +1,7 @@
 #include "game/objects/projectile.h"
 
+#include "ai/perception/perception_record.h"
+#include "ai/perception/stimuli.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
@@ -221,6 +223,16 @@ void GenericProjectile::EndDud()
     }
 }
 
+/// Everybody hears it coming, friend and foe.
+void GenericProjectile::WarnThoseNearby() const
+{
+    constexpr f32 kPeriod = 0.25f; // seconds
+    if (mDefinition->mIsFeared && !mIsDud && std::fmod(mTimeAlive, kPeriod) < gFrameTimer.mScaledFrameTime)
+    {
+        PostWeaponStimulus(GetId(), GetPosition(), StimulusKind::kFromAnybody, 1);
+    }
+}
+
 void GenericProjectile::Update()
 {
     GamePhysicalObject::Update();
@@ -239,6 +251,7 @@ void GenericProjectile::Update()
         return;
     }
     mFuse = std::max(mFuse - time, 0.0f);
+    WarnThoseNearby();
     FaceVelocity();
     const PhysicsComponent *physics = GetPhysicsComponent();
     const bool isAtRest = !physics || physics->IsPhysicsBodyAtRest();

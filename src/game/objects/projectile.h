@@ -43,6 +43,7 @@ private:
     void SetDud();
     void HitWhatItTouches();
     void FaceVelocity();
+    void WarnThoseNearby() const;
     void LinkToThrower(EntityId thrower);
     void EndDud();
 

@@ -20,8 +20,7 @@ struct ApplyDamageAction final : NodeWithFields<ActionNode, 1045, 1>
         {
             return;
         }
-        fields(mHealthLeft);
-        fields.IsReading() ? ReadTypedValue(fields.GetStream(), mDamage) : WriteTypedValue(fields.GetStream(), mDamage);
+        fields(mHealthLeft, mDamage);
     }
 
     NodeParameter mHealthLeft{MakeFloatValue(0)};

@@ -22,6 +22,16 @@ struct PlayMoveAction final : ActionNode
     explicit PlayMoveAction(u32 taskType) : ActionNode(kId, taskType) { mNotifies = true; }
     ~PlayMoveAction() override { delete mParameters; }
 
+    /// From text.
+    void TransferFields(NodeFields &fields, u32) override
+    {
+        fields(mMove);
+        MakeParameters();
+        if (mParameters)
+        {
+            mParameters->TransferFields(fields);
+        }
+    }
     void Load(Stream &stream) override
     {
         ReadVersioned(
@@ -64,13 +74,17 @@ private:
         }
         mIsInterruptible = version < 2 || ReadStreamBool(stream);
         mNotifies |= version < kBodyVersion;
-        const AiMoveType *type = FindAiMoveType(mMove);
-        delete mParameters;
-        mParameters = type && type->mCreateBlock ? type->mCreateBlock() : nullptr;
+        MakeParameters();
         if (mParameters)
         {
             mParameters->Read(stream);
         }
+    }
+    void MakeParameters()
+    {
+        const AiMoveType *type = FindAiMoveType(mMove);
+        delete mParameters;
+        mParameters = type && type->mCreateBlock ? type->mCreateBlock() : nullptr;
     }
 };
 
@@ -84,6 +98,8 @@ public:
         StartTask(*this);
         const auto *node = GetNode<PlayMoveAction>();
         const AiMoveType *type = node ? FindAiMoveType(node->mMove) : nullptr;
+        mWaitTime = 0;
+        mHasBegun = false;
         const bool hasAsked = type && Ask(*node, *type);
         if (!hasAsked)
         {
@@ -92,12 +108,16 @@ public:
         return hasAsked;
     }
 
-    void Think(f32) override
+    void Think(f32 step) override
     {
+        constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
         const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        if (!HasFlag(Done) && !(client && client->IsInMove()))
+        const bool isMoving = client && client->IsInMove();
+        mWaitTime += step;
+        mHasBegun |= isMoving;
+        if (!HasFlag(Done) && !isMoving && (mHasBegun || !client || mWaitTime > kLongestWait))
         {
-            EndTask(*this, client != nullptr);
+            EndTask(*this, mHasBegun && client);
         }
     }
 
@@ -142,6 +162,9 @@ private:
         request.mMove = node.mMove;
         return PostMoveRequest(GetController().GetHost().GetEntityId(), request, type.mRequestSize);
     }
+
+    f32 mWaitTime = 0; // seconds
+    bool mHasBegun = false;
 };
 }
 

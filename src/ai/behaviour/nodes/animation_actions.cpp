@@ -1,0 +1,294 @@
+// Animations that a mind has its body play, by the number of their template: 108 and 1044 play one, 1042 plays one at a
+// marked place, 4006 asks whether one plays.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "animation/animation_template.h"
+#include "core/time/frame_timer.h"
+#include "entity/messages/event_links.h"
+#include "game/characters/actor.h"
+#include "physics/physics_component.h"
+
+namespace Kovra
+{
+static constexpr f32 kAlmostOver = 0.025f; // of its length
+
+namespace
+{
+/// Seconds that the controller's animation has left, when it is this one. 0: it is over.
+f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
+{
+    const AiAnimation &animation = controller.GetAnimation();
+    const AnimTemplate *animTemplate = animation.mTemplate == id ? FindAnimationTemplate(u32(id)) : nullptr;
+    const f32 left = animTemplate ? GetTemplateDuration(*animTemplate, {}) -
+                                        (gFrameTimer.mGameClock - animation.mStartTime)
+                                  : 0;
+    return left > 0 ? left : 0;
+}
+
+/// One that plays an animation and may wait for its end.
+class AnimationTask : public ActionTask
+{
+public:
+    using ActionTask::ActionTask;
+
+protected:
+    /// False when there is no such animation.
+    bool Play(i32 id)
+    {
+        const AnimTemplate *animTemplate = id != -1 ? FindAnimationTemplate(u32(id)) : nullptr;
+        if (!animTemplate)
+        {
+            return false;
+        }
+        mAnimation = id;
+        mLength = GetTemplateDuration(*animTemplate, {});
+        mHasBegun = false;
+        GetController().RequestAiAnimation(id, true, {1e30f, 1e30f, 1e30f}, {});
+        return true;
+    }
+    /// It begins when all have thought.
+    bool IsPlaying(f32 share = 0)
+    {
+        const f32 left = GetAnimationTimeLeft(GetController(), mAnimation);
+        const bool isWaiting = !mHasBegun && left == 0;
+        mHasBegun = true;
+        return isWaiting || left > share * mLength;
+    }
+    void EndAnimation()
+    {
+        if (mAnimation != -1 && GetController().GetAnimation().mTemplate == mAnimation)
+        {
+            GetController().RequestAiAnimation(-1, false, {}, {});
+        }
+        mAnimation = -1;
+    }
+
+    i32 mAnimation = -1;
+    f32 mLength = 0; // seconds
+    bool mHasBegun = false;
+};
+
+struct RequestAnimationAction final : NodeWithFields<ActionNode, 108, 2>
+{
+    explicit RequestAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        bool waits = true; // it always does
+        fields(mAnimation);
+        if (version > 0)
+        {
+            fields(waits);
+        }
+        mNotifies |= version < 2;
+    }
+
+    i32 mAnimation = -1;
+};
+
+class RequestAnimationTask final : public TaskWithState<AnimationTask, 108>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<RequestAnimationAction>();
+        const bool isThere = node && Play(node->mAnimation);
+        if (!isThere)
+        {
+            EndTask(*this, false);
+        }
+        return isThere;
+    }
+    void Think(f32) override
+    {
+        if (!HasFlag(Done) && !IsPlaying())
+        {
+            EndTask(*this, true);
+        }
+    }
+    void Stop() override
+    {
+        EndAnimation();
+        ActionTask::Stop();
+    }
+};
+
+struct PlayAnimationAction final : NodeWithFields<ActionNode, 1044, 1>
+{
+    explicit PlayAnimationAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mWaits, mEndsEarly, mAnimation);
+        }
+    }
+
+    NodeParameter mWaits{MakeBoolValue(true)};
+    NodeParameter mEndsEarly{MakeBoolValue(false)};
+    i32 mAnimation = -1;
+};
+
+class PlayAnimationTask final : public TaskWithState<AnimationTask, 1044, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override
+    {
+        state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun);
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<PlayAnimationAction>();
+        const bool isThere = node && EvaluateBool(node->mWaits, *this, mWaits) &&
+                             EvaluateBool(node->mEndsEarly, *this, mEndsEarly) && Play(node->mAnimation);
+        if (!isThere || !mWaits)
+        {
+            EndTask(*this, isThere);
+        }
+        return isThere;
+    }
+    void Think(f32) override
+    {
+        if (!HasFlag(Done) && !IsPlaying(mEndsEarly ? kAlmostOver : 0))
+        {
+            EndTask(*this, true);
+        }
+    }
+    void Stop() override
+    {
+        if (!mWaits && !mEndsEarly)
+        {
+            EndAnimation();
+        }
+        ActionTask::Stop();
+    }
+
+private:
+    bool mWaits = true, mEndsEarly = false;
+};
+
+struct PlayBodyAnimationAction final : NodeWithFields<ActionNode, 1042, 2>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mUsesPlace);
+        }
+        if (version > 1)
+        {
+            fields(mGroup, mReusesPlace);
+        }
+        if (version > 0)
+        {
+            fields(mAnimation);
+        }
+    }
+
+    NodeParameter mUsesPlace{MakeBoolValue(true)};
+    NodeParameter mGroup{MakeBoolValue(false)};
+    NodeParameter mReusesPlace{MakeBoolValue(false)};
+    i32 mAnimation = -1;
+};
+
+/// While it plays nothing moves the body: it comes out of the earth.
+class PlayBodyAnimationTask final : public TaskWithState<AnimationTask, 1042, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mAnimation, mLength, mHasBegun, mIsHeld); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<PlayBodyAnimationAction>();
+        bool usesPlace;
+        // Marked places to come out of belong to characters of a level that has them.
+        const bool isThere = node && EvaluateBool(node->mUsesPlace, *this, usesPlace) && !usesPlace &&
+                             Play(node->mAnimation);
+        if (!isThere)
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        HoldBody(true);
+        return true;
+    }
+    void Think(f32) override
+    {
+        constexpr u16 kIsOut = 10027;
+        Actor *actor = GetControlledActor(GetController());
+        if (!HasFlag(Done) && !IsPlaying(kAlmostOver))
+        {
+            HoldBody(false);
+            EndTask(*this, true);
+            actor ? FireEntityEvent(*actor, kIsOut) : void();
+        }
+    }
+    void Stop() override
+    {
+        HoldBody(false);
+        ActionTask::Stop();
+    }
+
+private:
+    void HoldBody(bool isHeld)
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        PhysicsComponent *body = actor ? actor->GetPhysicsComponent() : nullptr;
+        if (body && mIsHeld != isHeld)
+        {
+            body->SetPhysicsBodyInactive(isHeld);
+        }
+        mIsHeld = isHeld;
+    }
+
+    bool mIsHeld = false;
+};
+
+struct AnimationPlayingNode final : NodeWithFields<ConditionNode, 4006, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mAnimation);
+        }
+    }
+
+    i32 mAnimation = -1; // that: any
+};
+
+class AnimationPlayingCondition final : public TaskWithState<ConditionTask, 4006, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<AnimationPlayingNode>();
+        const i32 now = GetController().GetAnimation().mTemplate;
+        return node && (node->mAnimation == -1 || node->mAnimation == now) &&
+               GetAnimationTimeLeft(GetController(), now) > 0;
+    }
+};
+}
+
+const NodeType kRequestAnimationNodeType{108,
+                                         MakeNode<RequestAnimationAction>,
+                                         MakeTask<RequestAnimationTask>(),
+                                         MakeTask<RequestAnimationTask>()};
+const NodeType kPlayAnimationNodeType{1044, MakeNode<PlayAnimationAction>, MakeTask<PlayAnimationTask>()};
+const NodeType kPlayBodyAnimationNodeType{1042, MakeNode<PlayBodyAnimationAction>, MakeTask<PlayBodyAnimationTask>()};
+const NodeType kAnimationPlayingNodeType{4006, MakeNode<AnimationPlayingNode>, MakeTask<AnimationPlayingCondition>()};
+}

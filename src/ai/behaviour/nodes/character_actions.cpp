@@ -1,0 +1,355 @@
+// What trees do to a character in one step: 1006 takes another weapon, 1011 changes what he makes of somebody, 1013
+// looks for a place behind somebody, 1029 has him say something, 1032 notes a word, 1043 changes how he looks and what
+// can hurt him, 1047 plays on his animation sets, 1048 shakes the cameras around him.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/perception/speech_events.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/one_step_task.h"
+#include "core/maths/matrix.h"
+#include "entity/messages/event_links.h"
+#include "game/characters/actor.h"
+#include "game/weapons/item.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+struct SetWeaponModeAction final : NodeWithFields<ActionNode, 1006>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mPlace); }
+
+    u32 mPlace = 0; // among his weapons
+};
+
+class TakeWeaponTask final : public OneStepTask<1006>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        constexpr u32 kPlaces = 3;
+        const auto *node = GetNode<SetWeaponModeAction>();
+        const Actor *actor = GetControlledActor(GetController());
+        InventoryCategory *weapons = actor ? actor->mItems.FindInventoryCategory(kWeaponGroup) : nullptr;
+        const Item *current = weapons ? weapons->GetCurrentItem() : nullptr;
+        return node && current && current->IsWeaponStateUsable(current->GetState(), true) && node->mPlace < kPlaces &&
+               node->mPlace < weapons->GetItems().mCount &&
+               UseInventoryItem(*weapons, weapons->GetItems()[node->mPlace]->GetId());
+    }
+};
+
+struct SetPerceptionStateAction final : NodeWithFields<ActionNode, 1011>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mState); }
+
+    NodeParameter mEntity;
+    TypedValue mState; // an enum: PerceptionState
+};
+
+class SetPerceptionStateTask final : public OneStepTask<1011>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<SetPerceptionStateAction>();
+        CharacterAiController *mind = FindCharacterMind(GetController());
+        CharacterPerceptionBrain *brain = mind ? mind->GetBrain() : nullptr;
+        i32 number = 0;
+        EntityId entity = kNoEntity;
+        EnumValue state;
+        const bool isRight =
+            node && brain &&
+            (EvaluateEntity(node->mEntity, *this, entity) || EvaluateInt(node->mEntity, *this, number)) &&
+            node->mState.GetEnumValue(state) && state.mValue <= u32(PerceptionState::Stale);
+        entity = entity == kNoEntity ? static_cast<EntityId>(number) : entity;
+        PerceptionRecord *record =
+            isRight ? brain->FindAnyRecord(CharacterPerceptionBrain::ResolvePlayerSlot(entity)) : nullptr;
+        if (record)
+        {
+            record->mState = PerceptionState(state.mValue);
+        }
+        return record != nullptr;
+    }
+};
+
+/// It goes on: whoever runs beside it says when it is over.
+using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
+using SetHostFlagTask = TaskWithState<ActionTask, 1023>;
+
+struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mEntity, mDistance, mOutput.mSet, mOutput.mName); }
+
+    NodeParameter mEntity;
+    NodeParameter mDistance{MakeFloatValue(1)}; // metres behind it
+    VariableRefValue mOutput;
+};
+
+class FindPlaceBehindTask final : public OneStepTask<1013, 1>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<StoreOffsetPointAction>();
+        EntityId entity;
+        f32 distance;
+        const bool isRight =
+            node && EvaluateEntity(node->mEntity, *this, entity) && EvaluateFloat(node->mDistance, *this, distance);
+        const PhysicalObject *object = isRight ? FindPhysicalObject(entity) : nullptr;
+        return object &&
+               SetTaskVariable(
+                   *this,
+                   node->mOutput,
+                   MakeVector3Value(object->GetPosition() - object->GetOrientation().GetForward() * distance));
+    }
+};
+
+struct SaySpeechAction final : NodeWithFields<ActionNode, 1029, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mType);
+        }
+    }
+
+    NodeParameter mType;
+};
+
+class SaySpeechTask final : public OneStepTask<1029>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<SaySpeechAction>();
+        CharacterAiController *mind = FindCharacterMind(GetController());
+        u32 type;
+        const bool isRight = node && mind && EvaluateEnum(node->mType, *this, type);
+        if (isRight)
+        {
+            SaySpeechType(*mind, type);
+        }
+        return isRight;
+    }
+};
+
+struct SetSavedWordAction final : NodeWithFields<ActionNode, 1032, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 0)
+        {
+            fields.GetStream().Fail("a word to note, of an old version");
+            return;
+        }
+        fields(mValue);
+    }
+
+    i32 mValue = -1;
+};
+
+class SetSavedWordTask final : public OneStepTask<1032, 1>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<SetSavedWordAction>();
+        CharacterAiController *mind = FindCharacterMind(GetController());
+        if (node && mind)
+        {
+            mind->mMemory.mSavedWord = node->mValue;
+        }
+        return node && mind;
+    }
+};
+
+struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
+{
+    /// Parts of the model that show a state: emerged, invulnerable, vulnerable, recharging, resurrected, injured, sunk.
+    static constexpr NameHash kParts[] = {
+        0x9E9A43D1, 0xBFFC6A2D, 0x9DDAC748, 0x9D4D8DA4, 0x93DF92A1, 0x74300561, 0x1E5C61FA};
+    struct Part
+    {
+        bool mIsEnabled = false;
+        bool mIsShown = true;
+    };
+
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 6)
+        {
+            fields.GetStream().Fail("an appearance of an old version");
+            return;
+        }
+        fields(mSetsAiInvulnerable, mIsAiInvulnerable, mFiresEvent, mSetsSecondLook, mHasSecondLook);
+        fields(mSetsInvulnerable, mIsInvulnerable, mSetsParts);
+        for (Part &part : mParts)
+        {
+            fields(part.mIsEnabled, part.mIsShown);
+        }
+    }
+
+    bool mSetsAiInvulnerable = false;
+    NodeParameter mIsAiInvulnerable{MakeBoolValue(false)};
+    NodeParameter mFiresEvent{MakeBoolValue(false)};
+    bool mSetsSecondLook = false;
+    NodeParameter mHasSecondLook{MakeBoolValue(true)};
+    bool mSetsInvulnerable = false;
+    NodeParameter mIsInvulnerable{MakeBoolValue(true)};
+    bool mSetsParts = false;
+    Part mParts[std::size(kParts)];
+};
+
+class SetAppearanceTask final : public OneStepTask<1043, 5>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        constexpr u16 kChanged = 10030;
+        const auto *node = GetNode<SetAppearanceAction>();
+        Actor *actor = GetControlledActor(GetController());
+        bool isAiInvulnerable = false, isInvulnerable = false, hasSecondLook = false, firesEvent = false;
+        const auto read = [&](bool isSet, const NodeParameter &parameter, bool &outValue)
+        { return !isSet || EvaluateBool(parameter, *this, outValue); };
+        if (!node || !actor || !read(node->mSetsAiInvulnerable, node->mIsAiInvulnerable, isAiInvulnerable) ||
+            !read(node->mSetsInvulnerable, node->mIsInvulnerable, isInvulnerable) ||
+            !read(node->mSetsSecondLook, node->mHasSecondLook, hasSecondLook) ||
+            !read(true, node->mFiresEvent, firesEvent))
+        {
+            return false;
+        }
+        if (node->mSetsAiInvulnerable)
+        {
+            actor->SetAiInvulnerable(isAiInvulnerable);
+        }
+        if (node->mSetsInvulnerable)
+        {
+            actor->SetActorOptionByte(isInvulnerable);
+        }
+        if (node->mSetsSecondLook)
+        {
+            actor->mFlags.mHasSecondAppearance = hasSecondLook;
+        }
+        for (u32 i = 0; node->mSetsParts && i < std::size(node->mParts); ++i)
+        {
+            if (node->mParts[i].mIsEnabled)
+            {
+                TellHost(GetController(),
+                         MessageId::SetModelPart,
+                         ModelPartPayload{.mPart = SetAppearanceAction::kParts[i],
+                                          .mIsShown = node->mParts[i].mIsShown});
+            }
+        }
+        if (firesEvent)
+        {
+            FireEntityEvent(*actor, kChanged);
+        }
+        return true;
+    }
+};
+
+constexpr NameHash kAnimationSetCategory = 0xD3F3CBB0;
+constexpr NameHash kShakeCategory = HashName("shakes");
+static_assert(kShakeCategory == 0xCA24922D);
+
+/// The name of a blueprint of this category.
+bool EvaluateBlueprint(const NodeParameter &parameter, BehaviourTask &task, NameHash category, NameHash &outName)
+{
+    TypedValue value;
+    AttributeRefValue blueprint;
+    const bool isRight = EvaluateParameter(parameter, task, value) && value.GetAttributeRefValue(blueprint) &&
+                         blueprint.mCategory == category;
+    outName = blueprint.mName;
+    return isRight;
+}
+
+struct BlueprintFlagAction final : NodeWithFields<ActionNode, 1047>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mSet, mStarts); }
+
+    NodeParameter mSet, mStarts;
+};
+
+class AnimationSetTask final : public OneStepTask<1047>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        constexpr NameHash kEntryId = 0x00000D1B;
+        const auto *node = GetNode<BlueprintFlagAction>();
+        NameHash name;
+        bool starts;
+        if (!node || !EvaluateBlueprint(node->mSet, *this, kAnimationSetCategory, name) ||
+            !EvaluateBool(node->mStarts, *this, starts))
+        {
+            return false;
+        }
+        const Blueprint *set = starts ? nullptr : FindBlueprint(kAnimationSetCategory, name);
+        if (starts)
+        {
+            TellHost(GetController(), MessageId::RestartAnimationSet, WordPayload{name});
+        }
+        else if (set)
+        {
+            const i32 entry = GetBlueprintInteger(set, kEntryId, static_cast<i32>(name));
+            TellHost(GetController(), MessageId::StopAnimationEntry, WordPayload{static_cast<u32>(entry)});
+        }
+        return true;
+    }
+};
+
+struct BlueprintMessageAction final : NodeWithFields<ActionNode, 1048>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mShake); }
+
+    NodeParameter mShake{MakeAttributeRefValue(kShakeCategory, 0)};
+};
+
+class ShakeCamerasTask final : public OneStepTask<1048>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<BlueprintMessageAction>();
+        NameHash shake;
+        return node && EvaluateBlueprint(node->mShake, *this, kShakeCategory, shake) &&
+               TellHost(GetController(),
+                        MessageId::StartCameraShake,
+                        EntityValuePayload{shake, GetController().GetHost().GetEntityId()});
+    }
+};
+}
+
+const NodeType kSetWeaponModeNodeType{1006, MakeNode<SetWeaponModeAction>, MakeTask<TakeWeaponTask>()};
+const NodeType kSetPerceptionStateNodeType{
+    1011, MakeNode<SetPerceptionStateAction>, MakeTask<SetPerceptionStateTask>()};
+const NodeType kSetHostFlagNodeType{1023, MakeNode<SetHostFlagAction>, MakeTask<SetHostFlagTask>()};
+const NodeType kStoreOffsetPointNodeType{1013, MakeNode<StoreOffsetPointAction>, MakeTask<FindPlaceBehindTask>()};
+const NodeType kSaySpeechNodeType{1029, MakeNode<SaySpeechAction>, MakeTask<SaySpeechTask>()};
+const NodeType kSetSavedWordNodeType{1032, MakeNode<SetSavedWordAction>, MakeTask<SetSavedWordTask>()};
+const NodeType kSetAppearanceNodeType{1043, MakeNode<SetAppearanceAction>, MakeTask<SetAppearanceTask>()};
+const NodeType kBlueprintFlagNodeType{1047, MakeNode<BlueprintFlagAction>, MakeTask<AnimationSetTask>()};
+const NodeType kBlueprintMessageNodeType{1048, MakeNode<BlueprintMessageAction>, MakeTask<ShakeCamerasTask>()};
+}

@@ -1,0 +1,241 @@
+// What characters do with things and with each other: 1016 mans the gun that it was given, 1017 leaves it; 1019 takes up
+// the body of its partner and 1020 lays it down; 1021 helps him up.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/characters/character_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
+
+namespace Kovra
+{
+namespace
+{
+using MountAction = NodeWithFields<ActionNode, 1016, 1>;
+using DismountAction = NodeWithFields<ActionNode, 1017, 1>;
+using TakeBodyAction = NodeWithFields<ActionNode, 1019, 1>;
+using DropBodyAction = NodeWithFields<ActionNode, 1020, 1>;
+using HelpUpAction = NodeWithFields<ActionNode, 1021, 1>;
+
+/// Asks for a move with somebody or something, and lasts as long as that.
+class CompanyTask : public ActionTask
+{
+public:
+    using ActionTask::ActionTask;
+
+    /// From a checkpoint: moves aren't saved.
+    void OnFrame() override { mWaitTime = 0; }
+    bool CanInterrupt() override { return !mIsMoving; }
+
+    void Think(f32 step) override
+    {
+        constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
+        CharacterAiController *mind = FindCharacterMind(GetController());
+        const ActorClient *client = mind ? mind->GetActor().FindClient() : nullptr;
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        mWaitTime += step;
+        const bool wasMoving = mIsMoving;
+        mIsMoving = client && client->IsInMove();
+        if (!client || (!mIsMoving && (wasMoving || mWaitTime > kLongestWait)))
+        {
+            mIsMoving = false;
+            EndTask(*this, client && HasSucceeded(*mind));
+        }
+    }
+
+protected:
+    /// False, and the task is over, when there is nobody to do it with.
+    bool Begin(NameHash move, EntityId partner)
+    {
+        const CharacterAiController *mind = FindCharacterMind(GetController());
+        LocomotionMoveRequest request;
+        request.mMove = move;
+        request.mPartner = partner;
+        mIsMoving = false;
+        mWaitTime = 0;
+        const bool hasAsked = mind && partner != kNoEntity && RequestMove(mind->GetActor().GetId(), request);
+        if (!hasAsked)
+        {
+            EndTask(*this, false);
+        }
+        return hasAsked;
+    }
+    virtual bool HasSucceeded(CharacterAiController &mind) = 0;
+
+    /// kNoEntity when it isn't a character's mind.
+    EntityId GetTurret() const
+    {
+        const CharacterAiController *mind = FindCharacterMind(GetController());
+        return mind ? mind->mMemory.mTurret : kNoEntity;
+    }
+    EntityId GetPartner() const
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        return actor ? actor->mPartner : kNoEntity;
+    }
+
+private:
+    bool mIsMoving = false;
+    f32 mWaitTime = 0; // seconds
+};
+
+class MountTask final : public TaskWithState<CompanyTask, 1016, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        if (Actor *actor = GetControlledActor(GetController()))
+        {
+            actor->SetActorConditionState(Posture::Stand);
+        }
+        return Begin(MoveId::kMount, GetTurret());
+    }
+
+private:
+    bool HasSucceeded(CharacterAiController &mind) override { return mind.GetActor().mTurret == mind.mMemory.mTurret; }
+};
+
+class DismountTask final : public TaskWithState<CompanyTask, 1017, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        return Begin(MoveId::kDismount, GetTurret());
+    }
+
+private:
+    bool HasSucceeded(CharacterAiController &mind) override
+    {
+        const bool isOff = mind.GetActor().mTurret == kNoEntity;
+        mind.mMemory.mTurret = isOff ? kNoEntity : mind.mMemory.mTurret;
+        return isOff;
+    }
+};
+
+class TakeBodyTask final : public TaskWithState<CompanyTask, 1019, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        return Begin(MoveId::kGrabBody, GetPartner());
+    }
+
+private:
+    bool HasSucceeded(CharacterAiController &mind) override
+    {
+        const ActorClient *client = mind.GetActor().FindClient();
+        return client && client->mCarriesBody;
+    }
+};
+
+class DropBodyTask final : public TaskWithState<CompanyTask, 1020, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Start() override
+    {
+        StartTask(*this);
+        return Begin(MoveId::kDropBody, GetPartner());
+    }
+
+private:
+    bool HasSucceeded(CharacterAiController &mind) override
+    {
+        const ActorClient *client = mind.GetActor().FindClient();
+        return client && !client->mCarriesBody;
+    }
+};
+
+class HelpUpTask final : public TaskWithState<ActionTask, 1021, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mRestTime); }
+
+    bool Start() override
+    {
+        constexpr f32 kRest = 1.5f; // seconds
+        StartTask(*this);
+        Actor *actor = GetControlledActor(GetController());
+        Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
+        const ActorClient *client = actor ? actor->FindClient() : nullptr;
+        const bool canHelp = partner && partner->GetPosture() == Posture::Down && client && !client->mCarriesBody;
+        if (!canHelp)
+        {
+            EndTask(*this, false);
+            return false;
+        }
+        partner->StartRevive(actor->GetId(), true, -1);
+        actor->mReviveTarget = partner->GetId();
+        mRestTime = kRest;
+        return true;
+    }
+
+    void Think(f32 step) override
+    {
+        Actor *actor = GetControlledActor(GetController());
+        const Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!partner || partner->GetHealth() <= 0)
+        {
+            LetGo(actor);
+            EndTask(*this, false);
+            return;
+        }
+        if (actor->mReviveTarget != kNoEntity && partner->GetPosture() == Posture::Down)
+        {
+            return;
+        }
+        mRestTime -= step;
+        if (mRestTime < 0)
+        {
+            EndTask(*this, true);
+        }
+    }
+
+    void Stop() override
+    {
+        LetGo(GetControlledActor(GetController()));
+        ActionTask::Stop();
+    }
+
+private:
+    static void LetGo(Actor *actor)
+    {
+        Actor *helped = actor ? FindActor(actor->mReviveTarget) : nullptr;
+        if (helped && helped->mRevive.mReviver == actor->GetId())
+        {
+            helped->EndRevive();
+        }
+        if (actor)
+        {
+            actor->mReviveTarget = kNoEntity;
+        }
+    }
+
+    f32 mRestTime = 0; // seconds, when he is up
+};
+}
+
+const NodeType kMountNodeType{1016, MakeNode<MountAction>, MakeTask<MountTask>()};
+const NodeType kDismountNodeType{1017, MakeNode<DismountAction>, MakeTask<DismountTask>()};
+const NodeType kTakeBodyNodeType{1019, MakeNode<TakeBodyAction>, MakeTask<TakeBodyTask>()};
+const NodeType kDropBodyNodeType{1020, MakeNode<DropBodyAction>, MakeTask<DropBodyTask>()};
+const NodeType kHelpUpNodeType{1021, MakeNode<HelpUpAction>, MakeTask<HelpUpTask>()};
+}

@@ -1,0 +1,285 @@
+// 102 stays at a distance from somebody, neither nearer nor farther, and changes its place from time to time. 1030 makes
+// one step out of the way.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/nav_graph.h"
+#include "ai/tasks/walk_task.h"
+#include "core/maths/matrix.h"
+#include "core/maths/random.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/entity_lists.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/collision/sweep.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+struct FollowObjectAction final : NodeWithFields<ActionNode, 102, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mTarget, mNearest, mFarthest);
+            return;
+        }
+        EntityId target = kNoEntity;
+        f32 nearest = 0, farthest = 0;
+        fields(target, nearest, farthest);
+        mTarget = NodeParameter(MakeEntityRefValue(target, 2));
+        mNearest = NodeParameter(MakeFloatValue(nearest));
+        mFarthest = NodeParameter(MakeFloatValue(farthest));
+    }
+
+    NodeParameter mTarget;
+    NodeParameter mNearest, mFarthest; // metres
+};
+
+class KeepDistanceTask final : public TaskWithState<WalkTask, 102, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mTarget, mRestTime); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const auto *node = GetNode<FollowObjectAction>();
+        Vector3 place;
+        mRestTime = 0;
+        const bool canFollow = node && EvaluateEntity(node->mTarget, *this, mTarget) && ReadBand() && FindTarget(place);
+        if (!canFollow)
+        {
+            EndTask(*this, false);
+        }
+        return canFollow;
+    }
+
+    void Think(f32 step) override
+    {
+        Vector3 place;
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        if (!ReadBand() || !FindTarget(place))
+        {
+            EndTask(*this, false);
+            return;
+        }
+        const f32 distance = Length3(place - GetController().GetHostPosition());
+        const Walk walk = UpdateWalk();
+        const bool isWalking = walk == Walk::Planning || walk == Walk::Walking;
+        mSinceReplan += step;
+        if (walk == Walk::Failed)
+        {
+            EndTask(*this, false);
+        }
+        else if (isWalking)
+        {
+            Follow(place, distance);
+        }
+        else if (distance < mNearest || distance > mFarthest)
+        {
+            GoTowardsBand(place, distance);
+        }
+        else
+        {
+            Rest(place, step);
+        }
+    }
+
+private:
+    bool ReadBand()
+    {
+        const auto *node = GetNode<FollowObjectAction>();
+        return node && EvaluateFloat(node->mNearest, *this, mNearest) &&
+               EvaluateFloat(node->mFarthest, *this, mFarthest);
+    }
+    bool FindTarget(Vector3 &outPlace) const
+    {
+        const BaseEntity *target = FindEntity(mTarget);
+        return target && target->GetPosition(outPlace);
+    }
+    f32 GetPreferred() const { return mNearest + RandomFloatInRange(0.3f, 0.7f) * (mFarthest - mNearest); }
+
+    void GoTowardsBand(const Vector3 &place, f32 distance)
+    {
+        mGoal = place;
+        mSinceReplan = 0;
+        mIsFleeing = distance < mNearest;
+        mWanted = GetPreferred();
+        if ((mIsFleeing ? WalkAwayFrom(place, mWanted) : WalkTo(place)) == Walk::Failed)
+        {
+            EndTask(*this, false);
+        }
+    }
+
+    void Follow(const Vector3 &place, f32 distance)
+    {
+        constexpr f32 kMoved = 1, kReplan = 1; // metres, seconds
+        const bool isThere = mIsFleeing ? distance >= mWanted : distance <= mWanted;
+        if (isThere && !mIsStrolling)
+        {
+            StopWalking();
+        }
+        else if (mSinceReplan > kReplan && Length3(place - mGoal) >= kMoved && !mIsStrolling)
+        {
+            GoTowardsBand(place, distance);
+        }
+    }
+
+    /// Looks at him, and then goes to another place around him.
+    void Rest(const Vector3 &place, f32 step)
+    {
+        mIsStrolling = false;
+        if (mRestTime <= 0)
+        {
+            mRestTime = RandomFloatInRange(5, 15);
+        }
+        mRestTime -= step;
+        GetController().RequestFacing(place - GetController().GetHostPosition(), {});
+        if (mRestTime <= 0)
+        {
+            const f32 angle = RandomFloatInRange(-kPi, kPi);
+            mIsStrolling = true;
+            if (WalkTo(place + Vector3{std::sin(angle), 0, std::cos(angle)} * GetPreferred()) == Walk::Failed)
+            {
+                StopWalking(); // there is nowhere to stand
+            }
+        }
+    }
+
+    EntityId mTarget = kNoEntity;
+    f32 mNearest = 0, mFarthest = 0, mWanted = 0; // metres
+    f32 mRestTime = 0, mSinceReplan = 0;          // seconds
+    bool mIsFleeing = false, mIsStrolling = false;
+    Vector3 mGoal;
+};
+
+struct SideStepAction final : NodeWithFields<ActionNode, 1030, 2>
+{
+    explicit SideStepAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version == 0)
+        {
+            fields.GetStream().Fail("a step to the side, of an old version");
+            return;
+        }
+        fields(mPlace);
+        if (version > 1)
+        {
+            fields(mStep, mFree, mTriesAway);
+        }
+    }
+
+    NodeParameter mPlace;       // that it gets out of the way of
+    NodeParameter mStep, mFree; // metres
+    NodeParameter mTriesAway;   // straight away first
+};
+
+class SideStepTask final : public TaskWithState<WalkTask, 1030, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        Vector3 goal;
+        const bool canGo = FindGoal(goal) && WalkTo(goal) != Walk::Failed;
+        if (!canGo)
+        {
+            EndTask(*this, false);
+        }
+        return canGo;
+    }
+    /// From a checkpoint: it isn't worth going on.
+    void OnFrame() override
+    {
+        if (HasFlag(Running))
+        {
+            EndTask(*this, false);
+        }
+    }
+    void Think(f32) override
+    {
+        const Walk walk = UpdateWalk();
+        if (!HasFlag(Done) && (walk == Walk::Arrived || walk == Walk::Failed))
+        {
+            EndTask(*this, walk == Walk::Arrived);
+        }
+    }
+
+private:
+    bool FindGoal(Vector3 &outGoal)
+    {
+        const auto *node = GetNode<SideStepAction>();
+        Vector3 place;
+        f32 step, room;
+        bool triesAway;
+        if (!node || !EvaluatePosition(node->mPlace, *this, place) || !EvaluateFloat(node->mStep, *this, step) ||
+            !EvaluateFloat(node->mFree, *this, room) || !EvaluateBool(node->mTriesAway, *this, triesAway))
+        {
+            return false;
+        }
+        const Vector3 here = GetController().GetHostPosition();
+        const Vector3 away = Normalised(Vector3{here.x - place.x, 0, here.z - place.z});
+        const Vector3 side = Cross3(away, kWorldUp);
+        if (triesAway && IsFree(here, away, step, room, outGoal))
+        {
+            return true;
+        }
+        Vector3 goals[2];
+        const bool isFree[2] = {IsFree(here, side, step, room, goals[0]), IsFree(here, -side, step, room, goals[1])};
+        if (!isFree[0] && !isFree[1])
+        {
+            return false;
+        }
+        // Where he isn't seen from there.
+        const bool isHidden[2] = {IsHidden(goals[0], place), IsHidden(goals[1], place)};
+        const bool isEqual = isHidden[0] == isHidden[1];
+        const u32 better = isEqual ? u32(RandomIntInRange(0, 1)) : isHidden[1];
+        outGoal = goals[isFree[0] && isFree[1] ? better : isFree[1]];
+        return true;
+    }
+
+    bool IsFree(const Vector3 &here, const Vector3 &direction, f32 step, f32 room, Vector3 &outGoal)
+    {
+        constexpr f32 kChest = 1, kRadius = 0.5f, kOffGraph = 0.5f; // metres
+        SweepQuery query;
+        query.mStart = here + kWorldUp * kChest;
+        query.mDelta = direction * std::max(room, step);
+        query.mShape = MakeUniformOrientedBox(kRadius);
+        query.mShapeKind = BodyShapeKind::Sphere;
+        if (Length3(SweepPhysicsWorld(query).mTravel) < step)
+        {
+            return false;
+        }
+        const Vector3 wanted = here + direction * step;
+        outGoal = wanted;
+        return ClampToNavNode(outGoal, GetController().GetHostRecord()) &&
+               std::hypot(outGoal.x - wanted.x, outGoal.z - wanted.z) < kOffGraph;
+    }
+
+    static bool IsHidden(const Vector3 &goal, const Vector3 &from)
+    {
+        const Vector3 start = goal + kWorldUp;
+        RayQuery query{.mStart = start, .mDirection = from + kWorldUp - start};
+        query.mLength = NormaliseVector3(query.mDirection);
+        RayHit hit;
+        return RayTestStaticWorld(query, hit);
+    }
+};
+}
+
+const NodeType kFollowObjectPlainNodeType{
+    102, MakeNode<FollowObjectAction>, MakeTask<KeepDistanceTask>(), MakeTask<KeepDistanceTask>()};
+const NodeType kSideStepNodeType{1030, MakeNode<SideStepAction>, MakeTask<SideStepTask>()};
+}

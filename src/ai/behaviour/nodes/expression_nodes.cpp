@@ -1,0 +1,148 @@
+// Expressions that data brings: 121 evaluates one as an action, 920 as a question, 816 at the ends of its child.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/one_step_task.h"
+#include "entity/classes/logic/flow_graph_operators.h"
+
+namespace Kovra
+{
+namespace
+{
+void TransferSlot(NodeFields &fields, OperatorSlot &slot)
+{
+    fields.IsReading() ? slot.Read(fields.GetStream()) : slot.Write(fields.GetStream());
+}
+
+bool EvaluateFor(BehaviourTask &task, const OperatorSlot &slot, TypedValue &outValue)
+{
+    const auto findScope = [](u64 address, NameHash set)
+    { return FindTaskScope(*reinterpret_cast<BehaviourTask *>(address), set); };
+    const FlowGraphContext context{task.GetController().GetHost().GetEntityId(),
+                                   {findScope, reinterpret_cast<u64>(&task)}};
+    return slot.Evaluate(outValue, context);
+}
+
+struct RunCallbackAction final : NodeWithFields<ActionNode, 121>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { TransferSlot(fields, mExpression); }
+
+    OperatorSlot mExpression;
+};
+
+class EvaluateTask final : public OneStepTask<121>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<RunCallbackAction>();
+        TypedValue value;
+        return node && EvaluateFor(*this, node->mExpression, value);
+    }
+};
+
+struct CallbackNode final : NodeWithFields<ConditionNode, 920>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { TransferSlot(fields, mExpression); }
+
+    OperatorSlot mExpression;
+};
+
+class ExpressionCondition final : public TaskWithState<ConditionTask, 920>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion) override
+    {
+        const auto *node = GetNode<CallbackNode>();
+        TypedValue value;
+        bool answer = false;
+        return node && EvaluateFor(*this, node->mExpression, value) && value.GetBoolValue(answer) && answer;
+    }
+};
+
+struct PhaseCallbackDecorator final : NodeWithFields<DecoratorNode, 816>
+{
+    /// By when: it starts, is stopped, its child has succeeded, has failed.
+    static constexpr u32 kPhases = 4;
+    struct Callback
+    {
+        bool mIsEnabled = false;
+        OperatorSlot mExpression;
+    };
+
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override
+    {
+        u32 count = kPhases;
+        fields(count);
+        for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
+        {
+            Callback surplus;
+            Callback &callback = i < kPhases ? mCallbacks[i] : surplus;
+            fields(callback.mIsEnabled);
+            TransferSlot(fields, callback.mExpression);
+        }
+    }
+
+    Callback mCallbacks[kPhases];
+};
+
+class PhaseCallbackTask final : public TaskWithState<DecoratorTask, 816>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        if (!Call(0))
+        {
+            StartTask(*this);
+            EndTask(*this, false);
+            return false;
+        }
+        const bool hasStarted = DecoratorTask::Start();
+        CallAtEnd();
+        return hasStarted;
+    }
+    void OnTick(f32 step) override
+    {
+        if (!HasFlag(Done))
+        {
+            DecoratorTask::OnTick(step);
+            CallAtEnd();
+        }
+    }
+    void Stop() override
+    {
+        Call(1);
+        DecoratorTask::Stop();
+    }
+
+private:
+    void CallAtEnd()
+    {
+        if (HasFlag(Done) && !Call(HasFlag(Failed) ? 3 : 2))
+        {
+            SetFailed(true);
+        }
+    }
+    bool Call(u32 phase)
+    {
+        const auto *node = GetNode<PhaseCallbackDecorator>();
+        TypedValue value;
+        return node && (!node->mCallbacks[phase].mIsEnabled ||
+                        EvaluateFor(*this, node->mCallbacks[phase].mExpression, value));
+    }
+};
+}
+
+const NodeType kRunCallbackNodeType{121, MakeNode<RunCallbackAction>, MakeTask<EvaluateTask>(), MakeTask<EvaluateTask>()};
+const NodeType kCallbackNodeType{
+    920, MakeNode<CallbackNode>, MakeTask<ExpressionCondition>(), MakeTask<ExpressionCondition>()};
+const NodeType kPhaseCallbackNodeType{
+    816, MakeNode<PhaseCallbackDecorator>, MakeTask<PhaseCallbackTask>(), MakeTask<PhaseCallbackTask>()};
+}

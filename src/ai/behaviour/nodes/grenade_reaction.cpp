@@ -1,0 +1,185 @@
+// Gets away from grenades. As a branch of its own it runs while there is one, and ends with it. Beside others it stays and
+// watches for the next.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/perception/speech_events.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/walk_task.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/objects/projectile.h"
+
+namespace Kovra
+{
+static constexpr u32 kId = 1031;
+static constexpr f32 kSafeRange = 9; // metres: farther than its blast
+static constexpr u32 kGrenadeCall = 26;
+
+namespace
+{
+using GrenadeReactionAction = NodeWithFields<ActionNode, kId, 1>;
+
+class GrenadeReactionTask final : public TaskWithState<WalkTask, kId, 2>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mEndsWithIt); }
+
+    TaskStatus GetStatus() override
+    {
+        return HasFlag(Running) || FindNearGrenade() ? TaskStatus::MustRun : TaskStatus::Fails;
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mStep = Step::Idle;
+        mGrenade = kNoEntity;
+        mEndsWithIt = FindNearGrenade() != nullptr;
+        return true;
+    }
+
+    /// From a checkpoint: grenades aren't saved.
+    void OnFrame() override { mStep = Step::Idle; }
+
+    void Think(f32 step) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        if (!actor || step == 0 || HasFlag(Done) || actor->GetPosture() == Posture::Down)
+        {
+            return;
+        }
+        const GenericProjectile *grenade = FindLive(mGrenade);
+        switch (mStep)
+        {
+        case Step::Idle:
+            if (const GenericProjectile *noticed = FindNearGrenade())
+            {
+                Flee(*actor, *noticed);
+            }
+            else if (mEndsWithIt)
+            {
+                EndTask(*this, true);
+            }
+            break;
+        case Step::Flee:
+            if (!grenade)
+            {
+                Calm(*actor);
+            }
+            else if (const Walk walk = UpdateWalk(); walk == Walk::Walking)
+            {
+                GetController().RequestGait(SpeedClass::Sprint);
+            }
+            else if (walk != Walk::Planning)
+            {
+                StopWalking();
+                mStep = Step::Brace;
+            }
+            break;
+        case Step::Brace:
+            if (!grenade)
+            {
+                Calm(*actor);
+                break;
+            }
+            GetController().RequestVelocity({}, {});
+            GetController().RequestAimAt(grenade->GetPosition(), {});
+            break;
+        case Step::LookAround:
+            mStep = IsInMove(*actor, kLookAround) ? mStep : Step::Idle;
+            break;
+        }
+    }
+
+private:
+    enum class Step : u32
+    {
+        Idle,
+        Flee,
+        Brace, // nowhere to go, or far enough away
+        LookAround,
+    };
+    static constexpr NameHash kLookAround = HashName("Dravik2_Move_LookAround");
+
+    static const GenericProjectile *FindLive(EntityId id)
+    {
+        const GenericProjectile *grenade = GetProjectiles().FindClassInstance(id);
+        return grenade && grenade->IsLaunched() && !grenade->IsDud() ? grenade : nullptr;
+    }
+
+    static bool IsInMove(const Actor &actor, NameHash move)
+    {
+        const ActorClient *client = actor.FindClient();
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        return moves && moves->GetCurrentMove() && moves->GetCurrentMove()->GetId() == move;
+    }
+
+    /// The last one that he has heard, when it can hurt him. Null for none.
+    const GenericProjectile *FindNearGrenade()
+    {
+        const CharacterAiController *mind = FindCharacterMind(GetController());
+        const PerceptionRecord *best = nullptr;
+        if (!mind || !mind->GetBrain())
+        {
+            return nullptr;
+        }
+        for (const PerceptionRecord &record : mind->GetBrain()->GetStimulusSensor().GetRecords())
+        {
+            if (record.mKind == StimulusKind::kFromAnybody && record.mState != PerceptionState::Stale &&
+                (!best || record.mAge < best->mAge))
+            {
+                best = &record;
+            }
+        }
+        const GenericProjectile *grenade = best ? FindLive(best->mEntity) : nullptr;
+        const bool isNear =
+            grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
+        return isNear ? grenade : nullptr;
+    }
+
+    void Flee(const Actor &actor, const GenericProjectile &grenade)
+    {
+        const ActorClient *client = actor.FindClient();
+        mGrenade = grenade.GetId();
+        PlayAiSpeech(FindCharacterMind(GetController())->GetActor(), kGrenadeCall);
+        if (client && client->IsInMove())
+        {
+            RequestMoveEnd(actor.GetId()); // he may sit in cover
+        }
+        mStep = WalkAwayFrom(grenade.GetPosition(), kSafeRange) != Walk::Failed ? Step::Flee : Step::Brace;
+        if (mStep == Step::Brace)
+        {
+            RequestMove(actor.GetId(), MoveId::kGrenadeReaction);
+        }
+    }
+
+    /// It has gone off.
+    void Calm(const Actor &actor)
+    {
+        StopWalking();
+        mGrenade = kNoEntity;
+        if (IsInMove(actor, MoveId::kGrenadeReaction))
+        {
+            RequestMoveEnd(actor.GetId());
+        }
+        mStep = GetController().GetCurrentTargetId() == kNoEntity ? Step::LookAround : Step::Idle;
+        if (mStep == Step::LookAround)
+        {
+            RequestMove(actor.GetId(), kLookAround);
+        }
+    }
+
+    Step mStep = Step::Idle;
+    EntityId mGrenade = kNoEntity;
+    bool mEndsWithIt = false;
+};
+}
+
+const NodeType kGrenadeReactionNodeType{kId, MakeNode<GrenadeReactionAction>, MakeTask<GrenadeReactionTask>()};
+}

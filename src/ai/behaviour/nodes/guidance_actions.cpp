@@ -1,0 +1,116 @@
+// 106 joins a guidance node, 114 follows a guidance spline, 115 is through with guidance.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/one_step_task.h"
+
+namespace Kovra
+{
+namespace
+{
+struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        constexpr u32 kOldSizes[] = {4, 17, 21};
+        if (version < 3)
+        {
+            fields.Skip(kOldSizes[version]);
+            return;
+        }
+        fields(mNode);
+        if (version >= 4)
+        {
+            fields(mIsSilent);
+        }
+        if (version >= 5)
+        {
+            fields(mPlaces);
+        }
+    }
+
+    NodeParameter mNode;
+    bool mIsSilent = false; // somebody else sends the agent there
+    bool mPlaces = false;   // puts it there
+};
+
+class JoinGuidanceNodeTask final : public OneStepTask<106>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<UseGuidanceNodeAction>();
+        EntityId place;
+        return node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity &&
+               (node->mIsSilent || TellHost(GetController(),
+                                            MessageId::EnterGuidanceNode,
+                                            GuidanceNodePayload{.mNode = place, .mPlaces = node->mPlaces, .mReplaces = 1}));
+    }
+};
+
+struct FollowGuidanceSplineAction final : NodeWithFields<ActionNode, 114, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mSpline);
+        }
+    }
+
+    static constexpr u32 kSplineClass = 81;
+    NodeParameter mSpline{MakeEntityRefValue(kNoEntity, kSplineClass)};
+};
+
+class LeaveGuidanceNodeTask final : public OneStepTask<114>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<FollowGuidanceSplineAction>();
+        EntityId spline = kNoEntity;
+        const bool isRight = node && EvaluateEntity(node->mSpline, *this, spline);
+        if (isRight && spline != kNoEntity)
+        {
+            TellHost(GetController(), MessageId::FollowGuidanceSpline, WordPayload{spline});
+        }
+        return isRight && TellHost(GetController(), MessageId::LeaveGuidanceNode);
+    }
+};
+
+struct FinishGuidanceAction final : NodeWithFields<ActionNode, 115, 1>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version > 0)
+        {
+            fields(mKeepsMoving);
+        }
+    }
+
+    bool mKeepsMoving = false;
+};
+
+class FinishGuidanceTask final : public OneStepTask<115>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<FinishGuidanceAction>();
+        return node && TellHost(GetController(), MessageId::FinishGuidance, FlagPayload{node->mKeepsMoving});
+    }
+};
+}
+
+const NodeType kUseGuidanceNodeNodeType{106, MakeNode<UseGuidanceNodeAction>, MakeTask<JoinGuidanceNodeTask>()};
+const NodeType kFollowGuidanceSplineNodeType{
+    114, MakeNode<FollowGuidanceSplineAction>, MakeTask<LeaveGuidanceNodeTask>()};
+const NodeType kFinishGuidanceNodeType{115, MakeNode<FinishGuidanceAction>, MakeTask<FinishGuidanceTask>()};
+}

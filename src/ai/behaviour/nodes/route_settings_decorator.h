@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/navigation/navigation.h"
+#include "ai/navigation/route_settings.h"
+
+namespace Kovra
+{
+/// Walks find it through GetTaskValue811.
+struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
+{
+    static constexpr u32 kId = 811;
+    struct Way
+    {
+        RouteKind mKind;
+        RouteSettingsKind mSettingsKind{};
+        RouteSettings *mSettings = nullptr; // owned; null: as the route is without
+    };
+
+    using NodeWithFields::NodeWithFields;
+    ~RouteSettingsDecorator() override
+    {
+        delete mPath.mSettings;
+        delete mSmoothing.mSettings;
+    }
+    void TransferFields(NodeFields &fields, u32 version) override;
+
+    Way mPath{RouteKind::ToNode};
+    Way mSmoothing{RouteKind::Smoothing};
+
+private:
+    static void TransferWay(NodeFields &fields, Way &way);
+};
+}

@@ -1,0 +1,270 @@
+// Calls others to its character's side: they appear around him on two rings, each with a tree and an animation with which
+// he comes.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/tree_registry.h"
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "animation/animation_template.h"
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/event_links.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprint_queries.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kId = 1041;
+static constexpr u32 kTables = 4;      // for one player, two, three, four
+static constexpr u32 kMostCalled = 32; // whatever the data says
+
+namespace
+{
+struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        if (version < 5)
+        {
+            fields.GetStream().Fail("a group to call, of an old version");
+            return;
+        }
+        fields(mHoldsThem, mAppends, mRadii[0], mRadii[1], mRadii[2], mRadii[3]);
+        fields(mGroups[0], mGroups[1], mGroups[2], mGroups[3]);
+    }
+
+    NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have come
+    NodeParameter mAppends{MakeBoolValue(false)};
+    // Metres: from and to, of the first ring and of the second.
+    NodeParameter mRadii[4] = {NodeParameter(MakeFloatValue(2)),
+                               NodeParameter(MakeFloatValue(3)),
+                               NodeParameter(MakeFloatValue(4)),
+                               NodeParameter(MakeFloatValue(5))};
+    TypedValue mGroups[kTables]; // blueprints, by the number of players
+};
+
+/// A line of a group's blueprint.
+struct Called
+{
+    i32 mCount = 0;
+    NameHash mBlueprint = 0;
+    u32 mTree = 0;
+    i32 mAnimation = -1; // with which he comes
+    bool mIsOnFirstRing = false;
+};
+
+class SpawnGroupTask final : public TaskWithState<ActionTask, kId, 5>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mWaitTime); }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mWaitTime = 0;
+        mHeld.TruncateArray(0);
+        const Blueprint *group = FindGroup();
+        const Actor *caller = GetControlledActor(GetController());
+        DynamicArray<Called> called;
+        const bool canCall = group && caller && ReadParameters() && ReadGroup(*group, called);
+        if (!canCall || !CallAll(*caller, called) || mHeld.IsEmpty())
+        {
+            EndTask(*this, canCall);
+        }
+        return canCall;
+    }
+
+    void Think(f32 step) override
+    {
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        mWaitTime -= step;
+        if (mWaitTime <= 0)
+        {
+            ReleaseThem();
+            EndTask(*this, true);
+        }
+    }
+
+    void Stop() override
+    {
+        ReleaseThem();
+        ActionTask::Stop();
+    }
+
+private:
+    bool ReadParameters()
+    {
+        const auto *node = GetNode<SpawnGroupAction>();
+        bool isRight = EvaluateBool(node->mHoldsThem, *this, mHoldsThem);
+        for (u32 i = 0; i < 4; ++i)
+        {
+            isRight &= EvaluateFloat(node->mRadii[i], *this, mRadii[i]);
+        }
+        return isRight;
+    }
+
+    const Blueprint *FindGroup()
+    {
+        const auto *node = GetNode<SpawnGroupAction>();
+        const u32 players = IsMultiplayerGame() ? GetPlayerInfos().GetCount() : 1;
+        AttributeRefValue name;
+        const bool isNamed = node && node->mGroups[players >= 1 && players <= kTables ? players - 1 : 0]
+                                         .GetAttributeRefValue(name);
+        return isNamed ? FindBlueprint(name.mCategory, name.mName) : nullptr;
+    }
+
+    /// False when nobody is in it, or anything that it names is missing.
+    static bool ReadGroup(const Blueprint &group, DynamicArray<Called> &outCalled)
+    {
+        constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
+                           kRings = 0x35523180;
+        constexpr u32 kDigits = 2;
+        const u32 count = CountIndexedBlueprintAttributes(&group, kCounts, kDigits);
+        i32 all = 0;
+        for (u32 i = 0; i < count; ++i)
+        {
+            const auto name = [i](NameHash list) { return GetIndexedAttributeName(list, i, kDigits); };
+            Called called;
+            called.mCount = GetBlueprintInteger(&group, name(kCounts), 0);
+            called.mBlueprint = GetBlueprintInt(&group, name(kNames), 0);
+            called.mTree = GetBlueprintInt(&group, name(kTrees), 0);
+            called.mAnimation = static_cast<i32>(GetBlueprintInt(&group, name(kAnimations), 0));
+            called.mIsOnFirstRing = GetBlueprintBool(&group, name(kRings), false);
+            all += std::max(called.mCount, 0);
+            const bool isRight = called.mCount <= 0 ||
+                                 (FindBlueprint(kActorCategory, called.mBlueprint) && FindBehaviourTree(called.mTree) &&
+                                  FindAnimationTemplate(u32(called.mAnimation)));
+            if (!isRight || all > i32(kMostCalled) || !outCalled.GrowAndAppend(called))
+            {
+                return false;
+            }
+        }
+        return count > 0;
+    }
+
+    /// They stand evenly around him. The first ring begins at his side, the second before him.
+    Vector3 GetPlace(const Actor &caller, bool isOnFirstRing, i32 index, i32 count) const
+    {
+        const f32 *radii = isOnFirstRing ? mRadii : mRadii + 2;
+        const f32 turn = 2 * kPi * static_cast<f32>(index) / static_cast<f32>(count) - (isOnFirstRing ? kPi / 2 : 0);
+        const Vector3 direction = ToWorld(MatrixFromEulerAngles({0, turn, 0}), caller.GetOrientation().GetForward());
+        const Vector3 way = Normalised(Vector3{direction.x, 0, direction.z}) * RandomFloatInRange(radii[0], radii[1]);
+        // Not in a wall, and not behind it.
+        constexpr f32 kChest = 1.2f, kWidth = 0.5f; // metres
+        RayQuery query{.mStart = caller.GetPosition() + kWorldUp * kChest, .mDirection = Normalised(way)};
+        query.mLength = Length3(way) + kWidth;
+        RayHit wall;
+        const f32 length = RayTestStaticWorld(query, wall) ? std::max(wall.mDistance - kWidth, 0.0f) : Length3(way);
+        return FindGroundBelow(caller.GetPosition() + query.mDirection * length + kWorldUp);
+    }
+
+    bool CallAll(const Actor &caller, const DynamicArray<Called> &called)
+    {
+        i32 counts[2] = {}, next[2] = {};
+        for (const Called &line : called)
+        {
+            counts[line.mIsOnFirstRing] += std::max(line.mCount, 0);
+        }
+        for (const Called &line : called)
+        {
+            for (i32 i = 0; i < line.mCount; ++i)
+            {
+                const u32 ring = line.mIsOnFirstRing;
+                if (!Call(caller, line, GetPlace(caller, line.mIsOnFirstRing, next[ring]++, counts[ring])))
+                {
+                    return false;
+                }
+            }
+        }
+        return true;
+    }
+
+    bool Call(const Actor &caller, const Called &line, const Vector3 &place)
+    {
+        const Blueprint *blueprint = FindBlueprint(kActorCategory, line.mBlueprint);
+        const i32 classId = GetBlueprintInteger(blueprint, ActorAttribute::kClassId, 0);
+        BaseEntity *entity = classId != 0 ? CreateEntityOfClass(static_cast<u16>(classId)) : nullptr;
+        Actor *actor = entity ? FindActor(entity->GetId()) : nullptr;
+        if (!actor)
+        {
+            entity ? entity->MarkForDestroy() : void();
+            return false;
+        }
+        actor->mBlueprintName = line.mBlueprint;
+        actor->mBlueprintCategory = kActorCategory;
+        ApplyObjectBlueprint(*actor);
+        actor->ChooseSkin();
+        actor->GiveFirstItems();
+        actor->SetTransform(place, caller.GetOrientation(), false);
+        actor->CreateAiController();
+        auto *mind = static_cast<AiController *>(actor->GetAi());
+        if (mind)
+        {
+            mind->mTreeIdOverride = line.mTree;
+        }
+        actor->ReapplyState();
+        actor->ReplicateState(kNoEntity, true);
+        if (!mind)
+        {
+            return true;
+        }
+        mind->RequestAiAnimation(line.mAnimation, true, {1e30f, 1e30f, 1e30f}, {});
+        if (mHoldsThem && mHeld.GrowAndAppend(actor->GetId()))
+        {
+            Hold(actor->GetId(), true);
+            const AnimTemplate *animation = FindAnimationTemplate(u32(line.mAnimation));
+            mWaitTime = std::max(mWaitTime, std::min(GetTemplateDuration(*animation, {}), 10.0f));
+        }
+        return true;
+    }
+
+    static void Hold(EntityId called, bool isHeld)
+    {
+        struct PausePayload
+        {
+            u32 mUnused = 0;
+            u8 mIsPaused = 0;
+            u8 mMoreUnused[3] = {};
+        };
+        if (EntityMessage *message = CreateEntityMessage(MessageId::PauseAi, PausePayload{.mIsPaused = isHeld}))
+        {
+            message->mAddress = message->mSecondId = called;
+            PostEntityMessage(message);
+        }
+    }
+
+    void ReleaseThem()
+    {
+        for (const EntityId called : mHeld)
+        {
+            Hold(called, false);
+        }
+        mHeld.TruncateArray(0);
+    }
+
+    bool mHoldsThem = false;
+    f32 mRadii[4] = {};
+    f32 mWaitTime = 0; // seconds
+    DynamicArray<EntityId> mHeld;
+};
+}
+
+const NodeType kSpawnGroupNodeType{kId, MakeNode<SpawnGroupAction>, MakeTask<SpawnGroupTask>()};
+}

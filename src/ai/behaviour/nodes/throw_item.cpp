@@ -1,0 +1,157 @@
+// Throws what the character has to throw: to where it has seen its target last.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/perception_record.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/task_families.h"
+#include "core/maths/matrix.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/weapons/item.h"
+#include "game/weapons/item_definition.h"
+#include "game/weapons/throw_arc.h"
+#include "physics/physics_world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kId = 1012;
+static constexpr f32 kAimTime = 0.3f;    // seconds
+static constexpr f32 kAfterThrow = 2.5f; // seconds
+static constexpr f32 kLongest = 8;       // seconds, for the throw itself
+static constexpr u8 kThrowAction = 1;
+
+namespace
+{
+using ThrowItemAction = NodeWithFields<ActionNode, kId, 1>;
+
+/// Null when there is nothing to throw.
+Item *FindThrownItem(const Actor &actor)
+{
+    const InventoryCategory *items = actor.mItems.FindInventoryCategory(kItemGroup);
+    for (Item *item : items ? items->GetItems() : Span<Item *const>())
+    {
+        if (item->GetKind() == ItemKind::Thrown)
+        {
+            return item;
+        }
+    }
+    return nullptr;
+}
+
+/// So that it comes down at the place. False when that is too far away.
+bool FindThrowDirection(const Vector3 &start, const Vector3 &place, const ItemDefinition &item, Vector3 &outAim)
+{
+    constexpr f32 kDegree = kPi / 180, kSteepest = 50, kFlattest = -40, kStep = 2; // degrees
+    constexpr f32 kNearEnough = 1.5f;                                               // metres
+    const Vector3 way = place - start;
+    const f32 distance = std::hypot(way.x, way.z);
+    f32 best = kNearEnough;
+    // The steeper, the better it gets over what stands between.
+    for (f32 pitch = kSteepest; pitch >= kFlattest && distance > 0; pitch -= kStep)
+    {
+        const f32 angle = pitch * kDegree;
+        const Vector3 aim =
+            Vector3{way.x, 0, way.z} * (std::cos(angle) / distance) + kWorldUp * std::sin(angle);
+        const Vector3 velocity = ComputeLaunchVelocity(aim, &item);
+        const f32 time = distance / std::max(std::hypot(velocity.x, velocity.z), 0.1f);
+        const f32 fall = velocity.y * time + 0.5f * kGravity * item.mGravityScale * time * time;
+        const f32 miss = std::fabs(fall - way.y);
+        if (miss < best)
+        {
+            best = miss;
+            outAim = aim;
+        }
+    }
+    return best < kNearEnough;
+}
+
+class ThrowItemTask final : public TaskWithState<ActionTask, kId, 1>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mTime = 0;
+        mHasAsked = mHasBegun = mHasThrown = false;
+        const Actor *actor = GetControlledActor(GetController());
+        const Item *item = actor ? FindThrownItem(*actor) : nullptr;
+        const bool canThrow = item && !item->IsEmpty() && actor->GetCurrentWeapon() && Aim(*item);
+        if (!canThrow)
+        {
+            EndTask(*this, false);
+        }
+        return canThrow;
+    }
+
+    void Think(f32 step) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        const Item *weapon = actor ? actor->GetCurrentWeapon() : nullptr;
+        Item *item = actor ? FindThrownItem(*actor) : nullptr;
+        if (HasFlag(Done))
+        {
+            return;
+        }
+        mTime += step;
+        if (!item || !weapon || (!mHasThrown && mTime > kLongest))
+        {
+            EndTask(*this, false);
+            return;
+        }
+        if (mHasThrown)
+        {
+            if (mTime >= kAfterThrow)
+            {
+                EndTask(*this, true);
+            }
+            return;
+        }
+        Aim(*item);
+        if (!mHasAsked)
+        {
+            // He turns there first, and has his hands free.
+            const bool isReady = mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
+            mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
+            return;
+        }
+        const bool isAtIt = item->TestItemStateForAction(item->GetState(), false);
+        mHasThrown = mHasBegun && !isAtIt;
+        mTime = mHasThrown ? 0 : mTime;
+        mHasBegun |= isAtIt;
+    }
+
+    bool CanInterrupt() override { return !mHasBegun || mHasThrown; }
+
+private:
+    /// False without a target in reach.
+    bool Aim(const Item &item)
+    {
+        AiController &controller = GetController();
+        const Actor *actor = GetControlledActor(controller);
+        const ActorClient *client = actor ? actor->FindClient() : nullptr;
+        const ItemDefinition *definition = FindOrCreateItemDefinition(item.GetId());
+        const CharacterAiController *mind = FindCharacterMind(controller);
+        const PerceptionRecord *target = mind ? mind->GetFocus() : nullptr;
+        Vector3 aim;
+        if (!client || !definition || !target ||
+            !FindThrowDirection(FindThrowOrigin(*client), target->mSourcePosition, *definition, aim))
+        {
+            return false;
+        }
+        controller.RequestAimAt(actor->GetAimPoint() + aim, {false, 6});
+        return true;
+    }
+
+    f32 mTime = 0; // seconds
+    bool mHasAsked = false, mHasBegun = false, mHasThrown = false;
+};
+}
+
+const NodeType kThrowItemNodeType{kId, MakeNode<ThrowItemAction>, MakeTask<ThrowItemTask>()};
+}

@@ -1,0 +1,314 @@
+#include "game/objects/sniper_point.h"
+
+#include "core/maths/matrix.h"
+#include "core/maths/random.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/character_types.h"
+#include "game/characters/reference_points.h"
+#include "game/objects/physical_object.h"
+#include "physics/collision/ray_cast.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kVersion = 10;
+static constexpr f32 kEyeHeights[SniperPoint::kStances] = {1.6f, 1.3f, 0.5f}; // metres
+static constexpr f32 kView = 15;                                              // metres that must be free
+static constexpr f32 kFarthestShot = 200;                                     // metres
+static constexpr f32 kDegree = kPi / 180;
+
+static constinit ClassInstanceTable<SniperPoint> sSniperPoints{16};
+
+const ClassInstanceTable<SniperPoint> &GetSniperPoints()
+{
+    return sSniperPoints;
+}
+
+FiringStance GetFiringStance(Posture posture)
+{
+    return posture == Posture::Crouch  ? FiringStance::Crouch
+           : posture == Posture::Prone ? FiringStance::Prone
+                                       : FiringStance::Stand;
+}
+
+Posture GetFiringPosture(FiringStance stance)
+{
+    return stance == FiringStance::Crouch  ? Posture::Crouch
+           : stance == FiringStance::Prone ? Posture::Prone
+                                           : Posture::Stand;
+}
+
+SniperPoint::SniperPoint(EntityId id) : OrientedNode(kClass, id)
+{
+    std::fill_n(mLinkedPoints, kLinks, kNoEntity);
+    sSniperPoints.AddClassInstance(*this);
+}
+
+SniperPoint::~SniperPoint()
+{
+    sSniperPoints.RemoveClassInstance(*this);
+}
+
+// Sectors
+
+static Vector3 GetLevelDirection(f32 degrees)
+{
+    return {std::sin(degrees * kDegree), 0, std::cos(degrees * kDegree)};
+}
+
+static bool IsViewBlocked(const Vector3 &eye, const Vector3 &direction)
+{
+    RayHit hit;
+    return RayTestStaticWorld({.mStart = eye, .mDirection = direction, .mLength = kView}, hit);
+}
+
+/// To its free part. False when that is hardly anything.
+bool SniperPoint::NarrowSector(const Vector3 &eye, Sector &sector) const
+{
+    constexpr f32 kStep = 2, kNarrowest = 10; // degrees
+    const bool isFromBlocked = IsViewBlocked(eye, sector.mFrom);
+    const bool isToBlocked = IsViewBlocked(eye, sector.mTo);
+    if (isFromBlocked == isToBlocked)
+    {
+        return !isFromBlocked;
+    }
+    const f32 start = std::atan2(sector.mFrom.x, sector.mFrom.z) / kDegree;
+    for (f32 angle = kStep; angle <= 45 - kNarrowest; angle += kStep)
+    {
+        const Vector3 edge = GetLevelDirection(start + (isFromBlocked ? angle : 45 - angle));
+        if (!IsViewBlocked(eye, edge))
+        {
+            (isFromBlocked ? sector.mFrom : sector.mTo) = edge;
+            return true;
+        }
+    }
+    return false;
+}
+
+void SniperPoint::ComputeSectors(u32 stance)
+{
+    const Vector3 eye = mPosition + kWorldUp * kEyeHeights[stance];
+    for (u32 i = 0; i < kSectors; ++i)
+    {
+        Sector &sector = mSectors[stance][i];
+        sector.mKind = i;
+        sector.mFrom = GetLevelDirection(45.0f * static_cast<f32>(i));
+        sector.mTo = GetLevelDirection(45.0f * static_cast<f32>(i + 1));
+        sector.mIsEnabled =
+            !mIsStanceLeftOut[stance] && !(mLeavesOutSectors && mIsLeftOut[i]) && NarrowSector(eye, sector);
+    }
+}
+
+Span<const SniperPoint::Sector> SniperPoint::GetSectors(FiringStance stance)
+{
+    if (!mIsComputed)
+    {
+        mIsComputed = true;
+        for (u32 i = 0; i < kStances; ++i)
+        {
+            ComputeSectors(i);
+        }
+    }
+    return stance < FiringStance::None ? Span<const Sector>(mSectors[u32(stance)]) : Span<const Sector>();
+}
+
+u32 SniperPoint::FindSectorFacing(FiringStance stance, const Vector3 &direction)
+{
+    const Vector3 level = Normalised(Vector3{direction.x, 0, direction.z});
+    for (const Sector &sector : GetSectors(stance))
+    {
+        if (sector.Holds(level))
+        {
+            return sector.mKind;
+        }
+    }
+    return kNoSector;
+}
+
+u32 SniperPoint::FindSectorTowards(FiringStance stance, const Vector3 &place)
+{
+    return FindSectorFacing(stance, place - mPosition);
+}
+
+u32 SniperPoint::ChooseSector(FiringStance stance, const Vector3 &direction)
+{
+    constexpr u32 kNeighbours = 2;
+    u32 first = kNoSector, count = 0, open[kSectors];
+    for (const Sector &sector : GetSectors(stance))
+    {
+        first = first == kNoSector && sector.Holds(direction) ? sector.mKind : first;
+        if (sector.mIsEnabled)
+        {
+            open[count++] = sector.mKind;
+        }
+    }
+    if (count <= 1)
+    {
+        return count == 0 ? kNoSector : open[0];
+    }
+    const u32 drawn = open[RandomIntInRange(0, static_cast<i32>(count) - 1)];
+    const u32 apart = drawn > first ? drawn - first : first - drawn;
+    return first == kNoSector || apart <= kNeighbours ? drawn : first;
+}
+
+bool SniperPoint::PickSectorDirection(FiringStance stance, u32 sector, Vector3 &outDirection)
+{
+    const Span<const Sector> sectors = GetSectors(stance);
+    if (sector >= sectors.mCount || !sectors[sector].mIsEnabled)
+    {
+        return false;
+    }
+    const Vector3 &from = sectors[sector].mFrom, &to = sectors[sector].mTo;
+    const f32 share = RandomFloatInRange(0, 1);
+    outDirection = Normalised(from * (1 - share) + to * share);
+    return true;
+}
+
+// Targets
+
+FiringStance SniperPoint::FindFirePosition(const PhysicalObject &target, EntityId shooter)
+{
+    const Vector3 point = GetEntityUpperPoint(target);
+    if (Length3(point - mPosition) > kFarthestShot)
+    {
+        return FiringStance::None;
+    }
+    for (const FiringStance stance : {FiringStance::Prone, FiringStance::Crouch, FiringStance::Stand})
+    {
+        RayQuery query;
+        query.mStart = mPosition + kWorldUp * kEyeHeights[u32(stance)];
+        query.mDirection = point - query.mStart;
+        query.mLength = NormaliseVector3(query.mDirection);
+        query.mIgnoredEntity = shooter;
+        RayHit hit;
+        if (FindSectorTowards(stance, point) != kNoSector && (!CastRay(query, hit) || hit.mEntity == target.GetId()))
+        {
+            return stance;
+        }
+    }
+    return FiringStance::None;
+}
+
+SniperPoint *SniperPoint::FindLinkedFirePosition(const PhysicalObject &target, EntityId shooter) const
+{
+    for (const EntityId id : mLinkedPoints)
+    {
+        SniperPoint *point = sSniperPoints.FindClassInstance(id);
+        if (point && point->IsFree() && point->FindFirePosition(target, shooter) != FiringStance::None)
+        {
+            return point;
+        }
+    }
+    return nullptr;
+}
+
+/// How low one has to be to look the way that it points.
+bool SniperPoint::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    constexpr NameHash kPose = 0x333ABD65, kPoseType = 0x3E341F83;
+    if (key != kPose)
+    {
+        return OrientedNode::GetProperty(key, outValue, query);
+    }
+    const Vector3 forward = MatrixFromQuaternion(GetRotation()).GetForward();
+    u32 pose = 2;
+    for (const FiringStance stance : {FiringStance::Prone, FiringStance::Crouch, FiringStance::Stand})
+    {
+        if (FindSectorFacing(stance, forward) != kNoSector)
+        {
+            pose = stance == FiringStance::Crouch ? 0 : stance == FiringStance::Prone ? 1 : 2;
+            break;
+        }
+    }
+    outValue.AssignEnumValue({pose, kPoseType});
+    return true;
+}
+
+// Records
+
+void SniperPoint::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    OrientedNode::Read(stream);
+    if (version > kVersion + 1)
+    {
+        StopAtNewerRecord(stream, kClass);
+        return;
+    }
+    mValue = version >= 3 ? ReadStreamF32(stream) : mValue;
+    mRange = version >= 8 ? ReadStreamF32(stream) : mRange;
+    mRange = version < 9 ? 20 : mRange;
+    // Sectors are worked out anew.
+    constexpr u32 kSectorSize = 29;
+    const u32 stances = version < 4 ? 0 : version == 4 ? 1 : kStances;
+    SkipStreamBytes(stream, stances * kSectors * kSectorSize);
+    if (version >= 6)
+    {
+        mLeavesOutSectors = ReadStreamBool(stream);
+        for (bool &isLeftOut : mIsLeftOut)
+        {
+            isLeftOut = ReadStreamBool(stream);
+        }
+    }
+    u32 count = 0;
+    for (u32 left = version >= 7 ? ReadStreamCount(stream, sizeof(EntityId)) : 0; left > 0; --left)
+    {
+        const EntityId id = ReadStreamU32(stream);
+        if (id != kNoEntity && count < kLinks)
+        {
+            mLinkedPoints[count++] = id;
+        }
+    }
+    if (version >= 10)
+    {
+        for (bool &isLeftOut : mIsStanceLeftOut)
+        {
+            isLeftOut = ReadStreamBool(stream);
+        }
+    }
+    mIsStanceLeftOut[u32(FiringStance::Prone)] = true;
+    mIsComputed = false;
+    SetInUse(false);
+}
+
+void SniperPoint::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kVersion);
+    OrientedNode::Write(stream);
+    WriteStreamF32(stream, mValue);
+    WriteStreamF32(stream, mRange);
+    for (const auto &stance : mSectors)
+    {
+        for (const Sector &sector : stance)
+        {
+            WriteStreamU32(stream, sector.mKind);
+            WriteStreamVector3(stream, sector.mFrom);
+            WriteStreamVector3(stream, sector.mTo);
+            WriteStreamBool(stream, sector.mIsEnabled);
+        }
+    }
+    WriteStreamBool(stream, mLeavesOutSectors);
+    for (const bool isLeftOut : mIsLeftOut)
+    {
+        WriteStreamBool(stream, isLeftOut);
+    }
+    WriteStreamU32(stream, kLinks);
+    for (const EntityId id : mLinkedPoints)
+    {
+        WriteStreamU32(stream, id);
+    }
+    for (const bool isLeftOut : mIsStanceLeftOut)
+    {
+        WriteStreamBool(stream, isLeftOut);
+    }
+}
+
+extern const EntityClass DRAVIK2_ENTITYCLASS_SNIPERPOINT = {
+    SniperPoint::kClass, "DRAVIK2_ENTITYCLASS_SNIPERPOINT", CreateEntity<SniperPoint>};
+}

@@ -1,0 +1,233 @@
+// What shooters do besides shooting: throw grenades, run from them, fight from cover, change their place.
+
+#include "ai/characters/character_controller.h"
+#include "core/maths/random.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/fly_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
+#include "game/objects/projectile.h"
+#include "game/objects/sniper_point.h"
+#include "game/weapons/item.h"
+#include "game/weapons/item_definition.h"
+#include "data/level/fort_plan.h"
+#include "physics/collision/ray_cast.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+namespace
+{
+class Tactics : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel));
+        EmptyTheFort(mGame);
+        SeedRandom(5);
+        mGame.Wait(1);
+        GetActor().mDowned.mIsInvulnerable = true; // he only watches
+    }
+
+    static Actor &GetActor() { return *FindActor(FindLocalPlayerActor()->GetId()); }
+    static void PutPlayer(const Vector3 &place) { gLogicHooks.mPlaceObject(GetActor().GetId(), place, {}); }
+
+    static Actor &AddEnemy(const char *blueprint, const Vector3 &place)
+    {
+        auto *enemy = new Actor(kNoEntity);
+        enemy->mBlueprintName = HashName(blueprint);
+        enemy->mBlueprintCategory = kActorCategory;
+        ApplyObjectBlueprint(*enemy);
+        enemy->ChooseSkin();
+        enemy->GiveFirstItems();
+        enemy->SetTransform(place, MatrixFromDirection(GetActor().GetPosition() - place), false);
+        enemy->ReapplyState();
+        enemy->ReplicateState(kNoEntity, true);
+        return *enemy;
+    }
+    static CharacterAiController &GetMind(Actor &actor) { return *static_cast<CharacterAiController *>(actor.GetAi()); }
+
+    /// From beside him, on the side of the player.
+    void Show(const char *name, const Actor &enemy)
+    {
+        const Vector3 way = Normalised(GetActor().GetPosition() - enemy.GetPosition());
+        const Vector3 middle = enemy.GetPosition() + kWorldUp * 0.9f;
+        const Vector3 eye = middle + way * 2.5f + Cross3(way, kWorldUp) * 2.5f + kWorldUp * 1.2f;
+        StartFlyCamera(eye, MatrixFromDirection(middle - eye));
+        Draw(true);
+        mGame.Frame();
+        mGame.TakePicture(name);
+        Draw(false);
+        gIsFlyCameraOn = false;
+    }
+    static void Draw(bool isOn)
+    {
+        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        {
+            EnableRenderPass(pass, isOn);
+        }
+    }
+
+    static const GenericProjectile *FindGrenade()
+    {
+        for (const GenericProjectile *grenade : GetProjectiles())
+        {
+            if (grenade->IsLaunched())
+            {
+                return grenade;
+            }
+        }
+        return nullptr;
+    }
+
+    Player mGame{{.mDrawsWorld = false}};
+};
+}
+
+TEST_F(Tactics, WhoHidesGetsAGrenade)
+{
+    PutPlayer(At(-1, 2, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(-1, -4, 0));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
+    PutPlayer(At(-2, 10.4f, 0));
+    ASSERT_TRUE(mGame.WaitUntil([] { return FindGrenade() != nullptr; }));
+    EXPECT_EQ(FindGrenade()->GetOwnerId(), enemy.GetId());
+    Show("rifleman_throws", enemy);
+    const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
+    EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
+    EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, RunsFromGrenades)
+{
+    PutPlayer(At(-1, 4, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
+    auto *grenade = new GenericProjectile(kNoEntity, GetActor().GetId());
+    grenade->mBlueprintName = HashName("grenade");
+    grenade->mBlueprintCategory = kItemCategory;
+    ApplyObjectBlueprint(*grenade);
+    grenade->ReapplyState();
+    grenade->Launch(enemy.GetPosition() + At(0, 1.5f, 1), {}, {}, GetActor().GetId(), 1, 4);
+    const Vector3 start = enemy.GetPosition();
+    const f32 health = enemy.GetHealth();
+    f32 farthest = 0;
+    for (u32 frame = 0; frame < 300 && FindGrenade(); ++frame)
+    {
+        mGame.Frame();
+        farthest = std::max(farthest, Length3(enemy.GetPosition() - start));
+        if (frame == 90)
+        {
+            Show("rifleman_flees", enemy);
+        }
+    }
+    EXPECT_GT(farthest, 5);
+    EXPECT_EQ(enemy.GetHealth(), health);
+    // And then he goes on.
+    EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).GetCurrentTargetId() == GetActor().GetId(); }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, FightsFromCover)
+{
+    PutPlayer(At(-1, 4, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(-5, -9, 0));
+    u32 rises = 0, sits = 0, shots = 0;
+    NameHash last = 0;
+    for (u32 frame = 0; frame < 1200; ++frame)
+    {
+        mGame.Frame();
+        const ActorClient *client = enemy.FindClient();
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        const NameHash move = moves && moves->GetCurrentMove() ? moves->GetCurrentMove()->GetId() : 0;
+        sits += move != last && move == HashName("Dravik2_Move_AICover_In");
+        rises += move != last && move == MoveId::kPositioned;
+        const Item *weapon = enemy.GetCurrentWeapon();
+        const bool shoots = weapon && weapon->GetState() == ItemState::Acting;
+        if (shoots && shots == 0)
+        {
+            Show("rifleman_over_cover", enemy);
+        }
+        if (move != last && sits == 2)
+        {
+            Show("rifleman_in_cover", enemy);
+        }
+        shots += shoots;
+        last = move;
+    }
+    EXPECT_GE(sits, 2u);
+    EXPECT_GE(rises, 1u);
+    EXPECT_GE(shots, 1u);
+    const Node *cover = GetNodes().FindClassInstance(GetMind(enemy).mMemory.mCover[0].mEntity);
+    ASSERT_TRUE(cover);
+    EXPECT_LT(Length3(enemy.GetPosition() - cover->mPosition), 1.5f);
+    // The wall is between them.
+    RayQuery query{.mStart = cover->mPosition + kWorldUp * 0.6f};
+    query.mDirection = GetActor().GetPosition() + kWorldUp - query.mStart;
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    EXPECT_TRUE(RayTestStaticWorld(query, hit));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, MarksmenChangeTheirPlace)
+{
+    PutPlayer(At(0, -28, 0));
+    Actor &enemy = AddEnemy("Marksman", At(4, -52, 0));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).mMemory.mPendingSniperPoint != kNoEntity; }));
+    const EntityId first = GetMind(enemy).mMemory.mPendingSniperPoint;
+    const SniperPoint *point = GetSniperPoints().FindClassInstance(first);
+    ASSERT_TRUE(point);
+    EXPECT_FALSE(point->IsFree());
+    const auto hasChanged = [&]
+    {
+        const EntityId now = GetMind(enemy).mMemory.mPendingSniperPoint;
+        return now != first && now != kNoEntity;
+    };
+    bool changes = false;
+    for (u32 second = 0; second < 60 && !changes; ++second)
+    {
+        mGame.Wait(1);
+        changes = hasChanged();
+    }
+    EXPECT_TRUE(changes);
+    EXPECT_TRUE(point->IsFree());
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
+{
+    PutPlayer(At(-1, 4, 0));
+    Actor &captain = AddEnemy("Captain", At(-1, -10, 0));
+    const auto countDead = [&]
+    {
+        u32 count = 0;
+        for (const Actor *actor : GetActors())
+        {
+            count += actor != &captain && actor->mPlayer == kNoEntity;
+        }
+        return count;
+    };
+    ASSERT_TRUE(mGame.WaitUntil([&] { return countDead() > 0; }));
+    EXPECT_EQ(countDead(), 3u);
+    mGame.Wait(0.5f);
+    Show("captain_calls", captain);
+    // They come for the player, and nobody follows at once.
+    const auto isHunted = [&]
+    {
+        bool isHunted = false;
+        for (const Actor *actor : GetActors())
+        {
+            isHunted |= actor != &captain && actor->mPlayer == kNoEntity &&
+                        Length3(actor->GetPosition() - captain.GetPosition()) > 5;
+        }
+        return isHunted;
+    };
+    EXPECT_TRUE(mGame.WaitUntil(isHunted));
+    EXPECT_EQ(countDead(), 3u);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+}
