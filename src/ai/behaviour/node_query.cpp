@@ -11,6 +11,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/objects/markup_nodes.h"
+#include "game/objects/sniper_point.h"
 #include "physics/collision/clearance.h"
 
 #include <algorithm>
@@ -312,6 +313,11 @@ f32 Prepared::Rate(const QueryScorer &scorer, BehaviourTask &task, const Candida
     }
     case QueryScorer::IsNotHeld:
         return YesOrNo(GetMind(task).mMemory.mSniperPoints[1].mEntity != entity.GetId());
+    case QueryScorer::SniperPointLoad:
+    {
+        const SniperPoint *point = GetSniperPoints().FindClassInstance(entity.GetId());
+        return point ? 1 - point->mValue / 100 : 0;
+    }
     case QueryScorer::IsDead:
     {
         const Actor *actor = FindActor(entity.GetId());

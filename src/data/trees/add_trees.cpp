@@ -1,6 +1,5 @@
 #include "animation/animation_template.h"
 #include "data/data_set.h"
-#include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -61,8 +60,8 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see, and
-    // looks where he has heard something.
+    // Shoots from where he stands, or from cover, and runs ahead when his squad wants him to. Who hides from him gets a
+    // grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
@@ -71,12 +70,15 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
-                COVERS
+                while { goes_ahead!  farther! 8  pace 1 { follow target 6 7 } }
+                rest 6 { then { lacks cover  find_cover
+                    hold cover { keep cover { pace 1 { fight_behind cover } } } } }
                 while { knows! 2  shoot }
                 then { between 6 18  rest 15 { throw } }
                 pace 0.5 { follow target 15 20 } } } }
         while { knows! 20  pace 0.5 { follow target 10 20 } }
         then { alarmed  away 1.5  walk place }
+        then { has_way  patrol }
         idle })"},
     // Shoots from the first of his points that is free, and changes to others from there.
     {"Marksman",
@@ -117,8 +119,7 @@ static constexpr PartRow kParts[] = {
     {"Cover.Enter",
      "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
     {"Cover.Wait", "then { reload  limit 1.5 { idle } }"},
-    {"Cover.Rise",
-     "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
+    {"Cover.Rise", "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
     {"Cover.Fire", "limit 5 { shoot }"},
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
 };
@@ -196,29 +197,11 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
-/// A branch for each place behind a wall, for who fights near it and isn't seen there.
-static std::string MakeCoverBranches()
+static void WriteTree(ChunkFileWriter &file, const char *name, const char *text)
 {
-    std::string branches;
-    for (const CoverPlace &cover : GetCoverPlaces())
-    {
-        const std::string node = "@" + std::to_string(cover.mNode);
-        branches += "then { lacks cover  by 9 " + node + "  not_yet " + node + "/used  not { open " + node +
-                    " }  rest 6 { hold " + node + " { keep " + node + " { pace 1 { fight_behind cover } } } } } ";
-    }
-    return branches;
-}
-
-static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
-{
-    constexpr char kCovers[] = "COVERS";
-    if (const size_t place = text.find(kCovers); place != text.npos)
-    {
-        text.replace(place, sizeof(kCovers) - 1, MakeCoverBranches());
-    }
     BehaviourTree tree;
     u32 fault;
-    if (!ReadTreeText(name, text.c_str(), tree, fault))
+    if (!ReadTreeText(name, text, tree, fault))
     {
         file.Fail("a behaviour tree can't be understood");
         return;
