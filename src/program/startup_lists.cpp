@@ -30,6 +30,7 @@
 #include "game/cameras/fly_camera.h"
 #include "game/moves/moves.h"
 #include "game/objects/containers/containers.h"
+#include "game/objects/marks.h"
 #include "game/objects/objects.h"
 #include "gui/draw2d/chat_display.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -43,6 +44,7 @@
 #include "render/core/passes.h"
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
+#include "render/decals/decals.h"
 #include "render/materials/materials.h"
 #include "render/models/models.h"
 #include "render/screen/fog.h"
@@ -205,7 +207,7 @@ constexpr Step kSubsystemSteps[] = {
     {"navigation", StartNavigation},
     {"AI", StartAi},
     {"particle effects", InitEffects},
-    {"decals", nullptr},
+    {"decals", StartMarks},
     {"world entry table", nullptr},
     {"world objects", InitWorldObjects},
     {"containers", StartContainers},
@@ -255,6 +257,7 @@ constexpr Step kShutdownSteps[] = {
     {"weapons and items", nullptr},
     {"world entry table", nullptr},
     {"world and entities", TearDownWorld},
+    {"decals", ShutdownDecals},
     {"particle effects", ShutdownEffects},
     {"dynamic lights, after their owners", ResetLights},
     {"entity classes", ShutdownEntityClassTables},

@@ -56,7 +56,12 @@ TEST_F(Lighting, EveryKindLightsWhatItReachesFromOutsideAndInside)
         {"clipped_spot", lamp(LightKind::Spot, Light::ClipBox)},
         {"projector", lamp(LightKind::Projector)},
         {"parallel", lamp(LightKind::Projector, Light::FixedSize)},
-        {"sun", lamp(LightKind::Global)},
+        {"sun",
+         [](Light &light)
+         {
+             PlaceLamp(light, LightKind::Global);
+             light.mShadow.mStrength = 0;
+         }},
     };
     const Vector3 axis = Normalised(kLampTarget - kLampPlace);
     const ViewPoint kCameras[] = {

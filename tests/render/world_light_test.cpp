@@ -74,6 +74,17 @@ TEST(WorldLight, SunsAndLampsCastShadows)
     EXPECT_EQ(yard.GetLight(3, 0).x, 0);
 }
 
+TEST(WorldLight, OfASunThatThePictureDrawsOnlyWhatWallsPassOnIsBaked)
+{
+    Yard yard;
+    yard.AddWall();
+    const BakedSun sun[] = {{.mColour = {1, 1, 1}, .mDirection = Normalised({1, 1, 0}), .mOnlyBounced = true}};
+    yard.Bake({.mSky = {}, .mGround = {}, .mBounces = 1, .mSuns = sun});
+    EXPECT_EQ(yard.GetLight(6, 0).x, 0) << "in the sun, behind the wall";
+    EXPECT_GT(yard.GetLight(-1, 0).x, 0.01f) << "beside its bright side";
+    EXPECT_LT(yard.GetLight(-1, 0).x, 0.5f);
+}
+
 TEST(WorldLight, AWallPassesOnItsOwnColourWhateverTheNumberOfWorkers)
 {
     Yard yard;

@@ -19,6 +19,7 @@
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
 #include "program/application.h"
+#include "render/core/options.h"
 #include "tests/render/render_fixture.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/test_folder.h"
@@ -42,6 +43,7 @@ struct GameOptions
     std::string mArguments;  // further options of the command line
     std::string mDataFolder; // empty: the built data
     bool mValidate = false;  // the graphics driver checks all calls
+    u32 mShadowDetail = 0;   // 0 to 5: the processor draws shadows too
     bool mDrawsWorld = true; // without it only menus and console are seen, and frames are quick
 };
 
@@ -66,6 +68,7 @@ public:
         const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
         mIsStarted = mIsRunning = StartApplication(line.c_str(), data.c_str());
         EXPECT_TRUE(mIsStarted) << data;
+        gGraphicsOptions.mShadowDetail = options.mShadowDetail;
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);

@@ -7,6 +7,7 @@
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
+#include "resources/data_names.h"
 
 #include <vector>
 
@@ -69,8 +70,8 @@ private:
     std::vector<BlueprintAttributeData> mAttributes;
 };
 
-constexpr char kBlast[] = "Blast.Small";
-constexpr char kBigBlast[] = "Blast.Large";
+constexpr const char *kBlast = Names::kSmallBlast;
+constexpr const char *kBigBlast = Names::kLargeBlast;
 }
 
 void AddItems(DataSet &data)
@@ -82,6 +83,7 @@ void AddItems(DataSet &data)
     ItemData("grenade", "grenade", 7, 3, 5)
         .Blast(150, 2, 6, 150)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
+        .Hash(ThrownAttribute::kFlightEffect, HashName(Names::kFuseEffect))
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
         .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
         .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))

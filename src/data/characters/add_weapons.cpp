@@ -118,6 +118,10 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
     weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName));
+    if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
+    {
+        weapon.Hash(kGlintEffect, HashName(Names::kGlintEffect));
+    }
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kBulletSpeed, row.mBulletSpeed);
@@ -154,6 +158,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
     rounds.Hash(0x0D4A151A, HashName("casing"));
+    rounds.Hash(0x4C0F397C, HashName(Names::kTracerEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }
 

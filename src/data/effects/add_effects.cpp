@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
+#include "effects/data/trail_template.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -104,13 +105,29 @@ static void AddFires(ChunkFileWriter &file)
                             0.05f)));
 }
 
-static void AddExplosion(ChunkFileWriter &file)
+/// The same, but it reaches so much further.
+static std::vector<EffectLayer> ScaleLayers(std::vector<EffectLayer> layers, f32 scale)
+{
+    for (EffectLayer &layer : layers)
+    {
+        for (Curve<f32> *curve : {&layer.mLook.mSizeCurve, &layer.mEmitter.mSpeedCurve})
+        {
+            for (f32 &sample : curve->mSamples)
+            {
+                sample *= scale;
+            }
+        }
+    }
+    return layers;
+}
+
+static void AddExplosion(ChunkFileWriter &file, const char *name, f32 scale)
 {
     EffectTemplate effect = MakeOnce(1.5f);
     effect.mFlags |= EffectTemplate::HasLight | EffectTemplate::LightFades;
     SetSamples(effect.mLightColourTrack, {Vector4{1, 0.62f, 0.28f, 1}, Vector4{1, 0.4f, 0.1f, 1}});
     SetSamples(effect.mLightIntensityCurve, {7.0f, 4.5f, 1.8f, 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f});
-    effect.mLightRadius = 14;
+    effect.mLightRadius = 14 * scale;
 
     EffectLayer fireball = MakeFire(3.2f, 0.5f, 1.1f);
     fireball.mPicture = ParticlePicture::Puff;
@@ -120,30 +137,32 @@ static void AddExplosion(ChunkFileWriter &file)
         colour.y *= 0.6f;
         colour.z *= 0.35f;
     }
-    WriteEffect(file,
-                Names::kExplosionEffect,
-                std::move(effect),
-                Join(Burst(MakeSmoke(kEarthDust, 0.6f, 3, 0.7f, 2.4f),
-                           26,
-                           {.mSpeed = 13, .mSpeedSpread = 0.4f, .mCone = 89, .mGravity = 0.1f, .mDrag = 3.2f},
-                           0.3f),
-                     Burst(MakeSmoke({0.05f, 0.045f, 0.04f}, 1, 5, 1.0f, 2.7f),
-                           40,
-                           {.mSpeed = 11, .mSpeedSpread = 0.85f, .mCone = 60, .mGravity = -0.5f, .mDrag = 3.2f},
-                           0.5f),
-                     Burst(std::move(fireball),
-                           26,
-                           {.mSpeed = 9, .mSpeedSpread = 0.8f, .mCone = 80, .mGravity = -1, .mDrag = 4.5f},
-                           0.4f),
-                     Burst(MakeFlash({9, 6, 3}, 0.1f, 3.2f), 1, {}),
-                     Burst(MakeDebris(ParticlePicture::Chip, kEarth, 2.2f, 0.13f),
-                           90,
-                           {.mSpeed = 13, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = kGravity, .mDrag = 0.3f},
-                           0.4f),
-                     Burst(MakeSparks(9, 0.9f, 0.022f),
-                           50,
-                           {.mSpeed = 18, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity, .mDrag = 1.6f},
-                           0.2f)));
+    WriteEffect(
+        file,
+        name,
+        std::move(effect),
+        ScaleLayers(Join(Burst(MakeSmoke(kEarthDust, 0.6f, 3, 0.7f, 2.4f),
+                               26,
+                               {.mSpeed = 13, .mSpeedSpread = 0.4f, .mCone = 89, .mGravity = 0.1f, .mDrag = 3.2f},
+                               0.3f),
+                         Burst(MakeSmoke({0.05f, 0.045f, 0.04f}, 1, 5, 1.0f, 2.7f),
+                               40,
+                               {.mSpeed = 11, .mSpeedSpread = 0.85f, .mCone = 60, .mGravity = -0.5f, .mDrag = 3.2f},
+                               0.5f),
+                         Burst(std::move(fireball),
+                               26,
+                               {.mSpeed = 9, .mSpeedSpread = 0.8f, .mCone = 80, .mGravity = -1, .mDrag = 4.5f},
+                               0.4f),
+                         Burst(MakeFlash({9, 6, 3}, 0.1f, 3.2f), 1, {}),
+                         Burst(MakeDebris(ParticlePicture::Chip, kEarth, 2.2f, 0.13f),
+                               90,
+                               {.mSpeed = 13, .mSpeedSpread = 0.7f, .mCone = 42, .mGravity = kGravity, .mDrag = 0.3f},
+                               0.4f),
+                         Burst(MakeSparks(9, 0.9f, 0.022f),
+                               50,
+                               {.mSpeed = 18, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity, .mDrag = 1.6f},
+                               0.2f)),
+                    scale));
 }
 
 static void AddMuzzleSmoke(ChunkFileWriter &file)
@@ -155,6 +174,52 @@ static void AddMuzzleSmoke(ChunkFileWriter &file)
                            7,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
                      Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
+}
+
+/// A streak of light as long as the bullet flies in a fiftieth of a second. It is gone soon after.
+static void AddTracer(ChunkFileWriter &file)
+{
+    TrailTemplate trail;
+    trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
+                   TrailTemplate::AgesWhenStopped);
+    trail.mSettings[TrailTemplate::Length] = 8;
+    trail.mSettings[TrailTemplate::Spacing] = 1;
+    trail.mSettings[TrailTemplate::Fading] = 0.07f;
+    trail.mTexture.mBlendMode = BlendMode::Additive;
+    constexpr f32 kMiddle = 0.5f / kPicturesInRow; // of the first spark: only across the streak it thins out
+    trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
+    SetSamples(trail.mColourTrack,
+               {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
+    SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
+    SetSamples(trail.mWidthCurve, {0.12f, 0.06f});
+    WriteTrailTemplate(file, Names::kTracerEffect, trail, GetPictureName(ParticlePicture::Spark));
+    EffectTemplate effect = MakeOnce(10);
+    effect.mElements.GrowAndAppend({.mTemplate = HashName(Names::kTracerEffect), .mIsTrail = true});
+    WriteEffectTemplate(file, Names::kTracerEffect, effect);
+}
+
+static void AddGlint(ChunkFileWriter &file)
+{
+    EffectLayer flash = MakeFlash({6, 6, 6.5f}, 0.35f, 0.4f);
+    flash.mLook.mFlags |= ParticleTemplate::ScalesWithEffect;
+    SetSamples(flash.mLook.mSizeCurve, {0.05f, 0.4f, 0.3f, 0.05f});
+    WriteEffect(file, Names::kGlintEffect, MakeOnce(0.4f), Join(Burst(std::move(flash), 1, {})));
+}
+
+static void AddFuse(ChunkFileWriter &file)
+{
+    constexpr f32 kPass = 6;
+    WriteEffect(file,
+                Names::kFuseEffect,
+                MakeOnce(kPass),
+                Join(Stream(MakeSmoke({0.8f, 0.8f, 0.78f}, 0.4f, 0.9f, 0.02f, 0.12f),
+                            45,
+                            kPass,
+                            {.mSpeed = 0.3f, .mSpeedSpread = 0.8f, .mCone = 60, .mGravity = -0.3f, .mDrag = 2}),
+                     Stream(MakeSparks(7, 0.2f, 0.004f),
+                            25,
+                            kPass,
+                            {.mSpeed = 1.6f, .mSpeedSpread = 0.7f, .mCone = 80, .mGravity = kGravity})));
 }
 
 /// What a shot throws out of a surface.
@@ -215,8 +280,13 @@ void AddEffects(DataSet &data)
     ChunkFileWriter &file = data.File(Names::kCommonFile);
     WriteParticlePictures(file);
     AddFires(file);
-    AddExplosion(file);
+    AddExplosion(file, Names::kExplosionEffect, 1);
+    AddExplosion(file, Names::kSmallBlast, 0.85f);
+    AddExplosion(file, Names::kLargeBlast, 1.35f);
     AddMuzzleSmoke(file);
+    AddTracer(file);
+    AddFuse(file);
+    AddGlint(file);
     AddImpacts(file);
 }
 }

@@ -29,21 +29,20 @@
 #include <cmath>
 #include <vector>
 
-// Most of the light of sun and lamps is baked, because only baked light casts shadows. Each also has a light entity,
-// which brings out the relief and shines on what moves. These go through walls: so the sun's is weak, and the lamps'
-// have a short range.
+// The sun's light entity throws its direct light with all its shadows; baked is only what that light makes shine in
+// turn. Most of the light of the lamps is baked. Each also has a light entity, which brings out the relief and shines
+// on what moves.
 
 namespace Kovra
 {
 namespace
 {
 constexpr f32 kSunHeading = -1.8f; // radians: a little south of west
-constexpr f32 kSunHeight = 0.075f;
+constexpr f32 kSunHeight = 0.36f;
 
 constexpr Vector3 kSkyLight = {0.13f, 0.195f, 0.35f};
 constexpr Vector3 kGroundLight = {0.04f, 0.055f, 0.09f};
-constexpr Vector3 kSunlight = {1.7f, 0.74f, 0.27f};
-constexpr f32 kUnbakedSunShare = 0.08f;
+constexpr Vector3 kSunlight = {2.2f, 1.0f, 0.4f};
 constexpr Vector3 kAfterglow = {0.22f, 0.15f, 0.13f}; // of the sky around the sun
 constexpr Vector3 kLanternColour = {1, 0.54f, 0.22f};
 constexpr Vector3 kFireColour = {1, 0.44f, 0.14f};
@@ -98,7 +97,7 @@ static void WriteSun(Stream &file)
     LightDefinition sun;
     sun.mKind = LightKind::Global;
     sun.mOrientation = MatrixFromDirection(GetSunDirection(kSunHeight));
-    sun.mColour = kSunlight * kUnbakedSunShare;
+    sun.mColour = kSunlight;
     WriteLight(file, kSunId, sun);
 }
 
@@ -168,9 +167,8 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
         AddLamp(mesh, lamp);
         lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
     }
-    const BakedSun suns[] = {
-        {kSunlight * ((1 - kUnbakedSunShare) * kScale), GetSunDirection(kSunHeight + 0.03f), 0.06f, 4},
-        {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
+    const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
+                             {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};
     const bool isWritten = WriteWorldMesh(file,
                                           mesh,
                                           materials,

@@ -148,6 +148,8 @@ static u32 WriteModelTemplate(Stream &file, const std::string &model, const char
     objectTemplate.mModel = HashName(model.c_str());
     objectTemplate.mBlueprintName = HashName(kind);
     objectTemplate.mFlags |= flags;
+    const bool isAroundLight = model == "Lantern"; // it would darken half a room
+    objectTemplate.mDrawFlags = ModelTemplate::OtherSwitch | (isAroundLight ? ModelTemplate::NoShadow : 0u);
     WriteObjectTemplate(objectTemplate, file);
     return objectTemplate.mId;
 }

@@ -97,6 +97,7 @@ static void WriteWeapons(FigureWriter &writer)
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
+            file.mLocators.push_back({"scope", 0, Measure(0, 0.092f, 0.24f), {}}); // of those that have one
         }
         writer.Write(file);
     }

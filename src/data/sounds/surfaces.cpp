@@ -14,13 +14,14 @@ struct Surface
     NameHash mName;
     f32 mOcclusion;
     const char *mImpactEffect;
+    const char *mMarks; // of shots
 };
 
-constexpr Surface kStone = {kDefaultSurface, 0.92f, Names::kStoneImpactEffect};
-constexpr Surface kWood = {HashName("wood"), 0.65f, Names::kWoodImpactEffect};
-constexpr Surface kMetal = {HashName("metal"), 0.15f, Names::kMetalImpactEffect}; // bars and baskets
-constexpr Surface kSoil = {HashName("earth"), 0.92f, Names::kEarthImpactEffect};
-constexpr Surface kFlesh = {HashName("Body"), 0.1f, Names::kFleshImpactEffect};
+constexpr Surface kStone = {kDefaultSurface, 0.92f, Names::kStoneImpactEffect, Names::kStoneMarks};
+constexpr Surface kWood = {HashName("wood"), 0.65f, Names::kWoodImpactEffect, Names::kWoodMarks};
+constexpr Surface kMetal = {HashName("metal"), 0.15f, Names::kMetalImpactEffect, Names::kMetalMarks}; // bars and baskets
+constexpr Surface kSoil = {HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks};
+constexpr Surface kFlesh = {HashName("Body"), 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks};
 }
 
 NameHash GetPhysicalClass(Stuff stuff)
@@ -36,7 +37,8 @@ void AddSurfaces(DataSet &data)
     {
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
-            BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect))};
+            BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
+            BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks))};
         data.AddBlueprint(NameForHash("", kSurfaceCategory).mText, {surface.mName, 0, attributes});
     }
 }

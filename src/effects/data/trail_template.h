@@ -5,26 +5,60 @@
 
 namespace Kovra
 {
-/// A ribbon behind something that moves. Names say what is known; the rest belongs to whoever draws trails.
+/// A ribbon behind something that moves, or a line that is laid at once.
 struct TrailTemplate
 {
     static constexpr u32 kSettings = 12;
     enum Setting : u32
     {
-        Lifetime = 4, // seconds
-        ParticleLifeLimit = 5,
-        Flags = 11,
+        PatternSpeed,
+        PatternRepeat,
+        Length,    // metres
+        Spacing,   // metres between two points
+        Lifetime,  // seconds of its way that a trail shows
+        Fading,    // seconds until it is gone
+        PointRate, // points a second
+        NearFadeStart,
+        NearFadeEnd,
+        FarFadeStart,
+        FarFadeEnd,
+        FlagBits, // a whole number
+    };
+    enum Flag : u32
+    {
+        ByDistance = 1, // points have a spacing; else so many a second
+        Drifts = 2,
+        IsTurbulent = 4,
+        FacesCamera = 0x10, // else it stands upright, as its source does
+        FadesNear = 0x20,
+        FadesFar = 0x40,
+        HasOneAge = 0x80,    // colour and width are those of its age all along
+        IsDisplaced = 0x100, // lines follow mTrack
+        IsBeam = 0x200,      // straight ahead, laid once
+        HasPattern = 0x400,
+        FillsPicture = 0x800, // its end is the curves' end, however short it is
+        IsSmooth = 0x1000,
+        AgesWhenStopped = 0x2000,
+        HidesEndOn = 0x4000,
+        Lit = 0x8000,
+        StopsAtOnce = 0x10000,
     };
 
-    FloatCurve mCurve0;
-    Vector3 mAxis = {0, 1, 0};
-    FloatCurve mCurve1;
+    FloatCurve mDriftCurve;
+    Vector3 mAxis = {0, 1, 0}; // of the drift
+    FloatCurve mTurbulenceCurve;
+    // Across, up and over time for the turbulence; how often mTrack repeats in a metre; how fast the picture runs on.
     f32 mValues[5] = {1, 1, 0, 1, 0};
     Vector3Track mTrack;
     TextureRef mTexture;
-    Vector4Track mColourTrack;
-    FloatCurve mCurve2, mCurve3, mCurve4;
-    f32 mSettings[kSettings] = {1, 1, 10, 1, 1, 1, 10, 0, 1, 100, 200, 0}; // some are whole numbers in their bits
+    Vector4Track mColourTrack; // from the head to the end
+    FloatCurve mAlphaCurve;    // over its age
+    FloatCurve mWidthCurve;    // metres
+    FloatCurve mPatternCurve;  // what the width is multiplied with
+    f32 mSettings[kSettings] = {1, 1, 10, 1, 1, 1, 10, 0, 1, 100, 200, 0};
+
+    u32 GetFlags() const { return __builtin_bit_cast(u32, mSettings[FlagBits]); }
+    void SetFlags(u32 flags) { mSettings[FlagBits] = __builtin_bit_cast(f32, flags); }
 };
 
 bool ReadTrailTemplate(TrailTemplate &trail, Stream &stream, u32 version);

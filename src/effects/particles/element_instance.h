@@ -7,6 +7,7 @@
 namespace Kovra
 {
 class EffectInstance;
+class ParticleFollower;
 struct EffectElement;
 struct Particle;
 template <class T>
@@ -55,6 +56,8 @@ public:
     virtual f32 GetExtent() const { return 0; }
     /// A still picture from now on.
     virtual void Freeze() {}
+    /// Goes behind an emitter's particles from now on. Null: it can't.
+    virtual ParticleFollower *FollowParticles() { return nullptr; }
 
 protected:
     EffectInstance &mOwner;
@@ -76,6 +79,4 @@ protected:
     ~ParticleFollower() = default;
 };
 
-/// Makes trails. Entered by their owner at start-up; null: not built yet, and effects are without.
-extern ElementInstance *(*gCreateTrailElement)(EffectInstance &owner, const EffectElement &element);
 }

@@ -233,7 +233,7 @@ void ParticleEmitter::Draw()
 {
     if (mVertexCount && mFreeze != FreezeState::Requested)
     {
-        DrawParticleRange(*mParticle, mOwner.mVisibleViews, mFirstVertex, mVertexCount);
+        DrawParticleRange(mParticle->mTexture, mOwner.mVisibleViews, mFirstVertex, mVertexCount);
     }
 }
 }

@@ -18,6 +18,7 @@ struct EffectFrame
 {
     f32 mSeconds = 0; // since the last update
     f32 mTime = 0;    // game time
+    u32 mNumber = 0;  // of the update
     Vector3 mWind;
     u32 mViewCount = 0;
     EffectView mViews[kMaxViews];

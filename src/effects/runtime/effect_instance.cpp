@@ -6,6 +6,7 @@
 #include "effects/particles/draw_buckets.h"
 #include "effects/particles/particle_emitter.h"
 #include "effects/runtime/effect_frame.h"
+#include "effects/trails/trail_element.h"
 
 #include <algorithm>
 #include <new>
@@ -13,7 +14,6 @@
 namespace Kovra
 {
 EffectFrame gEffectFrame;
-ElementInstance *(*gCreateTrailElement)(EffectInstance &owner, const EffectElement &element) = nullptr;
 
 EffectInstance::~EffectInstance()
 {
@@ -30,7 +30,7 @@ static ElementInstance *CreateElement(EffectInstance &owner, const EffectElement
 {
     if (element.mIsTrail)
     {
-        return gCreateTrailElement ? gCreateTrailElement(owner, element) : nullptr;
+        return new (std::nothrow) TrailElement(owner, owner.mPosition, owner.mOrientation, element.mTemplate);
     }
     return new (std::nothrow) ParticleEmitter(
         owner, owner.mPosition, owner.mOrientation, element.mTemplate, shape ? *shape : element.mShape, seed);
@@ -49,6 +49,24 @@ void EffectInstance::CreateElements(const SpawnShape *shape)
         mElements.AppendToArray(element);
         mMaxParticleLife = std::max(mMaxParticleLife, element ? element->GetLongestLife() : 0);
         mIsLit = mIsLit || (element && element->IsLit());
+    }
+}
+
+/// Trails behind particles.
+void EffectInstance::LinkFollowers()
+{
+    for (u32 i = 0; i < mElements.GetCount(); ++i)
+    {
+        const EffectElement &record = mTemplate->mElements[i];
+        const u32 parent = u32(record.mParent);
+        if (!mElements[i] || record.mIsTrail || parent >= mElements.GetCount() || !mElements[parent])
+        {
+            continue;
+        }
+        if (ParticleFollower *follower = mElements[parent]->FollowParticles())
+        {
+            static_cast<ParticleEmitter *>(mElements[i])->SetFollower(follower);
+        }
     }
 }
 
@@ -73,6 +91,7 @@ bool EffectInstance::InitEffectInstance(const Vector3 &position, const Matrix3 &
         return false;
     }
     CreateElements(shape);
+    LinkFollowers();
     if (!(mMaxParticleLife > 0))
     {
         return false;

@@ -70,6 +70,7 @@ public:
 
 private:
     void CreateElements(const SpawnShape *shape);
+    void LinkFollowers();
     void PlaceElement(u32 index, const Vector3 &position, const Matrix3 *orientation, bool carry);
     void PrewarmEffectElements();
     void AdvancePass(f32 seconds);

@@ -75,6 +75,7 @@ void StartEffectUpdate()
     MapParticleStream();
     gEffectFrame.mSeconds = gFrameTimer.mScaledFrameTime;
     gEffectFrame.mTime = gFrameTimer.mScaledTime;
+    ++gEffectFrame.mNumber;
     gEffectFrame.mWind = GetAffectorState().mWind;
     CopyViews();
     sJob.mEffects.TruncateArray(0);

@@ -8,7 +8,6 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/game_physical_object.h"
-#include "game/weapons/muzzle_flash.h"
 #include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
@@ -255,8 +254,6 @@ static bool HandleExplosionMessage(const EntityMessage &message)
 
 void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect)
 {
-    constexpr Vector3 kColour = {8, 4.4f, 1.8f};
-    ShowFlash({.mPosition = position + kWorldUp * 0.5f, .mRange = 17, .mColour = kColour, .mDuration = 0.3f});
     SpawnEffectAt(position, normal, effect);
     PlaySound({.mEvent = FindSoundEvent(effect), .mPosition = &position});
 }

@@ -140,18 +140,22 @@ EntityMessage *CreateImpactMessage(const EntityImpactRecord &record)
 
 // Marks
 
-/// Dust, splinters, sparks or blood. The blueprint of what was hit names the effect.
-static void SpawnImpactEffect(const DecalRequest &request)
+const Blueprint *FindStruckSurface(const DecalRequest &request)
 {
     constexpr NameHash kSurfaceCategory = 0xAC705D67;
-    constexpr NameHash kEffect = HashName("ImpactEffect");
     constexpr NameHash kBody = HashName("Body"); // of characters, whatever they wear
     const Blueprint *surface =
         request.mEffect == kBody
             ? FindBlueprint(kSurfaceCategory, kBody)
             : FindBlueprint(kSurfaceCategory, request.mDecalSet ? request.mDecalSet : request.mMaterial);
-    surface = surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
-    SpawnEffectAt(request.mPosition, request.mNormal, GetBlueprintInt(surface, kEffect, 0));
+    return surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
+}
+
+/// Dust, splinters, sparks or blood.
+static void SpawnImpactEffect(const DecalRequest &request)
+{
+    constexpr NameHash kEffect = HashName("ImpactEffect");
+    SpawnEffectAt(request.mPosition, request.mNormal, GetBlueprintInt(FindStruckSurface(request), kEffect, 0));
 }
 
 void ShowImpact(const DecalRequest &request)

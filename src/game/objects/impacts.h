@@ -63,6 +63,9 @@ struct DecalRequest
     i32 mPart = -1;
 };
 
+/// What the data say about the surface: its effect and its marks. Null without data.
+const struct Blueprint *FindStruckSurface(const DecalRequest &request);
+
 /// What a hit looks like: the mark, and what it throws out of the surface.
 void ShowImpact(const DecalRequest &request);
 

@@ -103,6 +103,7 @@ public:
 
     // What the renderer asks for.
     void UpdatePose() override;
+    bool PrepareDraw() override;
     bool IsDrawn() const override;
     void GetBounds(Bounds &outBounds) const override;
 

@@ -5,6 +5,7 @@
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
+#include "render/lights/shadow_casters.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_instance.h"
 
@@ -269,6 +270,16 @@ void ModelClientObject::UpdatePose()
         mModel->SetModelTransform(GetPosition(), GetOrientation());
         mModel->UpdateModelInstance();
     }
+}
+
+bool ModelClientObject::PrepareDraw()
+{
+    if (IsDrawn())
+    {
+        mModel->SetModelTransform(GetPosition(), GetOrientation());
+        AddShadowCaster(*mModel);
+    }
+    return IsDrawn();
 }
 
 void ModelClientObject::GetBounds(Bounds &outBounds) const

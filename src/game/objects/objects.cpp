@@ -8,6 +8,8 @@
 #include "game/objects/physics_object.h"
 #include "game/objects/volume_occupants.h"
 #include "game/triggers/interaction_trigger.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
 #include "physics/collision/sweep.h"
 
 namespace Kovra
@@ -48,6 +50,8 @@ void StartPhysicalObjects()
     StartVolumeOccupants();
     StartInteractionTriggers();
     StartImpacts();
+    StartShotTrails();
+    StartScopeGlints();
     StartExplosions();
     StartBlasts();
 }

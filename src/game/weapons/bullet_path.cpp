@@ -13,6 +13,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
+#include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/materials/material.h"
@@ -27,7 +28,7 @@ namespace Kovra
 {
 namespace
 {
-constexpr u32 kMostPoints = 20;
+constexpr u32 kMostPoints = ShotTrailRecord::kMostPoints;
 constexpr f32 kStepLength = 50;    // metres, of a player's bullet
 constexpr f32 kLeastSpeed = 25;    // metres a second
 constexpr f32 kJustBehind = 0.01f; // metres: a bullet must not meet the same surface again
@@ -57,6 +58,7 @@ struct Bullet
 
     Vector3 mPoints[kMostPoints];
     u32 mPointCount = 0;
+    u32 mLastRicochet = ~0u; // point; ~0: none
 };
 
 /// What an impact makes of it.
@@ -340,6 +342,7 @@ static void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         TellImpact(bullet, hit, bullet.mDirection, hit.mNormal, effect);
     }
     bullet.mIsFirstImpact = false;
+    bullet.mLastRicochet = way.mRicochets ? bullet.mPointCount - 1 : bullet.mLastRicochet;
     bullet.mTravelled += Length3(way.mPosition - bullet.mPosition);
     bullet.mPosition = way.mPosition;
     bullet.mDirection = way.mDirection;
@@ -403,6 +406,26 @@ static void CheckNearMiss(const Bullet &bullet, const ActorClient &character)
     }
 }
 
+/// From the muzzle, though a player's bullet comes out of his eyes.
+static void ShowTrail(const Bullet &bullet, const Vector3 &direction)
+{
+    if (!bullet.mAmmo)
+    {
+        return;
+    }
+    const NameHash(&effects)[2] =
+        IsAdversarialGame() ? bullet.mAmmo->mAdversarialTrailEffects : bullet.mAmmo->mTrailEffects;
+    ShotTrailRecord trail{.mPointCount = bullet.mPointCount,
+                          .mSplit = std::min(bullet.mLastRicochet, bullet.mPointCount),
+                          .mDirection = direction,
+                          .mEffects = {effects[0], effects[1]},
+                          .mSpeed = bullet.mWeapon.GetTuning().mBulletSpeed};
+    std::copy(bullet.mPoints, bullet.mPoints + bullet.mPointCount, trail.mPoints);
+    Matrix3 orientation;
+    bullet.mWeapon.ComputeMuzzlePosition(trail.mPoints[0], orientation);
+    TellShotTrail(trail, bullet.mShooter);
+}
+
 void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction, i32 serial)
 {
     const ItemHolder &holder = weapon.GetHolder();
@@ -460,6 +483,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
         }
     }
     gBulletTest = {};
+    ShowTrail(bullet, direction);
     for (const ActorClient *character : GetActorClients())
     {
         const EntityId *end = bullet.mHitEntities + bullet.mHitCount;

@@ -31,6 +31,7 @@ inline constexpr NameHash kAmmoType = 0xA2AC3708;
 inline constexpr NameHash kEmptySound = 0x8AE88296;
 inline constexpr NameHash kOwnEmptySound = 0x48D1CA41;
 inline constexpr NameHash kShotSound = HashName("ShotSound");
+inline constexpr NameHash kGlintEffect = HashName("GlintEffect"); // of its telescopic sight
 
 // Floats
 inline constexpr NameHash kNarrowFov = 0x34A390C9, kWideFov = 0x34A391B7, kAimFov = 0x34A36415;

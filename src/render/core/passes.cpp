@@ -11,6 +11,7 @@
 #include "render/core/render_textures.h"
 #include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
+#include "render/decals/decals.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
 #include "render/screen/fog.h"
@@ -22,6 +23,8 @@
 #include "render/world/world_drawing.h"
 #include "render/lights/deferred_lighting.h"
 #include "render/lights/light_culling.h"
+#include "render/lights/shadow_cascades.h"
+#include "render/lights/shadow_casters.h"
 
 #include <algorithm>
 
@@ -58,18 +61,18 @@ static constexpr Pass kPasses[] = {
     {kPassDrawList, "particles among them", RenderFeature::PFX, DrawParticlePass<EffectBucket::Translucent>},
     {kPassVisibility, "visibility tree", RenderFeature::Always, VisibilityPass},
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, SortDrawListPass},
-    {kPassLightCulling, "shadow set-up", RenderFeature::Always, nullptr},
+    {kPassLightCulling, "shadow set-up", RenderFeature::Shadows, CollectShadowCasters},
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
     {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
-    {kPassDecals, "decals", RenderFeature::Decals, nullptr},
+    {kPassDecals, "decals", RenderFeature::Decals, DecalsPass},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
     {kPassParticlesMain, "far particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Far>},
     {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
-    {kPassDeferredLighting, "shadow maps of sun and lamps", RenderFeature::Shadows, nullptr},
+    {kPassDeferredLighting, "shadow maps of the sun", RenderFeature::CSM, RenderSunShadows},
     {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
     {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, nullptr},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},

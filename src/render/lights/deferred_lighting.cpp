@@ -1,11 +1,14 @@
 #include "render/lights/deferred_lighting.h"
 
+#include "core/maths/scalar.h"
 #include "render/core/material_states.h"
+#include "render/core/passes.h"
 #include "render/core/states.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/light_volumes.h"
+#include "render/lights/shadow_cascades.h"
 #include "render/screen/world_shaders.h"
 #include "resources/textures/texture_views.h"
 #include "shaders/render.h"
@@ -77,12 +80,12 @@ struct SunlightParams
 {
     Vector4 mTowardsSun;
     Vector4 mColour; // and the mean of the sun's three channels
-    Vector4 mShadowKernel[2];
     ScreenParams mScreen;
     f32 mShadowStrength;
-    f32 mShadowMapSize;
+    f32 mUnused[3] = {};
+    SunShadowParams mShadow;
 };
-static_assert(offsetof(SunlightParams, mScreen) == 64);
+static_assert(offsetof(SunlightParams, mShadow) == 64);
 
 struct LightingResources
 {
@@ -101,6 +104,8 @@ constexpr u32 kProjectorTextureSlot = 1; // and the next
 constexpr u32 kDepthSlot = 28;
 constexpr u32 kGBufferSlot = 24;     // and the next
 constexpr u32 kCubeTextureSlot = 26; // and the next
+constexpr u32 kSunShadowSlot = 26;
+constexpr u32 kShadowSamplerSlot = 9;
 
 /// The material lookup texture holds halves, so that it reaches up to 2.
 constexpr f32 kLookupScale = 2;
@@ -244,8 +249,12 @@ static void DrawDirectionalLight(const RenderLight &sun)
         .mTowardsSun = {towards.x, towards.y, towards.z, 0},
         .mColour = {colour.x, colour.y, colour.z, Dot3(sun.mColour, {1, 1, 1}) / 3},
         .mScreen = GetScreenParams(),
+        .mShadowStrength = GetSunShadowMaps() ? ClampToUnit(sun.mShadow.mStrength) : 0,
+        .mShadow = GetSunShadowParams(),
     };
     BindParams(sResources.mSunlightParams, params);
+    gContext->SetTexture(ShaderStage::Pixel, kSunShadowSlot, GetSunShadowMaps());
+    gContext->SetSampler(ShaderStage::Pixel, kShadowSamplerSlot, GetShadowSampler());
     BindFullScreenTriangle();
     gContext->SetDepth(kCascadeRestState, 0);
     gContext->SetShader(ShaderStage::Pixel, sResources.mSunPixel);
@@ -290,7 +299,7 @@ void DeferredLightingPass()
     {
         DrawProjectedLight(light);
     }
-    if (visible.mSun)
+    if (visible.mSun && IsRenderFeatureOn(RenderFeature::CSM))
     {
         DrawDirectionalLight(*visible.mSun);
     }
@@ -316,10 +325,12 @@ void CreateLightingResources()
         .mSunPixel = GraphicsDevice::CreateShader(Shaders::SunlightPixel),
     };
     CreateLightVolumes();
+    CreateSunShadowResources();
 }
 
 void ReleaseLightingResources()
 {
+    ReleaseSunShadowResources();
     ReleaseLightVolumes();
     sResources = {};
 }

@@ -4,6 +4,7 @@
 #include "render/lights/light_culling.h"
 #include "render/lights/light_sampling.h"
 #include "render/lights/light_tree.h"
+#include "render/lights/shadow_cascades.h"
 
 namespace Kovra
 {
@@ -32,6 +33,7 @@ void StartLights()
 void ResetLights()
 {
     FreeVisibleLights();
+    ForgetSunShadows();
     ClearLightTree();
     FreeRenderLights();
 }

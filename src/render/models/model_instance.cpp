@@ -3,6 +3,7 @@
 #include "animation/bone_modifier.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view.h"
+#include "render/decals/decals.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_drawing.h"
 #include "render/models/model_sounds.h"
@@ -27,6 +28,7 @@ ModelInstance::ModelInstance(const ModelInstance &source) : ModelInstance(0u)
 ModelInstance::~ModelInstance()
 {
     ForgetDrawnInstance(*this);
+    DropModelDecals(*this);
     if (mParent)
     {
         for (ModelAttachment *attachment = mParent->mAttachments; attachment; attachment = attachment->mNext)
@@ -129,6 +131,10 @@ ModelResource *ModelInstance::SetModelPart(u32 model, u32 slot)
         return found;
     }
     ModelResource *before = mParts[slot];
+    if (found != before)
+    {
+        DropModelDecals(*this);
+    }
     mParts[slot] = found;
     mPartCount += (found != nullptr) - (before != nullptr);
     if (slot == 0)

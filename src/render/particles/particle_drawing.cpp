@@ -1,6 +1,6 @@
 #include "render/particles/particle_drawing.h"
 
-#include "effects/data/particle_template.h"
+#include "effects/data/texture_ref.h"
 #include "effects/particles/draw_buckets.h"
 #include "render/core/frame_constants.h"
 #include "render/core/render_lock.h"
@@ -113,13 +113,13 @@ static void SetParticleMaterial(const TextureRef &texture)
     SetBlendMode(texture.mBlendMode == kRefractingBlend ? BlendMode::Alpha : texture.mBlendMode);
 }
 
-void DrawParticleRange(const ParticleTemplate &particle, u32 views, u32 first, u32 count)
+void DrawParticleRange(const TextureRef &texture, u32 views, u32 first, u32 count)
 {
-    if (__atomic_load_n(&particle.mTexture.mTexture, __ATOMIC_RELAXED) < 0 || !sResources.mBuffer)
+    if (__atomic_load_n(&texture.mTexture, __ATOMIC_RELAXED) < 0 || !sResources.mBuffer)
     {
         return;
     }
-    SetParticleMaterial(particle.mTexture);
+    SetParticleMaterial(texture);
     const u32 current = GetCurrentViewIndex();
     for (u32 view = 0; view < GetViewCount(); ++view)
     {

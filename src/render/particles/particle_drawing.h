@@ -10,7 +10,7 @@
 
 namespace Kovra
 {
-struct ParticleTemplate;
+struct TextureRef;
 
 /// How fog changes a particle.
 enum class ParticleFog : u8
@@ -47,5 +47,5 @@ ParticleVertex *ReserveParticleVertices(u32 count, u32 &outFirst);
 void BeginParticleDraw(bool isFar, bool refracts);
 void EndParticleDraw();
 /// `count` vertices for each active view of the mask, one block after the other.
-void DrawParticleRange(const ParticleTemplate &particle, u32 views, u32 first, u32 count);
+void DrawParticleRange(const TextureRef &texture, u32 views, u32 first, u32 count);
 }

@@ -41,7 +41,7 @@ private:
     u32 FindTile(const Vector3 &start, const Vector3 &way, f32 reach, bool &outIsBack) const;
     bool IsOpen(const Vector3 &start, const Vector3 &way, f32 reach) const;
     f32 LookAround(u32 index, const Vector3 &start);
-    Vector3 GetSunlight(const Vector3 &start, const Vector3 &normal) const;
+    Vector3 GetSunlight(const Vector3 &start, const Vector3 &normal, bool onlyBounced) const;
     Vector3 GetLamplight(const Vector3 &start, const Vector3 &normal) const;
     void LightPoint(u32 index);
     Lights Bounce(const Lights &lights) const;
@@ -59,6 +59,7 @@ private:
     // For each point.
     Lights mSky;
     Lights mDirect;
+    Lights mOnlyBounced; // direct light that only counts for what it lights in turn
     std::vector<u8> mIsBuried;
     std::vector<u32> mSeenTiles; // one for each ray
 };
@@ -85,7 +86,7 @@ static Vector3 SpreadRay(u32 ray, u32 count)
 
 LightBaker::LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
     : mPoints(points), mTiles(tiles), mLight(light), mSky(points.mCount), mDirect(points.mCount),
-      mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
+      mOnlyBounced(points.mCount), mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
 {
     for (u32 ray = 0; ray < light.mRays; ++ray)
     {
@@ -163,14 +164,16 @@ f32 LightBaker::LookAround(u32 index, const Vector3 &start)
     return static_cast<f32>(open) / static_cast<f32>(mLight.mRays);
 }
 
-Vector3 LightBaker::GetSunlight(const Vector3 &start, const Vector3 &normal) const
+/// Of the suns of one kind.
+Vector3 LightBaker::GetSunlight(const Vector3 &start, const Vector3 &normal, bool onlyBounced) const
 {
     constexpr f32 kFar = 1e5f;
     Vector3 light;
     for (const BakedSun &sun : mLight.mSuns)
     {
         const PictureAxes axes(sun.mDirection);
-        for (u32 ray = 0; ray < sun.mRays; ++ray)
+        const u32 rays = sun.mOnlyBounced == onlyBounced ? sun.mRays : 0;
+        for (u32 ray = 0; ray < rays; ++ray)
         {
             const Vector3 aside = SpreadRay(ray, sun.mRays) * sun.mRadius;
             const Vector3 way = Normalised(axes.mRight * aside.x + axes.mDown * aside.y - sun.mDirection);
@@ -227,7 +230,8 @@ void LightBaker::LightPoint(u32 index)
     mSky[index] = LerpVector3(mLight.mGround, mLight.mSky, 0.5f - 0.5f * point.mNormal.y) * openness;
     if (!mIsBuried[index])
     {
-        mDirect[index] = GetSunlight(start, point.mNormal) + GetLamplight(start, point.mNormal);
+        mDirect[index] = GetSunlight(start, point.mNormal, false) + GetLamplight(start, point.mNormal);
+        mOnlyBounced[index] = GetSunlight(start, point.mNormal, true);
     }
 }
 
@@ -305,6 +309,7 @@ void LightBaker::Bake()
         for (u32 point = 0; point < mPoints.mCount; ++point)
         {
             lights[point] += mSky[point] + mDirect[point];
+            lights[point] += bounce < mLight.mBounces ? mOnlyBounced[point] : Vector3();
         }
         Smooth(lights, true);
     }

@@ -21,6 +21,7 @@ struct BakedSun
     Vector3 mDirection;  // the way its light travels
     f32 mRadius = 0.05f; // radians: the larger, the softer its shadows
     u32 mRays = 4;
+    bool mOnlyBounced = false; // the picture adds its direct light, with shadows: only what surfaces pass on is baked
 };
 
 struct BakedLamp

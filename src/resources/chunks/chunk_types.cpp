@@ -58,7 +58,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("WTHR"), 16},       // weather
     {ChunkCode("VTEX"), 16},       // volume textures
     {ChunkCode("CRNA"), 20},       // coronas of lights
-    {ChunkCode("DCAL"), 16},       // decals
+    {ChunkCode("DCAL"), 16, true}, // decals
     {ChunkCode("GISN"), 20, true}, // light probes
     {ChunkCode("EMOD"), 20, true}, // sets of stop points
     {ChunkCode("STPS"), 64, true}, // one stop point

@@ -24,6 +24,7 @@
 #include "frontend/screens/result_pages.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
 #include "gui/core/open_pages.h"
 #include "gui/draw2d/teleport_fade.h"
@@ -34,6 +35,7 @@
 #include "render/core/pipeline_file.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
+#include "render/decals/decals.h"
 #include "render/lights/lights.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
@@ -270,7 +272,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::WaitForLevel, Moment::Leave, {"loading screen may close", AllowToContinue}},
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
-    {LevelState::StartWorld, Moment::Enter, {"shot trails: CreateShotTrailPool", nullptr}},
+    {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
@@ -329,7 +331,7 @@ static constexpr FlowStep kPlaySteps[] = {
 static constexpr FlowStep kPrepareSteps[] = {
     {"load that runs", StopLoading},
     {"world", ResetWorldState},
-    {"decals", nullptr},
+    {"decals", ClearDecals},
 };
 
 static constexpr FlowStep kResetSteps[] = {
@@ -385,6 +387,8 @@ static constexpr FlowStep kLevelResetSteps[] = {
     {"delayed responses of rules", ClearDelayedResponses},
     {"numbers of entities", ResetEntitySync},
     {"physics constraints", ClearJointTables},
+    {"decals", ClearDecals},
+    {"shot trails", ClearShotTrails},
     {"particle effects", ResetEffectsForLevel},
     {"animation", nullptr},
     {"physics grids", ResetGrids},
@@ -396,7 +400,7 @@ static constexpr FlowStep kLevelResetSteps[] = {
 static constexpr FlowStep kTearDownSteps[] = {
     {"network game: records of the level", nullptr},
     {"tasks of a level", StopLevelTasks},
-    {"shot trails: FreeShotTrailPool", nullptr},
+    {"shot trails", ClearShotTrails},
     {"weapons: sounds, hooks in the renderer", nullptr},
     {"characters: animation trees", nullptr},
     {"player object", DestroyLocalPlayerObject},

@@ -19,11 +19,14 @@
 #include "game/moves/moves.h"
 #include "game/moves/player/player_step.h"
 #include "game/characters/characters.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/shot_trails.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "physics/physics.h"
 #include "physics/ragdoll_slots.h"
 #include "gui/gui.h"
 #include "render/core/view_drivers.h"
+#include "render/decals/decals.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/instanced_meshes.h"
@@ -103,7 +106,8 @@ static constexpr UpdateTask kTasks[] = {
     {"containers whose bodies move", WakeMovedContainers, Where::Level},
     {"places of world objects", UpdateObjectPlaces},
     {"WorkerTask", RunWorkerTask},
-    {"ParticleLevelTask", nullptr, Where::Level},
+    {"ParticleLevelTask", UpdateShotTrails, Where::Level},
+    {"glints of scopes", UpdateScopeGlints, Where::Level},
     {"AppearanceTask: of characters", nullptr},
     {"PlayerUpdateTask", UpdatePlayerView, Where::Level},
     {"PlayerPostUpdateTask", nullptr, Where::Level},
@@ -119,13 +123,13 @@ static constexpr UpdateTask kTasks[] = {
     {"GameFlowTickTask", ConsoleInputStep},
     {"CameraShakeCommandTask", nullptr},
     {"CameraShakeTask", nullptr},
-    {"DecalTask", nullptr},
+    {"DecalTask", UpdateDecals},
     {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},
     {"EffectQueueTask", ProcessEffectQueues},
     {"LightTreeTask", UpdateLightTree},
-    {"shadows of the sun: UpdateShadowCascades", nullptr},
-    {"BoundsTreeTask", DoNothing}, // the trees follow their objects when they are first asked in a frame
+    {"shadows of the sun", DoNothing}, // its maps are placed when they are drawn
+    {"BoundsTreeTask", DoNothing},     // the trees follow their objects when they are first asked in a frame
     {"AudioTask", UpdateAllAudio},
     {"JobWaitTask", DoNothing}, // who needs a job's result waits for it
     {"WorldGeometryTask", KickWorldInstanceCulling},

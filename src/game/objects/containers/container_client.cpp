@@ -12,6 +12,7 @@
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/impacts.h"
 #include "physics/collision/ray_query.h"
+#include "render/lights/shadow_casters.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/objects/compound_object.h"
 #include "world/objects/object_events.h"
@@ -476,6 +477,18 @@ void ContainerClient::UpdatePose()
     {
         mRecord.mTop->UpdatePose(0, {});
     }
+}
+
+bool ContainerClient::PrepareDraw()
+{
+    for (const auto &entry : mRecord.mDrawn)
+    {
+        if (!(entry.mValue->GetTemplate().mDrawFlags & ModelTemplate::NoShadow))
+        {
+            entry.mValue->VisitModel([](ModelInstance &model, void *) { AddShadowCaster(model); }, nullptr);
+        }
+    }
+    return IsDrawn();
 }
 
 bool ContainerClient::IsDrawn() const

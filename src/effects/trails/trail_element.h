@@ -1,0 +1,81 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+#include "effects/particles/element_instance.h"
+
+namespace Kovra
+{
+struct TrailTemplate;
+struct ParticleVertex;
+
+struct TrailPoint
+{
+    Vector3 mPosition;
+    Vector3 mSide; // across the ribbon; zero where that follows from the camera
+};
+
+/// Where something has been, the oldest point first. The newest one is always where it is now.
+struct TrailRibbon
+{
+    DynamicArray<TrailPoint> mPoints;
+    f32 mAge = 0;     // 0 to 1
+    f32 mSpacing = 0; // what part of the next step is done
+    u32 mFirstVertex = 0;
+    u32 mVertexCount = 0; // of each view
+    u32 mFrame = ~0u;     // that the vertices belong to
+};
+
+/// Draws ribbons: behind the effect as it moves, behind each particle of an emitter, or along a line that is laid once.
+class TrailElement final : public ElementInstance, public ParticleFollower
+{
+public:
+    static constexpr u32 kMostPoints = 256;
+    static constexpr u32 kMostRibbons = 1024;
+
+    TrailElement(EffectInstance &owner, const Vector3 &position, const Matrix3 &orientation, NameHash trail);
+    ~TrailElement() override;
+
+    void Update(bool isVisible) override;
+    void Draw() override;
+    void Stop(bool immediate) override;
+    void Reset() override;
+    void GrowBounds(Bounds &box, f32 seconds) const override;
+    bool IsAlive() const override { return mActive != 0; }
+    void Place(const Vector3 &position, const Matrix3 *orientation, bool carry) override;
+    void SetElapsed(f32) override {}
+    void Prewarm(f32) override {}
+    void AddLights(DynamicArray<RenderLight *> &, u32 &) override {}
+    bool PickSourcePosition(RandomState &random, f32 seconds, Vector3 &outPosition) override;
+    u64 GetSortKey(u32 index) const override;
+    f32 GetLongestLife() const override;
+    bool IsLit() const override;
+    f32 GetExtent() const override;
+    ParticleFollower *FollowParticles() override;
+
+    void OnParticleBorn(const Particle &particle) override;
+    void OnParticleGone(u32 index) override;
+    void OnParticlesMoved(Span<const Particle> particles) override;
+    void OnParticlesCleared() override { mActive = 0; }
+
+    u32 GetRibbonCount() const { return mActive; }
+    const TrailRibbon &GetRibbon(u32 index) const { return *mRibbons[index]; }
+
+private:
+    TrailRibbon *StartRibbon();
+    void RemoveRibbon(u32 index);
+    void AddPoint(TrailRibbon &ribbon, const TrailPoint &point) const;
+    void LayLine(TrailRibbon &ribbon) const;
+    Vector3 GetSide() const;
+    u32 GetCapacity() const;
+    // trail_strip.cpp
+    Vector3 GetDisplaced(const Vector3 &position, f32 part) const;
+    void BuildStrip(TrailRibbon &ribbon) const;
+    void WriteStrip(ParticleVertex *vertices, const TrailRibbon &ribbon, const struct EffectView &view) const;
+
+    const TrailTemplate *mTrail;
+    DynamicArray<TrailRibbon *> mRibbons; // the active ones first
+    u32 mActive = 0;
+    bool mFollowsParticles = false;
+    bool mIsLaid = false;
+};
+}

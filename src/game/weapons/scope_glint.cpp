@@ -1,0 +1,126 @@
+#include "game/weapons/scope_glint.h"
+
+#include "core/console/registry.h"
+#include "core/maths/random.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "effects/effects.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+struct GlintSettings
+{
+    f32 mInnerLeast = 0.6f; // at the edge of the inner cone
+    f32 mOuterLeast = 0.25f;
+    f32 mAboutToFire = 1; // nothing reads it
+};
+
+/// Who has flashed lately, and keeps still for a while.
+struct LastGlint
+{
+    EntityId mWho = kNoEntity;
+    f32 mEnd = 0;
+};
+
+constexpr f32 kDegree = kPi / 180;
+constexpr f32 kMostInnerBrightness = 0.83f;
+}
+
+static GlintSettings sSettings;
+static LastGlint sLast[32];
+
+f32 GetGlintBrightness(f32 cosine)
+{
+    const Blueprint *rules = GetGameRulesBlueprint();
+    const f32 inner = GetBlueprintFloat(rules, 0x9B0E559D, 5) * kDegree;
+    const f32 outer = GetBlueprintFloat(rules, 0x9B6627C2, 20) * kDegree;
+    const f32 angle = std::acos(std::clamp(cosine, -1.0f, 1.0f));
+    const auto blend = [](f32 from, f32 to, f32 part) { return from + (to - from) * std::clamp(part, 0.0f, 1.0f); };
+    if (angle >= outer)
+    {
+        return 0;
+    }
+    return angle <= inner ? std::min(blend(sSettings.mInnerLeast, 1, inner > 0 ? (inner - angle) / inner : 1),
+                                     kMostInnerBrightness)
+                          : blend(sSettings.mOuterLeast, sSettings.mInnerLeast, (outer - angle) / (outer - inner));
+}
+
+/// The place for somebody's time. Null while he must wait.
+static LastGlint *FindReadyEntry(EntityId who)
+{
+    const f32 now = gFrameTimer.mScaledTime;
+    LastGlint *entry = std::ranges::find(sLast, who, &LastGlint::mWho);
+    entry = entry == std::end(sLast) ? std::ranges::min_element(sLast, {}, &LastGlint::mEnd) : entry;
+    return entry->mEnd > now ? nullptr : entry;
+}
+
+static bool ShowGlint(const ActorClient &who, const ActorClient &player)
+{
+    constexpr NameHash kScopeLocator = HashName("scope");
+    const auto *weapon = static_cast<const Weapon *>(who.GetCurrentWeapon());
+    const NameHash effect = weapon && weapon->GetState() >= ItemState::Ready && weapon->GetState() != ItemState::Stowing
+                                ? GetBlueprintInt(weapon->GetDataRecord(), WeaponAttribute::kGlintEffect, 0)
+                                : 0;
+    Vector3 place;
+    Matrix3 orientation;
+    if (!effect || !weapon->FindPlace(kScopeLocator, place, orientation))
+    {
+        return false;
+    }
+    const Vector3 way = Normalised(GetCharacterUpperPoint(player) - place);
+    const f32 brightness = GetGlintBrightness(Dot3(way, Normalised(who.GetAimDirection())));
+    // Only who looks that way can see it, and it would be wasted on his back.
+    constexpr f32 kLeastFacing = 0.906f;
+    if (brightness <= 0 || Dot3(Normalised(player.GetAimDirection()), way * -1.0f) < kLeastFacing)
+    {
+        return false;
+    }
+    const EffectHandle handle = SpawnEffectAt(place, way, effect);
+    SetEffectScales(handle, {.mSize = brightness + RandomFloatInRange(0, 0.17f)});
+    return handle != kNoEffect;
+}
+
+void UpdateScopeGlints()
+{
+    const ActorClient *player = gGameSettings.mOptions.mScopeGlint ? FindLocalPlayerActor() : nullptr;
+    if (!player)
+    {
+        return;
+    }
+    for (const ActorClient *who : GetActorClients())
+    {
+        if (who == player || who->GetPlayerId() != kNoEntity || who->GetHealth() <= 0)
+        {
+            continue;
+        }
+        LastGlint *entry = FindReadyEntry(who->GetId());
+        if (entry && ShowGlint(*who, *player))
+        {
+            constexpr f32 kPause = 4; // seconds
+            *entry = {who->GetId(), gFrameTimer.mScaledTime + RandomFloatInRange(0.5f, 1) * kPause};
+        }
+    }
+}
+
+void StartScopeGlints()
+{
+    sSettings = {};
+    std::ranges::fill(sLast, LastGlint());
+    RegisterFloatVariable(u"Dravik2.ScopeGlint.InnerMinBrightness", &sSettings.mInnerLeast, 0.1f, 1);
+    RegisterFloatVariable(u"Dravik2.ScopeGlint.OuterMinBrightness", &sSettings.mOuterLeast, 0.1f, 1);
+    RegisterFloatVariable(u"Dravik2.ScopeGlint.AboutFireBrightness", &sSettings.mAboutToFire, 0.1f, 1);
+}
+}

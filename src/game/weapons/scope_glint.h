@@ -1,0 +1,16 @@
+#pragma once
+
+// The glass of a telescopic sight flashes when somebody aims it at the player: brighter the better he aims.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// 0: it can't be seen. cosine: between his aim and the way to the player.
+f32 GetGlintBrightness(f32 cosine);
+
+/// An update of each frame, for all who aim at the player of this machine.
+void UpdateScopeGlints();
+/// Start-up: console names.
+void StartScopeGlints();
+}

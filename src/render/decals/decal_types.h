@@ -1,0 +1,54 @@
+#pragma once
+
+#include "core/containers/dynamic_array.h"
+
+namespace Kovra
+{
+class Stream;
+
+/// How marks of a kind are drawn and how long they stay. Seconds.
+struct DecalType
+{
+    NameHash mName = 0;
+    NameHash mMaterial = 0;
+    f32 mFadeIn = 0.2f;
+    f32 mFadeOut = 5;
+    f32 mLife = 30; // before it fades out; below 0: as long as the level
+};
+
+/// One picture of a group: a part of the material's textures.
+struct DecalPicture
+{
+    f32 mLeft = 0, mTop = 0, mRight = 1, mBottom = 1; // mirrored: left and right, or top and bottom, are exchanged
+    f32 mHalfHeight = 0.25f;                          // metres
+    f32 mHalfWidth = 0.25f;
+};
+
+struct Decal
+{
+    DecalType mType;
+    DecalPicture mPicture;
+};
+
+/// One of the group's pictures, by chance. False when there is no such group.
+bool PickDecal(NameHash group, Decal &outDecal);
+
+struct DecalGroupDesc
+{
+    const char *mName;
+    const char *mType;
+    Span<const DecalPicture> mPictures;
+};
+
+struct DecalTypeDesc
+{
+    const char *mName;
+    DecalType mType; // its name is filled in
+};
+
+void WriteDecalChunk(Stream &file, Span<const DecalTypeDesc> types, Span<const DecalGroupDesc> groups);
+
+/// Start-up: enters the reader.
+void StartDecalTypes();
+void ClearDecalTypes();
+}

@@ -1,0 +1,339 @@
+// Marks on models: cut out of the mesh as it is posed when it is hit, then kept in its bind pose with the weights of
+// its vertices. So the shader of models carries them along with the skin.
+
+#include "render/core/passes.h"
+#include "render/decals/decal_clip.h"
+#include "render/decals/decal_list.h"
+#include "render/models/mesh.h"
+#include "render/models/model_groups.h"
+
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+namespace
+{
+/// A mesh as it is seen now.
+struct PosedMesh
+{
+    const MeshRecord *mMesh;
+    DynamicArray<Vector3> mPlaces; // of its vertices, in the world
+};
+
+struct PosedTriangle
+{
+    const ModelVertex *mVertices[3];
+    Vector3 mPlaces[3];
+    Vector3 mNormal; // out of the solid
+};
+}
+
+static DecalList<ModelVertex> sList(256, 32768);
+
+static void SetOpacity(ModelVertex &vertex, f32 opacity)
+{
+    vertex.mNormal[3] = FloatToHalf(opacity);
+}
+
+static Vector3 Widen(const Half (&half)[4])
+{
+    return {HalfToFloat(half[0]), HalfToFloat(half[1]), HalfToFloat(half[2])};
+}
+
+static Vector3 Transform(const Vector3 &v, f32 w, const Matrix4 &matrix)
+{
+    const Vector4 out = Vector4{v.x, v.y, v.z, w} * matrix;
+    return {out.x, out.y, out.z};
+}
+
+// The pose
+
+static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette, const Matrix4 &world)
+{
+    const DynamicArray<ModelVertex> &vertices = posed.mMesh->mVertices;
+    if (!posed.mPlaces.ReserveArray(vertices.GetCount()))
+    {
+        return false;
+    }
+    for (const ModelVertex &vertex : vertices)
+    {
+        const Vector3 bound = Widen(vertex.mPosition);
+        Vector3 place;
+        for (u32 i = 0; i < 4; ++i)
+        {
+            if (vertex.mWeights[i] && vertex.mBones[i] < palette.mCount)
+            {
+                place =
+                    place + Transform(bound, 1, palette.mMatrices[vertex.mBones[i]]) * (vertex.mWeights[i] / 255.0f);
+            }
+        }
+        posed.mPlaces.AppendToArray(Transform(place, 1, world));
+    }
+    return true;
+}
+
+/// Calls visit(triangle) for those that are shown.
+template <class Visit>
+static void VisitTriangles(const ModelInstance &model, const PosedMesh &posed, Visit &&visit)
+{
+    const MeshRecord &mesh = *posed.mMesh;
+    const auto visitGroup = [&](const GroupDraw &group)
+    {
+        if (IsMaterialHidden(*group.mFirst) || group.mFirst->IsTranslucent() ||
+            !model.IsGroupShown(group.mGroup->mVisibilitySlot))
+        {
+            return;
+        }
+        const u32 end = std::min(group.mFirstIndex + group.mGroup->mIndexCount, mesh.mIndices.GetCount());
+        for (u32 index = group.mFirstIndex; index + 3 <= end; index += 3)
+        {
+            PosedTriangle triangle;
+            Vector3 bound[3];
+            for (u32 i = 0; i < 3; ++i)
+            {
+                const u32 vertex = mesh.mIndices[index + i];
+                triangle.mVertices[i] = &mesh.mVertices[vertex];
+                triangle.mPlaces[i] = posed.mPlaces[vertex];
+                bound[i] = Widen(mesh.mVertices[vertex].mPosition);
+            }
+            const Vector3 normal =
+                Cross3(triangle.mPlaces[1] - triangle.mPlaces[0], triangle.mPlaces[2] - triangle.mPlaces[0]);
+            const f32 side =
+                Dot3(Cross3(bound[1] - bound[0], bound[2] - bound[0]), Widen(triangle.mVertices[0]->mNormal));
+            triangle.mNormal = Normalised(side < 0 ? normal * -1.0f : normal);
+            visit(triangle);
+        }
+    };
+    VisitAllGroups(mesh, model.mUsesRemap, visitGroup);
+}
+
+/// The distance along the ray, or a negative number.
+static f32 IntersectTriangle(const PosedTriangle &triangle, const Vector3 &start, const Vector3 &direction)
+{
+    const Vector3 a = triangle.mPlaces[1] - triangle.mPlaces[0], b = triangle.mPlaces[2] - triangle.mPlaces[0];
+    const Vector3 p = Cross3(direction, b);
+    const f32 determinant = Dot3(a, p);
+    if (std::fabs(determinant) < 1e-12f)
+    {
+        return -1;
+    }
+    const Vector3 from = start - triangle.mPlaces[0];
+    const Vector3 q = Cross3(from, a);
+    const f32 u = Dot3(from, p) / determinant, v = Dot3(direction, q) / determinant;
+    return u < 0 || v < 0 || u + v > 1 ? -1 : Dot3(b, q) / determinant;
+}
+
+// Cutting
+
+/// The four strongest bones of a place on a triangle.
+static void BlendWeights(const PosedTriangle &triangle, const DecalCorner &corner, ModelVertex &out)
+{
+    struct Weight
+    {
+        u8 mBone;
+        f32 mWeight;
+    };
+    Weight weights[12];
+    u32 count = 0;
+    for (u32 i = 0; i < 12; ++i)
+    {
+        const ModelVertex &vertex = *triangle.mVertices[i / 4];
+        const Weight next = {vertex.mBones[i % 4], vertex.mWeights[i % 4] * corner.mShares[i / 4]};
+        Weight *known =
+            std::find_if(weights, weights + count, [&](const Weight &each) { return each.mBone == next.mBone; });
+        if (known != weights + count)
+        {
+            known->mWeight += next.mWeight;
+        }
+        else if (next.mWeight > 0)
+        {
+            weights[count++] = next;
+        }
+    }
+    const u32 strongest = std::min(count, 4u);
+    f32 sum = 0;
+    for (u32 i = 0; i < strongest; ++i)
+    {
+        for (u32 other = i + 1; other < count; ++other)
+        {
+            if (weights[other].mWeight > weights[i].mWeight)
+            {
+                std::swap(weights[i], weights[other]);
+            }
+        }
+        sum += weights[i].mWeight;
+    }
+    u32 left = 255;
+    for (u32 i = strongest; i-- > 0;)
+    {
+        const u32 weight = i == 0 ? left : std::min(left, u32(weights[i].mWeight / sum * 255 + 0.5f));
+        out.mBones[i] = weights[i].mBone;
+        out.mWeights[i] = u8(weight);
+        left -= weight;
+    }
+}
+
+static void StoreDirection(Half (&out)[4], const Vector3 &direction)
+{
+    out[0] = FloatToHalf(direction.x);
+    out[1] = FloatToHalf(direction.y);
+    out[2] = FloatToHalf(direction.z);
+    out[3] = 0;
+}
+
+static ModelVertex MakeVertex(const PosedTriangle &triangle, const DecalCorner &corner, const DecalPicture &picture)
+{
+    const auto blend = [&](const Half(ModelVertex::*member)[4])
+    {
+        return Widen(triangle.mVertices[0]->*member) * corner.mShares[0] +
+               Widen(triangle.mVertices[1]->*member) * corner.mShares[1] +
+               Widen(triangle.mVertices[2]->*member) * corner.mShares[2];
+    };
+    ModelVertex vertex = {};
+    StoreDirection(vertex.mPosition, blend(&ModelVertex::mPosition));
+    StoreDirection(vertex.mTangent, blend(&ModelVertex::mTangent));
+    StoreDirection(vertex.mBinormal, blend(&ModelVertex::mBinormal));
+    StoreDirection(vertex.mNormal, blend(&ModelVertex::mNormal));
+    const Vector2 uv = GetDecalUv(picture, corner.mU, corner.mV);
+    vertex.mUv[0] = FloatToHalf(uv.x);
+    vertex.mUv[1] = FloatToHalf(uv.y);
+    BlendWeights(triangle, corner, vertex);
+    return vertex;
+}
+
+/// The place on the skin that the shot meets, and its normal. Shapes that are hit are larger than what is seen.
+static void FindSkin(const ModelInstance &model, Span<const PosedMesh> meshes, const DecalPlacement &place,
+                     Vector3 &outCentre, Vector3 &outNormal)
+{
+    constexpr f32 kBefore = 0.3f, kBehind = 0.6f; // metres
+    const Vector3 start = place.mPosition - place.mDirection * kBefore;
+    f32 nearest = kBefore + kBehind;
+    outCentre = place.mPosition;
+    outNormal = place.mNormal;
+    for (u32 mesh = 0; mesh < meshes.mCount; ++mesh)
+    {
+        const auto test = [&](const PosedTriangle &triangle)
+        {
+            const f32 distance = IntersectTriangle(triangle, start, place.mDirection);
+            if (distance >= 0 && distance < nearest && Dot3(triangle.mNormal, place.mDirection) < 0)
+            {
+                nearest = distance;
+                outCentre = start + place.mDirection * distance;
+                outNormal = triangle.mNormal;
+            }
+        };
+        VisitTriangles(model, meshes.mData[mesh], test);
+    }
+}
+
+bool PlaceModelDecal(ModelInstance &model, const DecalPlacement &place)
+{
+    if (!model.GetPart(0))
+    {
+        return false;
+    }
+    SkinningPalette palette;
+    BuildSkinningPalette(palette, model);
+    const Matrix4 &world = model.GetModelBoneMatrices().mWorld;
+    PosedMesh meshes[ModelInstance::kParts];
+    u32 meshCount = 0;
+    for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
+    {
+        const ModelResource *part = model.GetPart(slot);
+        meshes[meshCount].mMesh = part ? GetModelMesh(*part) : nullptr;
+        meshCount += meshes[meshCount].mMesh && PoseMesh(meshes[meshCount], palette, world);
+    }
+    Vector3 centre, normal;
+    FindSkin(model, {meshes, meshCount}, place, centre, normal);
+    const DecalPicture &picture = place.mDecal.mPicture;
+    const f32 size = std::max(picture.mHalfWidth, picture.mHalfHeight) * place.mScale;
+    const DecalBox box = MakeDecalBox(place, centre, normal, std::max(0.03f, size));
+    DynamicArray<ModelVertex> vertices;
+    const auto cut = [&](const PosedTriangle &triangle)
+    {
+        DecalCorner corners[kMaxDecalCorners];
+        const bool isFacing = -Dot3(triangle.mNormal, box.mAxes.GetForward()) > kLeastDecalFacing;
+        const u32 count = isFacing ? ClipToDecalBox(box, triangle.mPlaces, corners) : 0;
+        for (u32 i = 2; i < count; ++i)
+        {
+            for (const u32 corner : {0u, i - 1, i})
+            {
+                vertices.GrowAndAppend(MakeVertex(triangle, corners[corner], picture));
+            }
+        }
+    };
+    for (u32 mesh = 0; mesh < meshCount; ++mesh)
+    {
+        VisitTriangles(model, meshes[mesh], cut);
+    }
+    return sList.Add(place.mDecal.mType, vertices, &model);
+}
+
+void DropModelDecals(const ModelInstance &model)
+{
+    sList.RemoveIf([&model](const PlacedDecal &decal) { return decal.mModel == &model; });
+}
+
+u32 GetModelDecalCount()
+{
+    return sList.GetDecals().GetCount();
+}
+
+void UpdateModelDecals()
+{
+    sList.Update();
+}
+
+void ClearModelDecals(bool releasesBuffer)
+{
+    sList.Clear();
+    if (releasesBuffer)
+    {
+        sList.ReleaseDeviceParts();
+    }
+}
+
+// Drawing
+
+/// All marks of one model. Its constants are only made when it is drawn in this frame.
+static void DrawMarksOf(ModelInstance &model)
+{
+    const bool isSeen = model.mDrawFrame == gFrameTimer.mFrameCounter && model.GetPart(0);
+    if (!isSeen || !SelectLevel(model, *model.GetPart(0)) || !UploadSkinConstants(model))
+    {
+        return;
+    }
+    PrepareModelLighting(model, 0);
+    for (const PlacedDecal &decal : sList.GetDecals())
+    {
+        const MaterialRecord *material = decal.mModel == &model ? FindMaterial(decal.mType.mMaterial) : nullptr;
+        if (material)
+        {
+            BindMaterialPair(ComputeShaderKey(material, nullptr, true), material, nullptr);
+            ApplyDrawBlendState(material);
+            gContext->Draw(decal.mCount, decal.mFirst);
+        }
+    }
+}
+
+void DrawModelDecals()
+{
+    if (!IsRenderFeatureOn(RenderFeature::ObjectDecals) || !sList.Bind())
+    {
+        return;
+    }
+    BeginModelBatch();
+    gContext->SetRaster(kDecalRaster);
+    const DynamicArray<PlacedDecal> &decals = sList.GetDecals();
+    for (const PlacedDecal &decal : decals)
+    {
+        const auto isSameModel = [&decal](const PlacedDecal &other) { return other.mModel == decal.mModel; };
+        if (std::find_if(decals.begin(), decals.end(), isSameModel) == &decal)
+        {
+            DrawMarksOf(const_cast<ModelInstance &>(*decal.mModel));
+        }
+    }
+    EndModelBatch();
+}
+}

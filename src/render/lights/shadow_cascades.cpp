@@ -1,0 +1,338 @@
+#include "render/lights/shadow_cascades.h"
+
+#include "core/time/frame_timer.h"
+#include "render/core/options.h"
+#include "render/core/states.h"
+#include "render/core/view.h"
+#include "render/lights/light_culling.h"
+#include "render/lights/shadow_casters.h"
+#include "render/models/model_instance.h"
+#include "render/models/model_shadows.h"
+#include "render/world/world_geometry.h"
+#include "render/world/world_shadows.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kHalfWidths[kShadowCascades] = {2.66f, 4.5f, 7.4f, 15.4f, 27.4f, 150}; // metres, for a view of 90 degrees
+constexpr f32 kSlopeBias[kShadowCascades] = {2.5f, 2, 1.5f, 1.3f, 1.3f, 1};
+constexpr f32 kReach = 500;
+constexpr f32 kMargin = 0.2f; // of the half width, within which the middle may move
+constexpr u32 kMostTexels = 2048;
+constexpr u32 kKeptFrames = 240; // textures get finer after a level was loaded, and with them the holes of leaves
+
+struct Cascade
+{
+    Vector3 mCentre; // in the sun's space
+    f32 mHalfWidth = 0;
+    u32 mDrawnFrame = 0;
+    bool mIsValid = false;
+};
+
+struct ShadowMaps
+{
+    Ref<Texture> mTexture;
+    Ref<TextureView> mShaderView;
+    Ref<TextureView> mDepthViews[kShadowCascades];
+};
+
+struct SunShadows
+{
+    ShadowMaps mWorld;
+    ShadowMaps mAll; // with what moves
+    Ref<Sampler> mSampler;
+    u32 mSize = 0; // texels
+    Vector3 mDirection;
+    Matrix3 mAxes;
+    u32 mMaterialRevision = 0;
+    Cascade mCascades[kShadowCascades];
+    SunShadowParams mParams;
+    TextureView *mShown = nullptr;
+};
+}
+
+static SunShadows sSun;
+
+static u32 GetMapSize()
+{
+    constexpr u32 kLargestTexture = 8192;
+    return std::min({kLargestTexture / kShadowCascades, 128u << gGraphicsOptions.mShadowDetail, kMostTexels});
+}
+
+static void CreateMaps(ShadowMaps &maps, u32 size)
+{
+    maps.mTexture = GraphicsDevice::CreateTexture({.mWidth = size,
+                                                   .mHeight = size,
+                                                   .mLayers = kShadowCascades,
+                                                   .mFormat = PixelFormat::R32Typeless,
+                                                   .mBind = kBindTexture | kBindDepth});
+    if (!maps.mTexture)
+    {
+        return;
+    }
+    maps.mShaderView =
+        GraphicsDevice::CreateView(maps.mTexture, {.mUse = kBindTexture, .mFormat = PixelFormat::R32Float});
+    for (u32 layer = 0; layer < kShadowCascades; ++layer)
+    {
+        maps.mDepthViews[layer] = GraphicsDevice::CreateView(
+            maps.mTexture, {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float, .mFirstLayer = layer, .mLayers = 1});
+    }
+}
+
+void ForgetSunShadows()
+{
+    for (Cascade &cascade : sSun.mCascades)
+    {
+        cascade.mIsValid = false;
+    }
+    sSun.mShown = nullptr;
+    FreeShadowCasters();
+}
+
+/// False when there is no memory for them.
+static bool PrepareMaps(const RenderLight &sun)
+{
+    const u32 size = GetMapSize();
+    if (sSun.mSize != size)
+    {
+        sSun.mSize = size;
+        sSun.mAll = {};
+        CreateMaps(sSun.mWorld, size);
+        ForgetSunShadows();
+    }
+    const Vector3 direction = sun.GetDirection();
+    const u32 revision = GetWorldInstances().mMaterialRevision;
+    if (Dot3(direction, sSun.mDirection) < 0.9999999f || revision != sSun.mMaterialRevision)
+    {
+        sSun.mDirection = direction;
+        sSun.mAxes = MatrixFromDirection(direction);
+        sSun.mMaterialRevision = revision;
+        for (Cascade &cascade : sSun.mCascades)
+        {
+            cascade.mIsValid = false;
+        }
+    }
+    return sSun.mWorld.mShaderView != nullptr;
+}
+
+/// Whole texels, or edges would flicker while the camera moves.
+static Vector3 SnapToTexels(const Vector3 &centre, f32 halfWidth)
+{
+    const f32 texel = 2 * halfWidth / static_cast<f32>(sSun.mSize);
+    return {std::floor(centre.x / texel) * texel, std::floor(centre.y / texel) * texel, centre.z};
+}
+
+/// Places the cascades along the view. Returns a bit for each that has to be drawn.
+static u8 PlaceCascades(const RenderView &view)
+{
+    constexpr f32 kSteps = 4; // or each step of a zoom would change all maps
+    const f32 tangent = view.mHorizontal.mTangent;
+    const f32 scale = std::max(std::ceil(tangent * kSteps) / kSteps, 1.0f);
+    const f32 narrowing = 2 / (2 * tangent * tangent + 1);
+    f32 near = view.mNear;
+    u8 stale = 0;
+    for (u32 i = 0; i < kShadowCascades; ++i)
+    {
+        const f32 radius = kHalfWidths[i] * scale;
+        const f32 corner = std::min(near * tangent * 1.4142135f, radius); // of the view, at its near end
+        const f32 depth = near + std::sqrt(radius * radius - corner * corner);
+        const Vector3 centre = ToLocal(sSun.mAxes, view.mPosition + view.mOrientation.GetForward() * depth);
+        const f32 halfWidth = radius * (1.01f + kMargin);
+        Cascade &cascade = sSun.mCascades[i];
+        const bool isKept = cascade.mIsValid && cascade.mHalfWidth == halfWidth &&
+                            Length3(centre - cascade.mCentre) < radius * kMargin &&
+                            gFrameTimer.mFrameCounter - cascade.mDrawnFrame < kKeptFrames;
+        if (!isKept)
+        {
+            cascade = {SnapToTexels(centre, halfWidth), halfWidth, gFrameTimer.mFrameCounter, true};
+            stale |= 1 << i;
+        }
+        near = std::max(depth * narrowing - near, near);
+    }
+    return stale;
+}
+
+/// Whether a box in the sun's space throws a shadow into the cascade.
+static bool ReachesCascade(const Cascade &cascade, const Vector3 &centre, const Vector3 &half)
+{
+    const Vector3 offset = centre - cascade.mCentre;
+    return std::fabs(offset.x) < cascade.mHalfWidth + half.x && std::fabs(offset.y) < cascade.mHalfWidth + half.y &&
+           offset.z - half.z < cascade.mHalfWidth && offset.z + half.z > -kReach;
+}
+
+static void MarkWorldInstances(u8 cascades)
+{
+    WorldInstanceSet &set = GetWorldInstances();
+    const Matrix3 &axes = sSun.mAxes;
+    const auto getExtent = [](const Vector3 &axis, const Vector3 &half)
+    { return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z; };
+    for (u32 index = 0; index < set.mInstances.GetCount(); ++index)
+    {
+        const Bounds &box = set.mInstances[index].mBox;
+        const Vector3 centre = ToLocal(axes, box.GetCentre());
+        const Vector3 boxHalf = box.GetHalfExtents();
+        const Vector3 half = {getExtent(axes.GetRight(), boxHalf),
+                              getExtent(axes.GetDown(), boxHalf),
+                              getExtent(axes.GetForward(), boxHalf)};
+        u8 mask = 0;
+        for (u32 i = 0; i < kShadowCascades; ++i)
+        {
+            const bool isIn = (cascades >> i & 1) && ReachesCascade(sSun.mCascades[i], centre, half);
+            mask |= static_cast<u8>(isIn << i);
+        }
+        set.mCascadeMasks[index] = mask;
+    }
+}
+
+static Matrix4 GetViewProjection(const Cascade &cascade)
+{
+    const f32 scale = 1 / cascade.mHalfWidth;
+    const f32 depthScale = 1 / (kReach + cascade.mHalfWidth);
+    const Matrix4 projection = {
+        {{scale, 0, 0, 0}, {0, -scale, 0, 0}, {0, 0, depthScale, 0}, {0, 0, kReach * depthScale, 1}}};
+    const Matrix4 sunToWorld = MakeTransform(sSun.mAxes, ToWorld(sSun.mAxes, cascade.mCentre));
+    return InvertRigidAffine(sunToWorld) * projection;
+}
+
+static void BeginMap(TextureView *depth, u32 cascade)
+{
+    const f32 size = static_cast<f32>(sSun.mSize);
+    gContext->SetTargets(nullptr, 0, depth);
+    gContext->SetViewport({.mWidth = size, .mHeight = size});
+    gContext->SetRaster({.mCull = CullMode::None, .mSlopeBias = kSlopeBias[cascade]});
+}
+
+static void DrawWorldMaps(u8 cascades)
+{
+    ClassifyWorldInstances();
+    MarkWorldInstances(cascades);
+    for (u32 i = 0; i < kShadowCascades; ++i)
+    {
+        if (cascades >> i & 1)
+        {
+            BeginMap(sSun.mWorld.mDepthViews[i], i);
+            gContext->ClearDepth(sSun.mWorld.mDepthViews[i], 1, 0);
+            DrawWorldShadows(GetViewProjection(sSun.mCascades[i]), static_cast<u8>(1 << i));
+        }
+    }
+}
+
+/// What looks smaller than this throws no shadow.
+static bool IsLargeEnough(const Cascade &cascade, f32 radius)
+{
+    constexpr f32 kLeastTexels = 3;
+    return radius * static_cast<f32>(sSun.mSize) > kLeastTexels * cascade.mHalfWidth;
+}
+
+/// False when nothing that moves throws a shadow.
+static bool DrawMovingCasters()
+{
+    bool hasDrawn = false;
+    for (u32 i = 0; i < kShadowCascades; ++i)
+    {
+        const Cascade &cascade = sSun.mCascades[i];
+        bool hasBegun = false;
+        for (ModelInstance *model : GetShadowCasters())
+        {
+            const ModelBounds &sphere = model->GetModelBoundingSphere();
+            const f32 radius = sphere.mRadius;
+            if (!(radius > 0) || !IsLargeEnough(cascade, radius) ||
+                !ReachesCascade(cascade, ToLocal(sSun.mAxes, sphere.mCentre), {radius, radius, radius}))
+            {
+                continue;
+            }
+            if (!hasDrawn)
+            {
+                if (!sSun.mAll.mTexture)
+                {
+                    CreateMaps(sSun.mAll, sSun.mSize);
+                }
+                if (!sSun.mAll.mShaderView)
+                {
+                    return false;
+                }
+                gContext->Copy(sSun.mAll.mTexture, sSun.mWorld.mTexture);
+                hasDrawn = true;
+            }
+            if (!hasBegun)
+            {
+                hasBegun = true;
+                BeginMap(sSun.mAll.mDepthViews[i], i);
+                BeginModelShadows(GetViewProjection(cascade));
+            }
+            SubmitModelShadow(*model);
+        }
+    }
+    return hasDrawn;
+}
+
+static void FillParams()
+{
+    SunShadowParams &params = sSun.mParams;
+    const f32 size = static_cast<f32>(sSun.mSize);
+    params.mKernel[0] = {-1 / size, -1 / size, 1.366f / size, -0.366f / size};
+    params.mKernel[1] = {-0.366f / size, 1.366f / size, 0, 0};
+    params.mWorldToSun = InvertRigidAffine(MakeTransform(sSun.mAxes, {}));
+    params.mReach = kReach;
+    params.mMapSize = size;
+    for (u32 i = 0; i < kShadowCascades; ++i)
+    {
+        const Cascade &cascade = sSun.mCascades[i];
+        const Vector3 &centre = cascade.mCentre;
+        params.mCascades[i] = {centre.x, centre.y, centre.z, 1 / cascade.mHalfWidth};
+        params.mBlur[i] = {kHalfWidths[0] / kHalfWidths[i], 0, 0, 0};
+    }
+}
+
+void RenderSunShadows()
+{
+    sSun.mShown = nullptr;
+    const RenderLight *sun = GetVisibleLights().mSun;
+    if (!sun || !PrepareMaps(*sun))
+    {
+        return;
+    }
+    const TargetScope targets;
+    SetBlendMode(BlendMode::Off);
+    gContext->SetDepth();
+    if (const u8 stale = PlaceCascades(GetCurrentView()))
+    {
+        DrawWorldMaps(stale);
+    }
+    sSun.mShown = DrawMovingCasters() ? sSun.mAll.mShaderView : sSun.mWorld.mShaderView;
+    FillParams();
+    gContext->SetRaster();
+}
+
+TextureView *GetSunShadowMaps()
+{
+    return sSun.mShown;
+}
+
+const SunShadowParams &GetSunShadowParams()
+{
+    return sSun.mParams;
+}
+
+Sampler *GetShadowSampler()
+{
+    return sSun.mSampler;
+}
+
+void CreateSunShadowResources()
+{
+    sSun.mSampler = GraphicsDevice::CreateSampler({.mCompare = CompareTest::LessEqual});
+    CreateWorldShadowResources();
+}
+
+void ReleaseSunShadowResources()
+{
+    ReleaseWorldShadowResources();
+    FreeShadowCasters();
+    sSun = {};
+}
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+// The sun's shadows: six maps of growing width, one behind the other along the view. The nearest one shows every
+// strap, the last one whole hills.
+//
+// A map is drawn a little wider than it has to be, and then kept until the camera has left that margin. What moves is
+// drawn into a copy in each frame.
+//
+// Main thread, within a frame.
+
+#include "core/maths/matrix.h"
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+struct RenderLight;
+
+inline constexpr u32 kShadowCascades = 6;
+
+/// As shaders/render/sunlight.hlsl has them.
+struct SunShadowParams
+{
+    Vector4 mKernel[2]; // three places around a texel, as fractions of a map
+    Matrix4 mWorldToSun;
+    Vector4 mCascades[kShadowCascades]; // the middle in the sun's space, 1 / half its width
+    Vector4 mBlur[kShadowCascades];     // of the kernel, in x
+    f32 mReach = 0;                     // metres towards the sun in which things throw shadows
+    f32 mMapSize = 1;                   // texels
+};
+
+/// Pass: brings the maps up to date.
+void RenderSunShadows();
+
+/// Of this frame. Null without a sun that throws shadows.
+TextureView *GetSunShadowMaps();
+const SunShadowParams &GetSunShadowParams();
+/// Compares with what is stored: 1 where that isn't nearer.
+Sampler *GetShadowSampler();
+
+/// The level has gone: what the maps show is no longer true.
+void ForgetSunShadows();
+
+// With the device.
+void CreateSunShadowResources();
+void ReleaseSunShadowResources();
+}

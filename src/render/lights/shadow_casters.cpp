@@ -1,0 +1,47 @@
+#include "render/lights/shadow_casters.h"
+
+#include "core/containers/dynamic_array.h"
+#include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
+#include "render/core/options.h"
+
+namespace Kovra
+{
+static constexpr u32 kMostCasters = 1024;
+
+static DynamicArray<ModelInstance *> sCasters;
+
+void CollectShadowCasters()
+{
+    sCasters.TruncateArray(0);
+    if (gGraphicsOptions.mShadowDetail == 0)
+    {
+        return;
+    }
+    for (PlacedClientObject *object : WalkShownObjects())
+    {
+        if (!object->IsHidden())
+        {
+            object->PrepareDraw();
+        }
+    }
+}
+
+void AddShadowCaster(ModelInstance &model)
+{
+    if (sCasters.GetCount() < kMostCasters)
+    {
+        sCasters.GrowAndAppend(&model);
+    }
+}
+
+Span<ModelInstance *const> GetShadowCasters()
+{
+    return {sCasters.GetData(), sCasters.GetCount()};
+}
+
+void FreeShadowCasters()
+{
+    sCasters.ClearBuffer();
+}
+}
