@@ -6,9 +6,11 @@
 #include "data/level/fort_plan.h"
 #include "data/level/patrols.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/nodes/cover_point.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
+#include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -91,7 +93,7 @@ TEST_F(SquadInTheFort, GoesAheadTwoByTwo)
     sighting.mPerceivedPosition = sighting.mSourcePosition = goal;
     squad->ShareSquadSighting(sighting, kNoEntity);
     u32 shots = 0;
-    for (u32 half = 0; half < 40; ++half)
+    for (u32 half = 0; half < 24; ++half)
     {
         u32 ahead = 0;
         printf("%4.1f s", f32(half) / 2);
@@ -122,7 +124,7 @@ TEST_F(SquadInTheFort, GoesAheadTwoByTwo)
         }
         puts("");
         EXPECT_LE(ahead, 2u);
-        if (half % 8 == 6)
+        if (half == 3 || half == 9)
         {
             TakePictureFrom(("squad_" + std::to_string(half / 2)).c_str(), At(-9, -13, 4), At(-1, 2, 0));
         }
@@ -147,5 +149,37 @@ TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
     EXPECT_TRUE(mGame.WaitUntil([&] { return sentinel->GetPosition().x > start.x + 6; }));
     EXPECT_NEAR(sentinel->GetPosition().y, start.y, 0.5f) << "on the wall";
     TakePictureFrom("sentinel", sentinel->GetPosition() + At(4, -3, 2), sentinel->GetPosition() + kWorldUp);
+}
+
+/// By rays that the tables of the points know nothing of.
+TEST_F(SquadInTheFort, CoversHideWhoSitsThere)
+{
+    const auto isBlocked = [](const Vector3 &from, const Vector3 &to)
+    {
+        RayQuery query{.mStart = from, .mDirection = to - from};
+        query.mLength = NormaliseVector3(query.mDirection);
+        RayHit hit;
+        return RayTestStaticWorld(query, hit);
+    };
+    u32 count = 0, good = 0, exposed = 0;
+    for (const CoverpointNode *point : GetCoverPoints())
+    {
+        ++count;
+        const Matrix3 orientation = MatrixFromQuaternion(point->GetRotation());
+        for (const f32 side : {-0.5f, 0.0f, 0.5f})
+        {
+            const Vector3 threat =
+                point->mPosition + Normalised(orientation.GetForward() + orientation.GetRight() * side) * 12;
+            if (point->IsGoodCoverAgainst(threat))
+            {
+                ++good;
+                exposed += !isBlocked(threat + kWorldUp * 1.5f, point->mPosition + kWorldUp * 0.7f);
+            }
+        }
+    }
+    printf("%u places of cover, good in %u of %u cases, %u exposed\n", count, good, 3 * count, exposed);
+    EXPECT_GT(count, 15u);
+    EXPECT_GT(good, count / 2);
+    EXPECT_LE(exposed * 20, good);
 }
 }

@@ -1,5 +1,6 @@
 #include "animation/animation_template.h"
 #include "data/data_set.h"
+#include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -70,9 +71,8 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
-                while { goes_ahead!  farther! 8  pace 1 { follow target 6 7 } }
-                rest 6 { then { lacks cover  find_cover
-                    hold cover { keep cover { pace 1 { fight_behind cover } } } } }
+                while { goes_ahead!  farther! 13  pace 1 { follow target 11 12 } }
+                COVERS
                 while { knows! 2  shoot }
                 then { between 6 18  rest 15 { throw } }
                 pace 0.5 { follow target 15 20 } } } }
@@ -197,11 +197,29 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
-static void WriteTree(ChunkFileWriter &file, const char *name, const char *text)
+/// A branch for each place behind a wall, for who fights near it and isn't seen there.
+static std::string MakeCoverBranches()
 {
+    std::string branches;
+    for (const CoverPlace &cover : GetCoverPlaces())
+    {
+        const std::string node = "@" + std::to_string(cover.mNode);
+        branches += "then { lacks cover  by 9 " + node + "  not_yet " + node + "/used  not { open " + node +
+                    " }  rest 6 { hold " + node + " { keep " + node + " { pace 1 { fight_behind cover } } } } } ";
+    }
+    return branches;
+}
+
+static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
+{
+    constexpr char kCovers[] = "COVERS";
+    if (const size_t place = text.find(kCovers); place != text.npos)
+    {
+        text.replace(place, sizeof(kCovers) - 1, MakeCoverBranches());
+    }
     BehaviourTree tree;
     u32 fault;
-    if (!ReadTreeText(name, text, tree, fault))
+    if (!ReadTreeText(name, text.c_str(), tree, fault))
     {
         file.Fail("a behaviour tree can't be understood");
         return;
