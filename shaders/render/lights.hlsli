@@ -7,6 +7,8 @@ Texture2D g_xNormalBuffer : register(t24);
 Texture2D g_xAlbedoBuffer : register(t25);
 Texture2D g_xDepthBuffer : register(t28); // the device's: the G-buffer's own depth is off by centimetres far away
 
+SamplerComparisonState g_xShadowCmpSamplerLessEqual : register(s9);
+
 struct LitPixel
 {
     Surface surface;

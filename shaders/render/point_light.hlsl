@@ -29,6 +29,7 @@ cbuffer PointParams : register(b4)
 
 TextureCube g_xProjCubeMap : register(t26);
 TextureCube g_xProjCubeMapBlurred : register(t27);
+TextureCube g_xShadowCubeMap : register(t29);
 
 // Spheres and cones. place: the angle around the axis, the part of the opening, the part of the radius.
 [shader("vertex")]
@@ -59,6 +60,22 @@ float3 ReadCubes(float3 toLight, float distance)
     return colour;
 }
 
+// How much of the lamp is seen from a place. A few rays side by side, or edges would be jagged.
+float ReadShadow(float3 fromLight)
+{
+    static const float kSpread = 0.004;
+    float3 size = abs(fromLight);
+    float ahead = max(size.x, max(size.y, size.z));
+    float depth = g_xDepthProjection.x + g_xDepthProjection.y / ahead;
+    float3 aside = kSpread * ahead * SafeNormalise(cross(fromLight, size.y < ahead ? float3(0, 1, 0) : float3(1, 0, 0)));
+    float3 across = kSpread * ahead * SafeNormalise(cross(fromLight, aside));
+    float lit = g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + aside, depth);
+    lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight - aside, depth);
+    lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + across, depth);
+    lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight - across, depth);
+    return lit / 4;
+}
+
 float4 LightFromPoint(float2 place, bool hasCube)
 {
     LitPixel pixel = ReadLitPixel(place, g_xCameraTanHalfFOV, g_xTwoOverScreenDims);
@@ -68,6 +85,10 @@ float4 LightFromPoint(float2 place, bool hasCube)
         g_xLightColour * DistanceFalloff(distance * g_fRcpLightRadius, g_fLightFalloffScale, g_fLightFalloffPower);
     float cone = ConeFalloff(dot(toLight, g_xLightDir), g_fLightAngleOuter, g_fRcpLightAngleRange);
     colour *= g_bUseLimitAngles ? cone : 1;
+    [branch] if (g_fShadowStrength > 0 && distance < g_fLightRadius && dot(pixel.surface.normal, toLight) > 0)
+    {
+        colour *= lerp(1, ReadShadow(pixel.position - g_xLightPos), g_fShadowStrength);
+    }
     if (hasCube)
     {
         colour *= ReadCubes(toLight, distance);

@@ -25,6 +25,7 @@ cbuffer ProjectorParams : register(b4)
 
 Texture2D g_xProjectedTexture : register(t1);
 Texture2D g_xProjectedDetailTexture : register(t2);
+Texture2D g_xShadowTexture : register(t3);
 
 [shader("vertex")]
 float4 ProjectedLightVertex(float3 corner : Position) : SV_Position
@@ -40,13 +41,26 @@ float3 ProjectedColour(float3 position)
     return g_xLightColour * g_fDistanceFade * falloff;
 }
 
+// How much of the light reaches a place in the camera's space.
+float ReadShadow(float3 viewPosition)
+{
+    float4 place = mul(float4(viewPosition, 1), g_xProjectorMatrix);
+    place.xyz /= max(place.w, 1e-6);
+    float lit = 1;
+    [branch] if (g_fShadowStrength > 0 && place.z < 1)
+    {
+        lit = g_xShadowTexture.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, place.xy, place.z);
+    }
+    return lerp(1, lit, g_fShadowStrength);
+}
+
 [shader("pixel")]
 float4 SpotLightPixel(float4 position : SV_Position) : SV_Target
 {
     LitPixel pixel = ReadLitPixel(position.xy, g_xCameraTanHalfFOV, g_xTwoOverScreenDims);
     float3 toLight = SafeNormalise(g_xProjectorPos - pixel.position);
     float cone = ConeFalloff(-dot(toLight, g_xProjectionDirection.xyz), g_fAngularFalloffOfs, g_fAngularFalloffScale);
-    return Shade(pixel, toLight, ProjectedColour(pixel.position) * cone);
+    return Shade(pixel, toLight, ProjectedColour(pixel.position) * cone * ReadShadow(pixel.viewPosition));
 }
 
 [shader("pixel")]
@@ -71,5 +85,5 @@ float4 ProjectorPixel(float4 position : SV_Position) : SV_Target
     }
     bool isParallel = all(mul(g_xProjectorMatrix, float4(0, 0, 0, 1)).xyz == 0);
     float3 toLight = isParallel ? -g_xProjectionDirection.xyz : SafeNormalise(g_xProjectorPos - pixel.position);
-    return Shade(pixel, toLight, colour);
+    return Shade(pixel, toLight, colour * ReadShadow(pixel.viewPosition));
 }

@@ -22,7 +22,6 @@ cbuffer SunlightParams : register(b4)
 };
 
 Texture2DArray g_xCSM : register(t26);
-SamplerComparisonState g_xShadowCmpSamplerLessEqual : register(s9);
 
 // How much of the sun reaches a place within the cascade.
 float ReadCascade(uint cascade, float3 offset)

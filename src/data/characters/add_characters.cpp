@@ -137,6 +137,12 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         }
     }
     data.AddBlueprint("Actor", {name, 0, {character.data(), static_cast<u32>(character.size())}});
+    if (row.mTeam == kDeadTeam)
+    {
+        const NameHash attacker = HashNameContinue(name, kAttackerEnding);
+        const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, attacker);
+        data.AddBlueprint("Actor", {attacker, name, {&tree, 1}});
+    }
 
     // Each skin is a whole model. One is chosen when somebody is spawned.
     std::vector<BlueprintAttributeData> looks;

@@ -115,6 +115,7 @@ static void WriteLamps(Stream &file)
         light.mIntensity = kLampStrength;
         light.mShape.mRadius = kLampRange;
         light.mFalloffPower = 1.5f;
+        light.mShadow.mFlags = LightShadow::AnyCasters;
         if (lamp.mKind != LampKind::Brazier)
         {
             hasLanternParts ? void() : WriteLanternParts(file, light);

@@ -355,6 +355,7 @@ void WriteLanternParts(Stream &file, const LightDefinition &light)
     inside.mColour = light.mColour * light.mIntensity;
     inside.mRadius = light.mShape.mRadius;
     inside.mFalloffPower = light.mFalloffPower;
+    inside.mShadow = light.mShadow;
     WriteObjectTemplate(inside, file);
     CompoundTemplate lantern;
     FillCompound(

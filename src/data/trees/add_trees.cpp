@@ -1,4 +1,5 @@
 #include "animation/animation_template.h"
+#include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
@@ -228,6 +229,39 @@ static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
     WriteBehaviourTreesChunk(file, trees);
 }
 
+// Where those who come for the lamp go as long as they see nobody.
+namespace
+{
+struct GoalRow
+{
+    const char *mName;
+    const char *mPlace;
+    u32 mSpread; // metres around it
+};
+}
+static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
+                                     {"Climber", "lamp", 1},
+                                     {"Fuse", "gate", 3},
+                                     {"Rifleman", "gate", 6},
+                                     {"Marksman", "road", 8},
+                                     {"Captain", "gate", 2}};
+
+/// Instead of idling at the end they go on to their goal.
+static std::string MakeAttackTree(std::string text, const std::string &name)
+{
+    for (const GoalRow &row : kGoals)
+    {
+        if (const size_t end = text.rfind("idle"); row.mName == name && end != text.npos)
+        {
+            const std::string place = row.mPlace;
+            text.insert(end,
+                        "then { not { by " + std::to_string(row.mSpread + 1) + " " + place +
+                            " }  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) + " } } }  ");
+        }
+    }
+    return text;
+}
+
 void AddTrees(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -240,6 +274,7 @@ void AddTrees(DataSet &data)
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
         WriteTree(file, row.mName, row.mTree);
+        WriteTree(file, (std::string(row.mName) + kAttackerEnding).c_str(), MakeAttackTree(row.mTree, row.mName));
     }
     AddCalls(data, file);
     AddBlows(data);

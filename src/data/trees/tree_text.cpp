@@ -5,6 +5,7 @@
 #include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "data/level/fort_plan.h"
 
 #include <cstdlib>
 #include <string>
@@ -46,6 +47,14 @@ constexpr Reference kReferences[] = {
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
 };
 
+// Of the fort.
+struct NamedPlace
+{
+    std::string_view mName;
+    Vector3 mPlace;
+};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
+
 constexpr Word kWords[] = {
     // What runs which children.
     {"then", 701},  // one after the other, until one fails
@@ -83,6 +92,7 @@ constexpr Word kWords[] = {
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
+    {"gather", 107, "$ - $ 1"}, // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
     {"leap", 1039, "$"},                                            // at who is farther away than that
@@ -145,6 +155,14 @@ public:
                 field = NodeParameter(ParameterMode::Self);
                 field.mPath[0] = reference.mPath[0];
                 field.mPath[1] = reference.mPath[1];
+                return;
+            }
+        }
+        for (const NamedPlace &place : kPlaces)
+        {
+            if (place.mName == value)
+            {
+                field = NodeParameter(MakeVector3Value(place.mPlace));
                 return;
             }
         }

@@ -1,5 +1,6 @@
 #include "game/weapons/bullet_path.h"
 
+#include "audio/space/occlusion.h"
 #include "core/maths/random.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
@@ -10,6 +11,7 @@
 #include "game/objects/impacts.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/wind.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
@@ -73,18 +75,18 @@ struct BulletWay
 };
 }
 
-PenetrationParams ReadSurfacePenetrationParams(NameHash material)
+static PenetrationParams ReadPenetrationParams(NameHash physicalClass)
 {
-    const MaterialRecord *record = FindMaterial(material);
-    const Blueprint *surface = FindBlueprint(ActorAttribute::kSurfaceMaterial, record ? record->mPhysicalClass : 0);
+    const Blueprint *surface = FindBlueprint(ActorAttribute::kSurfaceMaterial, physicalClass);
     PenetrationParams params;
-    params.mBaseCost = GetBlueprintFloat(surface, 0xD47D6827, params.mBaseCost);
-    params.mCostPerMetre = GetBlueprintFloat(surface, 0x85137739, params.mCostPerMetre);
-    params.mRicochetCost = GetBlueprintFloat(surface, 0x0AA831F4, params.mRicochetCost);
+    using namespace PenetrationAttribute;
+    params.mBaseCost = GetBlueprintFloat(surface, kBaseCost, params.mBaseCost);
+    params.mCostPerMetre = GetBlueprintFloat(surface, kCostPerMetre, params.mCostPerMetre);
+    params.mRicochetCost = GetBlueprintFloat(surface, kRicochetCost, params.mRicochetCost);
     // In degrees in the data, but not the defaults.
-    params.mMinAngle = GetBlueprintFloat(surface, 0xB17780DF, params.mMinAngle / kDegree) * kDegree;
-    params.mMaxAngle = GetBlueprintFloat(surface, 0x1B561D0D, params.mMaxAngle / kDegree) * kDegree;
-    params.mDeflection = GetBlueprintFloat(surface, 0xB7FB44E1, params.mDeflection);
+    params.mMinAngle = GetBlueprintFloat(surface, kMinAngle, params.mMinAngle / kDegree) * kDegree;
+    params.mMaxAngle = GetBlueprintFloat(surface, kMaxAngle, params.mMaxAngle / kDegree) * kDegree;
+    params.mDeflection = GetBlueprintFloat(surface, kDeflection, params.mDeflection);
     return params;
 }
 
@@ -94,7 +96,14 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     const AmmoRecord *ammo = weapon.GetHolder().FindAmmo(weapon.GetTuning().mAmmoType);
     const Vector3 before = direction * speed;
     Vector3 after = before;
-    if (gGameSettings.mOptions.mBulletDrop && GetBlueprintBool(GetGameRulesBlueprint(), 0xA5344705, true))
+    if (const Vector3 wind = IsWindEnabled() ? GetWindVector() : Vector3(); Dot3(wind, wind) > 0)
+    {
+        // Only what blows across the way.
+        const Vector3 side = MatrixFromDirection(direction).GetRight();
+        after += side * (Dot3(wind, side) * (ammo ? ammo->mWindFactor : 1) * length / speed);
+    }
+    if (gGameSettings.mOptions.mBulletDrop &&
+        GetBlueprintBool(GetGameRulesBlueprint(), BallisticRule::kBulletDrop, true))
     {
         after += kWorldDown * ((ammo ? ammo->mGravity : 10) * length / speed);
     }
@@ -109,6 +118,12 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     speed = NormaliseVector3(direction);
     position += query.mDirection * hit.mDistance;
     return hit.mDistance;
+}
+
+PenetrationParams ReadSurfacePenetrationParams(NameHash material)
+{
+    const MaterialRecord *record = FindMaterial(material);
+    return ReadPenetrationParams(record && record->mPhysicalClass != 0 ? record->mPhysicalClass : kDefaultSurface);
 }
 
 // Impacts
@@ -219,7 +234,8 @@ static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
         way.mCost = std::max(bullet.mPower, 1.0f);
         return way;
     }
-    const PenetrationParams surface = ReadSurfacePenetrationParams(hit.mSurface);
+    const PenetrationParams surface = FindActorClient(hit.mEntity) ? ReadPenetrationParams(HashName("Body"))
+                                                                   : ReadSurfacePenetrationParams(hit.mSurface);
     way.mDeflection = surface.mDeflection;
     Ricochets(bullet, hit, surface) ? Reflect(bullet, hit, surface, way) : Penetrate(bullet, hit, surface, way);
     return way;

@@ -22,6 +22,7 @@
 #include "render/world/visibility.h"
 #include "render/world/world_drawing.h"
 #include "render/lights/deferred_lighting.h"
+#include "render/lights/lamp_shadows.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/shadow_cascades.h"
 #include "render/lights/shadow_casters.h"
@@ -63,7 +64,6 @@ static constexpr Pass kPasses[] = {
     {kPassSortDrawList, "sorted draw list, opaque models", RenderFeature::Always, SortDrawListPass},
     {kPassLightCulling, "shadow set-up", RenderFeature::Shadows, CollectShadowCasters},
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
-    {kPassLightCulling, "shadow casters of the lamps", RenderFeature::Shadows, nullptr},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
     {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
@@ -73,6 +73,7 @@ static constexpr Pass kPasses[] = {
     {kPassBindLightTarget, "light target", RenderFeature::Always, BindLightTargetPass},
     {kPassTextureStreaming, "texture streaming", RenderFeature::Always, TextureStreamingPass},
     {kPassDeferredLighting, "shadow maps of the sun", RenderFeature::CSM, RenderSunShadows},
+    {kPassDeferredLighting, "shadow maps of lamps", RenderFeature::Shadows, RenderLampShadows},
     {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
     {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, nullptr},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},

@@ -8,7 +8,10 @@
 #include "render/core/view.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/light_volumes.h"
+#include "render/lights/lamp_shadows.h"
 #include "render/lights/shadow_cascades.h"
+#include "render/lights/shadow_casters.h"
+#include "render/lights/shadow_maps.h"
 #include "render/screen/world_shaders.h"
 #include "resources/textures/texture_views.h"
 #include "shaders/render.h"
@@ -105,7 +108,8 @@ constexpr u32 kDepthSlot = 28;
 constexpr u32 kGBufferSlot = 24;     // and the next
 constexpr u32 kCubeTextureSlot = 26; // and the next
 constexpr u32 kSunShadowSlot = 26;
-constexpr u32 kShadowSamplerSlot = 9;
+constexpr u32 kCubeShadowSlot = 29;
+constexpr u32 kProjectorShadowSlot = 3;
 
 /// The material lookup texture holds halves, so that it reaches up to 2.
 constexpr f32 kLookupScale = 2;
@@ -164,6 +168,7 @@ static void DrawPointLight(const VisibleLight &visible)
 {
     const RenderLight &light = *visible.mLight;
     const LightVolume volume = ChooseLightVolume(light, GetCurrentView());
+    const LampShadow shadow = GetLampShadow(light);
     TextureView *cube = FindLightTexture(light.mCubeTexture, true);
     TextureView *secondCube = FindLightTexture(light.mCubeTexture2, true);
     const PointParams params = {
@@ -185,40 +190,25 @@ static void DrawPointLight(const VisibleLight &visible)
         .mHasCube = cube != nullptr,
         .mHasSecondCube = secondCube != nullptr,
         .mMeshRadius = volume.mRadius,
+        .mShadowDepthProjection = shadow.mDepthProjection,
+        .mShadowStrength = shadow.mStrength,
     };
     BindParams(sResources.mPointParams, params);
     BindTexturePair(kCubeTextureSlot, cube, secondCube);
+    gContext->SetTexture(ShaderStage::Pixel, kCubeShadowSlot, shadow.mMap);
     DrawLightVolume(light, volume, cube ? sResources.mCubePointPixel : sResources.mPlainPointPixel);
-}
-
-static f32 GetInverseDepth(const RenderLight &light)
-{
-    return light.mRange > light.mNearDistance ? 1 / (light.mRange - light.mNearDistance) : 0;
-}
-
-/// From the view's own space to the light's picture: divided by w, all three run from 0 to 1 within the frustum.
-static Matrix4 BuildLightProjection(const RenderLight &light)
-{
-    const bool isParallel = light.Has(RenderLight::FixedSize);
-    const f32 y = 0.5f / (isParallel ? light.mFixedHalfSize : std::tan(light.mFieldOfView / 2));
-    const f32 x = y / light.mAspect;
-    const f32 z = GetInverseDepth(light) * (isParallel ? 1 : light.mRange);
-    const f32 near = -z * light.mNearDistance;
-    const Matrix4 projection = isParallel ? Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0.5f, 0.5f, near, 1}}}
-                                          : Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0.5f, 0.5f, z, 1}, {0, 0, near, 0}}};
-    const Matrix4 worldToLight = InvertRigidAffine(MakeTransform(light.mOrientation, light.mPosition));
-    return GetViewWorldMatrix(GetCurrentView()) * worldToLight * projection;
 }
 
 static void DrawProjectedLight(const VisibleLight &visible)
 {
     const RenderLight &light = *visible.mLight;
     const Vector3 direction = light.GetDirection();
+    const LampShadow shadow = GetLampShadow(light);
     TextureView *picture = FindLightTexture(light.mProjectorTexture, false);
     TextureView *detail = FindLightTexture(light.mDetailTexture, false);
     const ProjectorParams params = {
         .mScreen = GetScreenParams(),
-        .mViewToPicture = BuildLightProjection(light),
+        .mViewToPicture = GetViewWorldMatrix(GetCurrentView()) * GetWorldToPicture(light),
         .mDirection = {direction.x, direction.y, direction.z, 0},
         .mDetailOffset = {light.mDetailOffset.x, -light.mDetailOffset.y},
         .mDetailScale = light.mDetailScale,
@@ -231,11 +221,13 @@ static void DrawProjectedLight(const VisibleLight &visible)
         .mConeOffset = light.mConeOffset,
         .mConeScale = light.mConeScale,
         .mNear = light.mNearDistance,
-        .mInverseDepth = GetInverseDepth(light),
+        .mInverseDepth = GetInverseLightDepth(light),
+        .mShadowStrength = shadow.mStrength,
         .mHasDetailTexture = detail != nullptr,
     };
     BindParams(sResources.mProjectorParams, params);
     BindTexturePair(kProjectorTextureSlot, picture, detail);
+    gContext->SetTexture(ShaderStage::Pixel, kProjectorShadowSlot, shadow.mMap);
     DrawLightVolume(light,
                     ChooseLightVolume(light, GetCurrentView()),
                     light.Has(RenderLight::SpotCone) ? sResources.mSpotPixel : sResources.mProjectorPixel);
@@ -254,7 +246,6 @@ static void DrawDirectionalLight(const RenderLight &sun)
     };
     BindParams(sResources.mSunlightParams, params);
     gContext->SetTexture(ShaderStage::Pixel, kSunShadowSlot, GetSunShadowMaps());
-    gContext->SetSampler(ShaderStage::Pixel, kShadowSamplerSlot, GetShadowSampler());
     BindFullScreenTriangle();
     gContext->SetDepth(kCascadeRestState, 0);
     gContext->SetShader(ShaderStage::Pixel, sResources.mSunPixel);
@@ -268,6 +259,7 @@ static void BeginLightDraws()
     gContext->SetTarget(GetGBufferTarget(0), GetReadOnlyDepthTarget());
     gContext->SetTexture(ShaderStage::Pixel, kDepthSlot, GetDepthView());
     BindTexturePair(kGBufferSlot, GetGBuffer1View(), GetGBuffer2View());
+    BindShadowSampler();
 }
 
 static void EndLightDraws()
@@ -276,7 +268,10 @@ static void EndLightDraws()
     {
         BindTexturePair(slot, nullptr, nullptr);
     }
-    gContext->SetTexture(ShaderStage::Pixel, kDepthSlot, nullptr);
+    for (const u32 slot : {kDepthSlot, kCubeShadowSlot, kProjectorShadowSlot})
+    {
+        gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
+    }
     gContext->SetDepth();
     gContext->SetRaster();
     BindLightTargetPass();
@@ -305,6 +300,7 @@ void DeferredLightingPass()
     }
     EndLightDraws();
     FreeVisibleLights();
+    FreeShadowCasters();
 }
 
 void CreateLightingResources()
@@ -325,12 +321,14 @@ void CreateLightingResources()
         .mSunPixel = GraphicsDevice::CreateShader(Shaders::SunlightPixel),
     };
     CreateLightVolumes();
-    CreateSunShadowResources();
+    CreateShadowMapResources();
 }
 
 void ReleaseLightingResources()
 {
-    ReleaseSunShadowResources();
+    FreeLampShadows();
+    FreeSunShadows();
+    ReleaseShadowMapResources();
     ReleaseLightVolumes();
     sResources = {};
 }

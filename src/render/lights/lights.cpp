@@ -1,10 +1,12 @@
 #include "render/lights/lights.h"
 
 #include "core/console/registry.h"
+#include "render/lights/lamp_shadows.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/light_sampling.h"
 #include "render/lights/light_tree.h"
 #include "render/lights/shadow_cascades.h"
+#include "render/lights/shadow_casters.h"
 
 namespace Kovra
 {
@@ -33,7 +35,9 @@ void StartLights()
 void ResetLights()
 {
     FreeVisibleLights();
+    FreeShadowCasters();
     ForgetSunShadows();
+    FreeLampShadows();
     ClearLightTree();
     FreeRenderLights();
 }

@@ -5,6 +5,8 @@
 //   update   owners change their render lights           render_light.h; light_object.h for the light entity
 //            UpdateLightTree sorts them by place         light_tree.h
 //   passes   LightCullingPass finds those that are seen  light_culling.h
+//            RenderSunShadows and RenderLampShadows draw  shadow_cascades.h, lamp_shadows.h
+//            what stands in the light's way
 //            DeferredLightingPass adds their light       deferred_lighting.h
 //            translucent things ask what reaches them    light_sampling.h
 //

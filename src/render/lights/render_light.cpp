@@ -105,6 +105,23 @@ VolumeCorners MakeVolumeCorners(const Matrix3 &orientation, const Vector3 &posit
     return corners;
 }
 
+f32 GetInverseLightDepth(const RenderLight &light)
+{
+    return light.mRange > light.mNearDistance ? 1 / (light.mRange - light.mNearDistance) : 0;
+}
+
+Matrix4 GetWorldToPicture(const RenderLight &light)
+{
+    const bool isParallel = light.Has(RenderLight::FixedSize);
+    const f32 y = 0.5f / (isParallel ? light.mFixedHalfSize : std::tan(light.mFieldOfView / 2));
+    const f32 x = y / light.mAspect;
+    const f32 z = GetInverseLightDepth(light) * (isParallel ? 1 : light.mRange);
+    const f32 near = -z * light.mNearDistance;
+    const Matrix4 projection = isParallel ? Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0, 0, z, 0}, {0.5f, 0.5f, near, 1}}}
+                                          : Matrix4{{{x, 0, 0, 0}, {0, y, 0, 0}, {0.5f, 0.5f, z, 1}, {0, 0, near, 0}}};
+    return InvertRigidAffine(MakeTransform(light.mOrientation, light.mPosition)) * projection;
+}
+
 VolumeCorners ClipBoxCorners(const RenderLight &light)
 {
     const Vector3 half = light.mClipBox.GetHalfExtents();

@@ -11,6 +11,7 @@
 // From UpdateLightTree to the end of the frame the set of lights is frozen: none is added, switched or freed.
 
 #include "core/maths/bounds.h"
+#include "core/maths/matrix.h"
 #include "core/maths/quaternion.h"
 #include "core/memory/index_pool.h"
 #include "resources/textures/texture_names.h"
@@ -151,6 +152,10 @@ bool IsPointInLightBox(const RenderLight &light, const Vector3 &point, f32 margi
 /// Of a box or frustum with this half width and half height at either end.
 VolumeCorners MakeVolumeCorners(const Matrix3 &orientation, const Vector3 &position, const Vector3 &nearCorner,
                                 const Vector3 &farCorner);
+/// 1 / the depth of a projected light's frustum. 0 when it has none.
+f32 GetInverseLightDepth(const RenderLight &light);
+/// From the world to a projected light's picture: divided by w, all three run from 0 to 1 within the frustum.
+Matrix4 GetWorldToPicture(const RenderLight &light);
 VolumeCorners ClipBoxCorners(const RenderLight &light);
 
 // For the light tree.

@@ -2,14 +2,10 @@
 
 #include "core/time/frame_timer.h"
 #include "render/core/options.h"
-#include "render/core/states.h"
 #include "render/core/view.h"
 #include "render/lights/light_culling.h"
-#include "render/lights/shadow_casters.h"
-#include "render/models/model_instance.h"
-#include "render/models/model_shadows.h"
+#include "render/lights/shadow_maps.h"
 #include "render/world/world_geometry.h"
-#include "render/world/world_shadows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,19 +29,9 @@ struct Cascade
     bool mIsValid = false;
 };
 
-struct ShadowMaps
-{
-    Ref<Texture> mTexture;
-    Ref<TextureView> mShaderView;
-    Ref<TextureView> mDepthViews[kShadowCascades];
-};
-
 struct SunShadows
 {
-    ShadowMaps mWorld;
-    ShadowMaps mAll; // with what moves
-    Ref<Sampler> mSampler;
-    u32 mSize = 0; // texels
+    ShadowMaps mMaps;
     Vector3 mDirection;
     Matrix3 mAxes;
     u32 mMaterialRevision = 0;
@@ -63,66 +49,34 @@ static u32 GetMapSize()
     return std::min({kLargestTexture / kShadowCascades, 128u << gGraphicsOptions.mShadowDetail, kMostTexels});
 }
 
-static void CreateMaps(ShadowMaps &maps, u32 size)
-{
-    maps.mTexture = GraphicsDevice::CreateTexture({.mWidth = size,
-                                                   .mHeight = size,
-                                                   .mLayers = kShadowCascades,
-                                                   .mFormat = PixelFormat::R32Typeless,
-                                                   .mBind = kBindTexture | kBindDepth});
-    if (!maps.mTexture)
-    {
-        return;
-    }
-    maps.mShaderView =
-        GraphicsDevice::CreateView(maps.mTexture, {.mUse = kBindTexture, .mFormat = PixelFormat::R32Float});
-    for (u32 layer = 0; layer < kShadowCascades; ++layer)
-    {
-        maps.mDepthViews[layer] = GraphicsDevice::CreateView(
-            maps.mTexture, {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float, .mFirstLayer = layer, .mLayers = 1});
-    }
-}
-
 void ForgetSunShadows()
 {
     for (Cascade &cascade : sSun.mCascades)
     {
         cascade.mIsValid = false;
     }
-    sSun.mShown = nullptr;
-    FreeShadowCasters();
 }
 
 /// False when there is no memory for them.
 static bool PrepareMaps(const RenderLight &sun)
 {
-    const u32 size = GetMapSize();
-    if (sSun.mSize != size)
-    {
-        sSun.mSize = size;
-        sSun.mAll = {};
-        CreateMaps(sSun.mWorld, size);
-        ForgetSunShadows();
-    }
     const Vector3 direction = sun.GetDirection();
     const u32 revision = GetWorldInstances().mMaterialRevision;
-    if (Dot3(direction, sSun.mDirection) < 0.9999999f || revision != sSun.mMaterialRevision)
+    if (sSun.mMaps.Prepare(GetMapSize(), kShadowCascades, false) || revision != sSun.mMaterialRevision ||
+        Dot3(direction, sSun.mDirection) < 0.9999999f)
     {
         sSun.mDirection = direction;
         sSun.mAxes = MatrixFromDirection(direction);
         sSun.mMaterialRevision = revision;
-        for (Cascade &cascade : sSun.mCascades)
-        {
-            cascade.mIsValid = false;
-        }
+        ForgetSunShadows();
     }
-    return sSun.mWorld.mShaderView != nullptr;
+    return sSun.mMaps.GetSize() != 0;
 }
 
 /// Whole texels, or edges would flicker while the camera moves.
 static Vector3 SnapToTexels(const Vector3 &centre, f32 halfWidth)
 {
-    const f32 texel = 2 * halfWidth / static_cast<f32>(sSun.mSize);
+    const f32 texel = 2 * halfWidth / static_cast<f32>(sSun.mMaps.GetSize());
     return {std::floor(centre.x / texel) * texel, std::floor(centre.y / texel) * texel, centre.z};
 }
 
@@ -198,14 +152,6 @@ static Matrix4 GetViewProjection(const Cascade &cascade)
     return InvertRigidAffine(sunToWorld) * projection;
 }
 
-static void BeginMap(TextureView *depth, u32 cascade)
-{
-    const f32 size = static_cast<f32>(sSun.mSize);
-    gContext->SetTargets(nullptr, 0, depth);
-    gContext->SetViewport({.mWidth = size, .mHeight = size});
-    gContext->SetRaster({.mCull = CullMode::None, .mSlopeBias = kSlopeBias[cascade]});
-}
-
 static void DrawWorldMaps(u8 cascades)
 {
     ClassifyWorldInstances();
@@ -214,66 +160,25 @@ static void DrawWorldMaps(u8 cascades)
     {
         if (cascades >> i & 1)
         {
-            BeginMap(sSun.mWorld.mDepthViews[i], i);
-            gContext->ClearDepth(sSun.mWorld.mDepthViews[i], 1, 0);
-            DrawWorldShadows(GetViewProjection(sSun.mCascades[i]), static_cast<u8>(1 << i));
+            sSun.mMaps.DrawWorld(
+                i, GetViewProjection(sSun.mCascades[i]), {.mCull = CullMode::None, .mSlopeBias = kSlopeBias[i]});
         }
     }
 }
 
-/// What looks smaller than this throws no shadow.
-static bool IsLargeEnough(const Cascade &cascade, f32 radius)
+/// What looks smaller than a few texels throws no shadow.
+static bool TouchesCascade(u32 index, const Vector3 &centre, f32 radius)
 {
     constexpr f32 kLeastTexels = 3;
-    return radius * static_cast<f32>(sSun.mSize) > kLeastTexels * cascade.mHalfWidth;
-}
-
-/// False when nothing that moves throws a shadow.
-static bool DrawMovingCasters()
-{
-    bool hasDrawn = false;
-    for (u32 i = 0; i < kShadowCascades; ++i)
-    {
-        const Cascade &cascade = sSun.mCascades[i];
-        bool hasBegun = false;
-        for (ModelInstance *model : GetShadowCasters())
-        {
-            const ModelBounds &sphere = model->GetModelBoundingSphere();
-            const f32 radius = sphere.mRadius;
-            if (!(radius > 0) || !IsLargeEnough(cascade, radius) ||
-                !ReachesCascade(cascade, ToLocal(sSun.mAxes, sphere.mCentre), {radius, radius, radius}))
-            {
-                continue;
-            }
-            if (!hasDrawn)
-            {
-                if (!sSun.mAll.mTexture)
-                {
-                    CreateMaps(sSun.mAll, sSun.mSize);
-                }
-                if (!sSun.mAll.mShaderView)
-                {
-                    return false;
-                }
-                gContext->Copy(sSun.mAll.mTexture, sSun.mWorld.mTexture);
-                hasDrawn = true;
-            }
-            if (!hasBegun)
-            {
-                hasBegun = true;
-                BeginMap(sSun.mAll.mDepthViews[i], i);
-                BeginModelShadows(GetViewProjection(cascade));
-            }
-            SubmitModelShadow(*model);
-        }
-    }
-    return hasDrawn;
+    const Cascade &cascade = sSun.mCascades[index];
+    return radius * static_cast<f32>(sSun.mMaps.GetSize()) > kLeastTexels * cascade.mHalfWidth &&
+           ReachesCascade(cascade, ToLocal(sSun.mAxes, centre), {radius, radius, radius});
 }
 
 static void FillParams()
 {
     SunShadowParams &params = sSun.mParams;
-    const f32 size = static_cast<f32>(sSun.mSize);
+    const f32 size = static_cast<f32>(sSun.mMaps.GetSize());
     params.mKernel[0] = {-1 / size, -1 / size, 1.366f / size, -0.366f / size};
     params.mKernel[1] = {-0.366f / size, 1.366f / size, 0, 0};
     params.mWorldToSun = InvertRigidAffine(MakeTransform(sSun.mAxes, {}));
@@ -297,13 +202,11 @@ void RenderSunShadows()
         return;
     }
     const TargetScope targets;
-    SetBlendMode(BlendMode::Off);
-    gContext->SetDepth();
     if (const u8 stale = PlaceCascades(GetCurrentView()))
     {
         DrawWorldMaps(stale);
     }
-    sSun.mShown = DrawMovingCasters() ? sSun.mAll.mShaderView : sSun.mWorld.mShaderView;
+    sSun.mShown = sSun.mMaps.DrawMovingCasters(TouchesCascade);
     FillParams();
     gContext->SetRaster();
 }
@@ -318,21 +221,8 @@ const SunShadowParams &GetSunShadowParams()
     return sSun.mParams;
 }
 
-Sampler *GetShadowSampler()
+void FreeSunShadows()
 {
-    return sSun.mSampler;
-}
-
-void CreateSunShadowResources()
-{
-    sSun.mSampler = GraphicsDevice::CreateSampler({.mCompare = CompareTest::LessEqual});
-    CreateWorldShadowResources();
-}
-
-void ReleaseSunShadowResources()
-{
-    ReleaseWorldShadowResources();
-    FreeShadowCasters();
     sSun = {};
 }
 }

@@ -34,13 +34,10 @@ void RenderSunShadows();
 /// Of this frame. Null without a sun that throws shadows.
 TextureView *GetSunShadowMaps();
 const SunShadowParams &GetSunShadowParams();
-/// Compares with what is stored: 1 where that isn't nearer.
-Sampler *GetShadowSampler();
 
 /// The level has gone: what the maps show is no longer true.
 void ForgetSunShadows();
 
-// With the device.
-void CreateSunShadowResources();
-void ReleaseSunShadowResources();
+/// With the device.
+void FreeSunShadows();
 }

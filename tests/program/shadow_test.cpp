@@ -1,0 +1,91 @@
+// Shadows of sun and lamps, as the real program shows them. Pictures: build/pictures/shadows_*.png
+
+#include "data/level/fort_plan.h"
+#include "render/core/view_drivers.h"
+#include "render/lights/light_tree.h"
+#include "render/lights/render_light.h"
+#include "resources/data_names.h"
+#include "tests/program/fort_people.h"
+#include "tests/support/game_driver.h"
+
+namespace Kovra
+{
+static void LookAlong(const FortView &view)
+{
+    ApplyCamera({view.mEye, view.GetOrientation()});
+}
+
+static f64 GetDifference(const Picture &a, const Picture &b)
+{
+    f64 sum = 0;
+    for (size_t i = 0; i < a.mBytes.size(); ++i)
+    {
+        sum += std::abs(int(a.mBytes[i]) - int(b.mBytes[i]));
+    }
+    return sum / f64(a.mBytes.size());
+}
+
+TEST(SunShadows, FallIntoTheFort)
+{
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = true, .mShadowDetail = 3});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    for (const char *name : {"courtyard", "wall_walk", "above"})
+    {
+        LookAlong(*FindFortView(name));
+        game.Frame();
+        const Picture with = game.TakePicture(std::string("shadows_") + name);
+        GetCurrentGlobalLight()->mShadow.mStrength = 0;
+        game.Frame();
+        EXPECT_GT(GetDifference(with, CaptureScreen()), 1) << name;
+        GetCurrentGlobalLight()->mShadow.mStrength = 1;
+    }
+}
+
+/// The share of pixels that differ plainly.
+static f64 GetChangedShare(const Picture &a, const Picture &b)
+{
+    constexpr int kPlain = 24; // of 255
+    u32 changed = 0;
+    for (size_t pixel = 0; pixel < a.mBytes.size(); pixel += 4)
+    {
+        changed += std::abs(int(a.mBytes[pixel]) - int(b.mBytes[pixel])) > kPlain;
+    }
+    return f64(changed) / f64(a.mWidth * a.mHeight);
+}
+
+TEST(SunShadows, StayWhereTheyAreWhereverTheCameraHasBeen)
+{
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mShadowDetail = 2});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    EmptyTheFort(game);
+    gViewTuning.mAdaptationRate = 0;
+    const FortView &view = *FindFortView("wall_walk");
+    LookAlong(view);
+    game.Frame();
+    const Picture before = CaptureScreen();
+    for (const f32 step : {1.0f, 0.31f, 0.17f, 0.0f})
+    {
+        const Vector3 eye = view.mEye + Vector3{step, 0, -step};
+        ApplyCamera({eye, MatrixFromDirection(Normalised(view.mTarget - eye + Vector3{9 * step, 0, 0}))});
+        game.Frame();
+    }
+    EXPECT_LT(GetChangedShare(before, CaptureScreen()), 0.01);
+}
+
+TEST(LampShadows, FallFromWhoeverStandsBeforeThem)
+{
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = true, .mShadowDetail = 3});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    gViewTuning.mAdaptationRate = 0;
+    for (const char *name : {"hall", "cellar", "tower_stairs"})
+    {
+        LookAlong(*FindFortView(name));
+        game.Frame();
+        const Picture with = game.TakePicture(std::string("lamp_shadows_") + name);
+        ASSERT_TRUE(game.Run("Render.Enable.Shadows 0"));
+        game.Frame();
+        EXPECT_GT(GetChangedShare(with, CaptureScreen()), 0.005) << name;
+        ASSERT_TRUE(game.Run("Render.Enable.Shadows 1"));
+    }
+}
+}
