@@ -192,7 +192,7 @@ static void AddTracer(ChunkFileWriter &file)
     SetSamples(trail.mColourTrack,
                {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
     SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
-    SetSamples(trail.mWidthCurve, {0.12f, 0.06f});
+    SetSamples(trail.mWidthCurve, {0.09f, 0.04f});
     WriteTrailTemplate(file, Names::kTracerEffect, trail, GetPictureName(ParticlePicture::Spark));
     EffectTemplate effect = MakeOnce(10);
     effect.mElements.GrowAndAppend({.mTemplate = HashName(Names::kTracerEffect), .mIsTrail = true});

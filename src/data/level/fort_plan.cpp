@@ -267,6 +267,8 @@ static constexpr FortLamp kLamps[] = {
     {LampKind::OnWall, At(-0.5f, 11.5f, -1.15f), West},
     {LampKind::Hanging, At(15, 17, 8), North, 8.8f},
     {LampKind::Hanging, At(15, 17, 14), North, 2.8f},
+    {LampKind::Torch, At(-13.45f, -10.6f, 2.2f), East},
+    {LampKind::Torch, At(-13.45f, -4.2f, 2.2f), East},
 };
 
 static constexpr FortProp kProps[] = {

@@ -89,7 +89,12 @@ enum class LampKind : u8
     OnPost, // heading: away from the post
     Hanging,
     Brazier,
+    Torch, // on a wall; heading: away from it
 };
+constexpr bool IsOpenFire(LampKind kind)
+{
+    return kind >= LampKind::Brazier;
+}
 
 struct FortLamp
 {

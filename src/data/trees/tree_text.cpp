@@ -42,9 +42,11 @@ constexpr Reference kReferences[] = {
     {"cover", {0x36A3E709}}, // the point that it has chosen
     {"cover_place", {0x36A3E709, kPosition}},
     {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
-    {"used", {0x8EDA9A38}},                       // of a node
     {"order", {0xDDAC0746}},                      // what its squad wants of it
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
+    {"cover_used", {0x36A3E709, 0x8EDA9A38}},
+    {"post", {0x9C9A3590}}, // its sniper point
+    {"post_used", {0x9C9A3590, 0x8EDA9A38}},
 };
 
 // Of the fort.
@@ -107,7 +109,9 @@ constexpr Word kWords[] = {
     {"dodge", 1031},                               // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
     {"patrol", 106, "way 1 0"},
-    {"man", 1025, "$"}, // a sniper point
+    {"choose", 110, "$ $"},                        // what it notes, and whom
+    {"go", 1015, "- - -"},                         // before questions that can only be asked then
+    {"man", 1025, "$"},                            // a sniper point
     {"snipe", 1028},
     {"watch", 1027},
     // From cover, by the trees of these names.
@@ -167,13 +171,6 @@ public:
             }
         }
         field = NodeParameter(ReadValue(value));
-        if (const size_t step = value.find('/'); step != value.npos)
-        {
-            for (const Reference &reference : kReferences)
-            {
-                field.mPath[0] = reference.mName == value.substr(step + 1) ? reference.mPath[0] : field.mPath[0];
-            }
-        }
     }
     void Set(f32 &field) override { SetNumber(field); }
     void Set(u32 &field) override
@@ -196,14 +193,14 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds.
+    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes")
         {
             return MakeBoolValue(true);
         }
-        const std::string_view rest = value.substr(1, value.find('/') - 1);
+        const std::string_view rest = value.substr(1);
         switch (value[0])
         {
         case '#':
@@ -212,6 +209,13 @@ private:
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
+        case '[':
+        {
+            const size_t second = rest.find(';') + 1, third = rest.rfind(';') + 1;
+            return MakeVector3Value({ReadNumber(rest.substr(0, second - 1)),
+                                     ReadNumber(rest.substr(second, third - second - 1)),
+                                     ReadNumber(rest.substr(third))});
+        }
         case '&':
             return MakeAttributeRefValue(HashName("AI"), HashName(std::string(rest).c_str()));
         case '=':

@@ -8,6 +8,7 @@
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "effects/world/affectors.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/classes/places/point_registry.h"
@@ -273,6 +274,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
+    {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
