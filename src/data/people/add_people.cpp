@@ -91,6 +91,7 @@ static void WriteWeapons(FigureWriter &writer)
                   {"magazine", MakeMagazine(), 64, {}},
                   {"rounds", MakeRounds(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
+                  {"bullet", MakeBullet(), 64, {}},
                   {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},
                   {"trip_wire", MakeTripWire(), 64, {}},

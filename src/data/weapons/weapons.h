@@ -27,6 +27,7 @@ Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 Figure MakeRounds();   ///< A box of them, to take.
 Figure MakeCasing();
+Figure MakeBullet(); ///< As the bullet camera sees it.
 
 // What players see while they aim or lay something.
 Figure MakeArcBead();

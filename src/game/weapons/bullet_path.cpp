@@ -15,6 +15,7 @@
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
@@ -46,6 +47,7 @@ struct Bullet
     i32 mSerial;
     bool mIsPlayers;
     bool mIsScoped;
+    ShotScore &mScore; // of players' shots
 
     Vector3 mPosition;
     Vector3 mDirection;
@@ -318,7 +320,15 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mIsScoped = bullet.mIsScoped;
     event.mHitsHead = isHead;
     event.mDistance = bullet.mTravelled;
-    SendDamageEvent(event);
+    if (bullet.mIsPlayers)
+    {
+        bullet.mScore.NoteHit(event, way.mPenetrates ? &way.mPosition : nullptr);
+        bullet.mScore.Send(CreateDamageEventMessage(event), bullet.mTravelled);
+    }
+    else
+    {
+        SendDamageEvent(event);
+    }
 }
 
 /// All machines show it.
@@ -339,7 +349,7 @@ static void TellImpact(const Bullet &bullet, const RayHit &hit, const Vector3 &d
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = bullet.mShooter;
-        PostEntityMessage(message);
+        bullet.mScore.Send(message, bullet.mTravelled);
     }
 }
 
@@ -355,6 +365,12 @@ static void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         const NameHash effect = !bullet.mAmmo    ? 0
                                 : way.mRicochets ? bullet.mAmmo->mRicochetEffect
                                                  : bullet.mAmmo->mImpactEffect;
+        using Kind = BulletPathSegment::Kind;
+        bullet.mScore.NotePoint(bullet.mPosition,
+                                way.mRicochets    ? Kind::Ricochet
+                                : way.mPenetrates ? Kind::Passing
+                                                  : Kind::Surface,
+                                hit.mNormal);
         TellImpact(bullet, hit, bullet.mDirection, hit.mNormal, effect);
     }
     bullet.mIsFirstImpact = false;
@@ -447,12 +463,15 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const ItemHolder &holder = weapon.GetHolder();
     const ActorClient *owner = holder.GetActorClient();
     const bool isPlayers = QueryOwnerState(holder);
+    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0;
+    ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),
                   .mShooter = owner ? owner->GetId() : holder.GetOwnerId(),
                   .mSerial = serial,
                   .mIsPlayers = isPlayers,
-                  .mIsScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0,
+                  .mIsScoped = isScoped,
+                  .mScore = score,
                   .mPosition = origin,
                   .mDirection = direction,
                   .mSpeed = weapon.GetTuning().mBulletSpeed,
@@ -460,6 +479,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                   .mFullPower = weapon.mPenetrationPower};
     const f32 range = weapon.GetShotRange();
     bullet.mPoints[bullet.mPointCount++] = origin;
+    score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
     // Moving things are hit where they will be when the bullet comes.
     gBulletTest.mIsOn = true;
     gBulletTest.mLeadSpeed = isPlayers ? bullet.mSpeed : 0;
@@ -497,6 +517,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                 break;
             }
         }
+        else
+        {
+            score.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Passing, {});
+        }
     }
     gBulletTest = {};
     ShowTrail(bullet, direction);
@@ -509,6 +533,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
         {
             CheckNearMiss(bullet, *character);
         }
+    }
+    if (isPlayers)
+    {
+        score.Finish();
     }
 }
 }

@@ -23,6 +23,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/shot_trails.h"
@@ -347,6 +348,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
     {"delayed responses of rules", ClearDelayedResponses},
+    {"bullet camera", ResetBulletCam},
     {"entities", TearDownWorld},
     {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
@@ -382,6 +384,7 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"bullet camera", ResetBulletCam},
     {"entities", TearDownWorld},
     {"characters", ResetCharacters},
     {"world objects", ResetWorldObjects},
