@@ -5,10 +5,12 @@
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/cover_places.h"
+#include "data/level/covers.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
+#include "data/level/patrols.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
@@ -208,11 +210,12 @@ static bool WriteNavigation(ChunkFileWriter &file)
     NavGraph graph;
     const bool isMade =
         LoadCollision(file.GetData()) && BuildNavGraph(graph, {.mStart = kFortStart, .mArea = kFortGround});
-    FreeStaticCollisionQuads();
     if (isMade)
     {
         WriteNavigationGraph(file, graph);
+        WriteCovers(graph, file);
     }
+    FreeStaticCollisionQuads();
     return isMade;
 }
 
@@ -258,6 +261,7 @@ void AddFort(DataSet &data)
     WriteEnemies(file, links);
     WriteSniperPoints(file);
     WriteCoverPlaces(file);
+    WritePatrols(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

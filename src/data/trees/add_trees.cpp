@@ -62,9 +62,8 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see,
-    // and
-    // looks where he has heard something.
+    // Shoots from where he stands, or from cover, and runs ahead when his squad wants him to. Who hides from him gets a
+    // grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
@@ -73,12 +72,14 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
+                while { goes_ahead!  farther! 13  pace 1 { follow target 11 12 } }
                 COVERS
                 while { knows! 2  shoot }
                 then { between 6 18  rest 15 { throw } }
                 pace 0.5 { follow target 15 20 } } } }
         while { knows! 20  pace 0.5 { follow target 10 20 } }
         then { alarmed  away 1.5  walk place }
+        then { has_way  patrol }
         idle })"},
     {"Marksman",
      {35, 90},

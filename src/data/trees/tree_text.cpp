@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
+#include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
@@ -41,6 +42,8 @@ constexpr Reference kReferences[] = {
     {"cover", {0x36A3E709}}, // the point that it has chosen
     {"cover_place", {0x36A3E709, kPosition}},
     {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
+    {"order", {0xDDAC0746}},                      // what its squad wants of it
+    {"way", {0x313E17A8}},                        // the first node of the way that it is led
     {"cover_used", {0x36A3E709, 0x8EDA9A38}},
     {"post", {0x9C9A3590}}, // its sniper point
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
@@ -83,6 +86,11 @@ constexpr Word kWords[] = {
     {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
 
+    {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
+    {"has_way", 907, "way 1 -"},
+    // A place from which the target can be shot at, but can't shoot; the nearer the better.
+    {"find_cover", 919, "1 12 here 0 2 0 8 1 2 0 2 6 1 0 6 1 target_place 1 4 0 0 4 1 1 0 12 here 0 0 0 cover"},
+
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
@@ -100,6 +108,7 @@ constexpr Word kWords[] = {
     {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
     {"dodge", 1031},                               // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
+    {"patrol", 106, "way 1 0"},
     {"choose", 110, "$ $"},                        // what it notes, and whom
     {"go", 1015, "- - -"},                         // before questions that can only be asked then
     {"man", 1025, "$"},                            // a sniper point
@@ -196,6 +205,8 @@ private:
         {
         case '#':
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
+        case '~':
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
         case '[':
