@@ -5,6 +5,7 @@
 Texture2D g_xMaterialsTexture : register(t0); // halves of what LookupRow describes; the lights' colours are doubled
 Texture2D g_xNormalBuffer : register(t24);
 Texture2D g_xAlbedoBuffer : register(t25);
+Texture2D g_xDepthBuffer : register(t28); // the device's: the G-buffer's own depth is off by centimetres far away
 
 struct LitPixel
 {
@@ -19,6 +20,8 @@ LitPixel ReadLitPixel(float2 pixel, float2 tanHalfFov, float2 twoOverSize)
     LitPixel o;
     o.surface = ReadSurface(g_xNormalBuffer.Load(int3(pixel, 0)));
     o.albedo = g_xAlbedoBuffer.Load(int3(pixel, 0));
+    float depth = g_xDepthBuffer.Load(int3(pixel, 0)).r;
+    o.surface.viewDepth = g_xDepthProjViewUnpack.x / (g_xDepthProjViewUnpack.y - depth);
     o.viewPosition = float3((pixel * twoOverSize - 1) * tanHalfFov, 1) * o.surface.viewDepth;
     o.position = mul(float4(o.viewPosition, 1), g_xInvView).xyz;
     return o;

@@ -22,6 +22,7 @@ static const uint kRefracts = 1 << 22;
 static const uint kIsAdditive = 1 << 23;
 static const uint kIsBlended = 1 << 24;
 static const uint kIsAlbedoOnly = 1 << 26; // a decal that leaves the light below it
+static const uint kIsSoft = 1 << 27;
 static const uint kIsModel = 1 << 28;      // its vertices carry no baked light
 
 cbuffer MaterialFlagsConstants : register(b6)
@@ -263,6 +264,13 @@ float4 WriteTranslucentMaterial(MaterialInput i, uint kept)
         float3 behind = g_xSceneCopy.SampleLevel(g_xFilteredClamp, bent, 0).rgb;
         float share = g_xMaterial1.m_bRefractionBlendBackground ? 1 - surface.opacity : 1;
         return float4(colour * surface.opacity + behind * share, 1);
+    }
+    if (Has(kept, kIsSoft))
+    {
+        // Mist has no edge where something stands in it.
+        static const float kDepthToHide = 14; // metres
+        float behind = g_xSceneSurface.Load(int3(i.position.xy, 0)).w - i.viewDepth;
+        surface.opacity *= saturate(behind / kDepthToHide);
     }
     return float4(colour, surface.opacity);
 }

@@ -59,7 +59,7 @@ GBuffer GeneralMaterialPixel(MaterialInput i)
 [shader("pixel")]
 float4 VeilMaterialPixel(MaterialInput i) : SV_Target
 {
-    return WriteTranslucentMaterial(i, kAlbedoMap | kTransparencyMap | kIsBlended | kIsAdditive);
+    return WriteTranslucentMaterial(i, kAlbedoMap | kTransparencyMap | kIsBlended | kIsAdditive | kIsSoft);
 }
 
 [shader("pixel")]

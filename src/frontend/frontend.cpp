@@ -6,7 +6,9 @@
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/display_options.h"
+#include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
 #include "gui/core/message_box.h"
 #include "gui/gui.h"
@@ -157,7 +159,9 @@ void StartFrontEnd()
     RegisterCommand(u"FrontEnd.Start.OnPressStart", PressStart);
     RegisterCommand(u"FrontEnd.PopulateLegalText", PrintLegalText);
     RegisterBenchmarkCommands();
+    RegisterMenuCommands();
     RegisterDisplayOptionCommands();
+    RegisterPlayerOptionCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
     StartHUD();

@@ -36,6 +36,7 @@ inline constexpr const char *kLevelLoadingPage = "Loadout";
 inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
+inline constexpr const char *kOptionsPage = "Options";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
@@ -72,6 +73,8 @@ inline constexpr const char *kRestartPastCheckpointQuestion = "Question.RestartP
 inline constexpr const char *kCheckpointQuestion = "Question.Checkpoint";
 inline constexpr const char *kQuitQuestion = "Question.Quit";
 inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
+inline constexpr const char *kKeepResolutionQuestion = "Question.KeepResolution";
+inline constexpr const char *kResetControlsQuestion = "Question.ResetControls";
 inline constexpr const char *kLevelFailure = "Notice.LevelFailure";
 inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }

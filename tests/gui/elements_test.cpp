@@ -303,6 +303,25 @@ TEST_F(GUIElements, PicturesAreCutTurnedAndBlended)
     quads = DrawObject(image);
     ExpectRect(quads[0].mPlace, {{300, 100}, {250, 150}});
     ExpectRect(quads[0].mTexture, {{0, 0}, {0.5f, 0.25f}});
+
+    // Turned by an eighth it sticks out of the window, which cuts it straight: nothing moves, nothing is drawn outside.
+    image.mAngle = kPi / 4;
+    image.mFlags &= ~kRotateUnitSquare;
+    quads = DrawObject(image);
+    ASSERT_GT(quads.size(), 0u);
+    for (const Quad &quad : quads)
+    {
+        for (const auto &[place, texture] :
+             {std::pair{quad.mPlace.mMin, quad.mTexture.mMin}, std::pair{quad.mPlace.mMax, quad.mTexture.mMax}})
+        {
+            EXPECT_TRUE(place.x > 249.9f && place.x < 400.1f && place.y > 49.9f && place.y < 150.1f);
+            const f32 x = (place.x - 200) * std::sqrt(0.5f);
+            const f32 y = (place.y - 150) * std::sqrt(0.5f);
+            EXPECT_NEAR(texture.x, (x + y) / 200 + 0.5f, 0.001f);
+            EXPECT_NEAR(texture.y, (y - x) / 100 + 0.5f, 0.001f);
+        }
+    }
+    image.mFlags |= kRotateUnitSquare;
     image.mAngle = 0;
     quads = DrawObject(image);
     ExpectRect(quads[0].mPlace, {{250, 100}, {300, 150}});

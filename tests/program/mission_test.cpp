@@ -6,14 +6,17 @@
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
 #include "render/core/passes.h"
 #include "render/core/view.h"
+#include "tests/entity/logic_fixture.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
 
 #include <random>
@@ -31,7 +34,7 @@ static void Look(GameDriver &game, const char *name)
         }
     };
     show(true);
-    game.Wait(3 * GameDriver::kFrameTime, GameDriver::kFrameTime);
+    game.Wait(2 * GameDriver::kFrameTime, GameDriver::kFrameTime);
     game.TakePicture(name);
     show(false);
 }
@@ -99,13 +102,13 @@ TEST(Mission, IsPlayedToItsEnd)
         }
     }
     FollowMarkers(game, GetInObjective, {kFortStart, At(0, -36, 0)});
-    Look(game, "mission_bridge");
     PutPlayer(At(0, -14, 0), At(0, 0, 0));
     game.Wait(0.5f);
     EXPECT_EQ(GetState(GetInObjective), Completed);
     EXPECT_EQ(GetState(ClearYardObjective), Ready);
 
     game.Wait(6);
+    EXPECT_TRUE(HasCheckpoint());
     PutPlayer(At(-9, -12, 0), kFortWell);
     Look(game, "mission_yard");
     KillSleepers(3);
@@ -121,7 +124,6 @@ TEST(Mission, IsPlayedToItsEnd)
     FollowMarkers(game, FindOilObjective, {At(0, -9, 0), At(-5, 8, 0), At(-10, 14.2f, -3.2f)});
     PutPlayer(At(-2.2f, 13.3f, -3.2f), At(0, 13.4f, -3.2f));
     game.Wait(0.3f);
-    Look(game, "mission_oil");
     FeedKey('E', true);
     game.Wait(1);
     Look(game, "mission_search");
@@ -141,17 +143,17 @@ TEST(Mission, IsPlayedToItsEnd)
     FeedKey('E', false);
     EXPECT_EQ(GetState(CarryOilObjective), Completed);
     EXPECT_FALSE(gHUD.mCarriesPart);
-    Look(game, "mission_lamp");
     EXPECT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
 TEST(Mission, ShowsTheMap)
 {
-    GameDriver game({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
+    GameDriver game({.mWidth = 1720, .mHeight = 720, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
-    game.Wait(1);
+    game.Wait(2.5f);
     EXPECT_FALSE(GetMapView());
+    Look(game, "mission_wide");
     FeedKey(kKeyTab, true);
     game.Wait(0.8f);
     ASSERT_TRUE(GetMapView());
@@ -219,4 +221,51 @@ TEST(Mission, SignsNeverJump)
     EXPECT_LT(farthest, 12) << "pixels for a tenth of a degree";
 }
 
+using ObjectivePanelTest = LogicTest;
+
+TEST_F(ObjectivePanelTest, ShowsLineByLine)
+{
+    gHUDTuning = {};
+    ObjectivePanel panel;
+    const auto see = [&]
+    {
+        const ObjectivePanel::Entry *entry = panel.GetCurrent();
+        std::string lines = entry ? std::to_string(entry->mObjective) + ":" : "";
+        for (u32 line = 0; line < 2; ++line)
+        {
+            lines += panel.IsLineShown(line) ? "NCT"[u32(entry->mLines[line])] : '-';
+        }
+        return lines;
+    };
+    const auto step = [&](f32 seconds)
+    {
+        for (; seconds > 0.01f; seconds -= 0.1f)
+        {
+            panel.Update(0.1f);
+        }
+        return see();
+    };
+    gObjectiveHooks = {};
+    for (const EntityId id : {102, 101})
+    {
+        auto *objective = new Objective(id);
+        objective->mContent.mNumber = id;
+        objective->ReapplyState();
+        objective->ReplicateState(kNoEntity, true);
+    }
+    const ObjectiveClient &first = *GetObjectiveList()[0], &second = *GetObjectiveList()[1];
+    panel.Add(second, true);
+    panel.Add(first, false); // a reminder, which stands before it
+    EXPECT_EQ(see(), "--");
+    EXPECT_EQ(step(0.6f), "101:T-");
+    EXPECT_EQ(step(5.1f), "--");
+    EXPECT_TRUE(panel.IsFlashing());
+    EXPECT_EQ(step(0.6f), "102:N-");
+    EXPECT_EQ(step(1), "102:NT");
+    EXPECT_EQ(step(4.2f), "102:-T");
+    panel.Remove(102);
+    EXPECT_EQ(step(0.1f), "--");
+    EXPECT_EQ(step(5), "--");
+    EXPECT_FALSE(panel.IsFlashing());
+}
 }

@@ -1,3 +1,8 @@
+#include "audio/mixer/categories.h"
+#include "frontend/screens/pause_menu.h"
+#include "frontend/screens/player_options.h"
+#include "game/moves/player/control_options.h"
+#include "tests/program/player.h"
 #include "core/console/panel.h"
 #include "core/startup/user_files.h"
 #include "core/text/name_hash.h"
@@ -165,5 +170,59 @@ TEST(Benchmark, TimesItsLevelAndReports)
     game.Run(kAsk);
     EXPECT_EQ(game.TakeOutput(), "1\n0\n");
     EXPECT_FALSE(game.Run(kRunBenchmark));
+}
+
+static f32 GetNumber(const char16_t *variable)
+{
+    return *FindConsoleVariable(variable)->mStorage.mFloat;
+}
+
+/// Left to the end of the slider, then two steps to the right: a tenth.
+static void SetSlider(Player &player, const std::string &widget)
+{
+    ASSERT_TRUE(player.See(widget.substr(0, widget.find('.')).c_str()));
+    for (u32 step = 0; step < 16 && Player::GetFocus() != widget; ++step)
+    {
+        player.PressKey(kKeyDown);
+    }
+    ASSERT_EQ(Player::GetFocus(), widget);
+    player.HoldKey(kKeyLeft, 4);
+    player.PressKey(kKeyRight);
+    player.PressKey(kKeyRight);
+}
+
+TEST(OptionPages, LeadBackToWhereOneCameFrom)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.ReachFrontEnd());
+    ASSERT_TRUE(player.Choose("TitlePage.Start") && player.Choose("MainMenuPage.Options") &&
+                player.Choose("Options.Sound"));
+    SetSlider(player, "SoundOptions.Effects");
+    EXPECT_NEAR(GetNumber(u"Frontend.Options.Audio.SFXVolume"), 0.1f, 0.01f);
+    EXPECT_NEAR(FindCategory(HashName(kOptionCategoryNames[kEffectsVolume]))->mSettings.mVolume, 0.1f, 0.01f);
+    player.TakePicture("options_sound");
+    player.GoBack();
+    EXPECT_TRUE(player.See(Names::kOptionsPage));
+    player.GoBack();
+    EXPECT_TRUE(player.See(Names::kMainMenuPage));
+
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Controls"));
+    SetSlider(player, "ControlOptions.SpeedX");
+    player.TakePicture("options_controls");
+    ASSERT_TRUE(player.Choose("ControlOptions.Back") && player.See(Names::kOptionsPage));
+    EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
+    ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
+    player.TakePicture("options_display");
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back") && player.See(Names::kPausePage));
+    EXPECT_TRUE(IsGamePaused());
+
+    // The next start has both.
+    gControlOptions = {};
+    LoadPlayerOptions();
+    EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 }

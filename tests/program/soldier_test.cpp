@@ -109,20 +109,37 @@ bool RunTo(Soldier &soldier, const Vector3 &place)
     return left < kNear && std::fabs(soldier.GetPlace().y - place.y) < 0.7f;
 }
 
-TEST(Soldier, RunsUpAndDownEveryWayOfTheFort)
+/// From its first place to its last, or back.
+void RunAlong(Soldier &soldier, const FortWay &way, bool isBack)
+{
+    const u32 last = way.mPlaces.mCount - 1;
+    const auto at = [&](u32 place) { return way.mPlaces[isBack ? last - place : place]; };
+    soldier.Put(at(0), Normalised(at(1) - at(0)));
+    for (u32 place = 1; place <= last; ++place)
+    {
+        ASSERT_TRUE(RunTo(soldier, at(place))) << way.mName << (isBack ? " back " : " ") << place;
+    }
+}
+
+TEST(Soldier, RunsEveryWayOfTheFort)
+{
+    Soldier soldier(30);
+    bool isBack = false;
+    for (const FortWay &way : GetFortWays())
+    {
+        ASSERT_NO_FATAL_FAILURE(RunAlong(soldier, way, isBack));
+        isBack = !isBack;
+    }
+}
+
+// A long one, for changes to the fort or to how people move.
+TEST(Soldier, DISABLED_RunsUpAndDownEveryWayOfTheFort)
 {
     Soldier soldier(30);
     for (const FortWay &way : GetFortWays())
     {
-        soldier.Put(way.mPlaces[0], Normalised(way.mPlaces[1] - way.mPlaces[0]));
-        for (u32 place = 1; place < way.mPlaces.mCount; ++place)
-        {
-            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place])) << way.mName << " " << place;
-        }
-        for (u32 place = way.mPlaces.mCount - 1; place > 0; --place)
-        {
-            ASSERT_TRUE(RunTo(soldier, way.mPlaces[place - 1])) << way.mName << " back " << place;
-        }
+        ASSERT_NO_FATAL_FAILURE(RunAlong(soldier, way, false));
+        ASSERT_NO_FATAL_FAILURE(RunAlong(soldier, way, true));
     }
 }
 

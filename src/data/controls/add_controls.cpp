@@ -28,6 +28,14 @@ static constexpr BindingSettings Held(u32 input)
     return {.mType = BindingType::Key, .mInput = input, .mMode = PressMode::Held};
 }
 
+/// Still counts when a menu closes over it.
+static constexpr BindingSettings HeldOn(u32 input)
+{
+    BindingSettings settings = Held(input);
+    settings.mKeep = true;
+    return settings;
+}
+
 static constexpr BindingSettings Pressed(u32 input)
 {
     return {.mType = BindingType::Key, .mInput = input, .mMode = PressMode::Pressed};
@@ -80,8 +88,8 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::LookUpBreathHeld, Mouse(kMouseUp, kMouseDown)},
     {PlayerAction::MoveForward, Keys('W', 'S')},
     {PlayerAction::MoveRight, Keys('D', 'A')},
-    {PlayerAction::Fast, Held(kKeyLeftShift)},
-    {PlayerAction::Slow, Held(kKeyLeftAlt)},
+    {PlayerAction::Fast, HeldOn(kKeyLeftShift)},
+    {PlayerAction::Slow, HeldOn(kKeyLeftAlt)},
     {PlayerAction::Crouch, Pressed('C')},
     {PlayerAction::Crouch, Pressed(kKeyLeftControl)},
     {PlayerAction::Prone, Pressed('X')},
@@ -91,7 +99,7 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::ContextUse, Pressed('E')},
     {PlayerAction::Pickup, Held('E')},
     {PlayerAction::Search, Held('E')},
-    {PlayerAction::Aim, Held(kMouseButton2)},
+    {PlayerAction::Aim, HeldOn(kMouseButton2)},
     {PlayerAction::ToggleScope, Pressed(kMouseButton3)},
     {PlayerAction::SwapShoulder, Pressed('V')},
     {PlayerAction::HoldBreath, Pressed(kKeyLeftShift)},
@@ -141,7 +149,7 @@ static constexpr Binding kPad[] = {
     {PlayerAction::ContextUse, Kept(kPadX)},
     {PlayerAction::Pickup, Held(kPadX)},
     {PlayerAction::Search, Held(kPadX)},
-    {PlayerAction::Aim, Held(kPadLeftTrigger)},
+    {PlayerAction::Aim, HeldOn(kPadLeftTrigger)},
     {PlayerAction::ToggleScope, Pressed(kPadRightStick)},
     {PlayerAction::SwapShoulder, Pressed(kPadUp)},
     {PlayerAction::ToggleBinoculars, Pressed(kPadDown)},

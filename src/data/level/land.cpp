@@ -23,6 +23,8 @@ constexpr f32 kTurf = -0.05f; // its height at the fort and at the start point
 constexpr f32 kValley = -46;  // the height of its floor
 constexpr f32 kMistTop = -19; // of the mist in the valley
 constexpr f32 kFarCell = 400; // metres that an instance covers there
+constexpr i32 kFullDetail = 110;
+constexpr f32 kWholeTrees = 70; // metres within which woods are more than crossed pictures
 
 class Land
 {
@@ -32,7 +34,8 @@ public:
     void AddGround();
     void AddMist(f32 height, f32 opacity, f32 radius);
     void AddClouds();
-    void AddTree(const FortTree &tree);
+    /// detail: how many boughs it has.
+    void AddTree(const FortTree &tree, i32 detail);
     void AddWoods();
     void AddTufts(std::vector<Tuft> &tufts);
 
@@ -133,7 +136,7 @@ WorldCorner Land::MakeGroundCorner(const Vector3 &level) const
     const Vector3 place = GetPlace(level.x, level.z);
     const Vector3 normal = GetNormal(place, 0.011f * distance * GetRingSpacing(distance));
     const f32 patches = LandNoise(place.x, place.z, 9, 3, 18) + LandNoise(place.x, place.z, 90, 3, 19);
-    const f32 grass = SmoothStep(0.62f, 0.82f, -normal.y + 0.08f * patches);
+    const f32 grass = SmoothStep(0.68f, 0.84f, -normal.y + 0.08f * patches);
     return {place,
             normal,
             Vector2{place.x, place.z} * (1 / GetSurface(Stuff::Grass).mTextureSize),
@@ -163,6 +166,11 @@ void Land::AddGroundFace(WorldMesh::Face &face)
     for (WorldCorner &corner : corners)
     {
         corner.mSecondUv = ProjectPicture(corner.mPlace, facing) * ((isFar ? 0.15f : 1) / bare.mTextureSize);
+        if (normal.y >= -0.8f)
+        {
+            // Seen from above, as on the level, its picture would be smeared down the slope.
+            corner.mUv = ProjectPicture(corner.mPlace, facing) * (1 / GetSurface(Stuff::Grass).mTextureSize);
+        }
     }
     face.mSurface = GetSurface(Stuff::Grass);
     face.mSurface.mSecondMaterial = isAllGrass ? 0 : bare.mMaterial;
@@ -246,20 +254,21 @@ static WorldSurface GetFoliage(Stuff stuff, f32 cellSize)
     return surface;
 }
 
-void Land::AddTree(const FortTree &tree)
+void Land::AddTree(const FortTree &tree, i32 detail)
 {
-    constexpr i32 kBoughs = 110;
     constexpr f32 kGoldenAngle = 2.3999632f;
     const Vector3 foot = GetPlace(tree.x, tree.z);
     const f32 girth = 0.02f * tree.mHeight;
     const LatheRing trunk[] = {{1.7f * girth, -1}, {girth, 0.6f}, {0.02f, 0.95f * tree.mHeight}};
     WorldSurface bark = GetSurface(Stuff::Timber);
     bark.mTileSize = 3;
+    bark.mIsTouched = bark.mHasOcclusion = detail == kFullDetail; // nobody comes near the others
     AddLathe(mMesh, foot, trunk, 7, bark);
     const auto seed = static_cast<u32>(std::lround(tree.x * 100 + tree.z));
-    for (i32 bough = 0; bough < kBoughs; ++bough)
+    const f32 width = 0.42f * std::sqrt(kFullDetail / static_cast<f32>(detail)); // fewer ones are broader
+    for (i32 bough = 0; bough < detail; ++bough)
     {
-        const f32 share = static_cast<f32>(bough) / kBoughs; // 0 at the top
+        const f32 share = static_cast<f32>(bough) / static_cast<f32>(detail); // 0 at the top
         const f32 length = tree.mHeight * (0.03f + 0.26f * share) * (0.8f + 0.35f * Scatter(bough, 0, seed));
         const Vector3 out = GetLevelDirection(kGoldenAngle * static_cast<f32>(bough) + tree.x);
         const Vector3 way =
@@ -267,7 +276,7 @@ void Land::AddTree(const FortTree &tree)
         const Vector3 across = Normalised(Cross3(kWorldDown, out) + kWorldUp * (1.6f * Scatter(bough, 2, seed) - 0.8f));
         AddCard(mMesh,
                 foot + kWorldUp * (tree.mHeight * (0.97f - 0.8f * share)),
-                across * (0.42f * length),
+                across * (width * length),
                 way * length,
                 Normalised(out + kWorldUp),
                 GetFoliage(Stuff::Bough, 0),
@@ -291,6 +300,11 @@ void Land::AddWoods()
             continue;
         }
         const f32 height = 8 + 8 * Scatter(tree, 3, 20);
+        if (GetDistance(level) < kWholeTrees)
+        {
+            AddTree({foot.x, foot.z, height}, kFullDetail / 3);
+            continue;
+        }
         const Vector3 towards = Normalised(kCentre - level);
         for (const Vector3 &across : {towards, Cross3(kWorldDown, towards)})
         {
@@ -367,7 +381,7 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts)
     land.AddClouds();
     for (const FortTree &tree : GetFortTrees())
     {
-        land.AddTree(tree);
+        land.AddTree(tree, kFullDetail);
     }
     land.AddWoods();
     land.AddTufts(tufts);

@@ -111,11 +111,12 @@ static void WriteObjective(Stream &file, const Task &task, EntityId &nextMarker,
     WriteEntityChunk(objective, 0, file);
 }
 
-/// What completes one readies the next.
+/// What completes one readies the next. Who dies later begins there.
 static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
     set.AddLink(MessageId::ReadyObjective, next);
+    set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
 

@@ -128,6 +128,7 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
         material.mBlend = MaterialBlend::Alpha;
         material.mTextureAnimation = HashName(kDrifting);
     }
+    material.mFlags |= row.mKind == Kind::Drifting ? u32(kMaterialIsSoft) : 0;
     if (row.mKind > Kind::CutOut)
     {
         material.mVisibility = MaterialVisibility::NoShadow;

@@ -49,6 +49,7 @@ static void AddMainMenuPage(DataSet &data)
     AddHeading(page.GetBody(), "Game.Name");
     AddMenu(page.GetBody(),
             {{"Main.Play", "Core.StartGame", Names::kFortLevel},
+             {.mKey = "Main.Options", .mPage = Names::kOptionsPage},
              {.mKey = "Main.Quit", .mCommand = "Core.OnQuitApplicationPressed", .mIsBack = true}});
     page.AddHints(false);
     page.Write(data, Names::kFrontEndPagesFile);

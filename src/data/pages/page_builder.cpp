@@ -144,11 +144,10 @@ TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 
     return text;
 }
 
-void AddHeading(GUIObject &parent, const char *key)
+void AddHeading(GUIObject &parent, const char *key, f32 line)
 {
-    constexpr f32 kLine = Look::kMenuTop - 30;
-    AddText(parent, MakePlace(Look::kMargin - 3, kLine - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
-    AddLine(parent, Look::kMargin, kLine, kMenuWidth).mTextureRect = {{0.5f, 0}, {1, 1}};
+    AddText(parent, MakePlace(Look::kMargin - 3, line - 84, 560, 80), key, Look::kHeadingSize, Look::kBright);
+    AddLine(parent, Look::kMargin, line, kMenuWidth).mTextureRect = {{0.5f, 0}, {1, 1}};
 }
 
 void AddFortPicture(GUIObject &parent)
@@ -214,7 +213,7 @@ void BindInput(Button &button, u32 input, const char *command, const char *argum
     }
 }
 
-void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred)
+void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred, f32 right)
 {
     const Vector2 size = GetRectSize(widget.mDesignRect);
     const Rect whole = {{}, size};
@@ -228,7 +227,7 @@ void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred)
         Animate(AddShade(widget, whole, WithAlpha(Look::kAccent, 0.16f)), Look::kFocusFade);
         Animate(AddDiamond(widget, {kLabelInset / 2, size.y / 2}, 12), Look::kFocusFade);
     }
-    const Rect place = {{isCentred ? 0 : kLabelInset, 0}, size};
+    const Rect place = {{isCentred ? 0 : kLabelInset, 0}, {right != 0 ? right : size.x, size.y}};
     Animate(AddText(widget, place, key, Look::kItemSize, Look::kMuted, isCentred ? u32(kTextCentre) : 0),
             Look::kFocusColour);
 }
@@ -237,7 +236,8 @@ Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bo
 {
     const char *dot = std::strrchr(item.mKey, '.');
     Button &button = AddObject<Button>(parent, place, dot ? dot + 1 : item.mKey);
-    button.mButtonFlags = (item.mPage ? u32(Button::ClosesPage) : 0) | (item.mIsBack ? u32(Button::BackSound) : 0);
+    button.mButtonFlags = (item.mPage ? u32(Button::ClosesPage) : 0) | (item.mIsBack ? u32(Button::BackSound) : 0) |
+                          (item.mGoesBack ? u32(Button::GoesBack) : 0);
     BindInput(button, kInputAccept, item.mCommand, item.mArgument);
     button.mInputBindings.mEntries[0].mTarget = HashName(item.mPage);
     AddFocusLabel(button, item.mKey, isCentred);

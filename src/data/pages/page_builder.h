@@ -94,8 +94,8 @@ void AddOrnament(GUIObject &parent, const Vector2 &middle, f32 width);
 /// In the middle of its place's height; long ones wrap. `key`: null for one that a command fills. `flags`: TextFlags.
 TextElement &AddText(GUIObject &parent, const Rect &place, const char *key, f32 size,
                      const Vector4 &colour = Look::kMuted, u32 flags = 0);
-/// Above a menu, with a line below it.
-void AddHeading(GUIObject &parent, const char *key);
+/// Above a menu, over a line at this height.
+void AddHeading(GUIObject &parent, const char *key, f32 line = Look::kMenuTop - 30);
 
 /// The fort at dusk, with drifting mist and flickering lamps.
 void AddFortPicture(GUIObject &parent);
@@ -118,7 +118,8 @@ void FillFrom(GUIObject &object, const char *command);
 void BindInput(Button &button, u32 input, const char *command, const char *argument = nullptr);
 
 /// Makes any widget a line of a menu: a label that lights up with the focus, over a plate that the pointer can hit.
-void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred = false);
+/// right: where the label ends; 0: with the widget.
+void AddFocusLabel(GUIWidget &widget, const char *key, bool isCentred = false, f32 right = 0);
 
 struct MenuItem
 {
@@ -127,6 +128,7 @@ struct MenuItem
     const char *mArgument = nullptr;
     const char *mPage = nullptr; // that it leads to, and from which one can come back
     bool mIsBack = false;        // Escape and the pad's B press it, too
+    bool mGoesBack = false;      // to where its page was opened from
 };
 
 Button &AddButton(GUIObject &parent, const Rect &place, const MenuItem &item, bool isCentred = false);

@@ -15,6 +15,7 @@ void AddPausePage(DataSet &data)
     AddMenu(body,
             {{.mKey = "Pause.Resume", .mCommand = kResume, .mIsBack = true},
              {"Pause.Restart", "Core.OnRestartPressed"},
+             {.mKey = "Pause.Options", .mPage = Names::kOptionsPage},
              {"Pause.Leave", "Core.OnQuitPressed"},
              {"Pause.Quit", "Core.OnQuitApplicationPressed"}});
     AddKeyList(body, 776, 138);

@@ -59,13 +59,14 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  explode }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, and comes nearer when he can't see.
+    // Shoots from where he stands, comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
      R"(first {
         while { knows! 2  alert { first { then { nearer 2.4  strike }  shoot } } }
         while { knows! 20  pace 0.5 { follow target 15 20 } }
+        then { alarmed  away 1.5  walk place }
         idle })"},
     {"Marksman", {35, 90}, {120, 40}, R"(first { while { knows! 2  alert { shoot } }  idle })"},
     // Walks through fire.

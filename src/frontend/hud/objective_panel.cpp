@@ -114,9 +114,15 @@ void ObjectivePanel::ShowAll()
     Flash();
 }
 
-/// A new place to go to is worth a look.
+/// The way to a new place is shown until the player has set out.
 void ObjectivePanel::FollowMarkers()
 {
+    constexpr f32 kFirstSteps = 3; // metres
+    Vector3 player;
+    if (!gObjectiveHooks.mGetPlayerPosition || !gObjectiveHooks.mGetPlayerPosition(player))
+    {
+        return;
+    }
     for (const ObjectiveClient *objective : GetObjectiveList())
     {
         const EntityId marker = objective->GetChosenMarker();
@@ -125,6 +131,10 @@ void ObjectivePanel::FollowMarkers()
             if (marker != mLastMarker)
             {
                 mLastMarker = marker;
+                mWaitingPlace = player;
+            }
+            if (Length3(player - mWaitingPlace) < kFirstSteps)
+            {
                 Flash();
             }
             return;

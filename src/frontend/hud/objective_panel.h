@@ -62,6 +62,7 @@ private:
     f32 mFlashTime = 0;
     f32 mSecondLineDelay = 0;
     EntityId mLastMarker = kNoEntity;
+    Vector3 mWaitingPlace; // where the player was when it came
 };
 ObjectivePanel &GetObjectivePanel();
 

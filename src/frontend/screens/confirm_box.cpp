@@ -1,5 +1,6 @@
 #include "frontend/screens/confirm_box.h"
 
+#include "core/time/frame_timer.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/core/page_registry.h"
@@ -11,13 +12,18 @@ namespace
 class ConfirmBox final : public MessageBox
 {
 public:
-    ConfirmBox(NameHash textKey, void (*onYes)(), void (*onNo)())
-        : MessageBox(YesNo, kPriority, textKey), mOnYes(onYes), mOnNo(onNo)
+    ConfirmBox(NameHash textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
+        : MessageBox(YesNo, kPriority, textKey), mOnYes(onYes), mOnNo(onNo), mDeclineAfter(declineAfter * 1000)
     {
     }
 
     Result OnAccept() override { return Answer(mOnYes); }
     Result OnDecline() override { return Answer(mOnNo); }
+    Result Poll() override
+    {
+        const bool isOver = mDeclineAfter != 0 && gFrameTimer.mMilliseconds - mShownTime >= mDeclineAfter;
+        return isOver ? OnDecline() : Result::Keep;
+    }
     void OnQueued() override { sQueued = this; }
     void OnRemoved() override { Forget(); }
     ~ConfirmBox() override { Forget(); }
@@ -40,17 +46,18 @@ private:
 
     void (*mOnYes)();
     void (*mOnNo)();
+    u32 mDeclineAfter; // milliseconds; 0: never
 };
 }
 
-void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)())
+void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)(), u32 declineAfter)
 {
     if (!FindMenuPage(kMessageBoxPage))
     {
         return onYes ? onYes() : void();
     }
     ConfirmBox *before = ConfirmBox::sQueued;
-    ShowMessageBox(*new ConfirmBox(HashName(textKey), onYes, onNo), true);
+    ShowMessageBox(*new ConfirmBox(HashName(textKey), onYes, onNo, declineAfter), true);
     if (before)
     {
         FinishMessageBox(*before); // afterwards, or the page would close

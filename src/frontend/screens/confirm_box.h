@@ -6,9 +6,12 @@
 //
 // Main thread.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 /// A message box with Yes and No, in place of the question before. `textKey`: of the menu texts. Either function may be
-/// null. Where data has no page for message boxes nobody could answer: then it is a yes, at once.
-void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullptr);
+/// null. Where data has no page for message boxes nobody could answer: then it is a yes, at once. declineAfter: seconds
+/// without an answer that count as a no; 0 waits for ever.
+void ShowConfirmBox(const char *textKey, void (*onYes)(), void (*onNo)() = nullptr, u32 declineAfter = 0);
 }

@@ -2,18 +2,22 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/text/name_hash.h"
+#include "core/window/main_window.h"
 #include "frontend/screens/confirm_box.h"
 #include "render/core/display.h"
 #include "render/core/display_settings.h"
 #include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 
 namespace Kovra
 {
-static bool sIsUnsaved; // the settings are not those of the file
+static bool sIsUnsaved;                 // the settings are not those of the file
+static DisplaySettings sSavedSettings;  // when the page was opened
+static i32 sWidthBefore, sHeightBefore; // the resolution that a question may bring back
 
-static void StartEditing()
+static void ChooseCurrentResolution()
 {
-    gEditedDisplaySettings = gDisplaySettings;
     const Span<const DisplayMode> modes = GetMenuModes();
     for (u32 index = 0; index < modes.mCount; ++index)
     {
@@ -23,6 +27,19 @@ static void StartEditing()
             gSelectedResolution = static_cast<i32>(index);
         }
     }
+}
+
+static void StartEditing()
+{
+    sSavedSettings = sIsUnsaved ? sSavedSettings : gDisplaySettings;
+    gEditedDisplaySettings = gDisplaySettings;
+    // Pages step through as many as there are.
+    Var *selected = FindConsoleVariable(u"Frontend.Options.Display.SelectedResolution");
+    if (selected && GetMenuModes().mCount != 0)
+    {
+        selected->mMaximum.mInt = static_cast<i32>(GetMenuModes().mCount) - 1;
+    }
+    ChooseCurrentResolution();
 }
 
 static void ApplyEditedSettings()
@@ -55,11 +72,123 @@ static void SaveSettings()
     }
 }
 
+// The resolution
+
+static void SetResolution(i32 width, i32 height)
+{
+    if (ResizeRenderTarget(width, height))
+    {
+        gDisplaySettings.mWidth = width;
+        gDisplaySettings.mHeight = height;
+        gEditedDisplaySettings = gDisplaySettings;
+        sIsUnsaved = true;
+        ChooseCurrentResolution();
+    }
+    else
+    {
+        ConsolePrint(u"The picture can't have %d x %d pixels", width, height);
+    }
+}
+
+static void RevertResolution()
+{
+    SetResolution(sWidthBefore, sHeightBefore);
+}
+
+/// Whoever sees nothing any more only has to wait.
+static void ChangeResolution(u32 index)
+{
+    const Span<const DisplayMode> modes = GetMenuModes();
+    const bool isOther = index < modes.mCount && (static_cast<i32>(modes[index].mWidth) != gDisplaySettings.mWidth ||
+                                                  static_cast<i32>(modes[index].mHeight) != gDisplaySettings.mHeight);
+    if (isOther)
+    {
+        sWidthBefore = gDisplaySettings.mWidth;
+        sHeightBefore = gDisplaySettings.mHeight;
+        SetResolution(static_cast<i32>(modes[index].mWidth), static_cast<i32>(modes[index].mHeight));
+        ShowConfirmBox(Names::kKeepResolutionQuestion, nullptr, RevertResolution, gDisplaySettings.mConfirmSeconds);
+    }
+}
+
+static bool ChangeResolutionTo(i32 index, bool noArgument, bool showHelp)
+{
+    if (!noArgument && !showHelp)
+    {
+        ChangeResolution(static_cast<u32>(index));
+    }
+    return true;
+}
+
+static void ApplySelectedResolution()
+{
+    ChangeResolution(static_cast<u32>(gSelectedResolution));
+}
+
+static bool PrintResolution(i32 index, bool, bool showHelp)
+{
+    const Span<const DisplayMode> modes = GetMenuModes();
+    return showHelp ||
+           (static_cast<u32>(index) < modes.mCount &&
+            ConsolePrint(u"%u x %u", modes[static_cast<u32>(index)].mWidth, modes[static_cast<u32>(index)].mHeight));
+}
+
+static bool PrintCurrentResolution(i32, bool, bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d x %d", gDisplaySettings.mWidth, gDisplaySettings.mHeight);
+}
+
+/// Of those that can be chosen. Without any it is the one that there is.
+static bool PrintSelectedResolution(i32, bool, bool showHelp)
+{
+    return showHelp || PrintResolution(gSelectedResolution, false, false) || PrintCurrentResolution(0, false, false);
+}
+
+// What an option is set to, as a text
+
+static constexpr const char *kLevels[] = {"Level.Low", "Level.Medium", "Level.High", "Level.Ultra", "Level.Custom"};
+static constexpr const char *kQualities[] = {"Level.Off", "Level.Low", "Level.Medium", "Level.High"};
+static constexpr const char *kSupersampling[] = {"Level.Off", "Level.Supersampling1", "Level.Supersampling2"};
+
+static bool PrintLevel(Span<const char *const> texts, u32 level)
+{
+    const char16_t *text =
+        level < texts.mCount ? FindText(HashName(Names::kMenuTexts), HashName(texts[level])) : nullptr;
+    return text && ConsolePrintLine(text);
+}
+
+template <auto Option, const auto &Texts>
+static bool PrintOption(i32, bool, bool showHelp)
+{
+    return showHelp || PrintLevel(Texts, gDisplaySettings.*Option);
+}
+
+static bool PrintAnisotropy(i32, bool, bool showHelp)
+{
+    const u32 samples = gDisplaySettings.mAnisotropicFiltering;
+    return showHelp || (samples == 1 ? PrintLevel(kQualities, 0) : ConsolePrint(u"%d", samples));
+}
+
+// Leaving the page
+
+/// As it was before the page was opened.
+static void TakeSettingsBack()
+{
+    const DisplaySettings saved = sSavedSettings;
+    if (saved.mWidth != gDisplaySettings.mWidth || saved.mHeight != gDisplaySettings.mHeight)
+    {
+        SetResolution(saved.mWidth, saved.mHeight);
+    }
+    gEditedDisplaySettings.ResetDefaults(); // all options count as changed
+    gEditedDisplaySettings = saved;
+    ApplyEditedSettings();
+    sIsUnsaved = false;
+}
+
 static void AskToKeepSettings()
 {
     if (sIsUnsaved)
     {
-        ShowConfirmBox(Names::kKeepSettingsQuestion, SaveSettings);
+        ShowConfirmBox(Names::kKeepSettingsQuestion, SaveSettings, TakeSettingsBack);
     }
 }
 
@@ -80,5 +209,31 @@ void RegisterDisplayOptionCommands()
     RegisterCommand(u"Frontend.Options.Display.OnUpdate", RunAction<FollowEditing>);
     RegisterCommand(u"Frontend.Options.Display.SetToDefaults", RunAction<SetToDefaults>);
     RegisterCommand(u"Frontend.Options.Display.OnBack2D", RunAction<AskToKeepSettings>);
+
+    RegisterUnsignedCommand(u"Frontend.Options.Display.ResolutionsList", PrintResolution);
+    RegisterUnsignedCommand(u"Frontend.Options.Display.ChangeResolution", ChangeResolutionTo);
+    RegisterCommand(u"Frontend.Options.Display.ApplySelectedResolution", RunAction<ApplySelectedResolution>);
+    RegisterUnsignedCommand(u"Frontend.Options.Display.CurrentRes", PrintCurrentResolution);
+
+    using Settings = DisplaySettings;
+    static constexpr struct
+    {
+        const char16_t *mName;
+        bool (*mPrint)(i32, bool, bool);
+    } kTexts[] = {
+        {u"Frontend.Options.Display.CMD.SelectedResolution", PrintSelectedResolution},
+        {u"Frontend.Options.Display.CMD.TextureDetail", PrintOption<&Settings::mTextureDetail, kLevels>},
+        {u"Frontend.Options.Display.CMD.ShadowDetail", PrintOption<&Settings::mShadowDetail, kLevels>},
+        {u"Frontend.Options.Display.CMD.DrawDistance", PrintOption<&Settings::mDrawDistance, kLevels>},
+        {u"Frontend.Options.Display.CMD.GraphicDetail", PrintOption<&Settings::mPreset, kLevels>},
+        {u"Frontend.Options.Display.CMD.Anti-Aliasing", PrintOption<&Settings::mAntiAliasing, kQualities>},
+        {u"Frontend.Options.Display.CMD.AdvancedShadows", PrintOption<&Settings::mAdvancedShadows, kQualities>},
+        {u"Frontend.Options.Display.CMD.Supersampling", PrintOption<&Settings::mSupersampling, kSupersampling>},
+        {u"Frontend.Options.Display.CMD.AnisotropicFiltering", PrintAnisotropy},
+    };
+    for (const auto &text : kTexts)
+    {
+        RegisterUnsignedCommand(text.mName, text.mPrint);
+    }
 }
 }

@@ -7,6 +7,24 @@
 
 namespace Kovra
 {
+namespace
+{
+struct Corner
+{
+    f32 mPlace[2]; // pixels
+    f32 mU;
+    f32 mV;
+    f32 mColour[4];
+};
+
+/// What is left of a quad. Each side of a rectangle adds one corner at most.
+struct Outline
+{
+    Corner mCorners[8];
+    u32 mCount = 0;
+};
+}
+
 void SetOverlayQuadRect(OverlayQuad &quad, f32 x, f32 y, f32 width, f32 height)
 {
     quad.mX[0] = quad.mX[3] = x;
@@ -55,6 +73,95 @@ bool IsOverlayQuadOnScreen(const OverlayQuad &quad)
     };
     const PictureSize size = GetPictureSize();
     return isWithin(quad.mX, size.mWidth) && isWithin(quad.mY, size.mHeight);
+}
+
+static Corner MixCorners(const Corner &from, const Corner &to, f32 part)
+{
+    const auto mix = [part](f32 a, f32 b) { return a + (b - a) * part; };
+    Corner mixed{{mix(from.mPlace[0], to.mPlace[0]), mix(from.mPlace[1], to.mPlace[1])},
+                 mix(from.mU, to.mU),
+                 mix(from.mV, to.mV),
+                 {}};
+    for (u32 i = 0; i < 4; ++i)
+    {
+        mixed.mColour[i] = mix(from.mColour[i], to.mColour[i]);
+    }
+    return mixed;
+}
+
+/// Keeps what lies on one side of a line across the axis: above it when side is 1, below when it is -1.
+static Outline CutOutline(const Outline &outline, u32 axis, f32 line, f32 side)
+{
+    Outline cut;
+    for (u32 i = 0; i < outline.mCount; ++i)
+    {
+        const Corner &corner = outline.mCorners[i];
+        const Corner &next = outline.mCorners[i + 1 == outline.mCount ? 0 : i + 1];
+        const f32 depth = (corner.mPlace[axis] - line) * side;
+        const f32 nextDepth = (next.mPlace[axis] - line) * side;
+        if (depth >= 0 && cut.mCount < 8)
+        {
+            cut.mCorners[cut.mCount++] = corner;
+        }
+        if ((depth > 0 && nextDepth < 0) || (depth < 0 && nextDepth > 0))
+        {
+            if (cut.mCount < 8)
+            {
+                cut.mCorners[cut.mCount++] = MixCorners(corner, next, depth / (depth - nextDepth));
+            }
+        }
+    }
+    return cut;
+}
+
+static Outline GetOutline(const OverlayQuad &quad)
+{
+    Outline outline;
+    for (u32 i = 0; i < 4; ++i)
+    {
+        Corner &corner = outline.mCorners[outline.mCount++];
+        corner = {{quad.mX[i], quad.mY[i]}, quad.mU[i], quad.mV[i], {}};
+        for (u32 channel = 0; channel < 4; ++channel)
+        {
+            corner.mColour[channel] = static_cast<f32>(quad.mColours[i] >> 8 * channel & 255);
+        }
+    }
+    return outline;
+}
+
+static void SetQuadCorner(OverlayQuad &quad, u32 index, const Corner &corner)
+{
+    quad.mX[index] = corner.mPlace[0];
+    quad.mY[index] = corner.mPlace[1];
+    quad.mU[index] = corner.mU;
+    quad.mV[index] = corner.mV;
+    if (quad.mHasCornerColours)
+    {
+        quad.mColours[index] = 0;
+        for (u32 channel = 0; channel < 4; ++channel)
+        {
+            quad.mColours[index] |= static_cast<u32>(corner.mColour[channel] + 0.5f) << 8 * channel;
+        }
+    }
+}
+
+void SubmitClippedQuad(const OverlayQuad &quad, const Rect &clip)
+{
+    Outline outline = GetOutline(quad);
+    outline = CutOutline(outline, 0, clip.mMin.x, 1);
+    outline = CutOutline(outline, 0, clip.mMax.x, -1);
+    outline = CutOutline(outline, 1, clip.mMin.y, 1);
+    outline = CutOutline(outline, 1, clip.mMax.y, -1);
+    // A fan of quads around the first corner. The last may be a triangle.
+    for (u32 i = 1; i + 1 < outline.mCount; i += 2)
+    {
+        OverlayQuad piece = quad;
+        SetQuadCorner(piece, 0, outline.mCorners[0]);
+        SetQuadCorner(piece, 1, outline.mCorners[i]);
+        SetQuadCorner(piece, 2, outline.mCorners[i + 1]);
+        SetQuadCorner(piece, 3, outline.mCorners[std::min(i + 2, outline.mCount - 1)]);
+        SubmitOverlayQuad(piece);
+    }
 }
 
 void FillRect(const Rect &rect, u32 colour, BlendMode blendMode)

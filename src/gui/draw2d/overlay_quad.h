@@ -34,6 +34,9 @@ inline void SubmitOverlayQuad(const OverlayQuad &quad)
     Queue2DQuad(quad);
 }
 
+/// Only what lies within the rectangle, also of a turned quad.
+void SubmitClippedQuad(const OverlayQuad &quad, const Rect &clip);
+
 /// Before anything else than these functions and text draws, binds or changes states.
 inline void FlushOverlayDrawing()
 {

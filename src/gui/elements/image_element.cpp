@@ -34,25 +34,7 @@ static Rect GetPart(const Rect &whole, const Rect &part)
             {whole.mMin.x + size.x * part.mMax.x, whole.mMin.y + size.y * part.mMax.y}};
 }
 
-/// The smallest part of a texture that holds what is seen of it, when the picture is turned by the angle.
-static Rect TurnPart(const Rect &part, f32 angle)
-{
-    const f32 sine = std::sin(-angle);
-    const f32 cosine = std::cos(angle);
-    Rect turned{{2, 2}, {-2, -2}};
-    for (const Vector2 corner :
-         {part.mMin, Vector2{part.mMax.x, part.mMin.y}, part.mMax, Vector2{part.mMin.x, part.mMax.y}})
-    {
-        const f32 x = corner.x - 0.5f;
-        const f32 y = corner.y - 0.5f;
-        const Vector2 place{x * cosine - y * sine + 0.5f, x * sine + y * cosine + 0.5f};
-        turned.mMin = {std::min(turned.mMin.x, place.x), std::min(turned.mMin.y, place.y)};
-        turned.mMax = {std::max(turned.mMax.x, place.x), std::max(turned.mMax.y, place.y)};
-    }
-    return turned;
-}
-
-/// Cuts the picture along with its texture. False when nothing is left.
+/// Cuts a picture that isn't turned, along with its texture. False when nothing is left.
 static bool ClipPicture(const Rect &clip, ImageDrawValues &values)
 {
     const Rect whole{values.mPosition, values.mPosition + values.mSize};
@@ -62,8 +44,7 @@ static bool ClipPicture(const Rect &clip, ImageDrawValues &values)
     {
         return false;
     }
-    Rect part = ToRectCoordinates(whole, seen);
-    part = values.mAngle != 0 ? TurnPart(part, values.mAngle) : part;
+    const Rect part = ToRectCoordinates(whole, seen);
     values.mPosition = seen.mMin;
     values.mSize = seen.mMax - seen.mMin;
     values.mTextureRect = GetPart(values.mTextureRect, part);
@@ -134,8 +115,9 @@ static bool ColourQuad(OverlayQuad &quad, const ImageDrawValues &values, f32 wei
     return alphas != 0;
 }
 
-/// texturePlace: where the picture's texture coordinates lie in the texture.
-static void SubmitPicture(const ImageDrawValues &values, i32 texture, const Rect &texturePlace, u32 objectFlags)
+/// texturePlace: where the picture's texture coordinates lie in the texture. clip: null shows all of it.
+static void SubmitPicture(const ImageDrawValues &values, i32 texture, const Rect &texturePlace, u32 objectFlags,
+                          const Rect *clip)
 {
     OverlayQuad quad{.mTexture = texture, .mBlendMode = static_cast<BlendMode>(values.mBlendMode)};
     PlaceQuad(quad, values, objectFlags & kRotateUnitSquare);
@@ -150,7 +132,7 @@ static void SubmitPicture(const ImageDrawValues &values, i32 texture, const Rect
         SetOverlayQuadUV(quad, part.mMin.x, part.mMin.y, size.x, size.y);
         if (ColourQuad(quad, values, weight, objectFlags & kCornerColours))
         {
-            SubmitOverlayQuad(quad);
+            clip ? SubmitClippedQuad(quad, *clip) : SubmitOverlayQuad(quad);
         }
     };
     submit(values.mTextureRect, 1 - values.mCrossFade);
@@ -193,9 +175,15 @@ void ImageElement::DrawContent(u32 drawMask, const Rect &rect)
         values.mPosition = values.mPosition + Vector2{spare.x * mPivot.x, spare.y * mPivot.y};
     }
     Rect clip;
-    if (!mClipToParent || !GetClipRect(clip) || ClipPicture(clip, values))
+    const bool isClipped = mClipToParent && GetClipRect(clip);
+    const bool isTurned = values.mAngle != 0;
+    if (!isClipped || isTurned || ClipPicture(clip, values))
     {
-        SubmitPicture(values, tile ? tile->mTexture : values.mTexture, texturePlace, mFlags);
+        SubmitPicture(values,
+                      tile ? tile->mTexture : values.mTexture,
+                      texturePlace,
+                      mFlags,
+                      isClipped && isTurned ? &clip : nullptr);
     }
 }
 

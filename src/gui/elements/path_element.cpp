@@ -151,7 +151,7 @@ void PathElement::Write(Stream &stream) const
     WriteChildObjects(stream, *this);
 }
 
-static void BuildCurveThrough(Vector2Track &curve, Span<const Vector2> points)
+void BuildCurveThrough(Vector2Track &curve, Span<const Vector2> points)
 {
     constexpr u32 kSamplesPerPiece = 8;
     const u32 pieces = points.mCount - 1;

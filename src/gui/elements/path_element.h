@@ -45,6 +45,9 @@ inline PathElement *AsPath(GUIObject *object)
     return object && object->GetGUIObjectType() == GUIType::Path ? static_cast<PathElement *>(object) : nullptr;
 }
 
+/// Smooth, at even steps of its position. Two points at least.
+void BuildCurveThrough(Vector2Track &curve, Span<const Vector2> points);
+
 /// With a default name and a smooth curve that passes the points at even steps of its position. Null for fewer than two
 /// points, and when the parent refuses it.
 PathElement *CreatePathElement(GUIObject &parent, const Rect &place, Span<const Vector2> points,

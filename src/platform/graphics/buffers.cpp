@@ -3,6 +3,7 @@
 #include "platform/graphics/objects.h"
 #include "platform/graphics/uploads.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace Kovra
@@ -77,7 +78,7 @@ bool VulkanBuffer::CreateRing(u32 sliceCount)
     return true;
 }
 
-bool VulkanBuffer::Create(u32 size, u32 bind, BufferUsage usage, const void *data)
+bool VulkanBuffer::Create(u32 size, u32 bind, BufferUsage usage, const void *data, u32 writes)
 {
     if (size == 0 || size > kLargestBuffer)
     {
@@ -90,7 +91,7 @@ bool VulkanBuffer::Create(u32 size, u32 bind, BufferUsage usage, const void *dat
         return CreateStatic(data, size);
     }
     mSliceSize = (mSize + kSliceAlignment - 1) & ~(kSliceAlignment - 1);
-    if (!CreateRing(1))
+    if (!CreateRing(std::max(writes, 1u)))
     {
         return false;
     }

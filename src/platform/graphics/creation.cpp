@@ -17,9 +17,9 @@ static Ref<Public> Make(const Arguments &...arguments)
     return object->Create(arguments...) ? Ref<Public>(object) : nullptr;
 }
 
-Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data)
+Ref<GraphicsBuffer> GraphicsDevice::CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data, u32 writes)
 {
-    return Make<GraphicsBuffer, VulkanBuffer>(size, bind, usage, data);
+    return Make<GraphicsBuffer, VulkanBuffer>(size, bind, usage, data, writes);
 }
 
 Ref<Texture> GraphicsDevice::CreateTexture(const TextureDesc &desc, const PixelData *data)

@@ -293,6 +293,16 @@ static bool PrepareDraw()
     return ApplySets();
 }
 
+void GraphicsContext::PrepareDraws()
+{
+    const OneThread guard;
+    const VulkanShader *vertex = gState.mStages[0].mShader;
+    if (vertex)
+    {
+        FindPipeline(MakePipelineKey(), *vertex, gState.mStages[1].mShader, gState.mLayout);
+    }
+}
+
 void GraphicsContext::Draw(u32 vertices, u32 first, u32 instances, u32 firstInstance)
 {
     const OneThread guard;

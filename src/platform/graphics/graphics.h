@@ -472,8 +472,9 @@ u64 GetDriverVersion();   ///< Four parts of 16 bits, the first in the highest.
 /// 0xa100: level 10.1, without compute shaders and unordered access.
 u32 GetFeatureLevel();
 
-/// Null for size 0.
-Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr);
+/// Null for size 0. writes: how often it is rewritten within two frames. It may be more, but each time that a buffer
+/// has to grow costs a new piece of memory in the middle of a frame.
+Ref<GraphicsBuffer> CreateBuffer(u32 size, u32 bind, BufferUsage usage, const void *data = nullptr, u32 writes = 1);
 
 /// `data` holds every mip of the first layer from the largest down, then those of the next. Without it: zeros, but
 /// anything in a compressed format.
@@ -491,6 +492,19 @@ Ref<VertexLayout> CreateLayout(const VertexElement *elements, u32 count);
 Ref<BlendState> CreateBlendState(const BlendDesc &desc);
 Ref<Sampler> CreateSampler(const SamplerDesc &desc);
 Ref<EventQuery> CreateQuery();
+
+// The driver compiles shaders anew for each state that they are drawn in, which takes many milliseconds. So the program
+// keeps a list of these states from run to run. Only while holding the render lock.
+
+/// After Start: what WritePipelines has given. Damaged bytes count as none, and of those of another driver the list
+/// alone is used.
+void ReadPipelines(Span<const u8> bytes);
+
+/// Returns the size that it takes. Nothing is written when `size` is smaller.
+u32 WritePipelines(u8 *bytes, u32 size);
+
+/// Compiles for about this time what earlier runs have needed. False when there is nothing left to do.
+bool PreparePipelines(u32 milliseconds);
 }
 
 /// The immediate context. Only while holding the render lock.
@@ -543,6 +557,9 @@ public:
     void Copy(Texture *to, Texture *from);
     void ClearTarget(TextureView *view, const f32 (&colour)[4]);
     void ClearDepth(TextureView *view, f32 depth, u8 stencil);
+
+    /// Draws nothing, but a draw in the same state will not have to wait until the driver has compiled its shaders.
+    void PrepareDraws();
 
     void Draw(u32 vertices, u32 first = 0, u32 instances = 1, u32 firstInstance = 0);
     void DrawIndexed(u32 indices, u32 first = 0, i32 baseVertex = 0, u32 instances = 1, u32 firstInstance = 0);

@@ -18,7 +18,7 @@ class VulkanBuffer final : public GraphicsBuffer
 {
 public:
     ~VulkanBuffer() override { FreeDeviceParts(); }
-    [[nodiscard]] bool Create(u32 size, u32 bind, BufferUsage usage, const void *data);
+    [[nodiscard]] bool Create(u32 size, u32 bind, BufferUsage usage, const void *data, u32 writes = 1);
 
     bool IsRing() const { return mSliceCount != 0; }
     u8 *GetMemory() const { return mMemory.mMapped + mOffset; }
@@ -110,7 +110,8 @@ public:
     const u32 *GetSpirv() const { return mWords + mCount - mHead->mCodeWords; }
     u32 GetSpirvCount() const { return mHead->mCodeWords; }
 
-    u32 mId = 0; // never used again
+    u32 mId = 0;   // never used again
+    u64 mHash = 0; // of its code
     const SetLayout *mSetLayout = nullptr;
     u32 mConstantSlots = 0; // bit n: reads register n
     u32 mTextureSlots = 0;
@@ -146,6 +147,7 @@ public:
 
     static constexpr u32 kMaxElements = 16;
     u32 mId = 0;    // never used again
+    u64 mHash = 0;  // of its elements
     u32 mSlots = 0; // bit n: slot n has elements
     u32 mCount = 0;
     LayoutElement mElements[kMaxElements];

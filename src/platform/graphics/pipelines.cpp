@@ -4,6 +4,7 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
 #include "platform/graphics/objects.h"
+#include "platform/graphics/pipeline_store.h"
 
 #include <algorithm>
 
@@ -42,6 +43,7 @@ struct PipelineParts
 static constexpr u32 kBuckets = 1024;
 static Pipeline *sBuckets[kBuckets];
 static List<LayoutOfSets> sLayouts;
+static u32 sCompiled;
 
 static u32 HashKey(const PipelineKey &key)
 {
@@ -264,7 +266,7 @@ VkPipeline PipelineParts::Create(const PipelineKey &key, VkPipelineLayout layout
                                                .pDynamicState = &dynamic,
                                                .layout = layout};
     VkPipeline pipeline = VK_NULL_HANDLE;
-    return Succeeded(vkCreateGraphicsPipelines(gVulkan.mDevice, VK_NULL_HANDLE, 1, &info, nullptr, &pipeline),
+    return Succeeded(vkCreateGraphicsPipelines(gVulkan.mDevice, GetPipelineCache(), 1, &info, nullptr, &pipeline),
                      "creating a pipeline")
                ? pipeline
                : VK_NULL_HANDLE;
@@ -315,12 +317,22 @@ const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex,
         parts.SetBlend(key);
         handle = parts.Create(key, setLayout);
     }
+    if (handle)
+    {
+        RememberPipeline(key, vertex, pixel, layout);
+    }
+    ++sCompiled;
     u32 vertexSlots = 0;
     for (u32 i = 0; i < parts.mSlotCount; ++i)
     {
         vertexSlots = std::max(vertexSlots, parts.mSlots[i].binding + 1);
     }
     return bucket = new Pipeline{key, handle, setLayout, vertexSlots, bucket};
+}
+
+u32 GetCompiledPipelineCount()
+{
+    return sCompiled;
 }
 
 template <class Condition>
@@ -357,5 +369,6 @@ void FreePipelines()
         vkDestroyPipelineLayout(gVulkan.mDevice, layout.mHandle, nullptr);
     }
     sLayouts.Clear();
+    FreePipelineStore();
 }
 }

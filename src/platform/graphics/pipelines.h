@@ -43,6 +43,9 @@ u32 PackBlend(const BlendTarget &target);
 const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex, const VulkanShader *pixel,
                              const VulkanLayout *layout);
 
+/// How many were compiled since the program began.
+u32 GetCompiledPipelineCount();
+
 /// Those of a shader or vertex layout that goes.
 void ForgetPipelines(u32 id);
 

@@ -1,7 +1,7 @@
 #include "platform/graphics/device.h"
 #include "platform/graphics/list.h"
 #include "platform/graphics/objects.h"
-#include "platform/graphics/pipelines.h"
+#include "platform/graphics/pipeline_store.h"
 
 #include <algorithm>
 #include <atomic>
@@ -151,13 +151,20 @@ bool VulkanShader::Create(const ShaderCode &code)
         return false;
     }
     std::memcpy(mWords, code.mWords, code.mCount * sizeof(u32));
-    return ReadTables();
+    if (!ReadTables())
+    {
+        return false;
+    }
+    mHash = HashContents(mWords, mCount * sizeof(u32));
+    AddPipelinePart(*this);
+    return true;
 }
 
 void VulkanShader::FreeDeviceParts()
 {
     if (mWords)
     {
+        RemovePipelinePart(mId);
         ForgetPipelines(mId);
         FreeHeap(mWords);
         mWords = nullptr;
@@ -218,7 +225,12 @@ bool VulkanLayout::Create(const VertexElement *elements, u32 count)
         element.mOffset = offsets[element.mSlot];
         offsets[element.mSlot] += format->mBlockBytes;
         mSlots |= 1u << element.mSlot;
+        const u32 numbers[] = {
+            element.mIndex, element.mSlot, element.mPerInstance, static_cast<u32>(element.mFormat), element.mOffset};
+        mHash =
+            HashContents(numbers, sizeof(numbers), HashContents(element.mSemantic, sizeof(element.mSemantic), ~mHash));
     }
+    AddPipelinePart(*this);
     return true;
 }
 
@@ -238,6 +250,7 @@ void VulkanLayout::FreeDeviceParts()
 {
     if (mId != 0)
     {
+        RemovePipelinePart(mId);
         ForgetPipelines(mId);
         mId = 0;
     }

@@ -73,7 +73,7 @@ void CreateModelDrawStates()
     {
         sStates.mLookupView = GraphicsDevice::CreateView(sStates.mLookup);
     }
-    sStates.mPrimitiveConstants = GraphicsDevice::CreateBuffer(96, kBindConstant, BufferUsage::Default);
+    sStates.mPrimitiveConstants = GraphicsDevice::CreateBuffer(96, kBindConstant, BufferUsage::Default, nullptr, 512);
 }
 
 void ReleaseModelDrawStates()

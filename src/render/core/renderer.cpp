@@ -11,6 +11,7 @@
 #include "render/core/material_states.h"
 #include "render/core/options.h"
 #include "render/core/passes.h"
+#include "render/core/pipeline_file.h"
 #include "render/core/render_lock.h"
 #include "render/core/screenshot.h"
 #include "render/core/states.h"
@@ -117,6 +118,7 @@ void InitRenderer()
         ReportRenderInitFailure(0);
     }
     const RenderLockScope lock;
+    LoadPipelineFile();
     if (!StartPicture())
     {
         ReportRenderInitFailure(2);
@@ -137,6 +139,7 @@ void InitRenderer()
 void ReleaseRendererResources()
 {
     const RenderLockScope lock;
+    SavePipelineFile();
     StopDisplay();
     for (u32 index = sizeof(kResourceSets) / sizeof(kResourceSets[0]); index-- > 0;)
     {

@@ -98,8 +98,9 @@ struct LightingResources
 
 constexpr u32 kParamsSlot = 4;
 constexpr u32 kProjectorTextureSlot = 1; // and the next
-constexpr u32 kGBufferSlot = 24;         // and the next
-constexpr u32 kCubeTextureSlot = 26;     // and the next
+constexpr u32 kDepthSlot = 28;
+constexpr u32 kGBufferSlot = 24;     // and the next
+constexpr u32 kCubeTextureSlot = 26; // and the next
 
 /// The material lookup texture holds halves, so that it reaches up to 2.
 constexpr f32 kLookupScale = 2;
@@ -255,6 +256,8 @@ static void BeginLightDraws()
 {
     SetBlendMode(BlendMode::Additive);
     BindMaterialLookupTexture();
+    gContext->SetTarget(GetGBufferTarget(0), GetReadOnlyDepthTarget());
+    gContext->SetTexture(ShaderStage::Pixel, kDepthSlot, GetDepthView());
     BindTexturePair(kGBufferSlot, GetGBuffer1View(), GetGBuffer2View());
 }
 
@@ -264,8 +267,10 @@ static void EndLightDraws()
     {
         BindTexturePair(slot, nullptr, nullptr);
     }
+    gContext->SetTexture(ShaderStage::Pixel, kDepthSlot, nullptr);
     gContext->SetDepth();
     gContext->SetRaster();
+    BindLightTargetPass();
 }
 
 void BindLightTargetPass()
@@ -296,7 +301,10 @@ void DeferredLightingPass()
 void CreateLightingResources()
 {
     const auto makeConstants = [](u32 size)
-    { return GraphicsDevice::CreateBuffer(size, kBindConstant, BufferUsage::Default); };
+    {
+        constexpr u32 kLamps = 32; // in two frames
+        return GraphicsDevice::CreateBuffer(size, kBindConstant, BufferUsage::Default, nullptr, kLamps);
+    };
     sResources = {
         .mPointParams = makeConstants(sizeof(PointParams)),
         .mProjectorParams = makeConstants(sizeof(ProjectorParams)),

@@ -28,6 +28,7 @@ enum MaterialFlag : u32
     kMaterialIsDecal = 1,      // lies on another surface and is blended into the G-buffer
     kMaterialHasDepthPass = 2, // translucent models: only its nearest surface is seen
     kMaterialRefracts = 0x10,  // translucent: bends what is behind it
+    kMaterialIsSoft = 0x100,   // translucent: thins out in front of what is close behind it, as mist does
 };
 
 enum class MaterialVisibility : u32

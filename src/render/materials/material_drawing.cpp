@@ -187,10 +187,21 @@ void ApplyDrawBlendState(const MaterialRecord *material)
                                                                  : BlendMode::Alpha);
 }
 
+void BindMaterialTargets(const MaterialRecord &material)
+{
+    TextureView *const targets[] = {GetGBufferTarget(0), GetGBufferTarget(1), GetGBufferTarget(2)};
+    gContext->SetTargets(targets, material.IsTranslucent() ? 1 : 3, GetDepthTarget());
+}
+
 void BindScreenCopies()
 {
     PrepareSceneCopy();
     gContext->SetTexture(ShaderStage::Pixel, 2, GetSceneCopyView());
+    gContext->SetTexture(ShaderStage::Pixel, 3, GetGBuffer1View());
+}
+
+void BindSceneSurfaces()
+{
     gContext->SetTexture(ShaderStage::Pixel, 3, GetGBuffer1View());
 }
 

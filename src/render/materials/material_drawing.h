@@ -37,8 +37,13 @@ void UpdatePrimitiveConstants(const MaterialRecord *first, const MaterialRecord 
 /// Depth and blending. Null: opaque.
 void ApplyDrawBlendState(const MaterialRecord *material);
 
+/// Those that it is drawn into: the G-buffer, or the lit scene for a translucent one.
+void BindMaterialTargets(const MaterialRecord &material);
+
 /// At pixel slots 2 and 3 for materials that refract: the scene as it is now, and its surfaces.
 void BindScreenCopies();
+/// The surfaces alone, for soft materials.
+void BindSceneSurfaces();
 void UnbindScreenCopies();
 
 /// Hidden by its record or by its texture animation. Any thread.

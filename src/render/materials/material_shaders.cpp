@@ -25,6 +25,7 @@ constexpr u32 kRefracts = 1 << 22;
 constexpr u32 kIsAdditive = 1 << 23;
 constexpr u32 kIsBlended = 1 << 24;
 constexpr u32 kIsAlbedoOnly = 1 << 26;
+constexpr u32 kIsSoft = 1 << 27;
 constexpr u32 kIsModel = 1 << 28;
 constexpr u32 kIsTranslucent = 1u << 31; // of the program only
 
@@ -50,7 +51,7 @@ constexpr Variant kVariants[] = {
     {"Mixed", Shaders::MixedMaterialPixel, kBumpyMaps | kBumpyMaps << 1 | kHasSecond},
     {"Single", Shaders::SingleMaterialPixel, ~(kSecondMaps | kHasSecond | kIsTranslucent)},
     {"General", Shaders::GeneralMaterialPixel, ~kIsTranslucent},
-    {"Veil", Shaders::VeilMaterialPixel, kCutOutMaps | kIsBlended | kIsAdditive | kIsTranslucent},
+    {"Veil", Shaders::VeilMaterialPixel, kCutOutMaps | kIsBlended | kIsAdditive | kIsSoft | kIsTranslucent},
     {"Translucent", Shaders::TranslucentMaterialPixel, ~(kSecondMaps | kHasSecond)},
     {"GeneralTranslucent", Shaders::GeneralTranslucentMaterialPixel, ~0u},
 };
@@ -175,6 +176,7 @@ u32 GetMaterialFeatures(u64 key, const MaterialRecord *first, const MaterialReco
         features |= first->mBlend == MaterialBlend::Additive ? kIsAdditive : 0;
         features |= first->IsTranslucent() ? kIsTranslucent : 0;
         features |= first->NeedsScreenCopies() ? kRefracts : 0;
+        features |= first->mFlags & kMaterialIsSoft && first->IsTranslucent() ? kIsSoft : 0;
     }
     if (second && second != first && second->mHash != kDefaultMaterial)
     {
@@ -216,7 +218,7 @@ void BindMaterialFeatures(u32 features)
 void CreateMaterialShaders()
 {
     sBoundFeatures = ~0u; // no material has all
-    sFeatures = GraphicsDevice::CreateBuffer(16, kBindConstant, BufferUsage::Default);
+    sFeatures = GraphicsDevice::CreateBuffer(16, kBindConstant, BufferUsage::Default, nullptr, 256);
     for (u32 variant = 0; variant < kVariantCount; ++variant)
     {
         sShaders[variant] = GraphicsDevice::CreateShader(kVariants[variant].mCode);

@@ -10,6 +10,7 @@
 #include "render/models/model_attachment.h"
 #include "render/models/model_groups.h"
 #include "render/models/model_shadows.h"
+#include "render/models/model_store.h"
 #include "render/models/model_views.h"
 #include "render/models/skin_effects.h"
 #include "render/models/xray_cutaway.h"
@@ -58,7 +59,9 @@ void InitModelRenderer()
     };
     sState.mLayout = GraphicsDevice::CreateLayout(kElements, sizeof(kElements) / sizeof(VertexElement));
     sState.mVertex = GraphicsDevice::CreateShader(Shaders::SkinnedVertex);
-    sState.mSkinConstants = GraphicsDevice::CreateBuffer(sizeof(SkinConstants), kBindConstant, BufferUsage::Dynamic);
+    constexpr u32 kModels = 64; // in two frames of a usual fight
+    sState.mSkinConstants =
+        GraphicsDevice::CreateBuffer(sizeof(SkinConstants), kBindConstant, BufferUsage::Dynamic, nullptr, kModels);
     CreateModelShadowResources();
     CreateSkinEffectResources();
     CreateXRayResources();
@@ -232,6 +235,28 @@ static void BindGroup(const GroupDraw &draw, const MaterialUser &user)
     BindMaterialPair(ComputeShaderKey(draw.mFirst, draw.mSecond, true), draw.mFirst, draw.mSecond, user);
     ApplyDrawBlendState(draw.mFirst);
     CallMaterialDrawHook(draw.mFirst, draw.mSecond);
+}
+
+void PrepareModelDraws()
+{
+    BeginModelBatch();
+    sHasScreenCopies = true; // nothing reads them
+    const auto prepare = [](const GroupDraw &draw)
+    {
+        BindMaterialTargets(*draw.mFirst);
+        BindGroup(draw, {});
+        gContext->PrepareDraws();
+    };
+    const auto visit = [&](u32, const ModelResource &model)
+    {
+        if (const MeshRecord *mesh = GetModelMesh(model))
+        {
+            VisitAllGroups(*mesh, false, prepare);
+        }
+        return true;
+    };
+    GetModelStore().VisitStore(visit);
+    sHasScreenCopies = false;
 }
 
 /// So that only the nearest surface of a translucent model is seen.

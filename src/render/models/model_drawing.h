@@ -49,6 +49,10 @@ void DrawItemRun(Span<const DrawItem> items);
 VertexLayout *GetSkinnedLayout();
 Shader *GetSkinnedVertexShader();
 
+/// Has the driver compile what the loaded models need. Holding the render lock, outside a frame; leaves targets and
+/// states changed.
+void PrepareModelDraws();
+
 // With the device.
 void InitModelRenderer();
 void ReleaseModelRenderer();

@@ -94,6 +94,21 @@ static void BindWorldMaterial(const MaterialRecord *first, const MaterialRecord 
     CallMaterialDrawHook(first, second);
 }
 
+void PrepareWorldDraws()
+{
+    BeginWorldDraw();
+    InstanceMaterials materials;
+    for (const WorldInstance &instance : GetWorldInstances().mInstances)
+    {
+        if (materials.Change(instance) && materials.mFirst)
+        {
+            BindMaterialTargets(*materials.mFirst);
+            BindWorldMaterial(materials.mFirst, materials.mSecond);
+            gContext->PrepareDraws();
+        }
+    }
+}
+
 void EnvPass()
 {
     if (!PrepareWorldDraw())
@@ -142,11 +157,7 @@ void EnvForwardPass()
     {
         return;
     }
-    const bool hasScreenCopies = NeedScreenCopies();
-    if (hasScreenCopies)
-    {
-        BindScreenCopies();
-    }
+    NeedScreenCopies() ? BindScreenCopies() : BindSceneSurfaces();
     BeginWorldDraw();
     WorldInstanceBatch batch;
     InstanceMaterials materials;
@@ -170,10 +181,7 @@ void EnvForwardPass()
         batch.Flush(); // each has its own light
     };
     VisitVisibleInstances(InstanceGroup::Forward, draw);
-    if (hasScreenCopies)
-    {
-        UnbindScreenCopies();
-    }
+    UnbindScreenCopies();
 }
 
 static WaterConstants MakeWaterConstants(const MaterialRecord &material, const MaterialRecord *second)

@@ -4,6 +4,10 @@
 
 namespace Kovra
 {
+/// Has the driver compile what the materials of the world need. Holding the render lock, outside a frame; leaves
+/// targets and states changed.
+void PrepareWorldDraws();
+
 /// Into the G-buffer: what is opaque, then decals on it.
 void EnvPass();
 

@@ -18,7 +18,9 @@
 #include "entity/messages/event_links.h"
 #include "frontend/frontend.h"
 #include "frontend/hud/hud.h"
+#include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
@@ -29,6 +31,7 @@
 #include "physics/joints.h"
 #include "physics/physics.h"
 #include "render/core/passes.h"
+#include "render/core/pipeline_file.h"
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/lights/lights.h"
@@ -202,6 +205,7 @@ static constexpr StateStep<ApplicationState> kApplicationSteps[] = {
     {ApplicationState::Startup, Moment::Leave, {"level lists", BuildLevelLists}},
     {ApplicationState::Startup, Moment::Leave, {"damage types", BuildDamageTypeIndex}},
     {ApplicationState::Startup, Moment::Leave, {"profile of the player", nullptr}},
+    {ApplicationState::Startup, Moment::Leave, {"options of sound and controls", LoadPlayerOptions}},
     {ApplicationState::Startup, Moment::Leave, {"exposure and bloom", LoadViewTuning}},
 
     {ApplicationState::InLevel, Moment::Enter, {"game session", EnsureGameSession}},
@@ -281,6 +285,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Leave, {"configuration of characters", nullptr}},
 
     {LevelState::FadeIn, Moment::Enter, {"textures that are seen first", PrefetchTextures}},
+    {LevelState::FadeIn, Moment::Enter, {"what its pictures need of the driver", PrepareLevelPipelines}},
     {LevelState::FadeIn, Moment::Enter, {"checkpoints: state at the start", KeepLevelStart}},
     {LevelState::FadeIn, Moment::Enter, {"match timer", StartMatch}},
     {LevelState::FadeIn, Moment::Enter, {"fade from black", FadeInFromLoading}},
@@ -515,6 +520,7 @@ bool ListUnbuiltFlow(bool showHelp)
     ListUnbuiltFlowSteps(u"Level ends", kTearDownSteps);
     ListUnbuiltUpdateTasks();
     ListUnbuiltNetworkSteps();
+    ListUnbuiltMenuCommands();
     ListUnbuiltRenderPasses();
     ListUnbuiltAudio();
     return true;

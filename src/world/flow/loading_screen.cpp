@@ -3,6 +3,7 @@
 #include "core/input/action_map.h"
 #include "gui/gui.h"
 #include "platform/graphics/graphics.h"
+#include "render/core/pipeline_file.h"
 #include "render/core/renderer.h"
 #include "render/core/targets.h"
 #include "resources/loading/load_sets.h"
@@ -97,6 +98,7 @@ void DrawLoadingScreen()
 
 void DrawLoadingFrame()
 {
+    PrepareSomePipelines();
     BeginFramePass();
     DrawLoadingScreen();
     EndFramePass();

@@ -57,6 +57,19 @@ static Vector3 SweepCamera(const ActorClient &character, const Vector3 &start, c
     return SweepPhysicsWorld(query).mTravel;
 }
 
+/// What blocks the way is narrow and stands free: the camera may stay behind it.
+static bool IsPostInWay(const ActorClient &character, const Vector3 &focus, const Vector3 &camera)
+{
+    constexpr f32 kAside = 0.35f;
+    constexpr f32 kTolerance = 0.05f;
+    const Vector3 way = camera - focus;
+    const Vector3 aside = Normalised(Cross3(kWorldDown, way)) * kAside;
+    const auto isFree = [&](const Vector3 &start)
+    { return Length3(SweepCamera(character, start, way)) > Length3(way) - kTolerance; };
+    return isFree(focus + aside) && isFree(focus - aside) &&
+           Length3(SweepCamera(character, camera, -way)) > kTolerance; // it isn't within the post
+}
+
 void ThirdPersonCamera::DriftCamera(const ActorClient &character, const Vector3 &way, f32 part)
 {
     mPosition += SweepCamera(character, mPosition, way) * part;
@@ -104,6 +117,12 @@ ThirdPersonCamera::ProbedPath ThirdPersonCamera::ProbeCameraPath(const Subject &
     path.mCamera = RaiseAboveFloor(focus, camera, subject.mPosition.y - kAboveFloor, subject.mCharacter.IsProne());
     path.mDirection = SweepCamera(subject.mCharacter, focus, path.mCamera - focus);
     path.mDistance = NormaliseVector3(path.mDirection);
+    const f32 wanted = Length3(path.mCamera - focus);
+    if (path.mDistance < wanted && IsPostInWay(subject.mCharacter, focus, path.mCamera))
+    {
+        path.mDirection = (path.mCamera - focus) / wanted;
+        path.mDistance = wanted;
+    }
     return path;
 }
 

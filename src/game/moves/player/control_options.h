@@ -7,6 +7,8 @@ namespace Kovra
 /// What the player has set on the page of the controls. Sliders from 0 to 1.
 struct ControlOptions
 {
+    bool operator==(const ControlOptions &other) const = default;
+
     bool mInvertY = false;
     bool mAutoCentreView = false;
     f32 mSensitivityX = 0.5f, mSensitivityY = 0.5f;

@@ -1,0 +1,109 @@
+#include "data/pages/option_list.h"
+
+#include "core/text/name_hash.h"
+#include "gui/elements/path_element.h"
+#include "gui/widgets/check_box.h"
+#include "gui/widgets/numeric.h"
+#include "gui/widgets/slider.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+static constexpr f32 kRow = 44;
+static constexpr f32 kWidth = 650;
+static constexpr f32 kLeft = Look::kMargin - 30; // as the lines of a menu
+static constexpr f32 kValue = 370;               // where the value begins
+static constexpr f32 kValueWidth = kWidth - kValue - 16;
+static constexpr f32 kArrow = 30;
+static constexpr Rect kValuePlace = MakePlace(kValue + kArrow, 0, kValueWidth - 2 * kArrow, kRow);
+
+static const char *GetLastPart(const char *key)
+{
+    const char *dot = std::strrchr(key, '.');
+    return dot ? dot + 1 : key;
+}
+
+Rect OptionList::TakePlace()
+{
+    const Rect place = MakePlace(kLeft, mY, kWidth, kRow);
+    mY += kRow;
+    return place;
+}
+
+void OptionList::AddLine(GUIWidget &widget, const char *key)
+{
+    AddFocusLabel(widget, key, false, kValue);
+    mWidgets.push_back(&widget);
+}
+
+/// At either side of the value. Returns the two.
+static std::pair<TextElement *, TextElement *> AddArrows(GUIObject &parent)
+{
+    const auto add = [&parent](f32 x, const char *sign)
+    { return &AddText(parent, MakePlace(x, 0, kArrow, kRow), sign, Look::kItemSize, Look::kAccent, kTextCentre); };
+    return {add(kValue, "Sign.Less"), add(kValue + kValueWidth - kArrow, "Sign.More")};
+}
+
+void OptionList::AddLevel(const char *key, const char *variable, const char *command)
+{
+    Numeric &level = AddObject<Numeric>(mParent, TakePlace(), GetLastPart(key));
+    AddLine(level, key);
+    const auto [less, more] = AddArrows(level);
+    level.mDecreaseChildId = less->GetId();
+    level.mIncreaseChildId = more->GetId();
+    FillFrom(AddText(level, kValuePlace, nullptr, Look::kBodySize, Look::kBright, kTextCentre), command);
+    level.mVariable.SetBindingName(variable);
+    level.mNumericFlags = Numeric::Direct | Numeric::VariableLimits;
+    level.mIsInteger = true;
+    level.SetNumericStep(1);
+}
+
+void OptionList::AddSwitch(const char *key, const char *variable)
+{
+    CheckBox &box = AddObject<CheckBox>(mParent, TakePlace(), GetLastPart(key));
+    AddLine(box, key);
+    AddArrows(box);
+    for (const bool isOn : {false, true})
+    {
+        const char *text = isOn ? "Level.On" : "Level.Off";
+        ShowWhen(
+            AddText(box, kValuePlace, text, Look::kBodySize, Look::kBright, kTextCentre), variable, isOn ? "1" : "0");
+    }
+    box.mVariable.SetBindingName(variable);
+    box.mCheckBoxFlags = CheckBox::TogglesSideways | CheckBox::FollowsVariable;
+}
+
+void OptionList::AddSlider(const char *key, const char *variable)
+{
+    constexpr f32 kThumb = 18;
+    constexpr f32 kTrack = kValueWidth - 2 * kArrow;
+    Slider &slider = AddObject<Slider>(mParent, TakePlace(), GetLastPart(key));
+    AddLine(slider, key);
+    const Rect line = MakePlace(kValue + kArrow, kRow / 2 - 2, kTrack, 4);
+    Vector4 dim = Look::kMuted;
+    dim.w = 0.5f;
+    AddImage(slider, line, dim);
+    PathElement &track = AddObject<PathElement>(slider, MakePlace(kValue + kArrow, 0, kTrack, kRow));
+    const Vector2 ends[] = {{0, kRow / 2}, {kTrack, kRow / 2}};
+    BuildCurveThrough(track.mCurve, ends);
+    AddImage(track, MakePlace(-kThumb / 2, (kRow - kThumb) / 2, kThumb, kThumb), Look::kAccent, Look::kDiamondTexture);
+    slider.mTrackId = track.GetId();
+    slider.mVariable.SetBindingName(variable);
+    slider.mStepCount = 20;
+    slider.mSliderFlags = Slider::Direct;
+}
+
+Button &OptionList::AddAction(const MenuItem &item)
+{
+    Button &button = AddButton(mParent, TakePlace(), item);
+    mWidgets.push_back(&button);
+    return button;
+}
+
+void OptionList::Link()
+{
+    LinkColumn(mWidgets);
+    PreferFocus(*mWidgets.front());
+}
+}

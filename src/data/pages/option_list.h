@@ -1,0 +1,38 @@
+#pragma once
+
+// The lines of a page on which something is set: what it is at the left, its value at the right. All of them are
+// changed with left and right, or with the pointer.
+//
+//     OptionList list(page.GetBody(), 180);
+//     list.AddSwitch("Display.VerticalSync", "Frontend.Options.Display.VerticalSync");
+//     list.AddAction({.mKey = "Options.Back", .mIsBack = true});
+//     list.Link();
+
+#include "data/pages/page_builder.h"
+
+namespace Kovra
+{
+class OptionList
+{
+public:
+    OptionList(GUIObject &parent, f32 top) : mParent(parent), mY(top) {}
+
+    /// A whole number. The command prints its value as a text.
+    void AddLevel(const char *key, const char *variable, const char *command);
+    void AddSwitch(const char *key, const char *variable);
+    /// From end to end of the variable's range.
+    void AddSlider(const char *key, const char *variable);
+    Button &AddAction(const MenuItem &item);
+
+    /// At last. The first line has the focus when the page opens.
+    void Link();
+
+private:
+    Rect TakePlace();
+    void AddLine(GUIWidget &widget, const char *key);
+
+    GUIObject &mParent;
+    f32 mY;
+    std::vector<GUIWidget *> mWidgets;
+};
+}

@@ -1,0 +1,111 @@
+// What the player may set, in the front end as well as in the pause of a level.
+
+#include "data/pages/key_list.h"
+#include "data/pages/option_list.h"
+#include "resources/data_names.h"
+
+namespace Kovra
+{
+static constexpr f32 kHeadingLine = 150;
+static constexpr f32 kTop = 170;
+
+static void AddBackLine(OptionList &list)
+{
+    list.AddAction({.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true});
+    list.Link();
+}
+
+static void AddMainPage(DataSet &data)
+{
+    PageBuilder page(Names::kOptionsPage);
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    AddHeading(page.GetBody(), "Options.Heading");
+    AddMenu(page.GetBody(),
+            {{.mKey = "Options.Display", .mPage = "DisplayOptions"},
+             {.mKey = "Options.Sound", .mPage = "SoundOptions"},
+             {.mKey = "Options.Controls", .mPage = "ControlOptions"},
+             {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
+static void AddDisplayPage(DataSet &data)
+{
+#define DISPLAY(name) "Frontend.Options.Display." name
+    PageBuilder page("DisplayOptions");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, DISPLAY("OnInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, DISPLAY("OnUpdate"));
+    SetBindingName(page.GetPage().mBackCommand, DISPLAY("OnBack2D"));
+    AddHeading(page.GetBody(), "Options.Display", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
+    list.AddLevel("Display.Resolution", DISPLAY("SelectedResolution"), DISPLAY("CMD.SelectedResolution"));
+    list.AddAction({.mKey = "Display.ApplyResolution", .mCommand = DISPLAY("ApplySelectedResolution")});
+    list.AddSlider("Display.Brightness", DISPLAY("Brightness"));
+    list.AddLevel("Display.Textures", DISPLAY("TextureDetails"), DISPLAY("CMD.TextureDetail"));
+    list.AddLevel("Display.Distance", DISPLAY("DrawDistance"), DISPLAY("CMD.DrawDistance"));
+    list.AddLevel("Display.Supersampling", DISPLAY("Supersampling"), DISPLAY("CMD.Supersampling"));
+    list.AddSwitch("Display.VerticalSync", DISPLAY("VerticalSync"));
+    list.AddSwitch("Display.MouseLag", DISPLAY("ReduceMouseLag"));
+    list.AddAction({.mKey = "Options.Reset", .mCommand = DISPLAY("SetToDefaults")});
+    AddBackLine(list);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+#undef DISPLAY
+}
+
+static void AddSoundPage(DataSet &data)
+{
+#define AUDIO(name) "Frontend.Options.Audio." name
+    PageBuilder page("SoundOptions");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, AUDIO("OnInit"));
+    SetBindingName(page.GetPage().mDeinitCommand, AUDIO("OnDeInit"));
+    SetBindingName(page.GetPage().mUpdateCommand, AUDIO("OnUpdate"));
+    AddHeading(page.GetBody(), "Options.Sound", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
+    list.AddSlider("Sound.Effects", AUDIO("SFXVolume"));
+    list.AddSlider("Sound.Music", AUDIO("MusicVolume"));
+    list.AddSlider("Sound.Speech", AUDIO("SpeechVolume"));
+    list.AddAction({.mKey = "Options.Reset", .mCommand = AUDIO("SetToDefaults")});
+    AddBackLine(list);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+#undef AUDIO
+}
+
+static void AddControlsPage(DataSet &data)
+{
+#define CONTROLS(name) "Frontend.Options.Controls." name
+    PageBuilder page("ControlOptions");
+    page.ShowBackdrop();
+    page.AllowGoingBack();
+    SetBindingName(page.GetPage().mInitCommand, CONTROLS("OnInit"));
+    SetBindingName(page.GetPage().mDeinitCommand, CONTROLS("OnDeInit"));
+    AddHeading(page.GetBody(), "Options.Controls", kHeadingLine);
+    OptionList list(page.GetBody(), kTop);
+    list.AddSlider("Controls.SpeedX", CONTROLS("XSensitivity"));
+    list.AddSlider("Controls.SpeedY", CONTROLS("YSensitivity"));
+    list.AddSlider("Controls.ScopeSpeedX", CONTROLS("XAimSensitivity"));
+    list.AddSlider("Controls.ScopeSpeedY", CONTROLS("YAimSensitivity"));
+    list.AddSwitch("Controls.Invert", CONTROLS("InvertYAxis"));
+    list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
+    list.AddAction({.mKey = "Options.Reset", .mCommand = CONTROLS("SetToDefaults")});
+    AddBackLine(list);
+    AddKeyList(page.GetBody(), 776, 138);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+#undef CONTROLS
+}
+
+void AddOptionsPages(DataSet &data)
+{
+    AddMainPage(data);
+    AddDisplayPage(data);
+    AddSoundPage(data);
+    AddControlsPage(data);
+}
+}

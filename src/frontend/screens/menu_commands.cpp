@@ -1,0 +1,117 @@
+#include "frontend/screens/menu_commands.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "frontend/screens/player_options.h"
+
+namespace Kovra
+{
+namespace
+{
+struct MenuCommand
+{
+    const char16_t *mName;
+    const char *mWaitsFor;
+};
+
+struct MenuSwitch
+{
+    const char16_t *mName;
+    bool mIsOn;
+};
+}
+
+// Names that pages may use once what stands beside them is built. Whoever builds it registers the name and takes its
+// line out.
+static constexpr MenuCommand kUnbuilt[] = {
+    {u"FrontEnd.Main.OnInit", "multiplayer menus"},
+    {u"FrontEnd.Main.OnUpdate", "multiplayer menus"},
+    {u"FrontEnd.Main.OnDeInit", "multiplayer menus"},
+    {u"FrontEnd.Main.OnCoopPressed", "multiplayer menus"},
+    {u"FrontEnd.Main.OnMultiplayerPressed", "multiplayer menus"},
+    {u"FrontEnd.Main.OnLeaderboardsPressed", "leaderboards"},
+    {u"FrontEnd.Multiplayer.OnInit", "multiplayer menus"},
+    {u"FrontEnd.Multiplayer.OnUpdate", "multiplayer menus"},
+    {u"FrontEnd.Multiplayer.OnDeInit", "multiplayer menus"},
+    {u"FrontEnd.NetworkError.OnContinuePressed", "multiplayer menus"},
+    {u"FrontEnd.Leaderboards.OnBack", "leaderboards"},
+    {u"FrontEnd.Leaderboards.OnUpdate", "leaderboards"},
+    {u"FrontEnd.SinglePlayer.Campaign.OnNewGamePressed", "campaign menus"},
+    {u"FrontEnd.SinglePlayer.Campaign.OnMissionSelectPressed", "campaign menus"},
+    {u"Frontend.Cheat.UnlockLevels", "campaign menus"},
+    {u"FrontEnd.GetMenuHeader", "headers of the network menus"},
+    {u"FrontEnd.PopulateEndslateText", "end slate"},
+    {u"FrontEnd.ActivateCutscene", "camera of the front end"},
+    {u"FrontEnd.IsTransitionCutscene", "camera of the front end"},
+    {u"Frontend.Options.OnInit", "camera of the front end"},
+    {u"Frontend.Options.ControlLayout.OnInit", "layouts of the pad"},
+    {u"Frontend.Options.ControlLayout.OnUpdate", "layouts of the pad"},
+    {u"Frontend.Options.ControlLayout.OnDeInit", "layouts of the pad"},
+    {u"Frontend.Options.ControlLayout.ListLayout", "layouts of the pad"},
+    {u"Frontend.Options.Display.OnBack", "camera of the front end"},
+    {u"Frontend.Options.Display.UpdateResolutionList", "list of resolutions"},
+    {u"Profile.CMD.Control.Configuration.Commands", "choice of keys"},
+    {u"Profile.CMD.Control.Configuration.Keys", "choice of keys"},
+    {u"Profile.CMD.Control.Configuration.IsHeading", "choice of keys"},
+    {u"Profile.CMD.Control.Configuration.ChangeKey", "choice of keys"},
+    {u"Profile.CMD.Control.UpdateGetKey", "choice of keys"},
+    {u"Profile.CMD.Control.ResetToDefault", "choice of keys"},
+    {u"Profile.CMD.Control.OnResetPressed", "choice of keys"},
+    {u"Profile.CMD.Control.UpdateKeyboardMouseList", "choice of keys"},
+    {u"Profile.CMD.Control.PCMenuOpened", "choice of keys"},
+    {u"Profile.CMD.Control.PCMenuClosed", "choice of keys"},
+    {u"Profile.CMD.Control.UseMouseAcceleration", "acceleration and smoothing of the mouse"},
+    {u"Profile.CMD.Control.UseMouseSmoothing", "acceleration and smoothing of the mouse"},
+};
+
+// For the conditions of pages.
+static MenuSwitch sSwitches[] = {
+    {u"Frontend.Dravik2.IsDemo", false},
+    {u"Frontend.Dravik2.IsPrologue", false},
+    {u"Frontend.Dravik2.NewDLCMapInstalled", false},
+    {u"Dravik2.Render.IsStandardDef", false},
+};
+static i32 sBackToMenu; // whatever pages mean by the number
+
+static bool SetBackToMenu(i32 menu, bool noArgument, bool showHelp)
+{
+    if (showHelp || noArgument || menu < 0)
+    {
+        return false;
+    }
+    sBackToMenu = menu;
+    return true;
+}
+
+/// The argument names a way of the front end's camera, which stands still as yet.
+static bool LeaveOptions(const char *, bool, bool showHelp)
+{
+    if (!showHelp)
+    {
+        SavePlayerOptions();
+    }
+    return true;
+}
+
+void RegisterMenuCommands()
+{
+    constexpr i32 kMostMenus = 0x7FFFFFFF;
+    sBackToMenu = 0;
+    RegisterIntVariable(u"Frontend.BackToMenu", &sBackToMenu, 0, kMostMenus);
+    RegisterIntCommand(u"FrontEnd.SetBackToMenu", SetBackToMenu);
+    RegisterTextCommand(u"Frontend.Options.OnBack", LeaveOptions);
+    for (MenuSwitch &menuSwitch : sSwitches)
+    {
+        menuSwitch.mIsOn = false;
+        RegisterBoolVariable(menuSwitch.mName, &menuSwitch.mIsOn);
+    }
+}
+
+void ListUnbuiltMenuCommands()
+{
+    for (const MenuCommand &command : kUnbuilt)
+    {
+        ConsolePrint(u"Menus: %s waits for %s", command.mName, command.mWaitsFor);
+    }
+}
+}

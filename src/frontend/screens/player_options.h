@@ -1,0 +1,14 @@
+#pragma once
+
+namespace Kovra
+{
+/// Start-up: what the pages of sound and controls bind to. They edit copies, through the variables
+/// "Frontend.Options.Audio." and "Frontend.Options.Controls.".
+void RegisterPlayerOptionCommands();
+
+/// Once the game's sounds are there: what the player has chosen last time.
+void LoadPlayerOptions();
+
+/// Nothing when nothing was changed.
+void SavePlayerOptions();
+}
