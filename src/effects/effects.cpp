@@ -11,6 +11,7 @@
 #include "effects/runtime/effect_list.h"
 #include "effects/world/affectors.h"
 #include "render/particles/particle_drawing.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/world_drawing.h"
 
 #include <algorithm>
@@ -235,6 +236,7 @@ void InitEffects()
     InitNoiseTables();
     CreateParticleResources();
     gDrawParticlesBelowWater = DrawParticlesBelowWater;
+    gGetWindAt = GetWindAt;
 }
 
 static void FlushEffects()
@@ -261,5 +263,7 @@ void ShutdownEffects()
     ReleaseParticleResources();
     ClearEffectStores();
     gDrawParticlesBelowWater = nullptr;
+    gGetWindAt = nullptr;
+    SetLevelWind({});
 }
 }

@@ -25,6 +25,7 @@
 #include "frontend/frontend.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/characters.h"
 #include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
@@ -221,6 +222,7 @@ constexpr Step kSubsystemSteps[] = {
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
     {"weapons", StartWeapons},
+    {"bullet cameras", StartBulletCams},
     {"moves and the player", StartMoves},
     {"shadow maps", nullptr},
     {"screen fade", ResetScreenFade},

@@ -23,8 +23,7 @@ static void LookAt(const Vector3 &eye, const Vector3 &target)
 static u32 CountFires()
 {
     const Span<const FortLamp> lamps = GetFortLamps();
-    return u32(std::count_if(
-        lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return lamp.mKind == LampKind::Brazier; }));
+    return u32(std::count_if(lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return IsOpenFire(lamp.mKind); }));
 }
 
 /// Of all colours of the last picture.
@@ -38,7 +37,39 @@ static f64 MeasureBrightness(const Picture &picture)
     return sum / f64(picture.mBytes.size());
 }
 
-TEST(EffectsInTheFort, FiresBurnAndAnExplosionThrowsEarth)
+static void ShowImpacts(GameDriver &game)
+{
+    struct Case
+    {
+        const char *mMaterial;
+        const char *mEffect;
+    };
+    constexpr Case kCases[] = {{"fort_masonry", Names::kStoneImpactEffect},
+                               {"fort_planks", Names::kWoodImpactEffect},
+                               {"fort_iron", Names::kMetalImpactEffect},
+                               {"fort_earth", Names::kEarthImpactEffect},
+                               {"Body", Names::kFleshImpactEffect}};
+    const Vector3 place = At(-1.5f, -8, 1.2f);
+    const Vector3 normal = Normalised({0.6f, -0.3f, -0.4f});
+    LookAt(place + Vector3{0, -0.1f, -1.2f}, place);
+    game.Wait(0.4f);
+    for (const Case &impact : kCases)
+    {
+        const NameHash body = HashName(impact.mMaterial) == HashName("Body") ? HashName("Body") : 0;
+        const u32 before = GetEffectCount();
+        SpawnSurfaceDecal(place, {0, 0, 1}, normal, body, HashName(impact.mMaterial), kNoEntity);
+        ASSERT_EQ(GetEffectCount(), before + 1) << impact.mMaterial;
+        const EffectInstance *effect = GetEffects()[GetEffectCount() - 1];
+        EXPECT_EQ(effect->GetTemplate(), FindEffectTemplate(HashName(impact.mEffect))) << impact.mMaterial;
+        game.Wait(0.1f, 1.0f / 60);
+        game.TakePicture("effects_" + std::string(impact.mEffect));
+        game.Wait(2, 0.2f);
+    }
+    SpawnEffectAt(place, normal, HashName(Names::kMuzzleSmokeEffect));
+    game.Wait(0.1f, 1.0f / 60);
+    game.TakePicture("effects_MuzzleSmoke");
+}
+TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
 {
     GameDriver game({.mWidth = 480, .mHeight = 270});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
@@ -70,42 +101,7 @@ TEST(EffectsInTheFort, FiresBurnAndAnExplosionThrowsEarth)
     }
     game.Wait(5, 0.2f);
     EXPECT_EQ(GetEffectCount(), CountFires());
+    ShowImpacts(game);
     EXPECT_EQ(game.TakeOutput(), "");
-}
-
-TEST(EffectsInTheFort, ImpactsAnswerByTheirMaterial)
-{
-    struct Case
-    {
-        const char *mMaterial;
-        const char *mEffect;
-    };
-    constexpr Case kCases[] = {{"fort_masonry", Names::kStoneImpactEffect},
-                               {"fort_planks", Names::kWoodImpactEffect},
-                               {"fort_iron", Names::kMetalImpactEffect},
-                               {"fort_earth", Names::kEarthImpactEffect},
-                               {"Body", Names::kFleshImpactEffect}};
-    GameDriver game({.mWidth = 480, .mHeight = 270});
-    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
-    EmptyTheFort(game);
-    const Vector3 place = At(-1.5f, -8, 1.2f);
-    const Vector3 normal = Normalised({0.6f, -0.3f, -0.4f});
-    LookAt(place + Vector3{0, -0.1f, -1.2f}, place);
-    game.Wait(0.4f);
-    for (const Case &impact : kCases)
-    {
-        const NameHash body = HashName(impact.mMaterial) == HashName("Body") ? HashName("Body") : 0;
-        const u32 before = GetEffectCount();
-        SpawnSurfaceDecal(place, {0, 0, 1}, normal, body, HashName(impact.mMaterial), kNoEntity);
-        ASSERT_EQ(GetEffectCount(), before + 1) << impact.mMaterial;
-        const EffectInstance *effect = GetEffects()[GetEffectCount() - 1];
-        EXPECT_EQ(effect->GetTemplate(), FindEffectTemplate(HashName(impact.mEffect))) << impact.mMaterial;
-        game.Wait(0.1f, 1.0f / 60);
-        game.TakePicture("effects_" + std::string(impact.mEffect));
-        game.Wait(2, 0.2f);
-    }
-    SpawnEffectAt(place, normal, HashName(Names::kMuzzleSmokeEffect));
-    game.Wait(0.1f, 1.0f / 60);
-    game.TakePicture("effects_MuzzleSmoke");
 }
 }

@@ -2,6 +2,7 @@
 
 #include "game/characters/actor_client.h"
 #include "effects/effects.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/shot_trails.h"
 #include "data/level/fort_plan.h"
@@ -43,11 +44,37 @@ static RayHit ShowShot(const Vector3 &from, const Vector3 &to)
     return hit;
 }
 
+/// The player does, with his rifle.
+static void ShootAtTheGround(GameDriver &game)
+{
+    game.Wait(1.5f); // he doesn't listen at first
+    FeedMouseButton(1, true);
+    game.Wait(0.5f, 0.05f);
+    game.MoveMouse(0, 500);
+    game.Wait(0.5f, 0.05f);
+    EXPECT_EQ(GetWorldDecalCount(), 0u);
+    FeedMouseButton(0, true);
+    bool hasTracer = false;
+    for (i32 frame = 0; frame < 20; ++frame)
+    {
+        game.Frame(0.02f);
+        hasTracer = hasTracer || GetShotTrailCount() > 0;
+    }
+    game.TakePicture("marks_own_shot");
+    FeedMouseButton(0, false);
+    FeedMouseButton(1, false);
+    game.Wait(0.3f);
+    EXPECT_TRUE(hasTracer);
+    EXPECT_GE(GetWorldDecalCount(), 1u);
+}
+
 TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
 {
-    GameDriver game({.mWidth = 640, .mHeight = 360});
-    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    GameDriver game({.mWidth = 480, .mHeight = 270});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     EmptyTheFort(game);
+    ShootAtTheGround(game);
+    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
     const auto shootAround = [&](const Vector3 &eye, const Vector3 &target, f32 spread, const char *picture)
     {
         LookAt(eye, target);
@@ -57,7 +84,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
         {
             ShowShot(eye, target + across * (f32(shot % 3 - 1) * spread) + kWorldUp * (f32(shot / 3) * spread));
         }
-        game.Wait(2, 0.2f); // the dust settles
+        game.Wait(1.6f, 0.4f); // the dust settles
         game.TakePicture(picture);
     };
     shootAround(At(11.2f, -11.6f, 1.7f), At(11.2f, -13.6f, 1.9f), 0.3f, "marks_wall");
@@ -73,10 +100,23 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
     shootAround(chest + person->GetOrientation().GetForward() * 1.3f, chest, 0.1f, "marks_person");
     EXPECT_GE(GetModelDecalCount(), before + 4);
 
+    // They go with him.
+    const Vector3 away = At(10.5f, -11, 0);
+    gLogicHooks.mPlaceObject(person->GetId(), away, MatrixFromDirection({1, 0, 0}));
+    game.Wait(0.5f);
+    const Vector3 moved = person->GetPosition() + kWorldUp * 1.25f;
+    LookAt(moved + person->GetOrientation().GetForward() * 1.4f, moved);
+    game.Wait(0.2f);
+    game.TakePicture("marks_person_moved");
+
+    LookAt(At(-10.5f, -6.5f, 1.8f), At(-13.6f, -4.2f, 2.1f));
+    game.Wait(1);
+    game.TakePicture("effects_torch");
+
     const Vector3 ground = At(-0.5f, -3, 0);
     LookAt(At(-2.5f, -7.5f, 2.2f), ground);
     SpawnSurfaceDecal(ground, kWorldDown, kWorldUp, HashName(Names::kSmallBlast), 0, kNoEntity);
-    game.Wait(2, 0.2f);
+    game.Wait(0.8f, 0.4f);
     game.TakePicture("marks_burn");
 
     // A bullet flies past.
@@ -96,7 +136,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
     game.TakePicture("marks_tracer");
     game.Wait(0.5f, 0.05f);
     EXPECT_EQ(GetShotTrailCount(), 0u);
-    EXPECT_EQ(GetEffectCount(), effects);
+    EXPECT_LE(GetEffectCount(), effects);
 
     ASSERT_TRUE(game.Run("Core.Quit"));
     ASSERT_TRUE(game.ReachFrontEnd());

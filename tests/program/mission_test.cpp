@@ -1,7 +1,7 @@
 // What there is to do in the fort, and how the player is told.
 
 #include "data/level/fort_plan.h"
-#include "data/level/mission.h"
+#include "data/level/objectives.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/objectives/objective.h"
 #include "entity/classes/objectives/objective_marker.h"
@@ -82,7 +82,7 @@ static void FollowMarkers(GameDriver &game, FortObjective objective, std::initia
     }
 }
 
-TEST(Mission, IsPlayedToItsEnd)
+TEST(Mission, IsPlayedUpToTheLamp)
 {
     using enum ObjectiveState;
     GameDriver game({.mWidth = 1280, .mHeight = 720, .mDrawsWorld = false});
@@ -143,7 +143,9 @@ TEST(Mission, IsPlayedToItsEnd)
     FeedKey('E', false);
     EXPECT_EQ(GetState(CarryOilObjective), Completed);
     EXPECT_FALSE(gHUD.mCarriesPart);
-    EXPECT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    game.Wait(0.5f);
+    EXPECT_TRUE(GetObjectives().FindClassInstance(HoldLampObjective)->IsTimerRunning());
+    Look(game, "mission_lamp_lit");
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

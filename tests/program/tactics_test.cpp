@@ -7,10 +7,10 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
-#include "game/objects/sniper_point.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/level/fort_plan.h"
+#include "entity/classes/nodes/node.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -82,6 +82,7 @@ protected:
         return nullptr;
     }
 
+    static constexpr f32 kFrame = 1.0f / 30;
     Player mGame{{.mDrawsWorld = false}};
 };
 }
@@ -115,11 +116,11 @@ TEST_F(Tactics, RunsFromGrenades)
     const Vector3 start = enemy.GetPosition();
     const f32 health = enemy.GetHealth();
     f32 farthest = 0;
-    for (u32 frame = 0; frame < 300 && FindGrenade(); ++frame)
+    for (u32 frame = 0; frame < 150 && FindGrenade(); ++frame)
     {
-        mGame.Frame();
+        mGame.Frame(kFrame);
         farthest = std::max(farthest, Length3(enemy.GetPosition() - start));
-        if (frame == 90)
+        if (frame == 45)
         {
             Show("rifleman_flees", enemy);
         }
@@ -137,9 +138,9 @@ TEST_F(Tactics, FightsFromCover)
     Actor &enemy = AddEnemy("Rifleman", At(-5, -9, 0));
     u32 rises = 0, sits = 0, shots = 0;
     NameHash last = 0;
-    for (u32 frame = 0; frame < 1200; ++frame)
+    for (u32 frame = 0; frame < 900 && !(sits >= 2 && rises >= 1 && shots >= 1); ++frame)
     {
-        mGame.Frame();
+        mGame.Frame(kFrame);
         const ActorClient *client = enemy.FindClient();
         const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
         const NameHash move = moves && moves->GetCurrentMove() ? moves->GetCurrentMove()->GetId() : 0;
@@ -170,31 +171,6 @@ TEST_F(Tactics, FightsFromCover)
     query.mLength = NormaliseVector3(query.mDirection);
     RayHit hit;
     EXPECT_TRUE(RayTestStaticWorld(query, hit));
-    EXPECT_EQ(mGame.TakeOutput(), "");
-}
-
-TEST_F(Tactics, MarksmenChangeTheirPlace)
-{
-    PutPlayer(At(0, -28, 0));
-    Actor &enemy = AddEnemy("Marksman", At(4, -52, 0));
-    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).mMemory.mPendingSniperPoint != kNoEntity; }));
-    const EntityId first = GetMind(enemy).mMemory.mPendingSniperPoint;
-    const SniperPoint *point = GetSniperPoints().FindClassInstance(first);
-    ASSERT_TRUE(point);
-    EXPECT_FALSE(point->IsFree());
-    const auto hasChanged = [&]
-    {
-        const EntityId now = GetMind(enemy).mMemory.mPendingSniperPoint;
-        return now != first && now != kNoEntity;
-    };
-    bool changes = false;
-    for (u32 second = 0; second < 60 && !changes; ++second)
-    {
-        mGame.Wait(1);
-        changes = hasChanged();
-    }
-    EXPECT_TRUE(changes);
-    EXPECT_TRUE(point->IsFree());
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

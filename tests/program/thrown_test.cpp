@@ -49,7 +49,7 @@ public:
         return *somebody;
     }
 
-    static constexpr f32 kFrame = 1.0f / 30;
+    static constexpr f32 kFrame = 1.0f / 20;
     GameDriver mGame{{.mDrawsWorld = false}};
 
 private:
@@ -95,20 +95,14 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
     }
     scene.Show("grenade_aimed");
     FeedKey('G', false);
-    game.Wait(0.2f, Scene::kFrame);
-    scene.Show("grenade_leaves");
-    game.Wait(0.3f, Scene::kFrame);
-    scene.Show("grenade_flies");
+    game.Wait(0.5f, Scene::kFrame);
     for (u32 frame = 0; frame < 150 && IsInTheAir(); ++frame)
     {
         game.Frame(Scene::kFrame);
     }
     EXPECT_FALSE(IsInTheAir());
     scene.Show("grenade_blast");
-    game.Wait(0.15f, Scene::kFrame);
-    scene.Show("grenade_smoke");
-    game.Wait(1, Scene::kFrame);
-    scene.Show("grenade_after");
+    game.Wait(0.3f, Scene::kFrame);
     for (const EntityId id : dead)
     {
         const Actor *drudge = FindActor(id);
@@ -126,9 +120,7 @@ TEST(ThrownInTheFort, MineIsLaidAndWaitsForTheDead)
     game.PressKey('5');
     game.Wait(0.3f, Scene::kFrame);
     FeedKey('G', true);
-    game.Wait(0.6f, Scene::kFrame);
-    scene.Show("mine_laid");
-    game.Wait(1.2f, Scene::kFrame); // held, but he lays only one
+    game.Wait(1.8f, Scene::kFrame); // held, but he lays only one
     FeedKey('G', false);
     game.Wait(1.5f, Scene::kFrame);
     scene.Show("mine_lies");
@@ -162,7 +154,6 @@ TEST(ThrownInTheFort, WhoCarriesPowderRunsAtThePlayerAndGoesUpWithIt)
         game.Frame(Scene::kFrame);
     }
     EXPECT_FALSE(IsInTheAir());
-    scene.Show("fuse_blast");
     EXPECT_LT(soldier.GetHealth(), 100);
     const Actor *rest = FindActor(id);
     EXPECT_TRUE(!rest || rest->GetHealth() <= 0);

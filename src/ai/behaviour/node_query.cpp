@@ -4,6 +4,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/squads/infantry_squad.h"
+#include "ai/tasks/game_support.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "entity/classes/nodes/node_tree.h"
@@ -11,6 +12,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/objects/markup_nodes.h"
+#include "game/objects/sniper_point.h"
 #include "physics/collision/clearance.h"
 
 #include <algorithm>
@@ -64,9 +66,10 @@ constexpr f32 YesOrNo(bool answer)
     return answer ? 1 : -1;
 }
 
-CharacterAiController &GetMind(BehaviourTask &task)
+/// Null for who isn't a character.
+const CharacterAiController *GetMind(const BehaviourTask &task)
 {
-    return static_cast<CharacterAiController &>(task.GetController());
+    return FindCharacterMind(task.GetController());
 }
 }
 
@@ -305,13 +308,22 @@ f32 Prepared::Rate(const QueryScorer &scorer, BehaviourTask &task, const Candida
         return YesOrNo(cover && HasRoomBehind(*cover));
     case QueryScorer::IsNoted:
     {
-        const Squad *squad = GetActorSquad(GetMind(task).GetActor());
+        const CharacterAiController *mind = GetMind(task);
+        const Squad *squad = mind ? GetActorSquad(mind->GetActor()) : nullptr;
         const bool isInfantry = squad && squad->IsKindOf(InfantrySquad::kClass);
         return YesOrNo(isInfantry &&
                        static_cast<const InfantrySquad *>(squad)->IsInSquadEntityList(entity.GetId()) == scorer.mFlag);
     }
     case QueryScorer::IsNotHeld:
-        return YesOrNo(GetMind(task).mMemory.mSniperPoints[1].mEntity != entity.GetId());
+    {
+        const CharacterAiController *mind = GetMind(task);
+        return mind ? YesOrNo(mind->mMemory.mSniperPoints[1].mEntity != entity.GetId()) : 0;
+    }
+    case QueryScorer::SniperPointLoad:
+    {
+        const SniperPoint *point = GetSniperPoints().FindClassInstance(entity.GetId());
+        return point ? 1 - point->mValue / 100 : 0;
+    }
     case QueryScorer::IsDead:
     {
         const Actor *actor = FindActor(entity.GetId());
@@ -342,7 +354,8 @@ static u32 Gather(const NodeQuery &query, BehaviourTask &task, const Vector3 &ce
     {
     case Nodes:
     {
-        const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(GetMind(task).GetActor().mAnchor);
+        const CharacterAiController *mind = GetMind(task);
+        const AnchorPoint *anchor = mind ? GetAnchorPoints().FindClassInstance(mind->GetActor().mAnchor) : nullptr;
         VisitNodesInRange(centre,
                           radius,
                           [&](Node &node)
@@ -412,6 +425,10 @@ static const Candidate &Select(const NodeQuery &query, f32 amount, DynamicArray<
 
 bool NodeQuery::Run(BehaviourTask &task, EntityRefValue &outFound) const
 {
+    if (!FindCharacterMind(task.GetController()))
+    {
+        return false; // what it rates are things for characters
+    }
     DynamicArray<Prepared> prepared;
     for (const QueryScorer &scorer : mScorers)
     {

@@ -2,6 +2,7 @@
 // value. Only data knows the names behind the keys.
 
 #include "ai/characters/character_controller.h"
+#include "ai/guidance/guidance_entities.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/squads/infantry_squad.h"
@@ -224,6 +225,10 @@ constexpr Property kProperties[] = {
          }
          return isRight;
      }},
+
+    {0x313E17A8,
+     [](Controller &c, TypedValue &out)
+     { out = MakeEntityRefValue(c.GetActor().mGuidanceNode, GuidanceNode::kClass); }},
 
     // Its squad.
     {0xBD989904,

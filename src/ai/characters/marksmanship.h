@@ -30,10 +30,10 @@ struct Marksmanship
 
     // From a sniper point.
     void DrawShotsBeforeMove();
-    bool mTakesItsTime = false;         // he is there
-    f32 mRecovery = 4;                  // seconds after each shot
-    f32 mHoldTime = 6;                  // seconds for which he shoots at who has gone out of sight
-    i32 mShotsBeforeMove = 4;           // until he changes his place
+    bool mTakesItsTime = false; // he is there
+    f32 mRecovery = 4;          // seconds after each shot
+    f32 mHoldTime = 6;          // seconds for which he shoots at who has gone out of sight
+    i32 mShotsBeforeMove = 4;   // until he changes his place
     i32 mFewestShots = 3, mMostShots = 5;
 };
 

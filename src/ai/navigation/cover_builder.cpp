@@ -9,7 +9,7 @@
 namespace Kovra
 {
 static constexpr f32 kBesideWall = 0.45f; // metres, of his middle
-static constexpr f32 kStandingEye = 1.55f;
+static constexpr f32 kSittingEye = 0.85f, kStandingEye = 1.55f;
 
 /// Metres to the static world, at most so many.
 static f32 GetClearance(const Vector3 &from, const Vector3 &direction, f32 most, Vector3 *outNormal = nullptr)
@@ -90,7 +90,8 @@ static bool LookAround(SightTable &table, const Matrix3 &orientation, const Vect
     { return ((f32(index) + 0.5f) / f32(count) - 0.5f) * arc * kPi / 180; };
     for (u32 look = 0; look < rows * columns; ++look)
     {
-        const f32 pitch = angle(look / columns, rows, table.mVerticalArc);
+        constexpr f32 kLevel = 12; // degrees: nobody shoots from far above or below
+        const f32 pitch = angle(look / columns, rows, kLevel);
         const f32 yaw = angle(look % columns, columns, table.mHorizontalArc);
         const Vector3 direction =
             ToWorld(orientation, {std::sin(yaw) * std::cos(pitch), std::sin(pitch), std::cos(yaw) * std::cos(pitch)});
@@ -111,9 +112,9 @@ bool FitCoverPoint(CoverpointNode &point, const CoverSpot &spot)
     point.mIsLow = point.mHasTables = true;
     point.mLeanOutCount = 1;
     CoverpointNode::LeanOutPosition &over = point.mLeanOuts[0];
-    over.mOffset = kWorldUp * (kStandingEye - point.GetFirstHeight());
+    over.mOffset = kWorldUp * (kStandingEye - kSittingEye);
     over.mDirection = {0, std::atan2(spot.mToWall.x, spot.mToWall.z), 0};
-    const Vector3 eye = spot.mPlace + kWorldUp * point.GetFirstHeight();
+    const Vector3 eye = spot.mPlace + kWorldUp * kSittingEye;
     return LookAround(point.mSight, MatrixFromQuaternion(point.GetRotation()), eye, false) &&
            LookAround(over.mSight, MatrixFromEulerAngles(over.mDirection), eye + over.mOffset, true);
 }

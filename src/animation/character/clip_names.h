@@ -29,6 +29,7 @@ namespace WeaponClipKey
 {
 inline constexpr NameHash kActionClips = HashName("ActionClips"); // blueprint of kClipSetCategory
 inline constexpr NameHash kDeathClips = HashName("DeathClips");   // the same
+inline constexpr NameHash kPoseTable = HashName("PoseTable"); // how it stands and goes with the weapon; else as ever
 
 inline constexpr NameHash kShot = HashName("Shot");
 inline constexpr NameHash kLastShot = HashName("LastShot");   // else kShot

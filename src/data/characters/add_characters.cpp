@@ -2,6 +2,7 @@
 #include "data/data_set.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/character_types.h"
+#include "game/weapons/shot_score.h"
 #include "world/flow/game_settings.h"
 
 #include <string>
@@ -117,6 +118,9 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
+        // What a good shot at him is worth, and how it is shown.
+        Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),
+        Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
     };
@@ -137,6 +141,12 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         }
     }
     data.AddBlueprint("Actor", {name, 0, {character.data(), static_cast<u32>(character.size())}});
+    if (row.mTeam == kDeadTeam)
+    {
+        const NameHash attacker = HashNameContinue(name, kAttackerEnding);
+        const BlueprintAttributeData tree = Hash(ActorAttribute::kBehaviourTree, attacker);
+        data.AddBlueprint("Actor", {attacker, name, {&tree, 1}});
+    }
 
     // Each skin is a whole model. One is chosen when somebody is spawned.
     std::vector<BlueprintAttributeData> looks;

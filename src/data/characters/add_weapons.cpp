@@ -5,6 +5,7 @@
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
 #include "data/weapons/gun_mount.h"
+#include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -34,14 +35,39 @@ struct WeaponRow
     bool mIsQuiet;
     const char *mModel = nullptr;       // called otherwise than the weapon; "": there is none
     const char *mClips = kSoldierClips; // of whoever holds it
+    const char *mStowed = nullptr;      // where he carries it; null: on his back
+    bool mHasMagazine = false;          // that falls while it is loaded
 };
 
 constexpr WeaponRow kWeapons[] = {
     {"rifle", 1,   "RifleRounds", 110, 1,  0.9f, false, 5,     25,      2.5f,
      4,       380, 160,           -1,  40, 20,   6,     false, nullptr, kRifleClips},
-    {"pistol", 2, "PistolRounds", 34, 1, 4, false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42, 42, true},
-    {"submachine_gun", 3, "SubmachineGunRounds", 22, 1, 10, true, 32, 96, 1.5f, 5, 320, 40, 12, 42, 42, 42, false},
-    {"shotgun", 4, "Shells", 18, 8, 1.1f, false, 6, 18, 5, 6, 300, 10, 6, 44, 44, 44, false, nullptr, kShellClips},
+    {"pistol", 2,    "PistolRounds", 34,           1,        4,   false, 8, 64, 1.2f, 4, 260, 20, 25, 42, 42,
+     42,       true, nullptr,        kPistolClips, kHolster, true},
+    {"submachine_gun",
+     3,
+     "SubmachineGunRounds",
+     22,
+     1,
+     10,
+     true,
+     32,
+     96,
+     1.5f,
+     5,
+     320,
+     40,
+     12,
+     42,
+     42,
+     42,
+     false,
+     nullptr,
+     kSoldierClips,
+     kLeftHip,
+     true},
+    {"shotgun", 4,  "Shells", 18, 8,  1.1f, false, 6,       18,          5,          6,
+     300,       10, 6,        44, 44, 44,   false, nullptr, kShellClips, kLeftOfBack},
     {"old_rifle", 1,   "OldRounds", 20, 1,  1,  false, 5,     200,     2.5f,
      4,           380, 40,          -1, 40, 40, 40,    false, "rifle", kRifleClips},
     {"machine_gun", 3,          "MachineGunRounds", 12, 1, 7, true, 100, 1000, 3, 6, 350, 20, 0, 40, 40, 40, false,
@@ -115,6 +141,14 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Text(kDisplayName, row.mName); // the key of its text
     weapon.Hash(kModel, HashName(row.mModel ? row.mModel : row.mName));
     weapon.Hash(kHolderClips, HashName(row.mClips));
+    if (row.mStowed)
+    {
+        weapon.Hash(kStowedLocator, HashName(row.mStowed));
+    }
+    if (row.mHasMagazine)
+    {
+        weapon.Hash(kMagazineModel, HashName("magazine"));
+    }
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
     weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName));
@@ -158,6 +192,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
     rounds.Hash(0x0D4A151A, HashName("casing"));
+    rounds.Float(0xE089C9DF, 1); // the wind takes them along
     rounds.Hash(0x4C0F397C, HashName(Names::kTracerEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }
@@ -182,9 +217,18 @@ void AddWeapons(DataSet &data)
         data.AddBlueprint(NameForHash("", kDamageTableCategory).mText, {HashName(zone.mTable), 0, table.Get()});
         rules.Hash(zone.mAttribute, HashName(zone.mTable));
     }
-    for (const char *difficulty : {"easy", "medium", "hard"})
+    struct Difficulty
     {
-        data.AddBlueprint("GameRules", {HashName(difficulty), 0, rules.Get()});
+        const char *mName;
+        bool mHasDrop, mHasWind;
+    };
+    for (const Difficulty &difficulty :
+         {Difficulty{"easy", false, false}, Difficulty{"medium", true, false}, Difficulty{"hard", true, true}})
+    {
+        Attributes all = rules;
+        all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);
+        all.Bool(BallisticRule::kWind, difficulty.mHasWind);
+        data.AddBlueprint("GameRules", {HashName(difficulty.mName), 0, all.Get()});
     }
 }
 }

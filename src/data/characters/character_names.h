@@ -9,4 +9,7 @@ namespace CharacterName
 {
 inline constexpr NameHash kSoldier = HashName("Soldier"); // whom the player plays
 }
+
+/// Behind the name of an enemy, and of his tree: the same, but he comes for the fort's lamp.
+inline constexpr char kAttackerEnding[] = ".Attacker";
 }

@@ -558,13 +558,6 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
     back.mRibs.mYaw -= 14;
     back.mChest.mYaw -= 16;
     back.mChest.mPitch += 8;
-    BodyStance thrown = pin;
-    thrown.mArms[0] = {.mHold = 0, .mForward = 98, .mOut = 8, .mBend = 14, .mInwards = 0, .mCurl = 12};
-    thrown.mRibs.mYaw += 14;
-    thrown.mChest.mYaw += 14;
-    thrown.mChest.mPitch -= 10;
-    BodyStance followed = thrown;
-    followed.mArms[0] = {.mHold = 0, .mForward = 40, .mOut = 6, .mBend = 20, .mInwards = 30, .mCurl = 20};
     AddUpper(plan,
              clips,
              "soldier_throw_ready",
@@ -573,13 +566,31 @@ static void AddThrowing(const BodyPlan &plan, std::vector<MadeClip> &clips)
              {{Tag::ThingToHand, 0.5f, 0.5f}},
              {{0.6f, "pin", ""}});
     AddUpper(plan, clips, "soldier_throw_hold", 1, {{0, back}, {1, back}}, {});
-    AddUpper(plan,
-             clips,
-             "soldier_throw",
-             0.6f,
-             {{0, back}, {0.4f, thrown, 1}, {0.6f, followed}, {1, ready}},
-             {{Tag::ThingFromHand, 0.4f, 0.4f}},
-             {{0.35f, "throw", ""}});
+    struct Way
+    {
+        const char *mName;
+        f32 mPitch; // of the trunk, degrees
+        f32 mArm;
+    };
+    for (const Way &way :
+         {Way{"soldier_throw", -10, 98}, {"soldier_throw_down", -24, 70}, {"soldier_throw_up", 6, 128}})
+    {
+        BodyStance thrown = pin;
+        thrown.mArms[0] = {.mHold = 0, .mForward = way.mArm, .mOut = 8, .mBend = 14, .mInwards = 0, .mCurl = 12};
+        thrown.mRibs.mYaw += 14;
+        thrown.mChest.mYaw += 14;
+        thrown.mChest.mPitch += way.mPitch;
+        BodyStance followed = thrown;
+        followed.mArms[0] = {
+            .mHold = 0, .mForward = way.mArm * 0.4f, .mOut = 6, .mBend = 20, .mInwards = 30, .mCurl = 20};
+        AddUpper(plan,
+                 clips,
+                 way.mName,
+                 0.6f,
+                 {{0, back}, {0.4f, thrown, 1}, {0.6f, followed}, {1, ready}},
+                 {{Tag::ThingFromHand, 0.4f, 0.4f}},
+                 {{0.35f, "throw", ""}});
+    }
 }
 
 /// He bends down and leaves something on the ground.
@@ -735,6 +746,81 @@ std::vector<MadeClip> MakeSoldierClips()
     AddCoverMoves(plan, clips);
     AddPairMoves(plan, clips);
     AddFalls(plan, "soldier", GetReadyStance(), clips);
+    return clips;
+}
+
+/// Out of its holster and back, and a new magazine.
+static void AddPistolHands(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    constexpr Spot kUnderHand = {-0.01f, -0.07f, 0.012f};
+    BodyStance ready = GetReadyStance();
+    ready.mLeftGrip = kUnderHand;
+    BodyStance holster = ready;
+    holster.mArms[1] = {.mHold = 0, .mReach = 1, .mSpot = {0.25f, 0.99f, -0.02f}, .mCurl = 55};
+    holster.mArms[0] = {.mHold = 0, .mForward = 14, .mOut = 12, .mBend = 40, .mInwards = 40, .mCurl = 30};
+    holster.mLook = {-14, 16, 0};
+    BodyStance empty = ready;
+    empty.mArms[0] = {.mHold = 0, .mForward = 6, .mOut = 11, .mBend = 16, .mInwards = 20, .mCurl = 30};
+    empty.mArms[1] = empty.mArms[0];
+    AddUpper(plan,
+             clips,
+             "soldier_draw",
+             0.4f,
+             {{0, empty}, {0.4f, holster}, {1, ready}},
+             {{Tag::ThingToHand, 0.4f, 0.4f}, {Tag::WeaponReady, 0.9f, 0.9f}},
+             {{0.4f, "draw", ""}});
+    AddUpper(plan,
+             clips,
+             "soldier_stow",
+             0.4f,
+             {{0, ready}, {0.5f, holster}, {1, empty}},
+             {{Tag::ThingFromHand, 0.5f, 0.5f}, {Tag::WeaponReady, 0.9f, 0.9f}},
+             {{0.5f, "stow", ""}});
+
+    BodyStance up = ready; // tilted, so that he sees where the magazine goes in
+    up.mRifle = {0.12f, 1.33f, 0.27f};
+    up.mRifleTurn = {18, -52, -26};
+    up.mLook = {-20, 8, 0};
+    BodyStance below = up;
+    below.mLeftGrip = {0, -0.15f, 0.005f};
+    BodyStance pouch = up;
+    pouch.mArms[0] = {.mHold = 0, .mReach = 1, .mSpot = {-0.17f, 1.07f, 0.16f}, .mCurl = 60};
+    AddUpper(plan,
+             clips,
+             "soldier_reload",
+             1.7f,
+             {{0, ready},
+              {0.16f, up},
+              {0.24f, below},
+              {0.44f, pouch},
+              {0.5f, pouch},
+              {0.7f, below},
+              {0.76f, up, 1},
+              {1, ready}},
+             {{Tag::MagazineFalls, 0.2f, 0.2f},
+              {Tag::ThingToHand, 0.48f, 0.48f},
+              {Tag::ThingFromHand, 0.76f, 0.76f},
+              {Tag::ActionCounts, 0.8f, 0.8f}},
+             {{0.2f, "magazine_out", ""}, {0.76f, "magazine_in", ""}});
+}
+
+std::vector<MadeClip> MakePistolClips()
+{
+    BodyPlan plan = GetBodyPlan(Build::Soldier);
+    plan.mHoldsPistol = true;
+    std::vector<MadeClip> clips;
+    AddIdles(plan, clips);
+    AddGaits(plan, clips);
+    AddTurns(plan, "soldier", GetReadyStance(), clips);
+    AddAiming(plan, clips);
+    AddShots(plan, clips);
+    AddPistolHands(plan, clips);
+    AddCrawling(plan, clips);
+    AddCoverMoves(plan, clips);
+    for (MadeClip &clip : clips)
+    {
+        clip.mName.replace(0, clip.mName.find('_'), "pistol");
+    }
     return clips;
 }
 }

@@ -13,4 +13,6 @@ BodyStance GetCrouchStance();
 BodyStance GetProneStance();
 
 std::vector<MadeClip> MakeSoldierClips();
+/// How he stands and goes with a pistol, under the same names but for "pistol" in front.
+std::vector<MadeClip> MakePistolClips();
 }

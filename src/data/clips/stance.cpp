@@ -53,6 +53,27 @@ BodyStance MixStances(const BodyStance &a, const BodyStance &b, f32 share)
     return mixed;
 }
 
+/// Low in front of the belly, or at arm's length before the eyes. The left palm is under the right hand.
+static BodyStance HoldPistol(BodyStance stance)
+{
+    const f32 raised = stance.mAtShoulder;
+    stance.mRifle.mRight -= 0.03f;
+    stance.mRifle.mUp -= 0.085f;
+    stance.mRifle.mForward += 0.03f;
+    stance.mRifleTurn.mYaw += 26;
+    stance.mRifleTurn.mRoll += 8;
+    stance.mRecoil.mRight -= 0.065f * raised;
+    stance.mRecoil.mUp += 0.045f * raised;
+    stance.mRecoil.mForward += 0.1f * raised;
+    stance.mLook.mRoll *= 1 - 0.8f * raised;
+    const f32 atForeEnd = ClampToUnit((stance.mLeftGrip.mForward - 0.06f) / 0.05f);
+    const Spot under = {-0.01f, -0.07f, 0.012f};
+    stance.mLeftGrip.mRight = BlendValue(stance.mLeftGrip.mRight, under.mRight, atForeEnd);
+    stance.mLeftGrip.mUp = BlendValue(stance.mLeftGrip.mUp, under.mUp, atForeEnd);
+    stance.mLeftGrip.mForward = BlendValue(stance.mLeftGrip.mForward, under.mForward, atForeEnd);
+    return stance;
+}
+
 /// Turns one pair of directions that stand at right angles on to another.
 static Quaternion TurnPair(const Vector3 &along0, const Vector3 &across0, const Vector3 &along1, const Vector3 &across1)
 {
@@ -112,7 +133,10 @@ static FootPlace PlaceFoot(const FootStance &foot)
 class Poser
 {
 public:
-    Poser(const BodyPlan &plan, const BodyStance &stance) : mPlan(plan), mStance(stance), mPose(GetBindPose(plan)) {}
+    Poser(const BodyPlan &plan, const BodyStance &stance)
+        : mPlan(plan), mStance(plan.mHoldsPistol ? HoldPistol(stance) : stance), mPose(GetBindPose(plan))
+    {
+    }
 
     BodyPose Find(PoseFaults &faults)
     {
@@ -371,7 +395,7 @@ private:
     }
 
     const BodyPlan &mPlan;
-    const BodyStance &mStance;
+    const BodyStance mStance;
     BodyPose mPose;
     PosedBody mBody;
     PoseFaults *mFaults = nullptr;

@@ -170,6 +170,10 @@ static constexpr Binding kPad[] = {
     {PlayerAction::Respawn, Pressed(kPadA)},
 };
 
+// While a bullet camera runs: on with the game.
+static constexpr Binding kBulletCamKeyboard[] = {{PlayerAction::ContextMove, Pressed(kKeySpace)}};
+static constexpr Binding kBulletCamPad[] = {{PlayerAction::ContextMove, Pressed(kPadA)}};
+
 /// A blueprint for each binding, and one that lists them by action. Further bindings of an action hang on its first.
 static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindings)
 {
@@ -201,5 +205,7 @@ void AddControls(DataSet &data)
 {
     AddLayout(data, "Game", kKeyboard);
     AddLayout(data, "GamePad", kPad);
+    AddLayout(data, "BulletCam", kBulletCamKeyboard);
+    AddLayout(data, "BulletCamPad", kBulletCamPad);
 }
 }

@@ -173,7 +173,8 @@ static void AddMuzzleSmoke(ChunkFileWriter &file)
                 Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
                            7,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
-                     Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10})));
+                     Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10}),
+                     Burst(MakeFire(14, 0.06f, 0.07f), 6, {.mSpeed = 5, .mSpeedSpread = 0.9f, .mCone = 12})));
 }
 
 /// A streak of light as long as the bullet flies in a fiftieth of a second. It is gone soon after.
@@ -191,7 +192,7 @@ static void AddTracer(ChunkFileWriter &file)
     SetSamples(trail.mColourTrack,
                {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
     SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
-    SetSamples(trail.mWidthCurve, {0.12f, 0.06f});
+    SetSamples(trail.mWidthCurve, {0.09f, 0.04f});
     WriteTrailTemplate(file, Names::kTracerEffect, trail, GetPictureName(ParticlePicture::Spark));
     EffectTemplate effect = MakeOnce(10);
     effect.mElements.GrowAndAppend({.mTemplate = HashName(Names::kTracerEffect), .mIsTrail = true});

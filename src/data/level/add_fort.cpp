@@ -5,10 +5,12 @@
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/cover_places.h"
+#include "data/level/covers.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
+#include "data/level/patrols.h"
 #include "data/level/pieces.h"
 #include "data/level/props.h"
 #include "data/level/shapes.h"
@@ -81,7 +83,7 @@ static void WriteSky(Stream &file)
 
 static Vector3 GetColour(const FortLamp &lamp)
 {
-    return lamp.mKind == LampKind::Brazier ? kFireColour : kLanternColour;
+    return IsOpenFire(lamp.mKind) ? kFireColour : kLanternColour;
 }
 
 static void WriteLight(Stream &file, EntityId id, const LightDefinition &light)
@@ -114,35 +116,33 @@ static void WriteLamps(Stream &file)
         light.mShape.mRadius = kLampRange;
         light.mFalloffPower = 1.5f;
         light.mShadow.mFlags = LightShadow::AnyCasters;
-        if (lamp.mKind != LampKind::Brazier)
+        if (!IsOpenFire(lamp.mKind))
         {
             hasLanternParts ? void() : WriteLanternParts(file, light);
             hasLanternParts = true;
             WriteLantern(file, id++, lamp.mPlace);
             continue;
         }
-        if (lamp.mKind == LampKind::Brazier)
-        {
-            light.mFlags |= LightDefinition::Flickers;
-            InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
-            ResampleCurve(light.mFlickerCurve);
-        }
+        light.mFlags |= LightDefinition::Flickers;
+        InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
+        ResampleCurve(light.mFlickerCurve);
         WriteLight(file, id++, light);
     }
 }
 
-/// Their flames. Braziers alone have open ones.
+/// Their flames, where those are open.
 static void WriteFires(Stream &file)
 {
-    constexpr f32 kEmbers = 0.2f; // metres below the middle of the flames
+    constexpr f32 kEmbers = 0.2f, kTorchHead = 0.05f; // metres below the middle of the flames
     EntityId id = kFirstFireId;
     for (const FortLamp &lamp : GetFortLamps())
     {
-        if (lamp.mKind == LampKind::Brazier)
+        if (IsOpenFire(lamp.mKind))
         {
+            const bool isTorch = lamp.mKind == LampKind::Torch;
             PfxEffect fire(id++);
-            fire.mPlace.mEffect = HashName(Names::kBrazierEffect);
-            fire.mPlace.mPosition = lamp.mPlace + kWorldDown * kEmbers;
+            fire.mPlace.mEffect = HashName(isTorch ? Names::kTorchEffect : Names::kBrazierEffect);
+            fire.mPlace.mPosition = lamp.mPlace + kWorldDown * (isTorch ? kTorchHead : kEmbers);
             fire.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
             WriteEntityChunk(fire, 0, file);
         }
@@ -210,11 +210,12 @@ static bool WriteNavigation(ChunkFileWriter &file)
     NavGraph graph;
     const bool isMade =
         LoadCollision(file.GetData()) && BuildNavGraph(graph, {.mStart = kFortStart, .mArea = kFortGround});
-    FreeStaticCollisionQuads();
     if (isMade)
     {
         WriteNavigationGraph(file, graph);
+        WriteCovers(graph, file);
     }
+    FreeStaticCollisionQuads();
     return isMade;
 }
 
@@ -260,6 +261,7 @@ void AddFort(DataSet &data)
     WriteEnemies(file, links);
     WriteSniperPoints(file);
     WriteCoverPlaces(file);
+    WritePatrols(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

@@ -3,7 +3,8 @@
 #include "ai/squads/infantry_squad.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
-#include "data/level/mission.h"
+#include "data/level/objectives.h"
+#include "data/level/patrols.h"
 #include "entity/core/entity_record.h"
 #include "game/characters/actor_attributes.h"
 #include "game/spawners/spawn_controller.h"
@@ -27,6 +28,7 @@ struct Group
     const char *mBlueprint;
     std::vector<Post> mPosts;
     EntityId mSquad = kNoEntity;
+    EntityId mWay = kNoEntity; // where they begin to walk about
 };
 }
 
@@ -51,6 +53,12 @@ static Group MakeGuards()
     return {"Rifleman",
             {{kLeft, kRight}, {kRight, kLeft}, {At(0.4f, -28, 0), kLeft}, {At(-0.8f, -30, 0), At(0.4f, -28, 0)}},
             kGuardSquad};
+}
+
+/// He walks up and down behind the hall, above the back door.
+static Group MakeSentinel()
+{
+    return {"Rifleman", {{At(-13, 18.55f, 5), At(0, 18.55f, 5)}}, kNoEntity, kWallPatrol};
 }
 
 /// Two go ahead at a time, those who are farthest back.
@@ -79,7 +87,7 @@ void WriteEnemies(Stream &file, LinkSets &links)
 {
     WriteSquad(kGuardSquad, file);
     EntityId id = kFirstSpawnerId;
-    for (const Group &group : {MakeSleepers(), MakeGuards()})
+    for (const Group &group : {MakeSleepers(), MakeGuards(), MakeSentinel()})
     {
         const bool isFirst = id == kFirstSpawnerId;
         const i32 count = static_cast<i32>(group.mPosts.size());
@@ -87,6 +95,7 @@ void WriteEnemies(Stream &file, LinkSets &links)
         controller.mLimits[0] = {count, count, count};
         controller.mLimits[1] = controller.mLimits[2] = controller.mLimits[3] = controller.mLimits[0];
         controller.mSquad = group.mSquad;
+        controller.mGuidanceNode = group.mWay;
         controller.mPointChooser.SetKind(SpawnChooser::InTurn);
         controller.mTemplates.GrowAndAppend(
             {.mBlueprintName = HashName(group.mBlueprint), .mBlueprintCategory = kActorCategory});

@@ -128,6 +128,9 @@ void AddFortMap(DataSet &data)
                                                  BlueprintAttributeData::Float("Top", kTop),
                                                  BlueprintAttributeData::Float("Right", kRight),
                                                  BlueprintAttributeData::Float("Bottom", kBottom)};
+    const BlueprintAttributeData wind[] = {BlueprintAttributeData::Float("East", 1.1f),
+                                           BlueprintAttributeData::Float("North", 0.5f)};
+    data.AddBlueprint("Wind", {HashName("Level"), 0, wind});
     data.AddBlueprint("LevelMaps", {HashName("Fort"), 0, attributes});
 }
 }

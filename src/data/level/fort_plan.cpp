@@ -166,11 +166,11 @@ static constexpr Piece kPieces[] = {
 
     // Its cellar.
     {Hollow, None, {-12.3f, 0, 7.5f, 15.3f, -3.2f, -0.4f}},
-    {Hollow, None, {-12.3f, -10.8f, 8.4f, 13.4f, -0.4f, 0}},
+    {Hollow, None, {-12.3f, -10.4f, 8.4f, 13.4f, -0.4f, 0}}, // wider than the stairs, for heads
     {Hollow, None, {-1.35f, 0, 7.5f, 8.95f, -0.4f, 0}}, // a hatch over the crate, to climb out
     {Stairs, Masonry, {-12.3f, -10.8f, 8.4f, 13.4f, -3.2f, 0}, South},
-    {Railing, Timber, {-10.8f, -10.7f, 8.4f, 13.5f, 0, 1.05f}, North},
-    {Railing, Timber, {-12.3f, -10.8f, 13.4f, 13.5f, 0, 1.05f}, East},
+    {Railing, Timber, {-10.4f, -10.3f, 8.4f, 13.5f, 0, 1.05f}, North},
+    {Railing, Timber, {-12.3f, -10.4f, 13.4f, 13.5f, 0, 1.05f}, East},
     {Block, Masonry, {-8, -7.4f, 7.5f, 15.3f, -3.2f, -0.4f}},
     {Block, Masonry, {-4, -3.4f, 7.5f, 15.3f, -3.2f, -0.4f}},
     {Arch, DressedStone, {-8, -7.4f, 8.1f, 10.9f, -3.2f, -0.7f}, East},
@@ -183,6 +183,11 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {-6.2f, -5.4f, 14.4f, 15.2f, -3.2f, -2.15f}},
     {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.1f}},
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
+
+    // An old tunnel that leads to it. Whoever comes from there is heard before he is seen.
+    {Block, Masonry, {0, 9, 8, 14, -4, -0.6f}},
+    {Hollow, None, {-0.1f, 8, 9.3f, 10.9f, -3.2f, -0.9f}},
+    {Hollow, None, {6.2f, 8, 10.9f, 13, -3.2f, -0.9f}},
 
     // The tower, entered from the wall walk.
     {Block, Masonry, {11, 19, 13, 21, -1.5f, 16.4f}},
@@ -227,6 +232,14 @@ static constexpr Piece kPieces[] = {
     {Framing, Timber, {10.72f, 10.98f, 13, 21, 20.2f, 20.9f}, West},
     {Framing, Timber, {19.02f, 19.28f, 13, 21, 20.2f, 20.9f}, East},
     {Spire, RoofTiles, {9.9f, 20.1f, 11.9f, 22.1f, 20.3f, 27}},
+
+    // The great lamp up there.
+    {Block, DressedStone, {12.4f, 13.4f, 17.2f, 18.2f, 17, 17.9f}},
+    {Beam, Iron, {12.42f, 12.5f, 17.22f, 17.3f, 17.9f, 19}},
+    {Beam, Iron, {13.3f, 13.38f, 17.22f, 17.3f, 17.9f, 19}},
+    {Beam, Iron, {12.42f, 12.5f, 18.1f, 18.18f, 17.9f, 19}},
+    {Beam, Iron, {13.3f, 13.38f, 18.1f, 18.18f, 17.9f, 19}},
+    {Spire, Iron, {12.3f, 13.5f, 17.1f, 18.3f, 19, 19.6f}},
     {Hanging, Banner, {12.2f, 13.8f, 12.86f, 12.92f, 6.2f, 10.6f}, South},
 };
 
@@ -251,10 +264,11 @@ static constexpr FortLamp kLamps[] = {
     {LampKind::Hanging, At(-5, 13.6f, 5.9f), North, 0.75f},
     {LampKind::OnWall, At(-9.6f, 14.8f, -1.15f), South},
     {LampKind::Hanging, At(-5.7f, 11.4f, -1.05f), North, 0.65f},
-    {LampKind::OnWall, At(-0.5f, 10.6f, -1.15f), West},
+    {LampKind::OnWall, At(-0.5f, 11.5f, -1.15f), West},
     {LampKind::Hanging, At(15, 17, 8), North, 8.8f},
     {LampKind::Hanging, At(15, 17, 14), North, 2.8f},
-    {LampKind::Hanging, At(15, 17, 19.7f), North, 6.8f},
+    {LampKind::Torch, At(-13.45f, -10.6f, 2.2f), East},
+    {LampKind::Torch, At(-13.45f, -4.2f, 2.2f), East},
 };
 
 static constexpr FortProp kProps[] = {
@@ -275,6 +289,14 @@ static constexpr FortPickup kPickups[] = {
     {"mines", At(14.2f, -39.2f, 0), 2, "mine"},
     {"tripmines", At(-8.6f, 5.4f, 0), 2, "tripmine"},
     {"satchels", At(3.9f, 6.2f, 0), 1, "satchel"},
+    {"rifle_rounds", At(13.2f, -11, 0), 10, nullptr, "rifle"},
+    {"rifle_rounds", At(1.9f, -14.4f, 5), 10, nullptr, "rifle"},
+    {"rifle_rounds", At(12.6f, 14.6f, 17), 10, nullptr, "rifle"},
+    {"rifle_rounds", At(-4.3f, 10.4f, 0), 10, nullptr, "rifle"},
+    {"submachine_gun_rounds", At(9.8f, -10.8f, 0), 32, nullptr, "submachine_gun"},
+    {"submachine_gun_rounds", At(-1.9f, -14.4f, 5), 32, nullptr, "submachine_gun"},
+    {"shells", At(0.1f, 10.4f, 0), 6, nullptr, "shotgun"},
+    {"shells", At(-9.5f, 7.6f, 0), 6, nullptr, "shotgun"},
 };
 
 static constexpr FortTree kTrees[] = {

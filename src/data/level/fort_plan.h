@@ -89,7 +89,12 @@ enum class LampKind : u8
     OnPost, // heading: away from the post
     Hanging,
     Brazier,
+    Torch, // on a wall; heading: away from it
 };
+constexpr bool IsOpenFire(LampKind kind)
+{
+    return kind >= LampKind::Brazier;
+}
 
 struct FortLamp
 {
@@ -116,7 +121,8 @@ struct FortPickup
     const char *mName; // of its blueprint
     Vector3 mPlace;
     i32 mQuantity;
-    const char *mItem = nullptr; // none: a weapon
+    const char *mItem = nullptr;      // none: a weapon
+    const char *mRoundsFor = nullptr; // a weapon; more of them are there after a while
 };
 Span<const FortPickup> GetFortPickups();
 
@@ -148,11 +154,12 @@ inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
 inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
 
 /// Where people may walk.
-inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-53, 35}};
+inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-104, 35}};
 
 // Where there is something to hear, besides the lamps.
 inline constexpr Vector3 kFortWell = At(3, -3, 0);
 inline constexpr Vector3 kFortTowerTop = At(14.5f, 16.5f, 17);
+inline constexpr Vector3 kFortLamp = At(12.9f, 17.7f, 18.1f); // its flame, when it burns
 inline constexpr Vector3 kFortRavine = At(0, -30, -8);
 
 /// A way that a character can walk, in straight lines between places on the floor.

@@ -1,11 +1,14 @@
 #include "data/level/mission.h"
 
 #include "core/text/name_hash.h"
+#include "data/level/assault.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
+#include "data/level/objectives.h"
 #include "entity/classes/effects/dynamic_light.h"
-#include "entity/classes/objectives/objective.h"
-#include "entity/classes/objectives/objective_marker.h"
+#include "entity/classes/effects/pfx_effect.h"
+#include "entity/classes/triggers/time_trigger.h"
+#include "entity/classes/triggers/volume_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/triggers/interaction_trigger.h"
@@ -16,31 +19,17 @@
 #include <vector>
 
 // The lamp on the tower has gone out. The player crosses the bridge, clears the yard, takes oil from the cellar and
-// carries it up to the lamp.
-//
-// A marker with places holds only for players who are there. So the markers of an objective are the stations of a way:
-// who comes to one is led on to the next.
+// carries it up to the lamp. Then the dead come for it, and he must keep it burning until the column has found its way.
+// Where one of them has stood at the lamp for a moment it goes out, and the clock stands until it burns again.
 
 namespace Kovra
 {
 namespace
 {
-constexpr EntityId kFirstMarkerId = 2510;
-constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543;
-
-struct Station
-{
-    Vector3 mMarker;
-    std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
-};
-
-struct Task
-{
-    FortObjective mId;
-    const char *mText;
-    u32 mTarget;
-    std::vector<Station> mStations;
-};
+constexpr EntityId kGateId = 2540, kOilId = 2541, kLampId = 2542, kLightId = 2543, kFlameId = 2544;
+constexpr EntityId kFirstLossId = 2550; // three for each time
+constexpr u32 kMostLosses = 6;          // of the lamp; after that they leave it alone
+constexpr f32 kHoldTime = 360;          // seconds
 
 constexpr f32 kLow = -20, kHigh = 40;                              // below and above everything
 constexpr PlanBox kThisSide = {-60, 60, -90, -39.6f, kLow, kHigh}; // of the ravine
@@ -50,16 +39,13 @@ constexpr PlanBox kHall = {-13, 3, 6, 16, -0.3f, 7};
 constexpr PlanBox kCellar = {-12.4f, 0.1f, 7.4f, 15.4f, -4, -0.3f};
 constexpr PlanBox kTower = {12, 18, 14, 20, 4.9f, kHigh};
 constexpr PlanBox kWallWalk = {-22, 22, -20, 24, 4.4f, kHigh};
+constexpr PlanBox kLampReach = {12, 16.4f, 14, 19.4f, 16.5f, 20};    // from where the player tends it
+constexpr PlanBox kAtTheLamp = {12, 15.4f, 15.9f, 19.4f, 18, 18.7f}; // where others put it out; above what lies there
 constexpr PlanBox kYardOutsideHall[] = {
     {-15.8f, 15.8f, -20, 6, kLow, 4.4f}, {3, 15.8f, 6, 17.8f, kLow, 4.4f}, {-15.8f, 3, 16, 17.8f, kLow, 4.4f}};
 }
 
-static VolumeBox *MakeBox(const PlanBox &box)
-{
-    return new VolumeBox(Bounds{{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}});
-}
-
-static std::vector<Task> MakeTasks()
+static std::vector<Task> MakeTasks(Stream &file, LinkSets &links)
 {
     const std::vector<PlanBox> outsideHall(std::begin(kYardOutsideHall), std::end(kYardOutsideHall));
     return {
@@ -79,36 +65,9 @@ static std::vector<Task> MakeTasks()
           {At(-5, 6, 1.6f), {kHall}},
           {At(14.8f, -1.5f, 1.4f), outsideHall},
           {At(16.5f, 13.5f, 6.4f), {kWallWalk}},
-          {kFortTowerTop + At(0, 0, 1.2f), {kTower}}}},
+          {kFortLamp, {kTower}}}},
+        {HoldLampObjective, "HoldLamp", 0, {{kFortLamp, {}}}, kHoldTime, WriteAssault(file, links)},
     };
-}
-
-static void WriteObjective(Stream &file, const Task &task, EntityId &nextMarker, Span<const EventLinkRef> links)
-{
-    const bool isFirst = task.mId == GetInObjective;
-    Objective objective(task.mId);
-    ObjectiveContent &content = objective.mContent;
-    content.mState = isFirst ? ObjectiveState::Ready : ObjectiveState::NotReady;
-    content.mText = HashName(task.mText);
-    content.mNumber = task.mId - GetInObjective + 1;
-    content.mTarget = task.mTarget;
-    for (const Station &station : task.mStations)
-    {
-        ObjectiveMarker marker(nextMarker++);
-        marker.mPosition = station.mMarker;
-        marker.mHasVolume = !station.mPlaces.empty();
-        for (const PlanBox &place : station.mPlaces)
-        {
-            marker.mVolume.AddShape(MakeBox(place));
-        }
-        content.mMarkers.GrowAndAppend(marker.GetId());
-        WriteEntityChunk(marker, 0, file);
-    }
-    if (!objective.SetEventLinks(links))
-    {
-        return;
-    }
-    WriteEntityChunk(objective, 0, file);
 }
 
 /// What completes one readies the next. Who dies later begins there.
@@ -116,6 +75,10 @@ static EventLinkRef LinkToNext(LinkSets &links, FortObjective next)
 {
     EventLinkSet set;
     set.AddLink(MessageId::ReadyObjective, next);
+    if (next == CarryOilObjective)
+    {
+        set.AddLink(MessageId::Activate, kCellarAmbush, 0.5f);
+    }
     set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -127,12 +90,32 @@ static EventLinkRef LinkToComplete(LinkSets &links, u16 event, FortObjective obj
     return links.Add(event, std::move(set));
 }
 
-/// The lamp burns, and the relief column finds its way.
+static void SwitchLamp(EventLinkSet &links, bool isLit)
+{
+    for (const EntityId part : {kLightId, kFlameId})
+    {
+        links.AddLink(isLit ? MessageId::Activate : MessageId::Deactivate, part);
+    }
+}
+
+/// The lamp burns, and everybody sees it.
+static EventLinkRef LinkToHold(LinkSets &links)
+{
+    EventLinkSet set;
+    SwitchLamp(set, true);
+    set.AddLink(MessageId::Deactivate, kLampId); // nobody fills it again
+    set.AddLink(MessageId::BeginObjectiveTimer, HoldLampObjective, 0.1f);
+    set.AddLink(MessageId::Activate, kFirstLossId, 1);
+    set.AddLink(MessageId::RequestCheckpoint, ToGameSystem, 1);
+    return links.Add(Objective::EventCompleted, std::move(set));
+}
+
+/// The relief column has found its way.
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
-    constexpr f32 kLastLook = 6; // seconds
+    constexpr f32 kLastLook = 8; // seconds
     EventLinkSet set;
-    set.AddLink(MessageId::Activate, kLightId);
+    AddEndOfAssault(set);
     set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
 }
@@ -140,7 +123,7 @@ static EventLinkRef LinkToEnd(LinkSets &links)
 static void WriteGate(Stream &file, const EventLinkRef &link)
 {
     Airlock gate(kGateId);
-    gate.mVolume.AddShape(MakeBox({-3, 3, -15.6f, -10, -1, 4.4f}));
+    gate.mVolume.AddShape(MakeVolume({-3, 3, -15.6f, -10, -1, 4.4f}));
     gate.mDirection = GetDirection(Heading::North);
     if (gate.SetEventLinks({&link, 1}))
     {
@@ -149,25 +132,33 @@ static void WriteGate(Stream &file, const EventLinkRef &link)
 }
 
 static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const char *text, const SearchSettings &search,
-                        const EventLinkRef &link)
+                        const EventLinkRef &link, bool isEnabled = true)
 {
     SearchTrigger trigger(id);
-    trigger.mVolume.AddShape(MakeBox(place));
+    trigger.mVolume.AddShape(MakeVolume(place));
     trigger.mSettings.mTextCategory = HashName(Names::kObjectiveTexts);
     trigger.mSettings.mText = HashName(text);
     trigger.mSearch = search;
+    trigger.SetEntityEnabled(isEnabled);
     if (trigger.SetEventLinks({&link, 1}))
     {
         WriteEntityChunk(trigger, 0, file);
     }
 }
 
-static void WriteLampLight(Stream &file)
+static void WriteLamp(Stream &file)
 {
+    PfxEffect flame(kFlameId);
+    flame.mPlace.mEffect = HashName(Names::kBrazierEffect);
+    flame.mPlace.mPosition = kFortLamp;
+    flame.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+    flame.SetEntityEnabled(false);
+    WriteEntityChunk(flame, 0, file);
+
     LightDefinition light;
-    light.mPosition = kFortTowerTop + At(0.5f, 0.5f, 2.7f);
+    light.mPosition = kFortLamp + At(0.6f, -0.6f, 0.5f);
     light.mColour = {1, 0.62f, 0.28f};
-    light.mIntensity = 3;
+    light.mIntensity = 1.6f;
     light.mShape.mRadius = 22;
     DynamicLight entity(kLightId);
     entity.SetDefinition(light);
@@ -175,17 +166,68 @@ static void WriteLampLight(Stream &file)
     WriteEntityChunk(entity, 0, file);
 }
 
+/// Somebody stands at the lamp, long enough to put it out; then the player lights it again. The next time has entities
+/// of its own, because an objective can only be completed once.
+static void WriteLoss(Stream &file, LinkSets &links, u32 number)
+{
+    constexpr f32 kTakes = 3; // seconds
+    const EntityId intruder = kFirstLossId + 3 * number, clock = intruder + 1, torch = intruder + 2;
+    const auto objective = static_cast<FortObjective>(FirstRelightObjective + number);
+
+    EventLinkSet comes, goes, dark, burns;
+    comes.AddLink(MessageId::Activate, clock);
+    goes.AddLink(MessageId::Deactivate, clock);
+    SwitchLamp(dark, false);
+    dark.AddLink(MessageId::Deactivate, intruder);
+    dark.AddLink(MessageId::SetObjectiveRate, HoldLampObjective, FloatPayload{0});
+    dark.AddLink(MessageId::ReadyObjective, objective);
+    dark.AddLink(MessageId::Activate, torch);
+    SwitchLamp(burns, true);
+    burns.AddLink(MessageId::SetObjectiveRate, HoldLampObjective, FloatPayload{1});
+    burns.AddLink(MessageId::CompleteObjective, objective);
+    if (number + 1 < kMostLosses)
+    {
+        burns.AddLink(MessageId::Activate, intruder + 3, 5);
+    }
+
+    VolumeTrigger watch(intruder);
+    watch.mModes = VolumeTrigger::kNotPlayed;
+    watch.mTriggerFlags = 0;
+    watch.mVolume.AddShape(MakeVolume(kAtTheLamp));
+    watch.SetEntityEnabled(false);
+    const EventLinkRef watchLinks[] = {links.Add(EventTriggered, std::move(comes)),
+                                       links.Add(EventUntriggered, std::move(goes))};
+    TimeTrigger time(clock);
+    time.mPeriod = time.mRemaining = kTakes;
+    time.SetEntityEnabled(false);
+    const EventLinkRef timeLink = links.Add(EventTriggered, std::move(dark));
+    if (watch.SetEventLinks(watchLinks) && time.SetEventLinks({&timeLink, 1}))
+    {
+        WriteEntityChunk(watch, 0, file);
+        WriteEntityChunk(time, 0, file);
+    }
+    WriteSearch(
+        file, torch, kLampReach, "LightLamp", {.mSeconds = 1.5f}, links.Add(EventTriggered, std::move(burns)), false);
+    WriteObjective(file, {objective, "Relight", 0, {{kFortLamp, {}}}}, {});
+}
+
 void WriteMission(Stream &file, LinkSets &links)
 {
     const EventLinkRef ends[] = {LinkToNext(links, ClearYardObjective),
                                  LinkToNext(links, FindOilObjective),
                                  LinkToNext(links, CarryOilObjective),
+                                 LinkToHold(links),
                                  LinkToEnd(links)};
-    EntityId nextMarker = kFirstMarkerId;
-    for (const Task &task : MakeTasks())
+    for (const Task &task : MakeTasks(file, links))
     {
-        WriteObjective(file, task, nextMarker, {&ends[task.mId - GetInObjective], 1});
+        const EventLinkRef &end = ends[task.mId - GetInObjective];
+        WriteObjective(file, task, {&end, 1});
     }
+    for (u32 loss = 0; loss < kMostLosses; ++loss)
+    {
+        WriteLoss(file, links, loss);
+    }
+    WriteAmbush(file, links);
     WriteGate(file, LinkToComplete(links, EventTriggered, GetInObjective));
     WriteSearch(file,
                 kOilId,
@@ -195,10 +237,10 @@ void WriteMission(Stream &file, LinkSets &links)
                 LinkToComplete(links, EventTriggered, FindOilObjective));
     WriteSearch(file,
                 kLampId,
-                {12, 16.6f, 14, 18.5f, 16.5f, 20},
+                kLampReach,
                 "FillLamp",
                 {.mSeconds = 3, .mTakesPart = true},
                 LinkToComplete(links, EventTriggered, CarryOilObjective));
-    WriteLampLight(file);
+    WriteLamp(file);
 }
 }

@@ -278,12 +278,8 @@ static void AddRuin(const Site &site)
             const f32 wanted = from + 0.38f + 0.4f * site.Scatter(stone, course);
             const f32 to = wanted > end - 0.2f ? end : wanted;
             const f32 half = site.mHalfWidth - 0.035f * site.Scatter(stone, course + 10);
-            AddRoughStone(site,
-                          half,
-                          {from, to - 0.015f},
-                          {courses[course], courses[course + 1]},
-                          31 * course + stone,
-                          stones);
+            AddRoughStone(
+                site, half, {from, to - 0.015f}, {courses[course], courses[course + 1]}, 31 * course + stone, stones);
             from = to;
         }
         const f32 core = site.mHalfWidth - 0.07f; // closes the joints
@@ -822,6 +818,18 @@ static void AddBrazier(WorldMesh &mesh, const Vector3 &flame)
     AddLathe(mesh, flame, kEmbers, 10, embers);
 }
 
+/// It leans out of a ring on the wall.
+static void AddTorch(WorldMesh &mesh, const FortLamp &lamp)
+{
+    constexpr f32 kArm = 0.35f; // metres from the wall
+    const Vector3 out = GetDirection(lamp.mHeading), head = lamp.mPlace + kWorldDown * 0.06f;
+    const Vector3 foot = head + kWorldDown * 0.55f - out * 0.22f;
+    AddBeam(mesh, foot, head, 0.045f, 0.045f, GetTrim(Stuff::Timber));
+    AddBeam(mesh, LerpVector3(foot, head, 0.8f), head, 0.085f, 0.085f, GetTrim(Stuff::Iron));
+    const Vector3 ring = LerpVector3(foot, head, 0.45f);
+    AddIronRod(mesh, ring - out * (kArm - 0.12f), ring + out * 0.03f, 0.05f);
+}
+
 static constexpr u32 kLanternSides = 6;
 
 void AddLanternGlass(WorldMesh &mesh, const Vector3 &flame)
@@ -852,6 +860,10 @@ void AddLamp(WorldMesh &mesh, const FortLamp &lamp)
     if (lamp.mKind == LampKind::Brazier)
     {
         return AddBrazier(mesh, lamp.mPlace);
+    }
+    if (lamp.mKind == LampKind::Torch)
+    {
+        return AddTorch(mesh, lamp);
     }
     AddLantern(mesh, lamp.mPlace);
     const Vector3 hook = lamp.mPlace + kWorldUp * (lamp.mKind == LampKind::Hanging ? lamp.mHold : kHook);

@@ -8,6 +8,9 @@
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
 
+#include <set>
+#include <string>
+
 namespace Kovra
 {
 namespace
@@ -38,13 +41,22 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
         attribute.mName = name;
         return attribute;
     };
-    const NameHash thing = HashName(pickup.mItem ? pickup.mItem : pickup.mName);
-    const NameHash model = pickup.mItem && thing == HashName("tripmine") ? HashName("mine") : thing;
+    constexpr f32 kRoundsReturn = 45; // seconds
+    const NameHash thing = HashName(pickup.mRoundsFor ? pickup.mRoundsFor : pickup.mItem ? pickup.mItem : pickup.mName);
+    const NameHash model = pickup.mRoundsFor               ? HashName("rounds")
+                           : thing == HashName("tripmine") ? HashName("mine")
+                                                           : thing;
+    const PickupKind kind = pickup.mRoundsFor ? PickupKind::Rounds
+                            : pickup.mItem    ? PickupKind::Item
+                                              : PickupKind::Weapon;
     const BlueprintAttributeData attributes[] = {
         BlueprintAttributeData::Hash("Skin", model),
-        named(0xC689FBB6,
-              BlueprintAttributeData::Integer("", i32(pickup.mItem ? PickupKind::Item : PickupKind::Weapon))),
-        named(pickup.mItem ? 0x86DFF4E0 : 0x9AB887F7, BlueprintAttributeData::Hash("", thing)),
+        named(0xC689FBB6, BlueprintAttributeData::Integer("", i32(kind))),
+        named(pickup.mRoundsFor ? 0xA2AC3708
+              : pickup.mItem    ? 0x86DFF4E0
+                                : 0x9AB887F7,
+              BlueprintAttributeData::Hash("", thing)),
+        named(0x98A44BF5, BlueprintAttributeData::Float("", pickup.mRoundsFor ? kRoundsReturn : 0)),
         named(0xB368648B, BlueprintAttributeData::Integer("", pickup.mQuantity)),
         named(0x3306F4, BlueprintAttributeData::Float("", 4))}; // kilograms
     data.AddBlueprint(NameForHash("", kPickupCategory).mText, {HashName(pickup.mName), 0, attributes});
@@ -52,9 +64,13 @@ static void AddPickupBlueprint(DataSet &data, const FortPickup &pickup)
 
 void AddPropBlueprints(DataSet &data)
 {
+    std::set<std::string> names;
     for (const FortPickup &pickup : GetFortPickups())
     {
-        AddPickupBlueprint(data, pickup);
+        if (names.insert(pickup.mName).second)
+        {
+            AddPickupBlueprint(data, pickup);
+        }
     }
 }
 }

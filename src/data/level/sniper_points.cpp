@@ -12,7 +12,7 @@ static constexpr EntityId kFirstId = 2400;
 
 void WriteSniperPoints(Stream &file)
 {
-    constexpr Vector3 kPlaces[] = {At(9.5f, -46, 0), At(-4, -46, 0), At(12.8f, -38.5f, 0), At(16, -47, 0)};
+    constexpr Vector3 kPlaces[] = {At(11, -44, 0), At(1, -44, 0), At(7, -44, 0), At(12.2f, -41, 0)};
     constexpr Vector3 kGate = At(0, -16, 3);
     constexpr u32 kCount = std::size(kPlaces);
     for (u32 i = 0; i < kCount; ++i)

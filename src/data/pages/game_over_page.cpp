@@ -26,6 +26,7 @@ void AddMissionCompletePage(DataSet &data)
     page.GetPage().mPageFlags |= kPauseGame;
     AddHeading(page.GetBody(), "MissionComplete.Heading");
     AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
+    AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 170, 900, 40), "MissionComplete.Text", 0.8f);
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }

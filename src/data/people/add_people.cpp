@@ -11,6 +11,7 @@
 #include "data/sounds/people_sounds.h"
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 namespace Kovra
@@ -21,7 +22,6 @@ namespace
 constexpr NameHash kEyesLocator = 0x2fbc62;
 constexpr NameHash kMiddleLocator = 0xe5a85d03;
 constexpr NameHash kMagazineLocator = 0x3b33bed5;
-constexpr NameHash kBackLocator = 0x6bc80e3;
 constexpr NameHash kChestLocator = 0x888689a5;
 constexpr NameHash kBellyLocator = 0x888689a4;
 constexpr NameHash kCasingLocator = 0x36687b54; // of weapons: where empty cases come out
@@ -41,6 +41,8 @@ struct PersonLocators
         const RifleGrip &grip = GetRifleGrip();
         // On the back a weapon hangs muzzle up, beside the pack, its sights away from the body.
         const Matrix3 slung = MatrixFromAxes({0.985f, -0.17f, 0}, {0, 0, 1}, {-0.17f, -0.985f, 0});
+        const Matrix3 slungLeft = MatrixFromAxes({0.985f, 0.17f, 0}, {0, 0, 1}, {0.17f, -0.985f, 0});
+        const Matrix3 hangs = MatrixFromAxes({1, 0, 0}, {0, 0, -1}, {0, 1, 0}); // muzzle down
         return {{mEyes.mText, kHead, Measure(0, 0.085f, 0.1f), {}},
                 {mMiddle.mText, kRibs, {}, {}},
                 {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
@@ -48,6 +50,9 @@ struct PersonLocators
                 {"WeaponGrip", kGrip, {}, {}},
                 {mMagazine.mText, kLoose, {}, {}},
                 {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
+                {kLeftOfBack, kPack, Measure(-0.2f, -0.25f, -0.1f), slungLeft},
+                {kLeftHip, kHips, Measure(-0.21f, 0.12f, -0.03f), hangs},
+                {kHolster, kHips, Measure(0.2f, 0, 0), hangs},
                 {mChest.mText, kChest, {}, {}},
                 {mBelly.mText, kBelly, {}, {}},
                 {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
@@ -84,7 +89,9 @@ static void WriteWeapons(FigureWriter &writer)
                   {"binoculars", MakeBinoculars(), 128, {}},
                   {"bandage", MakeBandage(), 64, {}},
                   {"magazine", MakeMagazine(), 64, {}},
+                  {"rounds", MakeRounds(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
+                  {"bullet", MakeBullet(), 64, {}},
                   {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},
                   {"trip_wire", MakeTripWire(), 64, {}},
@@ -93,7 +100,8 @@ static void WriteWeapons(FigureWriter &writer)
     for (Row &row : rows)
     {
         row.mFigure.Pack(row.mTexture);
-        FigureFile file = {.mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
+        FigureFile file = {
+            .mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
@@ -152,6 +160,7 @@ void AddPeople(DataSet &data)
     const HashedName rest = NameForHash("", kRestClip);
     WriteClip(file, GetBodyPlan(Build::Soldier), {.mName = rest.mText, .mKind = ClipKind::Added});
     WriteClips(file, Build::Soldier, MakeSoldierClips());
+    WriteClips(file, Build::Soldier, MakePistolClips());
     WriteClips(file, Build::Undead, MakeUndeadClips());
     WriteClips(file, Build::Heavy, MakeHeavyClips());
     WriteRagdoll(file, "soldier", Build::Soldier);

@@ -62,6 +62,7 @@ struct BodyPlan
 {
     Vector3 mJoints[kPeopleBones]; // in the bind pose
     Vector3 mEnds[kPeopleBones];   // as far as the bone's flesh reaches
+    bool mHoldsPistol = false;     // in both hands, wherever a stance has a rifle
 
     Vector3 GetOffset(u32 bone) const; ///< From its parent.
 };

@@ -21,7 +21,7 @@ static NameHash Clip(const std::string &figure, const char *name)
 static PoseClips MakeShared(const std::string &figure, bool isArmed)
 {
     PoseClips clips;
-    clips.mHitReaction = HashName(figure.c_str());
+    clips.mHitReaction = HashName(figure == kPistolClips ? kSoldierClips : figure.c_str());
     constexpr const char *kTurns[] = {
         "turn_left_45", "turn_right_45", "turn_left_90", "turn_right_90", "turn_left_180", "turn_right_180"};
     for (u32 i = 0; i < kTurnClips; ++i)
@@ -33,7 +33,7 @@ static PoseClips MakeShared(const std::string &figure, bool isArmed)
         clips.mAimYawClip = Clip(figure, "aim_yaw");
         clips.mAimPitchClip = Clip(figure, "aim_pitch");
     }
-    if (figure == kSoldierClips)
+    if (figure == kSoldierClips || figure == kPistolClips)
     {
         clips.mIdlePoseClip = Clip(figure, "variations");
         clips.mLeanLeftClip = Clip(figure, "lean_left");
@@ -196,6 +196,7 @@ void WritePoseTables(Stream &file)
                                     {PoseStance::Stand, PoseAim::Neutral, {"idle", "walk"}}};
     WritePastimes(file);
     WriteTable(file, kSoldierClips, true, kSoldier);
+    WriteTable(file, kPistolClips, true, kSoldier);
     WriteTable(file, kUndeadClips, false, kUndead);
     WriteTable(file, kHeavyClips, true, kHeavy);
 }
@@ -444,6 +445,13 @@ static void AddSpecialHands(DataSet &data, const char *category)
     shells.Add(WeaponClipKey::kReload, "reload_round");
     shells.Add(WeaponClipKey::kReloadEnd, "reload_end");
     data.AddBlueprint(category, {HashName(kShellClips), HashName(kSoldierClips), shells.Get()});
+    ClipList pistol(kPistolClips);
+    pistol.Refer(WeaponClipKey::kPoseTable, HashName(kPistolClips));
+    pistol.Add(WeaponClipKey::kShot, "fire_light");
+    pistol.Add(WeaponClipKey::kReload, "reload");
+    pistol.Add(WeaponClipKey::kDraw, "draw");
+    pistol.Add(WeaponClipKey::kStow, "stow");
+    data.AddBlueprint(category, {HashName(kPistolClips), HashName(kSoldierClips), pistol.Get()});
     ClipList mounted(kSoldierClips); // it is never drawn or put away
     mounted.Add(WeaponClipKey::kShot, "fire_light");
     mounted.Add(WeaponClipKey::kReload, "reload");

@@ -14,6 +14,7 @@ class Stream;
 inline constexpr char kSoldierClips[] = "soldier";
 inline constexpr char kUndeadClips[] = "undead";
 inline constexpr char kHeavyClips[] = "heavy";
+inline constexpr char kPistolClips[] = "pistol"; // of a soldier, while he has one in his hands
 
 // Of weapons with a bolt, and of those that are loaded round by round.
 inline constexpr char kRifleClips[] = "soldier.rifle";

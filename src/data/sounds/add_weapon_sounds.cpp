@@ -4,8 +4,10 @@
 #include "audio/music/fade_curve.h"
 #include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
+#include "data/name_for_hash.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
@@ -34,7 +36,8 @@ struct ShotRow
     f32 mSlower, mKnee;        // and a slower fall, so many decibels below
     f32 mThump, mThumpFall, mThumpGain;
     f32 mDrive;
-    u32 mDebris = 0; // pieces that come down behind it
+    u32 mDebris = 0;  // pieces that come down behind it
+    f32 mRange = 400; // metres, also for the ears of enemies
 };
 
 constexpr ShotRow kShots[] = {
@@ -107,7 +110,9 @@ constexpr ShotRow kShots[] = {
      95,
      0.09f,
      0.35f,
-     0.8f},
+     0.8f,
+     0,
+     18},
     {"Blast.Small",
      2.2f,
      3,
@@ -203,15 +208,49 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
     return WithPeak(Filtered(sound, Pass::High, 35), row.mPeak);
 }
 
+/// What metal sounds like on stone.
+static void AddFallingThings(ChunkFileWriter &file)
+{
+    const HashedName casing = NameForHash("", WeaponSound::kCasing);
+    struct Row
+    {
+        const char *mName;
+        Modes mModes;
+        f32 mPeak; // decibels
+        f32 mRange;
+        u32 mStimulus;
+    };
+    const Row rows[] = {
+        {"Grenade.Bounce", {{1850, 2900, 4150, 5300, 7200}, 0.2f, 0.007f}, -11, 30, StimulusKind::kNoise},
+        {casing.mText, {{4300, 6900, 9600, 12800}, 0.12f, 0.004f}, -22, 10, 0},
+        {"Magazine.Falls", {{940, 1620, 2750, 4400}, 0.07f, 0.012f}, -17, 15, 0}};
+    for (const Row &row : rows)
+    {
+        std::vector<Signal> takes;
+        for (u32 take = 0; take < 3; ++take)
+        {
+            takes.push_back(WithPeak(MakeModes(row.mModes, take), row.mPeak));
+        }
+        const FadeCurve falloff = MakeFalloff(row.mRange / 5, row.mRange);
+        const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
+                                             .mPitch = {0.95f, 1.05f},
+                                             .mMaxDistance = row.mRange,
+                                             .mAudibleDistance = row.mRange,
+                                             .mInstanceLimit = 4,
+                                             .mStimulusKind = row.mStimulus};
+        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, takes);
+    }
+}
+
 void AddWeaponSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
-    FadeCurve everywhere; // whoever fires hears it in full
-    AddCurvePoint(everywhere, 0, 1);
-    AddCurvePoint(everywhere, 60, 1);
-    AddCurvePoint(everywhere, 400, 0);
     for (const ShotRow &row : kShots)
     {
+        FadeCurve falloff; // whoever fires hears it in full
+        AddCurvePoint(falloff, 0, 1);
+        AddCurvePoint(falloff, row.mRange * 0.15f + 3, 1);
+        AddCurvePoint(falloff, row.mRange, 0);
         std::vector<Signal> takes;
         for (u32 take = 0; take < row.mTakes; ++take)
         {
@@ -219,24 +258,10 @@ void AddWeaponSounds(DataSet &data)
         }
         const SoundEventSettings settings = {.mPitch = {0.98f, 1.02f},
                                              .mFadeOutTime = row.mFadeOut,
-                                             .mMaxDistance = 400,
+                                             .mMaxDistance = row.mRange,
                                              .mStimulusKind = StimulusKind::kShot};
-        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &everywhere}, takes);
+        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, takes);
     }
-    // Cast iron that falls on stone.
-    std::vector<Signal> bounces;
-    for (u32 take = 0; take < 3; ++take)
-    {
-        constexpr Modes kIron = {{1850, 2900, 4150, 5300, 7200}, 0.2f, 0.007f};
-        bounces.push_back(WithPeak(MakeModes(kIron, take), -11));
-    }
-    const FadeCurve falloff = MakeFalloff(6, 30);
-    const SoundEventSettings settings = {.mFlags = kDefaultSoundFlags | kSoundOcclusion,
-                                         .mPitch = {0.95f, 1.05f},
-                                         .mMaxDistance = 30,
-                                         .mAudibleDistance = 30,
-                                         .mInstanceLimit = 4,
-                                         .mStimulusKind = StimulusKind::kNoise};
-    WriteComputedSound(file, {"Grenade.Bounce", kEffectsCategory, {}, settings, &falloff}, bounces);
+    AddFallingThings(file);
 }
 }

@@ -3,25 +3,45 @@
 #include "audio/space/occlusion.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
 namespace Kovra
 {
 namespace
 {
+/// What it does to bullets. The long rifle's have a power of 160.
+struct Resistance
+{
+    f32 mBase, mPerMetre; // power that it costs to come through
+    f32 mRicochet;        // and to glance off
+    f32 mFrom, mTo;       // degrees from the normal: some glance off, all do
+    f32 mDeflection;
+};
+
 struct Surface
 {
     NameHash mName;
     f32 mOcclusion;
     const char *mImpactEffect;
     const char *mMarks; // of shots
+    Resistance mResistance;
 };
 
-constexpr Surface kStone = {kDefaultSurface, 0.92f, Names::kStoneImpactEffect, Names::kStoneMarks};
-constexpr Surface kWood = {HashName("wood"), 0.65f, Names::kWoodImpactEffect, Names::kWoodMarks};
-constexpr Surface kMetal = {HashName("metal"), 0.15f, Names::kMetalImpactEffect, Names::kMetalMarks}; // bars and baskets
-constexpr Surface kSoil = {HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks};
-constexpr Surface kFlesh = {HashName("Body"), 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks};
+constexpr Surface kStone = {
+    kDefaultSurface, 0.92f, Names::kStoneImpactEffect, Names::kStoneMarks, {40, 900, 90, 55, 80, 0.25f}};
+constexpr Surface kWood = {
+    HashName("wood"), 0.65f, Names::kWoodImpactEffect, Names::kWoodMarks, {12, 400, 60, 76, 88, 0.15f}};
+constexpr Surface kMetal = { // bars and baskets
+    HashName("metal"),
+    0.15f,
+    Names::kMetalImpactEffect,
+    Names::kMetalMarks,
+    {25, 5000, 70, 45, 72, 0.3f}};
+constexpr Surface kSoil = {
+    HashName("earth"), 0.92f, Names::kEarthImpactEffect, Names::kEarthMarks, {40, 900, 140, 78, 88, 0.3f}};
+constexpr Surface kFlesh = {
+    HashName("Body"), 0.1f, Names::kFleshImpactEffect, Names::kBloodMarks, {20, 100, 60, 89, 90, 0.1f}};
 }
 
 NameHash GetPhysicalClass(Stuff stuff)
@@ -35,10 +55,23 @@ void AddSurfaces(DataSet &data)
 {
     for (const Surface &surface : {kStone, kWood, kMetal, kSoil, kFlesh})
     {
+        const auto number = [](NameHash name, f32 value)
+        {
+            BlueprintAttributeData attribute = BlueprintAttributeData::Float("", value);
+            attribute.mName = name;
+            return attribute;
+        };
+        const Resistance &resistance = surface.mResistance;
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
-            BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks))};
+            BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
+            number(PenetrationAttribute::kBaseCost, resistance.mBase),
+            number(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),
+            number(PenetrationAttribute::kRicochetCost, resistance.mRicochet),
+            number(PenetrationAttribute::kMinAngle, resistance.mFrom),
+            number(PenetrationAttribute::kMaxAngle, resistance.mTo),
+            number(PenetrationAttribute::kDeflection, resistance.mDeflection)};
         data.AddBlueprint(NameForHash("", kSurfaceCategory).mText, {surface.mName, 0, attributes});
     }
 }

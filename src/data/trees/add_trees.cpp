@@ -1,4 +1,5 @@
 #include "animation/animation_template.h"
+#include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
@@ -61,8 +62,8 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, or from cover. Who hides from him gets a grenade. He comes nearer when he can't see, and
-    // looks where he has heard something.
+    // Shoots from where he stands, or from cover, and runs ahead when his squad wants him to. Who hides from him gets a
+    // grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
@@ -71,25 +72,19 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
+                while { goes_ahead!  farther! 13  pace 1 { follow target 11 12 } }
                 COVERS
                 while { knows! 2  shoot }
                 then { between 6 18  rest 15 { throw } }
                 pace 0.5 { follow target 15 20 } } } }
         while { knows! 20  pace 0.5 { follow target 10 20 } }
         then { alarmed  away 1.5  walk place }
+        then { has_way  patrol }
         idle })"},
-    // Shoots from the first of his points that is free, and changes to others from there.
     {"Marksman",
      {35, 90},
      {120, 40},
-     R"(first {
-        dodge
-        then { not_yet @2400/used  pace 1 { walk @2400 }  man @2400
-            first { while { knows! 8  alert { snipe } }  watch } }
-        then { not_yet @2401/used  pace 1 { walk @2401 }  man @2401
-            first { while { knows! 8  alert { snipe } }  watch } }
-        while { knows! 2  alert { shoot } }
-        idle })"},
+     R"(first { dodge  while { knows! 2  alert { shoot } }  idle })"},
     // Walks through fire, and calls the dead out of the earth.
     {"Captain",
      {60, 120},
@@ -116,9 +111,8 @@ struct PartRow
 static constexpr PartRow kParts[] = {
     {"Cover.Enter",
      "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
-    {"Cover.Wait", "then { reload  limit 1.5 { idle } }"},
-    {"Cover.Rise",
-     "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
+    {"Cover.Wait", "limit 1.5 { idle }"},
+    {"Cover.Rise", "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
     {"Cover.Fire", "limit 5 { shoot }"},
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
 };
@@ -199,12 +193,16 @@ static void AddBlows(DataSet &data)
 /// A branch for each place behind a wall, for who fights near it and isn't seen there.
 static std::string MakeCoverBranches()
 {
+    constexpr f32 kAboveGround = 0.3f; // metres: what must be hidden
+    const auto print = [](const Vector3 &place)
+    { return "[" + std::to_string(place.x) + ";" + std::to_string(place.y) + ";" + std::to_string(place.z); };
     std::string branches;
     for (const CoverPlace &cover : GetCoverPlaces())
     {
         const std::string node = "@" + std::to_string(cover.mNode);
-        branches += "then { lacks cover  by 9 " + node + "  not_yet " + node + "/used  not { open " + node +
-                    " }  rest 6 { hold " + node + " { keep " + node + " { pace 1 { fight_behind cover } } } } } ";
+        branches += "then { lacks cover  by 9 " + print(cover.mPlace) + "  not { open " +
+                    print(cover.mPlace + kWorldUp * kAboveGround) + " }  rest 6 { hold " + node +
+                    " { then { go  not_yet cover_used  keep cover { pace 1 { fight_behind cover } } } } } } ";
     }
     return branches;
 }
@@ -227,6 +225,39 @@ static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
     WriteBehaviourTreesChunk(file, trees);
 }
 
+// Where those who come for the lamp go as long as they see nobody.
+namespace
+{
+struct GoalRow
+{
+    const char *mName;
+    const char *mPlace;
+    u32 mSpread; // metres around it
+};
+}
+static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
+                                     {"Climber", "lamp", 1},
+                                     {"Fuse", "gate", 3},
+                                     {"Rifleman", "gate", 6},
+                                     {"Marksman", "road", 8},
+                                     {"Captain", "gate", 2}};
+
+/// Instead of idling at the end they go on to their goal.
+static std::string MakeAttackTree(std::string text, const std::string &name)
+{
+    for (const GoalRow &row : kGoals)
+    {
+        if (const size_t end = text.rfind("idle"); row.mName == name && end != text.npos)
+        {
+            const std::string place = row.mPlace;
+            text.insert(end,
+                        "then { not { by " + std::to_string(row.mSpread + 1) + " " + place +
+                            " }  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) + " } } }  ");
+        }
+    }
+    return text;
+}
+
 void AddTrees(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -239,6 +270,7 @@ void AddTrees(DataSet &data)
         AddSenses(data, row.mName, ".Calm", row.mCalm);
         AddSenses(data, row.mName, ".Alert", row.mAlert);
         WriteTree(file, row.mName, row.mTree);
+        WriteTree(file, (std::string(row.mName) + kAttackerEnding).c_str(), MakeAttackTree(row.mTree, row.mName));
     }
     AddCalls(data, file);
     AddBlows(data);

@@ -2,8 +2,10 @@
 
 #include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
+#include "ai/squads/squad.h"
 #include "core/streams/memory_stream.h"
 #include "core/text/name_hash.h"
+#include "data/level/fort_plan.h"
 
 #include <cstdlib>
 #include <string>
@@ -40,8 +42,20 @@ constexpr Reference kReferences[] = {
     {"cover", {0x36A3E709}}, // the point that it has chosen
     {"cover_place", {0x36A3E709, kPosition}},
     {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
-    {"used", {0x8EDA9A38}},                       // of a node
+    {"order", {0xDDAC0746}},                      // what its squad wants of it
+    {"way", {0x313E17A8}},                        // the first node of the way that it is led
+    {"cover_used", {0x36A3E709, 0x8EDA9A38}},
+    {"post", {0x9C9A3590}}, // its sniper point
+    {"post_used", {0x9C9A3590, 0x8EDA9A38}},
 };
+
+// Of the fort.
+struct NamedPlace
+{
+    std::string_view mName;
+    Vector3 mPlace;
+};
+constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0, -11, 0)}, {"road", At(6, -46, 0)}};
 
 constexpr Word kWords[] = {
     // What runs which children.
@@ -65,30 +79,39 @@ constexpr Word kWords[] = {
     {"nearer", 904, "here 0 0 $ - - - target_place"},
     {"between", 904, "here 0 1 $ - $ - target_place"},
     {"farther", 904, "here 0 2 $ - - - target_place"},
-    {"away", 904, "here 0 2 $ - - - place"}, // from where it believes the target to be
-    {"knows", 911, "self target $"},         // from what it has seen in the last seconds
-    {"lacks", 907, "$ 2 -"},                 // it is nobody
-    {"not_yet", 907, "$ 4 -"},               // it is false
-    {"by", 904, "here 0 0 $ - - - $"},       // so near to a place
+    {"away", 904, "here 0 2 $ - - - place"},           // from where it believes the target to be
+    {"knows", 911, "self target $"},                   // from what it has seen in the last seconds
+    {"lacks", 907, "$ 2 -"},                           // it is nobody
+    {"not_yet", 907, "$ 4 -"},                         // it is false
+    {"by", 904, "here 0 0 $ - - - $"},                 // so near to a place
     {"open", 905, "$ - target 3128418 - - - - - - 0"}, // the target's eyes see a place
+
+    {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
+    {"has_way", 907, "way 1 -"},
+    // A place from which the target can be shot at, but can't shoot; the nearer the better.
+    {"find_cover", 919, "1 12 here 0 2 0 8 1 2 0 2 6 1 0 6 1 target_place 1 4 0 0 4 1 1 0 12 here 0 0 0 cover"},
 
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
+    {"gather", 107, "$ - $ 1"}, // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
-    {"leap", 1039, "$"}, // at who is farther away than that
-    {"shoulder", 1037}, // the charge that it carries
+    {"leap", 1039, "$"},                                            // at who is farther away than that
+    {"shoulder", 1037},                                             // the charge that it carries
     {"light", 111, "%Dravik2_Move_Suicide target =undead_suicide"}, // the same, for all to see
     {"explode", 1038},                                              // once it is lit
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},
-    {"keep", 806, "$"}, // a node, for itself
+    {"keep", 806, "$"},                            // a node, for itself
     {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
-    {"dodge", 1031}, // grenades
-    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
-    {"man", 1025, "$"}, // a sniper point
+    {"dodge", 1031},                               // grenades
+    {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
+    {"patrol", 106, "way 1 0"},
+    {"choose", 110, "$ $"},                        // what it notes, and whom
+    {"go", 1015, "- - -"},                         // before questions that can only be asked then
+    {"man", 1025, "$"},                            // a sniper point
     {"snipe", 1028},
     {"watch", 1027},
     // From cover, by the trees of these names.
@@ -139,14 +162,15 @@ public:
                 return;
             }
         }
-        field = NodeParameter(ReadValue(value));
-        if (const size_t step = value.find('/'); step != value.npos)
+        for (const NamedPlace &place : kPlaces)
         {
-            for (const Reference &reference : kReferences)
+            if (place.mName == value)
             {
-                field.mPath[0] = reference.mName == value.substr(step + 1) ? reference.mPath[0] : field.mPath[0];
+                field = NodeParameter(MakeVector3Value(place.mPlace));
+                return;
             }
         }
+        field = NodeParameter(ReadValue(value));
     }
     void Set(f32 &field) override { SetNumber(field); }
     void Set(u32 &field) override
@@ -169,20 +193,29 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds.
+    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes")
         {
             return MakeBoolValue(true);
         }
-        const std::string_view rest = value.substr(1, value.find('/') - 1);
+        const std::string_view rest = value.substr(1);
         switch (value[0])
         {
         case '#':
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
+        case '~':
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
+        case '[':
+        {
+            const size_t second = rest.find(';') + 1, third = rest.rfind(';') + 1;
+            return MakeVector3Value({ReadNumber(rest.substr(0, second - 1)),
+                                     ReadNumber(rest.substr(second, third - second - 1)),
+                                     ReadNumber(rest.substr(third))});
+        }
         case '&':
             return MakeAttributeRefValue(HashName("AI"), HashName(std::string(rest).c_str()));
         case '=':

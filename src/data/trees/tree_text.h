@@ -8,7 +8,7 @@
 //         idle }
 //
 // Words and values stand in the tables of tree_text.cpp. A word is followed by its values, and by its children in
-// braces. "@2400" is an entity, "@2400/used" one of its properties, "%name" another tree or a move, "=name" a clip. "!"
+// braces. "@2400" is an entity, "%name" another tree or a move, "=name" a clip. "!"
 // behind a condition: it goes on asking, and ends when the answer is no.
 
 #include "ai/behaviour/tree_registry.h"

@@ -294,6 +294,24 @@ Figure MakeMagazine()
     return magazine.mFigure;
 }
 
+Figure MakeRounds()
+{
+    Thing box;
+    box.Add(Box(Measure(0, 0.07f, 0), 0.16f, 0.07f, 0.1f, 0, 9), 14, 8, Wood(kWood));
+    for (const f32 side : {-0.1f, 0.1f})
+    {
+        box.Add(Box(Measure(side, 0.07f, 0), 0.012f, 0.074f, 0.104f, 0, 9), 10, 6, Metal({.mColour = 0x3b3c3b}));
+    }
+    for (const f32 x : {-0.06f, -0.03f, 0.0f, 0.03f, 0.06f})
+    {
+        for (const f32 z : {-0.05f, 0.0f, 0.05f})
+        {
+            box.Add(Rod(Measure(x, 0.12f, z), Measure(x, 0.18f, z), 0.01f, 0.005f), 6, 4, Metal({.mColour = kBrass}));
+        }
+    }
+    return box.mFigure;
+}
+
 Figure MakeMine()
 {
     const Painter iron = Metal({.mColour = 0x3e4238, .mRust = 0.35f});

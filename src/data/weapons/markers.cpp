@@ -58,6 +58,22 @@ Figure MakeCasing()
     return casing;
 }
 
+Figure MakeBullet()
+{
+    Figure bullet(GetBodyPlan(Build::Soldier), 1);
+    bullet.Add({.mSurface = Rod(Measure(0, 0, -0.022f), Measure(0, 0, 0.004f), 0.0055f, 0.0055f),
+                .mSegments = 12,
+                .mRows = 3,
+                .mSkin = {{kRootBone}},
+                .mPaint = Metal({.mColour = 0xb87a4a})});
+    bullet.Add({.mSurface = Rod(Measure(0, 0, 0.004f), Measure(0, 0, 0.022f), 0.0055f, 0.0012f),
+                .mSegments = 12,
+                .mRows = 5,
+                .mSkin = {{kRootBone}},
+                .mPaint = Metal({.mColour = 0xc98e5a})});
+    return bullet;
+}
+
 Figure MakeTripWire()
 {
     Figure wire(GetBodyPlan(Build::Soldier), 1);

@@ -6,6 +6,11 @@
 
 namespace Kovra
 {
+// Where a person carries what isn't in the hands, besides the back.
+inline constexpr char kLeftOfBack[] = "LeftOfBack";
+inline constexpr char kLeftHip[] = "LeftHip";
+inline constexpr char kHolster[] = "Holster";
+
 Figure MakeRifle();
 Figure MakePistol();
 Figure MakeSubmachineGun();
@@ -20,7 +25,9 @@ Figure MakeKeg(); ///< Full of powder. Somebody carries it.
 Figure MakeBinoculars();
 Figure MakeBandage();
 Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
+Figure MakeRounds();   ///< A box of them, to take.
 Figure MakeCasing();
+Figure MakeBullet(); ///< As the bullet camera sees it.
 
 // What players see while they aim or lay something.
 Figure MakeArcBead();

@@ -171,6 +171,7 @@ void TrailElement::Update(bool isVisible)
     {
         return;
     }
+    mHasBegun = true;
     const u32 flags = mTrail->GetFlags();
     if (!mFollowsParticles && !mIsLaid && mActive > 0)
     {
@@ -230,7 +231,7 @@ void TrailElement::Reset()
         mRibbons[0]->mAge = 0;
         return;
     }
-    mIsLaid = false;
+    mIsLaid = mHasBegun = false;
     if (TrailRibbon *ribbon = StartRibbon())
     {
         AddPoint(*ribbon, {mPosition, GetSide()});
@@ -239,8 +240,7 @@ void TrailElement::Reset()
 
 void TrailElement::Place(const Vector3 &position, const Matrix3 *orientation, bool carry)
 {
-    const bool isNew = mActive == 1 && !mFollowsParticles && mRibbons[0]->mPoints.GetCount() == 1 && !mIsLaid;
-    for (u32 i = 0; (carry || isNew) && i < mActive; ++i)
+    for (u32 i = 0; (carry || !mHasBegun) && i < mActive; ++i)
     {
         for (TrailPoint &point : mRibbons[i]->mPoints)
         {

@@ -77,5 +77,6 @@ private:
     u32 mActive = 0;
     bool mFollowsParticles = false;
     bool mIsLaid = false;
+    bool mHasBegun = false; // until then its first point goes wherever it is put
 };
 }

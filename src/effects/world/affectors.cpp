@@ -1,5 +1,7 @@
 #include "effects/world/affectors.h"
 
+#include "core/maths/noise.h"
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -12,6 +14,7 @@ constinit IndexPool<SphereAffector> gSphereAffectors(16);
 constinit IndexPool<GlobalAffector> gGlobalAffectors(16);
 static constinit IndexPool<WindSource> sWinds(4);
 static AffectorState sState;
+static Vector3 sLevelWind;
 
 const AffectorState &GetAffectorState()
 {
@@ -105,6 +108,30 @@ u32 QuerySphereAffectors(const Bounds &box, Span<const SphereAffector *> outSphe
     return count;
 }
 
+void SetLevelWind(const Vector3 &wind)
+{
+    sLevelWind = wind;
+}
+
+void StartLevelWind()
+{
+    const Blueprint *wind = FindBlueprint(HashName("Wind"), HashName("Level"));
+    SetLevelWind({GetBlueprintFloat(wind, HashName("East"), 0), 0, GetBlueprintFloat(wind, HashName("North"), 0)});
+}
+
+/// What a gust makes of the wind, `ahead` metres down the wind.
+static f32 GetGust(f32 ahead)
+{
+    constexpr f32 kStrength = 0.7f, kLength = 25, kRate = 0.25f;
+    return 1 + kStrength * Noise1(sState.mClock * kRate - ahead / kLength);
+}
+
+Vector3 GetWindAt(const Vector3 &place)
+{
+    const Vector3 others = sState.mWind - sLevelWind * GetGust(0);
+    return others + sLevelWind * GetGust(Dot3(place, Normalised(sLevelWind)));
+}
+
 template <class Record>
 static u32 CountActive(const IndexPool<Record> &pool)
 {
@@ -136,7 +163,7 @@ void UpdateAffectorStatistics()
 
 void SumWinds()
 {
-    sState.mWind = {};
+    sState.mWind = sLevelWind * GetGust(0);
     for (const auto wind : sWinds)
     {
         if (wind.mRecord.mIsActive)

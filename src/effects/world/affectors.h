@@ -64,6 +64,13 @@ void ConfigureWindFromBlueprint(i32 index, NameHash category, NameHash blueprint
 /// The active ones whose cubes touch the box. Returns how many were written.
 u32 QuerySphereAffectors(const Bounds &box, Span<const SphereAffector *> outSpheres);
 
+/// The level's own wind, on average: metres a second. It comes in gusts.
+void SetLevelWind(const Vector3 &wind);
+/// When a world begins: as the data say.
+void StartLevelWind();
+/// Gusts reach one place after the other. Any thread, but not while a new frame begins.
+Vector3 GetWindAt(const Vector3 &place);
+
 /// A task, each frame: the counts and the clock.
 void UpdateAffectorStatistics();
 /// Before particles move: the sum of the winds.

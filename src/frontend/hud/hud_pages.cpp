@@ -60,7 +60,7 @@ void ProcessInGameMenuRequests(bool isAlive)
     for (u32 index = 0; index < 2; ++index)
     {
         const NameHash page = GetLevelPage(kHeldPages[index]);
-        const bool isWanted = sIsRequested[index];
+        const bool isWanted = sIsRequested[index] && !IsBulletCamActive();
         const bool isOpen = IsMenuPageListedOpen(page);
         sIsRequested[index] = false;
         if (isWanted && !isOpen && FindMenuPage(page))

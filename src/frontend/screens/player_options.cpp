@@ -51,6 +51,7 @@ constexpr Option kOptions[] = {
     {.mKey = "SensitivityY", .mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
     {.mKey = "AimSensitivityX", .mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
     {.mKey = "AimSensitivityY", .mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
+    {.mKey = "BulletCameras", .mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
 };
 #undef AUDIO
 #undef CONTROLS

@@ -23,6 +23,13 @@ void UpdatePlayerView()
     {
         return;
     }
+    player->mBulletCam.UpdateThirdPersonCamera();
+    if (player->mBulletCam.IsActive())
+    {
+        const BulletCam &camera = player->mBulletCam;
+        ApplyCamera({camera.mPosition, camera.mOrientation, camera.mFieldOfView});
+        return;
+    }
     ThirdPersonCamera &camera = *ChooseCamera(*player);
     camera.UpdateThirdPersonCamera();
     CameraView view = {camera.mPosition, camera.mOrientation, camera.mFieldOfView};

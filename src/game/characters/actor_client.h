@@ -273,6 +273,7 @@ private:
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
+    NameHash mPoseTable = 0;        // without a weapon that has its own
     bool mHasPutWeaponAway = false; // for a move
     u32 mAlertness = 0;             // 0 to 3, of an AI
     u32 mLoopSound = 18;            // none

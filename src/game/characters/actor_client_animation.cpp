@@ -101,6 +101,9 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mAimDirection = GetAimDirection();
     state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
     Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
+    // What hangs on him doesn't matter.
+    const bool isInHands = weapon && weapon->GetState() != ItemState::Stowed;
+    state.mPoseTable = isInHands && weapon->GetHolderPoseTable() != 0 ? weapon->GetHolderPoseTable() : mPoseTable;
     state.mHasWeapon = weapon != nullptr;
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
@@ -120,9 +123,8 @@ void ActorClient::OnModelChanged()
     mAnimationController = new (std::nothrow) CharacterAnimationController(*model);
     if (mAnimationController)
     {
-        CharacterAnimationState &state = mAnimationController->mState;
-        FillAnimationState(state);
-        state.mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
+        mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
+        FillAnimationState(mAnimationController->mState);
         mAnimationController->Init();
         mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
     }

@@ -294,18 +294,23 @@ static constexpr u32 kMostWaiting = 10;
 static DamageEvent sWaiting[kMostWaiting];
 static u32 sWaitingCount;
 
-static bool PostDamageEvent(const DamageEvent &event)
+EntityMessage *CreateDamageEventMessage(const DamageEvent &event)
 {
     EntityMessage *message = CreateDamageMessage(event, MessageId::Damage, MessageId::PackedDamage, WriteDamageEvent);
-    if (!message)
+    if (message)
     {
-        return false;
+        message->mAddress = event.mTarget;
+        message->mSecondId = event.mInstigator;
+        message->mReliable = true;
     }
-    message->mAddress = event.mTarget;
-    message->mSecondId = event.mInstigator;
-    message->mReliable = true;
+    return message;
+}
+
+static bool PostDamageEvent(const DamageEvent &event)
+{
+    EntityMessage *message = CreateDamageEventMessage(event);
     PostEntityMessage(message);
-    return true;
+    return message != nullptr;
 }
 
 void SendDamageEvent(const DamageEvent &event)

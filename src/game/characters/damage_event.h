@@ -100,6 +100,8 @@ DamageRecord MakeDamageRecord(const DamageEvent &event);
 /// Posts it to its target, packed in a multiplayer game. While no message can be had, up to 10 events wait. The target
 /// may be gone on return, and so may the sender.
 void SendDamageEvent(const DamageEvent &event);
+/// The message that SendDamageEvent posts, for who sends it later. Null when there are no messages left.
+[[nodiscard]] EntityMessage *CreateDamageEventMessage(const DamageEvent &event);
 /// Each frame: what had to wait.
 void SendWaitingDamageEvents();
 /// For the end of a level.

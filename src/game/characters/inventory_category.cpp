@@ -167,6 +167,18 @@ void InventoryCategory::StepSwitch()
 void InventoryCategory::Update()
 {
     StepSwitch();
+    if (mSwitchState == SwitchState::Done && !mHolder.HasAuthority())
+    {
+        // A copy may hear late of what was done with a weapon before it was put away.
+        for (Item *item : mItems)
+        {
+            if (item->GetKind() == ItemKind::Firearm && item->GetId() != mCurrentItem &&
+                item->GetState() != ItemState::Stowed)
+            {
+                RequestItemDeactivate(*item, true, 0);
+            }
+        }
+    }
     for (u32 i = 0; i < mItems.GetCount(); ++i)
     {
         mItems[i]->UpdateItemState();

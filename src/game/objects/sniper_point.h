@@ -69,10 +69,7 @@ private:
         bool mIsEnabled = false;
         Vector3 mFrom, mTo;
 
-        bool Holds(const Vector3 &direction) const
-        {
-            return mIsEnabled && Dot3(mFrom, direction) > Dot3(mFrom, mTo);
-        }
+        bool Holds(const Vector3 &direction) const { return mIsEnabled && Dot3(mFrom, direction) > Dot3(mFrom, mTo); }
     };
     Span<const Sector> GetSectors(FiringStance stance);
     void ComputeSectors(u32 stance);

@@ -1,5 +1,6 @@
 #include "game/weapons/bullet_path.h"
 
+#include "audio/space/occlusion.h"
 #include "core/maths/random.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
@@ -10,9 +11,11 @@
 #include "game/objects/impacts.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/wind.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
@@ -44,6 +47,7 @@ struct Bullet
     i32 mSerial;
     bool mIsPlayers;
     bool mIsScoped;
+    ShotScore &mScore; // of players' shots
 
     Vector3 mPosition;
     Vector3 mDirection;
@@ -73,18 +77,18 @@ struct BulletWay
 };
 }
 
-PenetrationParams ReadSurfacePenetrationParams(NameHash material)
+static PenetrationParams ReadPenetrationParams(NameHash physicalClass)
 {
-    const MaterialRecord *record = FindMaterial(material);
-    const Blueprint *surface = FindBlueprint(ActorAttribute::kSurfaceMaterial, record ? record->mPhysicalClass : 0);
+    const Blueprint *surface = FindBlueprint(ActorAttribute::kSurfaceMaterial, physicalClass);
     PenetrationParams params;
-    params.mBaseCost = GetBlueprintFloat(surface, 0xD47D6827, params.mBaseCost);
-    params.mCostPerMetre = GetBlueprintFloat(surface, 0x85137739, params.mCostPerMetre);
-    params.mRicochetCost = GetBlueprintFloat(surface, 0x0AA831F4, params.mRicochetCost);
+    using namespace PenetrationAttribute;
+    params.mBaseCost = GetBlueprintFloat(surface, kBaseCost, params.mBaseCost);
+    params.mCostPerMetre = GetBlueprintFloat(surface, kCostPerMetre, params.mCostPerMetre);
+    params.mRicochetCost = GetBlueprintFloat(surface, kRicochetCost, params.mRicochetCost);
     // In degrees in the data, but not the defaults.
-    params.mMinAngle = GetBlueprintFloat(surface, 0xB17780DF, params.mMinAngle / kDegree) * kDegree;
-    params.mMaxAngle = GetBlueprintFloat(surface, 0x1B561D0D, params.mMaxAngle / kDegree) * kDegree;
-    params.mDeflection = GetBlueprintFloat(surface, 0xB7FB44E1, params.mDeflection);
+    params.mMinAngle = GetBlueprintFloat(surface, kMinAngle, params.mMinAngle / kDegree) * kDegree;
+    params.mMaxAngle = GetBlueprintFloat(surface, kMaxAngle, params.mMaxAngle / kDegree) * kDegree;
+    params.mDeflection = GetBlueprintFloat(surface, kDeflection, params.mDeflection);
     return params;
 }
 
@@ -94,7 +98,14 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     const AmmoRecord *ammo = weapon.GetHolder().FindAmmo(weapon.GetTuning().mAmmoType);
     const Vector3 before = direction * speed;
     Vector3 after = before;
-    if (gGameSettings.mOptions.mBulletDrop && GetBlueprintBool(GetGameRulesBlueprint(), 0xA5344705, true))
+    if (const Vector3 wind = IsWindEnabled() ? GetWindVector() : Vector3(); Dot3(wind, wind) > 0)
+    {
+        // Only what blows across the way.
+        const Vector3 side = MatrixFromDirection(direction).GetRight();
+        after += side * (Dot3(wind, side) * (ammo ? ammo->mWindFactor : 1) * length / speed);
+    }
+    if (gGameSettings.mOptions.mBulletDrop &&
+        GetBlueprintBool(GetGameRulesBlueprint(), BallisticRule::kBulletDrop, true))
     {
         after += kWorldDown * ((ammo ? ammo->mGravity : 10) * length / speed);
     }
@@ -109,6 +120,12 @@ f32 StepBullet(const Firearm &weapon, EntityId shooter, Vector3 &position, Vecto
     speed = NormaliseVector3(direction);
     position += query.mDirection * hit.mDistance;
     return hit.mDistance;
+}
+
+PenetrationParams ReadSurfacePenetrationParams(NameHash material)
+{
+    const MaterialRecord *record = FindMaterial(material);
+    return ReadPenetrationParams(record && record->mPhysicalClass != 0 ? record->mPhysicalClass : kDefaultSurface);
 }
 
 // Impacts
@@ -219,7 +236,8 @@ static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
         way.mCost = std::max(bullet.mPower, 1.0f);
         return way;
     }
-    const PenetrationParams surface = ReadSurfacePenetrationParams(hit.mSurface);
+    const PenetrationParams surface = FindActorClient(hit.mEntity) ? ReadPenetrationParams(HashName("Body"))
+                                                                   : ReadSurfacePenetrationParams(hit.mSurface);
     way.mDeflection = surface.mDeflection;
     Ricochets(bullet, hit, surface) ? Reflect(bullet, hit, surface, way) : Penetrate(bullet, hit, surface, way);
     return way;
@@ -302,7 +320,15 @@ static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
     event.mIsScoped = bullet.mIsScoped;
     event.mHitsHead = isHead;
     event.mDistance = bullet.mTravelled;
-    SendDamageEvent(event);
+    if (bullet.mIsPlayers)
+    {
+        bullet.mScore.NoteHit(event, way.mPenetrates ? &way.mPosition : nullptr);
+        bullet.mScore.Send(CreateDamageEventMessage(event), bullet.mTravelled);
+    }
+    else
+    {
+        SendDamageEvent(event);
+    }
 }
 
 /// All machines show it.
@@ -323,7 +349,7 @@ static void TellImpact(const Bullet &bullet, const RayHit &hit, const Vector3 &d
     {
         message->mAddress = ToGameSystem;
         message->mSecondId = bullet.mShooter;
-        PostEntityMessage(message);
+        bullet.mScore.Send(message, bullet.mTravelled);
     }
 }
 
@@ -339,6 +365,12 @@ static void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
         const NameHash effect = !bullet.mAmmo    ? 0
                                 : way.mRicochets ? bullet.mAmmo->mRicochetEffect
                                                  : bullet.mAmmo->mImpactEffect;
+        using Kind = BulletPathSegment::Kind;
+        bullet.mScore.NotePoint(bullet.mPosition,
+                                way.mRicochets    ? Kind::Ricochet
+                                : way.mPenetrates ? Kind::Passing
+                                                  : Kind::Surface,
+                                hit.mNormal);
         TellImpact(bullet, hit, bullet.mDirection, hit.mNormal, effect);
     }
     bullet.mIsFirstImpact = false;
@@ -431,12 +463,15 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const ItemHolder &holder = weapon.GetHolder();
     const ActorClient *owner = holder.GetActorClient();
     const bool isPlayers = QueryOwnerState(holder);
+    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0;
+    ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),
                   .mShooter = owner ? owner->GetId() : holder.GetOwnerId(),
                   .mSerial = serial,
                   .mIsPlayers = isPlayers,
-                  .mIsScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0,
+                  .mIsScoped = isScoped,
+                  .mScore = score,
                   .mPosition = origin,
                   .mDirection = direction,
                   .mSpeed = weapon.GetTuning().mBulletSpeed,
@@ -444,6 +479,7 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                   .mFullPower = weapon.mPenetrationPower};
     const f32 range = weapon.GetShotRange();
     bullet.mPoints[bullet.mPointCount++] = origin;
+    score.NotePoint(origin, BulletPathSegment::Kind::Start, {});
     // Moving things are hit where they will be when the bullet comes.
     gBulletTest.mIsOn = true;
     gBulletTest.mLeadSpeed = isPlayers ? bullet.mSpeed : 0;
@@ -481,6 +517,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
                 break;
             }
         }
+        else
+        {
+            score.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Passing, {});
+        }
     }
     gBulletTest = {};
     ShowTrail(bullet, direction);
@@ -493,6 +533,10 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
         {
             CheckNearMiss(bullet, *character);
         }
+    }
+    if (isPlayers)
+    {
+        score.Finish();
     }
 }
 }

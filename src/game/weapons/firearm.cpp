@@ -1,5 +1,6 @@
 #include "game/weapons/firearm.h"
 
+#include "core/console/registry.h"
 #include "core/streams/primitives.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -15,6 +16,8 @@
 
 namespace Kovra
 {
+bool gIsBulletCamEnabled = true;
+
 static constexpr u32 kVersion = 1;
 static constexpr u32 kCountMask = 0x3FF;
 
@@ -75,8 +78,10 @@ void Firearm::LoadItemData()
     mTuning.mLoadsOneByOne =
         GetBlueprintBool(data, kLoadsOneByOne, false) && gGameSettings.mOptions.mSingleBulletReload;
     mTuning.mCanReloadByHand = GetBlueprintBool(data, kCanReloadByHand, true);
+    mTuning.mIsTimedByClips = GetBlueprintBool(data, kIsTimedByClips, false);
     mTuning.mAmmoType = GetBlueprintInt(data, kAmmoType, 0);
     mTuning.mScopedDamageType = GetBlueprintInt(data, kScopedDamageType, 0);
+    mTuning.mMagazineModel = GetBlueprintInt(data, kMagazineModel, 0);
     mTuning.mShotSound = GetBlueprintInt(data, kShotSound, 0);
     mTuning.mEmptySound = GetBlueprintInt(data, kEmptySound, 0);
     mTuning.mOwnEmptySound = GetBlueprintInt(data, kOwnEmptySound, 0);
@@ -242,8 +247,22 @@ static Vector3 FindAimedPointOf(const Item &item)
     return static_cast<const Firearm &>(item).FindAimedPoint();
 }
 
+/// The first two can be set, and nothing shows paths.
+static void RegisterWeaponVariables()
+{
+    static i32 sShowsPaths;
+    static f32 sPathSeconds;
+    sShowsPaths = 0;
+    sPathSeconds = 30;
+    gIsBulletCamEnabled = true;
+    RegisterIntVariable(u"Dravik2.Weapon.ShowBulletPath", &sShowsPaths, 0, 1);
+    RegisterFloatVariable(u"Dravik2.Weapon.BulletPathLifetime", &sPathSeconds, 0, 500);
+    RegisterBoolVariable(u"Dravik2.Weapon.EnableBulletCam", &gIsBulletCamEnabled);
+}
+
 void StartWeapons()
 {
+    RegisterWeaponVariables();
     SetWeaponMaker(MakeFirearm);
     gWeaponCameraHooks.mDescribe = DescribeForCamera;
     gWeaponCameraHooks.mFindAimedPoint = FindAimedPointOf;

@@ -38,8 +38,10 @@ struct FirearmTuning
     bool mScalesSpread = false; // that each shot adds, by the factors above
     bool mLoadsOneByOne = false;
     bool mCanReloadByHand = true;
+    bool mIsTimedByClips = false; // the next shot waits for the clip of the last one
     NameHash mAmmoType = 0;
     NameHash mScopedDamageType = 0;
+    NameHash mMagazineModel = 0;
     NameHash mShotSound = 0, mEmptySound = 0, mOwnEmptySound = 0;
 };
 
@@ -83,7 +85,7 @@ public:
     bool HasRoom() const override;
     void OnItemStateChanged(ItemState before, ItemState now) override;
     void UpdateItemLocal() override;
-    void UpdateItemEffects() override { mCasings.Draw(); }
+    void UpdateItemEffects() override;
     bool HandleItemMessage(const EntityMessage &message) override;
 
 private:
@@ -96,12 +98,14 @@ private:
     void UpdateRecovering();
     void UpdateReload();
     void CompleteReload();
+    f32 GetShotInterval() const;
     void TryAutoReload();
     void SendAmmoState();
     u32 CountShots(f32 time);
     void UpdateFiringLoop(f32 time);
     void Fire(u32 shots);
     void EjectCasing();
+    void DropMagazine();
 
     FirearmTuning mTuning;
     u32 mClipRounds = 10;
@@ -113,11 +117,16 @@ private:
     f32 mRefireTimer = 0;
     f32 mLastAmmoTime = 0; // stamp of the last message
     u32 mFiringFrame = ~0u;
+    bool mHasDroppedMagazine = false; // in this reload
     ModelEmitter mCasings;
+    ModelEmitter mMagazines;
 };
 
 /// The direction, deflected by a point of the unit disc.
 Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f32 spread);
+
+/// A player's shot may be followed by the bullet camera.
+extern bool gIsBulletCamEnabled;
 
 /// Each shot of a player on this machine has another one: hits and kills name it.
 i32 NextLocalShotSerial();

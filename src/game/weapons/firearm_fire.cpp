@@ -1,6 +1,7 @@
 // What a firearm does in a frame: the spread follows its owner, and shots leave as often as its rate allows, however
 // long the frame is.
 
+#include "animation/clip_tags.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
@@ -9,6 +10,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
+#include "game/characters/reference_points.h"
 #include "game/moves/player/player_controller.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
@@ -38,13 +40,20 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
     {
         PlayAction(IsReloading() ? WeaponAction::ReloadStart : WeaponAction::None);
     }
+    else if (now == ItemState::Recovering)
+    {
+        // An empty one is loaded next, which moves the bolt too.
+        PlayAction(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd
+                   : IsEmpty()                       ? WeaponAction::None
+                                                     : WeaponAction::AfterShot);
+    }
     if (now != ItemState::Acting)
     {
         return;
     }
     if (GetFireMode() == FireMode::Reload)
     {
-        mHasSentAmmo = false;
+        mHasSentAmmo = mHasDroppedMagazine = false;
         PlayAction(IsEmpty() ? WeaponAction::ReloadEmpty : WeaponAction::Reload);
     }
     else
@@ -167,8 +176,12 @@ void Firearm::UpdateActing(f32 time)
         if (mBurstLeft > 0)
         {
             UpdateFiringLoop(time);
+            break;
         }
-        else if (GetHolder().HasAuthority())
+        // What follows the shot ends when the next one may leave.
+        mRefireTimer -= time;
+        if (GetTimeInState() > 0 && time + GetActionLength(WeaponAction::AfterShot) >= mRefireTimer &&
+            GetHolder().HasAuthority())
         {
             StepItemState(GetState(), false, 0, true);
         }
@@ -187,8 +200,39 @@ void Firearm::UpdateRecovering()
     }
 }
 
+/// Out of the hand, or out of the weapon when that hand isn't there yet.
+void Firearm::DropMagazine()
+{
+    constexpr NameHash kHandWithMagazine = 0x3B33BED5;
+    const ActorClient *owner = GetHolder().GetActorClient();
+    Vector3 position;
+    Matrix3 orientation;
+    mHasDroppedMagazine = true;
+    if (owner && mTuning.mMagazineModel != 0 &&
+        GetEntityLocatorTransform(owner->GetId(), kHandWithMagazine, &position, &orientation))
+    {
+        mMagazines.SpawnFromEmitter(owner->GetId(),
+                                    mTuning.mMagazineModel,
+                                    2,
+                                    position,
+                                    orientation,
+                                    owner->GetVelocity() + kWorldDown * 0.5f,
+                                    WeaponSound::kMagazine);
+    }
+}
+
+void Firearm::UpdateItemEffects()
+{
+    mCasings.Draw();
+    mMagazines.Draw();
+}
+
 void Firearm::UpdateReload()
 {
+    if (!mHasDroppedMagazine && HasActionPassed(ClipTag::MagazineFalls))
+    {
+        DropMagazine();
+    }
     // Whichever of the two plays.
     if (IsActionPlaying(WeaponAction::Reload) || IsActionPlaying(WeaponAction::ReloadEmpty) || GetTimeInState() <= 0)
     {
@@ -258,6 +302,18 @@ void HandlePlayerWeapon(const ActorClient &character)
 
 // Shots
 
+/// Seconds between two shots. A clip without length would empty the weapon in one frame.
+f32 Firearm::GetShotInterval() const
+{
+    const f32 length = mTuning.mIsTimedByClips ? GetActionLength(WeaponAction::Shot) : 0;
+    if (length > 0)
+    {
+        return length;
+    }
+    // After the last round nothing has to be worked.
+    return 1 / mTuning.mFireRate - (IsEmpty() ? GetActionLength(WeaponAction::AfterShot) : 0);
+}
+
 /// How many leave in this time. The clip and the timer go on as if each had left at its own moment.
 u32 Firearm::CountShots(f32 time)
 {
@@ -283,8 +339,8 @@ u32 Firearm::CountShots(f32 time)
                        .mOwner = GetHolder().GetOwnerId()});
             break;
         }
-        mRefireTimer = 1 / mTuning.mFireRate;
         mClipRounds -= mTuning.mUsesNoAmmo ? 0 : 1;
+        mRefireTimer = GetShotInterval();
         ++shots;
         mBurstLeft -= mBurstLeft > 0;
         if (!IsAutomatic() && mBurstLeft == 0)
@@ -315,8 +371,13 @@ void Firearm::EjectCasing()
                                {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
                                kCone);
     const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
-    mCasings.SpawnFromEmitter(
-        owner->GetId(), ammo->mCasingModel, most, position, orientation, (direction + kWorldUp * 0.5f) * kSpeed);
+    mCasings.SpawnFromEmitter(owner->GetId(),
+                              ammo->mCasingModel,
+                              most,
+                              position,
+                              orientation,
+                              (direction + kWorldUp * 0.5f) * kSpeed,
+                              WeaponSound::kCasing);
 }
 
 void Firearm::UpdateFiringLoop(f32 time)

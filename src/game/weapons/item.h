@@ -176,6 +176,7 @@ private:
     }
     bool WasInAction() const;
     void FollowSelection(u8 action, u8 parameter);
+    void FollowStep(u8 parameter);
     /// False when there is no message left.
     bool PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, bool atOnce, bool notifies) const;
 

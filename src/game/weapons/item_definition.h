@@ -65,6 +65,8 @@ inline constexpr NameHash kWindUpClip = 0xA7450D16;
 inline constexpr NameHash kHoldClip = 0xA7415390;
 inline constexpr NameHash kReleaseClip = 0x418F2235;
 inline constexpr NameHash kLowReleaseClip = 0x3A086B2A; // crouched and in cover
+// Standing, by where he looks; else kReleaseClip.
+inline constexpr NameHash kReleaseDownClip = 0x6FF2D82B, kReleaseAheadClip = 0x47D3C158, kReleaseUpClip = 0x6FF2D831;
 }
 
 struct ItemDefinition

@@ -105,7 +105,7 @@ bool Item::HandleItemMessage(const EntityMessage &message)
         }
         else
         {
-            StepItemState(mState, false, payload.mParameter, true);
+            FollowStep(payload.mParameter);
         }
         SetUnits(payload.mCountAndFlags & kCountMask);
     }

@@ -252,6 +252,21 @@ void Item::FollowSelection(u8 action, u8 parameter)
     ApplyItemSelection(goesOn ? ItemState::Acting : ItemState::Ready, action, parameter);
 }
 
+/// Who decides has ended the action. A copy that hasn't come to it yet leaves it out.
+void Item::FollowStep(u8 parameter)
+{
+    if (mState == ItemState::Stowed || StepItemState(mState, false, parameter, true))
+    {
+        return;
+    }
+    using enum ItemState;
+    if (mIsChangePending && (mNextState == Lowering || mNextState == Starting || mNextState == Acting))
+    {
+        mNextState = Ready;
+        mRequest = ItemRequest::Step;
+    }
+}
+
 bool Item::WasInAction() const
 {
     return mRequestState == ItemState::Acting && mState != ItemState::Ready && mState != ItemState::Stowed;

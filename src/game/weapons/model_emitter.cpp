@@ -1,5 +1,7 @@
 #include "game/weapons/model_emitter.h"
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -47,7 +49,7 @@ static Bounds Widen(Bounds box, f32 &outDropOffset)
 }
 
 void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, const Vector3 &position,
-                                    const Matrix3 &orientation, const Vector3 &velocity)
+                                    const Matrix3 &orientation, const Vector3 &velocity, NameHash bounce)
 {
     constexpr u16 kPassedSurfaces = 0x204;
     constexpr f32 kLifetime = 10; // seconds
@@ -74,6 +76,7 @@ void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, 
             entry.mBody->SetPhysicsBodyFlag(BodyPassesOwnerMoved, true);
             entry.mBody->SetPhysicsBodyFlag(BodyPassesOthers, true);
             entry.mBody->SetPhysicsBodyFlag(BodyHasGravity, true);
+            entry.mBody->SetPhysicsBodyFlag(BodyKeepsSurfaces, true);
             const PhysicsComponent *body = owner->GetPhysicsComponent();
             entry.mBody->SetPhysicsBodyLink(body ? body->GetBodyId() : kNoBody);
         }
@@ -88,6 +91,33 @@ void ModelEmitter::SpawnFromEmitter(EntityId ownerId, NameHash model, u32 size, 
         entry.mBody->WakeComponentBody();
         entry.mBody->ApplyImpulseAtPoint(velocity, entry.mBody->GetPhysicsBodyPosition() + kAboveMiddle, true);
         entry.mEnd = gFrameTimer.mScaledTime + kLifetime;
+        entry.mBounces = 0;
+        entry.mNextBounce = 0;
+        mBounceSound = bounce;
+    }
+}
+
+/// The first few times that it touches something, ever more quietly.
+void ModelEmitter::UpdateBounces(Entry &entry, NameHash sound)
+{
+    constexpr u32 kMostBounces = 3;
+    constexpr f32 kLeastSpeed = 0.5f; // metres a second
+    constexpr f32 kPause = 0.1f;      // seconds: while it rolls, it touches the ground all the time
+    if (sound == 0 || entry.mBounces >= kMostBounces || gFrameTimer.mScaledTime < entry.mNextBounce ||
+        entry.mBody->GetSurfacesHit().mCount == 0)
+    {
+        return;
+    }
+    Vector3 linear, angular;
+    entry.mBody->GetPhysicsComponentVelocities(linear, angular);
+    if (Length3(linear) > kLeastSpeed)
+    {
+        const Vector3 place = entry.mBody->GetPhysicsBodyPosition();
+        PlaySound({.mEvent = FindSoundEvent(sound),
+                   .mPosition = &place,
+                   .mVolume = 1 - 0.16f * static_cast<f32>(entry.mBounces)});
+        entry.mNextBounce = gFrameTimer.mScaledTime + kPause;
+        ++entry.mBounces;
     }
 }
 
@@ -95,9 +125,10 @@ void ModelEmitter::Draw()
 {
     for (u32 i = 0; i < kMostEntries; ++i)
     {
-        const Entry &entry = mEntries[i];
+        Entry &entry = mEntries[i];
         if (entry.mBody && gFrameTimer.mScaledTime < entry.mEnd)
         {
+            UpdateBounces(entry, mBounceSound);
             const BodyPlace place = entry.mBody->GetDrawnPlace();
             mModels.Draw(i, mModel, place.mPosition, place.mOrientation);
         }

@@ -17,8 +17,9 @@ public:
     ~ModelEmitter();
 
     /// model: of all of them. size: how many there are at a time.
+    /// bounce: sound of whatever falls.
     void SpawnFromEmitter(EntityId owner, NameHash model, u32 size, const Vector3 &position, const Matrix3 &orientation,
-                          const Vector3 &velocity);
+                          const Vector3 &velocity, NameHash bounce = 0);
     /// In the moment when objects draw themselves.
     void Draw();
 
@@ -27,9 +28,14 @@ private:
     {
         PhysicsComponent *mBody = nullptr;
         f32 mEnd = 0; // scaled time
+        u32 mBounces = 0;
+        f32 mNextBounce = 0; // scaled time
     };
 
+    static void UpdateBounces(Entry &entry, NameHash sound);
+
     Entry mEntries[kMostEntries];
+    NameHash mBounceSound = 0;
     u32 mNext = 0;
     NameHash mModel = 0;
     f32 mDropOffset = 0; // metres that a thin one starts higher

@@ -5,11 +5,14 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_controller.h"
 #include "game/objects/object_hooks.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
+#include "render/models/model_instance.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -53,6 +56,76 @@ Vector3 Firearm::FindAimedPoint() const
     return view.mPosition + forward * hit.mDistance;
 }
 
+// Help for the player
+
+/// The nearest one whom the line of sight passes closely.
+static const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &forward, f32 reach,
+                                              const ActorClient &shooter)
+{
+    constexpr f32 kRadius = 0.75f; // metres
+    const ActorClient *best = nullptr;
+    f32 nearest = reach;
+    for (const ActorClient *character : GetActorClients())
+    {
+        const i32 team = character->GetActorTeam();
+        const bool isFriend = team != kNoTeam && team == shooter.GetActorTeam();
+        const Vector3 way = character->GetPosition() - origin;
+        if (character == &shooter || isFriend || character->GetHealth() <= 0 || character->IsDowned() ||
+            character->mFlags.mIsTaken || Length3(way) > kRadius + reach || Dot3(forward, way) <= 0)
+        {
+            continue;
+        }
+        const Vector3 middle = GetCharacterMiddlePoint(*character) - origin;
+        const f32 distance = Dot3(forward, middle);
+        if (distance < nearest && Length3(middle - forward * distance) < kRadius)
+        {
+            nearest = distance;
+            best = character;
+        }
+    }
+    return best;
+}
+
+/// His head is hit without help.
+static bool IsHeadInSight(const ActorClient &character, const Vector3 &origin, const Vector3 &forward)
+{
+    constexpr u32 kHead = 10;
+    constexpr f32 kClose = 0.1f; // metres
+    ModelInstance *model = character.GetModel();
+    Bounds box;
+    ModelPlace bone;
+    if (!model || !model->GetBoneBounds(kHead, box) || !model->GetBoneModelSpaceTransform(kHead, bone, true))
+    {
+        return false;
+    }
+    const Vector3 middle =
+        bone.mPosition +
+        ToWorld(bone.mOrientation,
+                Vector3{box.x.mMin + box.x.mMax, box.y.mMin + box.y.mMax, box.z.mMin + box.z.mMax} * 0.5f);
+    const Vector3 way = middle - origin;
+    return Length3(way - forward * Dot3(way, forward)) < kClose;
+}
+
+/// The player's view helps whoever shoots at somebody near by.
+static void AssistAim(const Firearm &weapon, const ActorClient &shooter, const Vector3 &muzzle, Vector3 &direction)
+{
+    const PlayerController *controller = shooter.GetPlayerController();
+    if (!gGameSettings.mOptions.mAimAssist || (controller && controller->mViewMode == ViewMode::Scope))
+    {
+        return;
+    }
+    const RenderView &view = GetCurrentView();
+    const Vector3 forward = view.mOrientation.GetForward();
+    const f32 reach = Length3(shooter.GetPosition() - view.mPosition) + weapon.mAimReach;
+    const ActorClient *target = FindAimAssistTarget(view.mPosition, forward, reach, shooter);
+    if (!target || IsHeadInSight(*target, view.mPosition, forward))
+    {
+        return;
+    }
+    const Vector3 way = Normalised(GetCharacterMiddlePoint(*target) - muzzle);
+    direction = Dot3(way, forward) > weapon.mAimCosine ? way : direction;
+}
+
 void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -66,6 +139,7 @@ void Firearm::ComputeShotOrigin(Vector3 &outOrigin, Vector3 &outDirection) const
         const Vector3 forward = GetCurrentView().mOrientation.GetForward();
         const Vector3 way = Normalised(FindAimedPoint() - outOrigin);
         outDirection = Dot3(way, forward) > kBesideMuzzle ? way : forward;
+        AssistAim(*this, *owner, outOrigin, outDirection);
     }
     else if (owner)
     {

@@ -142,6 +142,19 @@ bool ThrownItem::RequestItemUse(bool atOnce, u8 parameter)
     return Item::RequestItemUse(atOnce, parameter);
 }
 
+static NameHash ChooseReleaseClip(const ActorClient &thrower, const Blueprint *data)
+{
+    using namespace ThrownAttribute;
+    if (!thrower.IsStanding() || thrower.IsInCoverStance())
+    {
+        return kLowReleaseClip;
+    }
+    constexpr f32 kDown = -0.26f, kUp = 0.42f; // sines of 15 and 25 degrees
+    const f32 pitch = -thrower.GetAimDirection().y;
+    const NameHash clip = pitch < kDown ? kReleaseDownClip : pitch > kUp ? kReleaseUpClip : kReleaseAheadClip;
+    return GetBlueprintInt(data, clip, 0) != 0 ? clip : kReleaseClip;
+}
+
 void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
 {
     Item::OnItemStateChanged(before, now);
@@ -172,8 +185,7 @@ void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
         }
         else
         {
-            const bool isLow = !owner->IsStanding() || owner->IsInCoverStance();
-            mClip.Play(*this, isLow ? ThrownAttribute::kLowReleaseClip : ThrownAttribute::kReleaseClip);
+            mClip.Play(*this, ChooseReleaseClip(*owner, GetDataRecord()));
         }
         break;
     default:

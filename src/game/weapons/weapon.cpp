@@ -12,14 +12,13 @@
 #include "render/models/model_attachment.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
 #include <cmath>
 #include <new>
 
 namespace Kovra
 {
-// Where a person carries it.
 static constexpr NameHash kHand = HashName("RightHand");
-static constexpr NameHash kBack = kBackLocator;
 
 Weapon::Weapon(InventoryCategory &category, NameHash id) : Item(ItemKind::Firearm, category, id)
 {
@@ -48,6 +47,8 @@ void Weapon::LoadItemData()
     }
     mModel = GetBlueprintInt(data, WeaponAttribute::kModel, 0);
     mHolderClips = GetBlueprintInt(data, WeaponAttribute::kHolderClips, 0);
+    mPoseTable = GetBlueprintInt(FindBlueprint(kWeaponClipsCategory, mHolderClips), WeaponClipKey::kPoseTable, 0);
+    mStowedLocator = GetBlueprintInt(data, WeaponAttribute::kStowedLocator, kBackLocator);
     mScopeFov[0] = GetBlueprintFloat(data, WeaponAttribute::kNarrowFov, 0);
     mScopeFov[1] = GetBlueprintFloat(data, WeaponAttribute::kWideFov, 0);
     mAimFov = GetBlueprintFloat(data, WeaponAttribute::kAimFov, mScopeFov[1]);
@@ -114,7 +115,7 @@ void Weapon::UpdateModel()
         mAttachment->Detach();
     }
     mIsOnBack = isOnBack;
-    mAttachment->AttachToLocator(*body, isOnBack ? kBack : kHand, false);
+    mAttachment->AttachToLocator(*body, isOnBack ? mStowedLocator : kHand, false);
 }
 
 bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const
@@ -146,6 +147,18 @@ bool Weapon::IsActionPlaying(WeaponAction action) const
 {
     const CharacterAnimationController *controller = GetController();
     return controller && IsWeaponActionPlaying(*controller, mAnimationState, action);
+}
+
+bool Weapon::HasActionPassed(u32 tag) const
+{
+    const CharacterAnimationController *controller = GetController();
+    const AnimationClipPlayer *player = controller && mAnimationState.mClipNode
+                                            ? FindAnimationNode(controller->GetTree(), mAnimationState.mClipNode)
+                                            : nullptr;
+    const AnimationClip *clip = player ? player->GetClip() : nullptr;
+    return clip && std::ranges::any_of(clip->mTagRanges,
+                                       [&](const TagRange &range)
+                                       { return (range.mTags & tag) != 0 && player->GetPosition() >= range.mStart; });
 }
 
 void Weapon::PlayAction(WeaponAction action)

@@ -3,6 +3,7 @@
 #include "animation/character/action_clips.h"
 #include "core/maths/matrix.h"
 #include "game/weapons/item.h"
+#include "game/weapons/weapon_attributes.h"
 
 namespace Kovra
 {
@@ -30,6 +31,8 @@ public:
     bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
     /// Blueprint of what its holder does with it (animation/character/clip_names.h).
     NameHash GetHolderClips() const { return mHolderClips; }
+    /// How its holder stands and goes with it. 0: as ever.
+    NameHash GetHolderPoseTable() const { return mPoseTable; }
     WeaponAnimationState &GetAnimationState() { return mAnimationState; }
 
     // What bullets and cameras ask.
@@ -46,6 +49,8 @@ protected:
     CharacterAnimationController *GetController() const;
     f32 GetActionLength(WeaponAction action) const;
     bool IsActionPlaying(WeaponAction action) const;
+    /// Whether the clip that plays has come to its mark. False without clip or mark.
+    bool HasActionPassed(u32 tag) const;
     void PlayAction(WeaponAction action);
     /// Seconds of the game since the last call in an earlier frame: an item may be updated several times in one.
     f32 TakeFrameTime();
@@ -58,6 +63,8 @@ private:
 
     NameHash mModel = 0;
     NameHash mHolderClips = 0;
+    NameHash mPoseTable = 0;
+    NameHash mStowedLocator = kBackLocator;
     InstanceAttachment *mAttachment = nullptr; // carries the model
     bool mIsOnBack = true;
     f32 mClipLength = 0;

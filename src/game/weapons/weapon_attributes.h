@@ -24,7 +24,9 @@ inline constexpr NameHash kDisplayName = 0x07D3E1FD;
 
 // Hashes
 inline constexpr NameHash kModel = HashName("Model");
-inline constexpr NameHash kHolderClips = 0xB039C7AD; // blueprint of animation/character/clip_names.h
+inline constexpr NameHash kStowedLocator = 0x0E875596;           // of its holder, where it hangs
+inline constexpr NameHash kMagazineModel = HashName("Magazine"); // that falls while it is loaded
+inline constexpr NameHash kHolderClips = 0xB039C7AD;             // blueprint of animation/character/clip_names.h
 inline constexpr NameHash kDamageType = 0x9643CB29;
 inline constexpr NameHash kScopedDamageType = 0x6BC394F9;
 inline constexpr NameHash kAmmoType = 0xA2AC3708;
@@ -48,6 +50,7 @@ inline constexpr NameHash kFireRate = 0xAAB7656D; // shots a second
 inline constexpr NameHash kBulletSpeed = 0xDA28923E;
 inline constexpr NameHash kHeadDistance = 0x475035BF; // up to there heads count; -1: everywhere
 inline constexpr NameHash kProneFactor = 0xA434E780, kCrouchFactor = 0xCC3922DE, kStandFactor = 0xA45FE232;
+inline constexpr NameHash kCrouchedTargetFactor = 0xC2CF3763; // of an AI's spread
 inline constexpr NameHash kWalkFactor = 0x265737ED, kRunFactor = 0x1A02BFE7, kMountedFactor = 0x1A027E0C;
 
 // Integers
@@ -61,7 +64,32 @@ inline constexpr NameHash kIsQuiet = 0xE780E30D;
 inline constexpr NameHash kUsesNoAmmo = 0x3F527AF7;
 inline constexpr NameHash kScalesSpread = 0xA858679C;
 inline constexpr NameHash kLoadsOneByOne = 0xC1447763;
+inline constexpr NameHash kIsTimedByClips = 0xDA7B9D28;
 inline constexpr NameHash kCanReloadByHand = 0x3600E569;
+}
+
+/// Of what falls out of weapons.
+namespace WeaponSound
+{
+inline constexpr NameHash kCasing = 0x94DD9381;
+inline constexpr NameHash kMagazine = HashName("Magazine.Falls");
+}
+
+/// Of surfaces: what they do to bullets. Floats, angles in degrees from the normal.
+namespace PenetrationAttribute
+{
+inline constexpr NameHash kBaseCost = 0xD47D6827; // of power
+inline constexpr NameHash kCostPerMetre = 0x85137739;
+inline constexpr NameHash kRicochetCost = 0x0AA831F4;
+inline constexpr NameHash kMinAngle = 0xB17780DF, kMaxAngle = 0x1B561D0D;
+inline constexpr NameHash kDeflection = 0xB7FB44E1;
+}
+
+/// Of the rules, booleans: what bends the way of a player's bullet.
+namespace BallisticRule
+{
+inline constexpr NameHash kBulletDrop = 0xA5344705;
+inline constexpr NameHash kWind = 0x8837EEB1;
 }
 
 /// Of the rules: tables of damage for parts of the body, hashes.

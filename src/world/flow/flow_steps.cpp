@@ -8,6 +8,7 @@
 #include "core/console/print.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "effects/world/affectors.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/nodes/node_tree.h"
 #include "entity/classes/places/point_registry.h"
@@ -22,6 +23,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/shot_trails.h"
@@ -273,6 +275,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
 
     {LevelState::StartWorld, Moment::Enter, {"weapons: LevelStartReset", nullptr}},
     {LevelState::StartWorld, Moment::Enter, {"shot trails", ClearShotTrails}},
+    {LevelState::StartWorld, Moment::Enter, {"wind", StartLevelWind}},
     {LevelState::StartWorld, Moment::Enter, {"tuning of movement", ReadLocomotionTuning}},
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
@@ -345,6 +348,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
     {"delayed responses of rules", ClearDelayedResponses},
+    {"bullet camera", ResetBulletCam},
     {"entities", TearDownWorld},
     {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
@@ -380,6 +384,7 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"bullet camera", ResetBulletCam},
     {"entities", TearDownWorld},
     {"characters", ResetCharacters},
     {"world objects", ResetWorldObjects},

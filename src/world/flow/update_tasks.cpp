@@ -12,6 +12,7 @@
 #include "entity/core/entity_lists.h"
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/fly_camera.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/pickup.h"
@@ -87,7 +88,7 @@ static constexpr UpdateTask kTasks[] = {
     {"ScreenFadeTask", UpdateScreenFade}, // of teleporters
     {"PlayerControllerTask", RunPlayerSteps, Where::Level},
     {"MaterialLevelTask: materials of models", nullptr, Where::Level},
-    {"BulletCamTask", nullptr, Where::Level},
+    {"BulletCamTask", UpdateShotMessages, Where::Level},
     {"RagdollTask", RagdollTask, Where::Level}, // gives up those that nobody needs
     {"SpawnCapTask", CapSpawnedObjects, Where::Level},
     {"characters: what waits", UpdateCharacters, Where::Level},

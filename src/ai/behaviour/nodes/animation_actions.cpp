@@ -22,9 +22,8 @@ f32 GetAnimationTimeLeft(const AiController &controller, i32 id)
 {
     const AiAnimation &animation = controller.GetAnimation();
     const AnimTemplate *animTemplate = animation.mTemplate == id ? FindAnimationTemplate(u32(id)) : nullptr;
-    const f32 left = animTemplate ? GetTemplateDuration(*animTemplate, {}) -
-                                        (gFrameTimer.mGameClock - animation.mStartTime)
-                                  : 0;
+    const f32 left =
+        animTemplate ? GetTemplateDuration(*animTemplate, {}) - (gFrameTimer.mGameClock - animation.mStartTime) : 0;
     return left > 0 ? left : 0;
 }
 
@@ -139,10 +138,7 @@ class PlayAnimationTask final : public TaskWithState<AnimationTask, 1044, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override
-    {
-        state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun);
-    }
+    void TransferState(NodeFields &state) override { state(mWaits, mEndsEarly, mAnimation, mLength, mHasBegun); }
 
     bool Start() override
     {
@@ -214,8 +210,8 @@ public:
         const auto *node = GetNode<PlayBodyAnimationAction>();
         bool usesPlace;
         // Marked places to come out of belong to characters of a level that has them.
-        const bool isThere = node && EvaluateBool(node->mUsesPlace, *this, usesPlace) && !usesPlace &&
-                             Play(node->mAnimation);
+        const bool isThere =
+            node && EvaluateBool(node->mUsesPlace, *this, usesPlace) && !usesPlace && Play(node->mAnimation);
         if (!isThere)
         {
             EndTask(*this, false);
@@ -284,10 +280,8 @@ public:
 };
 }
 
-const NodeType kRequestAnimationNodeType{108,
-                                         MakeNode<RequestAnimationAction>,
-                                         MakeTask<RequestAnimationTask>(),
-                                         MakeTask<RequestAnimationTask>()};
+const NodeType kRequestAnimationNodeType{
+    108, MakeNode<RequestAnimationAction>, MakeTask<RequestAnimationTask>(), MakeTask<RequestAnimationTask>()};
 const NodeType kPlayAnimationNodeType{1044, MakeNode<PlayAnimationAction>, MakeTask<PlayAnimationTask>()};
 const NodeType kPlayBodyAnimationNodeType{1042, MakeNode<PlayBodyAnimationAction>, MakeTask<PlayBodyAnimationTask>()};
 const NodeType kAnimationPlayingNodeType{4006, MakeNode<AnimationPlayingNode>, MakeTask<AnimationPlayingCondition>()};

@@ -107,11 +107,10 @@ public:
         const bool isRight =
             node && EvaluateEntity(node->mEntity, *this, entity) && EvaluateFloat(node->mDistance, *this, distance);
         const PhysicalObject *object = isRight ? FindPhysicalObject(entity) : nullptr;
-        return object &&
-               SetTaskVariable(
-                   *this,
-                   node->mOutput,
-                   MakeVector3Value(object->GetPosition() - object->GetOrientation().GetForward() * distance));
+        return object && SetTaskVariable(*this,
+                                         node->mOutput,
+                                         MakeVector3Value(object->GetPosition() -
+                                                          object->GetOrientation().GetForward() * distance));
     }
 };
 
@@ -252,10 +251,10 @@ public:
         {
             if (node->mParts[i].mIsEnabled)
             {
-                TellHost(GetController(),
-                         MessageId::SetModelPart,
-                         ModelPartPayload{.mPart = SetAppearanceAction::kParts[i],
-                                          .mIsShown = node->mParts[i].mIsShown});
+                TellHost(
+                    GetController(),
+                    MessageId::SetModelPart,
+                    ModelPartPayload{.mPart = SetAppearanceAction::kParts[i], .mIsShown = node->mParts[i].mIsShown});
             }
         }
         if (firesEvent)

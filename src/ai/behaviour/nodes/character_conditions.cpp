@@ -53,9 +53,9 @@ public:
         const Actor *actor = FindActor(observer);
         auto *mind = actor ? static_cast<CharacterAiController *>(actor->GetAi()) : nullptr;
         CharacterPerceptionBrain *brain = mind ? mind->GetBrain() : nullptr;
-        const PerceptionRecord *record = !brain                              ? nullptr
+        const PerceptionRecord *record = !brain                             ? nullptr
                                          : target == kNoEntity && kind == 0 ? brain->GetTargetMemory().BestRecord()
-                                                                             : FindRecord(*brain, target, kind);
+                                                                            : FindRecord(*brain, target, kind);
         return record && (record->mReporter == kNoEntity ? record->mAge : record->mAgeC) <= age;
     }
 
@@ -84,10 +84,10 @@ public:
         const auto *node = GetNode<GunCanPointNode>();
         EntityId id;
         Vector3 place;
-        const TurretClient *gun = node && EvaluateEntity(node->mGun, *this, id) &&
-                                          EvaluatePosition(node->mPlace, *this, place)
-                                      ? FindTurretClient(id)
-                                      : nullptr;
+        const TurretClient *gun =
+            node && EvaluateEntity(node->mGun, *this, id) && EvaluatePosition(node->mPlace, *this, place)
+                ? FindTurretClient(id)
+                : nullptr;
         if (!gun)
         {
             return false;

@@ -1,5 +1,5 @@
-// What characters do around their child: 3000 engages with a partner, 3001 hangs on somebody, 3002 is a gate, 3003 notes
-// words.
+// What characters do around their child: 3000 engages with a partner, 3001 hangs on somebody, 3002 is a gate, 3003
+// notes words.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -139,9 +139,8 @@ struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
         }
     }
 
-    NodeParameter mGates[3] = {NodeParameter(MakeBoolValue(true)),
-                               NodeParameter(MakeBoolValue(true)),
-                               NodeParameter(MakeBoolValue(true))};
+    NodeParameter mGates[3] = {
+        NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true))};
 };
 
 class GateTask final : public TaskWithState<DecoratorTask, 3002, 1>

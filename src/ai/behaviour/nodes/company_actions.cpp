@@ -1,5 +1,5 @@
-// What characters do with things and with each other: 1016 mans the gun that it was given, 1017 leaves it; 1019 takes up
-// the body of its partner and 1020 lays it down; 1021 helps him up.
+// What characters do with things and with each other: 1016 mans the gun that it was given, 1017 leaves it; 1019 takes
+// up the body of its partner and 1020 lays it down; 1021 helps him up.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"

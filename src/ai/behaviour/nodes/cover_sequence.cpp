@@ -4,6 +4,10 @@
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/composite_task.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 
 namespace Kovra
 {
@@ -140,12 +144,26 @@ public:
 
     void Stop() override
     {
+        GetUp();
         mHasStarted = mIsPhaseRunning = false;
         mPhase = Over;
         CompositeTask::Stop();
     }
 
 private:
+    /// He may still sit there.
+    void GetUp()
+    {
+        const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
+        if (move && (move->GetId() == HashName("Dravik2_Move_AICover_In") ||
+                     move->GetId() == HashName("Dravik2_Move_AICover_InHigh")))
+        {
+            RequestMoveEnd(client->GetId());
+        }
+    }
+
     BehaviourTask *BuildTree(u32 id)
     {
         // One that leads back to itself has no end.

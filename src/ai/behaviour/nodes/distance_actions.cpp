@@ -1,5 +1,5 @@
-// 102 stays at a distance from somebody, neither nearer nor farther, and changes its place from time to time. 1030 makes
-// one step out of the way.
+// 102 stays at a distance from somebody, neither nearer nor farther, and changes its place from time to time. 1030
+// makes one step out of the way.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/navigation/nav_filter.h"

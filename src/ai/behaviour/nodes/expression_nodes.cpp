@@ -134,13 +134,14 @@ private:
     {
         const auto *node = GetNode<PhaseCallbackDecorator>();
         TypedValue value;
-        return node && (!node->mCallbacks[phase].mIsEnabled ||
-                        EvaluateFor(*this, node->mCallbacks[phase].mExpression, value));
+        return node &&
+               (!node->mCallbacks[phase].mIsEnabled || EvaluateFor(*this, node->mCallbacks[phase].mExpression, value));
     }
 };
 }
 
-const NodeType kRunCallbackNodeType{121, MakeNode<RunCallbackAction>, MakeTask<EvaluateTask>(), MakeTask<EvaluateTask>()};
+const NodeType kRunCallbackNodeType{
+    121, MakeNode<RunCallbackAction>, MakeTask<EvaluateTask>(), MakeTask<EvaluateTask>()};
 const NodeType kCallbackNodeType{
     920, MakeNode<CallbackNode>, MakeTask<ExpressionCondition>(), MakeTask<ExpressionCondition>()};
 const NodeType kPhaseCallbackNodeType{

@@ -1,5 +1,5 @@
-// Gets away from grenades. As a branch of its own it runs while there is one, and ends with it. Beside others it stays and
-// watches for the next.
+// Gets away from grenades. As a branch of its own it runs while there is one, and ends with it. Beside others it stays
+// and watches for the next.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
@@ -138,8 +138,7 @@ private:
             }
         }
         const GenericProjectile *grenade = best ? FindLive(best->mEntity) : nullptr;
-        const bool isNear =
-            grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
+        const bool isNear = grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
         return isNear ? grenade : nullptr;
     }
 

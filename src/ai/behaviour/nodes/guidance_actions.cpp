@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/guidance/guidance_task.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 
@@ -23,7 +24,7 @@ struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
         fields(mNode);
         if (version >= 4)
         {
-            fields(mIsSilent);
+            fields(mIsLed);
         }
         if (version >= 5)
         {
@@ -32,22 +33,51 @@ struct UseGuidanceNodeAction final : NodeWithFields<ActionNode, 106, 5>
     }
 
     NodeParameter mNode;
-    bool mIsSilent = false; // somebody else sends the agent there
-    bool mPlaces = false;   // puts it there
+    bool mIsLed = false;  // from there on, for as long as the way goes; else it is only told
+    bool mPlaces = false; // puts it there
 };
 
-class JoinGuidanceNodeTask final : public OneStepTask<106>
+class JoinGuidanceNodeTask final : public TaskWithState<ActionTask, 106, 5>
 {
 public:
-    using OneStepTask::OneStepTask;
-    bool Run() override
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
     {
+        StartTask(*this);
         const auto *node = GetNode<UseGuidanceNodeAction>();
-        EntityId place;
-        return node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity &&
-               (node->mIsSilent || TellHost(GetController(),
-                                            MessageId::EnterGuidanceNode,
-                                            GuidanceNodePayload{.mNode = place, .mPlaces = node->mPlaces, .mReplaces = 1}));
+        EntityId place = kNoEntity;
+        bool isSent = node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity;
+        if (isSent && node->mIsLed)
+        {
+            auto *guidance = static_cast<GuidanceTask *>(AddChildTask(*this, GuidanceTask::kType, nullptr, false));
+            if (guidance)
+            {
+                guidance->SetFirstNode(place, node->mPlaces);
+                guidance->Start();
+                return true;
+            }
+            isSent = false;
+        }
+        const GuidanceNodePayload order{.mNode = place, .mPlaces = isSent && node->mPlaces, .mReplaces = 1};
+        isSent = isSent && TellHost(GetController(), MessageId::EnterGuidanceNode, order);
+        EndTask(*this, isSent);
+        return isSent;
+    }
+
+    void Think(f32) override
+    {
+        const BehaviourTask *guidance = FindChildTaskOfType(*this, GuidanceTask::kType, false);
+        if (!HasFlag(Done) && (!guidance || guidance->HasFlag(Done)))
+        {
+            EndTask(*this, guidance && !guidance->HasFlag(Failed));
+        }
+    }
+
+    void Stop() override
+    {
+        RemoveChildTaskOfType(*this, GuidanceTask::kType);
+        ActionTask::Stop();
     }
 };
 

@@ -111,8 +111,11 @@ public:
     void Think(f32 step) override
     {
         constexpr f32 kLongestWait = 0.3f; // seconds, until it begins
+        const auto *node = GetNode<PlayMoveAction>();
         const ActorClient *client = FindActorClient(GetController().GetHost().GetEntityId());
-        const bool isMoving = client && client->IsInMove();
+        const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+        const Move *move = moves ? moves->GetCurrentMove() : nullptr;
+        const bool isMoving = node && move && move->GetId() == node->mMove; // another one may follow by itself
         mWaitTime += step;
         mHasBegun |= isMoving;
         if (!HasFlag(Done) && !isMoving && (mHasBegun || !client || mWaitTime > kLongestWait))

@@ -348,7 +348,7 @@ private:
     void ChooseStance(SniperPoint &point, const PhysicalObject &target, CharacterAiController &mind)
     {
         constexpr f32 kAlmostLevel = 0.990268f, kSteep = 0.642788f, kTilted = 0.981627f; // cosines
-        constexpr f32 kRest = 5;                                                        // seconds
+        constexpr f32 kRest = 5;                                                         // seconds
         if (mStanceRest > 0)
         {
             return;
@@ -413,8 +413,8 @@ private:
             {
                 good[count++] = other;
             }
-            const bool isNearer = !nearest || Length3(other->mPosition - point.mPosition) <
-                                                  Length3(nearest->mPosition - point.mPosition);
+            const bool isNearer =
+                !nearest || Length3(other->mPosition - point.mPosition) < Length3(nearest->mPosition - point.mPosition);
             nearest = isNearer ? other : nearest;
         }
         if (SniperPoint *next = count > 0 ? good[RandomIntInRange(0, count - 1)] : nearest)

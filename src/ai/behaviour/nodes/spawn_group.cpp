@@ -1,5 +1,5 @@
-// Calls others to its character's side: they appear around him on two rings, each with a tree and an animation with which
-// he comes.
+// Calls others to its character's side: they appear around him on two rings, each with a tree and an animation with
+// which he comes.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
@@ -125,8 +125,8 @@ private:
         const auto *node = GetNode<SpawnGroupAction>();
         const u32 players = IsMultiplayerGame() ? GetPlayerInfos().GetCount() : 1;
         AttributeRefValue name;
-        const bool isNamed = node && node->mGroups[players >= 1 && players <= kTables ? players - 1 : 0]
-                                         .GetAttributeRefValue(name);
+        const bool isNamed =
+            node && node->mGroups[players >= 1 && players <= kTables ? players - 1 : 0].GetAttributeRefValue(name);
         return isNamed ? FindBlueprint(name.mCategory, name.mName) : nullptr;
     }
 

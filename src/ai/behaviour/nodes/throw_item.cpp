@@ -46,7 +46,7 @@ Item *FindThrownItem(const Actor &actor)
 bool FindThrowDirection(const Vector3 &start, const Vector3 &place, const ItemDefinition &item, Vector3 &outAim)
 {
     constexpr f32 kDegree = kPi / 180, kSteepest = 50, kFlattest = -40, kStep = 2; // degrees
-    constexpr f32 kNearEnough = 1.5f;                                               // metres
+    constexpr f32 kNearEnough = 1.5f;                                              // metres
     const Vector3 way = place - start;
     const f32 distance = std::hypot(way.x, way.z);
     f32 best = kNearEnough;
@@ -54,8 +54,7 @@ bool FindThrowDirection(const Vector3 &start, const Vector3 &place, const ItemDe
     for (f32 pitch = kSteepest; pitch >= kFlattest && distance > 0; pitch -= kStep)
     {
         const f32 angle = pitch * kDegree;
-        const Vector3 aim =
-            Vector3{way.x, 0, way.z} * (std::cos(angle) / distance) + kWorldUp * std::sin(angle);
+        const Vector3 aim = Vector3{way.x, 0, way.z} * (std::cos(angle) / distance) + kWorldUp * std::sin(angle);
         const Vector3 velocity = ComputeLaunchVelocity(aim, &item);
         const f32 time = distance / std::max(std::hypot(velocity.x, velocity.z), 0.1f);
         const f32 fall = velocity.y * time + 0.5f * kGravity * item.mGravityScale * time * time;

@@ -15,6 +15,7 @@ public:
     // for gLogicHooks.mSelectVolumeEntity.
     static constexpr u32 kNamedEntity = 1 << 0; // mFilter
     static constexpr u32 kAnyPlayer = 1 << 1;
+    static constexpr u32 kNotPlayed = 1 << 9;      // characters and things that no player has
     static constexpr u32 kOnEachMachine = 1 << 10; // each watches for characters itself, and fires the links there
 
     explicit VolumeTrigger(EntityId id) : VolumeTriggerBase(kClass, id) {}

@@ -39,6 +39,7 @@ void PlayerObject::SetControlledEntity(EntityId character)
     {
         return;
     }
+    mBulletCam.StopBulletCam(false);
     mControlledEntity = character;
     mCamera = PlayerCamera(character);
     mController.mControlledEntity = character;
@@ -49,6 +50,8 @@ void PlayerObject::SetControlledEntity(EntityId character)
 void PlayerObject::ResetPlayerObject()
 {
     mIsActive = false;
+    mBulletCam.StopBulletCam(false);
+    mBulletCamFrequency = {};
     mController.ResetPlayerController();
     mControlledEntity = mController.mControlledEntity = kNoEntity;
     mController.LoadControllerTuning();
@@ -166,6 +169,7 @@ void PlayerObject::Update()
         return;
     }
     UpdateRespawn();
+    mBulletCamFrequency.Update(gFrameTimer.mScaledFrameTime);
     mAwareness.mLevel = FindHighestAwareness();
     const bool isPaused = gGameSettings.mIsCampaign ? gFrameTimer.mTimeScale <= 0 : IsPauseMenuShown();
     if (isPaused)
@@ -211,6 +215,6 @@ void GetOtherPlayerIds(EntityId (&outIds)[3])
 
 bool IsBulletCamActive()
 {
-    return false; // nothing starts one yet
+    return sLocalPlayer && sLocalPlayer->mBulletCam.IsActive();
 }
 }

@@ -5,6 +5,8 @@
 // Main thread.
 
 #include "entity/core/client_object.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/rig/player_camera.h"
 #include "game/moves/player/player_controller.h"
 
@@ -42,6 +44,8 @@ public:
     bool RequestRespawn(bool onlyIfAllowed);
 
     PlayerCamera mCamera;
+    BulletCam mBulletCam;
+    BulletCamFrequency mBulletCamFrequency;
     PlayerController mController;
     f32 mPausedTime = 0; // real seconds
     bool mHasAskedForRespawn = false;

@@ -1,0 +1,241 @@
+// How the player sees his best shots: the stages of the bullet camera, and which of them go together. Times are real
+// seconds, angles degrees. game/cameras/bulletcam/stages/ has what each value does.
+
+#include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/data_names.h"
+
+#include <initializer_list>
+
+namespace Kovra
+{
+using Attribute = BlueprintAttributeData;
+
+// Where a person is looked at.
+static constexpr NameHash kEyes = 0x002FBC62;
+static constexpr NameHash kMiddle = 0xE5A85D03;
+
+static Attribute Float(const char *name, f32 value)
+{
+    return Attribute::Float(name, value);
+}
+
+static Attribute Hash(const char *name, NameHash value)
+{
+    return Attribute::Hash(name, value);
+}
+
+static Attribute Name(const char *name, const char *value)
+{
+    return Attribute::Hash(name, HashName(value));
+}
+
+static Attribute Coded(NameHash name, Attribute attribute)
+{
+    attribute.mName = name;
+    return attribute;
+}
+
+static void AddNamed(DataSet &data, const char *category, const char *name, std::initializer_list<Attribute> attributes)
+{
+    data.AddBlueprint(category, {HashName(name), 0, {attributes.begin(), static_cast<u32>(attributes.size())}});
+}
+
+static void AddStartUps(DataSet &data)
+{
+    // Before the muzzle, as the bullet comes out.
+    AddNamed(data,
+             "BulletCamPhase",
+             "Muzzle",
+             {Name("Type", "StartUp"),
+              Float("Duration", 1.1f),
+              Float("TimeScale", 0.02f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Bullet.Distance.Final", 1.3f),
+              Float("Camera.FieldOfView.Initial", 42),
+              Float("Camera.FieldOfView.Final", 34),
+              Hash("Camera.Target", kMuzzleLocator),
+              Hash("Camera.Anchor", kMuzzleLocator),
+              Float("Camera.Angle", 28),
+              Float("Camera.Offset.Initial", 1),
+              Float("Camera.Offset.Final", 1.25f),
+              Float("Camera.Path.MinimumClear", 0.5f)});
+    // Over his shoulder.
+    AddNamed(data,
+             "BulletCamPhase",
+             "Shoulder",
+             {Name("Type", "StartUp"),
+              Float("Duration", 0.9f),
+              Float("TimeScale", 0.02f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Bullet.Distance.Final", 4),
+              Float("Camera.FieldOfView.Initial", 50),
+              Float("Camera.FieldOfView.Final", 38),
+              Hash("Camera.Target", kMuzzleLocator),
+              Hash("Camera.Anchor", kEyes),
+              Float("Camera.Angle", 155),
+              Float("Camera.Offset.Initial", 0.9f),
+              Float("Camera.Offset.Final", 0.6f),
+              Float("Camera.Path.MinimumClear", 0.5f)});
+}
+
+static void AddTravels(DataSet &data)
+{
+    AddNamed(data,
+             "BulletCamPhase",
+             "Ride",
+             {Name("Type", "Travel"),
+              Float("Duration", 1.5f),
+              Float("Duration.ImpactTime", 1.5f),
+              Name("Sound.Travel", "BulletCam.Flight"),
+              Float("Sound.Travel.Time", 0.02f),
+              Float("TimeScale", 0.05f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Camera.FieldOfView.Initial", 46),
+              Float("Camera.FieldOfView.Final", 38),
+              Float("Wobble.Angle.Initial", 165),
+              Float("Wobble.Angle.Final", 115),
+              Float("Wobble.MinimumFree", 0.6f),
+              Float("Camera.Offset.Initial", 0.3f),
+              Float("Camera.Offset.Final", 0.45f),
+              Float("Camera.Radius", 0.1f)});
+    AddNamed(data,
+             "BulletCamPhase",
+             "Await",
+             {Name("Type", "TravelVictim"),          Float("Duration", 1.6f),
+              Float("Duration.ImpactTime", 1.6f),    Name("Sound.Travel", "BulletCam.Flight"),
+              Float("Sound.Travel.Time", 0.02f),     Float("TimeScale", 0.05f),
+              Float("Bullet.SpinRate", 1500),        Hash("Camera.Shooter", kMiddle),
+              Hash("Camera.Target.Victim", kMiddle), Hash("Camera.Anchor", kEyes),
+              Float("Camera.Look.Initial", 0),       Float("Camera.Look.Final", 0.9f),
+              Float("Camera.Side.Initial", 0.55f),   Float("Camera.Side.Final", 1),
+              Float("Camera.Offset.Initial", -0.9f), Float("Camera.Offset.Final", -0.7f),
+              Float("Camera.FieldOfView.Near", 50),  Float("Camera.FieldOfView.Initial", 22),
+              Float("Camera.FieldOfView.Final", 55), Float("Camera.Distance.Near", 15),
+              Float("Camera.Distance.Far", 100),     Float("Camera.Path.MinimumClear", 0.5f)});
+}
+
+static void AddHits(DataSet &data)
+{
+    AddNamed(data,
+             "BulletCamPhase",
+             "Orbit",
+             {Name("Type", "HitOrbit"),
+              Float("Duration", 3.6f),
+              Float("Duration.ImpactTime", 0.5f),
+              Float("Duration.ExitTime", 0.65f),
+              Float("TimeScale", 0.04f),
+              Float("TimeScale.AfterImpact", 0.4f),
+              Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Effect.Exit", Names::kFleshImpactEffect),
+              Float("Bullet.SpinRate", 1500),
+              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.End", 5),
+              Float("Camera.FieldOfView.Initial", 44),
+              Float("Camera.FieldOfView.Final", 52),
+              Float("Camera.Offset.Initial", 1.9f),
+              Float("Camera.Offset.Final", 3),
+              Float("Camera.Orbit.Speed", 22),
+              Float("Camera.Orbit.MaxAngle", 150),
+              Float("Camera.MinimumRotation", 12),
+              Float("SlowMotion.Start", 0.4f),
+              Float("SlowMotion.End", 1),
+              Float("SlowMotion.TimeScale", 0.12f),
+              Float("SlowMotion.Distance.Start", -0.6f),
+              Float("SlowMotion.Distance.End", 2.5f),
+              Float("SlowMotion.SpinRate", 500),
+              Float("SlowMotion.FieldOfView.Initial", 43),
+              Float("SlowMotion.FieldOfView.Final", 43),
+              Float("SlowMotion.Offset.Initial", 2),
+              Float("SlowMotion.Offset.Final", 2.1f),
+              Float("SlowMotion.Orbit.Speed", 10)});
+    AddNamed(data,
+             "BulletCamPhase",
+             "Dolly",
+             {Name("Type", "HitDolly"),
+              Float("Duration", 3.2f),
+              Float("Duration.ImpactTime", 0.4f),
+              Float("Duration.ExitTime", 0.5f),
+              Float("TimeScale", 0.04f),
+              Float("TimeScale.AfterImpact", 0.4f),
+              Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Effect.Exit", Names::kFleshImpactEffect),
+              Float("Bullet.SpinRate", 1500),
+              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.End", 6),
+              Float("Camera.FieldOfView.Initial", 46),
+              Float("Camera.FieldOfView.Impact", 42),
+              Float("Camera.FieldOfView.Final", 50),
+              Float("Camera.Offset.Initial", 1.6f),
+              Float("Camera.Offset.Impact", 1.9f),
+              Float("Camera.Offset.Final", 3.6f),
+              Float("Camera.Path.MinimumClear", 0.6f)});
+    AddNamed(data,
+             "BulletCamPhase",
+             "Through",
+             {Name("Type", "HitVictim"),
+              Float("Duration", 2.8f),
+              Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Effect.Exit", Names::kFleshImpactEffect),
+              Float("Bullet.SpinRate", 1500),
+              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.End", 2.5f),
+              Float("Victim.01.Duration", 2.8f),
+              Float("Victim.01.Duration.ImpactTime", 0.5f),
+              Float("Victim.01.Duration.ExitTime", 0.7f),
+              Float("Victim.01.TimeScale.PreHit", 0.04f),
+              Float("Victim.01.TimeScale.Internal", 0.08f),
+              Float("Victim.01.TimeScale.PostExit", 0.45f),
+              Float("Victim.01.Camera.Angle.Initial", 40),
+              Float("Victim.01.Camera.Angle.Final", 85),
+              Float("Victim.01.Camera.Offset.Initial", 1.8f),
+              Float("Victim.01.Camera.Offset.Final", 2.8f),
+              Float("Victim.01.Camera.FieldOfView.Initial", 44),
+              Float("Victim.01.Camera.FieldOfView.Final", 50),
+              Attribute::Bool("Victim.01.Camera.LookAtBullet", false),
+              Attribute::Bool("Victim.01.Camera.TrackBullet", false)});
+}
+
+void AddBulletCams(DataSet &data)
+{
+    AddStartUps(data);
+    AddTravels(data);
+    AddHits(data);
+    AddNamed(data,
+             "BulletCam",
+             "RifleShot",
+             {Name("StartUp.01", "Muzzle"),
+              Name("StartUp.02", "Shoulder"),
+              Name("Travel.01", "Ride"),
+              Float("Travel.01.Weight", 2),
+              Name("Travel.02", "Await"),
+              Name("Hit.01", "Orbit"),
+              Float("Hit.01.Weight", 2),
+              Name("Hit.02", "Dolly"),
+              Name("Hit.03", "Through")});
+    AddNamed(data,
+             "BulletCam",
+             "Rifle",
+             {Name("Sequence.01", "RifleShot"),
+              Name("Bullet.Model", "bullet"),
+              Name("Sound.Start", "BulletCam.Start"),
+              Coded(0x6512250D, Float("", 25)),             // metres to the victim
+              Coded(0x9F584690, Attribute::Bool("", true)), // he must die
+              Coded(0x61A46B9A, Float("", 5))});            // who stands so near adds to the score
+    // How often they come. After a good one the next has to be better.
+    struct Frequency
+    {
+        NameHash mName;
+        f32 mGain, mDecay;
+    };
+    constexpr Frequency kFrequencies[] = {
+        {594089784, 3, 0.9f}, {628413434, 1.5f, 0.8f}, {1371397027, 0.7f, 0.6f}, {229693640, 0, 0}};
+    for (const Frequency &row : kFrequencies)
+    {
+        const Attribute attributes[] = {Coded(3840274754, Float("", row.mGain)),
+                                        Coded(1279787633, Float("", row.mDecay))};
+        data.AddBlueprint(NameForHash("", 1924005583).mText, {row.mName, 0, attributes});
+    }
+}
+}

@@ -1,0 +1,158 @@
+#include "data/level/assault.h"
+
+#include "data/characters/character_names.h"
+#include "data/level/fort_plan.h"
+#include "data/level/link_sets.h"
+#include "data/level/objectives.h"
+#include "entity/core/entity_record.h"
+#include "entity/messages/entity_message.h"
+#include "game/characters/actor_attributes.h"
+#include "game/spawners/spawn_controller.h"
+
+// They come out of the mist on the road, through the old tunnel under the hall, and over the walls. One clock calls
+// them all, that of the objective. Each attack is announced before anybody can be seen, and the next one leaves time to
+// look after oneself.
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr u32 kFighting = 2;    // how their minds begin
+
+constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
+constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
+constexpr Vector3 kTunnel[] = {At(7.1f, 12.3f, -3.2f), At(7.3f, 11.2f, -3.2f)};
+constexpr Vector3 kWalls[] = {At(-16.3f, 12, 5), At(-8, 18.5f, 5), At(2, 18.5f, 5), At(-16.3f, 2, 5), At(16.4f, -6, 5)};
+
+struct Wave
+{
+    f32 mDelay; // seconds after the announcement
+    const char *mWho;
+    i32 mCount, mAtOnce;
+    f32 mLeastPause, mMostPause; // seconds between two
+    Span<const Vector3> mPlaces;
+};
+
+struct Attack
+{
+    f32 mTime; // seconds after the lamp was lit
+    const char *mText;
+    Vector3 mMarker;
+    std::vector<Wave> mWaves;
+};
+}
+
+static std::vector<Attack> MakeAttacks()
+{
+    return {{15,
+             "Attack.Road",
+             At(0, -38, 2),
+             {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}}},
+            {110,
+             "Attack.Tunnel",
+             At(-11.5f, 9, 0.6f),
+             {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
+            {180,
+             "Attack.Wall",
+             At(-4, 18.5f, 6.5f),
+             {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
+            {250,
+             "Attack.Captain",
+             At(0, -38, 2),
+             {{5, "Captain", 1, 1, 1, 1, kRoad},
+              {5, "Drudge", 6, 4, 2, 5, kRoad},
+              {30, "Rifleman", 3, 2, 3, 6, kRoad},
+              {50, "Climber", 4, 3, 3, 6, kWalls}}}};
+}
+
+/// Each counts for the objective that announced them, if there is one.
+static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id, EntityId firstPoint, const Wave &wave)
+{
+    SpawnController controller(id);
+    for (u32 players = 0; players < SpawnController::kMostPlayers; ++players)
+    {
+        const f32 more = 1 + 0.4f * static_cast<f32>(players);
+        controller.mLimits[players] = {static_cast<i32>(static_cast<f32>(wave.mAtOnce) * more),
+                                       static_cast<i32>(static_cast<f32>(wave.mCount) * more)};
+    }
+    controller.mMinimumDelay = wave.mLeastPause;
+    controller.mMaximumDelay = wave.mMostPause;
+    controller.mTemplates.GrowAndAppend({.mBlueprintName = HashNameContinue(HashName(wave.mWho), kAttackerEnding),
+                                         .mBlueprintCategory = kActorCategory,
+                                         .mStance = kFighting});
+    for (const Vector3 &place : wave.mPlaces)
+    {
+        SpawnPoint point(firstPoint++);
+        point.mPosition = place;
+        point.SetRotation(QuaternionFromMatrix3(BasisFromDirection(kWorldUp, kFortWell - place)));
+        point.mSpawnPointFlags |= SpawnPoint::IsHiddenFromPlayers;
+        controller.mPoints.GrowAndAppend({point.GetId()});
+        WriteEntityChunk(point, 0, file);
+    }
+    controller.SetEntityEnabled(false);
+    EventLinkSet killed;
+    if (objective != kNoEntity)
+    {
+        killed.AddLink(MessageId::IncrementObjective, objective);
+    }
+    const EventLinkRef link = links.Add(SpawnerEvent::kKilled, std::move(killed));
+    if (controller.SetEventLinks({&link, 1}))
+    {
+        WriteEntityChunk(controller, 0, file);
+    }
+}
+
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
+{
+    std::vector<Objective::TimerEvent> events;
+    const auto send = [&](f32 time, MessageId message, EntityId address)
+    {
+        EventLinkSet set;
+        set.AddLink(message, address);
+        events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet});
+    };
+    EntityId id = kFirstControllerId, point = kFirstPointId;
+    u32 objective = FirstAttackObjective;
+    for (const Attack &attack : MakeAttacks())
+    {
+        send(attack.mTime, MessageId::ReadyObjective, objective);
+        if (objective != FirstAttackObjective)
+        {
+            send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
+        }
+        u32 count = 0;
+        for (const Wave &wave : attack.mWaves)
+        {
+            send(attack.mTime + wave.mDelay, MessageId::Activate, id);
+            WriteWave(file, links, objective, id++, point, wave);
+            point += wave.mPlaces.mCount;
+            count += static_cast<u32>(wave.mCount);
+        }
+        WriteObjective(file, {objective++, attack.mText, count, {{attack.mMarker, {}}}}, {});
+    }
+    return events;
+}
+
+void WriteAmbush(Stream &file, LinkSets &links)
+{
+    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 0.5f, 1, kCellar});
+}
+
+void AddEndOfAssault(EventLinkSet &links)
+{
+    EntityId id = kFirstControllerId;
+    u32 objective = FirstAttackObjective;
+    links.AddLink(MessageId::KillSpawned, kCellarAmbush, 2);
+    for (const Attack &attack : MakeAttacks())
+    {
+        links.AddLink(MessageId::SkipObjective, objective++);
+        for (u32 wave = 0; wave < attack.mWaves.size(); ++wave)
+        {
+            links.AddLink(MessageId::Deactivate, id);
+            links.AddLink(MessageId::KillSpawned, id++, 2);
+        }
+    }
+}
+}

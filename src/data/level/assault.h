@@ -1,0 +1,21 @@
+#pragma once
+
+#include "entity/classes/objectives/objective.h"
+
+#include <vector>
+
+namespace Kovra
+{
+class LinkSets;
+struct EventLinkSet;
+
+/// Who comes for the lamp once it burns. Returns the events of the clock that calls them.
+std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links);
+
+/// They wait in the cellar, and come when this entity is activated.
+inline constexpr EntityId kCellarAmbush = 2819;
+void WriteAmbush(Stream &file, LinkSets &links);
+
+/// All of them fall.
+void AddEndOfAssault(EventLinkSet &links);
+}

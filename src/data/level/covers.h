@@ -1,0 +1,10 @@
+#pragma once
+
+namespace Kovra
+{
+class Stream;
+struct NavGraph;
+
+/// Cover points wherever a low wall stands near the graph. The fort's collision must be loaded.
+void WriteCovers(const NavGraph &graph, Stream &file);
+}

@@ -1,0 +1,54 @@
+#include "data/level/objectives.h"
+
+#include "core/text/name_hash.h"
+#include "entity/classes/objectives/objective_marker.h"
+#include "entity/core/entity_record.h"
+#include "physics/collision/volume_shapes.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr EntityId kFirstMarkerId = 2900;
+constexpr u32 kMostStations = 5;
+}
+
+VolumeBox *MakeVolume(const PlanBox &box)
+{
+    return new VolumeBox(Bounds{{box.mWest, box.mEast}, {-box.mTop, -box.mBottom}, {box.mSouth, box.mNorth}});
+}
+
+void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links)
+{
+    Objective objective(task.mId);
+    ObjectiveContent &content = objective.mContent;
+    content.mState = task.mId == GetInObjective ? ObjectiveState::Ready : ObjectiveState::NotReady;
+    content.mText = HashName(task.mText);
+    content.mNumber = task.mId - GetInObjective + 1;
+    content.mTarget = task.mTarget;
+    content.mTimeLimit = task.mTimeLimit;
+    content.mIsSecondary = task.mId >= FirstAttackObjective;
+    objective.mCompletesOnExpiry = task.mTimeLimit > 0;
+    for (const Objective::TimerEvent &event : task.mTimerEvents)
+    {
+        objective.mTimerEvents.GrowAndAppend(event);
+    }
+    EntityId id = kFirstMarkerId + kMostStations * (task.mId - GetInObjective);
+    for (const Station &station : task.mStations)
+    {
+        ObjectiveMarker marker(id++);
+        marker.mPosition = station.mMarker;
+        marker.mHasVolume = !station.mPlaces.empty();
+        for (const PlanBox &place : station.mPlaces)
+        {
+            marker.mVolume.AddShape(MakeVolume(place));
+        }
+        content.mMarkers.GrowAndAppend(marker.GetId());
+        WriteEntityChunk(marker, 0, file);
+    }
+    if (objective.SetEventLinks(links))
+    {
+        WriteEntityChunk(objective, 0, file);
+    }
+}
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "data/level/fort_plan.h"
+#include "entity/classes/objectives/objective.h"
+
+#include <vector>
+
+namespace Kovra
+{
+class VolumeBox;
+
+/// What there is to do in the fort, by the ids of their entities.
+enum FortObjective : EntityId
+{
+    GetInObjective = 2500,
+    ClearYardObjective,
+    FindOilObjective,
+    CarryOilObjective,
+    HoldLampObjective,
+    FirstAttackObjective,         // one for each side they come from
+    FirstRelightObjective = 2512, // one for each time the lamp goes out
+};
+
+/// A marker with places holds only for players who are there. So the markers of an objective can be the stations of a
+/// way: who comes to one is led on to the next.
+struct Station
+{
+    Vector3 mMarker;
+    std::vector<PlanBox> mPlaces; // from where it is pointed at; none: from everywhere
+};
+
+struct Task
+{
+    u32 mId;
+    const char *mText;
+    u32 mTarget; // that it counts to; 0: it doesn't count
+    std::vector<Station> mStations;
+    f32 mTimeLimit = 0; // seconds in which it completes itself; 0: it has no clock
+    std::vector<Objective::TimerEvent> mTimerEvents = {};
+};
+
+void WriteObjective(Stream &file, const Task &task, Span<const EventLinkRef> links);
+
+/// For a set of shapes, which owns it.
+VolumeBox *MakeVolume(const PlanBox &box);
+}

@@ -1,0 +1,497 @@
+#include "game/cameras/bulletcam/bullet_cam.h"
+
+#include "audio/sounds/sound_events.h"
+#include "core/time/frame_timer.h"
+#include "effects/effects.h"
+#include "frontend/hud/hud_pages.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/cameras/bulletcam/bullet_cam_frequency.h"
+#include "game/cameras/bulletcam/bullet_cam_shot.h"
+#include "game/cameras/bulletcam/flight_model.h"
+#include "game/cameras/bulletcam/shot_messages.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
+#include "game/moves/player/player_object.h"
+#include "game/objects/impacts.h"
+#include "game/weapons/weapon.h"
+#include "game/weapons/weapon_attributes.h"
+#include "render/core/passes.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr f32 kLeastTimeScale = 0.00001f;
+static constexpr f32 kTrailStart = 0.1f; // metres behind the bullet
+
+BulletCam::BulletCam() : ThirdPersonCamera(kNoEntity) {}
+
+BulletCam::~BulletCam()
+{
+    StopBulletCam(false);
+}
+
+u32 BulletCam::FindTriggerSegment() const
+{
+    for (u32 i = 1; i < mSegmentCount; ++i)
+    {
+        if (mSegments[i].mKind == BulletPathSegment::Kind::Entry && mSegments[i].mIsTrigger)
+        {
+            return i;
+        }
+    }
+    return kMostBulletSegments;
+}
+
+// Those whom the bullet meets stand still, where it meets them
+
+void BulletCam::HoldCharacters()
+{
+    if (ActorClient *shooter = FindActorClient(mShooter))
+    {
+        shooter->HoldForBulletCam(shooter->GetPosition(), shooter->GetOrientation(), true);
+    }
+    for (const BulletPathSegment &segment : GetPath())
+    {
+        ActorClient *character =
+            segment.mKind == BulletPathSegment::Kind::Entry ? FindActorClient(segment.mTarget) : nullptr;
+        if (character && character->IsAlive())
+        {
+            character->HoldForBulletCam(segment.mTargetPosition, character->GetOrientation(), true);
+        }
+    }
+}
+
+void BulletCam::ReleaseCharacters()
+{
+    ReleaseShooter();
+    for (const BulletPathSegment &segment : GetPath())
+    {
+        if (ActorClient *character = FindActorClient(segment.mTarget))
+        {
+            character->ReleaseFromBulletCam();
+        }
+    }
+}
+
+void BulletCam::ReleaseShooter()
+{
+    if (ActorClient *shooter = FindActorClient(mShooter))
+    {
+        shooter->ReleaseFromBulletCam();
+    }
+}
+
+bool BulletCam::IsHolding(EntityId character) const
+{
+    if (!IsActive() || character == kNoEntity)
+    {
+        return false;
+    }
+    const ActorClient *client = FindActorClient(character);
+    return character == mShooter || (client && client->mFlags.mIsHeldByBulletCam);
+}
+
+bool BulletCam::FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const
+{
+    const ActorClient *shooter = FindActorClient(mShooter);
+    const Item *weapon = shooter ? shooter->GetCurrentWeapon() : nullptr;
+    return locator == kMuzzleLocator
+               ? weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)
+               : GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation);
+}
+
+// Start and stop
+
+bool BulletCam::Prepare(const BulletCamRequest &request)
+{
+    mShot = request.mShot;
+    mShooter = request.mShooter;
+    mSegmentCount = std::min(request.mPath.mCount, kMostBulletSegments);
+    std::copy(request.mPath.mData, request.mPath.mData + mSegmentCount, mSegments);
+    mRicochetCount = static_cast<u32>(std::count_if(mSegments,
+                                                    mSegments + mSegmentCount,
+                                                    [](const BulletPathSegment &segment)
+                                                    { return segment.mKind == BulletPathSegment::Kind::Ricochet; }));
+    mFlightCursor = mPassedSegment = 0;
+    mSpinAngle = mTumbleAngle = 0;
+    mHasLeftVictim = false;
+    const u32 hit = FindTriggerSegment();
+    if (hit == kMostBulletSegments)
+    {
+        return false;
+    }
+    Vector3 muzzle;
+    Matrix3 orientation;
+    if (FindShooterPlace(kMuzzleLocator, muzzle, orientation))
+    {
+        mSegments[0].mPoint = muzzle;
+    }
+    mBulletPosition = mSegments[0].mPoint;
+    const Vector3 direction = Normalised(mSegments[hit].mPoint - mSegments[hit - 1].mPoint);
+    mBulletDirection = direction;
+    mSideDirection = -direction;
+    mIsMirrored = false;
+    mVictim = mSegments[hit].mTarget;
+    return true;
+}
+
+static constexpr u32 kBulletPass = HashName("BulletCamBullet");
+
+static void DrawBulletPass()
+{
+    if (BulletCam *camera = GetBulletCam())
+    {
+        camera->DrawBullet();
+    }
+}
+
+bool BulletCam::StartBulletCam(const BulletCamRequest &request)
+{
+    const Blueprint *blueprint = FindBlueprint(kBulletCamCategory, request.mBlueprint);
+    if (!blueprint || mIsRunning || !Prepare(request))
+    {
+        return false;
+    }
+    mIsRunning = true;
+    mIsUpdating = false;
+    HoldCharacters();
+    f32 score = request.mScore;
+    if (!ChooseShot(*blueprint, score) || !BuildFlightLeg())
+    {
+        StopBulletCam(false);
+        return false;
+    }
+    if (const ActorClient *shooter = FindActorClient(mShooter); shooter && shooter->GetCharacterCamera())
+    {
+        static_cast<ThirdPersonCamera &>(*this) = *shooter->GetCharacterCamera();
+    }
+    mBulletModel = GetBlueprintInt(blueprint, HashName("Bullet.Model"), 0);
+    mHasBullet = mBulletModel != 0;
+    InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
+    const NameHash trail = GetBlueprintInt(blueprint, HashName("Bullet.Trail"), 0);
+    mTrail = trail ? SpawnEffectAt(mBulletPosition, mSideDirection, trail) : kNoEffect;
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, HashName("Sound.Start"), 0))});
+    mHasPushedMix = PushMixerState(kBulletCamMixerState);
+    ShowHUD(false);
+    mStages[0]->Enter();
+    TakePose();
+    ApplyTimeScale();
+    if (PlayerObject *player = GetLocalPlayer())
+    {
+        player->mBulletCamFrequency.UpdateBulletCamFrequency(score);
+    }
+    return true;
+}
+
+void BulletCam::StopBulletCam(bool isFinished)
+{
+    if (!mIsRunning)
+    {
+        return;
+    }
+    mStageIndex = mStageCount; // what follows may ask
+    if (mIsUpdating)
+    {
+        return; // the update sees it when the stage has returned
+    }
+    mIsRunning = mHasBullet = false;
+    ReleaseEffect(mTrail);
+    RemoveRenderPass(kBulletPass);
+    mBullet.Clear();
+    DeleteStages();
+    StopSound(&mLoopSound);
+    StopSound(&mFlightSound);
+    if (mHasPushedMix)
+    {
+        PopMixerState(kBulletCamMixerState);
+        mHasPushedMix = false;
+    }
+    ReleaseCharacters();
+    SetTimeScale(IsGamePaused() ? 0 : 1);
+    mSegmentCount = 0;
+    mShooter = mVictim = kNoEntity;
+    if (GetLevelState() == LevelState::Play)
+    {
+        ShowHUD(true);
+    }
+    if (isFinished)
+    {
+        ReleaseShotMessages(kAllSegments, mShot);
+    }
+}
+
+void BulletCam::DeleteStages()
+{
+    for (BulletCamShot *&stage : mStages)
+    {
+        delete stage;
+        stage = nullptr;
+    }
+    mStageCount = mStageIndex = 0;
+}
+
+// The flight
+
+bool BulletCam::BuildFlightLeg()
+{
+    const u32 first = mFlightCursor;
+    if (first + 1 >= mSegmentCount)
+    {
+        return false;
+    }
+    // The first leg ends at the hit that it is all about, each later one at the next body.
+    const auto endsLeg = [&](const BulletPathSegment &segment)
+    { return segment.mKind == BulletPathSegment::Kind::Entry && (segment.mIsTrigger || first > 0); };
+    do
+    {
+        ++mFlightCursor;
+    } while (mFlightCursor + 1 < mSegmentCount && !endsLeg(mSegments[mFlightCursor]));
+    mFlightStart = mSegments[first].mPoint;
+    mFlightEnd = mSegments[mFlightCursor].mPoint;
+    mFlightLength = SetFlight(GetPath(), first, mFlightCursor);
+    if (mFlightLength <= 0)
+    {
+        return false;
+    }
+    mFlightDirection = mBulletDirection = Normalised(mFlightEnd - mFlightStart);
+    return true;
+}
+
+void BulletCam::AdvanceFlightLeg()
+{
+    if (!BuildFlightLeg())
+    {
+        mHasBullet = false; // it has come to rest
+        ReleaseEffect(mTrail);
+    }
+    else if (mStageIndex < mStageCount)
+    {
+        mStages[mStageIndex]->OnFlightLegAdvanced();
+    }
+}
+
+bool BulletCam::FindExitPoint(u32 segment, Vector3 &outPoint) const
+{
+    for (u32 i = segment; i < mSegmentCount; ++i)
+    {
+        if (mSegments[i].mKind == BulletPathSegment::Kind::Exit && mSegments[i].mTarget == mSegments[segment].mTarget)
+        {
+            outPoint = mSegments[i].mPoint;
+            return true;
+        }
+    }
+    return false;
+}
+
+void BulletCam::TakeVictimFromCursor()
+{
+    const BulletPathSegment &segment = mSegments[std::min(mFlightCursor, kMostBulletSegments - 1)];
+    const bool isBody = mFlightCursor < mSegmentCount && segment.mKind == BulletPathSegment::Kind::Entry;
+    mVictim = isBody ? segment.mTarget : kNoEntity;
+}
+
+/// The bodies that it flies through on its way are hit in passing.
+void BulletCam::AdvanceBullet()
+{
+    u32 last = mPassedSegment;
+    while (last + 1 < mSegmentCount &&
+           Dot3(mBulletPosition - mSegments[last + 1].mPoint, mSegments[last + 1].mPoint - mSegments[last].mPoint) >= 0)
+    {
+        ++last;
+    }
+    for (u32 i = mPassedSegment + 1; i <= last; ++i)
+    {
+        if (mSegments[i].mKind == BulletPathSegment::Kind::Entry && mSegments[i].mTarget != mVictim)
+        {
+            OnBulletImpact(i);
+            OnBulletExit(i);
+        }
+    }
+    if (last > mPassedSegment)
+    {
+        mPassedSegment = last;
+        ReleaseShotMessages(last, mShot);
+    }
+}
+
+// What its stages tell
+
+void BulletCam::PlayPhaseSound(const char *attribute)
+{
+    const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
+    PlaySound(
+        {.mEvent = FindSoundEvent(GetBlueprintInt(phase, HashName(attribute), 0)), .mPosition = &mBulletPosition});
+    StopSound(&mLoopSound);
+    StopSound(&mFlightSound);
+}
+
+void BulletCam::OnBulletImpact(u32 segment)
+{
+    if (segment >= mSegmentCount)
+    {
+        return;
+    }
+    const BulletPathSegment hit = mSegments[segment]; // a message may end all of this
+    if (hit.mKind == BulletPathSegment::Kind::Entry)
+    {
+        PlayPhaseSound("Sound.Impact");
+        if (ActorClient *character = FindActorClient(hit.mTarget))
+        {
+            character->ReleaseFromBulletCam(); // or he couldn't fall
+        }
+    }
+    ReleaseShotMessages(segment, mShot);
+    if (gStartCameraShakeAt)
+    {
+        gStartCameraShakeAt(HashName("BulletCamImpact"), mBulletPosition);
+    }
+}
+
+void BulletCam::OnBulletExit(u32 segment)
+{
+    Vector3 exit;
+    if (segment >= mSegmentCount || !FindExitPoint(segment, exit))
+    {
+        return;
+    }
+    mHasLeftVictim = true;
+    PlayPhaseSound("Sound.Exit");
+    const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
+    if (const NameHash effect = GetBlueprintInt(phase, HashName("Effect.Exit"), 0))
+    {
+        SpawnEffectAt(exit, mFlightDirection, effect);
+    }
+}
+
+void BulletCam::StartLoopSound(NameHash sound)
+{
+    if (mLoopSound == kNoSound)
+    {
+        PlaySound({.mEvent = FindSoundEvent(sound), .mOutHandle = &mLoopSound, .mPosition = &mBulletPosition});
+    }
+}
+
+void BulletCam::StartFlightSound(NameHash sound)
+{
+    if (mFlightSound == kNoSound)
+    {
+        PlaySound({.mEvent = FindSoundEvent(sound), .mOutHandle = &mFlightSound});
+    }
+}
+
+// A frame
+
+f32 BulletCam::GetRemainingTime() const
+{
+    f32 time = 0;
+    for (u32 i = mStageIndex; i < mStageCount; ++i)
+    {
+        time += mStages[i]->GetDuration() - (i == mStageIndex ? mStages[i]->GetElapsed() : 0);
+    }
+    return time;
+}
+
+void BulletCam::ApplyTimeScale() const
+{
+    if (!IsGamePaused())
+    {
+        SetTimeScale(std::max(mStages[mStageIndex]->GetTimeScale(), kLeastTimeScale));
+    }
+}
+
+void BulletCam::TakePose()
+{
+    BulletCamShot &stage = *mStages[mStageIndex];
+    StagePose pose{mBulletPosition, mBulletDirection, mPosition, mOrientation};
+    stage.GetCameraPose(pose);
+    mBulletPosition = pose.mBulletPosition;
+    mBulletDirection = pose.mBulletDirection;
+    mPosition = pose.mPosition;
+    mOrientation = pose.mOrientation;
+    mFieldOfView = stage.GetFieldOfView();
+}
+
+void BulletCam::DrawBullet()
+{
+    if (IsActive() && mHasBullet)
+    {
+        const Matrix3 spin = MatrixFromEulerAngles({mTumbleAngle * 0.85f, mTumbleAngle * 0.15f, mSpinAngle});
+        mBullet.Draw(0, mBulletModel, mBulletPosition, MatrixFromDirection(mBulletDirection) * spin);
+    }
+}
+
+void BulletCam::AdvanceStages(f32 time)
+{
+    while (time > 0 && IsActive())
+    {
+        if (mStages[mStageIndex]->ConsumeTime(time))
+        {
+            return;
+        }
+        if (!IsActive())
+        {
+            return; // what the bullet has set off has ended it
+        }
+        mStages[mStageIndex]->Leave();
+        if (++mStageIndex < mStageCount)
+        {
+            mStages[mStageIndex]->Enter();
+        }
+    }
+}
+
+/// The player wants to go on, or nobody is there any more to come back to.
+static bool IsOver(EntityId shooterId)
+{
+    const PlayerObject *player = GetLocalPlayer();
+    const ActorClient *shooter = FindActorClient(shooterId);
+    return !player || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
+           player->mController.IsPressed(PlayerAction::ContextMove);
+}
+
+void BulletCam::UpdateThirdPersonCamera()
+{
+    if (!IsActive())
+    {
+        return;
+    }
+    if (IsOver(mShooter))
+    {
+        StopBulletCam(true);
+        return;
+    }
+    const bool isPaused = IsGamePaused() || gFrameTimer.mPaused;
+    const f32 time = isPaused ? 0 : gFrameTimer.mFrameTime;
+    SetSoundVolume(mLoopSound, isPaused ? 0 : 1); // its category doesn't stop
+    const f32 before = GetRemainingTime();
+    mIsUpdating = true;
+    AdvanceStages(time);
+    if (IsActive())
+    {
+        ApplyTimeScale();
+        TakePose();
+        const f32 spin = mStages[mStageIndex]->GetTravelRate() * time;
+        mSpinAngle = std::fmod(mSpinAngle + spin, 2 * kPi);
+        mTumbleAngle = mHasLeftVictim ? std::fmod(mTumbleAngle - spin * 0.8f, 2 * kPi) : 0;
+        SetSoundPosition(mLoopSound, mBulletPosition);
+        SetEffectTransform(
+            mTrail, mBulletPosition - mBulletDirection * kTrailStart, MatrixFromDirection(-mBulletDirection));
+        if (before > mOutroTime && GetRemainingTime() <= mOutroTime)
+        {
+            PlaySound({.mEvent = FindSoundEvent(mOutroSound), .mPosition = &mBulletPosition});
+        }
+        AdvanceBullet();
+    }
+    mIsUpdating = false;
+    if (!IsActive())
+    {
+        StopBulletCam(true);
+    }
+}
+}

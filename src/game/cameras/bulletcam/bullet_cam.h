@@ -1,0 +1,163 @@
+#pragma once
+
+// After a shot that is worth it the player flies with his bullet: time slows down, the bullet leaves the rifle, flies,
+// and hits. Then all is as before.
+//
+//     player.mBulletCam.StartBulletCam(shot); // false: this one can't be shown
+//     UpdateBulletCam                         // once a frame, from view_driver.cpp alone
+//     StopBulletCam(true)                     // by itself at the end, and when the player skips it
+//
+// While it runs it owns the game's time scale, holds shooter and victims where the bullet finds them, and keeps back
+// what the shot does (shot_messages.h) until the bullet is there.
+//
+// Up to three stages play one after the other (bullet_cam_shot.h). shot_choice.cpp chooses them, from blueprints:
+//
+//     "BulletCam"       a set of shots, "Sequence.01" and so on; the victim's blueprint names it
+//     "BulletCam"       a shot: stages to choose from, "StartUp.01", "Travel.01", "Hit.01"
+//     "BulletCamPhase"  a stage
+//
+// Main thread.
+
+#include "audio/sounds/play_sound.h"
+#include "effects/effect_types.h"
+#include "game/cameras/bulletcam/path_segments.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/objects/model_row.h"
+
+namespace Kovra
+{
+class BulletCamShot;
+struct Blueprint;
+struct StagePresets;
+
+/// A shot that a bullet camera could show.
+struct BulletCamRequest
+{
+    Span<const BulletPathSegment> mPath;
+    EntityId mShooter = kNoEntity;
+    i32 mShot = 0; // serial: whose messages it keeps back
+    NameHash mBlueprint = 0;
+    f32 mScore = 0; // what it is worth: better ones have more to choose from
+};
+
+class BulletCam final : public ThirdPersonCamera
+{
+public:
+    BulletCam();
+    ~BulletCam() override;
+    BulletCam(const BulletCam &) = delete;
+    BulletCam &operator=(const BulletCam &) = delete;
+
+    bool StartBulletCam(const BulletCamRequest &request);
+    /// isFinished: all that the shot did takes place now; else it is dropped, for the level ends. Nothing when none
+    /// runs.
+    void StopBulletCam(bool isFinished);
+    bool IsActive() const { return mStageIndex < mStageCount; }
+    void UpdateThirdPersonCamera() override;
+    bool GetScopeNearDistance(f32 &) const override { return false; }
+    /// Real seconds.
+    f32 GetRemainingTime() const;
+    /// Whether it holds this character, or follows his shot.
+    bool IsHolding(EntityId character) const;
+    i32 GetShot() const { return IsActive() ? mShot : -1; }
+
+    /// While objects draw themselves.
+    void DrawBullet();
+
+    // For its stages.
+    Span<const BulletPathSegment> GetPath() const { return {mSegments, mSegmentCount}; }
+    /// Of the hit that is worth it all. kMostBulletSegments: there is none.
+    u32 FindTriggerSegment() const;
+    /// A locator of the shooter's model; the muzzle is that of the weapon in his hands. False when he has none.
+    bool FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
+    EntityId GetShooter() const { return mShooter; }
+    EntityId GetVictim() const { return mVictim; }
+    bool IsMirrored() const { return mIsMirrored; }
+    /// From the victim towards where the bullet comes from.
+    const Vector3 &GetSideDirection() const { return mSideDirection; }
+    const Vector3 &GetBulletPlace() const { return mBulletPosition; }
+
+    // The leg of the flight: from the muzzle to the victim, then from body to body.
+    const Vector3 &GetFlightStart() const { return mFlightStart; }
+    const Vector3 &GetFlightEnd() const { return mFlightEnd; }
+    const Vector3 &GetFlightDirection() const { return mFlightDirection; }
+    f32 GetFlightLength() const { return mFlightLength; }
+    /// The segment at its end.
+    u32 GetFlightCursor() const { return mFlightCursor; }
+    void AdvanceFlightLeg();
+
+    /// Where the bullet leaves what it enters at a segment. False when it stays there.
+    bool FindExitPoint(u32 segment, Vector3 &outPoint) const;
+    /// The hit takes place.
+    void OnBulletImpact(u32 segment);
+    void OnBulletExit(u32 segment);
+    /// Lets the shooter go.
+    void ReleaseShooter();
+    /// The next body on the way is the victim.
+    void TakeVictimFromCursor();
+
+    void StartLoopSound(NameHash sound);
+    void StartFlightSound(NameHash sound);
+
+private:
+    bool Prepare(const BulletCamRequest &request);
+    void HoldCharacters();
+    void ReleaseCharacters();
+    bool ChooseShot(const Blueprint &blueprint, f32 &score);
+    bool ChooseStages(NameHash shot, f32 score);
+    bool BuildStages();
+    void AddStage(const StagePresets &presets, const Blueprint *preset);
+    void Mirror();
+    void DeleteStages();
+    bool BuildFlightLeg();
+    void AdvanceStages(f32 time);
+    void AdvanceBullet();
+    void TakePose();
+    void ApplyTimeScale() const;
+    void PlayPhaseSound(const char *attribute);
+
+    EntityId mShooter = kNoEntity;
+    EntityId mVictim = kNoEntity;
+    i32 mShot = 0;
+    BulletPathSegment mSegments[kMostBulletSegments];
+    u32 mSegmentCount = 0;
+    u32 mRicochetCount = 0;
+
+    BulletCamShot *mStages[3] = {};
+    u32 mStageCount = 0;
+    u32 mStageIndex = 0;
+    NameHash mStartUpPreset = 0, mTravelPreset = 0, mHitPreset = 0;
+    f32 mOutroTime = 0; // seconds before the end
+    NameHash mOutroSound = 0;
+    bool mIsRunning = false;  // it holds something
+    bool mIsUpdating = false; // a stage runs: it can't be deleted
+
+    u32 mFlightCursor = 0;
+    u32 mPassedSegment = 0;
+    Vector3 mFlightStart, mFlightEnd, mFlightDirection;
+    f32 mFlightLength = 0;
+
+    Vector3 mBulletPosition, mBulletDirection;
+    Vector3 mSideDirection;
+    bool mIsMirrored = false;
+    bool mHasBullet = false;
+    bool mHasLeftVictim = false; // it tumbles from then on
+    f32 mSpinAngle = 0, mTumbleAngle = 0;
+    NameHash mBulletModel = 0;
+    ModelRow mBullet;
+    EffectHandle mTrail{};
+
+    SoundHandle mLoopSound = kNoSound, mFlightSound = kNoSound;
+    bool mHasPushedMix = false;
+};
+
+/// Of this machine's player; null without one.
+BulletCam *GetBulletCam();
+
+/// A step of start-up: who is safe while one runs, console names.
+void StartBulletCams();
+/// An update task: what waits for its bullet.
+void UpdateShotMessages();
+/// Before the world goes: nothing of it happens any more.
+void ResetBulletCam();
+}

@@ -1,0 +1,354 @@
+#include "game/cameras/bulletcam/stages/hit_stages.h"
+
+#include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/clear_arcs.h"
+#include "game/cameras/bulletcam/flight_model.h"
+#include "game/characters/characters.h"
+#include "game/characters/actor_client.h"
+#include "game/objects/physical_object_client.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static bool FindBone(EntityId entity, i32 bone, ModelPlace &outPlace)
+{
+    const PhysicalObjectClient *object = FindPhysicalObjectClient(entity);
+    return bone >= 0 && object && object->GetModel() &&
+           object->GetModel()->GetBoneModelSpaceTransform(bone, outPlace, true);
+}
+
+void BodyPoint::Set(EntityId entity, i32 bone, const Vector3 &point)
+{
+    mEntity = entity;
+    mBone = bone;
+    mPoint = point;
+    ModelPlace place;
+    mIsCarried = FindBone(entity, bone, place);
+    mLocal = mIsCarried ? ToLocal(place.mOrientation, point - place.mPosition) : Vector3();
+}
+
+Vector3 BodyPoint::Get() const
+{
+    ModelPlace place;
+    return mIsCarried && FindBone(mEntity, mBone, place) ? place.mPosition + ToWorld(place.mOrientation, mLocal)
+                                                         : mPoint;
+}
+
+namespace
+{
+/// A value at a time of the stage.
+struct StageKey
+{
+    f32 mTime, mValue;
+};
+}
+
+/// Straight from key to key.
+static f32 FollowKeys(Span<const StageKey> keys, f32 time)
+{
+    for (u32 i = 1; i < keys.mCount; ++i)
+    {
+        const StageKey &from = keys[i - 1], &to = keys[i];
+        if (time < to.mTime)
+        {
+            return Interpolate(from.mValue, to.mValue, std::max(time - from.mTime, 0.0f) / (to.mTime - from.mTime));
+        }
+    }
+    return keys[keys.mCount - 1].mValue;
+}
+
+// What all have in common
+
+void HitStage::ReadHitPreset(const Blueprint *preset)
+{
+    mImpactTime = ReadStageFloat(preset, "Duration.ImpactTime");
+    mExitTime = std::max(ReadStageFloat(preset, "Duration.ExitTime"), mImpactTime);
+    mLateTimeScale = ReadStageFloat(preset, "TimeScale.AfterImpact");
+    mStartDistance = ReadStageFloat(preset, "Hit.Distance.Start");
+    mEndDistance = ReadStageFloat(preset, "Hit.Distance.End");
+    mFlightSound = GetBlueprintInt(preset, HashName("Sound.Hit.Flight"), 0);
+}
+
+void HitStage::Init(const StagePresets &presets)
+{
+    ReadPreset(presets.mHit);
+    ReadHitPreset(presets.mHit);
+}
+
+void HitStage::PrepareHitPassage()
+{
+    mEntrySegment = mOwner.GetFlightCursor();
+    mEntry = mOwner.GetFlightEnd();
+    mPassage = mOwner.GetFlightDirection();
+    mExitDistance = 0;
+    Vector3 exit;
+    if (mOwner.FindExitPoint(mEntrySegment, exit) && Length3(exit - mEntry) > kShortest)
+    {
+        mPassage = exit - mEntry;
+        mExitDistance = NormaliseVector3(mPassage);
+    }
+    else
+    {
+        mExitTime = mImpactTime;
+    }
+    const Span<const BulletPathSegment> path = mOwner.GetPath();
+    const i32 bone = mEntrySegment < path.mCount ? path[mEntrySegment].mBone : -1;
+    mWound.Set(mOwner.GetVictim(), bone, mEntry);
+}
+
+void HitStage::Enter()
+{
+    BulletCamShot::Enter();
+    mHasHit = false;
+    mOwner.ReleaseShooter();
+    PrepareHitPassage();
+    mOwner.StartFlightSound(mFlightSound);
+}
+
+bool HitStage::ConsumeTime(f32 &time)
+{
+    const f32 before = mElapsed;
+    const bool goesOn = AdvanceStageTime(time);
+    if (!mHasHit && (mElapsed >= mImpactTime || !goesOn))
+    {
+        mHasHit = true;
+        mOwner.OnBulletImpact(mEntrySegment);
+        mOwner.AdvanceFlightLeg();
+    }
+    if (before < mExitTime && mElapsed >= mExitTime)
+    {
+        mOwner.OnBulletExit(mEntrySegment);
+    }
+    return goesOn;
+}
+
+// Around the victim
+
+void HitOrbitStage::ReadHitPreset(const Blueprint *preset)
+{
+    HitStage::ReadHitPreset(preset);
+    mOrbitSpeed = std::fabs(ReadStageAngle(preset, "Camera.Orbit.Speed"));
+    mMostAngle = std::fabs(ReadStageAngle(preset, "Camera.Orbit.MaxAngle", 180));
+    mLeastRotation = std::fabs(ReadStageAngle(preset, "Camera.MinimumRotation"));
+    mSlow = {.mStart = ReadStageFloat(preset, "SlowMotion.Start"),
+             .mEnd = ReadStageFloat(preset, "SlowMotion.End"),
+             .mTimeScale = ReadStageFloat(preset, "SlowMotion.TimeScale"),
+             .mFirstDistance = ReadStageFloat(preset, "SlowMotion.Distance.Start"),
+             .mLastDistance = ReadStageFloat(preset, "SlowMotion.Distance.End"),
+             .mSpinRate = ReadStageAngle(preset, "SlowMotion.SpinRate"),
+             .mFirstFov = ReadStageAngle(preset, "SlowMotion.FieldOfView.Initial", 46.7f),
+             .mLastFov = ReadStageAngle(preset, "SlowMotion.FieldOfView.Final", 46.7f),
+             .mFirstOffset = ReadStageFloat(preset, "SlowMotion.Offset.Initial"),
+             .mLastOffset = ReadStageFloat(preset, "SlowMotion.Offset.Final"),
+             .mOrbitSpeed = std::fabs(ReadStageAngle(preset, "SlowMotion.Orbit.Speed"))};
+    const bool isNarrow = mSlow.mLastDistance - mSlow.mFirstDistance < mEndDistance - mStartDistance;
+    if (!HasWindow() || !isNarrow || mSlow.mStart >= mImpactTime || mSlow.mEnd <= mExitTime)
+    {
+        mSlow.mStart = mSlow.mEnd = mDuration; // it must hold the whole hit
+    }
+}
+
+f32 HitOrbitStage::GetPlannedTurn() const
+{
+    const f32 window = mSlow.mEnd - mSlow.mStart;
+    return (mDuration - window) * mOrbitSpeed + window * mSlow.mOrbitSpeed;
+}
+
+bool HitOrbitStage::BuildPath()
+{
+    const Span<const BulletPathSegment> path = mOwner.GetPath();
+    const u32 hit = mOwner.FindTriggerSegment();
+    if (!HasDuration() || hit >= path.mCount)
+    {
+        return false;
+    }
+    mSign = mOwner.IsMirrored() ? -1.0f : 1.0f;
+    mCentre = path[hit].mPoint;
+    const Vector3 side = mOwner.GetSideDirection();
+    const ClearArc arc = FindWidestClearArc({.mCentre = mCentre,
+                                             .mStartDirection = side,
+                                             .mAngle = mMostAngle * mSign,
+                                             .mFirstDistance = mFirstOffset,
+                                             .mLastDistance = mLastOffset,
+                                             .mIgnored = path[hit].mTarget});
+    if (arc.mSteps == 0 || arc.GetWidth() < mLeastRotation)
+    {
+        return false;
+    }
+    const f32 turn = GetPlannedTurn();
+    if (arc.GetWidth() < turn)
+    {
+        mOrbitSpeed *= arc.GetWidth() / turn;
+        mSlow.mOrbitSpeed *= arc.GetWidth() / turn;
+    }
+    mBase = TurnAboutVertical(side, arc.mStartAngle * mSign);
+    if (mMostAngle > kShortest)
+    {
+        const f32 first = mFirstOffset, last = mLastOffset;
+        mFirstOffset = Interpolate(first, last, arc.mStartAngle / mMostAngle);
+        mLastOffset = Interpolate(first, last, std::min((GetPlannedTurn() + arc.mStartAngle) / mMostAngle, 1.0f));
+    }
+    return true;
+}
+
+void HitOrbitStage::Enter()
+{
+    HitStage::Enter();
+    mAngle = 0;
+}
+
+bool HitOrbitStage::ConsumeTime(f32 &time)
+{
+    const f32 before = mElapsed;
+    const bool goesOn = HitStage::ConsumeTime(time);
+    const f32 slow = std::max(std::min(mElapsed, mSlow.mEnd) - std::max(before, mSlow.mStart), 0.0f);
+    mAngle += (slow * mSlow.mOrbitSpeed + (mElapsed - before - slow) * mOrbitSpeed) * mSign;
+    return goesOn;
+}
+
+f32 HitOrbitStage::GetTimeScale() const
+{
+    return !mIsLast || !mHasHit ? mTimeScale : IsInWindow() ? mSlow.mTimeScale : mLateTimeScale;
+}
+
+/// Outside the window from the first value to the last, as if it weren't there.
+f32 HitOrbitStage::FollowWindow(f32 first, f32 last, f32 slowFirst, f32 slowLast) const
+{
+    const f32 window = mSlow.mEnd - mSlow.mStart;
+    if (!HasWindow() || mDuration - window <= kShortest)
+    {
+        return Interpolate(first, last, GetProgress());
+    }
+    if (IsInWindow())
+    {
+        return Interpolate(slowFirst, slowLast, (mElapsed - mSlow.mStart) / window);
+    }
+    const f32 time = mElapsed < mSlow.mStart ? mElapsed : mElapsed - window;
+    return Interpolate(first, last, time / (mDuration - window));
+}
+
+f32 HitOrbitStage::GetFieldOfView() const
+{
+    return FollowWindow(mFirstFov, mLastFov, mSlow.mFirstFov, mSlow.mLastFov);
+}
+
+void HitOrbitStage::GetCameraPose(StagePose &pose)
+{
+    const StageKey plain[] = {
+        {0, mStartDistance}, {mImpactTime, 0}, {mExitTime, mExitDistance}, {mDuration, mEndDistance}};
+    const StageKey slow[] = {{0, mStartDistance},
+                             {mSlow.mStart, mSlow.mFirstDistance},
+                             {mImpactTime, 0},
+                             {mExitTime, mExitDistance},
+                             {mSlow.mEnd, mSlow.mLastDistance},
+                             {mDuration, mEndDistance}};
+    pose.mBulletPosition =
+        GetPassagePoint(HasWindow() ? FollowKeys({slow, 6}, mElapsed) : FollowKeys({plain, 4}, mElapsed));
+    pose.mBulletDirection = mPassage;
+    const f32 distance = FollowWindow(mFirstOffset, mLastOffset, mSlow.mFirstOffset, mSlow.mLastOffset);
+    pose.mPosition = mCentre + TurnAboutVertical(mBase, mAngle) * distance;
+    // From the hit on more and more at the victim.
+    constexpr f32 kTurnTime = 0.4f; // seconds
+    const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
+    const Vector3 look = LerpVector3(pose.mBulletPosition, GetFocus(), part) - pose.mPosition;
+    if (Length3(look) > 0.001f)
+    {
+        pose.mOrientation = MatrixFromDirection(look);
+    }
+}
+
+// Along a line
+
+void HitDollyStage::ReadHitPreset(const Blueprint *preset)
+{
+    HitStage::ReadHitPreset(preset);
+    mImpactOffset = ReadStageFloat(preset, "Camera.Offset.Impact");
+    mImpactFov = ReadStageAngle(preset, "Camera.FieldOfView.Impact", 46.7f);
+}
+
+bool HitDollyStage::BuildPath()
+{
+    const Span<const BulletPathSegment> path = mOwner.GetPath();
+    const u32 hit = mOwner.FindTriggerSegment();
+    if (!HasDuration() || hit >= path.mCount || !FindActorClient(path[hit].mTarget))
+    {
+        return false;
+    }
+    constexpr f32 kAside = 0.6f; // radians: the bullet doesn't hide what it does
+    mDirection = TurnAboutVertical(mOwner.GetSideDirection(), mOwner.IsMirrored() ? -kAside : kAside);
+    mPlace = path[hit].mPoint;
+    Vector3 first = mPlace + mDirection * mFirstOffset, impact = mPlace + mDirection * mImpactOffset;
+    Vector3 last = mPlace + mDirection * mLastOffset;
+    if (!CheckCameraPath(first, impact, mPlace, path[hit].mTarget) ||
+        !CheckCameraPath(impact, last, mPlace, path[hit].mTarget))
+    {
+        return false;
+    }
+    mFirstOffset = Dot3(first - mPlace, mDirection);
+    mImpactOffset = Dot3(impact - mPlace, mDirection);
+    mLastOffset = Dot3(last - mPlace, mDirection);
+    return true;
+}
+
+f32 HitDollyStage::FollowImpact(f32 first, f32 atImpact, f32 last) const
+{
+    const StageKey keys[] = {{0, first}, {mImpactTime, atImpact}, {mDuration, last}};
+    return FollowKeys({keys, 3}, mElapsed);
+}
+
+f32 HitDollyStage::GetFieldOfView() const
+{
+    return FollowImpact(mFirstFov, mImpactFov, mLastFov);
+}
+
+void HitDollyStage::GetCameraPose(StagePose &pose)
+{
+    const StageKey way[] = {
+        {0, mStartDistance}, {mImpactTime, 0}, {mExitTime, mExitDistance}, {mDuration, mEndDistance}};
+    pose.mBulletPosition = GetPassagePoint(FollowKeys({way, 4}, mElapsed));
+    pose.mBulletDirection = mPassage;
+    pose.mPosition = mPlace + mDirection * FollowImpact(mFirstOffset, mImpactOffset, mLastOffset);
+    constexpr f32 kTurnTime = 1; // seconds
+    const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
+    const Vector3 look = LerpVector3(mHasHit ? mPlace : pose.mBulletPosition, GetFocus(), part) - pose.mPosition;
+    if (Length3(look) > 0.001f)
+    {
+        pose.mOrientation = MatrixFromDirection(look);
+    }
+}
+
+// Something that goes off
+
+void HitHoldStage::ReadHitPreset(const Blueprint *preset)
+{
+    HitStage::ReadHitPreset(preset);
+    mTarget = static_cast<EntityId>(GetBlueprintInteger(preset, HashName("Target.Entity"), i32(kNoEntity)));
+}
+
+bool HitHoldStage::BuildPath()
+{
+    return HasDuration() && FindEntity(mTarget);
+}
+
+void HitHoldStage::Enter()
+{
+    BulletCamShot::Enter();
+    if (EntityMessage *message = CreateEntityMessage(MessageId::Activate))
+    {
+        message->mAddress = mTarget;
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+void HitHoldStage::GetCameraPose(StagePose &pose)
+{
+    pose.mBulletDirection = mOwner.GetFlightDirection();
+}
+}

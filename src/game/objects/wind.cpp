@@ -1,0 +1,25 @@
+#include "game/objects/wind.h"
+
+#include "effects/world/affectors.h"
+#include "game/characters/characters.h"
+#include "game/weapons/weapon_attributes.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+namespace Kovra
+{
+bool IsWindEnabled()
+{
+    if (gGameSettings.mOptions.mWindStrength == 0)
+    {
+        return false;
+    }
+    const Blueprint *rules = GetGameRulesBlueprint();
+    return IsAdversarialGame() || (rules && GetBlueprintBool(rules, BallisticRule::kWind, true));
+}
+
+Vector3 GetWindVector()
+{
+    return GetAffectorState().mWind;
+}
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+// What a player's bullet is worth, and whether it is shown by a bullet camera. FireShot tells of all that the bullet
+// meets:
+//
+//     ShotScore score(weapon, serial, isScoped);
+//     score.NotePoint(place, Kind::Passing, {});
+//     score.NoteHit(event, exit);
+//     score.Finish(); // may start the bullet camera
+//
+// What a scoped shot does takes place when its bullet arrives: Send keeps the message until then.
+//
+// Main thread.
+
+#include "game/cameras/bulletcam/path_segments.h"
+
+namespace Kovra
+{
+class ActorClient;
+class Firearm;
+struct DamageEvent;
+struct EntityMessage;
+
+class ShotScore
+{
+public:
+    ShotScore(const Firearm &weapon, i32 serial, bool isScoped);
+
+    void NotePoint(const Vector3 &place, BulletPathSegment::Kind kind, const Vector3 &normal);
+    /// Before the event is sent. exit: where the bullet comes out again; null: it doesn't.
+    void NoteHit(const DamageEvent &event, const Vector3 *exit);
+    /// travelled: metres that the bullet has come.
+    void Send(EntityMessage *message, f32 travelled) const;
+    void Finish();
+
+    f32 GetScore() const { return mScore; }
+    u32 GetKillCount() const { return mKillCount; }
+
+private:
+    /// Whom a bullet camera would show.
+    struct Candidate
+    {
+        u32 mSegment = 0; // 0: nobody
+        NameHash mBlueprint = 0;
+        f32 mTravelled = 0;
+    };
+
+    f32 ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const;
+    bool IsShowable(const ActorClient &victim) const;
+    void ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill);
+
+    const Firearm &mWeapon;
+    const i32 mSerial;
+    const bool mIsScoped;
+    BulletPathSegment mPath[kMostBulletSegments];
+    u32 mPointCount = 0;
+    f32 mScore = 0;
+    u32 mKillCount = 0;
+    u32 mHitCount = 0;
+    bool mIsUnfit = false; // somebody on the way can't be shown
+    Candidate mKilled, mHurt;
+};
+
+/// Of a hit at this distance, metres: far ones are worth much more.
+f32 GetDistanceScore(f32 distance);
+
+/// Attributes of the victims' blueprints.
+namespace ScoreAttribute
+{
+inline constexpr NameHash kScore = 0x06833E92;
+inline constexpr NameHash kKillCamera = 0x3C3875A6; // a blueprint of the category "BulletCam"
+inline constexpr NameHash kHitCamera = 0xF37BB99F;
+}
+}

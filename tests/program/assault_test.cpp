@@ -1,0 +1,149 @@
+// The dead come for the lamp.
+
+#include "core/console/registry.h"
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/classes/objectives/objective.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+#include "world/flow/players.h"
+
+#include <cstdlib>
+#include <map>
+
+namespace Kovra
+{
+static Objective &GetHold()
+{
+    return *GetObjectives().FindClassInstance(HoldLampObjective);
+}
+
+/// The mission as far as the lamp, without anybody in the fort.
+static void LightTheLamp(GameDriver &game)
+{
+    game.Wait(1);
+    EmptyTheFort(game);
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::CompleteObjective), objective);
+        game.Wait(0.3f);
+    }
+    game.Wait(1);
+}
+
+static void SetRate(f32 rate)
+{
+    SendEntityMessage(
+        GetHold(), CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+}
+
+static Actor *FindAttacker()
+{
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+        {
+            return actor;
+        }
+    }
+    return nullptr;
+}
+
+TEST(Assault, GoesOutAndIsLitAgain)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    LightTheLamp(game);
+    ASSERT_TRUE(GetHold().IsTimerRunning());
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), kFortTowerTop, {});
+    SetRate(5);
+    ASSERT_TRUE(game.WaitUntil(FindAttacker));
+
+    // Somebody has come up to the lamp.
+    gLogicHooks.mPlaceObject(FindAttacker()->GetId(), At(14.2f, 17.4f, 17), {});
+    const Objective &relight = *GetObjectives().FindClassInstance(FirstRelightObjective);
+    ASSERT_TRUE(game.WaitUntil([&] { return relight.mContent.mState == ObjectiveState::Ready; }));
+    const f32 left = GetHold().GetTimeLeft();
+    SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::KillSpawned), FindAttacker()->mSpawner);
+    game.Wait(1);
+    EXPECT_EQ(GetHold().GetTimeLeft(), left) << "the clock stands";
+    FeedKey('E', true);
+    game.Wait(2);
+    FeedKey('E', false);
+    EXPECT_EQ(relight.mContent.mState, ObjectiveState::Completed);
+    EXPECT_LT(GetHold().GetTimeLeft(), left);
+
+    SetRate(40);
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EXPECT_TRUE(game.WaitUntil([] { return GetHold().mContent.mState == ObjectiveState::Completed; }));
+    game.Wait(3);
+    EXPECT_FALSE(FindAttacker());
+    EXPECT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Assault, GoesOnAfterDeath)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    LightTheLamp(game);
+    game.Wait(2);
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-11, 7.5f, 3.4f), {});
+    SetRate(5);
+    ASSERT_TRUE(game.WaitUntil([] { return GetHold().GetTimeLeft() < 195; }));
+    ASSERT_TRUE(FindAttacker());
+    FindActor(FindLocalCharacter())->Kill();
+    game.Wait(5);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    game.Wait(1);
+    ASSERT_TRUE(game.ReachPlay());
+    EXPECT_GT(FindActor(FindLocalCharacter())->GetHealth(), 0);
+    const f32 left = GetHold().GetTimeLeft();
+    EXPECT_GT(left, 200) << "from before the second attack";
+    game.Wait(1);
+    EXPECT_LT(GetHold().GetTimeLeft(), left);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(Assault, DISABLED_Trial)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    LightTheLamp(game);
+    const char *post = std::getenv("POST");
+    Vector3 place = kFortTowerTop;
+    if (post)
+    {
+        f32 x, z, height;
+        std::sscanf(post, "%f,%f,%f", &x, &z, &height);
+        place = At(x, z, height);
+    }
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), place, {});
+    for (u32 step = 0; step < 80 && GetLevelState() == LevelState::Play; ++step)
+    {
+        FindActor(FindLocalCharacter())->SetActorOptionByte(!std::getenv("MORTAL"));
+        game.Wait(5);
+        std::printf("%3.0f s, player %.0f at %.0f %.0f %.0f:",
+                    double(360 - GetHold().GetTimeLeft()),
+                    double(FindActor(FindLocalCharacter())->GetHealth()),
+                    double(FindActor(FindLocalCharacter())->GetPosition().x),
+                    double(FindActor(FindLocalCharacter())->GetPosition().z),
+                    double(-FindActor(FindLocalCharacter())->GetPosition().y));
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+            {
+                const Vector3 &at = actor->GetPosition();
+                std::printf(
+                    " %d(%.0f %.0f %.0f)", int(actor->mSpawner - 2800), double(at.x), double(at.z), double(-at.y));
+            }
+        }
+        std::printf("\n%s", game.TakeOutput().c_str());
+        std::fflush(stdout);
+    }
+}
+}

@@ -1,0 +1,249 @@
+// The bullet camera in the fort: a good shot starts one, and whatever happens meanwhile, the game goes on afterwards as
+// if there had been none.
+
+#include "core/maths/random.h"
+#include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_lists.h"
+#include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/shot_messages.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_object.h"
+#include "game/weapons/firearm.h"
+#include "physics/physics_component.h"
+#include "render/core/view.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z
+
+class Marksman : public Player
+{
+public:
+    explicit Marksman(const GameOptions &options = kQuick) : Player(options) {}
+
+    [[nodiscard]] bool Begin()
+    {
+        if (!StartLevel(Names::kFortLevel) || !FindLocalPlayerActor())
+        {
+            return false;
+        }
+        EmptyTheFort(*this);
+        gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+        Wait(1);
+        return true;
+    }
+
+    static Actor *Spawn(const Vector3 &place, const char *blueprint = "Drudge")
+    {
+        auto *enemy = new Actor(kNoEntity);
+        enemy->mBlueprintName = HashName(blueprint);
+        enemy->mBlueprintCategory = kActorCategory;
+        ApplyObjectBlueprint(*enemy);
+        enemy->GiveFirstItems();
+        enemy->SetTransform(place, MatrixFromDirection(kStand - place), false);
+        enemy->ReapplyState();
+        enemy->ReplicateState(kNoEntity, true);
+        return enemy;
+    }
+
+    /// Through the scope, at his chest.
+    void ShootAt(EntityId target)
+    {
+        for (u32 i = 0; i < 3 && GetLocalPlayer()->mController.mViewMode != ViewMode::Scope; ++i)
+        {
+            Click(2);
+            Wait(1);
+        }
+        for (u32 i = 0; i < 6; ++i)
+        {
+            const ActorClient *victim = FindActorClient(target);
+            ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
+            const Vector3 chest = victim->GetPosition() + kWorldUp * 1.25f;
+            camera.SetCameraLookDirection(Normalised(chest - GetCurrentView().mPosition));
+            Frame();
+        }
+        Click();
+    }
+
+    /// False: something that the player would see is broken.
+    static bool IsViewSound()
+    {
+        const RenderView &view = GetCurrentView();
+        bool isSound = std::isfinite(Length3(view.mPosition)) && Length3(view.mPosition) < 1e4f;
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            isSound = isSound && std::fabs(Length3(view.mOrientation.GetAxis(axis)) - 1) < 0.01f;
+        }
+        return isSound;
+    }
+
+    static void ExpectNoTrace()
+    {
+        EXPECT_FALSE(IsBulletCamActive());
+        EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+        EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
+        for (const ActorClient *character : GetActorClients())
+        {
+            EXPECT_FALSE(character->mFlags.mIsHeldByBulletCam);
+        }
+    }
+};
+}
+
+TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const EntityId enemy = Marksman::Spawn(kStand + Vector3{0, 0, 27})->GetId();
+    player.Wait(0.3f);
+    player.ShootAt(enemy);
+    ASSERT_TRUE(IsBulletCamActive());
+    EXPECT_LT(gFrameTimer.mTimeScale, 0.1f);
+    EXPECT_GT(FindActorClient(enemy)->GetHealth(), 0) << "the bullet hasn't come yet";
+    f32 nearest = 1e30f;
+    f32 seconds = 0;
+    for (; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << seconds;
+        nearest = std::min(nearest, Length3(GetCurrentView().mPosition - (kStand + Vector3{0, -1, 27})));
+    }
+    EXPECT_GT(seconds, 3);
+    EXPECT_LT(seconds, 9);
+    EXPECT_LT(nearest, 4);
+    const ActorClient *victim = FindActorClient(enemy);
+    EXPECT_TRUE(!victim || victim->GetHealth() <= 0);
+    Marksman::ExpectNoTrace();
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+/// Pictures of it, side by side in the order of time.
+TEST(BulletCamInTheFort, DISABLED_Looks)
+{
+    Marksman player({.mWidth = 480, .mHeight = 270});
+    ASSERT_TRUE(player.Begin());
+    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+    for (u32 row = 0; row < 3; ++row)
+    {
+        const EntityId enemy = Marksman::Spawn(kStand + Vector3{row * 2.0f, 0, 27})->GetId();
+        player.Wait(0.3f);
+        SeedRandom((row * 2 + 1) * 7919 + 1);
+        player.ShootAt(enemy);
+        ASSERT_TRUE(IsBulletCamActive());
+        for (u32 i = 0; IsBulletCamActive() && i < 100; ++i)
+        {
+            player.Frame(0.1f);
+            if (i % 5 == 0)
+            {
+                player.TakePicture("bullet_cam_" + std::to_string(row) + "_" + std::to_string(10 + i / 5));
+            }
+        }
+        Marksman::ExpectNoTrace();
+        player.Wait(3);
+    }
+}
+
+// Whatever a bullet does, and whatever happens while it is watched.
+TEST(BulletCamInTheFort, LeavesNoTraceOfAnyPath)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    RandomState random{7, 7};
+    const auto draw = [&random](f32 from, f32 to) { return RandomFloatInRange(random, from, to); };
+    u32 shown = 0;
+    for (u32 round = 0; round < 14; ++round)
+    {
+        SCOPED_TRACE(round);
+        BulletPathSegment path[kMostBulletSegments] = {{.mPoint = kStand + Vector3{0, -1.5f, 0.5f}}};
+        u32 count = 1;
+        EntityId victims[3];
+        const u32 victimCount = static_cast<u32>(RandomIntInRange(random, 1, 3));
+        for (u32 i = 0; i < victimCount; ++i)
+        {
+            const Vector3 place = kStand + Vector3{draw(-4, 4), 0, 9 + 7.0f * static_cast<f32>(i)};
+            victims[i] = Marksman::Spawn(place)->GetId();
+            if (draw(0, 1) < 0.3f)
+            {
+                const Vector3 wall = place + Vector3{draw(-3, 3), draw(-1, 0), -2};
+                path[count++] = {.mPoint = wall, .mKind = BulletPathSegment::Kind::Ricochet};
+            }
+            path[count++] = {.mPoint = place + Vector3{0, -1.2f, 0},
+                             .mKind = BulletPathSegment::Kind::Entry,
+                             .mIsTrigger = i == 0 || draw(0, 1) < 0.2f,
+                             .mBone = RandomIntInRange(random, -1, 90),
+                             .mTarget = victims[i],
+                             .mTargetPosition = place};
+            if (draw(0, 1) < 0.7f)
+            {
+                path[count++] = {.mPoint = place + Vector3{0, -1.2f, draw(0, 0.4f)},
+                                 .mKind = BulletPathSegment::Kind::Exit,
+                                 .mTarget = victims[i]};
+            }
+        }
+        player.Wait(0.1f);
+        const bool isKnown = draw(0, 1) < 0.9f;
+        BulletCam &camera = *GetBulletCam();
+        shown += camera.StartBulletCam({.mPath = {path, count},
+                                        .mShooter = FindLocalPlayerActor()->GetId(),
+                                        .mShot = static_cast<i32>(round),
+                                        .mBlueprint = isKnown ? HashName("Rifle") : 1,
+                                        .mScore = draw(0, 1000)});
+        const i32 end = RandomIntInRange(random, 0, 5);
+        const u32 moment = static_cast<u32>(RandomIntInRange(random, 1, 40));
+        for (u32 frame = 0; IsBulletCamActive() && frame < 200; ++frame)
+        {
+            player.Frame(draw(0.01f, 0.2f));
+            ASSERT_TRUE(Marksman::IsViewSound()) << frame;
+            BaseEntity *victim = FindEntity(victims[0]);
+            if (frame == moment && end == 0 && victim)
+            {
+                DestroyEntityAndNotify(*victim);
+            }
+            else if (frame == moment && end == 1)
+            {
+                player.PressKey(kKeySpace);
+                EXPECT_FALSE(IsBulletCamActive());
+            }
+        }
+        Marksman::ExpectNoTrace();
+        EXPECT_EQ(CountShotMessages(static_cast<i32>(round)), 0u);
+        EmptyTheFort(player);
+    }
+    EXPECT_GT(shown, 7u);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const EntityId enemy = Marksman::Spawn(kStand + Vector3{0, 0, 27})->GetId();
+    player.Wait(0.3f);
+    player.ShootAt(enemy);
+    ASSERT_TRUE(IsBulletCamActive());
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    const f32 left = GetBulletCam()->GetRemainingTime();
+    player.Wait(2);
+    EXPECT_EQ(GetBulletCam()->GetRemainingTime(), left);
+    EXPECT_EQ(gFrameTimer.mTimeScale, 0);
+    player.Pause();
+    player.Wait(0.5f);
+    EXPECT_LT(GetBulletCam()->GetRemainingTime(), left);
+    EXPECT_TRUE(IsBulletCamActive());
+    ASSERT_TRUE(player.Run("Core.Restart"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
+    Marksman::ExpectNoTrace();
+}
+}

@@ -1,0 +1,117 @@
+// Somebody with each weapon in his hands: drawn, aimed, fired, loaded and put away.
+
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
+#include "game/weapons/firearm.h"
+#include "resources/blueprints/blueprints.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kFrame = 1.0f / 20;
+constexpr u8 kReload = static_cast<u8>(FireMode::Reload), kSingle = static_cast<u8>(FireMode::Single);
+
+void DrawWorld(bool isOn)
+{
+    for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+    {
+        EnableRenderPass(pass, isOn);
+    }
+}
+
+/// Stands before the player's camera and looks to the side.
+Actor &AddShooter(const Vector3 &place, const Vector3 &direction)
+{
+    auto *shooter = new Actor(kNoEntity);
+    shooter->mBlueprintName = HashName("Soldier");
+    shooter->ApplyBlueprint(*FindBlueprint(kActorCategory, shooter->mBlueprintName));
+    for (const char *weapon : {"rifle", "pistol", "submachine_gun", "shotgun"})
+    {
+        ChangeInventoryItem(shooter->mItems, kWeaponGroup, HashName(weapon), 0);
+    }
+    shooter->ChooseSkin();
+    shooter->SetTransform(place, MatrixFromDirection(direction), false);
+    shooter->ReapplyState();
+    shooter->ReplicateState(kNoEntity, true);
+    return *shooter;
+}
+
+Vector3 FindHand(const ActorClient &person, const char *hand)
+{
+    Vector3 place;
+    EXPECT_TRUE(GetEntityLocatorTransform(person.GetId(), HashName(hand), &place, nullptr));
+    return place;
+}
+}
+
+TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    game.Wait(1.5f, kFrame);
+    const ThirdPersonCamera &camera = *player.GetCharacterCamera();
+    const Vector3 ahead = Normalised({camera.mOrientation.GetForward().x, 0, camera.mOrientation.GetForward().z});
+    const Vector3 side = camera.mOrientation.GetRight();
+    Actor &shooter = AddShooter(player.GetPosition() + ahead * 1.2f + side * 0.75f, side);
+    game.Wait(0.5f, kFrame);
+    ActorClient &client = *shooter.FindClient();
+    const auto show = [&](const std::string &name)
+    {
+        DrawWorld(true);
+        game.Frame(kFrame);
+        game.TakePicture(name);
+        DrawWorld(false);
+    };
+    for (const char *name : {"rifle", "pistol", "submachine_gun", "shotgun"})
+    {
+        InventoryCategory &group = *client.mItems.FindInventoryCategory(kWeaponGroup);
+        shooter.mFlags.mAimsThroughSight = false;
+        client.mFlags.mIsAiDriven = false; // he does as he is told
+        client.SetLookDirection(side);
+        UseInventoryItem(group, HashName(name));
+        game.Wait(1.2f, kFrame);
+        auto &weapon = *static_cast<Firearm *>(client.GetCurrentWeapon());
+        ASSERT_EQ(weapon.GetId(), HashName(name));
+        ASSERT_EQ(weapon.GetState(), ItemState::Ready);
+        const std::string prefix = std::string("weapon_") + name;
+        const bool isFirst = weapon.mClassCode < 2; // the others are held and loaded as the rifle is
+        if (isFirst)
+        {
+            show(prefix + "_held");
+        }
+
+        shooter.mFlags.mAimsThroughSight = true;
+        game.Wait(0.6f, kFrame);
+        const f32 hands = Length3(FindHand(client, "LeftHand") - FindHand(client, "RightHand"));
+        EXPECT_EQ(hands < 0.17f, weapon.mItemType == 2) << name << " " << hands;
+        Vector3 muzzle;
+        Matrix3 barrel;
+        ASSERT_TRUE(weapon.FindPlace(kMuzzleLocator, muzzle, barrel)) << name;
+        EXPECT_GT(Dot3(barrel.GetForward(), side), 0.97f) << name;
+        EXPECT_LT(std::fabs(muzzle.y - GetCharacterUpperPoint(client).y), 0.25f) << name;
+        const u32 rounds = weapon.GetClipRounds();
+        EXPECT_TRUE(weapon.RequestWeaponAction(kSingle, 0)) << name;
+        show(prefix + "_fired");
+        game.Wait(1.3f, kFrame);
+        EXPECT_EQ(weapon.GetClipRounds(), rounds - 1) << name;
+        if (isFirst)
+        {
+            shooter.mFlags.mAimsThroughSight = false;
+            EXPECT_TRUE(weapon.RequestWeaponAction(kReload, 0)) << name;
+            game.Wait(0.8f, kFrame);
+            show(prefix + "_loaded");
+            game.Wait(2.2f, kFrame);
+            EXPECT_EQ(weapon.GetClipRounds(), rounds) << name;
+        }
+    }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+}
