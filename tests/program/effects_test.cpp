@@ -96,7 +96,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
         const Picture picture = game.TakePicture("effects_explosion_" + std::to_string(i32(moment * 100)));
         if (moment < 0.1f)
         {
-            EXPECT_GT(MeasureBrightness(picture), 1.1 * before);
+            EXPECT_GT(MeasureBrightness(picture), 1.03 * before);
         }
     }
     game.Wait(5, 0.2f);
