@@ -81,6 +81,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
     game.Wait(1);
     game.TakePicture("effects_brazier");
 
+    ASSERT_TRUE(game.Run("Render.Enable.CSM 0")); // a flash shows best in the shade
     const Vector3 ground = At(-0.5f, -3, 0);
     LookAt(At(-2.5f, -10.5f, 1.7f), ground + kWorldUp * 1.6f);
     game.Wait(0.5f);

@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/graphics/graphics.h"
 #include "render/core/render_lock.h"
+#include "render/lights/shadow_maps.h"
 #include "render/models/model_drawing.h"
 #include "render/world/world_drawing.h"
 
@@ -57,6 +58,9 @@ void PrepareLevelPipelines()
         const TargetScope targets;
         PrepareWorldDraws();
         PrepareModelDraws();
+        ShadowMaps maps;
+        maps.Prepare(1, 1, false);
+        maps.PrepareDraws();
         gContext->SetDepth();
         gContext->SetRaster();
         gContext->SetBlend(nullptr);

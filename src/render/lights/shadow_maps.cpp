@@ -62,6 +62,14 @@ void ShadowMaps::DrawWorld(u32 layer, const Matrix4 &viewProjection, const Raste
     DrawWorldShadows(viewProjection, static_cast<u8>(1 << layer));
 }
 
+void ShadowMaps::PrepareDraws()
+{
+    Begin(mWorld, 0);
+    PrepareWorldShadowDraws();
+    BeginModelShadows({});
+    gContext->PrepareDraws();
+}
+
 /// False when there is no memory for the copy.
 bool ShadowMaps::CopyWorld()
 {

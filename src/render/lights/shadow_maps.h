@@ -25,6 +25,8 @@ public:
     bool Prepare(u32 size, u32 layers, bool isCube);
     u32 GetSize() const { return mWorld.mView ? mSize : 0; }
 
+    /// Has the driver compile what drawing into the maps needs. Targets and states are others afterwards.
+    void PrepareDraws();
     void DrawWorld(u32 layer, const Matrix4 &viewProjection, const RasterState &raster);
 
     /// touches(layer, centre, radius): whether something there throws a shadow into the map. Returns what shaders read.

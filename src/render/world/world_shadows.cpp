@@ -87,6 +87,18 @@ static void DrawWithHoles(u8 mask)
     VisitWorldInstances(InstanceGroup::AlphaTested, GetWorldInstances().mCascadeMasks, mask, draw);
 }
 
+void PrepareWorldShadowDraws()
+{
+    const WorldShaderSet &shaders = GetWorldShaderSet();
+    gContext->SetLayout(shaders.mLayout, Topology::Triangles);
+    gContext->SetShader(ShaderStage::Vertex, shaders.mShadowVertex);
+    gContext->SetShader(ShaderStage::Pixel, nullptr);
+    gContext->PrepareDraws();
+    gContext->SetShader(ShaderStage::Vertex, shaders.mShadowTexturedVertex);
+    gContext->SetShader(ShaderStage::Pixel, shaders.mShadowAlphaTestPixel);
+    gContext->PrepareDraws();
+}
+
 void DrawWorldShadows(const Matrix4 &lightViewProjection, u8 mask)
 {
     gContext->Update(sMatrix, &lightViewProjection, sizeof(lightViewProjection));

@@ -14,6 +14,9 @@ struct Matrix4;
 /// Draws the instances whose WorldInstanceSet::mCascadeMasks has one of these bits.
 void DrawWorldShadows(const Matrix4 &lightViewProjection, u8 mask);
 
+/// Has the driver compile what that needs.
+void PrepareWorldShadowDraws();
+
 // With the device.
 void CreateWorldShadowResources();
 void ReleaseWorldShadowResources();
