@@ -190,15 +190,28 @@ TEST_F(Company, MansTheGunOverTheGate)
     const u32 rounds = gun->GetClipRounds();
     EXPECT_EQ(rounds, 100u);
 
-    // At the guard on the bridge.
-    const Vector3 target = FindActorClient(guard)->GetPosition() + kWorldUp * 1.2f;
-    GetPlayer().GetCharacterCamera()->SetCameraLookDirection(
-        Normalised(target - GetPlayer().GetCharacterCamera()->mPosition));
+    // At the guard on the bridge, who comes nearer.
+    const auto aim = [&]
+    {
+        ThirdPersonCamera &camera = *GetPlayer().GetCharacterCamera();
+        const ActorClient *client = FindActorClient(guard);
+        if (client && client->GetHealth() > 0)
+        {
+            camera.SetCameraLookDirection(Normalised(client->GetPosition() + kWorldUp * 1.2f - camera.mPosition));
+        }
+    };
+    aim();
     Play(0.3f);
     FeedMouseButton(0, true);
-    Play(0.6f);
-    Show("company_5_gun");
-    Play(1);
+    for (i32 i = 0; i < 16; ++i)
+    {
+        aim();
+        Play(0.1f);
+        if (i == 6)
+        {
+            Show("company_5_gun");
+        }
+    }
     FeedMouseButton(0, false);
     Play(0.3f);
     EXPECT_LT(gun->GetClipRounds(), rounds - 8);
@@ -210,8 +223,8 @@ TEST_F(Company, MansTheGunOverTheGate)
         mGame.MoveMouse(200, 0);
     }
     Play(0.3f);
-    const Vector3 aim = GetPlayer().GetAimDirection();
-    EXPECT_GT(Dot3(Normalised({aim.x, 0, aim.z}), GetDirection(Heading::South)), 0.6f);
+    const Vector3 way = GetPlayer().GetAimDirection();
+    EXPECT_GT(Dot3(Normalised({way.x, 0, way.z}), GetDirection(Heading::South)), 0.6f);
 
     ASSERT_TRUE(IsOffered(MoveKind::Dismount));
     Use();
