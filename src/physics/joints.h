@@ -68,9 +68,9 @@ struct Joint
     bool mLacksBodyFrame = false; // it was stored without its first side, which follows from the second
     JointSide mSides[2];          // the second of a one-body joint is its target in the world
 
-    /// What it needed in the last step: on the first side, and to turn that back from each limit. It will need about as much again, and
-    /// the solver begins from there. Begun from nothing, its rounds end before the weight of a chain has come to its
-    /// hook.
+    /// What it needed in the last step: on the first side, and to turn that back from each limit. It will need about as
+    /// much again, and the solver begins from there. Begun from nothing, its rounds end before the weight of a chain
+    /// has come to its hook.
     Vector3 mImpulse;
     Vector3 mLimitImpulses[3];
     f32 mStiffness = 0; // the part of the bodies' spin against each other that it takes in each step

@@ -55,8 +55,8 @@ inline constexpr const char *kStoneMarks = "Marks.Stone";
 inline constexpr const char *kWoodMarks = "Marks.Wood";
 inline constexpr const char *kMetalMarks = "Marks.Metal";
 inline constexpr const char *kEarthMarks = "Marks.Earth";
-inline constexpr const char *kBloodMarks = "Marks.Blood";     // on who was hit
-inline constexpr const char *kSplashMarks = "Marks.Splash";   // on the wall behind him
+inline constexpr const char *kBloodMarks = "Marks.Blood";   // on who was hit
+inline constexpr const char *kSplashMarks = "Marks.Splash"; // on the wall behind him
 inline constexpr const char *kBrazierEffect = "Brazier";
 inline constexpr const char *kTorchEffect = "Torch";
 inline constexpr const char *kStoneImpactEffect = "ImpactStone";
@@ -65,11 +65,11 @@ inline constexpr const char *kMetalImpactEffect = "ImpactMetal";
 inline constexpr const char *kEarthImpactEffect = "ImpactEarth";
 inline constexpr const char *kFleshImpactEffect = "ImpactFlesh";
 inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
-inline constexpr const char *kSmallBlast = "Blast.Small";          // grenades: effect, sound and burnt ground
-inline constexpr const char *kLargeBlast = "Blast.Large";          // charges and mines
-inline constexpr const char *kTracerEffect = "Tracer";             // moves with a bullet
-inline constexpr const char *kFuseEffect = "Fuse";                 // of a grenade in the air
-inline constexpr const char *kGlintEffect = "Glint";               // of a scope
+inline constexpr const char *kSmallBlast = "Blast.Small";        // grenades: effect, sound and burnt ground
+inline constexpr const char *kLargeBlast = "Blast.Large";        // charges and mines
+inline constexpr const char *kTracerEffect = "Tracer";           // moves with a bullet
+inline constexpr const char *kFuseEffect = "Fuse";               // of a grenade in the air
+inline constexpr const char *kGlintEffect = "Glint";             // of a scope
 inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
 
 // Categories of texts, and the keys of those texts that code asks for

@@ -45,7 +45,8 @@ static FirstSeconds PlayFirstSeconds()
 
 TEST(Hitches, DriverCompilesBeforeTheGameIsSeen)
 {
-    constexpr u32 kFewOfAll = 12; // of passes, marks and streaks; a file in the user's folder spares later runs these, too
+    constexpr u32 kFewOfAll =
+        12; // of passes, marks and streaks; a file in the user's folder spares later runs these, too
     EXPECT_LE(PlayFirstSeconds().mCompiled, kFewOfAll);
 }
 }

@@ -27,7 +27,8 @@ static void WriteEffects(ChunkFileWriter &file)
     WriteTrailTemplate(file, "Streak", streak, "streak");
 
     EffectTemplate effect;
-    effect.mElements.AppendToArray({.mTemplate = 1, .mShape = {.mKind = SpawnShape::Kind::Sphere, .mSize = {1}}, .mParent = 1});
+    effect.mElements.AppendToArray(
+        {.mTemplate = 1, .mShape = {.mKind = SpawnShape::Kind::Sphere, .mSize = {1}}, .mParent = 1});
     effect.mElements.AppendToArray({.mTemplate = 2, .mIsTrail = true});
     WriteEffectTemplate(file, "Fireworks", effect);
 }

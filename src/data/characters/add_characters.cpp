@@ -88,7 +88,15 @@ static const std::vector<CharacterRow> &GetCharacters()
          "undead",
          {"undead_4", "undead_0", "undead_3"},
          {"claws"}},
-        {"Fuse", CharacterType::Suicide, kDeadTeam, 60, 0, "undead", "undead", {"undead_1", "undead_2"}, {"claws", "keg"}},
+        {"Fuse",
+         CharacterType::Suicide,
+         kDeadTeam,
+         60,
+         0,
+         "undead",
+         "undead",
+         {"undead_1", "undead_2"},
+         {"claws", "keg"}},
         {"Rifleman",
          kShooter,
          kDeadTeam,
@@ -127,8 +135,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {
         const std::string number = "0" + std::to_string(i - 1);
-        character.push_back(
-            Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
+        character.push_back(Hash(HashNameContinue(ActorAttribute::kItemList, number.c_str()), HashName(row.mItems[i])));
     }
     BlueprintAttributeData ignoresBodies = BlueprintAttributeData::Bool("", true);
     ignoresBodies.mName = kIgnoresBodies;

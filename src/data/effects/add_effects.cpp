@@ -189,8 +189,7 @@ static void AddTracer(ChunkFileWriter &file)
     trail.mTexture.mBlendMode = BlendMode::Additive;
     constexpr f32 kMiddle = 0.5f / kPicturesInRow; // of the first spark: only across the streak it thins out
     trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
-    SetSamples(trail.mColourTrack,
-               {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
+    SetSamples(trail.mColourTrack, {Vector4{7, 4.5f, 2, 1}, Vector4{5, 2.6f, 0.9f, 0.6f}, Vector4{3, 1.2f, 0.3f, 0}});
     SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
     SetSamples(trail.mWidthCurve, {0.09f, 0.04f});
     WriteTrailTemplate(file, Names::kTracerEffect, trail, GetPictureName(ParticlePicture::Spark));

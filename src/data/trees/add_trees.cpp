@@ -81,10 +81,7 @@ static constexpr MindRow kMinds[] = {
         then { alarmed  away 1.5  walk place }
         then { has_way  patrol }
         idle })"},
-    {"Marksman",
-     {35, 90},
-     {120, 40},
-     R"(first { dodge  while { knows! 2  alert { shoot } }  idle })"},
+    {"Marksman", {35, 90}, {120, 40}, R"(first { dodge  while { knows! 2  alert { shoot } }  idle })"},
     // Walks through fire, and calls the dead out of the earth.
     {"Captain",
      {60, 120},

@@ -94,7 +94,7 @@ constexpr Word kWords[] = {
     // Deeds.
     {"idle", 103},
     {"walk", 107, "$ - - -"},
-    {"gather", 107, "$ - $ 1"}, // somewhere within so many metres of a place
+    {"gather", 107, "$ - $ 1"},    // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
     {"leap", 1039, "$"},                                            // at who is farther away than that
@@ -109,9 +109,9 @@ constexpr Word kWords[] = {
     {"dodge", 1031},                               // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
     {"patrol", 106, "way 1 0"},
-    {"choose", 110, "$ $"},                        // what it notes, and whom
-    {"go", 1015, "- - -"},                         // before questions that can only be asked then
-    {"man", 1025, "$"},                            // a sniper point
+    {"choose", 110, "$ $"}, // what it notes, and whom
+    {"go", 1015, "- - -"},  // before questions that can only be asked then
+    {"man", 1025, "$"},     // a sniper point
     {"snipe", 1028},
     {"watch", 1027},
     // From cover, by the trees of these names.

@@ -7,7 +7,7 @@ namespace Kovra
 /// Surfaces have 16 flags: their own and those of their material.
 enum SurfaceFlag : u16
 {
-    SurfaceDoubleSided = 1,   // rays hit it from both sides
+    SurfaceDoubleSided = 1,    // rays hit it from both sides
     SurfaceNoClimbing = 0x400, // nobody climbs or vaults it
     SurfaceNoCover = 0x4000,
 };

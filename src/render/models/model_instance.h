@@ -187,8 +187,8 @@ public:
     const Vector3 &GetLightColour() const { return mLightColour; }
 
     bool mUsesRemap = false; // of materials: material_remaps.h
-    u32 mDrawFrame = 0;     // in which it was last queued
-    AnimationClock mClock;  // of its materials
+    u32 mDrawFrame = 0;      // in which it was last queued
+    AnimationClock mClock;   // of its materials
     ObjectLightingRecord mLighting;
 
     // ---- What hangs on it

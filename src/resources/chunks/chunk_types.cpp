@@ -77,9 +77,9 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("oinf"), 16},       // actor configuration
     // AI
     {ChunkCode("NAV1"), 24, true}, // navigation graph
-    {ChunkCode("navn"), 16}, // navigation names
-    {ChunkCode("AXBT"), 16}, // behaviour trees
-    {ChunkCode("AXBB"), 16}, // variable sets of behaviour trees
+    {ChunkCode("navn"), 16},       // navigation names
+    {ChunkCode("AXBT"), 16},       // behaviour trees
+    {ChunkCode("AXBB"), 16},       // variable sets of behaviour trees
     // Effects
     {ChunkCode("FXET"), 20}, // emitters
     {ChunkCode("FXPT"), 20}, // particles

@@ -68,7 +68,7 @@ public:
     Vector3 mCoverSlide;  // his way along it, of about length 1
     bool mStandsUpAfterCover = false;
     bool mCanEmerge = false; // past the end of the wall
-    f32 mPullAwayTime = 0; // seconds
+    f32 mPullAwayTime = 0;   // seconds
 
     // Probes that needn't run in this frame.
     bool mSkipsClimb = false;

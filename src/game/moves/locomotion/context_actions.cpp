@@ -15,7 +15,7 @@ struct ContextAction
     NameHash mMove;
     NameHash mAnimation = 0;   // attribute of the move set; 0: the move chooses
     NameHash mInteraction = 0; // blueprint that says where the clip takes him
-    bool mClimbs = false;  // without his weapon
+    bool mClimbs = false;      // without his weapon
 };
 }
 

@@ -13,7 +13,7 @@ struct ControlOptions
     bool mAutoCentreView = false;
     f32 mSensitivityX = 0.5f, mSensitivityY = 0.5f;
     f32 mAimSensitivityX = 0.5f, mAimSensitivityY = 0.5f; // through the scope
-    f32 mBulletCams = 0.75f; // how often: 0 never, 1 whenever a shot can be shown
+    f32 mBulletCams = 0.75f;                              // how often: 0 never, 1 whenever a shot can be shown
     bool mKeepsZoom = false;
 };
 extern ControlOptions gControlOptions;

@@ -122,7 +122,7 @@ public:
     f32 mZoomMin = 0;
 
     NameHash mPendingWeapon = 0; // chosen, and not yet in the hands
-    bool mHasUsedItem = false; // since the button for items was last up
+    bool mHasUsedItem = false;   // since the button for items was last up
     f32 mWeaponSelectDelay = 0;
 
     bool mIsLookAtActive = false;

@@ -177,7 +177,8 @@ static bool MoveInCover(const PlayerController &controller, ActorClient &charact
 {
     CharacterLocomotion *loco = character.GetLocomotion();
     const i32 kind = character.GetCurrentMoveKind();
-    if (!loco || (!character.HasStance(true) && kind != i32(MoveKind::EnterCover) && kind != i32(MoveKind::CoverToCover)))
+    if (!loco ||
+        (!character.HasStance(true) && kind != i32(MoveKind::EnterCover) && kind != i32(MoveKind::CoverToCover)))
     {
         return false;
     }
