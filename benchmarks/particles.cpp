@@ -19,12 +19,14 @@
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
 namespace Kovra
 {
 static constexpr u32 kEffects = 1000;
+static constexpr u32 kFrames = 200;
 static constexpr u32 kParticlesEach = 16; // 16,000: all that a picture has room for
 
 template <class Value>
@@ -94,18 +96,21 @@ static void MeasureWithWorkers(i32 workers)
     {
         SpawnEffectAt({f32(i % 40) - 20, f32(i / 40) - 12, 40}, kWorldUp, HashName("smoke"));
     }
-    const auto update = []
+    f64 best = 1e30;
+    for (u32 frame = 0; frame < kFrames; ++frame)
     {
         ++gFrameTimer.mFrameCounter;
+        const f64 start = GetBenchmarkTime();
         ProcessEffectQueues();
         StartEffectUpdate();
         WaitEffectUpdate();
-    };
-    update();
+        best = std::min(best, GetBenchmarkTime() - start);
+        RenderGameFrame(); // gives the vertices' memory back
+    }
     char name[100];
     std::snprintf(name, sizeof(name), "1,000 effects, 16,000 particles, %d workers", workers);
-    ReportBenchmark(name, MeasureSeconds(200, update), 0, 2e-3);
-    std::printf("state after 201 frames: %08x\n", HashParticles());
+    ReportBenchmark(name, best, 0, 2e-3);
+    std::printf("state after %u frames: %08x\n", kFrames, HashParticles());
     ShutdownEffects();
     ShutdownTaskSystem();
     SetWorkerCount(-1);

@@ -50,10 +50,10 @@ struct EffectRecords
         mEffect.mPassDuration = 10;
     }
 
-    void Write(Stream &file, const char *name)
+    void Write(Stream &file, const char *name, const char *texture = "none")
     {
         mEmitter.mParticle = HashName(name);
-        WriteParticleTemplate(file, name, mParticle, "none");
+        WriteParticleTemplate(file, name, mParticle, texture);
         WriteEmitterTemplate(file, name, mEmitter);
         EffectElement element = mElement;
         element.mTemplate = HashName(name);

@@ -173,6 +173,7 @@ public:
     explicit AttractorController(EntityId id);
 
     bool MirrorsStateToClient() const override { return false; }
+    bool IsSaved() const override { return true; }
     void OnActivated() override;
     void OnDeactivated() override;
     void Read(Stream &stream) override;

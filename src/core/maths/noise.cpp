@@ -7,7 +7,6 @@
 namespace Kovra
 {
 static constexpr u32 kPeriod = 16;
-static constexpr f32 kOffset = 4096; // keeps cells from being counted downwards near 0
 
 namespace
 {
@@ -17,7 +16,7 @@ struct LatticePlace
     explicit LatticePlace(f32 x)
     {
         // Beyond this there are no fractions left.
-        const f32 place = x > -1e6f && x < 1e6f ? x + kOffset : 0;
+        const f32 place = x > -1e6f && x < 1e6f ? x : 0;
         const f32 cell = __builtin_floorf(place);
         mCell = u32(i32(cell)) % kPeriod;
         mPart = place - cell;

@@ -143,7 +143,7 @@ static void WriteFires(Stream &file)
             PfxEffect fire(id++);
             fire.mPlace.mEffect = HashName(isTorch ? Names::kTorchEffect : Names::kBrazierEffect);
             fire.mPlace.mPosition = lamp.mPlace + kWorldDown * (isTorch ? kTorchHead : kEmbers);
-            fire.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+            fire.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
             WriteEntityChunk(fire, 0, file);
         }
     }

@@ -151,7 +151,7 @@ static void WriteLamp(Stream &file)
     PfxEffect flame(kFlameId);
     flame.mPlace.mEffect = HashName(Names::kBrazierEffect);
     flame.mPlace.mPosition = kFortLamp;
-    flame.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+    flame.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
     flame.SetEntityEnabled(false);
     WriteEntityChunk(flame, 0, file);
 

@@ -27,7 +27,7 @@ void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream)
     }
     settings.mEffect = ReadStreamU32(stream);
     settings.mPosition = ReadVector3(stream);
-    settings.mOrientation = MatrixFromQuaternion(DecodeQuaternion32(ReadStreamU32(stream)));
+    settings.mPackedRotation = ReadStreamU32(stream);
     settings.mPlanePoint = ReadVector3(stream);
     settings.mPlaneNormal = ReadVector3(stream);
     ReadSpawnShape(settings.mShape, stream);
@@ -45,7 +45,7 @@ void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream)
     WriteStreamU32(stream, kSettingsVersion);
     WriteStreamU32(stream, settings.mEffect);
     WriteStreamVector3(stream, settings.mPosition);
-    WriteStreamU32(stream, PackQuaternion32(QuaternionFromMatrix3(settings.mOrientation)));
+    WriteStreamU32(stream, settings.mPackedRotation);
     WriteStreamVector3(stream, settings.mPlanePoint);
     WriteStreamVector3(stream, settings.mPlaneNormal);
     WriteSpawnShape(settings.mShape, stream);
@@ -62,7 +62,7 @@ void WritePfxEffectSettings(const PfxEffectSettings &settings, Stream &stream)
 static void ReadOldSettings(PfxEffectSettings &settings, Stream &stream)
 {
     settings.mPosition = ReadVector3(stream);
-    settings.mOrientation = MatrixFromQuaternion(DecodeQuaternion32(ReadStreamU32(stream)));
+    settings.mPackedRotation = ReadStreamU32(stream);
     settings.mEffect = ReadStreamU32(stream);
     settings.mPlanePoint = ReadVector3(stream);
     settings.mPlaneNormal = ReadVector3(stream);
@@ -158,7 +158,7 @@ f32 PfxEffectClient::GetProgress() const
 void PfxEffectClient::Play()
 {
     const SpawnShape *shape = mPlace.mShape.mKind == SpawnShape::Kind::Point ? nullptr : &mPlace.mShape;
-    mHandle = SpawnEffect(mPlace.mPosition, mPlace.mOrientation, mPlace.mEffect, kEffectInAllViews, GetId(), shape);
+    mHandle = SpawnEffect(mPlace.mPosition, mPlace.GetOrientation(), mPlace.mEffect, kEffectInAllViews, GetId(), shape);
     if (mPlace.mFlags & (PfxEffectSettings::IsFar | PfxEffectSettings::IsBelowWater))
     {
         SetEffectBucket(mHandle,

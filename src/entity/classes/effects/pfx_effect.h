@@ -4,10 +4,11 @@
 //
 //     PfxEffect smoke(id);
 //     smoke.mPlace.mPosition = {4, -2.5f, 10};
-//     smoke.mPlace.mOrientation = MatrixFromDirection(kWorldUp);
+//     smoke.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
 //     smoke.mPlace.mEffect = HashName("Smoke");
 //     WriteEntityChunk(smoke, 0, file);
 
+#include "core/maths/quaternion.h"
 #include "core/maths/spline.h"
 #include "effects/data/spawn_shape.h"
 #include "effects/effect_types.h"
@@ -30,7 +31,7 @@ struct PfxEffectSettings
 
     NameHash mEffect = 0;
     Vector3 mPosition;
-    Matrix3 mOrientation;
+    u32 mPackedRotation = PackQuaternion32({});
     Vector3 mPlanePoint; // a plane that its particles bounce off
     Vector3 mPlaneNormal;
     SpawnShape mShape; // Point: as the effect's data say
@@ -39,6 +40,9 @@ struct PfxEffectSettings
     f32 mMostDelay = 0;
     u32 mFlags = 0;
     Spline mPath;
+
+    Matrix3 GetOrientation() const { return MatrixFromQuaternion(DecodeQuaternion32(mPackedRotation)); }
+    void SetOrientation(const Matrix3 &value) { mPackedRotation = PackQuaternion32(QuaternionFromMatrix3(value)); }
 };
 
 void ReadPfxEffectSettings(PfxEffectSettings &settings, Stream &stream);
