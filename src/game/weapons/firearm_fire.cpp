@@ -458,7 +458,7 @@ Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f
 i32 NextLocalShotSerial()
 {
     static u8 sCounter;
-    sCounter = static_cast<u8>((sCounter == 0 ? 1 : sCounter) + 1);
+    sCounter = sCounter == 255 ? 1 : static_cast<u8>(sCounter + 1);
     return sCounter;
 }
 
