@@ -395,7 +395,11 @@ void Firearm::UpdateFiringLoop(f32 time)
         constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
         Vector3 muzzle;
         Matrix3 orientation;
-        ComputeMuzzlePosition(muzzle, orientation);
+        // Not where the shot starts: for whoever aims that is in the middle of the picture.
+        if (!FindPlace(kMuzzleLocator, muzzle, orientation))
+        {
+            ComputeMuzzlePosition(muzzle, orientation);
+        }
         ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
         SpawnEffect(muzzle, orientation, HashName(Names::kMuzzleSmokeEffect));
     }
