@@ -118,6 +118,26 @@ TEST_F(FortNavigation, WalkersStayOnTheirWays)
     controller.ClearTaskStack();
 }
 
+TEST_F(FortNavigation, WhoIsHeldGivesUp)
+{
+    constexpr f32 kStep = 1.0f / 60;
+    FakeHost host;
+    AiController controller(host);
+    host.mPosition = kFortStart;
+    auto *walk = static_cast<FollowPathTask *>(controller.PushTask(FollowPathTask::kType, true));
+    ASSERT_TRUE(walk && walk->PlanPathTo(kFortWell) && walk->StartFollowing());
+    f32 time = 0;
+    for (; !walk->HasFlag(BehaviourTask::Done) && time < 20; time += kStep)
+    {
+        host.mVelocity = {};
+        walk->Think(kStep);
+    }
+    EXPECT_TRUE(walk->HasFlag(BehaviourTask::Failed));
+    EXPECT_GT(time, 3) << "others may only be passing";
+    EXPECT_LT(time, 10);
+    controller.ClearTaskStack();
+}
+
 TEST_F(FortNavigation, LooksLikeThePlan)
 {
     Plan plan;

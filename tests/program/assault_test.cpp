@@ -52,6 +52,18 @@ static Actor *FindAttacker()
     return nullptr;
 }
 
+TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
+{
+    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    const Actor &player = *FindActor(FindLocalCharacter());
+    for (u32 second = 0; second < 15; ++second)
+    {
+        game.Wait(1);
+        ASSERT_EQ(player.GetHealth(), player.GetMaximumHealth()) << second;
+    }
+}
+
 TEST(Assault, GoesOutAndIsLitAgain)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});

@@ -3,10 +3,13 @@
 #include "ai/characters/character_controller.h"
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
+#include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "data/level/fort_plan.h"
@@ -91,6 +94,7 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
 {
     PutPlayer(At(-1, 2, 0));
     Actor &enemy = AddEnemy("Rifleman", At(-1, -4, 0));
+    GetMind(enemy).mMemory.mCover[0].mEntity = enemy.GetId(); // so he looks for no cover
     ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
     PutPlayer(At(-2, 10.4f, 0));
     ASSERT_TRUE(mGame.WaitUntil([] { return FindGrenade() != nullptr; }));
@@ -100,6 +104,24 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, NoGrenadeFallsAmongFriends)
+{
+    constexpr u32 kThrowItem = 1012;
+    PutPlayer(At(-1, 4, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(-1, -8, 0));
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }));
+    Actor &friendOfHis = AddEnemy("Drudge", At(1, 4, 0));
+    GetMind(enemy).PushTask(kThrowItem, true);
+    for (u32 step = 0; step < 30; ++step)
+    {
+        mGame.Frame(0.1f);
+        ASSERT_FALSE(FindGrenade()) << step;
+    }
+    friendOfHis.Kill();
+    GetMind(enemy).PushTask(kThrowItem, true);
+    EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() != nullptr; }));
 }
 
 TEST_F(Tactics, RunsFromGrenades)
@@ -178,12 +200,14 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
 {
     PutPlayer(At(-1, 4, 0));
     Actor &captain = AddEnemy("Captain", At(-1, -10, 0));
+    const SpawnController &spawner = **GetSpawnControllers().begin();
+    captain.mSpawner = spawner.GetId();
     const auto countDead = [&]
     {
         u32 count = 0;
         for (const Actor *actor : GetActors())
         {
-            count += actor != &captain && actor->mPlayer == kNoEntity;
+            count += actor != &captain && actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
         }
         return count;
     };
@@ -204,6 +228,10 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
     };
     EXPECT_TRUE(mGame.WaitUntil(isHunted));
     EXPECT_EQ(countDead(), 3u);
+    // They fall with him.
+    SendEntityMessage(spawner, CreateEntityMessage(MessageId::KillSpawned), spawner.GetId());
+    mGame.Wait(1);
+    EXPECT_EQ(countDead(), 0u);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 }

@@ -5,8 +5,12 @@
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"
+#include "ai/tasks/game_support.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/game_move.h"
 
 #include <algorithm>
 #include <cmath>
@@ -92,7 +96,7 @@ f32 DefaultPathMover::GetRemaining() const
 void DefaultPathMover::OnEnter()
 {
     PathMover::OnEnter();
-    mStuckTime = 0;
+    mStuckTime = mStandingTime = 0;
     mBestRemaining = 1e30f;
     Advance();
     ComputeTarget();
@@ -110,17 +114,31 @@ void DefaultPathMover::Update(f32 step)
     }
 }
 
+/// Somebody turns, stumbles or climbs: he can't walk meanwhile.
+static bool IsHeldByMove(const AiController &controller)
+{
+    const Actor *actor = GetControlledActor(controller);
+    const ActorClient *client = actor ? actor->FindClient() : nullptr;
+    const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
+    return moves && moves->GetCurrentMove();
+}
+
+/// Who stands may only be waiting for others to pass, so he gets more time than one who walks on the spot.
 void DefaultPathMover::CheckProgress(f32 step)
 {
-    constexpr f32 kPatience = 2; // seconds
-    constexpr f32 kStanding = 0.5f;
+    constexpr f32 kPatience = 2, kStandingPatience = 5; // seconds
+    constexpr f32 kStanding = 0.5f;                     // metres a second
     const f32 remaining = GetRemaining();
-    if (mBestRemaining > remaining + 0.01f || Length3(mOwner.GetController().GetHostVelocity()) < kStanding)
+    if (mBestRemaining > remaining + 0.01f || IsHeldByMove(mOwner.GetController()))
     {
         mBestRemaining = std::min(mBestRemaining, remaining);
-        mStuckTime = 0;
+        mStuckTime = mStandingTime = 0;
+        return;
     }
-    else if ((mStuckTime += step) > kPatience)
+    const bool isStanding = Length3(mOwner.GetController().GetHostVelocity()) < kStanding;
+    mStuckTime = isStanding ? 0 : mStuckTime + step;
+    mStandingTime += step;
+    if (mStuckTime > kPatience || mStandingTime > kStandingPatience)
     {
         mStatus |= Stuck;
     }

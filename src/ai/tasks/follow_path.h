@@ -82,7 +82,7 @@ private:
     void ComputeTarget();
     bool IsStretchPassable(u32 first, u32 last) const;
 
-    f32 mStuckTime = 0; // seconds
+    f32 mStuckTime = 0, mStandingTime = 0; // seconds without getting nearer: on the move, and altogether
     f32 mBestRemaining = 1e30f;
     PathPlace mPlace; // where it is on the path
 };

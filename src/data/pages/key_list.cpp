@@ -8,12 +8,26 @@
 namespace Kovra
 {
 /// Texts "Keys.Move" and "Keys.Move.Sign"; those of the first two differ between keyboard and pad.
-static constexpr const char *kRows[] = {
-    "Move", "Look", "Sprint", "Crouch", "LieDown", "Vault", "Aim", "Scope", "Fire", "Reload", "Weapons", "Shoulder"};
+static constexpr const char *kRows[] = {"Move",
+                                        "Look",
+                                        "Sprint",
+                                        "Crouch",
+                                        "LieDown",
+                                        "Vault",
+                                        "Cover",
+                                        "Aim",
+                                        "Scope",
+                                        "Fire",
+                                        "Reload",
+                                        "Weapons",
+                                        "Throw",
+                                        "Use",
+                                        "Shoulder",
+                                        "Map"};
 
 void AddKeyList(GUIObject &parent, f32 x, f32 y)
 {
-    constexpr f32 kRow = 34;
+    constexpr f32 kRow = 30;
     constexpr f32 kSigns = 150;
     constexpr f32 kGap = 22;
     constexpr f32 kLabels = 250;

@@ -335,6 +335,25 @@ bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
     return true;
 }
 
+/// Also those whom its characters have called to their side. They don't count for its limits.
+DynamicArray<EntityId> SpawnController::FindAllInPlay() const
+{
+    DynamicArray<EntityId> all;
+    for (const EntityId object : mInPlay)
+    {
+        all.GrowAndAppend(object);
+    }
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mSpawner == GetId() && actor->GetHealth() > 0 &&
+            std::find(mInPlay.begin(), mInPlay.end(), actor->GetId()) == mInPlay.end())
+        {
+            all.GrowAndAppend(actor->GetId());
+        }
+    }
+    return all;
+}
+
 // Messages
 
 void SpawnController::AnswerRequest(const EntityMessage &message)
@@ -370,10 +389,10 @@ bool SpawnController::HandleMessage(const EntityMessage &message)
         AnswerRequest(message);
         return true;
     case MessageId::DestroySpawned:
-        SendToSpawned(*this, MessageId::Destroy, mInPlay);
+        SendToSpawned(*this, MessageId::Destroy, FindAllInPlay());
         return true;
     case MessageId::KillSpawned:
-        SendToSpawned(*this, MessageId::MakeDead, mInPlay);
+        SendToSpawned(*this, MessageId::MakeDead, FindAllInPlay());
         return true;
     case MessageId::SetMaxInPlay:
         if (!(mControllerFlags & OnlyOnRequest))

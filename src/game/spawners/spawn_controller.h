@@ -88,6 +88,7 @@ private:
     void CountSpawned(EntityId object);
     void CheckLimits();
     void TellReady();
+    DynamicArray<EntityId> FindAllInPlay() const;
     void ReadPlainRecord(Stream &stream);
     void ReadPopulation(Stream &stream, u32 version);
     void WritePlainRecord(Stream &stream) const;

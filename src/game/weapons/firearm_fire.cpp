@@ -395,7 +395,11 @@ void Firearm::UpdateFiringLoop(f32 time)
         constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
         Vector3 muzzle;
         Matrix3 orientation;
-        ComputeMuzzlePosition(muzzle, orientation);
+        // Not where the shot starts: for whoever aims that is in the middle of the picture.
+        if (!FindPlace(kMuzzleLocator, muzzle, orientation))
+        {
+            ComputeMuzzlePosition(muzzle, orientation);
+        }
         ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
         SpawnEffect(muzzle, orientation, HashName(Names::kMuzzleSmokeEffect));
     }
@@ -458,7 +462,7 @@ Vector3 ApplySpreadToDirection(const Vector3 &direction, const Vector2 &point, f
 i32 NextLocalShotSerial()
 {
     static u8 sCounter;
-    sCounter = static_cast<u8>((sCounter == 0 ? 1 : sCounter) + 1);
+    sCounter = sCounter == 255 ? 1 : static_cast<u8>(sCounter + 1);
     return sCounter;
 }
 

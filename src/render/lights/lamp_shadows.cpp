@@ -18,7 +18,7 @@ namespace
 constexpr u32 kLamps = 3;
 constexpr u32 kMostTexels = 512;
 constexpr u32 kKeptFrames = 240; // textures get finer after a level was loaded, and with them the holes of leaves
-constexpr f32 kNear = 0.3f;      // metres: the lamp's own frame throws no shadow
+constexpr f32 kNear = 0.25f;     // metres: the lamp's own frame throws no shadow, but the wall it hangs on lies beyond
 
 struct Lamp
 {

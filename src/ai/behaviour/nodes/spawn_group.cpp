@@ -209,6 +209,7 @@ private:
         }
         actor->mBlueprintName = line.mBlueprint;
         actor->mBlueprintCategory = kActorCategory;
+        actor->mSpawner = caller.mSpawner; // who ends him and his like ends them too
         ApplyObjectBlueprint(*actor);
         actor->ChooseSkin();
         actor->GiveFirstItems();

@@ -8,6 +8,7 @@
 #include "core/maths/matrix.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/throw_arc.h"
@@ -68,6 +69,20 @@ bool FindThrowDirection(const Vector3 &start, const Vector3 &place, const ItemDe
     return best < kNearEnough;
 }
 
+/// Somebody of his own team would be hurt there. He himself runs from it.
+bool IsFriendNear(const Actor &thrower, const Vector3 &place, f32 reach)
+{
+    for (const Actor *other : GetActors())
+    {
+        if (other != &thrower && other->GetTeam() == thrower.GetTeam() && other->GetHealth() > 0 &&
+            Length3(other->GetPosition() - place) < reach)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 class ThrowItemTask final : public TaskWithState<ActionTask, kId, 1>
 {
 public:
@@ -111,9 +126,14 @@ public:
             }
             return;
         }
-        Aim(*item);
+        const bool canThrow = Aim(*item);
         if (!mHasAsked)
         {
+            if (!canThrow)
+            {
+                EndTask(*this, false);
+                return;
+            }
             // He turns there first, and has his hands free.
             const bool isReady = mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
             mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
@@ -128,7 +148,7 @@ public:
     bool CanInterrupt() override { return !mHasBegun || mHasThrown; }
 
 private:
-    /// False without a target in reach.
+    /// False without a target in reach, and when friends are too near to it.
     bool Aim(const Item &item)
     {
         AiController &controller = GetController();
@@ -139,6 +159,7 @@ private:
         const PerceptionRecord *target = mind ? mind->GetFocus() : nullptr;
         Vector3 aim;
         if (!client || !definition || !target ||
+            IsFriendNear(*actor, target->mSourcePosition, definition->mOuterRadius) ||
             !FindThrowDirection(FindThrowOrigin(*client), target->mSourcePosition, *definition, aim))
         {
             return false;
