@@ -31,6 +31,7 @@ TEST(Noise, IsSmoothAndItsSlopesAreRight)
 
 TEST(Noise, ShakesOnlyWhenItIsOn)
 {
+    InitNoiseTables();
     Matrix3 orientation;
     NoiseRotation noise = {.mFrequency = 3, .mAngles = {0.1f, 0.1f, 0.1f}};
     NoiseRotate(noise, 0.4f, 1, orientation);
