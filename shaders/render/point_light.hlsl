@@ -66,7 +66,8 @@ float ReadShadow(float3 fromLight)
     static const float kSpread = 0.004;
     float3 size = abs(fromLight);
     float ahead = max(size.x, max(size.y, size.z));
-    float depth = g_xDepthProjection.x + g_xDepthProjection.y / ahead;
+    // A little nearer, or the wall that the lamp hangs on would shade itself.
+    float depth = g_xDepthProjection.x + g_xDepthProjection.y / (ahead - 0.015 * min(ahead, 1));
     float3 aside = kSpread * ahead * SafeNormalise(cross(fromLight, size.y < ahead ? float3(0, 1, 0) : float3(1, 0, 0)));
     float3 across = kSpread * ahead * SafeNormalise(cross(fromLight, aside));
     float lit = g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + aside, depth);

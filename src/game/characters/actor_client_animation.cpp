@@ -236,7 +236,9 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 /// Who lies about is still moved by what hits him.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
-    PhysicalObjectClient::OnDamageEvent(record, isFatal);
+    DamageRecord hit = record;
+    hit.mSurfaceEffect = HashName("Body"); // strikes and blasts don't say what they meet
+    PhysicalObjectClient::OnDamageEvent(hit, isFatal);
     if (gCharacterHooks.mShowHit)
     {
         gCharacterHooks.mShowHit(*this, record);

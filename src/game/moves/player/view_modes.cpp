@@ -130,8 +130,11 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
         ClearViewToggles(controller);
         return;
     }
-    const Item *weapon = GetHeldWeapon(character);
-    const bool canScope = IsOfType(weapon, kScopedRifle);
+    if (isMounted) // the rifle with its scope hangs on the back
+    {
+        controller.mIsScopeToggled = controller.mAreBinocularsToggled = false;
+    }
+    const bool canScope = !isMounted && IsOfType(GetHeldWeapon(character), kScopedRifle);
     bool togglesAim = controller.IsPressed(PlayerAction::ToggleAim);
     if (hasBinoculars && !isMounted && controller.IsPressed(PlayerAction::ToggleBinoculars))
     {
