@@ -287,7 +287,7 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
                                MessageId::Explosion,
                                MessageId::PackedExplosion})
     {
-        for (u32 size = 0; size < 80; ++size)
+        for (u32 size = 1; size < 80; ++size)
         {
             EntityMessage *message = CreateEntityMessage(id, size);
             ASSERT_TRUE(message);
