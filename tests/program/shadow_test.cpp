@@ -27,7 +27,7 @@ static f64 GetDifference(const Picture &a, const Picture &b)
 
 TEST(SunShadows, FallIntoTheFort)
 {
-    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = true, .mShadowDetail = 3});
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = kValidation, .mShadowDetail = 3});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     for (const char *name : {"courtyard", "wall_walk", "above"})
     {
@@ -74,7 +74,7 @@ TEST(SunShadows, StayWhereTheyAreWhereverTheCameraHasBeen)
 
 TEST(LampShadows, FallFromWhoeverStandsBeforeThem)
 {
-    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = true, .mShadowDetail = 3});
+    GameDriver game({.mWidth = 480, .mHeight = 270, .mValidate = kValidation, .mShadowDetail = 3});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     gViewTuning.mAdaptationRate = 0;
     for (const char *name : {"hall", "cellar", "tower_stairs"})
