@@ -62,7 +62,7 @@ protected:
         gIsFlyCameraOn = false;
     }
 
-    Player mGame{{.mDrawsWorld = false}};
+    Player mGame{{.mDrawsWorld = false, .mSeed = 2}};
 };
 }
 

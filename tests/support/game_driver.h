@@ -15,6 +15,7 @@
 #include "core/console/lines.h"
 #include "core/input/key_codes.h"
 #include "core/input/pointer.h"
+#include "core/maths/random.h"
 #include "frontend/frontend.h"
 #include "platform/files/user_folders.h"
 #include "platform/window/scripted_input.h"
@@ -45,6 +46,8 @@ struct GameOptions
     bool mValidate = false;  // the graphics driver checks all calls
     u32 mShadowDetail = 0;   // 0 to 5: the processor draws shadows too
     bool mDrawsWorld = true; // without it only menus and console are seen, and frames are quick
+    u32 mSeed = 1;           // of chance: with the same one a play goes the same way each time
+    bool mHasLoader = false; // its thread reads the files, which takes another number of frames each time
 };
 
 class GameDriver
@@ -68,6 +71,11 @@ public:
         const std::string data = options.mDataFolder.empty() ? GetBuiltDataFolder() : options.mDataFolder;
         mIsStarted = mIsRunning = StartApplication(line.c_str(), data.c_str());
         EXPECT_TRUE(mIsStarted) << data;
+        if (mIsStarted && !options.mHasLoader)
+        {
+            InitAsyncLoader(true);
+        }
+        SeedRandom(options.mSeed);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);

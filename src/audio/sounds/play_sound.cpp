@@ -79,6 +79,9 @@ static std::atomic<u32> sDefaultLimit;
 static SoundHearingHook sHearingHook;
 static bool sHearsRejected;
 
+// Voices end by the time of the sound card.
+static RandomState sRandom;
+
 static SoundSlot *FindSlot(SoundHandle handle)
 {
     const u32 index = u32(handle) & kIndexMask;
@@ -332,6 +335,7 @@ static bool AdmitPlay(const SoundEvent &event, const Vector3 *position)
 
 void PlaySound(const PlaySoundRequest &request)
 {
+    const RandomScope scope(sRandom);
     CheckMainThread();
     SoundEvent *event = request.mEvent;
     if (request.mOutHandle)
@@ -390,6 +394,7 @@ SoundHandle CreatePhononInstance(const PhononSound &phonon)
 
 void PlayPhononInstance(SoundHandle handle, const PhononSound &phonon)
 {
+    const RandomScope scope(sRandom);
     SoundSlot *slot = FindSlot(handle);
     if (!slot || !phonon.mEvent || !RollSoundEventChance(*phonon.mEvent))
     {
@@ -560,6 +565,7 @@ static void UpdateSoundInstance(SoundSlot &slot, const SoundStep &step)
 
 void UpdateSounds()
 {
+    const RandomScope scope(sRandom);
     if (!sTable)
     {
         return;

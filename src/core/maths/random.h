@@ -28,6 +28,25 @@ void SeedRandom(u32 seed);
 /// The calling thread's generator.
 RandomState &GetThreadRandom();
 
+/// While it lives, the calling thread draws from another generator. For work whose amount is chance, so that nothing else
+/// depends on it: a game that is fed the same input in the same frames goes the same way.
+class RandomScope
+{
+public:
+    explicit RandomScope(RandomState &state) : mState(state), mOwn(GetThreadRandom()) { GetThreadRandom() = state; }
+    ~RandomScope()
+    {
+        mState = GetThreadRandom();
+        GetThreadRandom() = mOwn;
+    }
+    RandomScope(const RandomScope &) = delete;
+    RandomScope &operator=(const RandomScope &) = delete;
+
+private:
+    RandomState &mState;
+    RandomState mOwn;
+};
+
 /// 0 to below 1.
 inline f32 RandomUnitFloat(RandomState &state)
 {

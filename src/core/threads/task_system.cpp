@@ -1,5 +1,6 @@
 #include "core/threads/task_system.h"
 
+#include "core/maths/random.h"
 #include "core/threads/named_thread.h"
 #include "core/threads/semaphore.h"
 #include "platform/system/process.h"
@@ -31,6 +32,7 @@ private:
     void Remove(TaskJob &job);
     TaskJob *Join();
     void Leave(TaskJob &job);
+    static void HelpWith(TaskJob &job);
 
     std::mutex mLock;
     TaskJob *mFirst = nullptr;
@@ -68,6 +70,14 @@ static std::unique_lock<std::mutex> LockQueue(std::mutex &mutex)
     return lock;
 }
 
+/// How much of a job falls to the thread that waits for it is chance.
+void TaskQueue::HelpWith(TaskJob &job)
+{
+    static thread_local constinit RandomState sRandom;
+    const RandomScope scope(sRandom);
+    job.Run();
+}
+
 void TaskQueue::Submit(TaskJob &job, u32 workers)
 {
     if (job.mIsOut)
@@ -79,7 +89,7 @@ void TaskQueue::Submit(TaskJob &job, u32 workers)
     job.mIsOut = true;
     if (workers == 0)
     {
-        job.Run();
+        HelpWith(job);
         return;
     }
     Add(job, std::clamp(job.mParallelism, 1u, workers));
@@ -93,7 +103,7 @@ void TaskQueue::Wait(TaskJob &job)
     }
     if (!job.IsStopped())
     {
-        job.Run();
+        HelpWith(job);
     }
     Remove(job);
     const std::atomic_ref<u32> workers(job.mWorkers);
