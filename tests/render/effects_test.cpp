@@ -1,6 +1,7 @@
+#include "core/maths/random.h"
+#include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
-#include "core/maths/random.h"
 #include "render/core/render_textures.h"
 #include "render/screen/layers/colour_layers.h"
 #include "render/screen/layers/distortion_layers.h"
@@ -29,14 +30,16 @@ Layer Make(SetUp &&setUp)
     return layer;
 }
 
+std::vector<Ref<TextureView>> sViews; // the table of textures doesn't keep them
+
 i32 MakeTexture(const char *name, u32 width, u32 height, const std::vector<u32> &texels, PixelFormat format)
 {
     const PixelData data = {.mData = texels.data(), .mRowPitch = width * 4};
     const Ref<Texture> texture =
         GraphicsDevice::CreateTexture({.mWidth = width, .mHeight = height, .mFormat = format}, &data);
-    const Ref<TextureView> view = GraphicsDevice::CreateView(texture);
+    sViews.push_back(GraphicsDevice::CreateView(texture));
     const i32 index = AcquireTextureIndex(name);
-    SetTextureTableView(index, TexturePicture::Loaded, view);
+    SetTextureTableView(index, TexturePicture::Loaded, sViews.back());
     return index;
 }
 
@@ -52,8 +55,8 @@ protected:
         gFrameTimer.mScaledTime = 1;
         gGraphicsOptions.mUseMotionBlur = true;
         mColours = MakeTexture("colours", 3, 1, {0xFF400000, 0xFF0060C0, 0xFFA0FFFF}, PixelFormat::RGBA8Srgb);
-        mSquares = MakeTexture(
-            "squares", 2, 2, {0xFF0000FF, 0xFFFFFFFF, 0xFF00FF00, 0x00000000}, PixelFormat::RGBA8Unorm);
+        mSquares =
+            MakeTexture("squares", 2, 2, {0xFF0000FF, 0xFFFFFFFF, 0xFF00FF00, 0x00000000}, PixelFormat::RGBA8Unorm);
         RandomState random;
         std::vector<u32> texels(64 * 64);
         for (u32 &texel : texels)
@@ -68,6 +71,7 @@ protected:
     {
         ShutdownScreenEffects();
         StopRenderTextures();
+        sViews.clear();
         SceneTest::TearDown();
     }
 
@@ -94,7 +98,9 @@ protected:
     {
         const Span<const u8> bytes = file.Finish();
         MemoryStream stream(bytes);
-        ASSERT_TRUE(ReadChunks(stream, "effects"));
+        SetChunkFaultObserver([](const ChunkFault &fault) { ADD_FAILURE() << fault.mReason; });
+        EXPECT_TRUE(ReadChunks(stream, "effects"));
+        SetChunkFaultObserver(nullptr);
     }
 
     /// Two frames, the second from a camera that has turned a little: motion blur needs one before.
@@ -181,7 +187,7 @@ TEST_F(ScreenEffects, AllDrawSomething)
     };
     const Effect kEffects[] = {
         {"none", nullptr},
-        {"brighter", Make<BrightnessContrastLayer>([](auto &layer) { layer.mContrast = 30; })},
+        {"brighter", Make<BrightnessContrastLayer>([](auto &layer) { layer.mContrast = 60; })},
         {"tinted",
          Make<DesaturateTintLayer>(
              [](auto &layer)
@@ -199,7 +205,11 @@ TEST_F(ScreenEffects, AllDrawSomething)
         {"texture multiplied", blend(2)},
         {"texture multiplied twice", blend(3)},
         {"texture added", blend(4)},
-        {"double vision", Make<DoubleVisionLayer>([](auto &layer) { layer.mCopies[0].mBase = {4, 1}; })},
+        {"double vision",
+         Make<DoubleVisionLayer>(
+             [](auto &layer) {
+                 layer.mCopies[0].mBase = {4, 1};
+             })},
         {"radial blur",
          Make<RadialBlurLayer>(
              [](auto &layer)
@@ -211,9 +221,21 @@ TEST_F(ScreenEffects, AllDrawSomething)
         {"fish eye 1", lens(1)},
         {"fish eye 2", lens(2)},
         {"fish eye 3", lens(3)},
-        {"bloom", Make<AdvancedBloomLayer>([](auto &) {})},
-        {"depth of field", Make<DepthOfFieldLayer>([](auto &layer) { layer.mFocalDistances = {0, 6, 12, 25}; })},
-        {"bokeh", Make<BokehDepthOfFieldLayer>([](auto &layer) { layer.mFocalDepths = {0, 6, 12, 25}; })},
+        {"bloom",
+         Make<AdvancedBloomLayer>(
+             [](auto &layer) {
+                 layer.mThreshold = {0.2f, 0.2f, 0.2f};
+             })},
+        {"depth of field",
+         Make<DepthOfFieldLayer>(
+             [](auto &layer) {
+                 layer.mFocalDistances = {0, 6, 12, 25};
+             })},
+        {"bokeh",
+         Make<BokehDepthOfFieldLayer>(
+             [](auto &layer) {
+                 layer.mFocalDepths = {0, 6, 12, 25};
+             })},
         {"motion blur", Make<MotionBlurLayer>([](auto &) {})},
     };
     constexpr u32 kColumns = 3;

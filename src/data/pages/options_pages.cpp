@@ -52,6 +52,7 @@ static void AddDisplayPage(DataSet &data)
     list.AddLevel("Display.Resolution", DISPLAY("SelectedResolution"), DISPLAY("CMD.SelectedResolution"));
     list.AddAction({.mKey = "Display.ApplyResolution", .mCommand = DISPLAY("ApplySelectedResolution")});
     list.AddSlider("Display.Brightness", DISPLAY("Brightness"));
+    list.AddLevel("Display.Supersampling", DISPLAY("Supersampling"), DISPLAY("CMD.Supersampling"));
     list.AddSwitch("Display.VerticalSync", DISPLAY("VerticalSync"));
     list.AddSwitch("Display.MouseLag", DISPLAY("ReduceMouseLag"));
     list.AddAction({.mKey = "Options.Reset", .mCommand = DISPLAY("SetToDefaults")});
@@ -70,7 +71,6 @@ static void AddQualityPage(DataSet &data)
     list.AddLevel("Display.Distance", DISPLAY("DrawDistance"), DISPLAY("CMD.DrawDistance"));
     list.AddLevel("Display.Shadows", DISPLAY("ShadowQuality"), DISPLAY("CMD.ShadowDetail"));
     list.AddLevel("Display.AntiAliasing", DISPLAY("FXAAQuality"), DISPLAY("CMD.Anti-Aliasing"));
-    list.AddLevel("Display.Supersampling", DISPLAY("Supersampling"), DISPLAY("CMD.Supersampling"));
     list.AddLevel("Display.Anisotropy", DISPLAY("AnisotropicFiltering"), DISPLAY("CMD.AnisotropicFiltering"));
     list.AddSwitch("Display.Occlusion", DISPLAY("AmbientOcclusion"));
     list.AddSwitch("Display.MotionBlur", DISPLAY("MotionBlur"));

@@ -42,7 +42,7 @@ struct StageState
     Ref<VulkanView> mTextures[kMaxTextureSlots];
     Ref<VulkanSampler> mSamplers[kMaxSamplerSlots];
     Ref<VulkanView> mUnordered[kMaxUnorderedSlots]; // compute only
-    bool mChanged = true; // since the last draw
+    bool mChanged = true;                           // since the last draw
 };
 
 struct VertexSlot

@@ -468,7 +468,7 @@ u32 GetLiveObjectCount();
 u32 GetMessageCount();
 
 const char *GetAdapterName();
-bool IsSoftware(); ///< The processor draws: there is no graphics card.
+bool IsSoftware();        ///< The processor draws: there is no graphics card.
 u64 GetDedicatedMemory(); ///< Bytes.
 u64 GetDriverVersion();   ///< Four parts of 16 bits, the first in the highest.
 

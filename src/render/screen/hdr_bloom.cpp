@@ -99,15 +99,14 @@ static void DrawStep(Shader *shader, const TextureViews &target, u32 slot, Textu
 
 static void BindBloomConstants(const ViewTuningBlock &tuning)
 {
-    const HDRBloomConstants constants = {
-        .mQuarterSize = MakeSizeConstants(sBloom.mQuarter.mTexture),
-        .mBloomSize = MakeSizeConstants(sBloom.mBloom[0].mTexture),
-        .mSceneSize = MakeSizeConstants(GetGBufferView(0)->GetTexture()),
-        .mBlur = {tuning.mBloomParam0, tuning.mBloomParam1, tuning.mBloomParam2, 0},
-        .mScale = {1 / kBloomScale,
-                   tuning.mBloomIntensity * kBloomScale,
-                   tuning.mKeyValue,
-                   tuning.mDynamicExposure ? 0 : tuning.mFixedLuminance}};
+    const HDRBloomConstants constants = {.mQuarterSize = MakeSizeConstants(sBloom.mQuarter.mTexture),
+                                         .mBloomSize = MakeSizeConstants(sBloom.mBloom[0].mTexture),
+                                         .mSceneSize = MakeSizeConstants(GetGBufferView(0)->GetTexture()),
+                                         .mBlur = {tuning.mBloomParam0, tuning.mBloomParam1, tuning.mBloomParam2, 0},
+                                         .mScale = {1 / kBloomScale,
+                                                    tuning.mBloomIntensity * kBloomScale,
+                                                    tuning.mKeyValue,
+                                                    tuning.mDynamicExposure ? 0 : tuning.mFixedLuminance}};
     gContext->Update(sBloom.mConstants, &constants, sizeof(constants));
     gContext->SetConstants(ShaderStage::Pixel, 1, sBloom.mConstants);
     gContext->SetConstants(ShaderStage::Pixel, 2, sBloom.mIterationConstants);

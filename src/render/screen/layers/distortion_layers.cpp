@@ -159,8 +159,7 @@ void DoubleVisionLayer::VisitFields(LayerFields &fields)
 {
     for (Copy &copy : mCopies)
     {
-        fields.Blended(
-            copy.mBase.x, copy.mBase.y, copy.mAmplitude.x, copy.mAmplitude.y, copy.mSpeed, copy.mPhase);
+        fields.Blended(copy.mBase.x, copy.mBase.y, copy.mAmplitude.x, copy.mAmplitude.y, copy.mSpeed, copy.mPhase);
     }
 }
 
@@ -172,7 +171,8 @@ void DoubleVisionLayer::Draw(f32 weight)
     {
         const Copy &copy = mCopies[index];
         const f32 angle = copy.mSpeed * gFrameTimer.mScaledTime + copy.mPhase;
-        const Vector2 sway = {std::sin(angle) * copy.mAmplitude.x * weight, std::cos(angle) * copy.mAmplitude.y * weight};
+        const Vector2 sway = {std::sin(angle) * copy.mAmplitude.x * weight,
+                              std::cos(angle) * copy.mAmplitude.y * weight};
         offsets[index] = (sway + copy.mBase * weight) * kPercent;
         most.x = std::max(most.x, std::abs(copy.mBase.x * weight) + std::abs(sway.x));
         most.y = std::max(most.y, std::abs(copy.mBase.y * weight) + std::abs(sway.y));
@@ -226,8 +226,7 @@ void TextureBlendLayer::Draw(f32 weight)
                                               .mAmount = mAmount,
                                               .mColourMode = mode.mColourMode,
                                               .mClamp = mIsClamped ? 1.0f : 0.0f});
-    BindTexturePlace(
-        {.mOffset = mOffset, .mScale = mScale, .mKeepsShape = mKeepsShape, .mRotation = mRotation});
+    BindTexturePlace({.mOffset = mOffset, .mScale = mScale, .mKeepsShape = mKeepsShape, .mRotation = mRotation});
     gContext->SetTexture(ShaderStage::Pixel, 1, GetTexture(mTexture));
     SetBlendMode(mode.mMode);
     BindEffect(EffectShader::TextureBlend);

@@ -74,9 +74,9 @@ public:
 
     struct Copy
     {
-        Vector2 mBase;      // percent of the picture, here and below
+        Vector2 mBase; // percent of the picture, here and below
         Vector2 mAmplitude;
-        f32 mSpeed = 0;     // radians a second
+        f32 mSpeed = 0; // radians a second
         f32 mPhase = 0;
     };
     Copy mCopies[2];

@@ -1,7 +1,7 @@
 #pragma once
 
-// Full-screen effects that data describes: each layer changes the finished picture in one way, as strongly as its weight
-// says. Sets of layers (effect_sets.h) are what is switched on and off. The kinds stand in colour_layers.h,
+// Full-screen effects that data describes: each layer changes the finished picture in one way, as strongly as its
+// weight says. Sets of layers (effect_sets.h) are what is switched on and off. The kinds stand in colour_layers.h,
 // distortion_layers.h, focus_layers.h and motion_blur.h.
 //
 // A layer names its fields once, in VisitFields. Reading, writing and blending all go through it:

@@ -33,7 +33,7 @@ struct ScreenEffectSet
 
     u32 mName = 0; // hash
     DynamicArray<ScreenEffectLayer *> mLayers;
-    i32 mPriority = 5;               // lower ones are drawn first
+    i32 mPriority = 5;                // lower ones are drawn first
     f32 mRectangle[4] = {0, 0, 1, 1}; // x, y, width, height: parts of the picture
     bool mIsExclusive = true;         // silences others of its kind when it starts
 };

@@ -93,7 +93,8 @@ ScreenEffectStack::Entry *ScreenEffectStack::FindOrAddEntry(u32 name, const Scre
     }
     Entry entry = {.mName = name, .mPriority = set.mPriority};
     TakeRectangle(entry.mRectangle, set);
-    return mEntries.InsertArrayElement(place, entry);
+    const bool hasRoom = mEntries.GetCount() < mEntries.GetCapacity() || mEntries.GrowArray();
+    return hasRoom ? mEntries.InsertArrayElement(place, entry) : nullptr;
 }
 
 bool ScreenEffectStack::StartScreenEffectSet(u32 name, f32 intensity, f32 fadeTime)

@@ -91,8 +91,7 @@ void DepthOfFieldLayer::Draw(f32 weight)
 
 void BokehDepthOfFieldLayer::VisitFields(LayerFields &fields)
 {
-    fields.Blended(
-        mReserved, mRadius, mAngle, mFocalDepths.x, mFocalDepths.y, mFocalDepths.z, mFocalDepths.w);
+    fields.Blended(mReserved, mRadius, mAngle, mFocalDepths.x, mFocalDepths.y, mFocalDepths.z, mFocalDepths.w);
 }
 
 void BokehDepthOfFieldLayer::Draw(f32 weight)
@@ -191,7 +190,8 @@ void AdvancedBloomLayer::Draw(f32 weight)
         DrawScreenEffectTriangle(true);
 
         const f32 spread = mBlurSpread * GetFrameSize().mScale;
-        picture = BlurPicture(constants, EffectShader::BloomBlur, shining, between, blurred, mPasses, spread).mShaderView;
+        picture =
+            BlurPicture(constants, EffectShader::BloomBlur, shining, between, blurred, mPasses, spread).mShaderView;
     }
     BindEffectConstants(2, constants);
     gContext->SetTexture(ShaderStage::Pixel, 0, picture);

@@ -33,8 +33,7 @@ private:
 };
 
 /// As through a lens with six blades.
-class BokehDepthOfFieldLayer final
-    : public LayerOfKind<BokehDepthOfFieldLayer, EffectLayerType::BokehDepthOfField, 1>
+class BokehDepthOfFieldLayer final : public LayerOfKind<BokehDepthOfFieldLayer, EffectLayerType::BokehDepthOfField, 1>
 {
 public:
     void VisitFields(LayerFields &fields) override;

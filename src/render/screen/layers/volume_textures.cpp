@@ -56,9 +56,8 @@ static Ref<TextureView> ReadVolumeTexture(Stream &stream, const u32 (&sides)[3])
     Ref<TextureView> view;
     if (texels && ReadStreamBytes(stream, static_cast<u32>(size), texels))
     {
-        const PixelData data = {.mData = texels,
-                                .mRowPitch = sides[0] * kTexelSize,
-                                .mSlicePitch = sides[0] * sides[1] * kTexelSize};
+        const PixelData data = {
+            .mData = texels, .mRowPitch = sides[0] * kTexelSize, .mSlicePitch = sides[0] * sides[1] * kTexelSize};
         const Ref<Texture> texture = GraphicsDevice::CreateTexture({.mWidth = sides[0],
                                                                     .mHeight = sides[1],
                                                                     .mDepth = sides[2],
