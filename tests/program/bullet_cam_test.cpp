@@ -13,6 +13,8 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
@@ -60,6 +62,12 @@ public:
     /// Through the scope, at his chest.
     void ShootAt(EntityId target)
     {
+        ShootAt([target] { return FindActorClient(target)->GetPosition() + kWorldUp * 1.25f; });
+    }
+
+    template <class Place>
+    void ShootAt(Place &&findPlace)
+    {
         for (u32 i = 0; i < 3 && GetLocalPlayer()->mController.mViewMode != ViewMode::Scope; ++i)
         {
             Click(2);
@@ -67,10 +75,8 @@ public:
         }
         for (u32 i = 0; i < 6; ++i)
         {
-            const ActorClient *victim = FindActorClient(target);
             ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
-            const Vector3 chest = victim->GetPosition() + kWorldUp * 1.25f;
-            camera.SetCameraLookDirection(Normalised(chest - GetCurrentView().mPosition));
+            camera.SetCameraLookDirection(Normalised(findPlace() - GetCurrentView().mPosition));
             Frame();
         }
         Click();
@@ -126,6 +132,34 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     EXPECT_TRUE(!victim || victim->GetHealth() <= 0);
     Marksman::ExpectNoTrace();
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const Vector3 place = kStand + Vector3{0, -0.5f, 26};
+    auto &barrel = *new ContainerEntity(kNoEntity);
+    barrel.SetContent(HashName("PowderBarrel.Object"), {1, {HashName("whole")}});
+    barrel.SetPlace(place, {});
+    barrel.ReapplyState();
+    barrel.ReplicateState(kNoEntity, true);
+    player.Wait(1);
+    player.ShootAt([&] { return FindContainerClient(barrel.GetId())->GetPosition(); });
+    ASSERT_TRUE(IsBulletCamActive());
+    f32 shaken = 0;
+    for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << seconds;
+        shaken = std::max(
+            shaken, Length3(GetCurrentView().mOrientation.GetForward() - GetBulletCam()->mOrientation.GetForward()));
+    }
+    EXPECT_GT(shaken, 0.001f) << "the blast shakes the picture";
+    player.Wait(0.5f);
+    const ContainerClient *left = FindContainerClient(barrel.GetId());
+    EXPECT_TRUE(!left || left->GetIdList().mWords[0] != HashName("whole"));
+    Marksman::ExpectNoTrace();
 }
 
 /// Pictures of it, side by side in the order of time.

@@ -115,16 +115,18 @@ f32 HitStage::GetPartTime(const VictimPart &part) const
     return mExitDistance > 0 ? mImpactTime + depth / mExitDistance * (mExitTime - mImpactTime) : mImpactTime;
 }
 
-/// The body opens where the bullet comes, and along its way.
+/// The body opens where the bullet comes, and along its way. Some time after it has gone it closes again.
 VictimCut HitStage::GetFocus() const
 {
     constexpr f32 kRadius = 0.2f;
+    constexpr f32 kOpenTime = 1.2f, kClosingTime = 0.4f; // seconds
     const Vector3 &bullet = mOwner.GetBulletPlace();
     if (!mHasHit)
     {
         return {mWound.Get(), bullet, std::max(kRadius - Length3(mEntry - bullet), 0.0f)};
     }
-    return {mWound.Get(), mExitDistance > 0 && mElapsed < mExitTime ? bullet : mExitWound.Get(), kRadius};
+    const f32 left = std::clamp((mExitTime + kOpenTime + kClosingTime - mElapsed) / kClosingTime, 0.0f, 1.0f);
+    return {mWound.Get(), mExitDistance > 0 && mElapsed < mExitTime ? bullet : mExitWound.Get(), kRadius * left};
 }
 
 VictimCut HitStage::GetExitFocus() const
