@@ -59,6 +59,16 @@ public:
         return enemy;
     }
 
+    static EntityId PlacePowder(const Vector3 &place)
+    {
+        auto &barrel = *new ContainerEntity(kNoEntity);
+        barrel.SetContent(HashName("PowderBarrel.Object"), {1, {HashName("whole")}});
+        barrel.SetPlace(place, {});
+        barrel.ReapplyState();
+        barrel.ReplicateState(kNoEntity, true);
+        return barrel.GetId();
+    }
+
     /// Through the scope, at his chest.
     void ShootAt(EntityId target)
     {
@@ -138,14 +148,9 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
 {
     Marksman player;
     ASSERT_TRUE(player.Begin());
-    const Vector3 place = kStand + Vector3{0, -0.5f, 26};
-    auto &barrel = *new ContainerEntity(kNoEntity);
-    barrel.SetContent(HashName("PowderBarrel.Object"), {1, {HashName("whole")}});
-    barrel.SetPlace(place, {});
-    barrel.ReapplyState();
-    barrel.ReplicateState(kNoEntity, true);
+    const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{0, -0.5f, 26});
     player.Wait(1);
-    player.ShootAt([&] { return FindContainerClient(barrel.GetId())->GetPosition(); });
+    player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
     ASSERT_TRUE(IsBulletCamActive());
     f32 shaken = 0;
     for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
@@ -157,8 +162,9 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     }
     EXPECT_GT(shaken, 0.001f) << "the blast shakes the picture";
     player.Wait(0.5f);
-    const ContainerClient *left = FindContainerClient(barrel.GetId());
-    EXPECT_TRUE(!left || left->GetIdList().mWords[0] != HashName("whole"));
+    u32 pieces = 0;
+    FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &) { ++pieces; });
+    EXPECT_GT(pieces, 1u);
     Marksman::ExpectNoTrace();
 }
 
@@ -168,12 +174,19 @@ TEST(BulletCamInTheFort, DISABLED_Looks)
     Marksman player({.mWidth = 480, .mHeight = 270});
     ASSERT_TRUE(player.Begin());
     ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
-    for (u32 row = 0; row < 3; ++row)
+    const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{0, -0.5f, 26});
+    for (u32 row = 0; row < 4; ++row)
     {
-        const EntityId enemy = Marksman::Spawn(kStand + Vector3{row * 2.0f, 0, 27})->GetId();
         player.Wait(0.3f);
         SeedRandom((row * 2 + 1) * 7919 + 1);
-        player.ShootAt(enemy);
+        if (row == 0)
+        {
+            player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
+        }
+        else
+        {
+            player.ShootAt(Marksman::Spawn(kStand + Vector3{row * 2.0f - 2, 0, 28.5f})->GetId());
+        }
         ASSERT_TRUE(IsBulletCamActive());
         for (u32 i = 0; IsBulletCamActive() && i < 100; ++i)
         {

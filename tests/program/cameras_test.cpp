@@ -76,6 +76,7 @@ TEST(CameraShakes, FadeStopInAPauseAndReachThePad)
     player.Wait(1.5f);
 
     // One's own shot. The console's are those of the first player.
+    player.Wait(0.1f, GameDriver::kFrameTime);
     player.Click();
     EXPECT_GT(FindLargestTurn(player, 0.2f), 0.001f);
     ASSERT_TRUE(player.Run("Camera.Shake.Start Explosion"));
