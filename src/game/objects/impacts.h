@@ -61,6 +61,7 @@ struct DecalRequest
     EntityId mInstigator = kNoEntity;
     EntityId mStruck = kNoEntity; // none: the level
     i32 mPart = -1;
+    i32 mBone = -1; // of what was struck, if it is known
 };
 
 /// What the data say about the surface: its effect and its marks. Null without data.
@@ -71,7 +72,6 @@ void ShowImpact(const DecalRequest &request);
 
 /// Entered by their owners at start-up; null: not built yet.
 extern void (*gSpawnDecal)(const DecalRequest &request);
-extern void (*gStartCameraShakeAt)(NameHash shake, const Vector3 &position);
 
 /// ShowImpact on a surface of the level.
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
