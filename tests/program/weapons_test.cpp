@@ -5,6 +5,9 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_glint.h"
+#include "game/weapons/scope_readings.h"
+#include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -66,7 +69,7 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
     const auto show = [&](const std::string &name)
     {
         DrawWorld(true);
-        game.Frame(kFrame);
+        game.Frame();
         game.TakePicture(name);
         DrawWorld(false);
     };
@@ -112,6 +115,59 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
             EXPECT_EQ(weapon.GetClipRounds(), rounds) << name;
         }
     }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(WeaponsInTheFort, ShotsThrowTheViewUpScopesTellTheWayAndGlintAtWhomTheyAimAt)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    game.Wait(1.5f, kFrame);
+
+    const f32 level = player.GetAimDirection().y;
+    f32 highest = level;
+    game.Click(); // the rifle
+    for (u32 frame = 0; frame < 20; ++frame)
+    {
+        game.Frame();
+        highest = std::min(highest, player.GetAimDirection().y);
+    }
+    EXPECT_LT(highest, level - 0.008f);
+    game.Wait(1.2f, kFrame);
+    EXPECT_NEAR(player.GetAimDirection().y, level, 0.002f);
+
+    game.Click(2); // through the scope
+    game.Wait(1, kFrame);
+    const ScopeReadings &readings = GetScopeReadings();
+    EXPECT_TRUE(readings.mHits);
+    EXPECT_GT(readings.GetLastRange(), 5);
+    EXPECT_NEAR(readings.GetLastRange(), Length3(readings.mImpact - GetCurrentView().mPosition), 0.7f);
+    game.Click(2);
+    game.Wait(0.5f, kFrame);
+    EXPECT_LT(readings.GetLastRange(), 0);
+
+    // Somebody aims at him from the other end of the yard.
+    Actor &shooter = AddShooter(player.GetPosition() + Vector3{0.8f, 0, 12}, {0, 0, -1});
+    game.Wait(0.3f, kFrame);
+    ActorClient &client = *shooter.FindClient();
+    client.mFlags.mIsAiDriven = false;
+    UseInventoryItem(*client.mItems.FindInventoryCategory(kWeaponGroup), HashName("rifle"));
+    game.Wait(1.2f, kFrame);
+    shooter.mFlags.mAimsThroughSight = true;
+    const u32 before = CountScopeGlints();
+    for (u32 frame = 0; frame < 60 && CountScopeGlints() == before; ++frame)
+    {
+        client.SetLookDirection(Normalised(GetCharacterUpperPoint(player) - GetCharacterUpperPoint(client)));
+        game.Frame(kFrame);
+    }
+    EXPECT_GT(CountScopeGlints(), before);
+    DrawWorld(true);
+    game.Frame();
+    game.Frame();
+    game.TakePicture("scope_glint");
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

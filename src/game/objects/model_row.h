@@ -19,10 +19,13 @@ public:
 
     /// Models that aren't loaded are never seen.
     void Draw(u32 index, NameHash model, const Vector3 &position, const Matrix3 &orientation);
+    /// In place of the light around them, for signs. Zero: they are lit as all is.
+    void SetLight(const Vector3 &colour) { mLight = colour; }
     void Clear();
 
 private:
     NameHash mModel = 0;
+    Vector3 mLight;
     DynamicArray<ModelInstance *> mInstances;
 };
 }

@@ -41,6 +41,12 @@ constexpr f32 kMostInnerBrightness = 0.83f;
 
 static GlintSettings sSettings;
 static LastGlint sLast[32];
+static u32 sGlintCount;
+
+u32 CountScopeGlints()
+{
+    return sGlintCount;
+}
 
 f32 GetGlintBrightness(f32 cosine)
 {
@@ -110,6 +116,7 @@ void UpdateScopeGlints()
         if (entry && ShowGlint(*who, *player))
         {
             constexpr f32 kPause = 4; // seconds
+            ++sGlintCount;
             *entry = {who->GetId(), gFrameTimer.mScaledTime + RandomFloatInRange(0.5f, 1) * kPause};
         }
     }
