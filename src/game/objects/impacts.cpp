@@ -5,10 +5,12 @@
 #include "audio/space/occlusion.h"
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/explosion.h"
+#include "game/objects/model_client_object.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
@@ -154,17 +156,23 @@ const Blueprint *FindStruckSurface(const DecalRequest &request)
     return surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
 }
 
-/// Dust, splinters, sparks or blood.
+/// Dust, splinters, sparks or blood, which goes on flowing out of a body that falls.
 static void SpawnImpactEffect(const DecalRequest &request)
 {
     constexpr NameHash kEffect = HashName("ImpactEffect"), kSound = HashName("ImpactSound");
     constexpr NameHash kRicochet = HashName(Names::kRicochetEffect);
     const Blueprint *surface = FindStruckSurface(request);
-    SpawnEffectAt(request.mPosition, request.mNormal, GetBlueprintInt(surface, kEffect, 0));
+    const NameHash effect = GetBlueprintInt(surface, kEffect, 0);
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(surface, kSound, 0)), .mPosition = &request.mPosition});
     if (request.mEffect == kRicochet)
     {
         PlaySound({.mEvent = FindSoundEvent(kRicochet), .mPosition = &request.mPosition});
+    }
+    const ModelClientObject *struck = request.mBone >= 0 ? FindModelClientObject(request.mStruck) : nullptr;
+    if (!struck || !struck->GetModel() ||
+        !AttachEffectAtBone(*struck->GetModel(), effect, request.mBone, request.mPosition, request.mNormal))
+    {
+        SpawnEffectAt(request.mPosition, request.mNormal, effect);
     }
 }
 
