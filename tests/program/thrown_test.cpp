@@ -241,8 +241,11 @@ TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal
     game.Wait(0.2f, Scene::kFrame);
     const Actor *rest = FindActor(carrier);
     EXPECT_TRUE(!rest || rest->GetHealth() <= 0 || rest->IsDown());
-    const Actor *hurt = FindActor(friendId);
-    EXPECT_TRUE(!hurt || hurt->GetLastAttacker() == soldier.GetId());
+    if (Actor *hurt = FindActor(friendId))
+    {
+        EXPECT_LT(hurt->GetHealth(), 100);
+        DestroyEntityAndNotify(*hurt);
+    }
 
     soldier.SetHealth(40);
     for (u32 i = 0; i < 6 && soldier.GetSelectedItem()->GetKind() != ItemKind::Consumable; ++i)

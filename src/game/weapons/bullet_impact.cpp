@@ -524,7 +524,7 @@ static bool Explode(Bullet &bullet, const RayHit &hit)
 
 static const Item *FindCarriedItemInWay(const Bullet &bullet, const ActorClient &carrier)
 {
-    constexpr f32 kRadius = 0.08f, kDeepest = 0.15f; // metres: not through the whole body
+    constexpr f32 kRadius = 0.08f, kDeepest = 0.35f; // metres: behind an arm, but not through the whole body
     for (const InventoryCategory *category : carrier.mItems.GetCategories())
     {
         for (const Item *item : category->GetItems())

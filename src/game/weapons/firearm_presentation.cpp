@@ -3,6 +3,7 @@
 #include "core/maths/curve.h"
 #include "core/maths/random.h"
 #include "effects/effects.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -65,6 +66,10 @@ void Firearm::PlayShotPresentation()
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlayWeaponEvent(IsEmpty() ? WeaponEvent::LastShot : WeaponEvent::Shot);
     ThrowUpView();
+    if (IsOwn(*this))
+    {
+        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
+    }
     EjectCasing();
     if (mTuning.mIsQuiet)
     {

@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/trap.h"
@@ -165,6 +166,7 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
         }
     }
     RemoveCount(1);
+    StartCameraShake(0xAB3ABBE4, GetHolder().GetOwnerId());
 }
 
 void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
