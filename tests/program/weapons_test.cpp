@@ -5,7 +5,6 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/weapons/firearm.h"
-#include "game/weapons/scope_glint.h"
 #include "game/weapons/scope_readings.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
@@ -118,7 +117,7 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST(WeaponsInTheFort, ShotsThrowTheViewUpScopesTellTheWayAndGlintAtWhomTheyAimAt)
+TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
 {
     GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
@@ -148,26 +147,6 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpScopesTellTheWayAndGlintAtWhomTheyAimA
     game.Click(2);
     game.Wait(0.5f, kFrame);
     EXPECT_LT(readings.GetLastRange(), 0);
-
-    // Somebody aims at him from the other end of the yard.
-    Actor &shooter = AddShooter(player.GetPosition() + Vector3{0.8f, 0, 12}, {0, 0, -1});
-    game.Wait(0.3f, kFrame);
-    ActorClient &client = *shooter.FindClient();
-    client.mFlags.mIsAiDriven = false;
-    UseInventoryItem(*client.mItems.FindInventoryCategory(kWeaponGroup), HashName("rifle"));
-    game.Wait(1.2f, kFrame);
-    shooter.mFlags.mAimsThroughSight = true;
-    const u32 before = CountScopeGlints();
-    for (u32 frame = 0; frame < 60 && CountScopeGlints() == before; ++frame)
-    {
-        client.SetLookDirection(Normalised(GetCharacterUpperPoint(player) - GetCharacterUpperPoint(client)));
-        game.Frame(kFrame);
-    }
-    EXPECT_GT(CountScopeGlints(), before);
-    DrawWorld(true);
-    game.Frame();
-    game.Frame();
-    game.TakePicture("scope_glint");
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

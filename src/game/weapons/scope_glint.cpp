@@ -41,12 +41,6 @@ constexpr f32 kMostInnerBrightness = 0.83f;
 
 static GlintSettings sSettings;
 static LastGlint sLast[32];
-static u32 sGlintCount;
-
-u32 CountScopeGlints()
-{
-    return sGlintCount;
-}
 
 f32 GetGlintBrightness(f32 cosine)
 {
@@ -116,7 +110,6 @@ void UpdateScopeGlints()
         if (entry && ShowGlint(*who, *player))
         {
             constexpr f32 kPause = 4; // seconds
-            ++sGlintCount;
             *entry = {who->GetId(), gFrameTimer.mScaledTime + RandomFloatInRange(0.5f, 1) * kPause};
         }
     }

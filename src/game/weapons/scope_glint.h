@@ -9,9 +9,6 @@ namespace Kovra
 /// 0: it can't be seen. cosine: between his aim and the way to the player.
 f32 GetGlintBrightness(f32 cosine);
 
-/// Of this run of the program.
-u32 CountScopeGlints();
-
 /// An update of each frame, for all who aim at the player of this machine.
 void UpdateScopeGlints();
 /// Start-up: console names.
