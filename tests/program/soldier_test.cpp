@@ -250,6 +250,11 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.Frames(8);
     soldier.mGame.TakePicture("soldier_vaults");
     soldier.Frames(30);
+    soldier.Put({0.8f, 0, 4.2f}, {0, 0, 1});
+    soldier.Tap(kKeySpace);
+    soldier.Frames(10);
+    soldier.mGame.TakePicture("soldier_mantles");
+    soldier.Frames(30);
     soldier.Put({-2.4f, 0, 8.3f}, {1, 0, 0});
     soldier.Hold({'W'}, 3);
     soldier.mGame.TakePicture("soldier_drops");
