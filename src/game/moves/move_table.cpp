@@ -27,7 +27,7 @@ static GameMove *Create(GameMoveManager &manager, NameHash id, MoveKind kind)
 static constexpr MoveRow kMoves[] = {
     {"Dravik2_Generic_Move", MoveKind::Other, Create<TraversalMove>},
     {"Dravik2_Move_Vault", MoveKind::Vault, Create<VaultMove>},
-    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Create<TraversalMove>},
+    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Create<ClimbUpMove>},
     {"Dravik2_Move_ClimbUp", MoveKind::ClimbUp, Create<ClimbUpMove>},
     {"Dravik2_Move_EnterCover", MoveKind::EnterCover, Create<EnterCoverMove>},
     {"Dravik2_Move_ExitCover", MoveKind::ExitCover, Create<ExitCoverMove>},
