@@ -1,6 +1,8 @@
 #include "game/characters/actor_client.h"
 
 #include "animation/character/animation_controller.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -18,6 +20,8 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
+#include "game/objects/impacts.h"
+#include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -636,6 +640,20 @@ void ActorClient::RequestCharacterLoopSound(u32 index)
 
 // Messages
 
+void ActorClient::HearBullet(const EntityMessage &message) const
+{
+    const auto *miss = mFlags.mIsPlayerControlled ? message.GetPayload<NearMissPayload>() : nullptr;
+    if (!miss)
+    {
+        return;
+    }
+    PlaySound({.mEvent = FindSoundEvent(HashName(kPassingBulletSound)), .mPosition = &miss->mPlace});
+    if (gCharacterHooks.mShowNearMiss)
+    {
+        gCharacterHooks.mShowNearMiss(*this);
+    }
+}
+
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
     if (mMoveManager && mMoveManager->HandleMessage(message))
@@ -676,6 +694,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);
+        return true;
+    case MessageId::NearMiss:
+        HearBullet(message);
         return true;
     default:
         return PhysicalObjectClient::HandleMessage(message);
