@@ -350,7 +350,7 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     LoadBoxModel("Helmet");
     for (u32 i = 0; i < 40; ++i)
     {
-        DeferredSpawn request{.mPosition = {f32(i), -1.5f, 0}, .mDirection = {0, 0, 1}};
+        DeferredSpawn request{.mPosition = {f32(i), -1.5f, 0}, .mVelocity = {0, 0, 2.5f}};
         request.mValues[PieceModel] = HashName("Helmet");
         CreateBodyPiece(request);
     }

@@ -1,5 +1,7 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "data/people/people.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/character_types.h"
 #include "game/weapons/shot_score.h"
@@ -53,6 +55,7 @@ struct CharacterRow
     const char *mRagdoll;
     std::vector<const char *> mModels;
     std::vector<const char *> mItems; // the first one in his hands; even bare hands are one, for it names the clips
+    const char *mHat = nullptr;       // the model of what can be shot off his head
 };
 }
 
@@ -105,8 +108,9 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "undead",
          {"undead_6", "undead_7"},
-         {"old_rifle", "grenade"}},
-        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
+         {"old_rifle", "grenade"},
+         "undead_helmet"},
+        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}, "undead_helmet"},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }
@@ -164,8 +168,13 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
     u32 skin = 0;
     for (const char *model : row.mModels)
     {
-        const std::string key = "Skin" + std::to_string(skin++);
-        looks.push_back(Hash(HashName(key.c_str()), HashName(model)));
+        const std::string number = std::to_string(skin++);
+        looks.push_back(Hash(HashName(("Skin" + number).c_str()), HashName(model)));
+        if (row.mHat)
+        {
+            looks.push_back(Hash(HashName(("Bare" + number).c_str()), HashNameContinue(HashName(model), "_bare")));
+            looks.push_back(Hash(HashName(("Hat" + number).c_str()), HashName(row.mHat)));
+        }
     }
     data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});
 }
@@ -176,6 +185,9 @@ void AddCharacters(DataSet &data)
     {
         AddCharacter(data, row);
     }
+
+    const BlueprintAttributeData hats = Hash(0x0E875596, HashName(kHatLocator));
+    data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, {&hats, 1}});
 
     for (const char *difficulty : {"easy", "medium", "hard"})
     {

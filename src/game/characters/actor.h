@@ -191,7 +191,7 @@ private:
     bool FindDownPoint(Vector3 &outPosition) const;
     void UpdateDowned();
     void UpdateRevive();
-    void UpdateHealing();
+    void UpdateMarkupVolumeFlags();
     bool HandleReviveMessage(const EntityMessage &message);
     bool PassToClients(const EntityMessage &message);
 
@@ -202,7 +202,6 @@ private:
     bool mIsSearched = false;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
-    f32 mHealingRate = 0, mHealingTimeLeft = 0;
     u32 mBodyCategory = ~0u; // before it went down
 };
 }

@@ -49,6 +49,9 @@ inline constexpr NameHash kLoadout = HashName("Loadout");       // blueprint of 
 /// Parts of the body: "Skin%d", "HatSet%d", "HeadSet%d", "TorsoSet%d" and so on.
 inline constexpr NameHash kAppearanceCategory = HashName("Appearance");
 inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
+/// Has one blueprint, which names the locator of hats.
+inline constexpr NameHash kKnockOffCategory = 0xE3810363;
+inline constexpr NameHash kKnockOffRules = 0x71F71186;
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");

@@ -18,6 +18,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
@@ -448,6 +449,22 @@ Matrix3 ActorClient::GetOrientation() const
     return bearer ? bearer->PhysicalObjectClient::GetOrientation() : PhysicalObjectClient::GetOrientation();
 }
 
+void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
+{
+    SetTransform(position, rotation);
+    if (PhysicsComponent *body = GetPhysicsComponent())
+    {
+        body->SetFrameVelocity({});
+    }
+    SetLookDirection(rotation.GetForward());
+    if (mPlayerController && GetHealth() > 0)
+    {
+        mPlayerController->ResetPlayerController();
+    }
+    mFlags.mIsAirborne = false;
+    mFallStartHeight = position.y; // else he would be hurt by a fall that is over
+}
+
 void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld)
 {
     SetTransform(position, orientation);
@@ -547,6 +564,10 @@ void ActorClient::Update()
         mExertion->Update();
     }
     PhysicalObjectClient::Update();
+    if (GetModel() && !mRagdoll)
+    {
+        mStepEffects.Update(*this, CollectActiveChildFlags(GetModel()->GetAnimationTree()));
+    }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
         if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState()))
@@ -665,6 +686,13 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);
+        return true;
+    case MessageId::SetTransform:
+    case MessageId::ObjectTeleported:
+        if (const auto *place = message.GetPayload<TransformPayload>())
+        {
+            Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
+        }
         return true;
     default:
         return PhysicalObjectClient::HandleMessage(message);

@@ -194,7 +194,7 @@ void Actor::Kill()
     {
         target->EndRevive();
     }
-    mHealingTimeLeft = 0;
+    mHealthChange.mIsRunning = false;
     mFlags.mCarriesFlag = false;
     if (mPlayer == kNoEntity)
     {
@@ -241,12 +241,6 @@ void Actor::Heal(f32 health, f32 duration)
     {
         return;
     }
-    if (duration <= 0)
-    {
-        mHealth = std::fmin(mHealth + health, mMaximumHealth);
-        return;
-    }
-    mHealingRate = health / duration;
-    mHealingTimeLeft = duration;
+    mHealthChange = {.mIsRunning = true, .mAmount = health, .mDuration = std::fmax(duration, 0.0f)};
 }
 }

@@ -11,6 +11,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/down_rules.h"
 #include "game/characters/player_info.h"
+#include "game/objects/markup_volume.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -212,6 +213,14 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
 
 // As time goes by
 
+void Actor::UpdateMarkupVolumeFlags()
+{
+    const MarkupVolume *volume = FindMarkupVolumeAt(GetPosition(), mDowned.mMarkupVolume);
+    mDowned.mMarkupVolume = volume ? volume->GetId() : mDowned.mMarkupVolume;
+    mFlags.mIsInMarkup = volume && volume->mForbidsLastStand;
+    mFlags.mHasLowVisibility = volume && volume->mHidesCharacters;
+}
+
 void Actor::UpdateDowned()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -303,16 +312,6 @@ void Actor::MarkRevived()
         {
             body->SetPhysicsBodyCollisionCategory(mBodyCategory);
         }
-    }
-}
-
-void Actor::UpdateHealing()
-{
-    if (mHealingTimeLeft > 0 && GetHealth() > 0)
-    {
-        const f32 time = std::min(gFrameTimer.mScaledFrameTime, mHealingTimeLeft);
-        mHealingTimeLeft -= time;
-        mHealth = std::min(mHealth + mHealingRate * time, mMaximumHealth);
     }
 }
 }

@@ -45,6 +45,7 @@ void ModelClientObject::Shutdown()
     delete mMoveManager;
     mMoveManager = nullptr;
     StopSound(&mDialogue);
+    StopSound(&mSound);
     DestroyModel();
     PlacedClientObject::Shutdown();
 }
@@ -113,16 +114,26 @@ void ModelClientObject::Update()
 {
     PlacedClientObject::Update();
     AdvancePose();
-    UpdateDialogue();
+    UpdateSounds();
 }
 
-void ModelClientObject::UpdateDialogue()
+void ModelClientObject::UpdateSounds()
 {
-    if (mDialogue == kNoSound)
+    for (SoundHandle *sound : {&mDialogue, &mSound})
     {
-        return;
+        if (*sound != kNoSound)
+        {
+            IsSoundPlaying(*sound) ? SetSoundPosition(*sound, GetPosition()) : ReleaseSound(sound);
+        }
     }
-    IsSoundPlaying(mDialogue) ? SetSoundPosition(mDialogue, GetPosition()) : ReleaseSound(&mDialogue);
+}
+
+/// None ends the last one.
+void ModelClientObject::PlayObjectSound(NameHash event)
+{
+    StopSound(&mSound);
+    const Vector3 position = GetPosition();
+    PlaySoundAtEntity(*this, event, 1, &mSound, &position);
 }
 
 void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
@@ -243,6 +254,12 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
         if (const auto *request = message.GetPayload<DialogueEventPayload>())
         {
             PlayDialogue(*request);
+        }
+        return true;
+    case MessageId::PlaySoundEvent:
+        if (const auto *sound = message.GetPayload<WordPayload>())
+        {
+            PlayObjectSound(sound->mValue);
         }
         return true;
     case MessageId::Hide:

@@ -139,7 +139,8 @@ private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
     void ApplyAnimationClock(const AnimationClockPayload &clock);
     void PlayDialogue(const DialogueEventPayload &request);
-    void UpdateDialogue();
+    void UpdateSounds();
+    void PlayObjectSound(NameHash event);
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void DestroyModel();
@@ -159,7 +160,9 @@ private:
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
     bool mHasTransform = false; // one was received
-    i32 mDialogue = -1;         // speech at its place; a SoundHandle
+    // Both at its place; SoundHandles.
+    i32 mDialogue = -1; // speech
+    i32 mSound = -1;    // the last that it was told to play
 };
 
 const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
