@@ -1,10 +1,13 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
 #include "data/people/people.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
 #include "game/weapons/shot_score.h"
+#include "resources/data_names.h"
 #include "world/flow/game_settings.h"
 
 #include <string>
@@ -130,6 +133,9 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
+        Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
+        Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),
+        Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),
         // What a good shot at him is worth, and how it is shown.
         Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),
         Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
@@ -184,6 +190,26 @@ void AddCharacters(DataSet &data)
     for (const CharacterRow &row : GetCharacters())
     {
         AddCharacter(data, row);
+    }
+
+    BlueprintAttributeData needsGround = BlueprintAttributeData::Bool("", true);
+    needsGround.mName = AnimationEventAttribute::kNeedsGround;
+    const BlueprintAttributeData step[] = {needsGround,
+                                           Hash(AnimationEventAttribute::kEffect, HashName(Names::kStepEffect)),
+                                           Hash(AnimationEventAttribute::kShake, HashName("HeavyStep"))};
+    data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
+    data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
+
+    constexpr struct
+    {
+        const char *mDifficulty;
+        f32 mRisingChance, mRisingPause;
+    } kRules[] = {{"easy", 12, 40}, {"medium", 20, 25}, {"hard", 30, 15}};
+    for (const auto &rules : kRules)
+    {
+        const BlueprintAttributeData values[] = {Float(AiRulesAttribute::kRisingChance, rules.mRisingChance),
+                                                 Float(AiRulesAttribute::kRisingPause, rules.mRisingPause)};
+        data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
     }
 
     const BlueprintAttributeData hats = Hash(0x0E875596, HashName(kHatLocator));

@@ -190,6 +190,9 @@ private:
     void TellSurvivedHit(bool wasDown);
     bool FindDownPoint(Vector3 &outPosition) const;
     void UpdateDowned();
+    void LieDown();
+    void UpdateLying();
+    void RiseAgain();
     void UpdateRevive();
     void UpdateMarkupVolumeFlags();
     bool HandleReviveMessage(const EntityMessage &message);
@@ -198,7 +201,6 @@ private:
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand;
     bool mHasSentDeathNotice = false;
-    bool mWasHurt = false;
     bool mIsSearched = false;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;

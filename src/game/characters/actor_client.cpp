@@ -115,12 +115,14 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     const u32 posture = ReadStreamU32(stream);
     const EntityId player = ReadStreamU32(stream);
     const f32 maximumHealth = ReadStreamF32(stream);
-    mFlags.mCarriesFlag = ReadStreamBool(stream);
-    mFlags.mHasSecondAppearance = ReadStreamBool(stream);
+    const bool carriesFlag = ReadStreamBool(stream);
+    const bool isSecond = ReadStreamBool(stream);
     if (stream.HasFailed())
     {
         return;
     }
+    SetCarriesFlag(carriesFlag);
+    SetSecondAppearance(isSecond);
     mPlayer = player;
     mMaximumHealth = maximumHealth;
     mPosture = mPreviousPosture = static_cast<Posture>(posture & 3);
@@ -507,6 +509,7 @@ void ActorClient::FinishResurrection(const Vector3 &direction)
     entity->ClearDownedState();
     if (entity->GetHealth() > 0)
     {
+        entity->SetAiPaused(false);
         entity->MarkRevived();
         entity->AddVelocity(direction);
         mIsDeathHandled = false;
@@ -614,7 +617,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         return;
     }
     mFlags.mHasHadKillingReaction = true;
-    mFlags.mCarriesFlag = false;
+    SetCarriesFlag(false);
     mIsReviving = false;
     if (mCarriesBody)
     {
@@ -682,6 +685,12 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         {
             const f32 elapsed = std::max(gFrameTimer.mGameClock - animation->mStartTime, 0.0f);
             mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
+        }
+        return true;
+    case MessageId::SetModelPart:
+        if (const auto *part = message.GetPayload<ModelPartPayload>())
+        {
+            SetStateEffect(part->mPart, part->mIsSet && part->mIsShown);
         }
         return true;
     case MessageId::DeathNotice:

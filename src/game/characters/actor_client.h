@@ -270,6 +270,9 @@ private:
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();
+    void SetStateEffect(NameHash condition, bool isOn);
+    void SetSecondAppearance(bool isSecond);
+    void SetCarriesFlag(bool carries);
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
@@ -277,6 +280,7 @@ private:
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
     StepEffects mStepEffects;
+    NameHash mCarrierMarker = 0;    // entry that shows who has the flag
     NameHash mPoseTable = 0;        // without a weapon that has its own
     bool mHasPutWeaponAway = false; // for a move
     u32 mAlertness = 0;             // 0 to 3, of an AI

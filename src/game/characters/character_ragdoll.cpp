@@ -2,6 +2,7 @@
 
 #include "core/console/registry.h"
 #include "core/time/frame_timer.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "render/models/model_instance.h"
@@ -94,7 +95,9 @@ void CharacterRagdoll::HitAgain(const Vector3 &impulse, const Vector3 &point)
 /// A player waits for whoever may help him up, and sees himself lie there.
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
-    return !mCharacter.IsAlive() && mCharacter.GetPlayerId() == kNoEntity && !mCharacter.mFlags.mIsRagdollProtected &&
+    const Actor *entity = mCharacter.FindEntityHalf();
+    const bool mayRise = entity && entity->IsDown();
+    return !mCharacter.IsAlive() && !mayRise && mCharacter.GetPlayerId() == kNoEntity && !mCharacter.mFlags.mIsRagdollProtected &&
            !mCharacter.mFlags.mIsTaken;
 }
 

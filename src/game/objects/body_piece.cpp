@@ -72,6 +72,8 @@ bool BodyPieceClient::StartRagdoll(const DeferredSpawn &request)
                                                                   request.mValues[PieceModel],
                                                                   {.mEntity = GetId(),
                                                                    .mVelocity = request.mVelocity + kWorldUp * kLift,
+                                                                   .mImpulse = request.mVelocity, // one end leads
+                                                                   .mImpulsePoint = request.mPosition + kWorldUp * 0.1f,
                                                                    .mSparedEntity = request.mOwner})
                                        : kNoRagdollSlot;
     if (RagdollSlot *slot = FindRagdollSlot(handle))
@@ -94,9 +96,13 @@ void BodyPieceClient::Expire()
 /// False when it has to go.
 bool BodyPieceClient::UpdateRest()
 {
-    const PhysicsComponent *body = GetClientBody();
-    const bool isMoving = body && !body->IsPhysicsBodyAtRest();
-    mRestTime = isMoving && mRestTime < mLifetime ? 0 : mRestTime + gFrameTimer.mScaledFrameTime;
+    constexpr f32 kAway = 0.05f; // metres; some rock for ever
+    if (mRestTime < mLifetime && Length3(GetPosition() - mRestPlace) > kAway)
+    {
+        mRestPlace = GetPosition();
+        mRestTime = 0;
+    }
+    mRestTime += gFrameTimer.mScaledFrameTime;
     const ObjectEffect *effect = mRestTime > mLifetime ? SetObjectEffectBlueprint(mEffectName) : nullptr;
     return mRestTime <= mLifetime || (effect && effect->GetState() != ObjectEffect::State::On);
 }

@@ -47,6 +47,7 @@ private:
     const NameHash mSurface;
     const f32 mLifetime; // seconds that it lies still
     f32 mRestTime = 0;
+    Vector3 mRestPlace; // since then
 };
 
 /// For gCreateSpawnedObject. Nothing without its model, and while there are 32.

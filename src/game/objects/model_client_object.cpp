@@ -4,6 +4,7 @@
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/physical_object.h"
 
 namespace Kovra
@@ -262,6 +263,14 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
             PlayObjectSound(sound->mValue);
         }
         return true;
+    case MessageId::LoadAnimationSet:
+    case MessageId::RemoveAnimationEntry:
+    case MessageId::FinishAnimationEntry:
+    case MessageId::StopAnimationEntry:
+    case MessageId::StartAnimationEntry:
+    case MessageId::SetAnimationEntryValue:
+    case MessageId::RestartAnimationSet:
+        return GetAnimationEntries() && mEntries->HandleMessage(message);
     case MessageId::Hide:
     case MessageId::Unhide:
         SetHiddenBit1(message.mId == MessageId::Hide);

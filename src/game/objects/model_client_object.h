@@ -15,6 +15,7 @@
 
 namespace Kovra
 {
+class AnimationEntries;
 class EntityCollisionShape;
 class ModelAttachment;
 class ModelInstance;
@@ -63,6 +64,8 @@ public:
 
     /// Null when it has none.
     ModelInstance *GetModel() const { return mModel; }
+    /// What is shown on its model for a while. Null without a model.
+    AnimationEntries *GetAnimationEntries();
     bool IsSpeaking() const { return mDialogue != -1; }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
@@ -148,6 +151,7 @@ private:
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
+    AnimationEntries *mEntries = nullptr; // made when they are first asked for
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
     NameHash mClip = 0;      // that was asked for

@@ -2,6 +2,7 @@
 
 #include "animation/animation_tree.h"
 #include "entity/messages/message_ids.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
@@ -46,8 +47,19 @@ void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
     }
 }
 
+AnimationEntries *ModelClientObject::GetAnimationEntries()
+{
+    if (!mEntries && mModel)
+    {
+        mEntries = new (std::nothrow) AnimationEntries(*mModel);
+    }
+    return mEntries;
+}
+
 void ModelClientObject::DestroyModel()
 {
+    delete mEntries;
+    mEntries = nullptr;
     if (mAttachment)
     {
         mAttachment->Detach();
