@@ -139,6 +139,8 @@ protected:
     bool mIsStateFrozen = false; // takes only health and blueprint from the host
 
 private:
+    /// From the level: then it is drawn with the sky.
+    void SetAbsent(bool isAbsent);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
     void ApplyAnimationClock(const AnimationClockPayload &clock);
     void PlayDialogue(const DialogueEventPayload &request);
@@ -168,6 +170,9 @@ private:
     i32 mDialogue = -1; // speech
     i32 mSound = -1;    // the last that it was told to play
 };
+
+/// Start-up: objects that are drawn with the sky.
+void StartSkyObjects();
 
 const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
 /// Null when there is none.
