@@ -363,7 +363,12 @@ TEST_F(Characters, HealthComesBackOrRunsOutAtItsRate)
         {"the dead stay dead", 0, {.mAmount = 10}, 1, 0, true},
         {"drains", 50, {.mDrains = true, .mAmount = 10, .mDuration = 2}, 2, 45, true},
         {"down to the floor", 50, {.mDrains = true, .mAmount = 10, .mDuration = 2, .mFloor = 46}, 2, 45, false},
-        {"gets some back first", 50, {.mAddsAtOnce = true, .mDrains = true, .mAmount = 10, .mDuration = 2}, 2, 57.5f, true},
+        {"gets some back first",
+         50,
+         {.mAddsAtOnce = true, .mDrains = true, .mAmount = 10, .mDuration = 2},
+         2,
+         57.5f,
+         true},
     };
     for (const auto &row : cases)
     {

@@ -376,7 +376,9 @@ TEST_F(Objects, PiecesThatBendLieAsTheirRagdollsDo)
     WriteRagdollChunk(file, definition);
     MemoryStream stream(file.Finish());
     ASSERT_TRUE(ReadChunks(stream, "ragdoll"));
-    DeferredSpawn request{.mPosition = {0, -1.5f, 0}, .mVelocity = {0, 0, 2.5f}};
+    DeferredSpawn request{.mPosition = {0, -1.5f, 0},
+                          .mOrientation = MatrixFromAxes({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}),
+                          .mVelocity = {0, 0, 2.5f}};
     request.mValues[PieceModel] = HashName("Strap");
     CreateBodyPiece(request);
     const auto *piece = static_cast<BodyPieceClient *>(FindPhysicalObjectClient(503));
@@ -396,7 +398,8 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     constexpr NameHash kSet = HashName("Wears a hat"), kSmall = HashName("Small");
     const BlueprintAttributeData hat[] = {BlueprintAttributeData::Hash("Model", HashName("Hat")),
                                           BlueprintAttributeData::Hash("Locator", HashName("Hook"))};
-    const BlueprintAttributeData numbered[] = {Named(AnimationSetAttribute::kEntry, BlueprintAttributeData::Integer("", 7))};
+    const BlueprintAttributeData numbered[] = {
+        Named(AnimationSetAttribute::kEntry, BlueprintAttributeData::Integer("", 7))};
     LoadBlueprints(kAnimationSetCategory, {{kSet, 0, hat}, {kSmall, 0, numbered}});
     auto *box = new PhysicsObject(kNoEntity);
     box->SetModelPartWord(HashName("Box"), 0);

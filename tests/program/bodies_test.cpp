@@ -115,12 +115,14 @@ TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
     const u32 pieces = GetClientObjectCount();
     const PhysicalObjectClient *helmet = FindPhysicalObjectClient(503);
     ASSERT_NE(helmet, nullptr);
-    TakePictureFrom(player, place + Vector3{-1.8f, -1.8f, -1.6f}, place + Vector3{0, -1.6f, 0.5f}, "bodies_helmet_flies");
+    TakePictureFrom(
+        player, place + Vector3{-1.8f, -1.8f, -1.6f}, place + Vector3{0, -1.6f, 0.5f}, "bodies_helmet_flies");
     hit(true);
     EXPECT_EQ(GetClientObjectCount(), pieces) << "there is only one";
     player.Wait(1.5f, 1.0f / 60);
     EXPECT_NEAR(helmet->GetPosition().y, 0, 0.25f);
-    TakePictureFrom(player, helmet->GetPosition() + Vector3{-0.7f, -0.8f, -0.6f}, helmet->GetPosition(), "bodies_helmet_lies");
+    TakePictureFrom(
+        player, helmet->GetPosition() + Vector3{-0.7f, -0.8f, -0.6f}, helmet->GetPosition(), "bodies_helmet_lies");
 }
 
 TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
@@ -148,9 +150,10 @@ TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
     const EntityId id = drudge->GetId();
     player.Wait(4);
     TakePictureFrom(player, drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f}, drudge->GetPosition(), "bodies_lies");
-    EXPECT_TRUE(player.WaitUntil([drudge] { return drudge->GetHealth() > 0; }, 20));
+    EXPECT_TRUE(player.WaitUntil([drudge] { return drudge->GetHealth() > 0; }));
     player.Wait(1.2f, 1.0f / 60);
-    TakePictureFrom(player, drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f}, drudge->GetPosition(), "bodies_rises");
+    TakePictureFrom(
+        player, drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f}, drudge->GetPosition(), "bodies_rises");
     player.Wait(3, 1.0f / 60);
     TakePictureFrom(player,
                     drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f},

@@ -113,7 +113,16 @@ static const std::vector<CharacterRow> &GetCharacters()
          {"undead_6", "undead_7"},
          {"old_rifle", "grenade"},
          "undead_helmet"},
-        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}, "undead_helmet"},
+        {"Marksman",
+         kShooter,
+         kDeadTeam,
+         120,
+         1,
+         "soldier",
+         "undead",
+         {"undead_7", "undead_6"},
+         {"old_rifle"},
+         "undead_helmet"},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }

@@ -100,7 +100,8 @@ static f32 LimitToBand(f32 amount, f32 health, f32 maximum)
 static void CountBlow(const Actor &victim, const DamageEvent &event)
 {
     constexpr NameHash kBlow = 0xCC8ECBE8;
-    const Actor *attacker = event.mType == kMeleeDamage && IsCoopMultiplayerGame() ? FindActor(event.mInstigator) : nullptr;
+    const Actor *attacker =
+        event.mType == kMeleeDamage && IsCoopMultiplayerGame() ? FindActor(event.mInstigator) : nullptr;
     if (attacker && attacker->mPlayer != kNoEntity)
     {
         SendEntityMessage(

@@ -118,7 +118,8 @@ ActorState Actor::BuildActorState() const
     state.mAlertness = mAlertness;
     for (const PlayerInfo *player : GetPlayerInfos())
     {
-        const bool knows = gCharacterHooks.mKnowsCharacter && gCharacterHooks.mKnowsCharacter(*this, player->GetCharacter());
+        const bool knows =
+            gCharacterHooks.mKnowsCharacter && gCharacterHooks.mKnowsCharacter(*this, player->GetCharacter());
         SetPlayerFlag(state, knows, player->GetId());
     }
     state.mRiding = mRiding;

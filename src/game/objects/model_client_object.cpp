@@ -1,6 +1,7 @@
 #include "game/objects/model_client_object.h"
 
 #include "audio/sounds/play_sound.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/moves/framework/move_manager.h"
@@ -262,6 +263,18 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
         if (const auto *sound = message.GetPayload<WordPayload>())
         {
             PlayObjectSound(sound->mValue);
+        }
+        return true;
+    case MessageId::ForwardToClients:
+        if (const auto *effect = message.GetPayload<ModelEffectPayload>())
+        {
+            ShowEffect(*effect);
+        }
+        return true;
+    case MessageId::AttachEffect:
+        if (const auto *effect = message.GetPayload<BoneEffectPayload>(); effect && mModel && !IsHidden())
+        {
+            AttachEffectAtBone(*mModel, effect->mEffect, effect->mBone, effect->mPosition, effect->mDirection);
         }
         return true;
     case MessageId::LoadAnimationSet:

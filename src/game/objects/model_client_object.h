@@ -25,6 +25,7 @@ struct AnimationClockPayload;
 struct BoneTransform;
 struct DamageRecord;
 struct DialogueEventPayload;
+struct ModelEffectPayload;
 struct ObjectAnimationPayload;
 
 /// What the entity half tells of itself, from either of its messages.
@@ -146,6 +147,7 @@ private:
     void PlayDialogue(const DialogueEventPayload &request);
     void UpdateSounds();
     void PlayObjectSound(NameHash event);
+    void ShowEffect(const ModelEffectPayload &request);
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void DestroyModel();
@@ -153,7 +155,7 @@ private:
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
-    AnimationEntries *mEntries = nullptr; // made when they are first asked for
+    AnimationEntries *mEntries = nullptr;   // made when they are first asked for
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
     NameHash mClip = 0;      // that was asked for

@@ -1,6 +1,8 @@
 // The model of a client half: its parts, the animation that was asked for, and hanging on another model.
 
 #include "animation/animation_tree.h"
+#include "effects/effects.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/messages/message_ids.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/model_client_object.h"
@@ -154,6 +156,27 @@ void ModelClientObject::ApplyAnimationClock(const AnimationClockPayload &clock)
     }
     mModel->mClock.mTrack = clock.mChanges & 1 ? clock.mCycle : mModel->mClock.mTrack;
     mModel->mClock.mSpeed = clock.mChanges & 2 ? clock.mSpeed : mModel->mClock.mSpeed;
+}
+
+void ModelClientObject::ShowEffect(const ModelEffectPayload &request)
+{
+    if (!mModel || IsHidden())
+    {
+        return;
+    }
+    if (request.mGoesAlong & 1)
+    {
+        AttachEffect(*mModel, request.mEffect, request.mLocator);
+        return;
+    }
+    Bounds box;
+    GetBounds(box);
+    ModelPlace place = {box.GetCentre(), GetOrientation()};
+    if (request.mLocator != 0)
+    {
+        mModel->FindModelLocator(request.mLocator, place, true);
+    }
+    SpawnEffect(place.mPosition, place.mOrientation, request.mEffect);
 }
 
 // Hanging on another model
