@@ -75,7 +75,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "soldier",
          {"soldier"},
-         {"rifle", "pistol", "grenade", "mine", "bandage"}},
+         {"rifle", "pistol", "binoculars", "grenade", "mine", "bandage"}},
         {"Drudge",
          kPlain,
          kDeadTeam,

@@ -291,8 +291,9 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 void HandlePlayerWeapon(const ActorClient &character)
 {
     const PlayerController *controller = character.GetPlayerController();
+    constexpr i32 kBinoculars = 3;
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
-    if (weapon)
+    if (weapon && weapon->mClassCode != kBinoculars)
     {
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
                                                                 controller->IsHeld(PlayerAction::FireWeapon),
