@@ -469,11 +469,6 @@ void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
     {
         body->SetFrameVelocity({});
     }
-    SetLookDirection(rotation.GetForward());
-    if (mPlayerController && GetHealth() > 0)
-    {
-        mPlayerController->ResetPlayerController();
-    }
     mFlags.mIsAirborne = false;
     mFallStartHeight = position.y; // else he would be hurt by a fall that is over
 }
