@@ -18,6 +18,9 @@ constexpr u32 kUndeadVariants = 8;
 constexpr char kHatLocator[] = "Hat";
 constexpr Vector3 kHatMiddle = {0, -0.17f, 0};
 
+/// What is inside the dead, where a body is cut open.
+Figure MakeBones();
+
 /// Two heads taller than the others, in quilt and rusty plate.
 Figure MakeHeavy();
 }

@@ -132,6 +132,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Controls.ScopeSpeedY", {u"In the scope, up and down", u"Lunette, vertical", u"Mirino, verticale", u"Zielfernrohr, auf und ab", u"Mira, arriba y abajo"}},
     {"Controls.Invert", {u"Invert up and down", u"Inverser haut et bas", u"Inverti su e giù", u"Oben und unten tauschen", u"Invertir arriba y abajo"}},
     {"Controls.Centre", {u"Level the view by itself", u"Recentrer la vue", u"Raddrizza la vista", u"Blick selbst ausrichten", u"Nivelar la vista sola"}},
+    {"Controls.Vibration", {u"Pad vibrates", u"Vibrations de la manette", u"Vibrazione del pad", u"Pad vibriert", u"Vibración del mando"}},
     {"Controls.BulletCams", {u"Follow good shots", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},
     {"Level.Off", {u"Off", u"Non", u"No", u"Aus", u"No"}},
     {"Level.On", {u"On", u"Oui", u"Sì", u"An", u"Sí"}},

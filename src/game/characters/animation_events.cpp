@@ -2,6 +2,7 @@
 
 #include "animation/clip_tags.h"
 #include "effects/effects.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/objects/impacts.h"
@@ -69,9 +70,9 @@ void PlayAnimationEventEffect(NameHash attribute, const ActorClient &character)
             StrikeGround(character, place, impact);
         }
     }
-    if (shake && gStartCameraShakeAt)
+    if (shake)
     {
-        gStartCameraShakeAt(shake, place.mPosition);
+        StartCameraShakeAt(shake, place.mPosition);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
@@ -391,6 +392,10 @@ void Firearm::UpdateFiringLoop(f32 time)
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
     EjectCasing();
+    if (IsPlayerCharacter(GetHolder().GetOwnerId()))
+    {
+        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
+    }
     if (!mTuning.mIsQuiet)
     {
         constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
