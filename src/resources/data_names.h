@@ -69,6 +69,7 @@ inline constexpr const char *kFleshImpactEffect = "ImpactFlesh";
 inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
 inline constexpr const char *kSmallBlast = "Blast.Small";        // grenades: effect, sound and burnt ground
 inline constexpr const char *kLargeBlast = "Blast.Large";        // charges and mines
+inline constexpr const char *kRicochetEffect = "Ricochet";       // of what glances off
 inline constexpr const char *kTracerEffect = "Tracer";           // moves with a bullet
 inline constexpr const char *kFuseEffect = "Fuse";               // of a grenade in the air
 inline constexpr const char *kGlintEffect = "Glint";             // of a scope

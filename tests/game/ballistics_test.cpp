@@ -2,6 +2,7 @@
 
 #include "effects/world/affectors.h"
 #include "entity/messages/message_router.h"
+#include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
@@ -30,6 +31,7 @@ struct Wall
 constexpr Wall kWalls[] = {{kStone, 0.4f}, {kWood, 0.04f}, {kMetal, 0.015f}};
 
 std::vector<ImpactRecord> sImpacts;
+std::vector<ExplosionRecord> sBlasts;
 
 class Ballistics : public CharacterTest
 {
@@ -40,6 +42,7 @@ protected:
         LoadWalls();
         LoadSurfaces();
         sImpacts.clear();
+        sBlasts.clear();
         // Impacts go to the rules of the game, which stand outside of this test: so they are seen on their way.
         GameSetup setup;
         setup.mHostHandler = [](const EntityMessage &message)
@@ -48,6 +51,10 @@ protected:
             if (message.mId == MessageId::HitRecord && ReadImpactRecord(message, record))
             {
                 sImpacts.push_back(record);
+            }
+            if (ExplosionRecord blast; message.mId == MessageId::Explosion && ReadExplosionRecord(message, blast))
+            {
+                sBlasts.push_back(blast);
             }
             return false;
         };
@@ -186,11 +193,36 @@ TEST_F(Ballistics, StoneStopsPlanksAndPlatesSlowAndFlatShotsGlanceOff)
         const Vector3 aim = {lane, kHeight, kWallDistance};
         FireShot(gun, aim - direction * 5, direction, 1);
         ASSERT_GE(sImpacts.size(), row.mImpacts) << row.mName;
+        const bool comesOut = row.mDamage > 0; // and leaves a second mark there
+        EXPECT_EQ(sImpacts.size() >= 2 && sImpacts[1].mPosition.z > kWallDistance, comesOut) << row.mName;
         EXPECT_LT(Length3(sImpacts[0].mPosition - aim), 0.01f) << row.mName;
         EXPECT_EQ(sImpacts[0].mMaterial, kWalls[row.mWall].mSurface) << row.mName;
         EXPECT_NEAR(100 - victim.GetHealth(), row.mDamage, 0.5f) << row.mName;
         DestroyEntityAndNotify(victim);
         FlushDestroyQueue();
+    }
+}
+
+TEST_F(Ballistics, ExplosiveBulletsGoOffAtTheFirstThing)
+{
+    using Data = BlueprintAttributeData;
+    const Data explosive[] = {Named(DamageTypeAttribute::kIsExplosive, Data::Bool("", true))};
+    LoadBlueprints(kDamageTypeCategory, {{kBase, 0, {}}, {kBullet, kBase, {}}, {HashName("Shell"), kBase, explosive}});
+    BuildDamageTypeIndex();
+    Actor &shooter = AddShooter(kRifle, kFirstPlayer);
+    Firearm &gun = GetGun(shooter);
+    gun.mPenetrationPower = 900; // would go through all of them
+    gun.mDamageType = HashName("Shell");
+    for (u32 wall = 0; wall < std::size(kWalls); ++wall)
+    {
+        sBlasts.clear();
+        sImpacts.clear();
+        FireShot(gun, {GetLane(wall), kHeight, 0}, {0, 0, 1}, 3);
+        ASSERT_EQ(sBlasts.size(), 1u) << wall;
+        EXPECT_EQ(sImpacts.size(), 1u) << wall;
+        EXPECT_NEAR(sBlasts[0].mPosition.z, kWallDistance, 0.05f) << wall;
+        EXPECT_EQ(sBlasts[0].mInstigator, shooter.GetId());
+        EXPECT_EQ(sBlasts[0].mShot, 3);
     }
 }
 

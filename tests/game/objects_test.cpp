@@ -361,7 +361,7 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     EXPECT_GT(piece->GetPosition().z, 0.3f);
     EXPECT_NEAR(piece->GetPosition().y, -0.3f, 0.05f);
     EXPECT_EQ(GetClientObjectCount(), 32u);
-    Play(20, 0.05f);
+    Play(40, 0.05f); // some roll on for a while
     EXPECT_EQ(GetClientObjectCount(), 0u);
 }
 

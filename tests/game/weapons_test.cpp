@@ -4,6 +4,7 @@
 #include "tests/game/character_fixture.h"
 
 #include <cmath>
+#include <vector>
 
 namespace Kovra
 {
@@ -79,6 +80,34 @@ TEST_F(Weapons, FiresAsOftenAtAnyFrameRate)
         gun.HandlePlayerWeaponInput(false, false, false);
         Play(1);
         EXPECT_EQ(gun.GetState(), ItemState::Ready);
+        DestroyEntityAndNotify(shooter);
+        FlushDestroyQueue();
+    }
+}
+
+TEST_F(Weapons, SingleShotsKeepTheirRateAndAreHardlyLate)
+{
+    for (const u32 rate : {10, 30, 60, 144})
+    {
+        Actor &shooter = AddShooter(kRifle);
+        Firearm &gun = GetGun(shooter);
+        const f32 frame = 1.0f / static_cast<f32>(rate);
+        std::vector<f32> shots; // when they left
+        u32 rounds = gun.GetClipRounds();
+        for (f32 time = 0; shots.size() < 5 && time < 10; time += frame)
+        {
+            gun.HandlePlayerWeaponInput(true, true, false);
+            Play(frame / 2, frame);
+            if (gun.GetClipRounds() != rounds)
+            {
+                shots.push_back(time);
+                rounds = gun.GetClipRounds();
+            }
+        }
+        ASSERT_EQ(shots.size(), 5u) << rate;
+        const f32 mean = (shots.back() - shots.front()) / 4;
+        EXPECT_GE(mean, 0.5f - frame / 4) << rate;
+        EXPECT_LE(mean, 0.5f + 4 * frame) << rate;
         DestroyEntityAndNotify(shooter);
         FlushDestroyQueue();
     }

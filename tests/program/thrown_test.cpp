@@ -2,8 +2,11 @@
 
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
+#include "game/weapons/bullet_path.h"
+#include "game/weapons/firearm.h"
 #include "game/weapons/thrown_item.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
@@ -159,6 +162,104 @@ TEST(ThrownInTheFort, WhoCarriesPowderRunsAtThePlayerAndGoesUpWithIt)
     EXPECT_LT(soldier.GetHealth(), 100);
     const Actor *rest = FindActor(id);
     EXPECT_TRUE(!rest || rest->GetHealth() <= 0);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ThrownInTheFort, TripwireIsDrawnFromHereToThereAndLetsFriendsPass)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    ActorClient &soldier = scene.GetSoldier();
+    Actor &entity = *FindActor(soldier.GetId());
+    constexpr NameHash kTripmine = HashName("tripmine");
+    ChangeInventoryItem(entity.mItems, kItemGroup, kTripmine, 2);
+    game.Wait(0.1f, Scene::kFrame);
+    UseInventoryItem(*soldier.mItems.FindInventoryCategory(kItemGroup), kTripmine);
+    game.Wait(0.3f, Scene::kFrame);
+    FeedKey('G', true);
+    game.Wait(2.5f, Scene::kFrame);
+    ASSERT_EQ(soldier.GetSelectedItem()->GetState(), ItemState::Acting);
+    game.HoldKey('D', 1.5f);
+    game.MoveMouse(0, 350); // towards his feet
+    game.Wait(0.3f, Scene::kFrame);
+    scene.Show("tripwire_drawn");
+    FeedKey('G', false);
+    game.Wait(4, Scene::kFrame);
+    const Tripmine *mine = nullptr;
+    for (const GamePhysicalObject *object : GetGamePhysicalObjects())
+    {
+        mine = object->GetClassId() == Tripmine::kClass ? static_cast<const Tripmine *>(object) : mine;
+    }
+    ASSERT_TRUE(mine);
+    EXPECT_TRUE(mine->IsArmed());
+    const EntityId id = mine->GetId();
+    const Vector3 wire = mine->GetTriggerVolume().mCentre;
+    entity.Teleport({wire.x, entity.GetPosition().y, wire.z}, {});
+    game.Wait(0.3f, Scene::kFrame);
+    EXPECT_TRUE(FindGamePhysicalObject(id)) << "he knows his own wire";
+    entity.Teleport({wire.x, entity.GetPosition().y, wire.z - 9}, {});
+    Scene::AddSomebody("Drudge", {wire.x, entity.GetPosition().y, wire.z});
+    game.Wait(0.2f, Scene::kFrame);
+    EXPECT_FALSE(FindGamePhysicalObject(id));
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal)
+{
+    Scene scene;
+    GameDriver &game = scene.mGame;
+    ActorClient &soldier = scene.GetSoldier();
+    const auto getGun = [&](const char *name) -> const Firearm &
+    { return static_cast<const Firearm &>(*soldier.mItems.FindItem(kWeaponGroup, HashName(name))); };
+    const Vector3 place = soldier.GetPosition() + Vector3{0, 0, 7};
+    for (const f32 distance : {5.0f, 30.0f}) // it reaches 25 metres
+    {
+        Actor &drudge = Scene::AddSomebody("Drudge", place);
+        const EntityId id = drudge.GetId();
+        game.Wait(0.2f, Scene::kFrame);
+        const Vector3 head = GetCharacterUpperPoint(*drudge.FindClient());
+        FireShot(getGun("pistol"), head + kWorldUp * distance, kWorldDown, 1);
+        Actor *rest = FindActor(id);
+        EXPECT_EQ(!rest || rest->GetHealth() <= 0, distance < 25) << distance;
+        if (rest)
+        {
+            DestroyEntityAndNotify(*rest);
+        }
+        game.Wait(0.1f, Scene::kFrame);
+    }
+
+    const EntityId carrier = Scene::AddSomebody("Rifleman", place).GetId();
+    const EntityId friendId = Scene::AddSomebody("Drudge", place + Vector3{1.2f, 0, 0.3f}).GetId();
+    game.Wait(0.3f, Scene::kFrame);
+    scene.Show("grenade_on_belt");
+    Vector3 belt;
+    ASSERT_TRUE(GetEntityLocatorTransform(carrier, HashName("Belt"), &belt, nullptr));
+    const Vector3 facing = FindActorClient(carrier)->GetFacing();
+    soldier.mFlags.mAimsThroughSight = true;
+    FireShot(getGun("rifle"), belt + facing * 2, -facing, 2);
+    soldier.mFlags.mAimsThroughSight = false;
+    game.Wait(0.2f, Scene::kFrame);
+    const Actor *rest = FindActor(carrier);
+    EXPECT_TRUE(!rest || rest->GetHealth() <= 0 || rest->IsDown());
+    if (Actor *hurt = FindActor(friendId))
+    {
+        EXPECT_LT(hurt->GetHealth(), 100);
+        DestroyEntityAndNotify(*hurt);
+    }
+
+    soldier.SetHealth(40);
+    for (u32 i = 0; i < 6 && soldier.GetSelectedItem()->GetKind() != ItemKind::Consumable; ++i)
+    {
+        game.PressKey('F');
+        game.Wait(0.3f, Scene::kFrame);
+    }
+    const u32 bandages = soldier.GetSelectedItem()->GetCount();
+    FeedKey('G', true);
+    game.Wait(0.2f, Scene::kFrame);
+    FeedKey('G', false);
+    game.Wait(4.5f, Scene::kFrame);
+    EXPECT_EQ(soldier.GetSelectedItem()->GetCount(), bandages - 1);
+    EXPECT_GT(soldier.GetHealth(), 85);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

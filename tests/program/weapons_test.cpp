@@ -5,6 +5,8 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_readings.h"
+#include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
@@ -66,7 +68,7 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
     const auto show = [&](const std::string &name)
     {
         DrawWorld(true);
-        game.Frame(kFrame);
+        game.Frame();
         game.TakePicture(name);
         DrawWorld(false);
     };
@@ -112,6 +114,39 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
             EXPECT_EQ(weapon.GetClipRounds(), rounds) << name;
         }
     }
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    game.Wait(1.5f, kFrame);
+
+    const f32 level = player.GetAimDirection().y;
+    f32 highest = level;
+    game.Click(); // the rifle
+    for (u32 frame = 0; frame < 20; ++frame)
+    {
+        game.Frame();
+        highest = std::min(highest, player.GetAimDirection().y);
+    }
+    EXPECT_LT(highest, level - 0.008f);
+    game.Wait(1.2f, kFrame);
+    EXPECT_NEAR(player.GetAimDirection().y, level, 0.002f);
+
+    game.Click(2); // through the scope
+    game.Wait(1, kFrame);
+    const ScopeReadings &readings = GetScopeReadings();
+    EXPECT_TRUE(readings.mHits);
+    EXPECT_GT(readings.GetLastRange(), 5);
+    EXPECT_NEAR(readings.GetLastRange(), Length3(readings.mImpact - GetCurrentView().mPosition), 0.7f);
+    game.Click(2);
+    game.Wait(0.5f, kFrame);
+    EXPECT_LT(readings.GetLastRange(), 0);
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

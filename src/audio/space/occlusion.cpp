@@ -5,7 +5,7 @@
 #include "core/maths/scalar.h"
 #include "core/time/clock.h"
 #include "core/time/frame_timer.h"
-#include "physics/collision/ray_cast.h"
+#include "physics/collision/line_hits.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
 #include "resources/blueprints/blueprints.h"
@@ -14,8 +14,6 @@
 
 namespace Kovra
 {
-static constexpr u32 kMostHits = 4; // of the world, and again of the things in it
-
 OcclusionRules gOcclusionRules;
 
 static bool sIsOcclusionFrame;
@@ -61,40 +59,17 @@ static f32 GetTransmission(const RayHit &hit)
     return 1 - ClampToUnit(gOcclusionRules.mOfSurface(hit));
 }
 
-static f32 GetWorldTransmission(RayQuery query)
+namespace
 {
-    constexpr f32 kSameSurface = 0.01f; // hits nearer to each other count once
-    f32 transmission = 1;
-    RayHit hit;
-    for (u32 count = 0; count < kMostHits && query.mLength > 0 && RayTestStaticWorld(query, hit); ++count)
-    {
-        transmission *= GetTransmission(hit);
-        query.mStart += query.mDirection * (hit.mDistance + kSameSurface);
-        query.mLength -= hit.mDistance + kSameSurface;
-    }
-    return transmission;
-}
-
-static f32 GetObjectTransmission(const RayQuery &query, EntityId emitter)
+/// What is on the way of a sound. The materials say later how much of it they keep back.
+struct SoundLine final : LineHitList
 {
-    f32 transmission = 1;
-    u32 count = 0;
-    RayWalkObjects(query.mStart,
-                   query.mDirection,
-                   query.mLength,
-                   [&](CollidableObject &object)
-                   {
-                       RayHit hit(query.mLength);
-                       const EntityId entity = object.GetRayEntity();
-                       const bool isAtEnd =
-                           entity != kNoEntity && (entity == query.mIgnoredEntity || entity == emitter);
-                       if (count < kMostHits && !isAtEnd && object.RayTest(query, hit))
-                       {
-                           transmission *= GetTransmission(hit);
-                           ++count;
-                       }
-                   });
-    return transmission;
+    f32 EntityHitWeight(const RayHit &, u16) const override { return 0; }
+    f32 MaterialWeight(NameHash) const override { return 0; }
+    u32 Capacity() const override { return kMostHits; }
+    u32 EntityHitLimit() const override { return kMostHits + 1; } // what makes the sound is among them
+    static constexpr u32 kMostHits = 4;
+};
 }
 
 static f32 MeasureOcclusion(u32 listener, const VoiceSpace &voice)
@@ -110,7 +85,15 @@ static f32 MeasureOcclusion(u32 listener, const VoiceSpace &voice)
     {
         return 0;
     }
-    const f32 occlusion = 1 - GetWorldTransmission(query) * GetObjectTransmission(query, voice.mEmitter);
+    SoundLine line;
+    RunMultiHitLineQuery(query, line);
+    f32 transmission = 1;
+    for (const RayHit &hit : line.GetHits())
+    {
+        const bool isEmitter = hit.mEntity != kNoEntity && hit.mEntity == voice.mEmitter;
+        transmission *= isEmitter ? 1 : GetTransmission(hit);
+    }
+    const f32 occlusion = 1 - transmission;
     const auto areInSameRoom = gOcclusionRules.mAreInSameRoom;
     return occlusion > 0 && areInSameRoom && areInSameRoom(query.mStart, voice.mPosition) ? occlusion * kInSameRoom
                                                                                           : occlusion;

@@ -2,6 +2,7 @@
 
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/trap.h"
@@ -85,6 +86,7 @@ void AddItems(DataSet &data)
         .Hash(ThrownAttribute::kDetonationEffect, HashName(kBlast))
         .Hash(ThrownAttribute::kFlightEffect, HashName(Names::kFuseEffect))
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
+        .Hash(WeaponAttribute::kStowedLocator, HashName(kBelt))
         .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
         .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))
         .Hash(ThrownAttribute::kWindUpClip, HashName("soldier_throw_ready"))

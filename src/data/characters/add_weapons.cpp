@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
+#include "data/sounds/game_sounds.h"
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
@@ -152,13 +153,17 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     }
     weapon.Hash(kDamageType, kBullet);
     weapon.Hash(kAmmoType, HashName(row.mAmmo));
-    weapon.Hash(kShotSound, HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName));
+    const NameHash sound = HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName);
+    weapon.Hash(WeaponSound::kShot, sound);
+    weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
+    weapon.Hash(kMuzzleFlash, HashName(Names::kMuzzleSmokeEffect));
     if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
     {
         weapon.Hash(kGlintEffect, HashName(Names::kGlintEffect));
     }
     weapon.Float(kBaseDamage, row.mDamage);
     weapon.Float(kFireRate, row.mFireRate);
+    weapon.Float(kRecoil, row.mDamage * static_cast<f32>(row.mPellets) * 0.00064f); // what hits hard kicks hard
     weapon.Float(kBulletSpeed, row.mBulletSpeed);
     weapon.Float(kPenetrationPower, row.mPower);
     weapon.Float(kHeadDistance, row.mHeadDistance);
@@ -195,6 +200,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     rounds.Hash(0x0D4A151A, HashName("casing"));
     rounds.Float(0xE089C9DF, 1); // the wind takes them along
     rounds.Hash(0x4C0F397C, HashName(Names::kTracerEffect));
+    rounds.Hash(0x65254B95, HashName(Names::kRicochetEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});
 }
 

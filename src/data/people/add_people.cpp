@@ -55,6 +55,7 @@ struct PersonLocators
                                                   {kLeftOfBack, kPack, Measure(-0.2f, -0.25f, -0.1f), slungLeft},
                                                   {kLeftHip, kHips, Measure(-0.21f, 0.12f, -0.03f), hangs},
                                                   {kHolster, kHips, Measure(0.2f, 0, 0), hangs},
+                                                  {kBelt, kHips, Measure(-0.12f, 0.07f, 0.15f), {}},
                                                   {mChest.mText, kChest, {}, {}},
                                                   {mBelly.mText, kBelly, {}, {}},
                                                   {kHatLocator, kHead, kHatMiddle, {}},

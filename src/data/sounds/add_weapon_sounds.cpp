@@ -12,6 +12,7 @@
 #include "resources/data_names.h"
 
 #include <cmath>
+#include <string>
 
 // A shot is a pulse and its echo from the ground, noise that falls by octaves, and a thump that sinks. All of it goes
 // through a soft limit, as the air's and the ear's.
@@ -208,6 +209,67 @@ static Signal MakeShot(const ShotRow &row, u32 seed)
     return WithPeak(Filtered(sound, Pass::High, 35), row.mPeak);
 }
 
+/// From far away a shot is a thump, and what the hills throw back of it.
+static Signal MakeFarShot(const ShotRow &row, u32 seed)
+{
+    constexpr f32 kEchoes[][2] = {{0, 1}, {0.19f, 0.34f}, {0.43f, 0.22f}, {0.78f, 0.12f}}; // seconds, loudness
+    const Signal dull = Filtered(Filtered(MakeShot(row, seed), Pass::Low, 480), Pass::Low, 900);
+    Signal sound = MakeSilence(row.mLength + 1);
+    for (const auto &echo : kEchoes)
+    {
+        MixInto(sound, echo[0] > 0 ? Filtered(dull, Pass::Low, 300) : dull, echo[1], echo[0]);
+    }
+    return WithPeak(sound, row.mPeak - 3);
+}
+
+/// With the weapon's own works, which only he hears.
+static Signal MakeOwnShot(const ShotRow &row, u32 seed)
+{
+    Signal sound = MakeShot(row, seed);
+    MixInto(sound, WithPeak(MakeMechanism(0.16f, {0.012f, 0.055f}, 2300, seed), row.mPeak - 13));
+    MixInto(sound, MakeTone({row.mThump * 1.5f, row.mThumpFall * 0.8f, 0.001f, 0.6f}), 0.25f * row.mThumpGain);
+    return WithPeak(sound, row.mPeak);
+}
+
+template <class Make>
+static void WriteShot(ChunkFileWriter &file, const std::string &name, const ShotRow &row, u32 takes, u32 flags,
+                      u32 stimulus, const FadeCurve &falloff, Make &&make)
+{
+    std::vector<Signal> signals;
+    for (u32 take = 0; take < takes; ++take)
+    {
+        signals.push_back(make(row, take + 1));
+    }
+    const SoundEventSettings settings = {.mFlags = flags,
+                                         .mPitch = {0.98f, 1.02f},
+                                         .mFadeOutTime = row.mFadeOut,
+                                         .mMaxDistance = row.mRange,
+                                         .mStimulusKind = stimulus};
+    WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, signals);
+}
+
+/// One event of two: what is near cracks, what is far rumbles. Both need their time.
+static void WriteLayeredShot(ChunkFileWriter &file, const ShotRow &row)
+{
+    constexpr u32 kFlags = kDefaultSoundFlags | kSoundDistanceDelay;
+    const std::string name = row.mName, near = name + ".Near", far = name + ".Far";
+    FadeCurve closeBy, farAway;
+    AddCurvePoint(closeBy, 0, 1);
+    AddCurvePoint(closeBy, row.mRange * 0.08f, 1);
+    AddCurvePoint(closeBy, row.mRange * 0.45f, 0);
+    AddCurvePoint(farAway, 0, 0.1f);
+    AddCurvePoint(farAway, row.mRange * 0.2f, 0.8f);
+    AddCurvePoint(farAway, row.mRange, 0);
+    WriteShot(file, near, row, row.mTakes, kFlags, 0, closeBy, MakeShot);
+    WriteShot(file, far, row, 2, kFlags, 0, farAway, MakeFarShot);
+    const SoundChild children[] = {{HashName(near.c_str()), true}, {HashName(far.c_str()), true}};
+    const SoundEventSettings settings = {.mSelection = ChildSelection::All,
+                                         .mFadeOutTime = row.mFadeOut,
+                                         .mMaxDistance = row.mRange,
+                                         .mStimulusKind = StimulusKind::kShot};
+    WriteSoundEventChunk(file, {row.mName, kEffectsCategory, children, settings});
+}
+
 /// What metal sounds like on stone.
 static void AddFallingThings(ChunkFileWriter &file)
 {
@@ -251,16 +313,16 @@ void AddWeaponSounds(DataSet &data)
         AddCurvePoint(falloff, 0, 1);
         AddCurvePoint(falloff, row.mRange * 0.15f + 3, 1);
         AddCurvePoint(falloff, row.mRange, 0);
-        std::vector<Signal> takes;
-        for (u32 take = 0; take < row.mTakes; ++take)
+        constexpr u32 kStimulus = StimulusKind::kShot;
+        const bool isWeapon = row.mDebris == 0, isLoud = row.mThumpGain > 0.5f;
+        isWeapon &&isLoud
+            ? WriteLayeredShot(file, row)
+            : WriteShot(file, row.mName, row, row.mTakes, kDefaultSoundFlags, kStimulus, falloff, MakeShot);
+        if (isWeapon)
         {
-            takes.push_back(MakeShot(row, take + 1));
+            const std::string own = row.mName + std::string(kOwnSoundEnding);
+            WriteShot(file, own, row, row.mTakes, kDefaultSoundFlags, kStimulus, falloff, MakeOwnShot);
         }
-        const SoundEventSettings settings = {.mPitch = {0.98f, 1.02f},
-                                             .mFadeOutTime = row.mFadeOut,
-                                             .mMaxDistance = row.mRange,
-                                             .mStimulusKind = StimulusKind::kShot};
-        WriteComputedSound(file, {row.mName, kEffectsCategory, {}, settings, &falloff}, takes);
     }
     AddFallingThings(file);
 }

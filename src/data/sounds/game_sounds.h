@@ -6,6 +6,7 @@
 //   add_mixer.cpp        categories and states       add_menu_sounds.cpp  what menus answer with
 //   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
+//   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
 
 #include "audio/sounds/sound_chunks.h"
 #include "data/sounds/synthesis.h"
@@ -16,6 +17,9 @@ namespace Kovra
 inline constexpr char kEffectsCategory[] = "Effects";
 inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
 inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
+
+/// Of the names of shots: as whoever fires hears them.
+inline constexpr char kOwnSoundEnding[] = ".Own";
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);

@@ -65,6 +65,7 @@ void AddSurfaces(DataSet &data)
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float(NameForHash("", kSurfaceOcclusionAttribute).mText, surface.mOcclusion),
             BlueprintAttributeData::Hash("ImpactEffect", HashName(surface.mImpactEffect)),
+            BlueprintAttributeData::Hash("ImpactSound", HashName(surface.mImpactEffect)), // called like it
             BlueprintAttributeData::Hash("Marks", HashName(surface.mMarks)),
             number(PenetrationAttribute::kBaseCost, resistance.mBase),
             number(PenetrationAttribute::kCostPerMetre, resistance.mPerMetre),

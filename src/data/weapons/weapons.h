@@ -10,6 +10,7 @@ namespace Kovra
 inline constexpr char kLeftOfBack[] = "LeftOfBack";
 inline constexpr char kLeftHip[] = "LeftHip";
 inline constexpr char kHolster[] = "Holster";
+inline constexpr char kBelt[] = "Belt"; // in front, of grenades
 
 Figure MakeRifle();
 Figure MakePistol();

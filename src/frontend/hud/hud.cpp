@@ -81,6 +81,14 @@ static void ShowHit(const ActorClient &victim, const DamageRecord &record)
                           attacker ? attacker->GetPosition() : record.mPosition - record.mDirection * kAssumedDistance);
 }
 
+static void ShowNearMiss(const ActorClient &character)
+{
+    if (sHUD && sHUD->GetOwnerId() == character.GetId())
+    {
+        sHUD->TriggerNearMiss();
+    }
+}
+
 static HUDFrame DescribeFrame()
 {
     HUDFrame frame;
@@ -215,5 +223,6 @@ void StartHUD()
     StartObjectivePanel();
     StartMap();
     gCharacterHooks.mShowHit = ShowHit;
+    gCharacterHooks.mShowNearMiss = ShowNearMiss;
 }
 }

@@ -1,6 +1,8 @@
 #include "game/characters/actor_client.h"
 
 #include "animation/character/animation_controller.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
@@ -18,6 +20,8 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
+#include "game/objects/impacts.h"
+#include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
@@ -655,6 +659,20 @@ void ActorClient::RequestCharacterLoopSound(u32 index)
 
 // Messages
 
+void ActorClient::HearBullet(const EntityMessage &message) const
+{
+    const auto *miss = mFlags.mIsPlayerControlled ? message.GetPayload<NearMissPayload>() : nullptr;
+    if (!miss)
+    {
+        return;
+    }
+    PlaySound({.mEvent = FindSoundEvent(HashName(kPassingBulletSound)), .mPosition = &miss->mPlace});
+    if (gCharacterHooks.mShowNearMiss)
+    {
+        gCharacterHooks.mShowNearMiss(*this);
+    }
+}
+
 bool ActorClient::HandleMessage(const EntityMessage &message)
 {
     if (mMoveManager && mMoveManager->HandleMessage(message))
@@ -708,6 +726,9 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         {
             Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
         }
+        return true;
+    case MessageId::NearMiss:
+        HearBullet(message);
         return true;
     default:
         return PhysicalObjectClient::HandleMessage(message);

@@ -264,6 +264,7 @@ public:
     CharacterAnimationController *mAnimationController = nullptr;
 
 private:
+    void HearBullet(const EntityMessage &message) const;
     void BeginDeath(const DamageRecord *record);
     void ShowDeath(const DamageRecord *record);
     bool TryHitKnockOff(const DamageRecord &record);

@@ -136,6 +136,8 @@ bool Actor::HandleMessage(const EntityMessage &message)
             body ? body->GiveLoot(*this) : GivePickup(taken->mValue, *this);
         }
         return true;
+    case MessageId::NearMiss:
+        return mPlayer != kNoEntity ? PassToClients(message) : GamePhysicalObject::HandleMessage(message);
     case MessageId::LaunchProjectile:
         if (const auto *request = message.GetPayload<LaunchProjectilePayload>())
         {

@@ -68,6 +68,7 @@ struct CharacterHooks
 
     // Owner: frontend/hud. It was hurt.
     void (*mShowHit)(const ActorClient &victim, const DamageRecord &record);
+    void (*mShowNearMiss)(const ActorClient &character); // of a bullet
 
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);

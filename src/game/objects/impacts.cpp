@@ -1,5 +1,7 @@
 #include "game/objects/impacts.h"
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "audio/space/occlusion.h"
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
@@ -15,6 +17,7 @@
 #include "render/materials/material_table.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/damage_types.h"
+#include "resources/data_names.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
 
@@ -156,8 +159,15 @@ const Blueprint *FindStruckSurface(const DecalRequest &request)
 /// Dust, splinters, sparks or blood, which goes on flowing out of a body that falls.
 static void SpawnImpactEffect(const DecalRequest &request)
 {
-    constexpr NameHash kEffect = HashName("ImpactEffect");
-    const NameHash effect = GetBlueprintInt(FindStruckSurface(request), kEffect, 0);
+    constexpr NameHash kEffect = HashName("ImpactEffect"), kSound = HashName("ImpactSound");
+    constexpr NameHash kRicochet = HashName(Names::kRicochetEffect);
+    const Blueprint *surface = FindStruckSurface(request);
+    const NameHash effect = GetBlueprintInt(surface, kEffect, 0);
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(surface, kSound, 0)), .mPosition = &request.mPosition});
+    if (request.mEffect == kRicochet)
+    {
+        PlaySound({.mEvent = FindSoundEvent(kRicochet), .mPosition = &request.mPosition});
+    }
     const ModelClientObject *struck = request.mBone >= 0 ? FindModelClientObject(request.mStruck) : nullptr;
     if (!struck || !struck->GetModel() ||
         !AttachEffectAtBone(*struck->GetModel(), effect, request.mBone, request.mPosition, request.mNormal))

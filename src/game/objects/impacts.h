@@ -8,6 +8,9 @@ namespace Kovra
 {
 struct EntityMessage;
 
+/// Sound of a bullet that just misses an ear.
+inline constexpr char kPassingBulletSound[] = "Bullet.Passes";
+
 /// What both kinds of impact begin with. Layouts can't change.
 struct ImpactBase
 {

@@ -29,7 +29,9 @@ void ModelRow::Draw(u32 index, NameHash model, const Vector3 &position, const Ma
     ModelInstance &instance = *mInstances[index];
     instance.SetModelTransform(position, orientation);
     instance.GetModelPose();
-    instance.UpdateModelInstance();
+    const bool isSign = !(mLight == Vector3());
+    instance.SetModelLightColour(mLight, false);
+    instance.UpdateModelInstance(isSign ? u32(ModelInstance::FixedLight) : 0);
 }
 
 void ModelRow::Clear()

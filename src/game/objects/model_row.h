@@ -19,12 +19,15 @@ public:
 
     /// Models that aren't loaded are never seen.
     void Draw(u32 index, NameHash model, const Vector3 &position, const Matrix3 &orientation);
+    /// In place of the light around them, for signs. Zero: they are lit as all is.
+    void SetLight(const Vector3 &colour) { mLight = colour; }
     /// Null before it was drawn.
     ModelInstance *GetInstance(u32 index) const { return index < mInstances.GetCount() ? mInstances[index] : nullptr; }
     void Clear();
 
 private:
     NameHash mModel = 0;
+    Vector3 mLight;
     DynamicArray<ModelInstance *> mInstances;
 };
 }

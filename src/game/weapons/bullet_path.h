@@ -23,6 +23,18 @@ struct PenetrationParams
 };
 PenetrationParams ReadSurfacePenetrationParams(NameHash material);
 
+/// Payload of MessageId::NearMiss: a bullet has only just missed somebody. The layout can't change.
+struct NearMissPayload
+{
+    NameHash mAnimationSet = 0; // of the weapon
+    u32 mOne = 1;
+    Vector3 mPlace; // where it was nearest
+    f32 mStrength = 1;
+    EntityId mShooter = kNoEntity;
+    u32 mKind = 0; // StimulusKind
+};
+static_assert(sizeof(NearMissPayload) == 32);
+
 /// serial: 0 for shots that no player fires.
 void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direction, i32 serial);
 

@@ -18,7 +18,7 @@ namespace Kovra
 {
 bool gIsBulletCamEnabled = true;
 
-static constexpr u32 kVersion = 1;
+static constexpr u32 kVersion = 6;
 static constexpr u32 kCountMask = 0x3FF;
 
 Firearm::Firearm(InventoryCategory &category, NameHash id) : Weapon(category, id)
@@ -57,7 +57,10 @@ void Firearm::LoadItemData()
                                     {&FirearmTuning::mMountedFactor, kMountedFactor, 1, false},
                                     {&FirearmTuning::mFireRate, kFireRate, 0, false},
                                     {&FirearmTuning::mBulletSpeed, kBulletSpeed, 300, false},
-                                    {&FirearmTuning::mHeadDistance, kHeadDistance, 0, false}};
+                                    {&FirearmTuning::mHeadDistance, kHeadDistance, 0, false},
+                                    {&FirearmTuning::mRecoil, kRecoil, 0, false},
+                                    {&FirearmTuning::mSpreadCurveRange, kSpreadCurveRange, 200, false},
+                                    {&FirearmTuning::mCrouchedTargetFactor, kCrouchedTargetFactor, 1, false}};
     for (const Row &row : kRows)
     {
         mTuning.*row.mField = GetBlueprintFloat(data, row.mAttribute, row.mDefault) * (row.mIsAngle ? kPi / 180 : 1);
@@ -82,7 +85,15 @@ void Firearm::LoadItemData()
     mTuning.mAmmoType = GetBlueprintInt(data, kAmmoType, 0);
     mTuning.mScopedDamageType = GetBlueprintInt(data, kScopedDamageType, 0);
     mTuning.mMagazineModel = GetBlueprintInt(data, kMagazineModel, 0);
-    mTuning.mShotSound = GetBlueprintInt(data, kShotSound, 0);
+    mTuning.mMuzzleFlash = GetBlueprintInt(data, kMuzzleFlash, 0);
+    mTuning.mLaunchedItem = GetBlueprintInt(data, kLaunchedItem, 0);
+    mTuning.mRecoilCurve = GetBlueprintInt(data, kRecoilCurve, 0);
+    mTuning.mSpreadCurve = GetBlueprintInt(data, kSpreadCurve, 0);
+    mTuning.mBlast = {GetBlueprintFloat(data, kBlast[0], 0),
+                      GetBlueprintFloat(data, kBlast[1], 0),
+                      GetBlueprintFloat(data, kBlast[2], 0),
+                      GetBlueprintFloat(data, kBlast[3], 0)};
+    mSounds.Load(*data);
     mTuning.mEmptySound = GetBlueprintInt(data, kEmptySound, 0);
     mTuning.mOwnEmptySound = GetBlueprintInt(data, kOwnEmptySound, 0);
     mClipRounds = mTuning.mClipCapacity;
@@ -188,24 +199,34 @@ bool Firearm::HandleItemMessage(const EntityMessage &message)
 
 void Firearm::WriteItemState(Stream &stream) const
 {
-    Weapon::WriteItemState(stream);
     WriteStreamU32(stream, kVersion);
+    Weapon::WriteItemState(stream);
+    WriteStreamU32(stream, mBurstSize);
+    WriteStreamU32(stream, mTuning.mAmmoType);
     WriteStreamU32(stream, mClipRounds);
 }
 
 bool Firearm::ReadItemState(Stream &stream)
 {
-    if (!Weapon::ReadItemState(stream) || ReadStreamU32(stream) != kVersion)
+    const u32 version = ReadStreamU32(stream);
+    if (version < 4 || version > kVersion || !Weapon::ReadItemState(stream))
     {
         return false;
     }
-    SetClipRounds(ReadStreamU32(stream));
+    mBurstSize = ReadStreamU32(stream);
+    SkipStreamBytes(stream, version >= 5 ? 4 : 0); // its rounds, which the data names now
+    if (version >= 6)
+    {
+        SetClipRounds(ReadStreamU32(stream));
+    }
     return !stream.HasFailed();
 }
 
 void Firearm::WriteReplicatedItemState(Stream &stream) const
 {
     Weapon::WriteReplicatedItemState(stream);
+    WriteStreamU32(stream, mBurstSize);
+    WriteStreamU32(stream, mTuning.mAmmoType);
     WriteStreamU32(stream, mClipRounds);
 }
 
@@ -215,6 +236,8 @@ bool Firearm::ReadReplicatedItemState(Stream &stream)
     {
         return false;
     }
+    mBurstSize = ReadStreamU32(stream);
+    SkipStreamBytes(stream, 4);
     SetClipRounds(ReadStreamU32(stream));
     return !stream.HasFailed();
 }

@@ -2,6 +2,7 @@
 
 #include "game/weapons/model_emitter.h"
 #include "game/weapons/weapon.h"
+#include "game/weapons/weapon_sounds.h"
 
 namespace Kovra
 {
@@ -42,7 +43,21 @@ struct FirearmTuning
     NameHash mAmmoType = 0;
     NameHash mScopedDamageType = 0;
     NameHash mMagazineModel = 0;
-    NameHash mShotSound = 0, mEmptySound = 0, mOwnEmptySound = 0;
+    NameHash mEmptySound = 0, mOwnEmptySound = 0;
+    NameHash mMuzzleFlash = 0;
+    NameHash mLaunchedItem = 0;
+    NameHash mRecoilCurve = 0;
+    f32 mRecoil = 0; // of the view: how fast it is thrown up, radians a second
+    // Of an AI's spread.
+    NameHash mSpreadCurve = 0;
+    f32 mSpreadCurveRange = 200; // metres
+    f32 mCrouchedTargetFactor = 1;
+    /// Of explosive bullets.
+    struct Blast
+    {
+        f32 mDamage = 0, mImpulse = 0;
+        f32 mInnerRadius = 0, mOuterRadius = 0; // metres
+    } mBlast;
 };
 
 class Firearm : public Weapon
@@ -104,12 +119,19 @@ private:
     u32 CountShots(f32 time);
     void UpdateFiringLoop(f32 time);
     void Fire(u32 shots);
+    f32 GetAiSpreadFactor() const;
+
+    // What is seen and heard of it (firearm_presentation.cpp).
+    void PlayWeaponEvent(WeaponEvent event);
+    void UpdateFireSounds();
+    void PlayShotPresentation();
+    void ThrowUpView() const;
     void EjectCasing();
     void DropMagazine();
 
     FirearmTuning mTuning;
     u32 mClipRounds = 10;
-    u32 mBurstLeft = 0;
+    u32 mBurstSize = 1, mBurstLeft = 0;
     bool mIsTriggerHeld = false;
     bool mHasSentAmmo = false; // for this reload
     f32 mSpread = 0.1f;
@@ -120,6 +142,7 @@ private:
     bool mHasDroppedMagazine = false; // in this reload
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
+    WeaponSounds mSounds;
 };
 
 /// The direction, deflected by a point of the unit disc.

@@ -4,22 +4,22 @@
 #include "animation/clip_tags.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
+#include "core/maths/curve.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
-#include "effects/effects.h"
-#include "game/cameras/shakes/camera_shakes.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
-#include "game/characters/reference_points.h"
 #include "game/moves/player/player_controller.h"
+#include "game/objects/object_hooks.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
-#include "game/weapons/muzzle_flash.h"
-#include "game/weapons/weapon_attributes.h"
+#include "game/weapons/scope_readings.h"
 #include "resources/blueprints/blueprints.h"
-#include "resources/data_names.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,6 +37,10 @@ bool Firearm::IsReloading() const
 void Firearm::OnItemStateChanged(ItemState before, ItemState now)
 {
     Weapon::OnItemStateChanged(before, now);
+    if (before == ItemState::Acting)
+    {
+        mSounds.StopWeaponEvent(WeaponEvent::FireLoop);
+    }
     if (now == ItemState::Starting)
     {
         PlayAction(IsReloading() ? WeaponAction::ReloadStart : WeaponAction::None);
@@ -60,8 +64,12 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
     else
     {
         const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
-        mBurstLeft = static_cast<u32>(
+        mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+        if (!IsEmpty())
+        {
+            PlayWeaponEvent(WeaponEvent::FireStart);
+        }
     }
 }
 
@@ -116,6 +124,10 @@ void Firearm::UpdateSpread(f32 time)
 void Firearm::UpdateItemLocal()
 {
     const f32 time = TakeFrameTime();
+    if (time > 0 && GetState() != ItemState::Stowed)
+    {
+        UpdateScopeReadings(*this);
+    }
     Weapon::UpdateItemLocal();
     UpdateSpread(time);
     if (GetState() != ItemState::Acting && mRefireTimer > 0)
@@ -201,38 +213,18 @@ void Firearm::UpdateRecovering()
     }
 }
 
-/// Out of the hand, or out of the weapon when that hand isn't there yet.
-void Firearm::DropMagazine()
-{
-    constexpr NameHash kHandWithMagazine = 0x3B33BED5;
-    const ActorClient *owner = GetHolder().GetActorClient();
-    Vector3 position;
-    Matrix3 orientation;
-    mHasDroppedMagazine = true;
-    if (owner && mTuning.mMagazineModel != 0 &&
-        GetEntityLocatorTransform(owner->GetId(), kHandWithMagazine, &position, &orientation))
-    {
-        mMagazines.SpawnFromEmitter(owner->GetId(),
-                                    mTuning.mMagazineModel,
-                                    2,
-                                    position,
-                                    orientation,
-                                    owner->GetVelocity() + kWorldDown * 0.5f,
-                                    WeaponSound::kMagazine);
-    }
-}
-
-void Firearm::UpdateItemEffects()
-{
-    mCasings.Draw();
-    mMagazines.Draw();
-}
-
 void Firearm::UpdateReload()
 {
     if (!mHasDroppedMagazine && HasActionPassed(ClipTag::MagazineFalls))
     {
         DropMagazine();
+    }
+    // From then on they are in, whatever comes in between.
+    if (!mHasSentAmmo && GetHolder().HasAuthority() && HasActionPassed(ClipTag::ActionCounts))
+    {
+        mHasSentAmmo = true;
+        CompleteReload();
+        SendAmmoState();
     }
     // Whichever of the two plays.
     if (IsActionPlaying(WeaponAction::Reload) || IsActionPlaying(WeaponAction::ReloadEmpty) || GetTimeInState() <= 0)
@@ -353,62 +345,15 @@ u32 Firearm::CountShots(f32 time)
     return shots;
 }
 
-/// Out of its side, never twice the same way.
-void Firearm::EjectCasing()
-{
-    constexpr NameHash kCasingLocator = 0x36687B54;
-    constexpr f32 kSpeed = 2;     // metres a second
-    constexpr f32 kCone = 0.349f; // radians
-    const AmmoRecord *ammo = GetWeaponAmmoRecord();
-    const ActorClient *owner = GetHolder().GetActorClient();
-    Vector3 position;
-    Matrix3 orientation;
-    if (!ammo || ammo->mCasingModel == 0 || !owner || !FindPlace(kCasingLocator, position, orientation))
-    {
-        return;
-    }
-    RandomState &random = GetThreadRandom();
-    const Vector3 direction =
-        ApplySpreadToDirection(orientation.GetRight(),
-                               {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
-                               kCone);
-    const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
-    mCasings.SpawnFromEmitter(owner->GetId(),
-                              ammo->mCasingModel,
-                              most,
-                              position,
-                              orientation,
-                              (direction + kWorldUp * 0.5f) * kSpeed,
-                              WeaponSound::kCasing);
-}
-
 void Firearm::UpdateFiringLoop(f32 time)
 {
+    UpdateFireSounds();
     const u32 shots = CountShots(time);
     if (shots == 0)
     {
         return;
     }
-    PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
-    PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
-    EjectCasing();
-    if (IsPlayerCharacter(GetHolder().GetOwnerId()))
-    {
-        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
-    }
-    if (!mTuning.mIsQuiet)
-    {
-        constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
-        Vector3 muzzle;
-        Matrix3 orientation;
-        // Not where the shot starts: for whoever aims that is in the middle of the picture.
-        if (!FindPlace(kMuzzleLocator, muzzle, orientation))
-        {
-            ComputeMuzzlePosition(muzzle, orientation);
-        }
-        ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
-        SpawnEffect(muzzle, orientation, HashName(Names::kMuzzleSmokeEffect));
-    }
+    PlayShotPresentation();
     if (GetHolder().HasAuthority())
     {
         Fire(shots);
@@ -472,6 +417,30 @@ i32 NextLocalShotSerial()
     return sCounter;
 }
 
+/// It shoots worse at who is far away, and at who makes himself small.
+f32 Firearm::GetAiSpreadFactor() const
+{
+    constexpr NameHash kTarget = 0xAD3C592B;
+    const f32 rules = GetBlueprintFloat(GetAIRulesBlueprint(), 0x95651C1B, 1);
+    const Actor *shooter = FindActor(GetHolder().GetOwnerId());
+    TypedValue value;
+    EntityRefValue reference;
+    const bool hasTarget = shooter && shooter->GetAi() && shooter->GetAi()->GetProperty(kTarget, value, nullptr) &&
+                           value.GetEntityRefValue(reference);
+    const Actor *target = hasTarget ? FindActor(reference.mEntity) : nullptr;
+    if (!target)
+    {
+        return rules;
+    }
+    const FloatCurve *curve =
+        mTuning.mSpreadCurve ? FindBlueprintCurve(kWeaponCategory, mTuning.mSpreadCurve) : nullptr;
+    const f32 distance = Length3(target->GetPosition() - shooter->GetPosition());
+    const f32 range = std::max(mTuning.mSpreadCurveRange, 1.0f);
+    const bool isSmall = target->GetPosture() != Posture::Stand;
+    return rules * (curve ? EvaluateCurve(*curve, std::min(distance / range, 1.0f)) : 1) *
+           (isSmall ? mTuning.mCrouchedTargetFactor : 1);
+}
+
 void Firearm::Fire(u32 shots)
 {
     const bool isPlayers = QueryOwnerState(GetHolder());
@@ -479,7 +448,7 @@ void Firearm::Fire(u32 shots)
     const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && mClassCode == 0;
     Vector3 origin, direction;
     ComputeShotOrigin(origin, direction);
-    const f32 rules = isPlayers ? 1 : GetBlueprintFloat(GetAIRulesBlueprint(), 0x95651C1B, 1);
+    const f32 factor = isPlayers ? 1 : GetAiSpreadFactor();
     for (u32 shot = 0; shot < shots; ++shot)
     {
         const i32 serial = isPlayers ? NextLocalShotSerial() : 0;
@@ -488,7 +457,7 @@ void Firearm::Fire(u32 shots)
         MakePelletPattern({points, count});
         for (u32 pellet = 0; pellet < count; ++pellet)
         {
-            const f32 spread = isScoped ? 0 : mSpread * rules;
+            const f32 spread = isScoped ? 0 : mSpread * factor;
             FireShot(*this, origin, ApplySpreadToDirection(direction, points[pellet], spread), serial);
         }
         mSpread += mTuning.mSpreadPerShot * (mTuning.mScalesSpread ? GetStanceSpreadFactor() : 1);

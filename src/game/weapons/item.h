@@ -104,6 +104,8 @@ public:
     /// The fastest that the owner can go with it.
     virtual SpeedClass GetMaxMoveLevel() const;
     virtual void ExtendItemBounds(Bounds &) const {}
+    /// The locator of its owner where it hangs for all to see, and to shoot at. 0: nowhere.
+    virtual NameHash GetCarriedAt() const { return 0; }
     /// What its player sees of it besides: in the same moment objects draw themselves.
     virtual void UpdateItemEffects() {}
     /// Whether its player lets it go by letting go of the button.

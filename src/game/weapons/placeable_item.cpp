@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/trap.h"
@@ -165,6 +166,7 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
         }
     }
     RemoveCount(1);
+    StartCameraShake(0xAB3ABBE4, GetHolder().GetOwnerId());
 }
 
 void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
@@ -349,13 +351,17 @@ void CarriedPlaceableItem::UpdateItemMirror()
     }
 }
 
-/// What it will be like. The peg is there as long as it can be.
+/// What it will be like: green where the wire can end, else red.
 void CarriedPlaceableItem::UpdateItemEffects()
 {
     if (GetState() != ItemState::Acting)
     {
         return;
     }
+    constexpr Vector3 kValid = {0.25f, 1.6f, 0.4f}, kInvalid = {2.2f, 0.2f, 0.12f};
+    const Vector3 colour = CanUseNow() ? kValid : kInvalid;
+    mWire.SetLight(colour);
+    mPeg.SetLight(colour);
     const Blueprint *data = GetDataRecord();
     const GroundPlace &end = GetPlace();
     mMine.Draw(0, GetBlueprintInt(data, ThrownAttribute::kModel, 0), mAnchor.mPosition, mAnchor.mOrientation);
@@ -363,9 +369,6 @@ void CarriedPlaceableItem::UpdateItemEffects()
              GetBlueprintInt(data, TrapAttribute::kWireModel, 0),
              mAnchor.mPosition + kWireHeight,
              end.mPosition + kWireHeight);
-    if (CanUseNow())
-    {
-        mPeg.Draw(0, GetBlueprintInt(data, TrapAttribute::kPegModel, 0), end.mPosition, end.mOrientation);
-    }
+    mPeg.Draw(0, GetBlueprintInt(data, TrapAttribute::kPegModel, 0), end.mPosition, end.mOrientation);
 }
 }

@@ -56,32 +56,69 @@ void ShotScore::Send(EntityMessage *message, f32 travelled) const
     }
 }
 
-f32 GetDistanceScore(f32 distance)
+namespace
 {
-    constexpr f32 kDistances[] = {0, 50, 100, 150, 200, 300};
-    constexpr f32 kScores[] = {1, 1, 20, 40, 100, 100};
-    for (u32 i = 1; i < 6; ++i)
-    {
-        if (distance < kDistances[i])
-        {
-            const f32 part = (distance - kDistances[i - 1]) / (kDistances[i] - kDistances[i - 1]);
-            return kScores[i - 1] + (kScores[i] - kScores[i - 1]) * part;
-        }
-    }
-    return kScores[5];
+/// What shots are worth. The rules of the difficulty may say otherwise.
+struct ScoreRules
+{
+    f32 mMotion = 1;                                // for each metre a second that the victim goes
+    f32 mDistances[5] = {50, 100, 150, 200, 300};   // metres
+    f32 mDistanceScores[5] = {1, 20, 40, 100, 100}; // there
+    f32 mZones[5] = {1.5f, 1, 3, 2.5f, 2};          // legs, arms and chest, head, belly, hips
+    f32 mKillStep = 0.5f;                           // for each further kill
+};
 }
 
-static f32 GetZoneScore(i32 bone)
+static ScoreRules ReadScoreRules()
+{
+    constexpr NameHash kCategory = 0x72ADFECF, kDistance = 0x3A4AE9AF, kDistanceScore = 0xDBE7F8F5;
+    constexpr NameHash kZones[] = {0x0801FC92, 0x9E4B8784, 0x8AF39980, 0x06AD31BF, 0x90858374};
+    ScoreRules rules;
+    const Blueprint *data = FindBlueprint(kCategory, gGameSettings.mOptions.mWeaponDifficulty);
+    if (!data)
+    {
+        return rules;
+    }
+    rules.mMotion = GetBlueprintFloat(data, 0xE96BC77E, rules.mMotion);
+    rules.mKillStep = GetBlueprintFloat(data, 0x3B4A62E9, rules.mKillStep);
+    for (u32 i = 0; i < 5; ++i)
+    {
+        rules.mDistances[i] = GetBlueprintFloat(data, kDistance + i, rules.mDistances[i]);
+        rules.mDistanceScores[i] = GetBlueprintFloat(data, kDistanceScore + i, rules.mDistanceScores[i]);
+        rules.mZones[i] = GetBlueprintFloat(data, kZones[i], rules.mZones[i]);
+    }
+    return rules;
+}
+
+f32 GetDistanceScore(f32 distance)
+{
+    const ScoreRules rules = ReadScoreRules();
+    f32 from = 0, score = 1;
+    for (u32 i = 0; i < 5; ++i)
+    {
+        if (distance < rules.mDistances[i])
+        {
+            const f32 part = (distance - from) / (rules.mDistances[i] - from);
+            return score + (rules.mDistanceScores[i] - score) * part;
+        }
+        from = rules.mDistances[i];
+        score = rules.mDistanceScores[i];
+    }
+    return score;
+}
+
+static f32 GetZoneScore(const ScoreRules &rules, i32 bone)
 {
     const u32 zone = bone >= 0 ? GetHitZone(static_cast<u32>(bone)) : kHeadZone - 1;
-    return zone < 4 ? 1.5f : zone < kHeadZone ? 1.0f : zone == kHeadZone ? 3.0f : zone == 9 ? 2.5f : 2.0f;
+    return rules.mZones[zone < 4 ? 0 : zone < kHeadZone ? 1 : zone == kHeadZone ? 2 : zone == 9 ? 3 : 4];
 }
 
 f32 ShotScore::ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const
 {
     const f32 score = GetBlueprintFloat(FindObjectBlueprint(victim), ScoreAttribute::kScore, 0);
-    const f32 motion = std::fabs(Dot3(victim.GetVelocity(), event.mDirection));
-    return score * (1 + motion) * GetDistanceScore(event.mDistance) * GetZoneScore(event.mBone);
+    const ScoreRules rules = ReadScoreRules();
+    const f32 motion = std::fabs(Dot3(victim.GetVelocity(), event.mDirection)) * rules.mMotion;
+    return score * (1 + motion) * GetDistanceScore(event.mDistance) * GetZoneScore(rules, event.mBone);
 }
 
 /// Not somebody who is in the air or gets up again, nor the kinds that a single shot doesn't end.
@@ -175,7 +212,6 @@ static f32 CountCrowd(const ActorClient &victim, f32 radius)
 
 void ShotScore::Finish()
 {
-    constexpr f32 kScoreStep = 0.5f; // for each further kill
     ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     PlayerObject *player = GetLocalPlayer();
     if (ItemHolder *holder = shooter ? shooter->GetItemHolder() : nullptr)
@@ -192,7 +228,7 @@ void ShotScore::Finish()
     {
         return;
     }
-    f32 score = mScore * (1 + kScoreStep * static_cast<f32>(std::max(mKillCount, 1u) - 1)) *
+    f32 score = mScore * (1 + ReadScoreRules().mKillStep * static_cast<f32>(std::max(mKillCount, 1u) - 1)) *
                 player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
     const f32 radius = GetBlueprintFloat(camera, kCrowdRadius, 0);
     if (const ActorClient *victim = FindActorClient(mPath[best.mSegment].mTarget); victim && radius > 0)

@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -29,6 +30,8 @@ void ThrownItem::LoadItemData()
 {
     Item::LoadItemData();
     mCooldown = GetBlueprintFloat(GetDataRecord(), ThrownAttribute::kCooldown, mCooldown);
+    mModel = GetBlueprintInt(GetDataRecord(), ThrownAttribute::kModel, 0);
+    mBeltLocator = GetBlueprintInt(GetDataRecord(), WeaponAttribute::kStowedLocator, 0);
 }
 
 bool ThrownItem::CanUseNow() const
@@ -233,12 +236,24 @@ void ThrownItem::UpdateRelease()
     }
 }
 
+void ThrownItem::UpdateBelt()
+{
+    if (IsEmpty() || mBeltLocator == 0)
+    {
+        mOnBelt.Drop();
+        mIsOnBelt = false;
+        return;
+    }
+    mIsOnBelt = mOnBelt.Hang(GetHolder().GetActorClient()->GetModel(), mModel, mBeltLocator);
+}
+
 void ThrownItem::UpdateItemLocal()
 {
     if (!GetHolder().GetActorClient())
     {
         return;
     }
+    UpdateBelt();
     const bool decides = GetHolder().HasAuthority();
     switch (GetState())
     {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/objects/model_row.h"
+#include "game/weapons/carried_model.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_clip.h"
 #include "game/weapons/throw_arc.h"
@@ -15,6 +16,8 @@ public:
     ThrownItem(InventoryCategory &category, NameHash id);
 
     void LoadItemData() override;
+    void ReleaseFromOwner() override { mOnBelt.Drop(); }
+    NameHash GetCarriedAt() const override { return mIsOnBelt ? mBeltLocator : 0; }
     bool CanUseNow() const override;
     bool RequestItemUse(bool atOnce, u8 parameter) override;
     SpeedClass GetMaxMoveLevel() const override;
@@ -27,6 +30,7 @@ public:
     const ThrowArc &GetArc() const { return mArc; }
 
 private:
+    void UpdateBelt();
     f32 GetFuseLeft() const;
     void SpawnHeldProjectile();
     void ReleaseThrownItem();
@@ -43,5 +47,8 @@ private:
     ItemClip mClip;
     ThrowArc mArc;
     ModelRow mBeads, mMarker;
+    CarriedModel mOnBelt; // as long as there are some
+    NameHash mModel = 0, mBeltLocator = 0;
+    bool mIsOnBelt = false;
 };
 }

@@ -115,6 +115,7 @@ void Weapon::UpdateModel()
             delete model;
             return;
         }
+        mAttachment->mFlags &= ~u32(ModelAttachment::IsHitByRays); // bullets hit who carries it
     }
     else
     {

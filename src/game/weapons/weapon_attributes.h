@@ -32,7 +32,10 @@ inline constexpr NameHash kScopedDamageType = 0x6BC394F9;
 inline constexpr NameHash kAmmoType = 0xA2AC3708;
 inline constexpr NameHash kEmptySound = 0x8AE88296;
 inline constexpr NameHash kOwnEmptySound = 0x48D1CA41;
-inline constexpr NameHash kShotSound = HashName("ShotSound");
+inline constexpr NameHash kMuzzleFlash = 0xBBD6D0B3;              // effect
+inline constexpr NameHash kLaunchedItem = 0x3E123CA3;             // that leaves it in place of bullets
+inline constexpr NameHash kRecoilCurve = 0x1B978A2;               // of kWeaponCategory, by the zoom
+inline constexpr NameHash kSpreadCurve = 0x2AF0EE4E;              // the same: of an AI's spread, by the distance
 inline constexpr NameHash kGlintEffect = HashName("GlintEffect"); // of its telescopic sight
 
 // Floats
@@ -51,6 +54,10 @@ inline constexpr NameHash kBulletSpeed = 0xDA28923E;
 inline constexpr NameHash kHeadDistance = 0x475035BF; // up to there heads count; -1: everywhere
 inline constexpr NameHash kProneFactor = 0xA434E780, kCrouchFactor = 0xCC3922DE, kStandFactor = 0xA45FE232;
 inline constexpr NameHash kCrouchedTargetFactor = 0xC2CF3763; // of an AI's spread
+inline constexpr NameHash kSpreadCurveRange = 0x46E3066E;     // metres
+inline constexpr NameHash kRecoil = HashName("Recoil");       // without a curve
+inline constexpr NameHash kBlast[4] = {
+    0x3E470834, 0x66D5678C, 0xEAE512D6, 0x5C3EDFA5}; // of explosive bullets: damage, impulse, inner and outer radius
 inline constexpr NameHash kWalkFactor = 0x265737ED, kRunFactor = 0x1A02BFE7, kMountedFactor = 0x1A027E0C;
 
 // Integers
@@ -68,14 +75,32 @@ inline constexpr NameHash kIsTimedByClips = 0xDA7B9D28;
 inline constexpr NameHash kCanReloadByHand = 0x3600E569;
 }
 
-/// Of what falls out of weapons.
+/// Sounds of a weapon, hashes: what its owner hears, and what all others do. They go by the number of WeaponEvent.
 namespace WeaponSound
 {
+struct Channel
+{
+    u32 mEvent;
+    NameHash mOthers, mOwn; // 0: there is none
+};
+inline constexpr Channel kChannels[] = {{7, 0xBBAAEC04, 0x17F88913},
+                                        {8, 0x4822FBE9, 0x328EBD8E},
+                                        {9, 0x4826103F, 0x36523C78},
+                                        {10, 0xAA486B55, 0x823D5CA2},
+                                        {12, 0xC04316F6, 0x5C9989E1},
+                                        {13, 0, 0xB50B0A07},
+                                        {14, 0, 0xEC564EAC},
+                                        {15, 0x26BB6196, 0x42D60B41},
+                                        {16, 0x8DA2F1DD, 0x12BFED1A},
+                                        {17, 0xF26E4FA3, 0xE90AA494}};
+inline constexpr NameHash kShot = kChannels[2].mOthers, kOwnShot = kChannels[2].mOwn;
+
+// Of what falls out of it.
 inline constexpr NameHash kCasing = 0x94DD9381;
 inline constexpr NameHash kMagazine = HashName("Magazine.Falls");
 }
 
-/// Of surfaces: what they do to bullets. Floats, angles in degrees from the normal.
+/// Of surfaces and objects: what they do to bullets. Floats, angles in degrees from the normal.
 namespace PenetrationAttribute
 {
 inline constexpr NameHash kBaseCost = 0xD47D6827; // of power
@@ -83,6 +108,7 @@ inline constexpr NameHash kCostPerMetre = 0x85137739;
 inline constexpr NameHash kRicochetCost = 0x0AA831F4;
 inline constexpr NameHash kMinAngle = 0xB17780DF, kMaxAngle = 0x1B561D0D;
 inline constexpr NameHash kDeflection = 0xB7FB44E1;
+inline constexpr NameHash kWeakPart = HashName("WeakPart"); // of an object: its part that no rifle may hit. Hash
 }
 
 /// Of the rules, booleans: what bends the way of a player's bullet.

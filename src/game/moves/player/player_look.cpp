@@ -126,7 +126,33 @@ static void LeaveScopeSway(PlayerController &controller, LookAngles &look)
     look.mPitch -= sway.mPitch + sway.mKickPitch;
     look.mYaw -= sway.mYaw + sway.mKickYaw;
     controller.mLookMotion = 0;
-    sway = {.mPhaseX = sway.mPhaseX, .mPhaseY = sway.mPhaseY, .mFade = sway.mFade};
+    sway.mYaw = sway.mPitch = sway.mPause = sway.mLastHealth = 0;
+}
+
+/// Without a scope a shot throws up the weapon and the view with it. Both come back by themselves, the same way at any
+/// frame rate.
+static void UpdateHandKick(ScopeSway &sway, LookAngles &look)
+{
+    constexpr f32 kStrength = 9; // of the kick of a scope: arms give way at once
+    constexpr f32 kReturn = 13;  // a second
+    const f32 time = gFrameTimer.mScaledFrameTime;
+    if (sway.mKickStrength > 0)
+    {
+        sway.mKickPitchVelocity += sway.mKickStrength * kStrength;
+        sway.mKickYawVelocity += sway.mKickStrength * kStrength * RandomFloatInRange(-0.3f, 0.3f);
+        sway.mKickStrength = 0;
+    }
+    const auto advance = [time](f32 &angle, f32 &velocity)
+    {
+        const f32 rest = std::exp(-kReturn * time);
+        const f32 way = (velocity + kReturn * angle) * time;
+        velocity = (velocity - kReturn * way) * rest;
+        angle = (angle + way) * rest;
+    };
+    advance(sway.mKickPitch, sway.mKickPitchVelocity);
+    advance(sway.mKickYaw, sway.mKickYawVelocity);
+    look.mPitch += sway.mKickPitch;
+    look.mYaw += sway.mKickYaw;
 }
 
 static void KickScope(ScopeSway &sway, f32 fatigue, bool isStanding)
@@ -155,6 +181,7 @@ static void UpdateScopeSway(PlayerController &controller, LookAngles &look, Acto
     if (controller.mViewMode != ViewMode::Scope)
     {
         LeaveScopeSway(controller, look);
+        UpdateHandKick(controller.mSway, look);
         return;
     }
     const Breath breath = GetBreath(character);

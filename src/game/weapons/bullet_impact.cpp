@@ -1,0 +1,634 @@
+#include "game/weapons/bullet_path.h"
+
+#include "ai/perception/perception_record.h"
+#include "ai/perception/stimuli.h"
+#include "audio/space/occlusion.h"
+#include "core/maths/random.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/characters/reference_points.h"
+#include "game/objects/explosion.h"
+#include "game/objects/impacts.h"
+#include "game/objects/model_client_object.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/bullet.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/hit_zones.h"
+#include "game/weapons/item_definition.h"
+#include "game/weapons/weapon_attributes.h"
+#include "physics/collision/ray_cast.h"
+#include "render/materials/material.h"
+#include "render/materials/material_table.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr f32 kFarthestExit = 50;  // metres
+constexpr f32 kLeastSpeed = 25;    // metres a second
+constexpr f32 kJustBehind = 0.01f; // metres: a bullet must not meet the same surface again
+constexpr u16 kThinSurface = 1;
+constexpr f32 kDegree = kPi / 180;
+constexpr f32 kDeadly = 1023; // damage
+constexpr NameHash kFlesh = HashName("Body");
+
+/// What an impact makes of the bullet.
+struct BulletWay
+{
+    Vector3 mPosition; // where it goes on
+    Vector3 mDirection;
+    f32 mCost = 0; // of its power
+    f32 mDeflection = 0;
+    bool mRicochets = false;
+    bool mPenetrates = false;
+    // Of the surface where it comes out.
+    Vector3 mExitNormal;
+    NameHash mExitSurface = 0;
+};
+
+/// What a hit of somebody's body means, besides its force.
+struct BodyHit
+{
+    bool mIsHead = false;
+    bool mIsHeart = false;
+    bool mIsBelly = false;
+};
+}
+
+bool Bullet::HasHit(EntityId entity) const
+{
+    const EntityId *end = mHitEntities + mHitCount;
+    return std::find(mHitEntities + 0, end, entity) != end;
+}
+
+static PenetrationParams ReadPenetrationParams(NameHash physicalClass)
+{
+    const Blueprint *surface = FindBlueprint(ActorAttribute::kSurfaceMaterial, physicalClass);
+    PenetrationParams params;
+    using namespace PenetrationAttribute;
+    params.mBaseCost = GetBlueprintFloat(surface, kBaseCost, params.mBaseCost);
+    params.mCostPerMetre = GetBlueprintFloat(surface, kCostPerMetre, params.mCostPerMetre);
+    params.mRicochetCost = GetBlueprintFloat(surface, kRicochetCost, params.mRicochetCost);
+    // In degrees in the data, but not the defaults.
+    params.mMinAngle = GetBlueprintFloat(surface, kMinAngle, params.mMinAngle / kDegree) * kDegree;
+    params.mMaxAngle = GetBlueprintFloat(surface, kMaxAngle, params.mMaxAngle / kDegree) * kDegree;
+    params.mDeflection = GetBlueprintFloat(surface, kDeflection, params.mDeflection);
+    return params;
+}
+
+PenetrationParams ReadSurfacePenetrationParams(NameHash material)
+{
+    const MaterialRecord *record = FindMaterial(material);
+    return ReadPenetrationParams(record && record->mPhysicalClass != 0 ? record->mPhysicalClass : kDefaultSurface);
+}
+
+// Where it goes on
+
+static void Reflect(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
+{
+    const f32 cosine = Dot3(bullet.mDirection, hit.mNormal);
+    way.mRicochets = true;
+    way.mDirection = Normalised(bullet.mDirection - hit.mNormal * (2 * cosine));
+    way.mPosition = bullet.mPosition - bullet.mDirection * kJustBehind;
+    way.mCost = -cosine * surface.mRicochetCost;
+}
+
+/// A random one, the flatter the more likely. Never off a body: its hit boxes turn their sides to most shots.
+static bool Ricochets(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface)
+{
+    const f32 cosine = Dot3(bullet.mDirection, hit.mNormal);
+    if (!bullet.mIsFirstImpact || bullet.mWeapon.mClassCode != 0 || cosine >= 0 || FindActorClient(hit.mEntity))
+    {
+        return false;
+    }
+    const f32 angle = std::acos(std::min(-cosine, 1.0f));
+    return angle > surface.mMaxAngle ||
+           (angle > surface.mMinAngle &&
+            RandomUnitFloat(GetThreadRandom()) * (surface.mMaxAngle - surface.mMinAngle) < angle - surface.mMinAngle);
+}
+
+/// Up to there a weapon's bullets pierce what somebody wears, and find his head and heart.
+static bool IsWithinReach(const Bullet &bullet)
+{
+    const f32 reach = bullet.mWeapon.GetTuning().mHeadDistance;
+    return reach < 0 || bullet.mTravelled <= reach;
+}
+
+/// Helmets and the like.
+static bool IsDeflectedByPart(const Bullet &bullet, const RayHit &hit)
+{
+    return hit.mPart != -1 && !IsWithinReach(bullet) && FindActorClient(hit.mEntity);
+}
+
+/// How thick a thing is where the bullet goes through: the way back from behind it finds the far side.
+static f32 MeasureThickness(const Bullet &bullet, ModelClientObject &object)
+{
+    constexpr f32 kThickest = 5; // metres
+    RayQuery query;
+    query.mStart = bullet.mPosition + bullet.mDirection * kThickest;
+    query.mDirection = -bullet.mDirection;
+    query.mLength = kThickest;
+    RayHit hit(kThickest);
+    return object.RayTest(query, hit) ? kThickest - hit.mDistance : 0;
+}
+
+static void LeaveSurface(BulletWay &way, const Vector3 &position, const Vector3 &normal, NameHash surface)
+{
+    way.mPenetrates = true;
+    way.mPosition = position;
+    way.mExitNormal = normal;
+    way.mExitSurface = surface;
+}
+
+static void PenetrateObject(const Bullet &bullet, ModelClientObject &object, const PenetrationParams &surface,
+                            BulletWay &way)
+{
+    const f32 depth = MeasureThickness(bullet, object);
+    const f32 cost = depth * surface.mCostPerMetre + surface.mBaseCost;
+    if (cost < bullet.mPower)
+    {
+        way.mCost = cost;
+        LeaveSurface(way, bullet.mPosition + bullet.mDirection * (depth + kJustBehind), bullet.mDirection, 0);
+    }
+}
+
+/// Whether it comes out on the other side, and where.
+static void Penetrate(const Bullet &bullet, const RayHit &hit, const PenetrationParams &surface, BulletWay &way)
+{
+    way.mCost = std::max(bullet.mPower, bullet.mFullPower); // it stops, unless there is a way out
+    if (hit.mSurfaceFlags & kThinSurface)
+    {
+        LeaveSurface(way, bullet.mPosition + bullet.mDirection * kJustBehind, -hit.mNormal, hit.mSurface);
+        way.mCost = surface.mBaseCost;
+        return;
+    }
+    if (ModelClientObject *object = FindModelClientObject(hit.mEntity))
+    {
+        PenetrateObject(bullet, *object, surface, way);
+        return;
+    }
+    if (bullet.mPower < surface.mBaseCost * 0.5f)
+    {
+        return;
+    }
+    const f32 deepest = surface.mCostPerMetre > 0
+                            ? (bullet.mPower - surface.mBaseCost * 0.5f) / (surface.mCostPerMetre * 0.5f)
+                            : kFarthestExit;
+    RayQuery query;
+    query.mStart = bullet.mPosition + bullet.mDirection * kJustBehind;
+    query.mDirection = bullet.mDirection;
+    query.mLength = std::min(deepest, kFarthestExit);
+    query.mIgnoredEntity = bullet.mShooter;
+    query.mHitsBackFaces = true;
+    RayHit exit;
+    if (!CastRay(query, exit))
+    {
+        return;
+    }
+    const bool isBackFace = Dot3(exit.mNormal, bullet.mDirection) > 0;
+    const bool isSame = exit.mEntity == hit.mEntity && (isBackFace || exit.mSurfaceFlags & kThinSurface);
+    if (isSame)
+    {
+        const PenetrationParams other = ReadSurfacePenetrationParams(exit.mSurface);
+        way.mCost =
+            ((other.mCostPerMetre + surface.mCostPerMetre) * exit.mDistance + other.mBaseCost + surface.mBaseCost) *
+            0.5f;
+    }
+    else
+    {
+        way.mCost = exit.mDistance * surface.mCostPerMetre + surface.mBaseCost;
+    }
+    if (way.mCost >= bullet.mPower)
+    {
+        return;
+    }
+    if (isSame)
+    {
+        LeaveSurface(way,
+                     bullet.mPosition + bullet.mDirection * (exit.mDistance + kJustBehind),
+                     isBackFace ? exit.mNormal : -exit.mNormal,
+                     exit.mSurface);
+    }
+    else
+    {
+        // Never back in front of the surface that it has just passed.
+        way.mPosition = bullet.mPosition + bullet.mDirection * std::max(exit.mDistance - kJustBehind, kJustBehind);
+    }
+}
+
+static BulletWay FindBulletWay(const Bullet &bullet, const RayHit &hit)
+{
+    BulletWay way{.mPosition = bullet.mPosition, .mDirection = bullet.mDirection};
+    const bool isDeflected = IsDeflectedByPart(bullet, hit);
+    if (!bullet.mIsPlayers)
+    {
+        way.mRicochets = isDeflected;
+        way.mCost = std::max(bullet.mPower, 1.0f);
+        return way;
+    }
+    const PenetrationParams surface = isDeflected                    ? ReadPenetrationParams(HashName("metal"))
+                                      : FindActorClient(hit.mEntity) ? ReadPenetrationParams(kFlesh)
+                                                                     : ReadSurfacePenetrationParams(hit.mSurface);
+    way.mDeflection = surface.mDeflection;
+    isDeflected || Ricochets(bullet, hit, surface) ? Reflect(bullet, hit, surface, way)
+                                                   : Penetrate(bullet, hit, surface, way);
+    return way;
+}
+
+// Whom it hurts
+
+/// Whether its way through a body passes a point closely, not deeper in it than that.
+static bool PassesPoint(const Bullet &bullet, EntityId body, NameHash locator, f32 radius, f32 deepest = 1)
+{
+    Vector3 centre;
+    if (radius <= 0 || !GetEntityLocatorTransform(body, locator, &centre, nullptr))
+    {
+        return false;
+    }
+    const Vector3 way = centre - bullet.mPosition;
+    const f32 depth = Dot3(way, bullet.mDirection);
+    return depth < deepest && Length3(way - bullet.mDirection * depth) < radius;
+}
+
+static BodyHit FindBodyHit(const Bullet &bullet, const RayHit &hit, const ActorClient *character)
+{
+    if (!character || hit.mBone < 0 || !IsWithinReach(bullet))
+    {
+        return {};
+    }
+    constexpr NameHash kHeart = 0x888689A5, kMiddle = 0x888689A4; // locators
+    const Blueprint *rules = GetGameRulesBlueprint();
+    const Blueprint *weapon = bullet.mWeapon.GetDataRecord();
+    const auto passes = [&](NameHash locator, NameHash radius, NameHash factor)
+    {
+        const f32 size = GetBlueprintFloat(rules, radius, 0.15f) * GetBlueprintFloat(weapon, factor, 1);
+        return bullet.mIsPlayers && PassesPoint(bullet, hit.mEntity, locator, size);
+    };
+    BodyHit body;
+    body.mIsHead = GetHitZone(static_cast<u32>(hit.mBone)) == kHeadZone;
+    body.mIsHeart = (hit.mBone == 3 || hit.mBone == 4) && passes(kHeart, 0x8C4E4E5D, 0xEEAE0E4F);
+    body.mIsBelly = (hit.mBone == 1 || hit.mBone == 2) && passes(kMiddle, 0x8464A3D0, 0x1A408E94);
+    return body;
+}
+
+/// A player's shot into the head ends whoever isn't made of more than flesh.
+static bool KillsAtOnce(const ActorClient &character, const BodyHit &body)
+{
+    const Actor *entity = character.FindEntityHalf();
+    const bool isFinishable = !entity || entity->IsFinishable();
+    return (body.mIsHead && isFinishable) ||
+           (body.mIsHeart && character.GetCharacterType() == CharacterType::LastStand && isFinishable);
+}
+
+/// Before the target's own factors.
+static f32 ComputeDamage(const Bullet &bullet, const RayHit &hit, const ActorClient *character, const BodyHit &body)
+{
+    f32 damage = bullet.mWeapon.mBaseDamage * (bullet.mAmmo ? bullet.mAmmo->mDamageFactor : 1);
+    if (bullet.mFullPower > 0)
+    {
+        damage *= bullet.mPower / bullet.mFullPower;
+    }
+    if (!character)
+    {
+        return damage;
+    }
+    const bool isVictimPlayers = character->GetPlayerId() != kNoEntity;
+    const Blueprint *rules = GetAIRulesBlueprint();
+    if (isVictimPlayers != bullet.mIsPlayers)
+    {
+        damage *= GetBlueprintFloat(rules, isVictimPlayers ? 0x71E27A9F : 0x65B3B5D0, 1);
+    }
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    if (options.mHeadShotsOnly && !body.mIsHead)
+    {
+        return 0;
+    }
+    if (!bullet.mIsPlayers || hit.mBone < 0)
+    {
+        return damage;
+    }
+    const CharacterType type = character->GetCharacterType();
+    const bool isStrong = type == CharacterType::Special || type == CharacterType::Big;
+    const bool isOneShotGame = options.mOneShotKills && bullet.mWeapon.mClassCode == 0;
+    if (!isStrong && damage > 0 && (isOneShotGame || KillsAtOnce(*character, body)))
+    {
+        return kDeadly;
+    }
+    return damage * GetHitZoneDamageMultiplier(static_cast<u32>(hit.mBone), bullet.mWeapon.mDamageType, type);
+}
+
+static NameHash GetDamageType(const Bullet &bullet)
+{
+    const NameHash own = bullet.mWeapon.mDamageType;
+    const NameHash scoped = bullet.mIsScoped ? bullet.mWeapon.GetTuning().mScopedDamageType : 0;
+    return scoped != 0 ? scoped : own != 0 ? own : bullet.mAmmo ? bullet.mAmmo->mDamageType : 0;
+}
+
+/// A part that holds a machine together: a rifle finds it.
+static bool IsWeakPoint(const Bullet &bullet, const RayHit &hit)
+{
+    const PhysicalObjectClient *object =
+        bullet.mIsPlayers && bullet.mWeapon.mClassCode == 0 && hit.mPart != -1 && !FindActorClient(hit.mEntity)
+            ? FindPhysicalObjectClient(hit.mEntity)
+            : nullptr;
+    return object && GetBlueprintInt(FindObjectBlueprint(*object), PenetrationAttribute::kWeakPart, 0) ==
+                         static_cast<NameHash>(hit.mPart);
+}
+
+/// The event, neutral but for where the bullet is.
+static DamageEvent DescribeHit(const Bullet &bullet, const RayHit &hit, NameHash type, f32 damage)
+{
+    DamageEvent event = MakeDamageEvent(type, hit.mEntity, damage, bullet.mShooter);
+    event.mWeapon = bullet.mWeapon.GetId();
+    event.mShot = bullet.mSerial;
+    event.mMuzzle = kMuzzleLocator;
+    event.mPosition = bullet.mPosition;
+    event.mDirection = bullet.mDirection;
+    event.mNormal = hit.mNormal;
+    event.mImpulse = bullet.mAmmo ? bullet.mAmmo->mSecondValue : 0;
+    event.mBone = hit.mBone;
+    event.mPart = hit.mPart;
+    event.mIsQuiet = bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
+    event.mIsScoped = bullet.mIsScoped;
+    event.mDistance = bullet.mTravelled;
+    return event;
+}
+
+static NameHash GetAmmoEffect(const Bullet &bullet, const BulletWay &way)
+{
+    return !bullet.mAmmo ? 0 : way.mRicochets ? bullet.mAmmo->mRicochetEffect : bullet.mAmmo->mImpactEffect;
+}
+
+static void SendShotDamage(const Bullet &bullet, const DamageEvent &event, const Vector3 *exit)
+{
+    if (bullet.mIsPlayers)
+    {
+        bullet.mScore.NoteHit(event, exit);
+        bullet.mScore.Send(CreateDamageEventMessage(event), bullet.mTravelled);
+    }
+    else
+    {
+        SendDamageEvent(event);
+    }
+}
+
+static void HurtEntity(Bullet &bullet, const RayHit &hit, const BulletWay &way)
+{
+    const bool isNew = !bullet.HasHit(hit.mEntity);
+    if (isNew && bullet.mHitCount < Bullet::kMostPoints)
+    {
+        bullet.mHitEntities[bullet.mHitCount++] = hit.mEntity;
+    }
+    const ActorClient *character = FindActorClient(hit.mEntity);
+    const BodyHit body = FindBodyHit(bullet, hit, character);
+    DamageEvent event =
+        DescribeHit(bullet, hit, GetDamageType(bullet), isNew ? ComputeDamage(bullet, hit, character, body) : 0);
+    event.mSurfaceEffect = character ? kFlesh : hit.mSurface;
+    event.mAmmoEffect = GetAmmoEffect(bullet, way);
+    event.mHitsHead = body.mIsHead;
+    event.mHitsHeadSphere = body.mIsHeart;
+    event.mHitsNeck = body.mIsBelly;
+    if (IsWeakPoint(bullet, hit))
+    {
+        event.mType = bullet.mIsScoped ? 0x6B9A27BA : 0x3B20F7B1;
+        event.mAmount = kDeadly;
+    }
+    SendShotDamage(bullet, event, way.mPenetrates ? &way.mPosition : nullptr);
+}
+
+// What is seen of it
+
+static ImpactRecord DescribeImpact(const Bullet &bullet, const Vector3 &position, const Vector3 &direction,
+                                   const Vector3 &normal)
+{
+    ImpactRecord record;
+    record.mDamageType = GetDamageType(bullet);
+    record.mWeapon = bullet.mWeapon.GetId();
+    record.mShooter = bullet.mShooter;
+    record.mPosition = position;
+    record.mDirection = direction;
+    record.mNormal = normal;
+    return record;
+}
+
+/// All machines show it.
+static void TellImpact(const Bullet &bullet, const ImpactRecord &record)
+{
+    if (EntityMessage *message = CreateImpactMessage(record))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = bullet.mShooter;
+        bullet.mScore.Send(message, bullet.mTravelled);
+    }
+}
+
+/// A mark on somebody where he isn't hurt: sparks off his helmet, blood behind him.
+static void TellEntityImpact(const Bullet &bullet, EntityId target, const Vector3 &position, const Vector3 &normal,
+                             NameHash surface)
+{
+    EntityImpactRecord record;
+    static_cast<ImpactBase &>(record) = DescribeImpact(bullet, position, -normal, normal);
+    record.mShot = bullet.mSerial;
+    record.mTarget = target;
+    record.mMaterialEffect = surface;
+    if (EntityMessage *message = CreateImpactMessage(record))
+    {
+        message->mAddress = target;
+        message->mSecondId = bullet.mShooter;
+        bullet.mScore.Send(message, bullet.mTravelled);
+    }
+}
+
+static void MarkSurface(const Bullet &bullet, const RayHit &hit, const BulletWay &way)
+{
+    using Kind = BulletPathSegment::Kind;
+    bullet.mScore.NotePoint(bullet.mPosition,
+                            way.mRicochets    ? Kind::Ricochet
+                            : way.mPenetrates ? Kind::Passing
+                                              : Kind::Surface,
+                            hit.mNormal);
+    ImpactRecord record = DescribeImpact(bullet, bullet.mPosition, bullet.mDirection, hit.mNormal);
+    record.mEffect = GetAmmoEffect(bullet, way);
+    record.mMaterial = hit.mSurface;
+    record.mSurfaceFlags = hit.mSurfaceFlags;
+    TellImpact(bullet, record);
+    if (way.mPenetrates)
+    {
+        ImpactRecord exit = DescribeImpact(bullet, way.mPosition, -bullet.mDirection, way.mExitNormal);
+        exit.mMaterial = way.mExitSurface;
+        TellImpact(bullet, exit);
+    }
+}
+
+/// Who is near hears where it strikes.
+static void PostImpactNoise(const Bullet &bullet, bool isQuiet)
+{
+    constexpr f32 kRadius = 10; // metres
+    if (!isQuiet)
+    {
+        PostWeaponStimulus(bullet.mShooter,
+                           bullet.mPosition,
+                           bullet.mWeapon.mClassCode == 0 ? StimulusKind::kOtherTrace : StimulusKind::kTrace,
+                           kRadius);
+    }
+}
+
+// What goes off
+
+static void TellBlast(const Bullet &bullet, const ExplosionRecord &blast)
+{
+    if (EntityMessage *message = CreateExplosionMessage(blast))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = blast.mInstigator;
+        message->mReliable = true;
+        bullet.mScore.Send(message, bullet.mTravelled);
+    }
+}
+
+/// Some bullets do at the first thing that they meet.
+static bool Explode(Bullet &bullet, const RayHit &hit)
+{
+    const Blueprint *type = FindBlueprint(kDamageTypeCategory, GetDamageType(bullet));
+    if (!GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false))
+    {
+        return false;
+    }
+    const FirearmTuning::Blast &power = bullet.mWeapon.GetTuning().mBlast;
+    bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Surface, hit.mNormal);
+    ImpactRecord record = DescribeImpact(bullet, bullet.mPosition, bullet.mDirection, hit.mNormal);
+    record.mEffect = bullet.mAmmo ? bullet.mAmmo->mImpactEffect : 0;
+    record.mMaterial = hit.mSurface;
+    TellImpact(bullet, record);
+    TellBlast(bullet,
+              {.mDamageType = record.mDamageType,
+               .mItem = bullet.mWeapon.GetId(),
+               .mInstigator = bullet.mShooter,
+               .mShot = bullet.mSerial,
+               .mDamage = power.mDamage,
+               .mImpulse = power.mImpulse,
+               .mInnerRadius = power.mInnerRadius,
+               .mOuterRadius = power.mOuterRadius,
+               .mPosition = bullet.mPosition + hit.mNormal * kJustBehind});
+    return true;
+}
+
+static const Item *FindCarriedItemInWay(const Bullet &bullet, const ActorClient &carrier)
+{
+    constexpr f32 kRadius = 0.08f, kDeepest = 0.35f; // metres: behind an arm, but not through the whole body
+    for (const InventoryCategory *category : carrier.mItems.GetCategories())
+    {
+        for (const Item *item : category->GetItems())
+        {
+            if (item->GetCarriedAt() != 0 &&
+                PassesPoint(bullet, carrier.GetId(), item->GetCarriedAt(), kRadius, kDeepest))
+            {
+                return item;
+            }
+        }
+    }
+    return nullptr;
+}
+
+/// A good shot finds the grenade on somebody's belt.
+static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
+{
+    const ActorClient *carrier = bullet.mIsPlayers && bullet.mIsScoped ? FindActorClient(hit.mEntity) : nullptr;
+    const Item *item = carrier ? FindCarriedItemInWay(bullet, *carrier) : nullptr;
+    const ItemDefinition *charge = item ? FindOrCreateItemDefinition(item->GetId()) : nullptr;
+    if (!charge || charge->mExplosionDamage <= 0)
+    {
+        return false;
+    }
+    bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Surface, hit.mNormal);
+    const KeyValuePayload cleared{item->GetCategory().GetKey(), static_cast<i32>(item->GetId())};
+    if (EntityMessage *message = CreateEntityMessage(MessageId::ItemCleared, cleared))
+    {
+        message->mAddress = carrier->GetId();
+        message->mSecondId = bullet.mShooter;
+        message->mReliable = true;
+        bullet.mScore.Send(message, bullet.mTravelled);
+    }
+    ImpactRecord record = DescribeImpact(bullet, bullet.mPosition, kWorldDown, kWorldUp);
+    record.mDamageType = charge->mExplosionDamageType;
+    record.mWeapon = charge->mName;
+    record.mEffect = charge->mDetonationEffect;
+    record.mCameraShake = charge->mCameraShake;
+    TellImpact(bullet, record);
+    TellBlast(bullet,
+              {.mDamageType = charge->mExplosionDamageType,
+               .mItem = charge->mName,
+               .mInstigator = bullet.mShooter,
+               .mShot = bullet.mSerial,
+               .mDamage = charge->mExplosionDamage,
+               .mImpulse = charge->mExplosionImpulse,
+               .mInnerRadius = charge->mInnerRadius,
+               .mOuterRadius = charge->mOuterRadius,
+               .mPosition = bullet.mPosition});
+    return true;
+}
+
+// All of it
+
+/// What is left of its power and speed, and where it flies now.
+static void GoOn(Bullet &bullet, const RayHit &hit, const BulletWay &way)
+{
+    bullet.mIsFirstImpact = false;
+    bullet.mLastRicochet = way.mRicochets ? bullet.mPointCount - 1 : bullet.mLastRicochet;
+    bullet.mTravelled += Length3(way.mPosition - bullet.mPosition);
+    bullet.mPosition = way.mPosition;
+    bullet.mDirection = way.mDirection;
+    const f32 left = bullet.mPower - way.mCost;
+    if (left > 0 && way.mDeflection != 0)
+    {
+        RandomState &random = GetThreadRandom();
+        Vector3 any = Normalised(
+            {RandomFloatInRange(random, -1, 1), RandomFloatInRange(random, -1, 1), RandomFloatInRange(random, -1, 1)});
+        any = Dot3(any, way.mRicochets ? hit.mNormal : bullet.mDirection) < 0 ? -any : any;
+        any.y *= any.y < 0 ? 0.1f : 1; // hardly ever upwards
+        bullet.mDirection = Normalised(bullet.mDirection * bullet.mPower + any * (way.mCost * way.mDeflection));
+    }
+    bullet.mSpeed = bullet.mPower > 0 ? std::max(kLeastSpeed, bullet.mSpeed / bullet.mPower * left) : kLeastSpeed;
+    bullet.mPower = left;
+}
+
+void ProcessBulletImpact(Bullet &bullet, const RayHit &hit)
+{
+    if (Explode(bullet, hit) || SetOffCarriedItem(bullet, hit))
+    {
+        bullet.mPower = 0;
+        return;
+    }
+    const BulletWay way = FindBulletWay(bullet, hit);
+    const bool isQuiet =
+        hit.mEntity != kNoEntity && bullet.mWeapon.mClassCode == 1 && bullet.mWeapon.GetTuning().mIsQuiet;
+    PostImpactNoise(bullet, isQuiet);
+    if (hit.mEntity == kNoEntity)
+    {
+        MarkSurface(bullet, hit, way);
+    }
+    else if (way.mRicochets && FindActorClient(hit.mEntity))
+    {
+        bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Ricochet, hit.mNormal);
+        TellEntityImpact(bullet, hit.mEntity, bullet.mPosition, hit.mNormal, HashName("metal"));
+    }
+    else
+    {
+        HurtEntity(bullet, hit, way);
+        if (way.mPenetrates && FindActorClient(hit.mEntity))
+        {
+            TellEntityImpact(bullet, hit.mEntity, way.mPosition, bullet.mDirection, kFlesh);
+        }
+    }
+    GoOn(bullet, hit, way);
+}
+}

@@ -1,0 +1,146 @@
+// What is seen, heard and felt of a firearm.
+
+#include "core/maths/curve.h"
+#include "core/maths/random.h"
+#include "effects/effects.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/item_holder.h"
+#include "game/characters/reference_points.h"
+#include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_object.h"
+#include "game/weapons/ammo_record.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/muzzle_flash.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+/// Whether the player of this machine has it, in his hands or on a mount.
+static bool IsOwn(const Firearm &weapon)
+{
+    const ActorClient *owner = weapon.GetHolder().GetActorClient();
+    return owner && owner->IsControlledByPlayer();
+}
+
+void Firearm::PlayWeaponEvent(WeaponEvent event)
+{
+    Vector3 muzzle;
+    Matrix3 orientation;
+    if (!FindPlace(kMuzzleLocator, muzzle, orientation) && GetHolder().GetClient())
+    {
+        muzzle = GetHolder().GetClient()->GetPosition();
+    }
+    const bool isOwn = IsOwn(*this);
+    const f32 volume = isOwn && IsBulletCamActive() ? 0 : 1; // it has sounds of its own
+    mSounds.PlayWeaponEventSound(event, muzzle, GetHolder().GetOwnerId(), isOwn, volume);
+}
+
+/// Some weapons go on sounding as long as they fire.
+void Firearm::UpdateFireSounds()
+{
+    if (!IsEmpty() && !mSounds.IsWeaponEventActive(WeaponEvent::FireStart))
+    {
+        PlayWeaponEvent(WeaponEvent::FireLoop);
+    }
+}
+
+/// The view of who fires is thrown up, the more the closer he looks.
+void Firearm::ThrowUpView() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    PlayerController *controller = owner ? owner->GetPlayerController() : nullptr;
+    if (controller)
+    {
+        const FloatCurve *curve =
+            mTuning.mRecoilCurve ? FindBlueprintCurve(kWeaponCategory, mTuning.mRecoilCurve) : nullptr;
+        const f32 recoil = curve ? 0.01f * EvaluateCurve(*curve, 1 - controller->mZoom.mZoom) : mTuning.mRecoil;
+        controller->mSway.mKickStrength += recoil;
+    }
+}
+
+void Firearm::PlayShotPresentation()
+{
+    PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
+    PlayWeaponEvent(IsEmpty() ? WeaponEvent::LastShot : WeaponEvent::Shot);
+    ThrowUpView();
+    if (IsOwn(*this))
+    {
+        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
+    }
+    EjectCasing();
+    if (mTuning.mIsQuiet)
+    {
+        return;
+    }
+    constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
+    Vector3 muzzle;
+    Matrix3 orientation;
+    // Not where the shot starts: for whoever aims that is in the middle of the picture.
+    if (!FindPlace(kMuzzleLocator, muzzle, orientation))
+    {
+        ComputeMuzzlePosition(muzzle, orientation);
+    }
+    const AmmoRecord *ammo = GetWeaponAmmoRecord();
+    ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
+    SpawnEffect(muzzle, orientation, ammo && ammo->mMuzzleFlash ? ammo->mMuzzleFlash : mTuning.mMuzzleFlash);
+}
+
+/// Out of its side, never twice the same way.
+void Firearm::EjectCasing()
+{
+    constexpr NameHash kCasingLocator = 0x36687B54;
+    constexpr f32 kSpeed = 2;     // metres a second
+    constexpr f32 kCone = 0.349f; // radians
+    const AmmoRecord *ammo = GetWeaponAmmoRecord();
+    const ActorClient *owner = GetHolder().GetActorClient();
+    Vector3 position;
+    Matrix3 orientation;
+    if (!ammo || ammo->mCasingModel == 0 || !owner || !FindPlace(kCasingLocator, position, orientation))
+    {
+        return;
+    }
+    RandomState &random = GetThreadRandom();
+    const Vector3 direction =
+        ApplySpreadToDirection(orientation.GetRight(),
+                               {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
+                               kCone);
+    const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
+    mCasings.SpawnFromEmitter(owner->GetId(),
+                              ammo->mCasingModel,
+                              most,
+                              position,
+                              orientation,
+                              (direction + kWorldUp * 0.5f) * kSpeed,
+                              WeaponSound::kCasing);
+}
+
+/// Out of the hand, or out of the weapon when that hand isn't there yet.
+void Firearm::DropMagazine()
+{
+    constexpr NameHash kHandWithMagazine = 0x3B33BED5;
+    const ActorClient *owner = GetHolder().GetActorClient();
+    Vector3 position;
+    Matrix3 orientation;
+    mHasDroppedMagazine = true;
+    if (owner && mTuning.mMagazineModel != 0 &&
+        GetEntityLocatorTransform(owner->GetId(), kHandWithMagazine, &position, &orientation))
+    {
+        mMagazines.SpawnFromEmitter(owner->GetId(),
+                                    mTuning.mMagazineModel,
+                                    2,
+                                    position,
+                                    orientation,
+                                    owner->GetVelocity() + kWorldDown * 0.5f,
+                                    WeaponSound::kMagazine);
+    }
+}
+
+void Firearm::UpdateItemEffects()
+{
+    mCasings.Draw();
+    mMagazines.Draw();
+}
+}
