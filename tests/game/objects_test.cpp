@@ -7,6 +7,7 @@
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
 #include "physics/collision/ray_cast.h"
+#include "render/models/model_attachment.h"
 #include "world/flow/game_settings.h"
 
 namespace Kovra
@@ -318,6 +319,47 @@ TEST_F(Objects, HangsOnAnotherModelUntilItIsLetGo)
     Send(carrier.GetId(), MessageId::Destroy);
     Play(1);
     EXPECT_NE(FindEntity(load.GetId()), nullptr);
+}
+
+TEST_F(Objects, ShowsThingsOnItsModelForAWhile)
+{
+    using namespace AnimationSetAttribute;
+    LoadBoxModel("Box");
+    const NameHash lantern = HashName("Lantern"), flask = HashName("Flask");
+    const BlueprintAttributeData shown[] = {Named(kModel, BlueprintAttributeData::Hash("", HashName("Box"))),
+                                            Named(kLocator, BlueprintAttributeData::Hash("", HashName("Hook"))),
+                                            Named(kEntryId, BlueprintAttributeData::Integer("", 7))};
+    LoadBlueprints(kAnimationSetCategory, {{lantern, 0, shown}, {flask, 0, {shown, 2}}});
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    StartObject(*box);
+    const ModelClientObject &client = *FindModelClientObject(box->GetId());
+    ASSERT_TRUE(client.GetModel());
+    const auto countThings = [&]
+    {
+        u32 count = 0;
+        for (const ModelAttachment *thing = client.GetModel()->GetAttachments(); thing; thing = thing->GetNext())
+        {
+            ++count;
+        }
+        return count;
+    };
+    const auto send = [&](MessageId id, u32 word)
+    {
+        Send(box->GetId(), id, WordPayload{word});
+        return countThings();
+    };
+    EXPECT_EQ(send(MessageId::RestartAnimationSet, HashName("Nothing")), 0u);
+    EXPECT_EQ(send(MessageId::RestartAnimationSet, lantern), 1u);
+    EXPECT_EQ(send(MessageId::RestartAnimationSet, lantern), 1u);
+    EXPECT_EQ(send(MessageId::StopAnimationEntry, 7), 0u);
+    EXPECT_EQ(send(MessageId::StartAnimationEntry, 7), 1u);
+    Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, flask});
+    EXPECT_EQ(countThings(), 2u);
+    EXPECT_EQ(send(MessageId::RemoveAnimationEntry, flask), 1u);
+    EXPECT_EQ(send(MessageId::FinishAnimationEntry, 7), 0u);
+    EXPECT_EQ(send(MessageId::StartAnimationEntry, 7), 0u) << "it is gone";
+    send(MessageId::RestartAnimationSet, lantern); // goes with the model
 }
 
 TEST_F(Objects, DisappearsWithAnEffect)

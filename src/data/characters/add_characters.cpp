@@ -125,6 +125,8 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
+        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
+        Hash(ActorAttribute::kMoods, row.mClips == std::string("undead") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         // What a good shot at him is worth, and how it is shown.
         Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),

@@ -267,6 +267,7 @@ private:
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();
+    void FollowTemplateTags();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
@@ -274,7 +275,8 @@ private:
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
     NameHash mPoseTable = 0;        // without a weapon that has its own
-    bool mHasPutWeaponAway = false; // for a move
+    bool mHasPutWeaponAway = false; // for a move or a scene
+    u32 mSceneThing = 0;            // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;             // 0 to 3, of an AI
     u32 mLoopSound = 18;            // none
     f32 mCalmTime = 0;              // seconds since it was hurt

@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/character_rig.h"
+#include "animation/clip_tags.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -14,6 +15,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -87,6 +89,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mHealth = GetHealth();
     state.mMaximumHealth = mMaximumHealth;
     state.mIsRagdoll = IsRagdoll();
+    state.mIsSpeaking = IsSpeaking();
     state.mIsHeld = mFlags.mIsHeldByBulletCam;
     state.mStance = GetPoseStance(*this);
     state.mCover = GetCover(GetCharacterStance());
@@ -123,7 +126,10 @@ void ActorClient::OnModelChanged()
     mAnimationController = new (std::nothrow) CharacterAnimationController(*model);
     if (mAnimationController)
     {
-        mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
+        const Blueprint *blueprint = FindObjectBlueprint(*this);
+        mPoseTable = GetBlueprintInt(blueprint, ActorAttribute::kPoseTable, 0);
+        mAnimationController->mState.mFace = GetBlueprintInt(blueprint, ActorAttribute::kFace, 0);
+        mAnimationController->mState.mMoodClips = GetBlueprintInt(blueprint, ActorAttribute::kMoods, 0);
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Init();
         mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
@@ -158,12 +164,38 @@ void ActorClient::UpdatePose()
     }
 }
 
+/// What is played for a scene says when a thing comes into the hand, and when the weapon is in the way.
+void ActorClient::FollowTemplateTags()
+{
+    const TemplateLayerPlayer &player = mAnimationController->GetTemplatePlayer();
+    const u32 tags = player.IsPlaying() ? player.GetEventTags() : 0;
+    AnimationEntries &entries = GetAnimationEntries();
+    if (tags & ClipTag::ThingToHand)
+    {
+        const NameHash set = player.GetTemplate()->mBlueprint;
+        mSceneThing = mSceneThing != 0 || !GetModel() ? mSceneThing : entries.LoadSet(*GetModel(), set);
+    }
+    else if (mSceneThing != 0 && (!player.IsPlaying() || tags & (ClipTag::ThingFromHand | ClipTag::WeaponToHand)))
+    {
+        entries.Remove(std::exchange(mSceneThing, 0));
+    }
+    if (tags & (ClipTag::TemplateMessage | ClipTag::TemplateReport) && !IsCurrentWeaponPutAway())
+    {
+        HolsterWeapon();
+    }
+    else if (tags & ClipTag::WeaponToHand && IsCurrentWeaponPutAway())
+    {
+        DrawWeapon(false);
+    }
+}
+
 void ActorClient::AdvancePose()
 {
     if (mAnimationController)
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        FollowTemplateTags();
         if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
         {
             RagdollCharacterWithImpulse({}, {});

@@ -286,7 +286,8 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
         }
         return true;
     default:
-        return PlacedClientObject::HandleMessage(message);
+        return (mModel && mAnimationEntries.HandleAnimationEntryMessage(*mModel, message)) ||
+               PlacedClientObject::HandleMessage(message);
     }
 }
 }

@@ -11,6 +11,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/core/client_object.h"
+#include "game/objects/animation_entries.h"
 #include "physics/collision/object_tree.h"
 
 namespace Kovra
@@ -66,6 +67,8 @@ public:
     bool IsSpeaking() const { return mDialogue != -1; }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
+    /// What is shown on its model for a while.
+    AnimationEntries &GetAnimationEntries() { return mAnimationEntries; }
     /// Its body on this machine, whoever has it. Null when there is none.
     virtual PhysicsComponent *GetPhysicsComponent() const { return nullptr; }
     /// Of its model. Null without one.
@@ -147,6 +150,7 @@ private:
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
+    AnimationEntries mAnimationEntries;
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
     NameHash mClip = 0;      // that was asked for

@@ -54,6 +54,7 @@ void ModelClientObject::DestroyModel()
         delete mAttachment;
         mAttachment = nullptr;
     }
+    mAnimationEntries.Clear();
     delete mModel;
     mModel = nullptr;
 }
