@@ -36,15 +36,21 @@ float3 Turn(InstancedVertexInput i, float3 v)
     return float3(dot(i.row0.xyz, v), dot(i.row1.xyz, v), dot(i.row2.xyz, v));
 }
 
-[shader("vertex")]
-MaterialInput InstancedVertex(InstancedVertexInput i)
+// From its foot, with the card turned to the eye if it is one.
+float3 PlaceVertex(InstancedVertexInput i, float3 right, float3 down)
 {
-    float3 place = Turn(i, i.position.xyz);
     if (g_bIsBillboard)
     {
         float scale = length(float3(i.row0.x, i.row1.x, i.row2.x));
-        place = (g_xCameraRight * i.position.x + g_xCameraUp * i.position.y) * scale;
+        return (right * i.position.x + down * i.position.y) * scale;
     }
+    return Turn(i, i.position.xyz);
+}
+
+[shader("vertex")]
+MaterialInput InstancedVertex(InstancedVertexInput i)
+{
+    float3 place = PlaceVertex(i, g_xCameraRight, g_xCameraUp);
     if (g_bIsInteractive)
     {
         place += float3(i.row0.w, i.row1.w, i.row2.w) * i.position.w;
@@ -57,5 +63,35 @@ MaterialInput InstancedVertex(InstancedVertexInput i)
     float4 basis = float4(o.normal, 1);
     o.colour = float4(max(float3(dot(i.red, basis), dot(i.green, basis), dot(i.blue, basis)), 0) * i.normal.w, 1);
     o.viewDepth = o.position.w;
+    return o;
+}
+
+// Into shadow maps, which are kept for a while: there nothing bends.
+
+cbuffer InstanceShadowParams : register(b11)
+{
+    float4x4 g_xViewProjMat;
+    float3 g_xLightDown;
+    float3 g_xLightRight;
+};
+
+struct InstancedShadowInput
+{
+    float4 position : SV_Position;
+    float2 uv : Texcoord0;
+};
+
+[shader("vertex")]
+float4 InstancedShadowVertex(InstancedVertexInput i) : SV_Position
+{
+    return mul(float4(i.place + PlaceVertex(i, g_xLightRight, g_xLightDown), 1), g_xViewProjMat);
+}
+
+[shader("vertex")]
+InstancedShadowInput InstancedShadowTexturedVertex(InstancedVertexInput i)
+{
+    InstancedShadowInput o;
+    o.position = mul(float4(i.place + PlaceVertex(i, g_xLightRight, g_xLightDown), 1), g_xViewProjMat);
+    o.uv = i.uv.xy;
     return o;
 }

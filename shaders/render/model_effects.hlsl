@@ -6,7 +6,7 @@
 
 cbuffer SkinEffectParams : register(b7)
 {
-    float4 g_fOffset;                   // how far the scene behind is bent; w: how much of the surface is left
+    float4 g_fOffset;                   // how far the scene behind is bent; w: how much of all that is gone
     float4 g_xPlane;                    // in the model's space: what lies in front of it is gone
     float4 g_xObjectSpaceCameraPosition;
     float4 g_fTransitionColour;         // of the rim along the plane, and of the shimmer; a: how strong
@@ -58,47 +58,54 @@ float Noise(float3 place)
     return lerp(row.x, row.y, t.x);
 }
 
-// How far the place lies behind the plane, in metres. Cuts off what doesn't.
-float CutByPlane(float3 place)
+// How far the place lies from where the surface ends, in metres. Cuts off what is gone: in front of the plane, or
+// without one in holes that grow.
+float CutSurface(float3 place)
 {
-    float behind = g_bPlane ? -(dot(g_xPlane.xyz, place) + g_xPlane.w) : 1e6;
-    if (g_bUseNoise)
+    float size = max(g_fParams.y, 0.01);
+    float left = 1e6;
+    if (g_bPlane)
     {
-        float size = max(g_fParams.y, 0.01);
-        behind -= Noise(place / size + float3(0, g_fCurrentTime, 0)) * size;
+        left = -(dot(g_xPlane.xyz, place) + g_xPlane.w);
+        left -= g_bUseNoise ? Noise(place / size + float3(0, g_fCurrentTime, 0)) * size : 0;
     }
-    clip(behind);
-    return behind;
+    else if (g_bUseNoise)
+    {
+        float grain = 0.7 * Noise(place / size) + 0.3 * Noise(place * 3 / size);
+        left = (grain - lerp(0.05, 0.95, g_fOffset.w)) * size;
+    }
+    clip(left);
+    return left;
 }
 
-float3 RimLight(float behind)
+float3 RimLight(float left)
 {
-    float nearness = saturate(1 - behind / max(g_fParams.x, 0.001));
+    float nearness = saturate(1 - left / max(g_fParams.x, 0.001));
     return g_fTransitionColour.rgb * (g_fTransitionColour.a * nearness * nearness);
 }
 
 [shader("pixel")]
 GBuffer SkinEffectPixel(EffectInput i)
 {
-    float behind = CutByPlane(i.place);
+    float left = CutSurface(i.place);
     GBuffer o = WriteMaterial(i.surface, ~0);
-    o.light.rgb += RimLight(behind);
+    o.light.rgb += RimLight(left);
     return o;
 }
 
 [shader("pixel")]
 float4 SkinEffectTranslucentPixel(EffectInput i) : SV_Target
 {
-    float behind = CutByPlane(i.place);
+    float left = CutSurface(i.place);
     float4 colour = WriteTranslucentMaterial(i.surface, ~0);
-    colour.rgb += RimLight(behind);
+    colour.rgb += RimLight(left);
     return colour;
 }
 
 // The scene behind, bent.
 float4 Distort(EffectInput i, bool hasNoise)
 {
-    float behind = CutByPlane(i.place);
+    float left = CutSurface(i.place);
     float3 normal = SafeNormalise(i.surface.normal);
     float2 lean = mul(float4(normal, 0), g_xView).xy;
     if (g_iDistortionType == 1)
@@ -112,7 +119,7 @@ float4 Distort(EffectInput i, bool hasNoise)
     float2 screen = i.surface.position.xy * g_xRcpScreenDims;
     float3 scene = g_xSceneCopy.SampleLevel(g_xFilteredClamp, screen + lean * g_fOffset.xy, 0).rgb;
     float rim = 1 - abs(dot(normal, ViewRay(i.surface.position.xy)));
-    return float4(scene + g_fTransitionColour.rgb * (g_fTransitionColour.a * rim * rim) + RimLight(behind),
+    return float4(scene + g_fTransitionColour.rgb * (g_fTransitionColour.a * rim * rim) + RimLight(left),
                   1 - g_fOffset.w);
 }
 

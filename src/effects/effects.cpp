@@ -202,10 +202,23 @@ void SetEffectElapsed(EffectHandle handle, f32 elapsed)
 
 // A frame
 
+/// What pushes light things bends the grass.
+static void PushPlants()
+{
+    for (const auto item : gSphereAffectors)
+    {
+        if (item.mRecord.mIsActive)
+        {
+            AddMeshPusher(item.mRecord.mCentre, item.mRecord.mRadius, item.mRecord.mStrength);
+        }
+    }
+}
+
 void ProcessEffectQueues()
 {
     FinishEffectUpdate();
     SumWinds();
+    PushPlants();
     PlayBirthSounds();
     u32 kept = 0;
     for (EffectInstance *effect : sEffects)

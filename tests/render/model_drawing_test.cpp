@@ -4,6 +4,7 @@
 #include "render/models/model_shadows.h"
 #include "render/models/skin_effects.h"
 #include "render/models/xray_cutaway.h"
+#include "render/screen/fog.h"
 #include "tests/render/model_fixture.h"
 #include "tests/render/world_fixture.h"
 #include "tests/support/stored_picture.h"
@@ -29,8 +30,12 @@ protected:
             mMaterials.back().mAlbedoModifier = colour;
         }
         mMaterials.back().mBlend = MaterialBlend::Alpha;
+        mMaterials.push_back(MakeMaterial("water"));
+        mMaterials.back().mIsWater = true;
+        mMaterials.back().mWater.mFogColour = {0.02f, 0.15f, 0.2f, 1};
         WriteMaterialChunk(mFile, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
         mMesh.AddBox({-20, 0, -20}, {20, 1, 20}, {.mMaterial = HashName("ground")});
+        AddToYard();
         ASSERT_TRUE(WriteWorldMesh(mFile, mMesh, {mMaterials.data(), static_cast<u32>(mMaterials.size())}));
         // Warm light from the left, little from the right.
         LightProbe probe = {{0, -1, 0}, {{0.5f, -0.3f, -0.1f, 0}, {0.45f, -0.25f, -0.1f, 0}, {0.4f, -0.15f, -0.1f, 0}}};
@@ -59,6 +64,8 @@ protected:
         ClearModels();
         WorldTest::TearDown();
     }
+
+    virtual void AddToYard() {}
 
     static ModelInstance &Add(const char *name, const Vector3 &position)
     {
@@ -229,6 +236,53 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
     InsertRenderPassAfter(kPassVisibility, 7, submit);
     RenderGameFrame();
     ExpectStoredPicture(Capture(), "model_effects");
+}
+
+/// On the left a pool, on the right a wall.
+class ModelSurroundings : public ModelDrawing
+{
+    void AddToYard() override
+    {
+        mMesh.AddQuad({-20, -1.2f, -3}, {18.5f, 0, 0}, {0, 0, 6}, {.mMaterial = HashName("water"), .mOpacity = 0.6f});
+        mMesh.AddBox({1, -2.2f, -2}, {4, 0, -1.8f}, {.mMaterial = HashName("blue")});
+    }
+};
+
+TEST_F(ModelSurroundings, StandInWaterInFogAndAreSeenThroughWalls)
+{
+    StartFog();
+    SetFogSwitch(true);
+    SetFogColour({0.6f, 0.65f, 0.7f, 1});
+    SetFogStart(6);
+    SetFogEnd(24);
+    Add("pole", {-2.6f, 0, 0});
+    Add("pole", {-0.5f, 0, 2});
+    Add("pole", {0.6f, 0, 9});
+    ModelInstance &hidden = Add("pole", {2.3f, 0, 0});
+    ModelInstance inner(HashName("thing"));
+    inner.SetModelTransform({2.3f, 0.4f, 0}, {});
+    const std::unique_ptr<EffectHandleObject> handle(CreateEffectHandleObject(EffectHandleObject::kXRay));
+    auto &xray = static_cast<XRayCutaway &>(*handle);
+    xray.SetCutStart({2.3f, -1.8f, 0}, {});
+    xray.SetCutEnd({2.3f, -0.8f, 0});
+    xray.SetSecondCutRadius(0);
+    xray.mFirstRadius = 0.4f;
+    xray.mInnerModel = &inner;
+    TestHook cut(hidden, [&](ModelInstance &model) { xray.DrawHandledModel(model); });
+    static DrawHook *sHook;
+    sHook = &cut;
+    RemoveRenderPass(7);
+    InsertRenderPassAfter(kPassVisibility,
+                          7,
+                          []
+                          {
+                              PushDrawHook(*sHook);
+                              SubmitModels();
+                              PopDrawHook();
+                          });
+    RenderGameFrame();
+    ResetFog();
+    ExpectStoredPicture(Capture(), "model_surroundings");
 }
 
 TEST_F(ModelDrawing, ShadowsAreThoseOfThePose)

@@ -213,7 +213,7 @@ TEST_F(ModelTest, ThingsHangOnBonesAndByAPointOfTheirOwn)
 {
     ModelInstance model(HashName("pole"));
     ModelInstance hat(HashName("pole")), carried(HashName("pole"));
-    BoneInstanceAttachment atBone(&hat, false);
+    InstanceAttachment atBone(&hat, false);
     ASSERT_TRUE(atBone.AttachToBone(model, {{0.5f, 0, 0}, {}}, 1, false));
     EXPECT_FALSE(atBone.AttachToBone(model, {}, 2, false)); // it hangs there already
     const BendBone bend(model, 1, {0, 0, 1}, kQuarter);

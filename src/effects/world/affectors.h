@@ -1,7 +1,7 @@
 #pragma once
 
 // What entities do to everything that is light: winds, things that push, and how restless the air is. Particles feel
-// the winds; grass may ask for the rest.
+// the winds, grass the spheres as well.
 //
 // Main thread. Particles read the winds while a frame updates them, when nobody else runs.
 

@@ -3,10 +3,12 @@
 #include "audio/space/occlusion.h"
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/explosion.h"
+#include "game/objects/model_client_object.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
@@ -151,11 +153,17 @@ const Blueprint *FindStruckSurface(const DecalRequest &request)
     return surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
 }
 
-/// Dust, splinters, sparks or blood.
+/// Dust, splinters, sparks or blood, which goes on flowing out of a body that falls.
 static void SpawnImpactEffect(const DecalRequest &request)
 {
     constexpr NameHash kEffect = HashName("ImpactEffect");
-    SpawnEffectAt(request.mPosition, request.mNormal, GetBlueprintInt(FindStruckSurface(request), kEffect, 0));
+    const NameHash effect = GetBlueprintInt(FindStruckSurface(request), kEffect, 0);
+    const ModelClientObject *struck = request.mBone >= 0 ? FindModelClientObject(request.mStruck) : nullptr;
+    if (!struck || !struck->GetModel() ||
+        !AttachEffectAtBone(*struck->GetModel(), effect, request.mBone, request.mPosition, request.mNormal))
+    {
+        SpawnEffectAt(request.mPosition, request.mNormal, effect);
+    }
 }
 
 void ShowImpact(const DecalRequest &request)

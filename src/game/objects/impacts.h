@@ -61,6 +61,7 @@ struct DecalRequest
     EntityId mInstigator = kNoEntity;
     EntityId mStruck = kNoEntity; // none: the level
     i32 mPart = -1;
+    i32 mBone = -1; // of what was struck, if it is known
 };
 
 /// What the data say about the surface: its effect and its marks. Null without data.

@@ -42,6 +42,7 @@ ModelClientObject::~ModelClientObject()
 
 void ModelClientObject::Shutdown()
 {
+    SetAbsent(false);
     delete mMoveManager;
     mMoveManager = nullptr;
     StopSound(&mDialogue);
@@ -208,7 +209,7 @@ void ModelClientObject::ApplyReplicatedObjectState(const ReplicatedObjectState &
     {
         ApplyModel(state, time);
     }
-    mIsAbsent = state.mStateFlags & PhysicalObject::Absent;
+    SetAbsent(state.mStateFlags & PhysicalObject::Absent);
     mIsRayTestable = !(state.mStateFlags & (PhysicalObject::Absent | PhysicalObject::Intangible |
                                             PhysicalObject::IntangibleToo | PhysicalObject::PassesRays));
     ApplyPlace(state, time, force);

@@ -139,6 +139,8 @@ protected:
     bool mIsStateFrozen = false; // takes only health and blueprint from the host
 
 private:
+    /// From the level: then it is drawn with the sky.
+    void SetAbsent(bool isAbsent);
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
     void ApplyAnimationClock(const AnimationClockPayload &clock);
     void PlayDialogue(const DialogueEventPayload &request);
@@ -165,6 +167,9 @@ private:
     bool mHasTransform = false; // one was received
     i32 mDialogue = -1;         // speech at its place; a SoundHandle
 };
+
+/// Start-up: objects that are drawn with the sky.
+void StartSkyObjects();
 
 const ClassInstanceTable<ModelClientObject> &GetModelClientObjects();
 /// Null when there is none.

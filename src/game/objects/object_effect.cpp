@@ -2,6 +2,7 @@
 
 #include "core/maths/bounds.h"
 #include "core/maths/random.h"
+#include "core/time/frame_timer.h"
 #include "game/objects/model_particles.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -32,6 +33,9 @@ static ObjectEffectSettings ReadSettings(const Blueprint *blueprint)
                        GetBlueprintFloat(blueprint, 0xB5742484, 0),
                        GetBlueprintFloat(blueprint, 0xB5742485, 1),
                        GetBlueprintFloat(blueprint, 0xB3DC1065, 0)},
+            .mRimColour = {GetBlueprintFloat(blueprint, 0x294C13A8, 2),
+                           GetBlueprintFloat(blueprint, 0x0600C05A, 2),
+                           GetBlueprintFloat(blueprint, 0x002F3823, 2)},
             .mKind = kind >= 0 && kind <= 3 ? ObjectEffectSettings::Kind(kind) : ObjectEffectSettings::Kind::Plain,
             .mPriority = GetBlueprintInteger(blueprint, 0xBA8879A4, 0),
             .mBeginsAtOnce = GetBlueprintBool(blueprint, 0x8F39BE3B, false)};
@@ -61,6 +65,7 @@ ObjectEffect::ObjectEffect(NameHash blueprint, ModelInstance *model, const Objec
 
 ObjectEffect::~ObjectEffect()
 {
+    ForgetSkinEffect(*this);
     delete mParticles;
 }
 
@@ -199,5 +204,54 @@ f32 ObjectEffect::ComputeEffectFadeValue(bool towardsOn) const
 {
     const f32 t = towardsOn ? 2 * mFadeValue - 1 : 2 * mFadeValue + 1;
     return (mSettings.mPasses + 1.0001f) * (t < -1 ? -1 : t > 1 ? 1 : t);
+}
+
+// Drawing
+
+/// With all that hangs on the model, which is drawn with it.
+bool ObjectEffect::TakeInstance(ModelInstance &)
+{
+    mIsTaken = true;
+    return true;
+}
+
+void ObjectEffect::OnOpaqueDrawn()
+{
+    if (mIsTaken)
+    {
+        DrawSkinEffectEntity(*this, *mModel);
+    }
+}
+
+void ObjectEffect::OnTranslucentDrawn()
+{
+    if (mIsTaken)
+    {
+        DrawSkinEffectEntity(*this, *mModel);
+    }
+    mIsTaken = false;
+}
+
+bool ObjectEffect::FillParams(SkinEffectParams &params)
+{
+    constexpr f32 kRimWidth = 0.012f, kGrain = 0.07f; // metres
+    const Vector3 &rim = mSettings.mRimColour;
+    const f32 least = -(mSettings.mPasses + 1);
+    params = {.mTransitionColour = {rim.x, rim.y, rim.z, 1},
+              .mSizes = {kRimWidth, kGrain},
+              .mTime = gFrameTimer.mScaledTime,
+              .mUseNoise = 1};
+    params.mOffset.w = (ComputeEffectFadeValue(false) - least) / (kHidden - least);
+    if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
+    {
+        // What is below it is gone.
+        const f32(&plane)[4] = mSettings.mPlane;
+        const Matrix4 &world = mModel->GetModelBoneMatrices().mWorld;
+        const auto along = [&](u32 row)
+        { return world.m[row][0] * plane[0] + world.m[row][1] * plane[1] + world.m[row][2] * plane[2]; };
+        params.mPlane = {-along(0), -along(1), -along(2), plane[3] - along(3)};
+        params.mUsePlane = 1;
+    }
+    return true;
 }
 }

@@ -1,9 +1,16 @@
 #pragma once
 
 // Lets an object appear and disappear: burning up, dissolving, sinking. A blueprint says how long it takes and which
-// particles fly meanwhile. While the effect is on, the object isn't seen.
+// particles fly meanwhile. While the effect is on, the object isn't seen; on its way there it is eaten away, with a
+// glowing rim.
+//
+//     PushDrawHook(effect);      // while IsEffectShowing
+//     model.UpdateModelInstance();
+//     PopDrawHook();
 
-#include "core/types.h"
+#include "core/maths/vector.h"
+#include "render/models/draw_list.h"
+#include "render/models/skin_effects.h"
 
 namespace Kovra
 {
@@ -26,12 +33,13 @@ struct ObjectEffectSettings
     f32 mFirstEmission = 0.5f; // particles fly between these parts of a fade
     f32 mLastEmission = 0.75f;
     f32 mPlane[4] = {}; // below it: x a + y b + z c < d
+    Vector3 mRimColour = {2, 2, 2};
     Kind mKind = Kind::Plain;
     i32 mPriority = 0;          // a lower one doesn't replace it
     bool mBeginsAtOnce = false; // on at first, then off
 };
 
-class ObjectEffect
+class ObjectEffect final : public DrawHook, public SkinEffect
 {
 public:
     enum class State : i32
@@ -67,9 +75,16 @@ public:
     /// For the material of the model; below 0 it is mostly there. towardsOn: as the fade in has it.
     f32 ComputeEffectFadeValue(bool towardsOn) const;
     /// So far gone that it needn't be drawn.
-    bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue(false) > 0.5f; }
+    bool HidesModel() const { return IsEffectShowing() && ComputeEffectFadeValue(false) > kHidden; }
+
+    bool TakeInstance(ModelInstance &instance) override;
+    void OnOpaqueDrawn() override;
+    void OnTranslucentDrawn() override;
+    bool FillParams(SkinEffectParams &params) override;
 
 private:
+    static constexpr f32 kHidden = 0.5f; // fade value from which nothing is left
+
     enum class Emission : u8
     {
         On,
@@ -86,6 +101,7 @@ private:
 
     const NameHash mBlueprint;
     ModelInstance *const mModel;
+    bool mIsTaken = false; // its model is drawn in this frame
     const ObjectEffectSettings mSettings;
     State mState = State::Off;
     f32 mFraction = 0;

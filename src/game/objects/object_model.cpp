@@ -8,6 +8,7 @@
 #include "render/lights/shadow_casters.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_instance.h"
+#include "render/sky/sky_objects.h"
 
 namespace Kovra
 {
@@ -271,6 +272,33 @@ void ModelClientObject::UpdatePose()
         mModel->SetModelTransform(GetPosition(), GetOrientation());
         mModel->UpdateModelInstance();
     }
+}
+
+void ModelClientObject::SetAbsent(bool isAbsent)
+{
+    if (isAbsent != mIsAbsent)
+    {
+        mIsAbsent = isAbsent;
+        SetDrawnWithSky(*this, isAbsent);
+    }
+}
+
+/// Lit by its colour alone. What is translucent of it isn't drawn, since it would have to come after the lights.
+static void DrawSkyObject(PlacedClientObject &object, const SkyObjectPlace &place)
+{
+    const ModelClientObject *client = place.mIsTranslucentPart ? nullptr : FindModelClientObject(object.GetId());
+    if (ModelInstance *model = client ? client->GetModel() : nullptr)
+    {
+        const auto getPart = [&](u32 shift) { return static_cast<f32>(place.mColour >> shift & 0xff) / 0x80; };
+        model->SetModelLightColour({getPart(16), getPart(8), getPart(0)}, true);
+        model->SetModelTransform(place.mPosition, place.mOrientation);
+        model->UpdateModelInstance(ModelInstance::FixedLight);
+    }
+}
+
+void StartSkyObjects()
+{
+    gDrawSkyObject = DrawSkyObject;
 }
 
 bool ModelClientObject::PrepareDraw()

@@ -47,6 +47,7 @@ void StartPhysicalObjects()
     gLogicHooks.mPlaceObject = PlaceObject;
     SetProbedObjectLookup(FindProbedObject);
     gCreateSpawnedObject = CreateBodyPiece;
+    StartSkyObjects();
     StartVolumeOccupants();
     StartInteractionTriggers();
     StartImpacts();

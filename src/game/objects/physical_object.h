@@ -64,7 +64,7 @@ public:
         Intangible = 0x10, // the body is off, and rays pass
         AnimationMayFollowBody = 0x20,
         Hidden = 0x40,
-        Absent = 0x80, // as if it weren't there, until somebody brings it back
+        Absent = 0x80, // from the level: nothing meets it, and it is drawn with the sky, relative to the camera
         BlocksNavigation = 0x200,
         IntangibleToo = 0x400,
         PassesRays = 0x1000,

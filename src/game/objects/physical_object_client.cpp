@@ -189,6 +189,20 @@ bool PhysicalObjectClient::IsDrawn() const
     return ModelClientObject::IsDrawn() && !(mEffect && mEffect->HidesModel());
 }
 
+void PhysicalObjectClient::UpdatePose()
+{
+    const bool isChanging = mEffect && mEffect->IsEffectShowing();
+    if (isChanging)
+    {
+        PushDrawHook(*mEffect);
+    }
+    ModelClientObject::UpdatePose();
+    if (isChanging)
+    {
+        PopDrawHook();
+    }
+}
+
 /// What runs was made for the old model.
 void PhysicalObjectClient::OnModelChanged()
 {
@@ -361,7 +375,8 @@ void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
                     .mMaterial = GetSurfaceMaterial(),
                     .mInstigator = record.mInstigator,
                     .mStruck = GetId(),
-                    .mPart = record.mPart});
+                    .mPart = record.mPart,
+                    .mBone = record.mBone});
     }
 }
 

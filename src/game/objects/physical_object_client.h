@@ -91,6 +91,7 @@ public:
 
     bool RayTest(const RayQuery &query, RayHit &hit) override;
     bool IsDrawn() const override;
+    void UpdatePose() override;
     void OnModelChanged() override;
     void Shutdown() override;
     bool HandleMessage(const EntityMessage &message) override;

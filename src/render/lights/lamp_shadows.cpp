@@ -6,6 +6,7 @@
 #include "render/lights/light_culling.h"
 #include "render/lights/light_links.h"
 #include "render/lights/shadow_maps.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
@@ -97,6 +98,8 @@ static void DrawWorldMaps(Lamp &lamp, u32 layers)
     {
         set.mCascadeMasks[index] = isEmpty ? 0 : GetLayers(*lamp.mLight, set.mInstances[index].mBox);
     }
+    MarkInstanceShadows(kNoLampShadow,
+                        [&](const Bounds &box) { return isEmpty ? u8(0) : GetLayers(*lamp.mLight, box); });
     for (u32 layer = 0; layer < layers; ++layer)
     {
         lamp.mMaps.DrawWorld(

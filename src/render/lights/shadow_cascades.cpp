@@ -5,6 +5,7 @@
 #include "render/core/view.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/shadow_maps.h"
+#include "render/world/instanced_meshes.h"
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
@@ -118,28 +119,42 @@ static bool ReachesCascade(const Cascade &cascade, const Vector3 &centre, const 
            offset.z - half.z < cascade.mHalfWidth && offset.z + half.z > -kReach;
 }
 
-static void MarkWorldInstances(u8 cascades)
+/// Those of `cascades` into which a box throws its shadow.
+static u8 GetCascades(u8 cascades, const Bounds &box)
 {
-    WorldInstanceSet &set = GetWorldInstances();
     const Matrix3 &axes = sSun.mAxes;
     const auto getExtent = [](const Vector3 &axis, const Vector3 &half)
     { return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z; };
+    const Vector3 centre = ToLocal(axes, box.GetCentre());
+    const Vector3 boxHalf = box.GetHalfExtents();
+    const Vector3 half = {getExtent(axes.GetRight(), boxHalf),
+                          getExtent(axes.GetDown(), boxHalf),
+                          getExtent(axes.GetForward(), boxHalf)};
+    u8 mask = 0;
+    for (u32 i = 0; i < kShadowCascades; ++i)
+    {
+        const bool isIn = (cascades >> i & 1) && ReachesCascade(sSun.mCascades[i], centre, half);
+        mask |= static_cast<u8>(isIn << i);
+    }
+    return mask;
+}
+
+static void MarkCasters(u8 cascades)
+{
+    WorldInstanceSet &set = GetWorldInstances();
     for (u32 index = 0; index < set.mInstances.GetCount(); ++index)
     {
-        const Bounds &box = set.mInstances[index].mBox;
-        const Vector3 centre = ToLocal(axes, box.GetCentre());
-        const Vector3 boxHalf = box.GetHalfExtents();
-        const Vector3 half = {getExtent(axes.GetRight(), boxHalf),
-                              getExtent(axes.GetDown(), boxHalf),
-                              getExtent(axes.GetForward(), boxHalf)};
-        u8 mask = 0;
-        for (u32 i = 0; i < kShadowCascades; ++i)
-        {
-            const bool isIn = (cascades >> i & 1) && ReachesCascade(sSun.mCascades[i], centre, half);
-            mask |= static_cast<u8>(isIn << i);
-        }
-        set.mCascadeMasks[index] = mask;
+        set.mCascadeMasks[index] = GetCascades(cascades, set.mInstances[index].mBox);
     }
+    // The last map shows no grass, only what is larger.
+    constexpr f32 kLeastSize = 2; // metres across
+    constexpr u8 kLast = 1 << (kShadowCascades - 1);
+    const auto getCascades = [cascades](const Bounds &box)
+    {
+        const bool isSmall = 2 * Length3(box.GetHalfExtents()) < kLeastSize;
+        return GetCascades(isSmall ? cascades & u8(~kLast) : cascades, box);
+    };
+    MarkInstanceShadows(kNoSunShadow, getCascades);
 }
 
 static Matrix4 GetViewProjection(const Cascade &cascade)
@@ -155,7 +170,7 @@ static Matrix4 GetViewProjection(const Cascade &cascade)
 static void DrawWorldMaps(u8 cascades)
 {
     ClassifyWorldInstances();
-    MarkWorldInstances(cascades);
+    MarkCasters(cascades);
     for (u32 i = 0; i < kShadowCascades; ++i)
     {
         if (cascades >> i & 1)

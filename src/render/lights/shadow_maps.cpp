@@ -2,6 +2,7 @@
 
 #include "render/core/states.h"
 #include "render/models/model_shadows.h"
+#include "render/world/instanced_drawing.h"
 #include "render/world/world_shadows.h"
 
 namespace Kovra
@@ -60,12 +61,14 @@ void ShadowMaps::DrawWorld(u32 layer, const Matrix4 &viewProjection, const Raste
     Begin(mWorld, layer);
     gContext->ClearDepth(mWorld.mDepthViews[layer], 1, 0);
     DrawWorldShadows(viewProjection, static_cast<u8>(1 << layer));
+    DrawInstanceShadows(viewProjection, static_cast<u8>(1 << layer));
 }
 
 void ShadowMaps::PrepareDraws()
 {
     Begin(mWorld, 0);
     PrepareWorldShadowDraws();
+    PrepareInstanceShadowDraws();
     BeginModelShadows({});
     gContext->PrepareDraws();
 }

@@ -4,7 +4,8 @@
 // draws it anew; what moves comes into a copy in each frame.
 //
 //     if (maps.Prepare(size, layers, isCube)) ...        // false: they are as they were
-//     maps.DrawWorld(layer, viewProjection, bias);       // WorldInstanceSet::mCascadeMasks says what: bit 1 << layer
+//     maps.DrawWorld(layer, viewProjection, bias);       // WorldInstanceSet::mCascadeMasks and
+//                                                        // GetInstanceShadowLayers say what: bit 1 << layer
 //     TextureView *view = maps.DrawMovingCasters(...);   // each frame
 //
 // Main thread, within a frame. The caller keeps the targets (TargetScope).

@@ -13,8 +13,8 @@ static ModelPlace MakePlace(const BoneTransform &place)
 
 ModelAttachment::ModelAttachment(const ModelAttachment &source)
     : mFlags(source.mFlags), mGroup(source.mGroup), mSetDrawFlags(source.mSetDrawFlags),
-      mClearDrawFlags(source.mClearDrawFlags), mLocator(source.mLocator), mPart(source.mPart), mOffset(source.mOffset),
-      mPlace(source.mPlace)
+      mClearDrawFlags(source.mClearDrawFlags), mLocator(source.mLocator), mPart(source.mPart), mBone(source.mBone),
+      mOffset(source.mOffset), mPlace(source.mPlace)
 {
 }
 
@@ -69,6 +69,20 @@ bool ModelAttachment::AttachByName(ModelInstance &instance, const char *name, bo
     return AttachToLocator(instance, HashName(name), owned);
 }
 
+bool ModelAttachment::AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned)
+{
+    if (mParent || GetCarriedInstance() == &instance ||
+        (bone != kNoBone && static_cast<u32>(bone) >= instance.GetBoneCount()))
+    {
+        return false;
+    }
+    mLocator = -1;
+    mBone = bone;
+    SetAttachmentOffset(offset);
+    LinkTo(instance, owned);
+    return true;
+}
+
 void ModelAttachment::Detach()
 {
     if (mParent)
@@ -119,7 +133,7 @@ static const ModelLocator *GetLocator(const ModelInstance &instance, u32 part, i
 i32 ModelAttachment::GetLocatorBone() const
 {
     const ModelLocator *locator = mParent ? GetLocator(*mParent, mPart, mLocator) : nullptr;
-    return locator ? locator->mBone : kNoBone;
+    return locator ? locator->mBone : mParent && mLocator < 0 ? mBone : kNoBone;
 }
 
 void ModelAttachment::StorePlace(const BoneTransform &place, bool isInWorld)
@@ -133,15 +147,20 @@ void ModelAttachment::StorePlace(const BoneTransform &place, bool isInWorld)
 bool ModelAttachment::UpdateFromPose(Span<const BoneTransform> bones, bool isInWorld)
 {
     const ModelLocator *locator = mParent ? GetLocator(*mParent, mPart, mLocator) : nullptr;
-    if (!locator)
+    if (!mParent || (mLocator >= 0 && !locator))
     {
         return false;
     }
-    BoneTransform place = {locator->mPosition, QuaternionFromMatrix3(locator->mOrientation)};
-    const bool hasBone = static_cast<u32>(locator->mBone) < bones.mCount;
+    BoneTransform place;
+    if (locator)
+    {
+        place = {locator->mPosition, QuaternionFromMatrix3(locator->mOrientation)};
+    }
+    const i32 bone = GetLocatorBone();
+    const bool hasBone = static_cast<u32>(bone) < bones.mCount;
     if (hasBone)
     {
-        place = bones[locator->mBone] * place;
+        place = bones[bone] * place;
     }
     StorePlace(mFlags & HasOffset ? place * mOffset : place, isInWorld && hasBone);
     return true;
@@ -419,30 +438,6 @@ bool PinnedInstanceAttachment::UpdateFromPose(Span<const BoneTransform> bones, b
     }
     const Vector3 point = bone.mPosition + ToWorld(bone.mOrientation, mPoint);
     StorePlace({held.mPosition - RotateVector3ByQuaternion(mKeptRotation, point), mKeptRotation}, false);
-    PlaceCarriedInstance();
-    return true;
-}
-
-bool BoneInstanceAttachment::AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned)
-{
-    if (mParent || static_cast<u32>(bone) >= instance.GetBoneCount())
-    {
-        return false;
-    }
-    mOffset = offset;
-    mBone = bone;
-    LinkTo(instance, owned);
-    return true;
-}
-
-bool BoneInstanceAttachment::UpdateFromPose(Span<const BoneTransform> bones, bool isInWorld)
-{
-    if (!mParent || static_cast<u32>(mBone) >= bones.mCount)
-    {
-        return false;
-    }
-    StorePlace(bones[mBone] * mOffset, isInWorld);
-    AddRootMotion();
     PlaceCarriedInstance();
     return true;
 }

@@ -4,8 +4,10 @@
 //
 //     AttachInstanceToLocator(soldier, rifle, HashName("RightHand"), false, 0);
 //
-//     auto *helmet = new BoneInstanceAttachment(new ModelInstance(id), true);
+//     auto *helmet = new InstanceAttachment(new ModelInstance(id), true);
 //     helmet->AttachToBone(soldier, offset, bone, true);
+//
+// Effects hang on models by effects/world/effect_attachment.h, world objects by world/objects/placement_holder.h.
 //
 // An attachment that is owned by its model goes when it is detached, when it has finished, or with the model. Any other
 // belongs to its maker, also after its model is gone.
@@ -38,6 +40,9 @@ public:
     /// already, and when there is no such locator: then an owned one is gone.
     virtual bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned);
     bool AttachByName(ModelInstance &instance, const char *name, bool owned);
+    /// offset: in the bone's space. kNoBone: on the model itself. False when it hangs somewhere already, and for a bone
+    /// that the model doesn't have.
+    virtual bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned);
     /// An owned one is gone afterwards.
     virtual void Detach();
     bool ReattachToLocator(ModelInstance &instance, NameHash key, bool owned);
@@ -72,6 +77,7 @@ public:
     /// In the model's space.
     bool GetAttachmentLocalTransform(ModelPlace &outPlace);
     void SetAttachmentOffset(const BoneTransform &offset);
+    const BoneTransform &GetAttachmentOffset() const { return mOffset; }
 
     ModelInstance *GetParent() const { return mParent; }
     ModelAttachment *GetNext() const { return mNext; }
@@ -93,8 +99,9 @@ protected:
 
     ModelInstance *mParent = nullptr;
     ModelAttachment *mNext = nullptr;
-    i32 mLocator = -1; // in the part's list
+    i32 mLocator = -1; // in the part's list; -1: it hangs on mBone
     u32 mPart = 0;
+    i32 mBone = kNoBone;
     BoneTransform mOffset;
     BoneTransform mPlace;
     u32 mPoseStamp = kNoStamp;
@@ -160,27 +167,6 @@ private:
     bool mHasPoint = false;
     bool mHasRotation = false;
     Quaternion mKeptRotation;
-};
-
-/// Carries a model at a bone instead of a locator.
-class BoneInstanceAttachment : public InstanceAttachment
-{
-public:
-    using InstanceAttachment::InstanceAttachment;
-
-    /// False when it hangs somewhere already, and for a bone that the model doesn't have.
-    bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned);
-    /// Locators aren't for this kind.
-    bool AttachToLocator(ModelInstance &, NameHash, bool) override { return false; }
-    ModelAttachment *Clone() const override { return new BoneInstanceAttachment(*this); }
-    i32 GetLocatorBone() const override { return mBone; }
-    bool UpdateFromPose(Span<const BoneTransform> bones, bool isInWorld) override;
-
-    const BoneTransform &GetOffset() const { return mOffset; }
-    void SetOffset(const BoneTransform &offset) { mOffset = offset; }
-
-private:
-    i32 mBone = kNoBone;
 };
 
 /// False when there is no such locator; an owned child is gone then.

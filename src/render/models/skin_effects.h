@@ -20,7 +20,9 @@ class ModelInstance;
 /// What the shaders of shaders/render/model_effects.hlsl read at b7.
 struct SkinEffectParams
 {
-    Vector4 mOffset; // how far the scene behind is bent, in parts of the picture; w: 1 leaves nothing of the shimmer
+    // How far the scene behind is bent, in parts of the picture. w: how much is gone, of the shimmer, and with noise but
+    // no plane of the surface too.
+    Vector4 mOffset;
     Vector4 mPlane;  // in the model's space: what lies in front of it isn't drawn
     Vector4 mCameraPosition;
     Vector4 mTransitionColour;      // of the rim along the plane; w: how strong

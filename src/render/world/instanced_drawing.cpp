@@ -1,11 +1,13 @@
 #include "render/world/instanced_drawing.h"
 
+#include "render/core/passes.h"
 #include "render/core/states.h"
 #include "render/core/view.h"
 #include "render/materials/material_drawing.h"
 #include "render/materials/material_table.h"
 #include "render/screen/world_shaders.h"
 #include "render/world/instanced_meshes.h"
+#include "resources/textures/texture_views.h"
 #include "shaders/render.h"
 
 #include <algorithm>
@@ -32,17 +34,28 @@ struct InstanceFlagParams // b5
     u32 mUnused[2] = {};
 };
 
+struct InstanceShadowParams // b11
+{
+    Matrix4 mViewProjection; // of the light
+    Vector4 mDown;
+    Vector4 mRight;
+};
+
 struct InstanceResources
 {
     Ref<VertexLayout> mLayout;
     Ref<Shader> mVertex;
+    Ref<Shader> mShadowVertex;
+    Ref<Shader> mShadowTexturedVertex;
     Ref<GraphicsBuffer> mParams;
     Ref<GraphicsBuffer> mFlags;
+    Ref<GraphicsBuffer> mShadowParams;
 };
 
 /// What is bound.
 struct InstanceDrawState
 {
+    bool mIsShadow = false;
     const MaterialRecord *mMaterial = nullptr;
     u32 mFlags = ~0u;
 };
@@ -69,8 +82,11 @@ void CreateInstanceResources()
     { return GraphicsDevice::CreateBuffer(size, kBindConstant, BufferUsage::Default); };
     sResources = {.mLayout = GraphicsDevice::CreateLayout(kElements, sizeof(kElements) / sizeof(VertexElement)),
                   .mVertex = GraphicsDevice::CreateShader(Shaders::InstancedVertex),
+                  .mShadowVertex = GraphicsDevice::CreateShader(Shaders::InstancedShadowVertex),
+                  .mShadowTexturedVertex = GraphicsDevice::CreateShader(Shaders::InstancedShadowTexturedVertex),
                   .mParams = createConstants(sizeof(InstanceParams)),
-                  .mFlags = createConstants(sizeof(InstanceFlagParams))};
+                  .mFlags = createConstants(sizeof(InstanceFlagParams)),
+                  .mShadowParams = createConstants(sizeof(InstanceShadowParams))};
 }
 
 void ReleaseInstanceResources()
@@ -78,15 +94,13 @@ void ReleaseInstanceResources()
     sResources = {};
 }
 
-/// Copies what is seen, mesh by mesh. False when there is no room to write.
-static bool FillMainInstanceBuffer()
+/// Copies what the lists have, mesh by mesh. False when there is no room to write.
+static bool FillInstanceBuffer(GraphicsBuffer *buffer, const DynamicArray<InstanceList> &lists)
 {
     const InstancedMeshSet &set = GetInstancedMeshes();
-    const InstancedGeometry &geometry = GetInstancedGeometry();
-    auto *memory =
-        static_cast<u8 *>(geometry.mInstances ? gContext->MapBuffer(geometry.mInstances, MapMode::Discard) : nullptr);
-    u32 left = memory ? geometry.mCapacity : 0;
-    for (const InstanceList &list : set.mLists)
+    auto *memory = static_cast<u8 *>(buffer ? gContext->MapBuffer(buffer, MapMode::Discard) : nullptr);
+    u32 left = memory ? GetInstancedGeometry().mCapacity : 0;
+    for (const InstanceList &list : lists)
     {
         for (u32 i = 0; i < list.mCount && left > 0; ++i, --left, memory += kStride)
         {
@@ -96,20 +110,52 @@ static bool FillMainInstanceBuffer()
     return memory != nullptr;
 }
 
+static Vector4 Widen(const Vector3 &v)
+{
+    return {v.x, v.y, v.z, 0};
+}
+
+static void BindGeometry()
+{
+    gContext->SetConstants(ShaderStage::Vertex, 5, sResources.mFlags);
+    gContext->SetLayout(sResources.mLayout, Topology::Triangles);
+    gContext->SetIndexBuffer(GetInstancedGeometry().mIndices);
+    gContext->SetVertexBuffer(0, GetInstancedGeometry().mVertices, sizeof(InstancedVertex));
+}
+
 static void BeginInstances()
 {
     const Matrix3 &view = GetCurrentView().mOrientation;
-    const auto widen = [](const Vector3 &v) -> Vector4 { return {v.x, v.y, v.z, 0}; };
-    const InstanceParams params = {widen(view.GetForward()), widen(view.GetDown()), widen(view.GetRight())};
+    const InstanceParams params = {Widen(view.GetForward()), Widen(view.GetDown()), Widen(view.GetRight())};
     gContext->Update(sResources.mParams, &params, sizeof(params));
     gContext->SetConstants(ShaderStage::Vertex, 4, sResources.mParams);
-    gContext->SetConstants(ShaderStage::Vertex, 5, sResources.mFlags);
-    gContext->SetLayout(sResources.mLayout, Topology::Triangles);
+    BindGeometry();
     gContext->SetShader(ShaderStage::Vertex, sResources.mVertex);
-    gContext->SetIndexBuffer(GetInstancedGeometry().mIndices);
-    gContext->SetVertexBuffer(0, GetInstancedGeometry().mVertices, sizeof(InstancedVertex));
     BindMaterialLookupTexture();
     gObjectLighting = {}; // each instance brings its own
+}
+
+static void BeginInstanceShadows(const Matrix4 &lightViewProjection)
+{
+    const f32(&m)[4][4] = lightViewProjection.m;
+    const InstanceShadowParams params = {lightViewProjection,
+                                         Widen(-Normalised({m[0][1], m[1][1], m[2][1]})),
+                                         Widen(Normalised({m[0][0], m[1][0], m[2][0]}))};
+    gContext->Update(sResources.mShadowParams, &params, sizeof(params));
+    gContext->SetConstants(ShaderStage::Vertex, 11, sResources.mShadowParams);
+    BindGeometry();
+}
+
+/// Only what is solid where the picture says so throws a shadow there.
+static void BindShadowMaterial(const MaterialRecord &material)
+{
+    const bool hasHoles = material.HasTexture(MaterialTexture::Transparency);
+    gContext->SetShader(ShaderStage::Vertex, hasHoles ? sResources.mShadowTexturedVertex : sResources.mShadowVertex);
+    gContext->SetShader(ShaderStage::Pixel, hasHoles ? GetWorldShaderSet().mShadowAlphaTestPixel.Get() : nullptr);
+    if (hasHoles)
+    {
+        gContext->SetTexture(ShaderStage::Pixel, 7, GetTexture(material.GetTexture(MaterialTexture::Transparency)));
+    }
 }
 
 static void BindPart(InstanceDrawState &state, const InstancedPart &part, const MaterialRecord &material, bool bends)
@@ -117,8 +163,15 @@ static void BindPart(InstanceDrawState &state, const InstancedPart &part, const 
     if (&material != state.mMaterial)
     {
         state.mMaterial = &material;
-        BindMaterialPair(ComputeShaderKey(&material, nullptr, false), &material, nullptr);
-        ApplyDrawBlendState(&material);
+        if (state.mIsShadow)
+        {
+            BindShadowMaterial(material);
+        }
+        else
+        {
+            BindMaterialPair(ComputeShaderKey(&material, nullptr, false), &material, nullptr);
+            ApplyDrawBlendState(&material);
+        }
     }
     const u32 flags = part.mFlags | (bends ? 1u << 31 : 0);
     if (flags != state.mFlags)
@@ -128,8 +181,17 @@ static void BindPart(InstanceDrawState &state, const InstancedPart &part, const 
         gContext->Update(sResources.mFlags, &params, sizeof(params));
         RasterState raster = kWorldRaster;
         raster.mCull = part.mFlags & InstancedPart::IsTwoSided ? CullMode::None : CullMode::Back;
-        gContext->SetRaster(raster);
+        if (!state.mIsShadow)
+        {
+            gContext->SetRaster(raster);
+        }
     }
+}
+
+static bool IsPartDrawn(const MaterialRecord *material, bool isShadow)
+{
+    return material &&
+           (isShadow ? !MaterialExcludedFromShadows(*material) : !IsMaterialHidden(*material) && !material->IsTranslucent());
 }
 
 /// The entries whose distances are the part's. `first` is the first of them.
@@ -159,13 +221,24 @@ static void DrawMeshList(InstanceDrawState &state, const InstancedMesh &mesh, co
         count = first < geometry.mCapacity ? std::min(count, geometry.mCapacity - first) : 0;
         const bool isInBuffer =
             part.mFirstIndex <= geometry.mIndexCount && part.mIndexCount <= geometry.mIndexCount - part.mFirstIndex;
-        if (count == 0 || !isInBuffer || !material || IsMaterialHidden(*material) || material->IsTranslucent())
+        if (count == 0 || !isInBuffer || !IsPartDrawn(material, state.mIsShadow))
         {
             continue;
         }
         BindPart(state, part, *material, mesh.mFlags & InstancedMesh::kBends);
-        gContext->SetVertexBuffer(1, geometry.mInstances, kStride, first * kStride);
+        gContext->SetVertexBuffer(
+            1, state.mIsShadow ? geometry.mShadowInstances : geometry.mInstances, kStride, first * kStride);
         gContext->DrawIndexed(part.mIndexCount, part.mFirstIndex, part.mBaseVertex, count);
+    }
+}
+
+static void DrawMeshLists(const DynamicArray<InstanceList> &lists, InstanceDrawState state)
+{
+    u32 start = 0;
+    for (u32 mesh = 0; mesh < lists.GetCount(); ++mesh)
+    {
+        DrawMeshList(state, GetInstancedMeshes().mMeshes[mesh], lists[mesh], start);
+        start += lists[mesh].mCount;
     }
 }
 
@@ -173,17 +246,32 @@ void InstancesPass()
 {
     FinishInstanceCulling();
     const InstancedMeshSet &set = GetInstancedMeshes();
-    if (set.mVisibleCount == 0 || !FillMainInstanceBuffer())
+    if (set.mVisibleCount > 0 && FillInstanceBuffer(GetInstancedGeometry().mInstances, set.mLists))
     {
-        return;
+        BeginInstances();
+        DrawMeshLists(set.mLists, {});
     }
-    BeginInstances();
-    InstanceDrawState state;
-    u32 start = 0;
-    for (u32 mesh = 0; mesh < set.mLists.GetCount(); ++mesh)
+}
+
+void PrepareInstanceShadowDraws()
+{
+    BeginInstanceShadows({});
+    gContext->SetShader(ShaderStage::Vertex, sResources.mShadowVertex);
+    gContext->SetShader(ShaderStage::Pixel, nullptr);
+    gContext->PrepareDraws();
+    gContext->SetShader(ShaderStage::Vertex, sResources.mShadowTexturedVertex);
+    gContext->SetShader(ShaderStage::Pixel, GetWorldShaderSet().mShadowAlphaTestPixel);
+    gContext->PrepareDraws();
+}
+
+void DrawInstanceShadows(const Matrix4 &lightViewProjection, u8 layers)
+{
+    const InstancedMeshSet &set = GetInstancedMeshes();
+    if (IsRenderFeatureOn(RenderFeature::Instances) && ListInstanceShadows(layers) &&
+        FillInstanceBuffer(GetInstancedGeometry().mShadowInstances, set.mShadowLists))
     {
-        DrawMeshList(state, set.mMeshes[mesh], set.mLists[mesh], start);
-        start += set.mLists[mesh].mCount;
+        BeginInstanceShadows(lightViewProjection);
+        DrawMeshLists(set.mShadowLists, {.mIsShadow = true});
     }
 }
 }

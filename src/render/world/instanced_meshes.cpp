@@ -127,21 +127,39 @@ static void BendInstance(u32 index)
     }
 }
 
-static void CullInstance(u32 index)
+/// False when it is too far away.
+static bool ListInstance(DynamicArray<InstanceList> &lists, u32 index)
 {
     const MeshInstance &instance = sSet.mInstances[index];
-    const InstancedMesh &mesh = sSet.mMeshes[instance.GetMesh()];
     const f32 distance = Length3(instance.mPosition - sFrame.mEye) * sFrame.mLodScale;
-    if (distance > mesh.mDrawDistance)
+    if (distance > sSet.mMeshes[instance.GetMesh()].mDrawDistance)
     {
-        return;
+        return false;
     }
-    InstanceList &list = sSet.mLists[instance.GetMesh()];
+    InstanceList &list = lists[instance.GetMesh()];
     list.mEntries[list.mCount++] = {static_cast<u32>(distance * InstancedPart::kKeysPerMetre), index};
-    ++sSet.mVisibleCount;
-    if (mesh.mFlags & InstancedMesh::kBends)
+    return true;
+}
+
+static void SortLists(DynamicArray<InstanceList> &lists)
+{
+    for (InstanceList &list : lists)
     {
-        BendInstance(index);
+        std::sort(list.mEntries,
+                  list.mEntries + list.mCount,
+                  [](const InstanceEntry &a, const InstanceEntry &b) { return a.mKey < b.mKey; });
+    }
+}
+
+static void CullInstance(u32 index)
+{
+    if (ListInstance(sSet.mLists, index))
+    {
+        ++sSet.mVisibleCount;
+        if (sSet.mMeshes[sSet.mInstances[index].GetMesh()].mFlags & InstancedMesh::kBends)
+        {
+            BendInstance(index);
+        }
     }
 }
 
@@ -149,11 +167,14 @@ static void CullInstances()
 {
     const auto isVisible = [](const Bounds &box, bool) { return IsBoxVisible(box, false, false); };
     WalkWorldTreeVisible(sSet.mTree, sFrame.mPlanes, sFrame.mFrame, isVisible, CullInstance);
-    for (InstanceList &list : sSet.mLists)
+    SortLists(sSet.mLists);
+}
+
+static void EmptyLists(DynamicArray<InstanceList> &lists)
+{
+    for (InstanceList &list : lists)
     {
-        std::sort(list.mEntries,
-                  list.mEntries + list.mCount,
-                  [](const InstanceEntry &a, const InstanceEntry &b) { return a.mKey < b.mKey; });
+        list.mCount = 0;
     }
 }
 
@@ -170,10 +191,7 @@ static bool BeginCulling()
     WaitJob(sJob);
     WaitForTextureStreaming(); // it reads the lists
     sSet.mVisibleCount = 0;
-    for (InstanceList &list : sSet.mLists)
-    {
-        list.mCount = 0;
-    }
+    EmptyLists(sSet.mLists);
     if (sSet.mInstances.IsEmpty() || !IsRenderFeatureOn(RenderFeature::Instances))
     {
         return false;
@@ -211,6 +229,24 @@ void FinishInstanceCulling()
     {
         CullInstances();
     }
+}
+
+Span<u8> GetInstanceShadowLayers()
+{
+    return {sSet.mShadowLayers.GetData(), sSet.mShadowLayers.GetCount()};
+}
+
+bool ListInstanceShadows(u8 layers)
+{
+    WaitForInstanceCulling(); // it bends them
+    EmptyLists(sSet.mShadowLists);
+    bool hasAny = false;
+    for (u32 index = 0; index < sSet.mShadowLayers.GetCount(); ++index)
+    {
+        hasAny |= (sSet.mShadowLayers[index] & layers) && ListInstance(sSet.mShadowLists, index);
+    }
+    SortLists(sSet.mShadowLists);
+    return hasAny;
 }
 
 template <class T>
@@ -254,20 +290,25 @@ static const char *CheckSet(InstancedMeshSet &set)
 static bool MakeWorkData(InstancedMeshSet &set)
 {
     const u32 count = set.mInstances.GetCount();
-    if (!set.mEntries.ReserveArray(count) || !set.mBends.ReserveArray(count) ||
-        !set.mLists.ReserveArray(set.mMeshes.GetCount()))
+    const u32 meshes = set.mMeshes.GetCount();
+    if (!set.mEntries.ReserveArray(count) || !set.mBends.ReserveArray(count) || !set.mLists.ReserveArray(meshes) ||
+        !set.mShadowLayers.ReserveArray(count) || !set.mShadowEntries.ReserveArray(count) ||
+        !set.mShadowLists.ReserveArray(meshes))
     {
         return false;
     }
     for (u32 i = 0; i < count; ++i)
     {
         set.mEntries.AppendToArray({});
+        set.mShadowEntries.AppendToArray({});
+        set.mShadowLayers.AppendToArray(0);
         set.mBends.AppendToArray({});
     }
-    InstanceEntry *next = set.mEntries.GetData();
+    u32 next = 0;
     for (const InstancedMesh &mesh : set.mMeshes)
     {
-        set.mLists.AppendToArray({next, 0});
+        set.mLists.AppendToArray({set.mEntries.GetData() + next, 0});
+        set.mShadowLists.AppendToArray({set.mShadowEntries.GetData() + next, 0});
         next += mesh.mInstanceCount;
     }
     return true;
@@ -345,8 +386,11 @@ bool ReadInstanceGeometry(const Resource &resource, Stream &stream)
     {
         return false;
     }
-    geometry.mInstances =
-        GraphicsDevice::CreateBuffer(geometry.mCapacity * kInstanceStride, kBindVertex, BufferUsage::Dynamic);
+    constexpr u32 kShadowMaps = 4; // drawn anew in two frames of a usual walk
+    const u32 size = geometry.mCapacity * kInstanceStride;
+    geometry.mInstances = GraphicsDevice::CreateBuffer(size, kBindVertex, BufferUsage::Dynamic);
+    geometry.mShadowInstances =
+        GraphicsDevice::CreateBuffer(size, kBindVertex, BufferUsage::Dynamic, nullptr, kShadowMaps);
     sGeometry = std::move(geometry);
     return true;
 }

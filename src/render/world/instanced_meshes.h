@@ -103,6 +103,10 @@ struct InstancedMeshSet
     };
     DynamicArray<Bend> mBends; // of each instance
     u32 mVisibleCount = 0;
+
+    DynamicArray<u8> mShadowLayers; // of each instance: a bit for each map into which it throws its shadow
+    DynamicArray<InstanceEntry> mShadowEntries;
+    DynamicArray<InstanceList> mShadowLists; // of the map that is drawn
 };
 
 /// The level's; empty without one. Its lists are those of the last culling.
@@ -113,6 +117,7 @@ struct InstancedGeometry
     Ref<GraphicsBuffer> mVertices;
     Ref<GraphicsBuffer> mIndices;
     Ref<GraphicsBuffer> mInstances; // 60 bytes each, filled for each frame
+    Ref<GraphicsBuffer> mShadowInstances;
     u32 mIndexCount = 0;
     u32 mCapacity = 0; // of instances
 };
@@ -127,6 +132,33 @@ extern Vector3 (*gGetWindAt)(const Vector3 &place);
 void KickInstanceCulling();
 void WaitForInstanceCulling();
 void FinishInstanceCulling();
+
+/// Of each instance. Main thread.
+Span<u8> GetInstanceShadowLayers();
+/// Fills them: getLayers(box) has a bit for each shadow map that the box reaches. excluded: kNoSunShadow or
+/// kNoLampShadow.
+template <class GetLayers>
+void MarkInstanceShadows(u32 excluded, GetLayers &&getLayers)
+{
+    const InstancedMeshSet &set = GetInstancedMeshes();
+    const Span<u8> marked = GetInstanceShadowLayers();
+    for (u32 index = 0; index < set.mTree.mNodeCount; ++index)
+    {
+        const WorldTreeNode &node = set.mTree.mNodes[index];
+        for (u32 child = 0; child < 4; ++child)
+        {
+            const u32 count = node.mChildren[child] & 255; // 0: another node
+            const u8 layers = count ? static_cast<u8>(getLayers(node.GetChildBounds(child))) : u8(0);
+            for (u32 i = 0, first = node.mChildren[child] >> 8; i < count; ++i)
+            {
+                const bool isOut = set.mInstances[first + i].mMeshAndFlags & excluded;
+                marked.mData[first + i] = isOut ? u8(0) : layers;
+            }
+        }
+    }
+}
+/// Fills the shadow lists with those that have one of these bits and are near enough to be drawn. False: none.
+bool ListInstanceShadows(u8 layers);
 
 struct InstancedModel
 {

@@ -151,6 +151,16 @@ bool ObjectAttachment::AttachToLocator(ModelInstance &instance, NameHash key, bo
     return true;
 }
 
+bool ObjectAttachment::AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned)
+{
+    if (!ModelAttachment::AttachToBone(instance, offset, bone, owned))
+    {
+        return false;
+    }
+    mHolder.RebuildPlacement();
+    return true;
+}
+
 void ObjectAttachment::SetHidden(bool hidden)
 {
     ModelPlace place;

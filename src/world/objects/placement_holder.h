@@ -51,6 +51,7 @@ private:
     bool mAreBodiesInactive = false;
 };
 
+/// The object is there while it hangs on a model.
 class ObjectAttachment final : public ModelAttachment
 {
 public:
@@ -59,6 +60,7 @@ public:
     PlacementHolder &GetHolder() { return mHolder; }
 
     bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned) override;
+    bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned) override;
     void SetHidden(bool hidden) override;
     void SetTransform(const ModelPlace &place, u32 drawFlags) override;
     bool GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const override;
