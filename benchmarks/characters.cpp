@@ -1,4 +1,5 @@
-// People who stand about: what they cost before anything moves them.
+// People who stand about: what they cost before anything moves them. Then people in moves, and what the player's
+// character finds out about its surroundings.
 
 #include "bench.h"
 #include "core/console/run.h"
@@ -8,11 +9,22 @@
 #include "entity/core/entity_sync.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
+#include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/moves/locomotion/body_probe.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/cover.h"
+#include "game/moves/locomotion/lying_down.h"
+#include "game/moves/locomotion/stealth_probe.h"
+#include "game/moves/locomotion/turret_probe.h"
+#include "game/moves/locomotion/world_probes.h"
+#include "game/moves/moves.h"
 #include "game/objects/objects.h"
 #include "game/weapons/item.h"
 #include "physics/physics.h"
+#include "physics/physics_component.h"
 
 namespace Kovra
 {
@@ -27,9 +39,8 @@ static void MakeCrowd(u32 count)
     }
 }
 
-void Bench_characters()
+static void StartPeople()
 {
-    constexpr u32 kFrames = 100;
     InitConsole();
     InitEntityClasses();
     ResetEntityIdState();
@@ -40,6 +51,21 @@ void Bench_characters()
     InitPhysicsWorld();
     StartPhysicalObjects();
     StartCharacters();
+}
+
+static void EndPeople()
+{
+    TearDownWorld();
+    ResetMessageRouting();
+    ShutdownEntityClassTables();
+    ShutdownPhysicsWorld();
+    ShutdownConsole();
+}
+
+void Bench_characters()
+{
+    constexpr u32 kFrames = 100;
+    StartPeople();
     MakeCrowd(64);
     const f64 time = MeasureSeconds(10,
                                     []
@@ -53,10 +79,85 @@ void Bench_characters()
                                         }
                                     });
     ReportBenchmark("characters: frame of 64 idle ones, without animation", time / kFrames, 0, 0.3e-3);
-    TearDownWorld();
-    ResetMessageRouting();
-    ShutdownEntityClassTables();
-    ShutdownPhysicsWorld();
-    ShutdownConsole();
+    EndPeople();
+}
+
+static void AskAllForMoves()
+{
+    for (const ActorClient *client : GetActorClients())
+    {
+        PositionedMoveRequest request;
+        request.mMove = MoveId::kPositioned;
+        request.mPosition = client->GetPosition() + Vector3{0.5f, 0, 0};
+        request.mHolds = 1;
+        RequestMove(client->GetId(), request);
+    }
+}
+
+/// Walls as high as a man's belt all around.
+static void MakeObstacles(u32 count)
+{
+    static const EntityCollisionShape kShape(Bounds{{-0.5f, 0.5f}, {-1, 0}, {-0.3f, 0.3f}});
+    for (u32 i = 0; i < count; ++i)
+    {
+        PhysicsComponent *body = CreatePhysicsComponent(BodyKind::Fixed);
+        body->SetPhysicsComponentShapeFromBox(&kShape);
+        body->SetPhysicsBodyPosition({f32(i % 14) * 1.4f - 9.8f, 0, f32(i / 14) * 1.4f - 9.1f});
+    }
+}
+
+/// All that the player's character can look for in a frame.
+static void ProbeAll(CharacterLocomotion &loco)
+{
+    loco.CacheLocomotionState();
+    KeepResult(RunAtWallTest(loco, loco.mModelForward, 2, 0.75f, nullptr));
+    KeepResult(CanSprintAhead(loco));
+    loco.mAction = LocomotionAction::Other;
+    loco.SetProbeDirection(loco.mModelForward);
+    ProbeVaultOrMantle(loco);
+    ProbeClimb(loco);
+    KeepResult(FindCoverWall(loco));
+    KeepResult(FindStealthKillTarget(loco));
+    KeepResult(ProbeMountTurret(loco));
+    KeepResult(ProbeBody(loco));
+    KeepResult(ProbeLieDown(loco));
+}
+
+void Bench_moves()
+{
+    constexpr u32 kFrames = 100;
+    StartPeople();
+    StartMoves();
+    MakeCrowd(64);
+    gFrameTimer.mScaledFrameTime = gFrameTimer.mFrameTime = 1.0f / 60;
+    AskAllForMoves();
+    const f64 time = MeasureSeconds(10,
+                                    []
+                                    {
+                                        for (u32 i = 0; i < kFrames; ++i)
+                                        {
+                                            ++gFrameTimer.mFrameCounter;
+                                            UpdateMoves();
+                                        }
+                                    });
+    u32 busy = 0;
+    for (const ActorClient *client : GetActorClients())
+    {
+        busy += client->IsInMove();
+    }
+    ReportBenchmark(
+        busy == 64 ? "moves: 64 characters in one" : "moves: BROKEN, somebody stands idle", time / kFrames, 0, 0.3e-3);
+    MakeObstacles(200);
+    ActorClient *player = *GetActorClients().begin();
+    const f64 probes = MeasureSeconds(10,
+                                      [player]
+                                      {
+                                          for (u32 i = 0; i < kFrames; ++i)
+                                          {
+                                              ProbeAll(*player->GetLocomotion());
+                                          }
+                                      });
+    ReportBenchmark("moves: the player's probes among 200 boxes", probes / kFrames, 0, 0.2e-3);
+    EndPeople();
 }
 }

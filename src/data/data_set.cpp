@@ -24,6 +24,7 @@ struct DataSet::Contents
     {
         NameHash mName;
         std::vector<BlueprintData> mBlueprints;
+        std::vector<BlueprintCurveData> mCurves;
     };
 
     std::deque<StoredFile> mFiles; // in the order of their first use; they never move
@@ -40,6 +41,18 @@ struct DataSet::Contents
             }
         }
         return mFiles.emplace_back(path);
+    }
+
+    Category &FindCategory(const char *name)
+    {
+        for (Category &category : mCategories)
+        {
+            if (category.mName == HashName(name))
+            {
+                return category;
+            }
+        }
+        return mCategories.emplace_back(HashName(name));
     }
 };
 
@@ -67,21 +80,16 @@ void DataSet::SetPlainFile(const char *path, Span<const u8> content)
 
 void DataSet::AddBlueprint(const char *category, const BlueprintData &blueprint)
 {
-    const NameHash name = HashName(category);
-    Contents::Category *found = nullptr;
-    for (Contents::Category &other : mContents->mCategories)
-    {
-        found = other.mName == name ? &other : found;
-    }
-    if (!found)
-    {
-        found = &mContents->mCategories.emplace_back(name);
-    }
     const auto &attributes =
         mContents->mAttributes.emplace_back(blueprint.mAttributes.begin(), blueprint.mAttributes.end());
     BlueprintData copy = blueprint;
     copy.mAttributes = {attributes.data(), static_cast<u32>(attributes.size())};
-    found->mBlueprints.push_back(copy);
+    mContents->FindCategory(category).mBlueprints.push_back(copy);
+}
+
+void DataSet::AddBlueprintCurve(const char *category, const BlueprintCurveData &curve)
+{
+    mContents->FindCategory(category).mCurves.push_back(curve);
 }
 
 bool DataSet::Save(const char *folder)
@@ -89,8 +97,9 @@ bool DataSet::Save(const char *folder)
     std::vector<BlueprintCategoryData> categories;
     for (const Contents::Category &category : mContents->mCategories)
     {
-        categories.push_back(
-            {category.mName, {category.mBlueprints.data(), static_cast<u32>(category.mBlueprints.size())}});
+        categories.push_back({category.mName,
+                              {category.mBlueprints.data(), static_cast<u32>(category.mBlueprints.size())},
+                              {category.mCurves.data(), static_cast<u32>(category.mCurves.size())}});
     }
     if (!categories.empty())
     {

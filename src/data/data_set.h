@@ -34,6 +34,8 @@ public:
     /// All blueprints of a category end up in one chunk of "Misc\Common.asr", because a second one would replace the
     /// first. Attributes are copied, but texts in them stay the caller's.
     void AddBlueprint(const char *category, const BlueprintData &blueprint);
+    /// For the blueprints of the category, which name it. The curve itself stays the caller's.
+    void AddBlueprintCurve(const char *category, const BlueprintCurveData &curve);
 
     /// False when a file can't be written. Nothing may be added afterwards.
     [[nodiscard]] bool Save(const char *folder);

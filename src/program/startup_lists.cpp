@@ -26,6 +26,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
 #include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
@@ -232,7 +233,7 @@ constexpr Step kSubsystemSteps[] = {
     {"session, lobby, chat and matchmaking commands", nullptr},
     {"leaderboard commands", nullptr},
     {"online callbacks", nullptr},
-    {"camera shakes", nullptr},
+    {"camera shakes", StartCameraShakes},
     {"render passes and update tasks", RegisterRenderPasses},
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
@@ -246,7 +247,7 @@ constexpr Step kShutdownSteps[] = {
     {"instanced meshes", ShutdownInstancedMeshes},
     {"texture streaming thread", StopTextureStreamingThread},
     {"front-end menus", ShutdownFrontEnd},
-    {"camera shakes", nullptr},
+    {"camera shakes", ResetCameraShakes},
     {"lobby, leaderboards, network link", nullptr},
     {"ambient occlusion", nullptr},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},

@@ -40,6 +40,7 @@ inline constexpr const char *kOptionsPage = "Options";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
+inline constexpr const char *kBinocularsPage = "Binoculars";
 inline constexpr const char *kGameOverPage = "GameOver";
 inline constexpr const char *kMissionCompletePage = "MissionComplete";
 

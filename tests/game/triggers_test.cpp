@@ -1,6 +1,7 @@
 // Who sets off the game's triggers: players, characters, and how the game is played.
 
 #include "entity/classes/triggers/volume_trigger.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "game/objects/damage_volume.h"
 #include "game/objects/volume_occupants.h"
 #include "game/triggers/interaction_trigger.h"
@@ -146,6 +147,51 @@ TEST_F(GameTriggers, AirlocksWaitForAll)
     EXPECT_EQ(client->GetDirection().z, -1) << "no way back";
     Play(1);
     EXPECT_EQ(TakeHeard(), "");
+}
+
+TEST_F(GameTriggers, AirlocksHoldPlayersBack)
+{
+    auto &airlock = AddTrigger<Airlock>(5);
+    AddCharacter(kFirstPlayer);
+    Actor &second = AddCharacter(kSecondPlayer, {0, 0, 20});
+    Play(kFrame);
+    ClearAirlockBlock();
+    Vector3 stick;
+    bool sprints = true;
+    const auto go = [&](f32 z, const Vector3 &way)
+    {
+        stick = way;
+        sprints = true;
+        return ApplyAirlockConstraint({0, 0, z}, {}, stick, sprints);
+    };
+    const Vector3 ahead = {0, 0, 1};
+    EXPECT_EQ(go(0, ahead), 3);
+    EXPECT_FALSE(sprints);
+    EXPECT_GT(gTimeInLockedAirlock, 0);
+    EXPECT_EQ(go(3, ahead), 1) << "he slows down before the closed side";
+    EXPECT_EQ(go(3, -ahead), 3);
+    EXPECT_EQ(go(4.3f, ahead), 0);
+    EXPECT_TRUE(gAirlockBlock.mIsBlocked);
+    EXPECT_EQ(gAirlockBlock.mNormal.z, -1);
+    EXPECT_EQ(go(4.3f, {1, 0, 0}), 1) << "along it, at a walk";
+    EXPECT_EQ(go(4.8f, {}), 1);
+    EXPECT_LT(stick.z, -0.9f) << "he is led back";
+    EXPECT_EQ(go(6, -ahead), 3) << "in he may from anywhere";
+    EXPECT_TRUE(sprints);
+    EXPECT_EQ(gTimeInLockedAirlock, 0);
+
+    second.SetTransform({0, 0, 1}, {}, false);
+    Play(kFrame);
+    EXPECT_EQ(go(4.3f, ahead), 3) << "all are there";
+    EXPECT_EQ(go(-4.3f, -ahead), 0) << "and the way back is closed";
+
+    airlock.mIsSealed = true;
+    airlock.ReplicateState(kNoEntity, true);
+    EXPECT_EQ(go(-9, ahead), 3);
+    EXPECT_EQ(go(-6.5f, ahead), 1);
+    EXPECT_EQ(go(-5.2f, ahead), 0);
+    EXPECT_EQ(go(-3, ahead), 1);
+    EXPECT_LT(stick.z, -0.9f) << "out of it";
 }
 
 TEST_F(GameTriggers, KnowHowTheGameIsPlayed)

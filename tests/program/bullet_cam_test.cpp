@@ -13,6 +13,8 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
@@ -57,8 +59,24 @@ public:
         return enemy;
     }
 
+    static EntityId PlacePowder(const Vector3 &place)
+    {
+        auto &barrel = *new ContainerEntity(kNoEntity);
+        barrel.SetContent(HashName("PowderBarrel.Object"), {1, {HashName("whole")}});
+        barrel.SetPlace(place, {});
+        barrel.ReapplyState();
+        barrel.ReplicateState(kNoEntity, true);
+        return barrel.GetId();
+    }
+
     /// Through the scope, at his chest.
     void ShootAt(EntityId target)
+    {
+        ShootAt([target] { return FindActorClient(target)->GetPosition() + kWorldUp * 1.25f; });
+    }
+
+    template <class Place>
+    void ShootAt(Place &&findPlace)
     {
         for (u32 i = 0; i < 3 && GetLocalPlayer()->mController.mViewMode != ViewMode::Scope; ++i)
         {
@@ -67,10 +85,8 @@ public:
         }
         for (u32 i = 0; i < 6; ++i)
         {
-            const ActorClient *victim = FindActorClient(target);
             ThirdPersonCamera &camera = *FindLocalPlayerActor()->GetCharacterCamera();
-            const Vector3 chest = victim->GetPosition() + kWorldUp * 1.25f;
-            camera.SetCameraLookDirection(Normalised(chest - GetCurrentView().mPosition));
+            camera.SetCameraLookDirection(Normalised(findPlace() - GetCurrentView().mPosition));
             Frame();
         }
         Click();
@@ -128,18 +144,49 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
+TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{0, -0.5f, 26});
+    player.Wait(1);
+    player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
+    ASSERT_TRUE(IsBulletCamActive());
+    f32 shaken = 0;
+    for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << seconds;
+        shaken = std::max(
+            shaken, Length3(GetCurrentView().mOrientation.GetForward() - GetBulletCam()->mOrientation.GetForward()));
+    }
+    EXPECT_GT(shaken, 0.001f) << "the blast shakes the picture";
+    player.Wait(0.5f);
+    u32 pieces = 0;
+    FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &) { ++pieces; });
+    EXPECT_GT(pieces, 1u);
+    Marksman::ExpectNoTrace();
+}
+
 /// Pictures of it, side by side in the order of time.
 TEST(BulletCamInTheFort, DISABLED_Looks)
 {
     Marksman player({.mWidth = 480, .mHeight = 270});
     ASSERT_TRUE(player.Begin());
     ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
-    for (u32 row = 0; row < 3; ++row)
+    const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{0, -0.5f, 26});
+    for (u32 row = 0; row < 4; ++row)
     {
-        const EntityId enemy = Marksman::Spawn(kStand + Vector3{row * 2.0f, 0, 27})->GetId();
         player.Wait(0.3f);
         SeedRandom((row * 2 + 1) * 7919 + 1);
-        player.ShootAt(enemy);
+        if (row == 0)
+        {
+            player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
+        }
+        else
+        {
+            player.ShootAt(Marksman::Spawn(kStand + Vector3{row * 2.0f - 2, 0, 28.5f})->GetId());
+        }
         ASSERT_TRUE(IsBulletCamActive());
         for (u32 i = 0; IsBulletCamActive() && i < 100; ++i)
         {

@@ -11,6 +11,7 @@
 #include "game/characters/player_spawn.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
@@ -173,6 +174,58 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
+TEST_F(Company, MarksAGuardThroughTheBinoculars)
+{
+    const EntityId guard = KeepOneGuard();
+    ASSERT_NE(guard, kNoEntity);
+    Put(*FindActorClient(guard), At(0, -34, 0), GetDirection(Heading::South));
+    Put(GetPlayer(), At(0, -8, 0), GetDirection(Heading::South));
+    const auto look = [&](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kStep)
+        {
+            ThirdPersonCamera &camera = *GetPlayer().GetCharacterCamera();
+            const Vector3 chest = FindActorClient(guard)->GetPosition() + kWorldUp * 1.2f;
+            camera.SetCameraLookDirection(Normalised(chest - camera.mPosition));
+            mGame.Frame(kStep);
+        }
+    };
+    const auto press = [&]
+    {
+        FeedMouseButton(0, true);
+        look(0.2f);
+        FeedMouseButton(0, false);
+        look(0.2f);
+    };
+    FeedKey('B', true);
+    look(kStep);
+    FeedKey('B', false);
+    look(2.5f);
+    ASSERT_EQ(GetPlayer().GetPlayerController()->mViewMode, ViewMode::Binoculars);
+    const TaggingObject &tagging = GetLocalPlayer()->mTagging;
+    ASSERT_EQ(tagging.GetLookTarget(), guard);
+    press();
+    ASSERT_NE(FindTagMarker(guard), nullptr);
+    look(0.5f);
+    Show("company_6_binoculars");
+    press();
+    EXPECT_EQ(FindTagMarker(guard), nullptr);
+    press();
+    FeedKey('B', true);
+    look(kStep);
+    FeedKey('B', false);
+    ASSERT_TRUE(HasWeapon());
+    look(1);
+    EXPECT_EQ(GetPlayer().GetPlayerController()->mViewMode, ViewMode::Normal);
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("rifle"));
+    EXPECT_NE(FindTagMarker(guard), nullptr);
+    Show("company_7_marked");
+    KillCharacter(guard);
+    Play(1);
+    EXPECT_EQ(GetTagMarkers().mCount, 0u);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
 TEST_F(Company, MansTheGunOverTheGate)
 {
     const EntityId guard = KeepOneGuard();
@@ -240,6 +293,8 @@ namespace
 constexpr const char *kMoves[] = {"Dravik2_Move_Vault",
                                   "Dravik2_Move_MantleOn",
                                   "Dravik2_Move_Fall",
+                                  "Dravik2_Move_Jump",
+                                  "Dravik2_Move_Prone_EdgeTurn",
                                   "Dravik2_Move_MeleeAttack",
                                   "Dravik2_Move_MeleeAttackRangeClose",
                                   "Dravik2_Move_ToProne",
@@ -266,6 +321,7 @@ constexpr const char *kMoves[] = {"Dravik2_Move_Vault",
                                   "Dravik2_Move_ResurrectRecover",
                                   "Dravik2_Move_ShotReaction",
                                   "Dravik2_Move_LookAround",
+                                  "Dravik2_Move_PointForward",
                                   "Dravik2_Move_GrenadeReaction",
                                   "Dravik2_Move_AITurn",
                                   "Kovra_Move_AnimTemplateAnim"};

@@ -71,8 +71,9 @@ static void Pose(ModelInstance &model, const char *clip)
 
 static f32 GetDistanceOutside(const Bounds &box, const Vector3 &place)
 {
-    const auto getAlong = [&](u32 axis)
-    { return std::max({box[axis].mMin - place[axis], place[axis] - box[axis].mMax, 0.0f}); };
+    const auto getAlong = [&](u32 axis) {
+        return std::max({box[axis].mMin - place[axis], place[axis] - box[axis].mMax, 0.0f});
+    };
     return Length3({getAlong(0), getAlong(1), getAlong(2)});
 }
 
@@ -99,8 +100,10 @@ TEST(Models, AreHitWhereTheirLimbsAreDrawn)
         for (u32 i = 0; i < 4; ++i)
         {
             const f32 weight = static_cast<f32>(vertex.mWeights[i]) / 255;
-            const Vector4 bind = {
-                HalfToFloat(vertex.mPosition[0]), HalfToFloat(vertex.mPosition[1]), HalfToFloat(vertex.mPosition[2]), 1};
+            const Vector4 bind = {HalfToFloat(vertex.mPosition[0]),
+                                  HalfToFloat(vertex.mPosition[1]),
+                                  HalfToFloat(vertex.mPosition[2]),
+                                  1};
             place += Vector3(bind * palette.mMatrices[vertex.mBones[i]] * world) * weight;
             share += std::find(std::begin(kArm), std::end(kArm), vertex.mBones[i]) != std::end(kArm) ? weight : 0;
         }
@@ -115,8 +118,8 @@ TEST(Models, AreHitWhereTheirLimbsAreDrawn)
             ModelPlace frame;
             if (soldier.GetBoneBounds(bone, box) && soldier.GetBoneModelSpaceTransform(i32(bone), frame, true))
             {
-                nearest = std::min(nearest,
-                                   GetDistanceOutside(box, ToLocal(frame.mOrientation, place - frame.mPosition)));
+                nearest =
+                    std::min(nearest, GetDistanceOutside(box, ToLocal(frame.mOrientation, place - frame.mPosition)));
             }
         }
         worst = std::max(worst, nearest);
@@ -177,8 +180,8 @@ TEST(Models, NeverVanishWhileTheyCanBeSeen)
         if (!IsBoxVisible(box, false, true))
         {
             ++hidden;
-            EXPECT_LE(CountSeenCells(eye, box), 1u)
-                << "from " << eye.x << ", " << eye.y << ", " << eye.z << " to " << feet.x << ", " << feet.y << ", " << feet.z;
+            EXPECT_LE(CountSeenCells(eye, box), 1u) << "from " << eye.x << ", " << eye.y << ", " << eye.z << " to "
+                                                    << feet.x << ", " << feet.y << ", " << feet.z;
         }
     }
     EXPECT_GT(hidden, 50u) << "it saves work";

@@ -1,4 +1,5 @@
 #include "core/time/frame_timer.h"
+#include "render/world/instanced_drawing.h"
 #include "render/world/instanced_meshes.h"
 #include "tests/render/world_fixture.h"
 #include "tests/support/stored_picture.h"
@@ -119,6 +120,45 @@ TEST_F(InstancedTest, PlantsBendBeforeThoseWhoWalkThroughThem)
     run(600, false);
     EXPECT_LT(Length3(GetBend(5)), 0.2f) << "it rises again";
     gFrameTimer.mScaledFrameTime = before;
+}
+
+/// Seen from ahead, at 16 texels a metre.
+TEST_F(InstancedTest, ThrowShadowsThatDontBend)
+{
+    constexpr u32 kSize = 64;
+    const Card blade(0.5f, 1, HashName("blade"));
+    const InstancedModel model = blade.GetModel(InstancedMesh::kBends);
+    std::vector<MeshInstance> instances = {Place(0, {-1, 0, 5}), Place(0, {0.5f, 0, 5}), Place(0, {1.6f, 0, 5})};
+    instances[0].mRows[0][3] = FloatToHalf(0.5f); // bent to the right
+    instances[2].mMeshAndFlags |= kNoSunShadow;
+    ChunkFileWriter file;
+    WriteMaterialChunk(file, {mMaterials.data(), static_cast<u32>(mMaterials.size())});
+    ASSERT_TRUE(WriteInstancedMeshes(file, {&model, 1}, {instances.data(), static_cast<u32>(instances.size())}));
+    Load(file);
+    FinishInstanceCulling();
+    MarkInstanceShadows(kNoSunShadow, [](const Bounds &box) { return box.z.mMin > 0 ? 2 : 0; });
+
+    TextureViews map;
+    CreateTextureViews(map,
+                       {.mWidth = kSize, .mHeight = kSize, .mFormat = PixelFormat::R32Typeless, .mBind = kBindDepth});
+    const RenderLockScope lock;
+    const Ref<TextureView> depth =
+        GraphicsDevice::CreateView(map.mTexture, {.mUse = kBindDepth, .mFormat = PixelFormat::D32Float});
+    gContext->SetTargets(nullptr, 0, depth);
+    gContext->ClearDepth(depth, 1, 0);
+    gContext->SetViewport({.mWidth = kSize, .mHeight = kSize});
+    gContext->SetDepth();
+    gContext->SetRaster({.mCull = CullMode::None});
+    DrawInstanceShadows(OrthographicMatrix(4, 4, 0, 10), 1); // another map
+    DrawInstanceShadows(OrthographicMatrix(4, 4, 0, 10), 2);
+    std::vector<f32> texels(kSize * kSize);
+    ASSERT_TRUE(gContext->ReadTexture(map.mTexture, texels.data(), kSize * kSize * 4));
+    const auto getDepth = [&](f32 x, f32 y) { return texels[u32(32 + y * 16) * kSize + u32(32 + x * 16)]; };
+    EXPECT_NEAR(getDepth(-1.4f, -0.9f), 0.5f, 0.01f);
+    EXPECT_EQ(getDepth(-0.3f, -0.9f), 1) << "where it is bent to";
+    EXPECT_NEAR(getDepth(0.5f, -0.5f), 0.5f, 0.01f);
+    EXPECT_EQ(getDepth(1.6f, -0.5f), 1) << "it throws none";
+    gContext->SetTargets(nullptr, 0, nullptr);
 }
 
 TEST_F(InstancedTest, DamagedFilesAreRefused)

@@ -205,6 +205,7 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
     ModelInstance &second = Add("pole", {0, 0, 0});
     ModelInstance &third = Add("pole", {2, 0, 0});
     Add("thing", {0.2f, 0, 1});
+    Add("pole", {-1.2f, 0, 0}).SetModelUserWord(0.6f, false);
     ModelInstance inner(HashName("thing"));
     inner.SetModelTransform({2, -0.7f, 0}, {});
     const std::unique_ptr<EffectHandleObject> handle(CreateEffectHandleObject(EffectHandleObject::kXRay));
@@ -231,6 +232,7 @@ TEST_F(ModelDrawing, ModelsVanishShimmerAndAreCutOpen)
         }
         EXPECT_EQ(GetDrawItems().mCount, 0u);
         sModels[3]->UpdateModelInstance();
+        sModels[4]->UpdateModelInstance(); // half gone
     };
     RemoveRenderPass(7);
     InsertRenderPassAfter(kPassVisibility, 7, submit);

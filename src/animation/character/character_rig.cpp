@@ -26,10 +26,13 @@ CharacterRig::CharacterRig(CharacterAnimationController &controller, ModelInstan
     const ModelResource *body = model.GetPart(0);
     const ModelLocator *grip = mLeftArm && body ? body->FindLocator(mLeftArm->mLocator) : nullptr;
     const ModelLocator *hand = grip ? body->FindLocator(HashName("RightHand")) : nullptr;
+    IkChain *rightArm = mRig.FindIkChain(HashName(IkChainName::kRightArm));
     if (hand)
     {
         mGripBone = grip->mBone;
-        mLeftArm->mHolder = hand->mBone;
+        mLeftArm->mHolder = mHandBone = hand->mBone;
+        mInHand = {hand->mPosition, QuaternionFromMatrix3(hand->mOrientation)};
+        mRightArm = rightArm ? rightArm->AsLocatorChain() : nullptr;
     }
     model.SetPoseRig(this);
 }
@@ -67,6 +70,27 @@ void CharacterRig::HoldWeapon()
     mLeftArm->mTargetBlend = GetTagShare(mController.GetTree(), ClipTag::LeftHandHeld, u32(mLeftArm->GetEnd().mBone));
 }
 
+void CharacterRig::HoldMounted(const BoneTransform *place)
+{
+    mIsMountedHeld = place && mRightArm;
+    mMounted = place ? *place : mMounted;
+}
+
+/// The hand lies on it as on his own weapon.
+void CharacterRig::ReachForMounted(const IkModel &model)
+{
+    mRightArm->mTargetBlend = mIsMountedHeld ? 1 : 0;
+    mRightArm->mHasGrip = mIsMountedHeld;
+    if (!mIsMountedHeld)
+    {
+        return;
+    }
+    const auto place = [&](i32 bone) { return GetBonePlace(model.GetPose(), model.GetSkeleton(), bone); };
+    mRightArm->mGrip = mMounted * ToParentFrame(place(mHandBone) * mInHand, place(mRightArm->GetEnd().mBone));
+    mLeftArm->mHasGrip = true;
+    mLeftArm->mTargetBlend = 1;
+}
+
 void CharacterRig::ApplyToPose(ModelInstance &instance)
 {
     const CharacterAnimationState &state = mController.mState;
@@ -77,6 +101,10 @@ void CharacterRig::ApplyToPose(ModelInstance &instance)
                   state.mIsOnMover,
                   state.mMoverMotion};
     HoldWeapon();
+    if (mRightArm)
+    {
+        ReachForMounted(model);
+    }
     mRig.EvaluateIkRig(model);
     if (const FacialAnimation *face = mController.GetFace())
     {

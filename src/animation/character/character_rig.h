@@ -14,6 +14,9 @@ public:
     CharacterRig(CharacterAnimationController &controller, ModelInstance &model);
     ~CharacterRig();
 
+    /// Where the right hand has what is mounted there, as it would hang on the hand: in the world. Null: the clips lead
+    /// his hands.
+    void HoldMounted(const BoneTransform *place);
     /// Each frame, with the character's state: who hangs on something or falls has free feet.
     void UpdateIkChainSwitches();
 
@@ -22,11 +25,15 @@ public:
 
 private:
     void HoldWeapon();
+    void ReachForMounted(const IkModel &model);
 
     CharacterAnimationController &mController;
     ModelInstance &mModel;
     IkRig mRig;
-    LocatorChain *mLeftArm = nullptr;
+    LocatorChain *mLeftArm = nullptr, *mRightArm = nullptr;
+    BoneTransform mMounted, mInHand; // in the world, and against the bone of the hand
+    i32 mHandBone = kNoBone;
+    bool mIsMountedHeld = false;
     i32 mGripBone = kNoBone; // where the clips have the right hand, seen from the left one
 };
 }

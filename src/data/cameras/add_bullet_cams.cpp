@@ -3,6 +3,8 @@
 
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/victim_parts.h"
+#include "game/cameras/bulletcam/victim_view.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -128,6 +130,9 @@ static void AddHits(DataSet &data)
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
               Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Sound.Part", "BulletCam.Bone"),
+              Attribute::Bool("Victim.ShowParts", true),
+              Attribute::Bool("Victim.PartsOptional", true),
               Name("Effect.Exit", Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
@@ -150,6 +155,26 @@ static void AddHits(DataSet &data)
               Float("SlowMotion.Offset.Initial", 2),
               Float("SlowMotion.Offset.Final", 2.1f),
               Float("SlowMotion.Orbit.Speed", 10)});
+    // Something that goes off, from farther away.
+    AddNamed(data,
+             "BulletCamPhase",
+             "Blast",
+             {Name("Type", "HitOrbit"),
+              Float("Duration", 3.4f),
+              Float("Duration.ImpactTime", 0.5f),
+              Float("Duration.ExitTime", 0.5f),
+              Float("TimeScale", 0.04f),
+              Float("TimeScale.AfterImpact", 0.3f),
+              Name("Sound.Impact", "BulletCam.Impact"),
+              Float("Bullet.SpinRate", 1500),
+              Float("Hit.Distance.Start", -4),
+              Float("Camera.FieldOfView.Initial", 46),
+              Float("Camera.FieldOfView.Final", 60),
+              Float("Camera.Offset.Initial", 4),
+              Float("Camera.Offset.Final", 8),
+              Float("Camera.Orbit.Speed", 14),
+              Float("Camera.Orbit.MaxAngle", 120),
+              Float("Camera.MinimumRotation", 8)});
     AddNamed(data,
              "BulletCamPhase",
              "Dolly",
@@ -160,6 +185,9 @@ static void AddHits(DataSet &data)
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
               Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Sound.Part", "BulletCam.Bone"),
+              Attribute::Bool("Victim.ShowParts", true),
+              Attribute::Bool("Victim.PartsOptional", true),
               Name("Effect.Exit", Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
@@ -177,6 +205,9 @@ static void AddHits(DataSet &data)
              {Name("Type", "HitVictim"),
               Float("Duration", 2.8f),
               Name("Sound.Impact", "BulletCam.Impact"),
+              Name("Sound.Part", "BulletCam.Bone"),
+              Attribute::Bool("Victim.ShowParts", true),
+              Attribute::Bool("Victim.PartsOptional", true),
               Name("Effect.Exit", Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
@@ -197,8 +228,25 @@ static void AddHits(DataSet &data)
               Attribute::Bool("Victim.01.Camera.TrackBullet", false)});
 }
 
+/// Bones that crack when a bullet passes.
+static void AddVictimParts(DataSet &data)
+{
+    constexpr char kCategory[] = "BulletCamVictim";
+    data.AddBlueprint(kCategory, {HashName("Actor"), 0, {}});
+    for (const VictimPartBox &part : kVictimParts)
+    {
+        Attribute attributes[] = {Coded(VictimPartAttribute::kBone, Name("", part.mName)),
+                                  Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
+                                  Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
+                                  Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
+                                  Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z))};
+        data.AddBlueprint(kCategory, {HashName(part.mName), HashName("Actor"), attributes});
+    }
+}
+
 void AddBulletCams(DataSet &data)
 {
+    AddVictimParts(data);
     AddStartUps(data);
     AddTravels(data);
     AddHits(data);
@@ -223,6 +271,20 @@ void AddBulletCams(DataSet &data)
               Coded(0x6512250D, Float("", 25)),             // metres to the victim
               Coded(0x9F584690, Attribute::Bool("", true)), // he must die
               Coded(0x61A46B9A, Float("", 5))});            // who stands so near adds to the score
+    AddNamed(data,
+             "BulletCam",
+             "PowderShot",
+             {Name("StartUp.01", "Muzzle"),
+              Name("StartUp.02", "Shoulder"),
+              Name("Travel.01", "Ride"),
+              Name("Hit.01", "Blast")});
+    AddNamed(data,
+             "BulletCam",
+             "Powder",
+             {Name("Sequence.01", "PowderShot"),
+              Name("Bullet.Model", "bullet"),
+              Name("Sound.Start", "BulletCam.Start"),
+              Coded(0x6512250D, Float("", 20))}); // metres to it
     // How often they come. After a good one the next has to be better.
     struct Frequency
     {

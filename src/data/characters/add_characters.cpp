@@ -69,7 +69,7 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "soldier",
          {"soldier"},
-         {"rifle", "pistol", "grenade", "mine", "bandage"}},
+         {"rifle", "pistol", "binoculars", "grenade", "mine", "bandage"}},
         {"Drudge",
          kPlain,
          kDeadTeam,
@@ -131,6 +131,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         // What a good shot at him is worth, and how it is shown.
         Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),
         Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
+        Hash(ActorAttribute::kInnerModel, row.mTeam == kDeadTeam ? HashName("bones") : 0),
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
     };

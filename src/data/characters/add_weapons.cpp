@@ -92,6 +92,7 @@ constexpr WeaponRow kWeapons[] = {
      false,
      "machine_gun",
      "soldier.mounted"},
+    {"binoculars", 11, "", 0, 0, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 16, 5, true, nullptr, kSoldierClips, kLeftHip},
     // Who only strikes: these never fire.
     {"claws", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kUndeadClips},
     {"fists", 1, "OldRounds", 0, 1, 1, false, 0, 0, 1, 1, 1, 0, 0, 40, 40, 40, true, "", kHeavyClips},

@@ -285,8 +285,28 @@ static void AddMounting(const BodyPlan &plan, std::vector<MadeClip> &clips)
     clips.back().mMarks.push_back({ClipTag::WeaponToHand, 0.7f, 0.7f});
 }
 
+/// There they are: an arm's length ahead, for who stands beside him.
+static void AddPointing(const BodyPlan &plan, std::vector<MadeClip> &clips)
+{
+    const BodyStance ready = GetReadyStance();
+    BodyStance points = ready;
+    points.mArms[kLeft] = {.mHold = 0, .mForward = 84, .mOut = 4, .mBend = 6, .mInwards = 0, .mCurl = 20};
+    points.mRifle.mUp -= 0.06f;
+    points.mRifleTurn.mPitch -= 10;
+    points.mChest.mYaw += 8;
+    points.mLook = {2, -4, 0};
+    BodyStance insists = points;
+    insists.mArms[kLeft].mForward = 76;
+    clips.push_back(
+        MakePairClip(plan,
+                     "soldier_point",
+                     1.7f,
+                     {{0, ready}, {0.26f, points}, {0.4f, insists}, {0.52f, points}, {0.7f, points}, {1, ready}}));
+}
+
 void AddPairMoves(const BodyPlan &plan, std::vector<MadeClip> &clips)
 {
+    AddPointing(plan, clips);
     AddKill(plan, clips);
     AddCarrying(plan, clips);
     AddMounting(plan, clips);

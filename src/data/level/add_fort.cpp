@@ -19,6 +19,7 @@
 #include "entity/classes/effects/pfx_effect.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/core/entity_record.h"
+#include "game/cameras/places/view_point.h"
 #include "game/characters/actor_attributes.h"
 #include "game/objects/turret.h"
 #include "physics/collision/static_world.h"
@@ -53,6 +54,7 @@ constexpr f32 kLampStrength = 1.7f;
 constexpr f32 kLampRange = 5;
 
 constexpr EntityId kStartPointId = 2000;
+constexpr EntityId kFirstViewPointId = 2010;
 constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
@@ -238,6 +240,22 @@ static void WriteStartPoint(Stream &file)
     WriteEntityChunk(start, 0, file);
 }
 
+/// What a player without a character sees.
+static void WriteViewPoints(Stream &file)
+{
+    constexpr const char *kShown[] = {"above", "courtyard", "bridge", "wall_walk"};
+    EntityId id = kFirstViewPointId;
+    for (const char *name : kShown)
+    {
+        const FortView *view = FindFortView(name);
+        ViewPoint point(id++);
+        point.mPosition = view->mEye;
+        point.mOrientation = view->GetOrientation();
+        point.mTracks = true;
+        WriteEntityChunk(point, 0, file);
+    }
+}
+
 void AddFort(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -256,6 +274,7 @@ void AddFort(DataSet &data)
     WriteLamps(file);
     WriteFires(file);
     WriteStartPoint(file);
+    WriteViewPoints(file);
     WriteRampartGun(file);
     LinkSets links;
     WriteEnemies(file, links);

@@ -9,6 +9,7 @@
 #include "entity/classes/effects/dynamic_light.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/weapons/shot_score.h"
 #include "render/models/model_resource.h"
 #include "resources/data_names.h"
 #include "world/objects/object_templates.h"
@@ -395,9 +396,14 @@ void AddBreakableBlueprints(DataSet &data)
     AddPowderBlueprint(data);
     for (const ThingKind &kind : kKinds)
     {
+        const bool goesOff = std::string("PowderBarrel") == kind.mName; // worth a look
+        BlueprintAttributeData score = BlueprintAttributeData::Float("", goesOff ? 12 : 0);
+        score.mName = ScoreAttribute::kScore;
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Float("Mass", kind.mMass),
-            BlueprintAttributeData::Hash("Surface", GetPhysicalClass(kind.mStuff))};
+            BlueprintAttributeData::Hash("Surface", GetPhysicalClass(kind.mStuff)),
+            BlueprintAttributeData::Hash("BulletCam", goesOff ? HashName("Powder") : 0),
+            score};
         data.AddBlueprint(NameForHash("", ObjectTemplate::kBlueprintCategory).mText,
                           {HashName(kind.mName), 0, attributes});
     }

@@ -90,6 +90,15 @@ static EventLinkRef LinkToComplete(LinkSets &links, u16 event, FortObjective obj
     return links.Add(event, std::move(set));
 }
 
+/// All players have come through the gate. It holds nobody from then on: the fight goes on on both sides of it.
+static EventLinkRef LinkToYard(LinkSets &links)
+{
+    EventLinkSet set;
+    set.AddLink(MessageId::CompleteObjective, GetInObjective);
+    set.AddLink(MessageId::Deactivate, kGateId);
+    return links.Add(EventTriggered, std::move(set));
+}
+
 static void SwitchLamp(EventLinkSet &links, bool isLit)
 {
     for (const EntityId part : {kLightId, kFlameId})
@@ -228,7 +237,7 @@ void WriteMission(Stream &file, LinkSets &links)
         WriteLoss(file, links, loss);
     }
     WriteAmbush(file, links);
-    WriteGate(file, LinkToComplete(links, EventTriggered, GetInObjective));
+    WriteGate(file, LinkToYard(links));
     WriteSearch(file,
                 kOilId,
                 {-2.8f, -0.2f, 11.6f, 15.3f, -3.6f, -0.5f},

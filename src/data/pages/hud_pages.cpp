@@ -243,6 +243,16 @@ static void AddPlaceSigns(GUIObject &parent)
     AddSign(element, MakePlace(0, 0, 90, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
+/// Over enemies that he has marked.
+static void AddTagSigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderTagIndicators");
+    AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kMark);
+    AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kPlaceArrow);
+    AddSign(element, MakePlace(0, 0, 90, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
+}
+
 /// What he carries, and how far a search has come.
 static void AddSearch(GUIObject &parent)
 {
@@ -262,12 +272,28 @@ static void AddSearch(GUIObject &parent)
     addText(warning, MakeCentredPlace(600, 600, 30), "Part.InTheWay", kTextCentre);
 }
 
+/// He can't get up, or down.
+static void AddStanceRefusals(GUIObject &parent)
+{
+    constexpr const char *kRefusals[][2] = {{"Dravik2.HUD.CanNotStand", "Stance.NoRoomToStand"},
+                                            {"Dravik2.HUD.CanNotCrouch", "Stance.NoRoomToCrouch"},
+                                            {"Dravik2.HUD.CanNotProne", "Stance.NoRoomToLie"}};
+    for (const auto &[variable, text] : kRefusals)
+    {
+        Group &group = AddGroup(parent, text);
+        ShowWhen(group, variable, "1");
+        AddSign(group, MakeCentredPlace(536, 500, 30), nullptr, 0.62f, Look::kWhite, kTextCentre)
+            .SetTextKey(HashName(Names::kMenuTexts), HashName(text));
+    }
+}
+
 static void AddMainPage(DataSet &data)
 {
     PageBuilder page(Names::kHUDPage);
     SetUpHUDPage(page, 50);
     AddHarm(page.GetBody());
     AddPlaceSigns(page.GetBody());
+    AddTagSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
@@ -292,6 +318,7 @@ static void AddMainPage(DataSet &data)
         AddWeapon(group);
         AddItem(group);
         AddPrompts(group);
+        AddStanceRefusals(group);
         AddSearch(group);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
@@ -325,6 +352,19 @@ static void AddCrosshair(GUIObject &parent)
     AddCentred(parent, kMiddle, {8, 8}, kDot, Look::kAccent);
 }
 
+/// Black all around the picture of an opening.
+static void AddOpening(GUIObject &parent, const Vector2 &half, const char *texture)
+{
+    constexpr Vector4 kBlack = {0, 0, 0, 1};
+    const Rect hole = {kMiddle - half, kMiddle + half};
+    const Rect whole = Look::kWholeScreen;
+    AddImage(parent, hole, Look::kWhite, texture);
+    AddImage(parent, {whole.mMin, {hole.mMin.x + 1, whole.mMax.y}}, kBlack);
+    AddImage(parent, {{hole.mMax.x - 1, whole.mMin.y}, whole.mMax}, kBlack);
+    AddImage(parent, {{hole.mMin.x, whole.mMin.y}, {hole.mMax.x, hole.mMin.y + 1}}, kBlack);
+    AddImage(parent, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
+}
+
 static void AddScopePage(DataSet &data)
 {
     PageBuilder page(Names::kScopePage);
@@ -333,15 +373,8 @@ static void AddScopePage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, "HUD.Scope.OnUpdate");
     SetBindingName(page.GetPage().mDeinitCommand, "HUD.Scope.OnDeInit");
     Group &body = page.GetBody();
-    constexpr Vector4 kBlack = {0, 0, 0, 1};
-    constexpr f32 kHalf = 360;
-    const Rect hole = {kMiddle - Vector2{kHalf, kHalf}, kMiddle + Vector2{kHalf, kHalf}};
-    AddImage(body, hole, Look::kWhite, kScope);
-    const Rect whole = Look::kWholeScreen;
-    AddImage(body, {whole.mMin, {hole.mMin.x + 1, whole.mMax.y}}, kBlack);
-    AddImage(body, {{hole.mMax.x - 1, whole.mMin.y}, whole.mMax}, kBlack);
-    AddImage(body, {{hole.mMin.x, whole.mMin.y}, {hole.mMax.x, hole.mMin.y + 1}}, kBlack);
-    AddImage(body, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
+    AddOpening(body, {360, 360}, kScope);
+    AddTagSigns(body);
     AddCrosshair(body);
     AddHarm(body);
     AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");
@@ -368,6 +401,56 @@ static void AddScopePage(DataSet &data)
     ColourUpTo(clip, kClip, "0", kEmber);
     AddPrompts(body);
     page.Write(data, Names::kLevelPagesFile);
+}
+
+/// Marks to measure by, and what he learns about whom he looks at.
+static void AddBinocularsPage(DataSet &data)
+{
+    PageBuilder page(Names::kBinocularsPage);
+    SetUpHUDPage(page, 52);
+    SetBindingName(page.GetPage().mInitCommand, "HUD.Binoculars.OnInit");
+    SetBindingName(page.GetPage().mUpdateCommand, "HUD.Binoculars.OnUpdate");
+    SetBindingName(page.GetPage().mDeinitCommand, "HUD.Binoculars.OnDeInit");
+    Group &body = page.GetBody();
+    AddOpening(body, {576, 360}, kBinoculars);
+    AddTagSigns(body);
+    constexpr Vector4 kInk = {0, 0, 0, 0.8f};
+    for (i32 mark = -4; mark <= 4; ++mark)
+    {
+        const f32 half = mark == 0 ? 14 : mark % 2 == 0 ? 8 : 5;
+        const f32 x = kMiddle.x + 40 * static_cast<f32>(mark);
+        AddImage(body, {{x - 0.7f, kMiddle.y - half}, {x + 0.7f, kMiddle.y + half}}, kInk);
+    }
+    AddHarm(body);
+    AddSurroundings(body, "HUD.Scope.RenderAwarenessMeter2D");
+    AddSign(body, MakeCentredPlace(620, 200, 30), "HUD.Scope.PopulateRange", 0.6f, Look::kWhite, kTextCentre);
+
+    constexpr const char *kShown[] = {
+        "DV2.HUD.Tagging.DisplayingRow1", "DV2.HUD.Tagging.DisplayingRow3", "DV2.HUD.Tagging.DisplayingRow5"};
+    for (u32 row = 0; row < std::size(kShown); ++row)
+    {
+        Group &line = AddGroup(body, row == 0 ? "Who" : row == 1 ? "State" : "Distance");
+        ShowWhen(line, kShown[row], "1");
+        AddSign(line,
+                MakePlace(kMiddle.x + 190, kMiddle.y + 40 + 30 * static_cast<f32>(row), 240, 30),
+                "DV2.HUD.Tagging.PopulateTagInfo",
+                0.6f,
+                row == 0 ? kEmber : Look::kWhite,
+                0,
+                row);
+    }
+    for (const bool isMarked : {false, true})
+    {
+        Group &hint = AddGroup(body, isMarked ? "Unmark" : "Mark");
+        ShowWhen(hint, "DV2.HUD.Tagging.DisplayingRow1", "1");
+        ShowWhen(hint, "DV2.HUD.Tagging.LookingAtTag", isMarked ? "1" : "0");
+        AddSign(hint, MakeCentredPlace(560, 400, 38), nullptr, 0.7f, Look::kWhite, kTextCentre)
+            .SetTextKey(HashName(Names::kMenuTexts), HashName(isMarked ? "Tagging.Unmark" : "Tagging.Mark"));
+    }
+    page.Write(data, Names::kLevelPagesFile);
+    BlueprintAttributeData time = BlueprintAttributeData::Float("", 30); // seconds that a sign stays
+    time.mName = 0x6F59274B;
+    data.AddBlueprint("Tagging", {0x002E06D1, 0, {&time, 1}});
 }
 
 static void AddTuning(DataSet &data)
@@ -405,6 +488,7 @@ void AddHUDPages(DataSet &data)
 {
     AddMainPage(data);
     AddScopePage(data);
+    AddBinocularsPage(data);
     AddPromptData(data);
     AddTuning(data);
 }

@@ -74,17 +74,34 @@ static f32 GetPlayerSign(f32 x, f32 y)
     return std::fmax((across * 2 - (y - 8)) * 0.45f, (y - 42 - across * 0.7f) * 0.8f);
 }
 
-/// From the middle of the picture, whose edge lies at 1.
-static Vector4 PaintScope(f32 x, f32 y)
+/// What is seen through a round opening. radius: from its middle; its edge lies at 1.
+static Vector4 PaintOpening(f32 radius)
 {
-    constexpr f32 kHalf = 512;
     constexpr f32 kHole = 0.982f;
-    const f32 radius = std::hypot(x - kHalf, y - kHalf) / kHalf;
     const f32 ring = SmoothStep(0.0035f, 0.0015f, std::fabs(radius - kHole - 0.004f));
     const f32 shade = 0.85f * SmoothStep(0.62f, 1.02f, radius) * SmoothStep(0.62f, 1.02f, radius);
     const f32 dark = std::fmax(shade, SmoothStep(kHole - 0.002f, kHole, radius));
     const Vector4 brass = MakePaint(0x7A5C33);
     return {brass.x * ring, brass.y * ring, brass.z * ring, std::fmax(dark, 0.0001f)};
+}
+
+static Vector4 PaintScope(f32 x, f32 y)
+{
+    constexpr f32 kHalf = 512;
+    return PaintOpening(std::hypot(x - kHalf, y - kHalf) / kHalf);
+}
+
+/// Two openings side by side, which are one where they meet.
+static Vector4 PaintBinoculars(f32 x, f32 y)
+{
+    constexpr f32 kRadius = 320, kAside = 190;
+    return PaintOpening(std::hypot(std::fabs(x - 512) - kAside, y - kRadius) / kRadius);
+}
+
+/// A filled triangle on its tip. 48 texels wide.
+static f32 GetMark(f32 x, f32 y)
+{
+    return std::fmax((std::fabs(x - 24) * 1.7f + y - 42) * 0.5f, 10 - y);
 }
 
 void AddHUDPictures(DataSet &data)
@@ -99,7 +116,9 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kPlayerSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlayerSign(x, y), 5); });
     WriteSign(data, kHitArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.42f, 20); });
     WriteSign(data, kEyeArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.2f, 8); });
+    WriteSign(data, kMark, 48, 48, [](f32 x, f32 y) { return PaintSign(GetMark(x, y), 5); });
     WriteSign(data, kScope, 1024, 1024, PaintScope);
+    WriteSign(data, kBinoculars, 1024, 640, PaintBinoculars);
     WriteSign(data,
               kVignette,
               256,

@@ -93,6 +93,7 @@ static void AddControlsPage(DataSet &data)
     list.AddSlider("Controls.ScopeSpeedY", CONTROLS("YAimSensitivity"));
     list.AddSwitch("Controls.Invert", CONTROLS("InvertYAxis"));
     list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
+    list.AddSwitch("Controls.Vibration", "Frontend.Options.Game.Vibration");
     list.AddSlider("Controls.BulletCams", CONTROLS("BulletCams"));
     list.AddAction({.mKey = "Options.Reset", .mCommand = CONTROLS("SetToDefaults")});
     AddBackLine(list);

@@ -9,6 +9,7 @@
 #include "data/people/figure_files.h"
 #include "data/people/people.h"
 #include "data/people/ragdolls.h"
+#include "data/people/victim_parts.h"
 #include "data/sounds/people_sounds.h"
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
@@ -44,20 +45,25 @@ struct PersonLocators
         const Matrix3 slung = MatrixFromAxes({0.985f, -0.17f, 0}, {0, 0, 1}, {-0.17f, -0.985f, 0});
         const Matrix3 slungLeft = MatrixFromAxes({0.985f, 0.17f, 0}, {0, 0, 1}, {0.17f, -0.985f, 0});
         const Matrix3 hangs = MatrixFromAxes({1, 0, 0}, {0, 0, -1}, {0, 1, 0}); // muzzle down
-        return {{mEyes.mText, kHead, Measure(0, 0.085f, 0.1f), {}},
-                {mMiddle.mText, kRibs, {}, {}},
-                {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
-                {"LeftHand", kHold, {}, {}},
-                {"WeaponGrip", kGrip, {}, {}},
-                {mMagazine.mText, kLoose, {}, {}},
-                {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
-                {kLeftOfBack, kPack, Measure(-0.2f, -0.25f, -0.1f), slungLeft},
-                {kLeftHip, kHips, Measure(-0.21f, 0.12f, -0.03f), hangs},
-                {kHolster, kHips, Measure(0.2f, 0, 0), hangs},
-                {mChest.mText, kChest, {}, {}},
-                {mBelly.mText, kBelly, {}, {}},
-                {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
-                {"RightFoot", 20, Measure(0, -0.08f, 0.04f), {}}};
+        std::vector<ModelLocatorDesc> locators = {{mEyes.mText, kHead, Measure(0, 0.085f, 0.1f), {}},
+                                                  {mMiddle.mText, kRibs, {}, {}},
+                                                  {"RightHand", 22, grip.mPlace, MatrixFromQuaternion(grip.mTurn)},
+                                                  {"LeftHand", kHold, {}, {}},
+                                                  {"WeaponGrip", kGrip, {}, {}},
+                                                  {mMagazine.mText, kLoose, {}, {}},
+                                                  {mBack.mText, kPack, Measure(0.2f, -0.25f, -0.1f), slung},
+                                                  {kLeftOfBack, kPack, Measure(-0.2f, -0.25f, -0.1f), slungLeft},
+                                                  {kLeftHip, kHips, Measure(-0.21f, 0.12f, -0.03f), hangs},
+                                                  {kHolster, kHips, Measure(0.2f, 0, 0), hangs},
+                                                  {mChest.mText, kChest, {}, {}},
+                                                  {mBelly.mText, kBelly, {}, {}},
+                                                  {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
+                                                  {"RightFoot", 20, Measure(0, -0.08f, 0.04f), {}}};
+        for (const VictimPartBox &part : kVictimParts)
+        {
+            locators.push_back({part.mName, static_cast<i32>(part.mBone), part.mMiddle - part.mHalfSize, {}});
+        }
+        return locators;
     }
 };
 
@@ -146,6 +152,9 @@ void AddPeople(DataSet &data)
                       .mLocators = locators.Get(),
                       .mSounds = GetClipSounds(Speaker::Undead)});
     }
+    Figure bones = MakeBones();
+    bones.Pack(256);
+    writer.Write({.mName = "bones", .mFigure = &bones, .mGlow = {0.1f, 1.25f, 0.95f}});
     Figure heavy = MakeHeavy();
     heavy.Pack(kPersonTexture);
     writer.Write({.mName = "heavy",

@@ -25,13 +25,13 @@ static IkChainDefinition MakeLeg(const char *name, i32 thigh, u32 holdBits)
     return leg;
 }
 
-/// The left hand stays at the rifle that the right one carries.
-static IkChainDefinition MakeLeftArm()
+/// The right hand goes to the grips of a mounted gun, and the left one stays at what the right one has.
+static IkChainDefinition MakeArm(const char *name, i32 firstBone)
 {
     IkChainDefinition arm;
     arm.mType = IkChainDefinition::Type::Locator;
     arm.mFlags = 0; // it keeps up with any turn
-    arm.mNameKey = HashName(IkChainName::kLeftArm);
+    arm.mNameKey = HashName(name);
     arm.mLocator = HashName("WeaponGrip");
     arm.mAlignsRotation = true;
     arm.mReachMargin = 0.01f;
@@ -39,9 +39,9 @@ static IkChainDefinition MakeLeftArm()
     {
         follower = kNoBone;
     }
-    for (const Bone bone : {kUpperArm, kForearm, kPalm})
+    for (i32 i = 0; i < 3; ++i)
     {
-        arm.mBones[arm.mBoneCount++] = static_cast<i32>(bone);
+        arm.mBones[arm.mBoneCount++] = firstBone + i;
     }
     return arm;
 }
@@ -53,7 +53,8 @@ void AddLimbChains(DataSet &data)
     set.mName.AssignText(IkChainName::kPersonSet);
     set.mDefinitions.GrowAndAppend(MakeLeg(IkChainName::kLeftLeg, kThigh, ClipTag::LeftFootStands));
     set.mDefinitions.GrowAndAppend(MakeLeg(IkChainName::kRightLeg, 18, ClipTag::RightFootStands));
-    set.mDefinitions.GrowAndAppend(MakeLeftArm());
+    set.mDefinitions.GrowAndAppend(MakeArm(IkChainName::kRightArm, 12));
+    set.mDefinitions.GrowAndAppend(MakeArm(IkChainName::kLeftArm, kUpperArm));
     WriteIkChainSet(data.File(kFortFile), set);
 }
 }

@@ -14,6 +14,9 @@ constexpr u32 kSoldierVariants = 4;
 Figure MakeUndead();
 constexpr u32 kUndeadVariants = 8;
 
+/// What is inside the dead, where a body is cut open.
+Figure MakeBones();
+
 /// Two heads taller than the others, in quilt and rusty plate.
 Figure MakeHeavy();
 }

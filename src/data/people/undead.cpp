@@ -65,9 +65,31 @@ static Painter Flesh()
     };
 }
 
+/// From the hips into the skull.
+static void AddSpine(Figure &figure)
+{
+    std::vector<Ring> rings;
+    const Vector3 &head = figure.GetPlan().mJoints[kHead];
+    constexpr u32 kKnobs = 17;
+    for (u32 i = 0; i <= 2 * kKnobs; ++i)
+    {
+        const f32 share = static_cast<f32>(i) / (2 * kKnobs);
+        const f32 up = BlendValue(0.93f, -head.y + 0.01f, share);
+        const f32 back =
+            -0.075f + 0.02f * std::sin(kPi * share * 1.6f) + (head.z + 0.055f) * SmoothStep(0.78f, 1, share);
+        const f32 size = i % 2 ? 0.7f : 1.0f;
+        rings.push_back(LevelRing(up, 2.3f * size, 2 * size, 2.9f * size, back * 100));
+    }
+    figure.Add({.mSurface = Surface(rings),
+                .mSegments = 7,
+                .mRows = 2 * kKnobs,
+                .mSkin = {{kHips, kBelly, kRibs, kChest, kNeck, kHead}, 5},
+                .mPaint = Bone(),
+                .mTexelScale = 0.9f});
+}
+
 static void AddTrunk(Figure &figure)
 {
-    const BodyPlan &plan = figure.GetPlan();
     Surface trunk({LevelRing(0.9f, 13.5f, 9, 10),
                    LevelRing(0.99f, 12.2f, 7.4f, 9),
                    LevelRing(1.07f, 9.6f, 5.2f, 8.4f),
@@ -120,25 +142,6 @@ static void AddTrunk(Figure &figure)
                 },
                 .mTexelScale = 1.15f,
                 .mLining = 9});
-    // The spine, from the hips into the skull.
-    std::vector<Ring> rings;
-    const Vector3 &head = plan.mJoints[kHead];
-    constexpr u32 kKnobs = 17;
-    for (u32 i = 0; i <= 2 * kKnobs; ++i)
-    {
-        const f32 share = static_cast<f32>(i) / (2 * kKnobs);
-        const f32 up = BlendValue(0.93f, -head.y + 0.01f, share);
-        const f32 back =
-            -0.075f + 0.02f * std::sin(kPi * share * 1.6f) + (head.z + 0.055f) * SmoothStep(0.78f, 1, share);
-        const f32 size = i % 2 ? 0.7f : 1.0f;
-        rings.push_back(LevelRing(up, 2.3f * size, 2 * size, 2.9f * size, back * 100));
-    }
-    figure.Add({.mSurface = Surface(rings),
-                .mSegments = 7,
-                .mRows = 2 * kKnobs,
-                .mSkin = {{kHips, kBelly, kRibs, kChest, kNeck, kHead}, 5},
-                .mPaint = Bone(),
-                .mTexelScale = 0.9f});
 }
 
 static void AddSkull(Figure &figure)
@@ -300,7 +303,7 @@ static void AddHats(Figure &figure)
                 .mVariants = kHair});
 }
 
-static void AddArms(Figure &figure)
+static void AddArmBones(Figure &figure)
 {
     const BodyPlan &plan = figure.GetPlan();
     const Vector3 &shoulder = plan.mJoints[kUpperArm];
@@ -325,6 +328,13 @@ static void AddArms(Figure &figure)
                     .mIsMirrored = true});
     }
     AddHand(figure, bone, bone, 0.95f, true);
+}
+
+static void AddArms(Figure &figure)
+{
+    const BodyPlan &plan = figure.GetPlan();
+    const Skin skin = {kArmBones, 8};
+    AddArmBones(figure);
     // Dried flesh on one arm, sleeves on others.
     figure.Add({.mSurface = Sleeve(plan, {4.2f, 4.6f, 4.2f, 3.4f, 3.2f}, {3.2f, 3.4f, 2.6f, 2.2f}),
                 .mSegments = 9,
@@ -353,25 +363,29 @@ static void AddArms(Figure &figure)
                 .mVariants = kSleeved});
 }
 
+static void AddShin(Figure &figure)
+{
+    const Vector3 &knee = figure.GetPlan().mJoints[kShin];
+    const Vector3 &ankle = figure.GetPlan().mJoints[kFoot];
+    figure.Add({.mSurface = Surface(
+                    LimbRings(LerpVector3(knee, ankle, -0.15f), ankle, {3, 3.9f, 3.4f, 2.4f, 1.9f, 1.8f, 2, 2.6f})),
+                .mSegments = 7,
+                .mRows = 7,
+                .mSkin = {{kThigh, kShin, kFoot}, 8},
+                .mPaint = Bone(),
+                .mIsMirrored = true});
+}
+
 static void AddLegs(Figure &figure)
 {
     const BodyPlan &plan = figure.GetPlan();
-    const Vector3 &knee = plan.mJoints[kShin];
-    const Vector3 &ankle = plan.mJoints[kFoot];
-    const Painter bone = Bone();
     figure.Add({.mSurface = TrouserLeg(plan, 0.9f),
                 .mSegments = 11,
                 .mRows = 10,
                 .mSkin = {kLegBones, 7},
                 .mPaint = Cloth({.mColour = 0x453f33, .mFolds = 1.2f, .mHem = 0, .mTorn = 0.24f, .mHoles = 0.25f}),
                 .mIsMirrored = true});
-    figure.Add({.mSurface = Surface(
-                    LimbRings(LerpVector3(knee, ankle, -0.15f), ankle, {3, 3.9f, 3.4f, 2.4f, 1.9f, 1.8f, 2, 2.6f})),
-                .mSegments = 7,
-                .mRows = 7,
-                .mSkin = {{kThigh, kShin, kFoot}, 8},
-                .mPaint = bone,
-                .mIsMirrored = true});
+    AddShin(figure);
     figure.Add({.mSurface = BootShaft(plan, 0.34f, 0.92f),
                 .mSegments = 10,
                 .mRows = 9,
@@ -478,11 +492,88 @@ Figure MakeUndead()
 {
     Figure figure(GetBodyPlan(Build::Undead));
     AddTrunk(figure);
+    AddSpine(figure);
     AddSkull(figure);
     AddHats(figure);
     AddArms(figure);
     AddLegs(figure);
     AddRags(figure);
+    return figure;
+}
+
+/// The left one, from the spine round to the breastbone.
+static Surface MakeRib(f32 height, f32 width, f32 front, f32 back)
+{
+    constexpr u32 kRings = 12;
+    constexpr f32 kSink = 0.05f; // metres, on its way to the front
+    constexpr f32 kThickness = 0.7f;
+    const auto getPlace = [&](f32 share)
+    {
+        const f32 angle = kPi * (0.06f + 0.86f * share); // from behind
+        const f32 along = -std::cos(angle);
+        return Measure(-width * std::sin(angle), height - kSink * share, along * (along < 0 ? back : front));
+    };
+    std::vector<Ring> rings;
+    for (u32 i = 0; i <= kRings; ++i)
+    {
+        const f32 share = static_cast<f32>(i) / kRings;
+        const Vector3 way = Normalised(getPlace(share + 0.01f) - getPlace(share - 0.01f));
+        const f32 end = i == 0 || i == kRings ? 0.3f : 1;
+        rings.push_back({.mCentre = getPlace(share),
+                         .mSide = kWorldDown,
+                         .mFront = Cross3(way, kWorldDown),
+                         .mWidth = 0.011f * kThickness * end,
+                         .mFrontDepth = 0.006f * kThickness * end,
+                         .mBackDepth = 0.006f * kThickness * end});
+    }
+    return Surface(rings);
+}
+
+Figure MakeBones()
+{
+    Figure figure(GetBodyPlan(Build::Undead));
+    const BodyPlan &plan = figure.GetPlan();
+    AddSpine(figure);
+    AddSkull(figure);
+    AddArmBones(figure);
+    AddShin(figure);
+    const Painter bone = Bone();
+    constexpr f32 kCage[][4] = {{1.17f, 0.118f, 0.075f, 0.085f},
+                                {1.21f, 0.13f, 0.088f, 0.09f},
+                                {1.25f, 0.138f, 0.096f, 0.096f},
+                                {1.29f, 0.142f, 0.1f, 0.1f},
+                                {1.33f, 0.14f, 0.1f, 0.102f},
+                                {1.37f, 0.132f, 0.092f, 0.1f},
+                                {1.41f, 0.116f, 0.078f, 0.095f},
+                                {1.445f, 0.09f, 0.06f, 0.085f}};
+    for (const f32(&rib)[4] : kCage)
+    {
+        figure.Add({.mSurface = MakeRib(rib[0], rib[1], rib[2], rib[3]),
+                    .mSegments = 5,
+                    .mRows = 12,
+                    .mSkin = {{kRibs, kChest}, 5},
+                    .mPaint = bone,
+                    .mTexelScale = 0.6f,
+                    .mIsMirrored = true});
+    }
+    figure.Add({.mSurface = Rod(Measure(0, 1.2f, 0.088f), Measure(0, 1.41f, 0.07f), 0.016f),
+                .mSegments = 6,
+                .mRows = 5,
+                .mSkin = {{kRibs, kChest}, 5},
+                .mPaint = bone});
+    figure.Add({.mSurface = Surface({LevelRing(0.9f, 5, 4, 5), LevelRing(0.95f, 10, 6, 8), LevelRing(1.01f, 13, 7, 9)}),
+                .mSegments = 14,
+                .mRows = 5,
+                .mSkin = {{kHips}},
+                .mPaint = bone,
+                .mLining = 6});
+    figure.Add({.mSurface = Surface(LimbRings(
+                    plan.mJoints[kThigh], plan.mJoints[kShin], {3.4f, 2.6f, 2, 1.8f, 1.9f, 2.4f, 3.6f, 2.4f})),
+                .mSegments = 7,
+                .mRows = 7,
+                .mSkin = {kLegBones, 8},
+                .mPaint = bone,
+                .mIsMirrored = true});
     return figure;
 }
 }

@@ -38,12 +38,22 @@ static Signal MakeImpact()
     return WithPeak(std::move(sound), -4);
 }
 
+/// It cracks, dry and near.
+static Signal MakeBone()
+{
+    Signal sound = MakeSilence(0.5f);
+    MixInto(sound, WithPeak(Filtered(Struck(MakeNoise(0.09f, 8), 0.0005f), Pass::Band, 1900, 1.5f), -5));
+    MixInto(sound, WithPeak(Filtered(Struck(MakeNoise(0.06f, 9), 0.0005f), Pass::Band, 900, 2), -8), 1, 0.035f);
+    return WithPeak(std::move(sound), -6);
+}
+
 void AddBulletCamSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
     SoundEventSettings settings = {.mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly};
     WriteComputedSound(file, {"BulletCam.Start", kMenuCategory, {}, settings}, {MakeStart()});
     WriteComputedSound(file, {"BulletCam.Impact", kMenuCategory, {}, settings}, {MakeImpact()});
+    WriteComputedSound(file, {"BulletCam.Bone", kMenuCategory, {}, settings}, {MakeBone()});
     settings.mLooping = true;
     settings.mFadeOutTime = 0.15f;
     WriteComputedSound(file, {"BulletCam.Flight", kMenuCategory, {}, settings}, {MakeFlight()});

@@ -10,6 +10,7 @@
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/scope.h"
+#include "frontend/hud/tag_markers.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
@@ -224,5 +225,6 @@ void RegisterHUDFunctions()
     RegisterHUDCallbacks();
     RegisterScopeCommands();
     RegisterBinocularCommands();
+    RegisterTagMarkerCommands();
 }
 }

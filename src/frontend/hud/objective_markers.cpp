@@ -40,22 +40,22 @@ Rect GetMarkerArea(const Vector2 &picture)
     return {{kMargin * unit, kMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
 }
 
-static void DrawStamp(const ImageElement &stamp, const Vector2 &middle, f32 angle, f32 alpha)
+void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha)
 {
-    const Vector2 size = GetRectSize(stamp.GetRect());
-    Vector4 colour = stamp.mColour;
+    const Vector2 size = GetRectSize(sign.GetRect());
+    Vector4 colour = sign.mColour;
     colour.w *= alpha;
     OverlayQuad quad;
-    quad.mTexture = stamp.mTexture;
+    quad.mTexture = sign.mTexture;
     quad.mColours[0] = PackColourARGB(colour);
     SetOverlayQuadUV(quad, 0, 0, 1, 1);
     SetOverlayQuadRotated(quad, middle.x, middle.y, size.x, size.y, angle);
     SubmitOverlayQuad(quad);
 }
 
-static void DrawDistance(const CustomElement &element, const Vector2 &middle, f32 metres)
+void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
 {
-    TextElement *text = AsText(element.GetChild(Distance));
+    TextElement *text = AsText(element.GetChild(child));
     if (!text)
     {
         return;
@@ -85,7 +85,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
         return;
     }
     const f32 unit = picture.y / kDesignedHeight;
-    DrawStamp(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
+    DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha);
     if (!isLarge)
     {
         return;
@@ -95,11 +95,11 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
     {
         constexpr f32 kBeside = 30;
         const Vector2 way = {std::sin(place.mAngle), -std::cos(place.mAngle)};
-        DrawStamp(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
+        DrawPlaceSign(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
     }
     constexpr f32 kAbove = 30;
     const f32 metres = Length3(marker.GetPosition() - GetPlayerHUD()->GetCharacter().mPosition);
-    DrawDistance(element, place.mPoint - Vector2{0, kAbove * unit}, metres);
+    DrawPlaceDistance(element, Distance, place.mPoint - Vector2{0, kAbove * unit}, metres);
 }
 
 bool DrawObjectiveMarkers(bool showHelp)

@@ -4,8 +4,16 @@
 
 namespace Kovra
 {
+class CustomElement;
+class ImageElement;
+
 /// The part of the picture in which signs of places lie, in pixels. Below it stand health, prompts and weapon.
 Rect GetMarkerArea(const Vector2 &picture);
+
+// What other signs of places are drawn with. Angle: clockwise, in radians.
+void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha);
+/// child: the text of the element that shows it.
+void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres);
 
 /// Command of a custom element: signs at the places that the player has to go to. Its children are the pictures: of a
 /// place while the objectives are shown, and otherwise; the arrow of one beyond the picture; the distance; then those

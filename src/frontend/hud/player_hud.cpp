@@ -51,7 +51,7 @@ void PlayerHUD::UpdatePlayerHUD(const HUDCharacter &character, const HUDFrame &f
     UpdateWeaponsDisplay(frame.mTime);
     UpdateItem();
     gHUD.mDirection = std::atan2(-character.mFacing.z, character.mFacing.x);
-    UpdateStance();
+    UpdateStance(frame.mTime);
     OfferReload();
 }
 
@@ -219,8 +219,23 @@ void PlayerHUD::UpdateItem()
     gHUD.mItemCount = mCharacter.mItem.mExists ? static_cast<i32>(std::min(mCharacter.mItem.mCount, kMostItems)) : 0;
 }
 
-void PlayerHUD::UpdateStance()
+void PlayerHUD::ShowNoStanceChangeHint(Posture posture)
 {
+    constexpr f32 kTime = 2; // seconds
+    gHUD.mCannotCrouch = posture == Posture::Crouch;
+    gHUD.mCannotLieDown = posture == Posture::Prone;
+    gHUD.mCannotStand = posture == Posture::Stand;
+    mStanceHintLeft = mStanceHintLeft > 0 ? mStanceHintLeft : kTime;
+}
+
+void PlayerHUD::UpdateStance(f32 seconds)
+{
+    mStanceHintLeft = std::max(mStanceHintLeft - seconds, 0.0f);
+    gHUD.mShowsStanceRefusal = mStanceHintLeft > 0;
+    if (!gHUD.mShowsStanceRefusal)
+    {
+        gHUD.mCannotStand = gHUD.mCannotCrouch = gHUD.mCannotLieDown = false;
+    }
     const bool isFree = !gHUD.mCannotStand && !gHUD.mCannotCrouch && !gHUD.mCannotLieDown;
     gHUD.mIsProne = isFree && mCharacter.mPosture == Posture::Prone;
     gHUD.mIsCrouched = isFree && mCharacter.mPosture == Posture::Crouch;

@@ -32,6 +32,8 @@ public:
     void AddHitIndicator(EntityId attacker, const Vector3 &place);
     /// A bullet has passed close by.
     void TriggerNearMiss();
+    /// There is no room for this posture.
+    void ShowNoStanceChangeHint(Posture posture);
     void RestartFadeIn() { mFadeInTime = 0; }
     void RestartWeaponTimer() { mWeaponTimer = 0; }
 
@@ -49,7 +51,7 @@ private:
     void UpdateWeapon();
     void UpdateWeaponsDisplay(f32 seconds);
     void UpdateItem();
-    void UpdateStance();
+    void UpdateStance(f32 seconds);
     void OfferReload();
 
     const EntityId mOwner;
@@ -60,6 +62,7 @@ private:
     f32 mWeaponTimer = 0;
     f32 mHitTimeLeft = 0;
     f32 mNearMissLeft = 0;
+    f32 mStanceHintLeft = 0;
     i32 mLastHeartRate = 0;
     bool mIsHeartBlinking = false;
 };

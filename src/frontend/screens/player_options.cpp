@@ -52,6 +52,7 @@ constexpr Option kOptions[] = {
     {.mKey = "AimSensitivityX", .mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
     {.mKey = "AimSensitivityY", .mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
     {.mKey = "BulletCameras", .mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
+    {.mKey = "Vibration", .mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
 };
 #undef AUDIO
 #undef CONTROLS

@@ -11,9 +11,9 @@ namespace Kovra
 static ThirdPersonCamera *ChooseCamera(PlayerObject &player)
 {
     const ActorClient *character = FindActorClient(player.GetControlledEntity());
-    const bool isWatching = player.mCamera.GetMode() != PlayerCamera::Mode::NotStarted;
-    return !isWatching && character && character->GetCharacterCamera() ? character->GetCharacterCamera()
-                                                                       : &player.mCamera;
+    return !player.mCamera.IsWatching() && character && character->GetCharacterCamera()
+               ? character->GetCharacterCamera()
+               : &player.mCamera;
 }
 
 void UpdatePlayerView()

@@ -136,6 +136,8 @@ public:
     bool AcceptsDamage(const DamageEvent &event) const override;
     bool IsFinishedBy(const DamageEvent &event, const Blueprint *type) const override;
     void DecideHit(const DamageEvent &event, HitDecision &hit) override;
+    /// A dead body that has nothing left.
+    bool IsSearched() const { return mIsSearched; }
     bool RemembersAttacker() const override { return mPosture != Posture::Down; }
     bool IsPlayerSide() const override { return mFlags.mIsPlayerSide; }
     bool IsNotPlayerSide() const override { return !mFlags.mIsPlayerSide; }

@@ -41,6 +41,7 @@ inline constexpr NameHash kFirstWeapon = 0xE8B0EDFC;
 inline constexpr NameHash kItemList = 0x038C3B11; // continued by two digits, from 00
 inline constexpr NameHash kHitReactorKey = 0xA6192844;
 inline constexpr NameHash kKnockOffPart = 0x76BAC230;
+inline constexpr NameHash kInnerModel = HashName("InnerModel"); // seen where the body is cut open
 inline constexpr NameHash kDamageTable = HashName("DamageTable");
 inline constexpr NameHash kHeadDamageTable = HashName("HeadDamageTable");
 inline constexpr NameHash kAppearance = HashName("Appearance"); // blueprint of kAppearanceCategory

@@ -16,6 +16,8 @@
 #include "game/moves/framework/body_links.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/lying_down.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
@@ -218,7 +220,11 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
                           : posture == Posture::Prone ? MoveId::kToProne
                           : posture == Posture::Stand ? HashName("Dravik2_Move_ToStand")
                                                       : 0;
-    if (move != 0 && mMoveManager)
+    if (move != 0 && mLocomotion)
+    {
+        mLocomotion->CommitPosture(posture);
+    }
+    else if (move != 0 && mMoveManager)
     {
         AskForMove(*this, move);
     }
@@ -226,7 +232,12 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
 
 void ActorClient::FollowPosture(Posture posture)
 {
+    const bool falls = posture == Posture::Down && mPosture != Posture::Down && IsAlive();
     SetCharacterPosture(posture, true);
+    if (falls)
+    {
+        FallDown(*this);
+    }
 }
 
 Posture ActorClient::GetSelectedItemValue(bool previous) const

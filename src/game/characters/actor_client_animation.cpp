@@ -10,6 +10,7 @@
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/characters/pose_fade.h"
+#include "game/objects/turret.h"
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
@@ -189,6 +190,17 @@ void ActorClient::FollowTemplateTags()
     }
 }
 
+/// His hands are at the gun that he mans.
+static void HoldTurret(const ActorClient &gunner, CharacterRig &rig)
+{
+    const TurretClient *turret = gunner.IsInMove() ? nullptr : FindTurretClient(gunner.mTurret);
+    ModelInstance *mount = turret ? turret->GetModel() : nullptr;
+    ModelPlace grip;
+    const bool hasGrip = mount && mount->FindModelLocator(HashName("RightHand"), grip, true);
+    const BoneTransform place = {grip.mPosition, QuaternionFromMatrix3(grip.mOrientation)};
+    rig.HoldMounted(hasGrip ? &place : nullptr);
+}
+
 void ActorClient::AdvancePose()
 {
     if (mAnimationController)
@@ -204,6 +216,7 @@ void ActorClient::AdvancePose()
     if (mRig)
     {
         mRig->UpdateIkChainSwitches();
+        HoldTurret(*this, *mRig);
     }
     if (mRagdoll && !mRagdoll->UpdatePlace())
     {

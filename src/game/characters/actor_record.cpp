@@ -6,7 +6,7 @@
 
 namespace Kovra
 {
-static constexpr u32 kVersion = 2;
+static constexpr u32 kVersion = 3;
 
 /// Switches that survive: written and read in one order.
 template <class Visit>
@@ -62,6 +62,7 @@ void Actor::Write(Stream &stream) const
     WriteStreamU32(stream, mVoice);
     WriteStreamVector3(stream, mLookDirection);
     WriteStreamBool(stream, mFlags.mCarriesPart);
+    WriteStreamBool(stream, mIsSearched);
     mItems.WriteInventoryCategories(stream, false);
 }
 
@@ -95,6 +96,7 @@ void Actor::Read(Stream &stream)
     mVoice = ReadStreamU32(stream);
     mLookDirection = ReadVector3(stream);
     mFlags.mCarriesPart = version >= 2 && ReadStreamBool(stream);
+    mIsSearched = version >= 3 && ReadStreamBool(stream);
     if (posture > static_cast<u32>(Posture::Down))
     {
         stream.Fail("a character in no known posture");

@@ -10,6 +10,7 @@
 #include "game/moves/locomotion/context_selection.h"
 #include "game/moves/locomotion/use_actions.h"
 #include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/player_checkpoint.h"
 #include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
 
@@ -64,6 +65,7 @@ void StartMoves()
     gCharacterHooks.mBeginLocalControl = BeginLocalControl;
     gCharacterHooks.mEndLocalControl = EndLocalControl;
     RegisterPlayerNames();
+    StartPlayerCheckpoints();
 }
 
 /// The player's character: it rises to see over what it crouches behind.

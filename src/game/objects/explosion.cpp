@@ -6,6 +6,7 @@
 #include "core/streams/packed_values.h"
 #include "effects/effects.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/game_physical_object.h"
 #include "physics/collision/oriented_box.h"
@@ -256,6 +257,7 @@ void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effe
 {
     SpawnEffectAt(position, normal, effect);
     PlaySound({.mEvent = FindSoundEvent(effect), .mPosition = &position});
+    StartCameraShakeAt(effect, position);
 }
 
 void StartExplosions()

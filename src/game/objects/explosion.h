@@ -52,7 +52,7 @@ void TellExplosion(const ExplosionRecord &record);
 /// How much of a blast is left at a distance, 0 to 1.
 f32 GetBlastShare(f32 distance, f32 innerRadius, f32 outerRadius);
 
-/// What this machine shows of an explosion: a flash, its sound and the effect of that name.
+/// What this machine shows of an explosion: a flash, and sound, effect and camera shake of that name.
 void ShowExplosion(const Vector3 &position, const Vector3 &normal, NameHash effect);
 
 /// Start-up.

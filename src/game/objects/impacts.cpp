@@ -5,6 +5,7 @@
 #include "effects/effects.h"
 #include "effects/world/effect_attachment.h"
 #include "entity/messages/entity_message.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/explosion.h"
@@ -22,7 +23,6 @@ namespace Kovra
 static constexpr f32 kAlwaysShownWithin = 10; // metres of the camera
 
 void (*gSpawnDecal)(const DecalRequest &request) = nullptr;
-void (*gStartCameraShakeAt)(NameHash shake, const Vector3 &position) = nullptr;
 
 // Over the network
 
@@ -207,10 +207,7 @@ void ShowImpactRecord(const ImpactRecord &record)
                           record.mMaterial,
                           record.mSecondId);
     }
-    if (record.mCameraShake && gStartCameraShakeAt)
-    {
-        gStartCameraShakeAt(record.mCameraShake, record.mPosition);
-    }
+    StartCameraShakeAt(record.mCameraShake, record.mPosition);
 }
 
 static bool HandleImpactMessage(const EntityMessage &message)

@@ -72,7 +72,6 @@ void ShowImpact(const DecalRequest &request);
 
 /// Entered by their owners at start-up; null: not built yet.
 extern void (*gSpawnDecal)(const DecalRequest &request);
-extern void (*gStartCameraShakeAt)(NameHash shake, const Vector3 &position);
 
 /// ShowImpact on a surface of the level.
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,

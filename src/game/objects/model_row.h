@@ -19,6 +19,8 @@ public:
 
     /// Models that aren't loaded are never seen.
     void Draw(u32 index, NameHash model, const Vector3 &position, const Matrix3 &orientation);
+    /// Null before it was drawn.
+    ModelInstance *GetInstance(u32 index) const { return index < mInstances.GetCount() ? mInstances[index] : nullptr; }
     void Clear();
 
 private:

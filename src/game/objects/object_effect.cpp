@@ -234,14 +234,9 @@ void ObjectEffect::OnTranslucentDrawn()
 
 bool ObjectEffect::FillParams(SkinEffectParams &params)
 {
-    constexpr f32 kRimWidth = 0.012f, kGrain = 0.07f; // metres
-    const Vector3 &rim = mSettings.mRimColour;
     const f32 least = -(mSettings.mPasses + 1);
-    params = {.mTransitionColour = {rim.x, rim.y, rim.z, 1},
-              .mSizes = {kRimWidth, kGrain},
-              .mTime = gFrameTimer.mScaledTime,
-              .mUseNoise = 1};
-    params.mOffset.w = (ComputeEffectFadeValue(false) - least) / (kHidden - least);
+    params = MakeDissolvingParams((ComputeEffectFadeValue(false) - least) / (kHidden - least), mSettings.mRimColour);
+    params.mTime = gFrameTimer.mScaledTime;
     if (mSettings.mKind == ObjectEffectSettings::Kind::Plane)
     {
         // What is below it is gone.

@@ -7,6 +7,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/core/entity_sync.h"
 #include "entity/messages/message_router.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
 #include "game/objects/explosion.h"
@@ -342,11 +343,7 @@ bool TrapClient::HandleMessage(const EntityMessage &message)
     {
         const Blueprint *data = FindObjectBlueprint(*this);
         ShowExplosion(GetPosition(), kWorldUp, GetBlueprintInt(data, TrapAttribute::kEffect, 0));
-        const NameHash shake = GetBlueprintInt(data, TrapAttribute::kCameraShake, 0);
-        if (shake != 0 && gStartCameraShakeAt)
-        {
-            gStartCameraShakeAt(shake, GetPosition());
-        }
+        StartCameraShakeAt(GetBlueprintInt(data, TrapAttribute::kCameraShake, 0), GetPosition());
     }
     return PhysicalObjectClient::HandleMessage(message);
 }

@@ -7,6 +7,7 @@
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
@@ -291,8 +292,9 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
 void HandlePlayerWeapon(const ActorClient &character)
 {
     const PlayerController *controller = character.GetPlayerController();
+    constexpr i32 kBinoculars = 3;
     Item *weapon = controller ? character.GetWeaponInUse() : nullptr;
-    if (weapon)
+    if (weapon && weapon->mClassCode != kBinoculars)
     {
         static_cast<Firearm *>(weapon)->HandlePlayerWeaponInput(controller->IsHeld(PlayerAction::Fire),
                                                                 controller->IsHeld(PlayerAction::FireWeapon),
@@ -390,6 +392,10 @@ void Firearm::UpdateFiringLoop(f32 time)
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
     PlaySoundAtEntity(*GetHolder().GetClient(), mTuning.mShotSound);
     EjectCasing();
+    if (IsPlayerCharacter(GetHolder().GetOwnerId()))
+    {
+        StartCameraShake(kShotShake, GetHolder().GetOwnerId());
+    }
     if (!mTuning.mIsQuiet)
     {
         constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too

@@ -12,6 +12,7 @@
 #include "game/characters/item_holder.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/containers/container_client.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "resources/blueprints/blueprints.h"
@@ -109,6 +110,19 @@ void ShotScore::ChooseCandidate(const DamageEvent &event, const ActorClient &vic
     }
 }
 
+/// Some things are worth a look when they are shot.
+void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &object)
+{
+    const Blueprint *blueprint = object.FindPartBlueprint();
+    const NameHash camera = GetBlueprintInt(blueprint, kBulletCamCategory, 0);
+    mPath[mPointCount - 1].mTargetPosition = object.GetPosition();
+    if (camera != 0 && mKilled.mSegment == 0)
+    {
+        mKilled = {mPointCount - 1, camera, event.mDistance};
+        mScore += GetBlueprintFloat(blueprint, ScoreAttribute::kScore, 0) * GetDistanceScore(event.mDistance);
+    }
+}
+
 void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
 {
     if (mPointCount + 1 >= kMostBulletSegments)
@@ -132,6 +146,10 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         mScore += isKill ? ComputeHitScore(event, *victim) : 0;
         mIsUnfit = mIsUnfit || !IsShowable(*victim);
         ChooseCandidate(event, *victim, isKill);
+    }
+    else if (const ContainerClient *object = FindContainerClient(event.mTarget))
+    {
+        ChooseObject(event, *object);
     }
     if (exit)
     {

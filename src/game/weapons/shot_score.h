@@ -17,6 +17,7 @@
 namespace Kovra
 {
 class ActorClient;
+class ContainerClient;
 class Firearm;
 struct DamageEvent;
 struct EntityMessage;
@@ -47,6 +48,7 @@ private:
 
     f32 ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
+    void ChooseObject(const DamageEvent &event, const ContainerClient &object);
     void ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill);
 
     const Firearm &mWeapon;

@@ -96,6 +96,12 @@ void Weapon::UpdateModel()
         return;
     }
     const bool isOnBack = GetState() == ItemState::Stowed;
+    const ActorClient *person = GetHolder().GetActorClient();
+    if (isOnBack && mStowedLocator == kBackLocator && person && person->mTurret != kNoEntity)
+    {
+        DropModel(); // he has laid it down: it would stand before his own eyes
+        return;
+    }
     if (mAttachment && mAttachment->GetParent() == body && isOnBack == mIsOnBack)
     {
         return;

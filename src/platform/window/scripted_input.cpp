@@ -78,10 +78,29 @@ void FeedClipboard(const char *text)
     SDL_SetClipboardText(text);
 }
 
+static FedPadMotors sPadMotors;
+
+FedPadMotors GetFedPadMotors()
+{
+    return sPadMotors;
+}
+
+static int TakeRumble(void *, Uint16 low, Uint16 high)
+{
+    sPadMotors = {low, high};
+    return 0;
+}
+
 i32 PlugInPad()
 {
-    const i32 device = SDL_JoystickAttachVirtual(
-        SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX, SDL_CONTROLLER_BUTTON_MAX, 0);
+    sPadMotors = {};
+    SDL_VirtualJoystickDesc description = {};
+    description.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+    description.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+    description.naxes = SDL_CONTROLLER_AXIS_MAX;
+    description.nbuttons = SDL_CONTROLLER_BUTTON_MAX;
+    description.Rumble = TakeRumble;
+    const i32 device = SDL_JoystickAttachVirtualEx(&description);
     SDL_Joystick *joystick = device >= 0 ? SDL_JoystickOpen(device) : nullptr;
     if (joystick == nullptr)
     {

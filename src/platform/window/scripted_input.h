@@ -30,6 +30,12 @@ i32 PlugInPad();
 void PullOutPad(i32 handle);
 /// From 0 to 1, by PadCode: a stick is pushed into one of its four halves.
 void FeedPadValue(i32 handle, u32 code, f32 value);
+/// How strongly the motors of the latest one run.
+struct FedPadMotors
+{
+    u16 mLow = 0, mHigh = 0;
+};
+FedPadMotors GetFedPadMotors();
 
 /// The desktop around a simulated window. Set it before the window opens.
 struct SimulatedDesktop

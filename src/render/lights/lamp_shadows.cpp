@@ -49,6 +49,7 @@ constexpr CubeFace kCubeFaces[] = {{{0, 0, -1}, {0, -1, 0}, {1, 0, 0}, kFacePlus
 }
 
 static Lamp sLamps[kLamps];
+static DynamicArray<LightSlots> sSlots; // of the models of this frame
 
 static Matrix4 GetFaceProjection(const RenderLight &light, const CubeFace &face)
 {
@@ -107,7 +108,7 @@ static void DrawWorldMaps(Lamp &lamp, u32 layers)
     }
 }
 
-static void UpdateLamp(Lamp &lamp, const VisibleLight &visible)
+static void UpdateLamp(Lamp &lamp, const VisibleLight &visible, const LightObjects &reached)
 {
     const RenderLight &light = *visible.mLight;
     const bool isFlat = light.Has(RenderLight::Projected);
@@ -138,16 +139,21 @@ static void UpdateLamp(Lamp &lamp, const VisibleLight &visible)
         lamp.mDrawnFrame = frame;
         DrawWorldMaps(lamp, layers);
     }
-    const bool hasModels = light.mShadow.mFlags & LightShadow::ModelCasters;
+    ModelInstance *models[LightObjects::kMost];
+    for (u32 i = 0; i < reached.mCount; ++i)
+    {
+        models[i] = static_cast<ModelInstance *>(reached.mObjects[i].mSlots->mObject);
+    }
     const auto touches = [&](u32 layer, const Vector3 &centre, f32 radius)
     {
         const Bounds box = {{centre.x - radius, centre.x + radius},
                             {centre.y - radius, centre.y + radius},
                             {centre.z - radius, centre.z + radius}};
-        return hasModels && (GetLayers(light, box) >> layer & 1);
+        return (GetLayers(light, box) >> layer & 1) != 0;
     };
     const f32 z = light.mRange / (light.mRange - kNear);
-    lamp.mShadow = {lamp.mMaps.DrawMovingCasters(touches), visible.mShadowFade, {z, -z * kNear}};
+    lamp.mShadow = {
+        lamp.mMaps.DrawMovingCasters({models, reached.mCount}, touches), visible.mShadowFade, {z, -z * kNear}};
 }
 
 /// The one that has its maps already, else the one whose maps have been idle for longest.
@@ -197,6 +203,36 @@ static void ChooseLamps(Span<const VisibleLight> lights, Choice (&choices)[kLamp
     }
 }
 
+/// Finds the models that throw a shadow in the light of each lamp.
+static void LinkCasters(const Choice (&choices)[kLamps], LightObjects (&outReached)[kLamps])
+{
+    sSlots.TruncateArray(0);
+    if (!sSlots.ReserveArray(GetShadowCasters().mCount)) // the links need them to stay where they are
+    {
+        return;
+    }
+    for (ModelInstance *model : GetShadowCasters())
+    {
+        const ModelBounds &sphere = model->GetModelBoundingSphere();
+        sSlots.AppendToArray({.mCentre = sphere.mCentre, .mRadius = sphere.mRadius, .mObject = model});
+        for (u32 i = 0; i < kLamps; ++i)
+        {
+            const RenderLight *light = choices[i].mLight ? choices[i].mLight->mLight : nullptr;
+            if (!light || !(light->mShadow.mFlags & LightShadow::ModelCasters))
+            {
+                continue;
+            }
+            outReached[i].mPosition = light->mPosition;
+            outReached[i].mHasFaces = !light->Has(RenderLight::Projected);
+            const f32 left = light->mRange + sphere.mRadius - Length3(sphere.mCentre - light->mPosition);
+            if (left > 0)
+            {
+                LinkLight(sSlots[sSlots.GetCount() - 1], outReached[i], left / light->mRange);
+            }
+        }
+    }
+}
+
 void RenderLampShadows()
 {
     Choice choices[kLamps];
@@ -215,11 +251,13 @@ void RenderLampShadows()
             FindLamp(*choice.mLight->mLight).mUsedFrame = gFrameTimer.mFrameCounter; // no other one gets its maps
         }
     }
-    for (const Choice &choice : choices)
+    LightObjects reached[kLamps];
+    LinkCasters(choices, reached);
+    for (u32 i = 0; i < kLamps; ++i)
     {
-        if (choice.mLight)
+        if (const VisibleLight *light = choices[i].mLight)
         {
-            UpdateLamp(FindLamp(*choice.mLight->mLight), *choice.mLight);
+            UpdateLamp(FindLamp(*light->mLight), *light, reached[i]);
         }
     }
     gContext->SetRaster();
@@ -239,6 +277,7 @@ LampShadow GetLampShadow(const RenderLight &light)
 
 void FreeLampShadows()
 {
+    sSlots.ClearBuffer();
     for (Lamp &lamp : sLamps)
     {
         lamp = {};

@@ -127,9 +127,8 @@ static u8 GetCascades(u8 cascades, const Bounds &box)
     { return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z; };
     const Vector3 centre = ToLocal(axes, box.GetCentre());
     const Vector3 boxHalf = box.GetHalfExtents();
-    const Vector3 half = {getExtent(axes.GetRight(), boxHalf),
-                          getExtent(axes.GetDown(), boxHalf),
-                          getExtent(axes.GetForward(), boxHalf)};
+    const Vector3 half = {
+        getExtent(axes.GetRight(), boxHalf), getExtent(axes.GetDown(), boxHalf), getExtent(axes.GetForward(), boxHalf)};
     u8 mask = 0;
     for (u32 i = 0; i < kShadowCascades; ++i)
     {
@@ -221,7 +220,7 @@ void RenderSunShadows()
     {
         DrawWorldMaps(stale);
     }
-    sSun.mShown = sSun.mMaps.DrawMovingCasters(TouchesCascade);
+    sSun.mShown = sSun.mMaps.DrawMovingCasters(GetShadowCasters(), TouchesCascade);
     FillParams();
     gContext->SetRaster();
 }

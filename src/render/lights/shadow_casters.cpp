@@ -4,6 +4,7 @@
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "render/core/options.h"
+#include "render/models/model_instance.h"
 
 namespace Kovra
 {
@@ -29,7 +30,7 @@ void CollectShadowCasters()
 
 void AddShadowCaster(ModelInstance &model)
 {
-    if (sCasters.GetCount() < kMostCasters)
+    if (model.GetUserWord() > 0 && sCasters.GetCount() < kMostCasters)
     {
         sCasters.GrowAndAppend(&model);
     }

@@ -6,7 +6,7 @@
 //     if (maps.Prepare(size, layers, isCube)) ...        // false: they are as they were
 //     maps.DrawWorld(layer, viewProjection, bias);       // WorldInstanceSet::mCascadeMasks and
 //                                                        // GetInstanceShadowLayers say what: bit 1 << layer
-//     TextureView *view = maps.DrawMovingCasters(...);   // each frame
+//     TextureView *view = maps.DrawMovingCasters(models, touches); // each frame
 //
 // Main thread, within a frame. The caller keeps the targets (TargetScope).
 
@@ -32,13 +32,13 @@ public:
 
     /// touches(layer, centre, radius): whether something there throws a shadow into the map. Returns what shaders read.
     template <class Touches>
-    TextureView *DrawMovingCasters(Touches &&touches)
+    TextureView *DrawMovingCasters(Span<ModelInstance *const> models, Touches &&touches)
     {
         bool hasCopy = false;
         for (u32 layer = 0; layer < mLayers; ++layer)
         {
             bool hasBegun = false;
-            for (ModelInstance *model : GetShadowCasters())
+            for (ModelInstance *model : models)
             {
                 const ModelBounds &sphere = model->GetModelBoundingSphere();
                 if (!(sphere.mRadius > 0) || !touches(layer, sphere.mCentre, sphere.mRadius))

@@ -295,6 +295,10 @@ static void DrawModelMesh(const ModelInstance &instance, const MeshRecord &mesh)
 
 static void DrawSingleItem(ModelInstance &instance, u32 drawFlags)
 {
+    if (instance.GetUserWord() < 1)
+    {
+        return DrawFadingModel(instance);
+    }
     PrepareModelLighting(instance, drawFlags);
     if (!UploadSkinConstants(instance))
     {
@@ -351,7 +355,7 @@ void DrawModelInLight(ModelInstance &instance, const AmbientLight &light)
 
 void DrawModelItem(ModelInstance &instance, u32 viewMask, u32 drawFlags)
 {
-    if (!IsRenderFeatureOn(RenderFeature::Objects))
+    if (!IsRenderFeatureOn(RenderFeature::Objects) || !(instance.GetUserWord() > 0))
     {
         return;
     }
@@ -412,7 +416,7 @@ static bool CanShareMaterials(Span<const DrawItem> items)
 {
     const auto isPlain = [&items](const DrawItem &item)
     {
-        return item.mInstance && item.mInstance->GetPartCount() == 1 &&
+        return item.mInstance && item.mInstance->GetPartCount() == 1 && item.mInstance->GetUserWord() == 1 &&
                item.mInstance->mUsesRemap == items[0].mInstance->mUsesRemap;
     };
     return items.mCount > 1 && items[0].mKind == DrawItem::Rigid && std::all_of(items.begin(), items.end(), isPlain);

@@ -131,7 +131,8 @@ ModelResource *ModelInstance::SetModelPart(u32 model, u32 slot)
         return found;
     }
     ModelResource *before = mParts[slot];
-    if (found != before)
+    constexpr u32 kInside = 2; // marks are on the skin
+    if (found != before && slot != kInside)
     {
         DropModelDecals(*this);
     }

@@ -180,7 +180,7 @@ public:
     /// A number from 0 to 1 that vertex shaders get with each bone.
     void SetBoneValue(u32 bone, f32 value);
     f32 GetBoneValue(u32 bone) const { return bone < mBoneValues.GetCount() ? mBoneValues[bone] : 0; }
-    /// Anything but 1 sorts the model among the translucent ones.
+    /// How much of the model is there: below 1 it dissolves, at 0 nothing is drawn.
     void SetModelUserWord(f32 word, bool toAttachments);
     f32 GetUserWord() const { return mUserWord; }
     void SetModelLightColour(const Vector3 &colour, bool toAttachments);

@@ -102,25 +102,31 @@ static void DrawGroup(const SkinEffect &effect, const ModelInstance &instance, c
     group.Draw();
 }
 
+static void DrawParts(SkinEffect &effect, ModelInstance &instance, EffectPass pass)
+{
+    if (!instance.GetPart(0) || !UploadParams(effect, instance) || !UploadSkinConstants(instance))
+    {
+        return;
+    }
+    PrepareModelLighting(instance, 0);
+    gContext->SetShader(ShaderStage::Vertex, sResources.mVertex);
+    const auto drawMesh = [&](const MeshRecord &mesh)
+    {
+        const auto draw = [&](const GroupDraw &group)
+        {
+            if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
+            {
+                DrawGroup(effect, instance, group, pass);
+            }
+        };
+        VisitGroups(mesh, instance.mUsesRemap, draw);
+    };
+    ForEachModelPartLod(instance, 0, ModelInstance::kParts, drawMesh);
+}
+
 static void DrawSkinEffectInstance(SkinEffect &effect, ModelInstance &instance, EffectPass pass)
 {
-    if (instance.GetPart(0) && UploadParams(effect, instance) && UploadSkinConstants(instance))
-    {
-        PrepareModelLighting(instance, 0);
-        gContext->SetShader(ShaderStage::Vertex, sResources.mVertex);
-        const auto drawMesh = [&](const MeshRecord &mesh)
-        {
-            const auto draw = [&](const GroupDraw &group)
-            {
-                if (instance.IsGroupShown(group.mGroup->mVisibilitySlot))
-                {
-                    DrawGroup(effect, instance, group, pass);
-                }
-            };
-            VisitGroups(mesh, instance.mUsesRemap, draw);
-        };
-        ForEachModelPartLod(instance, 0, ModelInstance::kParts, drawMesh);
-    }
+    DrawParts(effect, instance, pass);
     for (ModelAttachment *other = instance.GetAttachments(); other; other = other->GetNext())
     {
         if (ModelInstance *carried = other->GetCarriedInstance())
@@ -153,6 +159,35 @@ void DrawSkinEffectEntity(SkinEffect &effect, ModelInstance &instance)
     }
     DrawSkinEffectInstance(effect, instance, EffectPass::Surface);
     EndModelBatch();
+}
+
+SkinEffectParams MakeDissolvingParams(f32 share, const Vector3 &rimColour)
+{
+    constexpr f32 kRimWidth = 0.012f, kGrain = 0.07f; // metres
+    SkinEffectParams params = {
+        .mTransitionColour = {rimColour.x, rimColour.y, rimColour.z, 1}, .mSizes = {kRimWidth, kGrain}, .mUseNoise = 1};
+    params.mOffset.w = share;
+    return params;
+}
+
+void DrawFadingModel(ModelInstance &instance)
+{
+    class Fading final : public SkinEffect
+    {
+    public:
+        explicit Fading(f32 share) : mShare(share) {}
+        bool FillParams(SkinEffectParams &params) override
+        {
+            params = MakeDissolvingParams(mShare, {0.6f, 0.27f, 0.07f});
+            return true;
+        }
+
+    private:
+        f32 mShare;
+    };
+    Fading effect(1 - instance.GetUserWord());
+    DrawParts(effect, instance, EffectPass::Surface);
+    gContext->SetShader(ShaderStage::Vertex, GetSkinnedVertexShader());
 }
 
 void DrawQueuedSkinEffects()

@@ -20,10 +20,10 @@ class ModelInstance;
 /// What the shaders of shaders/render/model_effects.hlsl read at b7.
 struct SkinEffectParams
 {
-    // How far the scene behind is bent, in parts of the picture. w: how much is gone, of the shimmer, and with noise but
-    // no plane of the surface too.
+    // How far the scene behind is bent, in parts of the picture. w: how much is gone, of the shimmer, and with noise
+    // but no plane of the surface too.
     Vector4 mOffset;
-    Vector4 mPlane;  // in the model's space: what lies in front of it isn't drawn
+    Vector4 mPlane; // in the model's space: what lies in front of it isn't drawn
     Vector4 mCameraPosition;
     Vector4 mTransitionColour;      // of the rim along the plane; w: how strong
     Vector2 mSizes = {0.1f, 0.05f}; // metres: width of the rim, grain of the noise
@@ -49,6 +49,12 @@ public:
 protected:
     ~SkinEffect() = default;
 };
+
+/// Eaten away by holes with glowing rims. share: how much is gone, 0 to 1.
+SkinEffectParams MakeDissolvingParams(f32 share, const Vector3 &rimColour);
+
+/// An instance whose user word is less than 1, without what hangs on it. Within a batch of models.
+void DrawFadingModel(ModelInstance &instance);
 
 /// In the half of the frame that is drawn now.
 void DrawSkinEffectEntity(SkinEffect &effect, ModelInstance &instance);

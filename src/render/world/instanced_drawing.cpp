@@ -190,8 +190,8 @@ static void BindPart(InstanceDrawState &state, const InstancedPart &part, const 
 
 static bool IsPartDrawn(const MaterialRecord *material, bool isShadow)
 {
-    return material &&
-           (isShadow ? !MaterialExcludedFromShadows(*material) : !IsMaterialHidden(*material) && !material->IsTranslucent());
+    return material && (isShadow ? !MaterialExcludedFromShadows(*material)
+                                 : !IsMaterialHidden(*material) && !material->IsTranslucent());
 }
 
 /// The entries whose distances are the part's. `first` is the first of them.

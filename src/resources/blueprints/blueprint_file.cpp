@@ -331,6 +331,16 @@ static void WriteBlueprint(Stream &stream, const BlueprintData &blueprint)
     }
 }
 
+template <class Value>
+static void WriteTrack(Stream &stream, const Curve<Value> *track)
+{
+    if (track)
+    {
+        WriteStreamU32(stream, TrackAttributeOf<Value>::kKind);
+        WriteCurve(*track, stream, true, false);
+    }
+}
+
 void WriteBlueprintsChunk(Stream &stream, Span<const BlueprintCategoryData> categories)
 {
     BeginChunk(stream, ChunkCode("BLUE"), 0, 0);
@@ -348,8 +358,9 @@ void WriteBlueprintsChunk(Stream &stream, Span<const BlueprintCategoryData> cate
         for (const BlueprintCurveData &curve : category.mCurves)
         {
             WriteStreamU32(stream, curve.mName);
-            WriteStreamU32(stream, TrackAttributeOf<f32>::kKind);
-            WriteCurve(*curve.mCurve, stream, true, false);
+            WriteTrack(stream, curve.mCurve);
+            WriteTrack(stream, curve.mPairs);
+            WriteTrack(stream, curve.mVectors);
         }
     }
     EndChunk(stream);

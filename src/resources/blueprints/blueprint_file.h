@@ -34,10 +34,13 @@ struct BlueprintData
     Span<const BlueprintAttributeData> mAttributes;
 };
 
+/// One of the kinds.
 struct BlueprintCurveData
 {
     NameHash mName;
-    const FloatCurve *mCurve;
+    const FloatCurve *mCurve = nullptr;
+    const Vector2Track *mPairs = nullptr;
+    const Vector3Track *mVectors = nullptr;
 };
 
 struct BlueprintCategoryData

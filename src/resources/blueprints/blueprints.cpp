@@ -212,10 +212,16 @@ const char *GetBlueprintString(const Blueprint *blueprint, NameHash attribute, c
     return GetOfKind(blueprint, attribute, AttributeKind::String, value) ? value.mText : otherwise;
 }
 
-const FloatCurve *FindBlueprintCurve(NameHash category, NameHash name)
+const TrackAttribute *FindBlueprintTrack(NameHash category, NameHash name)
 {
     const BlueprintCategory *found = FindBlueprintCategory(category);
     TrackAttribute **attribute = found ? found->mCurves.FindKeyInTreeChain(name) : nullptr;
-    return attribute ? (*attribute)->GetTrack<f32>() : nullptr;
+    return attribute ? *attribute : nullptr;
+}
+
+const FloatCurve *FindBlueprintCurve(NameHash category, NameHash name)
+{
+    const TrackAttribute *track = FindBlueprintTrack(category, name);
+    return track ? track->GetTrack<f32>() : nullptr;
 }
 }

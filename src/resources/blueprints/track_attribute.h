@@ -40,6 +40,9 @@ const Curve<Value> *TrackAttribute::GetTrack() const
     return mKind == Kind::kKind ? &static_cast<const Kind *>(this)->mTrack : nullptr;
 }
 
+/// One that belongs to a category. Null when there is none. Valid until a load replaces the category.
+const TrackAttribute *FindBlueprintTrack(NameHash category, NameHash name);
+
 /// Reads the track. Null, and nothing is read, for a number that is no kind.
 [[nodiscard]] TrackAttribute *CreateTrackAttribute(u32 kind, Stream &stream);
 }

@@ -116,7 +116,6 @@ static constexpr FlowStep kSteps[] = {
     {"properties of the player for flow graphs, filter of messages", nullptr},
     {"hits: ApplyHitAsDamage", nullptr},
     {"pickups: BuildPickupTable", nullptr},
-    {"camera shakes: who is a player", nullptr},
     {"weapons: tuning by material", nullptr},
     {"audio: what walls keep back", StartGameOcclusion},
     {"\"Core.\" commands", RegisterCoreCommands},

@@ -24,6 +24,7 @@
 #include "frontend/screens/player_options.h"
 #include "frontend/screens/result_pages.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/shot_trails.h"
@@ -349,6 +350,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"delayed responses of rules", ClearDelayedResponses},
     {"bullet camera", ResetBulletCam},
+    {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
     {"characters", ReleaseCharacterLevelData},
     {"numbers of entities", ResetEntitySync},
@@ -385,6 +387,7 @@ static constexpr FlowStep kResetSteps[] = {
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
     {"bullet camera", ResetBulletCam},
+    {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
     {"characters", ResetCharacters},
     {"world objects", ResetWorldObjects},

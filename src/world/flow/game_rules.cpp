@@ -1,6 +1,8 @@
 #include "world/flow/game_rules.h"
 
+#include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/flow_hooks.h"
@@ -109,6 +111,23 @@ static bool RespawnPlayer(const EntityMessage &message)
     return MayActForPlayer(message, message.mSecondId) && SpawnPlayer(message.mSecondId);
 }
 
+/// It hears of it, and so do the players. Players tag in their own name.
+static bool TagEntity(const EntityMessage &message)
+{
+    constexpr u32 kIsPlace = 4;
+    const auto *tag = message.GetPayload<TagPayload>();
+    if (!tag || (!IsSentByHost(message) && !MayActForPlayer(message, tag->mTagger)))
+    {
+        return false;
+    }
+    BaseEntity *entity = tag->mFlags & kIsPlace ? nullptr : FindEntity(tag->mTarget);
+    if (entity)
+    {
+        entity->HandleMessage(message);
+    }
+    return TellAllPlayers(message);
+}
+
 // What each machine does about it
 
 static bool TakeCheckpointRequest(const EntityMessage &)
@@ -153,6 +172,7 @@ static Rule sRules[] = {
     {MessageId::RestartFromCheckpoint, RestartFromLastCheckpoint},
     {MessageId::AskRestart, HandleRestartVote},
     {MessageId::RequestRespawn, RespawnPlayer},
+    {MessageId::Tag, TagEntity},
     {MessageId::ShotTrail, TellOtherMachines},
     {MessageId::PackedShotTrail, TellOtherMachines},
     {MessageId::BulletCamRecord, TellOtherMachines},
@@ -161,7 +181,6 @@ static Rule sRules[] = {
     {MessageId::RequestResume},
     {MessageId::Explosion},
     {MessageId::PackedExplosion},
-    {MessageId::Tag},
     {MessageId::AppearanceAndLoadout},
     // Owner: frontend/
     {MessageId::AnswerRestart},

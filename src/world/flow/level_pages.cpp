@@ -15,7 +15,7 @@ static constexpr NameHash kPages[16] = {
     HashName(Names::kPausePage),
     HashName(Names::kMapPage),
     HashName("Overlay"),
-    HashName("Binoculars"),
+    HashName(Names::kBinocularsPage),
     HashName("TagMarkers"),
     HashName("ObjectiveMarkers"),
     HashName("MatchOverlay"),

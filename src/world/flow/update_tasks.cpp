@@ -13,6 +13,7 @@
 #include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/fly_camera.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/pickup.h"
@@ -122,8 +123,8 @@ static constexpr UpdateTask kTasks[] = {
     {"NetworkGameTask", NetworkSendStep},
     {"remote console: time-outs", nullptr},
     {"GameFlowTickTask", ConsoleInputStep},
-    {"CameraShakeCommandTask", nullptr},
-    {"CameraShakeTask", nullptr},
+    {"CameraShakeCommandTask", UpdateCameraShakeTimes},
+    {"CameraShakeTask", UpdateCameraShakes},
     {"DecalTask", UpdateDecals},
     {"occlusion buffer", KickOcclusionBuffer},
     {"LightTask", RefreshMovingLights},

@@ -9,6 +9,7 @@
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 #include "game/cameras/bulletcam/flight_model.h"
 #include "game/cameras/bulletcam/shot_messages.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
@@ -141,7 +142,15 @@ bool BulletCam::Prepare(const BulletCamRequest &request)
     return true;
 }
 
-static constexpr u32 kBulletPass = HashName("BulletCamBullet");
+static constexpr u32 kVictimPass = HashName("BulletCamVictim"), kBulletPass = HashName("BulletCamBullet");
+
+static void BeginDrawingPass()
+{
+    if (BulletCam *camera = GetBulletCam())
+    {
+        camera->BeginDrawing();
+    }
+}
 
 static void DrawBulletPass()
 {
@@ -149,6 +158,37 @@ static void DrawBulletPass()
     {
         camera->DrawBullet();
     }
+}
+
+/// What the bullet passes within the victim. Its first part may want to be shown in another way.
+const Blueprint *BulletCam::PrepareVictimParts(const Blueprint *blueprint)
+{
+    const u32 hit = FindTriggerSegment();
+    mVictimView.ForgetParts();
+    if (Vector3 exit; FindExitPoint(hit, exit))
+    {
+        mVictimView.ChooseParts(mVictim, mSegments[hit].mPoint, exit, mSideDirection);
+    }
+    const Vector3 &look = GetVictimPartDirection();
+    mIsMirrored = mBulletDirection.x * look.z - look.x * mBulletDirection.z < 0 && !(look == mSideDirection);
+    const Span<const VictimPart> parts = mVictimView.GetParts();
+    const Blueprint *other =
+        parts.mCount > 0 ? FindBlueprint(kBulletCamCategory,
+                                         GetBlueprintInt(parts.mData[0].mBlueprint, VictimPartAttribute::kCamera, 0))
+                         : nullptr;
+    return other ? other : blueprint;
+}
+
+const Vector3 &BulletCam::GetVictimPartDirection() const
+{
+    const Span<const VictimPart> parts = mVictimView.GetParts();
+    return parts.mCount > 0 ? parts.mData[0].mDirection : mSideDirection;
+}
+
+void BulletCam::ShowVictimPart(u32 index)
+{
+    PlayPhaseSound("Sound.Part");
+    mVictimView.ShowPart(index);
 }
 
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
@@ -161,6 +201,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     mIsRunning = true;
     mIsUpdating = false;
     HoldCharacters();
+    blueprint = PrepareVictimParts(blueprint);
     f32 score = request.mScore;
     if (!ChooseShot(*blueprint, score) || !BuildFlightLeg())
     {
@@ -173,6 +214,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     }
     mBulletModel = GetBlueprintInt(blueprint, HashName("Bullet.Model"), 0);
     mHasBullet = mBulletModel != 0;
+    InsertRenderPassBefore(kPassVisibility, kVictimPass, BeginDrawingPass);
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
     const NameHash trail = GetBlueprintInt(blueprint, HashName("Bullet.Trail"), 0);
     mTrail = trail ? SpawnEffectAt(mBulletPosition, mSideDirection, trail) : kNoEffect;
@@ -202,7 +244,10 @@ void BulletCam::StopBulletCam(bool isFinished)
     }
     mIsRunning = mHasBullet = false;
     ReleaseEffect(mTrail);
+    RemoveRenderPass(kVictimPass);
     RemoveRenderPass(kBulletPass);
+    mVictimView.Hide();
+    mVictimView.ForgetParts();
     mBullet.Clear();
     DeleteStages();
     StopSound(&mLoopSound);
@@ -347,10 +392,7 @@ void BulletCam::OnBulletImpact(u32 segment)
         }
     }
     ReleaseShotMessages(segment, mShot);
-    if (gStartCameraShakeAt)
-    {
-        gStartCameraShakeAt(HashName("BulletCamImpact"), mBulletPosition);
-    }
+    StartCameraShakeAt(kBulletImpactShake, mBulletPosition);
 }
 
 void BulletCam::OnBulletExit(u32 segment)
@@ -366,6 +408,16 @@ void BulletCam::OnBulletExit(u32 segment)
     if (const NameHash effect = GetBlueprintInt(phase, HashName("Effect.Exit"), 0))
     {
         SpawnEffectAt(exit, mFlightDirection, effect);
+    }
+    if (FindActorClient(mSegments[segment].mTarget)) // the wound at the other side
+    {
+        ShowImpact({.mPosition = exit,
+                    .mDirection = -mFlightDirection, // from outside
+                    .mNormal = mFlightDirection,
+                    .mEffect = HashName("Body"),
+                    .mInstigator = mShooter,
+                    .mStruck = mSegments[segment].mTarget,
+                    .mPart = mSegments[segment].mBone});
     }
 }
 
@@ -415,10 +467,12 @@ void BulletCam::TakePose()
     mPosition = pose.mPosition;
     mOrientation = pose.mOrientation;
     mFieldOfView = stage.GetFieldOfView();
+    mVictimView.SetCuts(stage.GetFocus(), stage.GetExitFocus(), mHasBullet ? mBullet.GetInstance(0) : nullptr);
 }
 
 void BulletCam::DrawBullet()
 {
+    mVictimView.EndDrawing();
     if (IsActive() && mHasBullet)
     {
         const Matrix3 spin = MatrixFromEulerAngles({mTumbleAngle * 0.85f, mTumbleAngle * 0.15f, mSpinAngle});

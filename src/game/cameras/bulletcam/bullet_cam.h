@@ -21,6 +21,7 @@
 #include "audio/sounds/play_sound.h"
 #include "effects/effect_types.h"
 #include "game/cameras/bulletcam/path_segments.h"
+#include "game/cameras/bulletcam/victim_view.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/objects/model_row.h"
 
@@ -61,7 +62,8 @@ public:
     bool IsHolding(EntityId character) const;
     i32 GetShot() const { return IsActive() ? mShot : -1; }
 
-    /// While objects draw themselves.
+    // Within a frame: before objects draw themselves, and after.
+    void BeginDrawing() { mVictimView.BeginDrawing(); }
     void DrawBullet();
 
     // For its stages.
@@ -75,6 +77,10 @@ public:
     bool IsMirrored() const { return mIsMirrored; }
     /// From the victim towards where the bullet comes from.
     const Vector3 &GetSideDirection() const { return mSideDirection; }
+    /// From where the victim's first part is looked at; the same without one.
+    const Vector3 &GetVictimPartDirection() const;
+    VictimView &GetVictimView() { return mVictimView; }
+    void ShowVictimPart(u32 index);
     const Vector3 &GetBulletPlace() const { return mBulletPosition; }
 
     // The leg of the flight: from the muzzle to the victim, then from body to body.
@@ -101,6 +107,7 @@ public:
 
 private:
     bool Prepare(const BulletCamRequest &request);
+    const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
     void HoldCharacters();
     void ReleaseCharacters();
     bool ChooseShot(const Blueprint &blueprint, f32 &score);
@@ -139,6 +146,7 @@ private:
 
     Vector3 mBulletPosition, mBulletDirection;
     Vector3 mSideDirection;
+    VictimView mVictimView;
     bool mIsMirrored = false;
     bool mHasBullet = false;
     bool mHasLeftVictim = false; // it tumbles from then on

@@ -13,6 +13,7 @@
 #include "core/maths/matrix.h"
 #include "core/text/name_hash.h"
 #include "game/cameras/bulletcam/path_segments.h"
+#include "game/cameras/bulletcam/victim_view.h"
 
 namespace Kovra
 {
@@ -70,6 +71,11 @@ public:
     virtual f32 GetStartDistance() const { return 0; }
     virtual f32 GetEndDistance() const { return 0; }
     virtual bool AllowsRicochet() const { return true; }
+
+    // What is seen of the victim's inside: along the bullet's way, and of the first part.
+    virtual bool UsesVictimParts() const { return false; }
+    virtual VictimCut GetFocus() const { return {}; }
+    virtual VictimCut GetExitFocus() const { return {}; }
 
     f32 GetDuration() const { return mDuration; }
     f32 GetElapsed() const { return mElapsed; }

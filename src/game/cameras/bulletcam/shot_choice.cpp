@@ -11,8 +11,16 @@
 
 namespace Kovra
 {
+/// Whether it has nothing to show without parts of the victim.
+static bool NeedsVictimParts(NameHash preset)
+{
+    const Blueprint *phase = preset ? FindBlueprint(kPhaseCategory, preset) : nullptr;
+    return GetBlueprintBool(phase, HashName("Victim.ShowParts"), false) &&
+           !GetBlueprintBool(phase, HashName("Victim.PartsOptional"), false);
+}
+
 /// One entry of a list of the shot, by chance. 0: none.
-static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 score)
+static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 score, bool hasParts)
 {
     constexpr u32 kMost = 30;
     constexpr f32 kAny = 1e30f;
@@ -35,7 +43,8 @@ static NameHash PickStagePreset(const Blueprint *shot, const char *list, f32 sco
                                    f32 least = read(".MinScore", 0), most = read(".MaxScore", kAny);
                                    least += least > 0 ? bonus : 0;
                                    most += most > 0 ? bonus : 0;
-                                   if (count < kMost && least <= score && score <= most)
+                                   if (count < kMost && least <= score && score <= most &&
+                                       (hasParts || !NeedsVictimParts(value.mHash)))
                                    {
                                        entries[count] = {value.mHash, read(".Weight", 1)};
                                        total += entries[count++].mWeight;
@@ -128,15 +137,17 @@ void BulletCam::Mirror()
     Vector3 side = ToLocal(flight, mSideDirection);
     side.x = -side.x;
     mSideDirection = ToWorld(flight, side);
+    mVictimView.Mirror(flight);
     mIsMirrored = !mIsMirrored;
 }
 
 bool BulletCam::ChooseStages(NameHash shotName, f32 score)
 {
     const Blueprint *shot = FindBlueprint(kBulletCamCategory, shotName);
-    mStartUpPreset = PickStagePreset(shot, "StartUp.", score);
-    mTravelPreset = PickStagePreset(shot, "Travel.", score);
-    mHitPreset = PickStagePreset(shot, "Hit.", score);
+    const bool hasParts = mVictimView.GetParts().mCount > 0;
+    mStartUpPreset = PickStagePreset(shot, "StartUp.", score, hasParts);
+    mTravelPreset = PickStagePreset(shot, "Travel.", score, hasParts);
+    mHitPreset = PickStagePreset(shot, "Hit.", score, hasParts);
     for (u32 side = 0; side < 2; ++side)
     {
         if (BuildStages())

@@ -4,14 +4,17 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
+#include "game/cameras/places/view_point.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/player_object.h"
 #include "physics/collision/ray_cast.h"
+#include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -41,6 +44,8 @@ void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, Enti
 
     mMode = Mode::Death;
     mKiller = killer == mTarget ? kNoEntity : killer;
+    const ActorClient *own = FindActorClient(mTarget);
+    mDeathPlace = own ? GetEyes(*own) : mPosition;
     mState = CameraState::Follow;
     mIsInTransition = false;
     mFieldOfView = mFraming.mBaseFieldOfView;
@@ -50,82 +55,179 @@ void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, Enti
 void PlayerCamera::StartSpectating()
 {
     mMode = Mode::Spectate;
-    mSpectated = kNoEntity;
+    mShown = kNoEntity;
     mIsSpectating = true;
     mSnap = true;
 }
 
 void PlayerCamera::UpdateThirdPersonCamera()
 {
-    if (mMode == Mode::Spectate)
+    if (mMode == Mode::NotStarted && FindActorClient(mTarget))
     {
-        SpectateStep();
+        return ThirdPersonCamera::UpdateThirdPersonCamera(); // his character has no camera yet
     }
-    else if (mMode == Mode::Death)
-    {
-        DeathStep();
-    }
-    else
-    {
-        ThirdPersonCamera::UpdateThirdPersonCamera();
-    }
+    mMode = mMode == Mode::NotStarted ? Mode::ViewPoints : mMode;
+    mMode == Mode::Spectate ? SpectateStep() : mMode == Mode::Death ? DeathStep() : ViewPointStep();
 }
 
-// Friends
+// Friends and view points: the keys for items go from one to the next, by their ids
 
-void PlayerCamera::ChooseSpectated(bool isNext, bool isPrevious)
+namespace
 {
-    const ActorClient *own = FindActorClient(mTarget);
-    const i32 team = own ? own->GetActorTeam() : kNoTeam;
-    EntityId first = kNoEntity, last = kNoEntity, before = kNoEntity, after = kNoEntity;
-    for (const ActorClient *character : GetActorClients())
+class Chooser
+{
+public:
+    explicit Chooser(EntityId current) : mCurrent(current) {}
+
+    void Offer(EntityId id)
     {
-        const EntityId id = character->GetId();
-        if (!character->IsAlive() || id == mTarget || !character->mFlags.mIsPlayers ||
-            character->GetActorTeam() != team)
+        mFirst = std::min(mFirst, id);
+        mLast = mLast == kNoEntity ? id : std::max(mLast, id);
+        mBefore = id < mCurrent && (mBefore == kNoEntity || id > mBefore) ? id : mBefore;
+        mAfter = id > mCurrent ? std::min(mAfter, id) : mAfter;
+    }
+
+    /// kNoEntity: there is none.
+    EntityId Choose() const
+    {
+        const PlayerObject *player = GetLocalPlayer();
+        const EntityId first = mFirst == kNobody ? kNoEntity : mFirst;
+        if (mCurrent == kNoEntity || !player)
         {
-            continue;
+            return first;
         }
-        first = first == kNoEntity || id < first ? id : first;
-        last = last == kNoEntity || id > last ? id : last;
-        before = id < mSpectated && (before == kNoEntity || id > before) ? id : before;
-        after = id > mSpectated && (after == kNoEntity || id < after) ? id : after;
+        if (player->mController.IsPressed(PlayerAction::NextItem))
+        {
+            return mAfter == kNobody ? first : mAfter;
+        }
+        if (player->mController.IsPressed(PlayerAction::PreviousItem))
+        {
+            return mBefore == kNoEntity ? mLast : mBefore;
+        }
+        return mCurrent;
     }
-    if (mSpectated == kNoEntity)
-    {
-        mSpectated = first;
-    }
-    else if (isNext)
-    {
-        mSpectated = after != kNoEntity ? after : first;
-    }
-    else if (isPrevious)
-    {
-        mSpectated = before != kNoEntity ? before : last;
-    }
+
+private:
+    static constexpr EntityId kNobody = ~EntityId(0);
+
+    const EntityId mCurrent;
+    EntityId mFirst = kNobody, mLast = kNoEntity, mBefore = kNoEntity, mAfter = kNobody;
+};
 }
 
 void PlayerCamera::SpectateStep()
 {
-    const PlayerObject *player = GetLocalPlayer();
-    const EntityId shown = mSpectated;
-    if (player)
+    const ActorClient *own = FindActorClient(mTarget);
+    const i32 team = own ? own->GetActorTeam() : kNoTeam;
+    Chooser chooser(mShown);
+    for (const ActorClient *character : GetActorClients())
     {
-        ChooseSpectated(player->mController.IsPressed(PlayerAction::NextItem),
-                        player->mController.IsPressed(PlayerAction::PreviousItem));
+        if (character->IsAlive() && character->GetId() != mTarget && character->mFlags.mIsPlayers &&
+            character->GetActorTeam() == team)
+        {
+            chooser.Offer(character->GetId());
+        }
     }
-    const ActorClient *character = FindActorClient(mSpectated);
+    const EntityId before = mShown;
+    mShown = chooser.Choose();
+    const ActorClient *character = FindActorClient(mShown);
     if (!character || !character->IsAlive())
     {
         // The view rests on where he fell.
-        mSpectated = character ? mSpectated : kNoEntity;
+        mRestTime -= gFrameTimer.mScaledFrameTime;
+        mShown = character && mRestTime > 0 ? mShown : kNoEntity;
         return;
     }
-    mSnap = mSnap || shown != mSpectated;
-    const EntityId own = mTarget;
-    mTarget = mSpectated;
+    constexpr f32 kRestTime = 3; // seconds
+    mRestTime = kRestTime;
+    mSnap = mSnap || before != mShown;
+    const EntityId target = mTarget;
+    mTarget = mShown;
     ThirdPersonCamera::UpdateThirdPersonCamera();
-    mTarget = own;
+    mTarget = target;
+}
+
+static bool CanSee(const Vector3 &from, const ActorClient &character, f32 checkedDistance)
+{
+    Vector3 way = GetEyes(character) - from;
+    RayQuery query;
+    query.mStart = from;
+    query.mLength = NormaliseVector3(way);
+    query.mDirection = way;
+    RayHit hit;
+    return !RayTestStaticWorld(query, hit) || hit.mDistance >= checkedDistance;
+}
+
+/// Whoever looks that way from there has the direction in his picture.
+static bool IsInPicture(const Matrix3 &frame, const Vector3 &direction)
+{
+    const RenderView &view = GetCurrentView();
+    const Vector3 local = ToLocal(frame, direction);
+    return local.z > 0 && std::fabs(local.x) < local.z * view.mHorizontal.mTangent &&
+           std::fabs(local.y) < local.z * view.mVertical.mTangent;
+}
+
+/// Stays with one as long as he is seen.
+void PlayerCamera::TrackNearest(const ViewPointClient &point, Vector3 &direction)
+{
+    constexpr f32 kFar = 999; // metres
+    const auto getDistance = [&](const ActorClient &character)
+    {
+        const Vector3 way = GetEyes(character) - point.mPosition;
+        const bool isSeen = character.IsAlive() && character.GetId() != mTarget &&
+                            IsInPicture(point.mOrientation, way) && CanSee(point.mPosition, character, kFar);
+        return isSeen ? Length3(way) : kFar;
+    };
+    const ActorClient *tracked = FindActorClient(mTracked);
+    f32 nearest = tracked ? getDistance(*tracked) : kFar;
+    if (nearest >= kFar)
+    {
+        tracked = nullptr;
+        for (const ActorClient *character : GetActorClients())
+        {
+            if (const f32 distance = getDistance(*character); distance < nearest)
+            {
+                nearest = distance;
+                tracked = character;
+            }
+        }
+    }
+    mTracked = tracked ? tracked->GetId() : kNoEntity;
+    direction = tracked ? Normalised(GetEyes(*tracked) - point.mPosition) : direction;
+}
+
+void PlayerCamera::ViewPointStep()
+{
+    Chooser chooser(mShown);
+    for (const ViewPointClient *point : GetViewPoints())
+    {
+        if (point->IsActive())
+        {
+            chooser.Offer(point->GetId());
+        }
+    }
+    const EntityId before = mShown;
+    mShown = chooser.Choose();
+    const ViewPointClient *point = GetViewPoints().FindClassInstance(mShown);
+    if (!point)
+    {
+        mShown = kNoEntity;
+        return;
+    }
+    if (mShown != before)
+    {
+        mTracked = kNoEntity;
+        mSnap = true;
+    }
+    mPosition = point->mPosition;
+    Vector3 direction = point->mOrientation.GetForward();
+    if (point->mTracks)
+    {
+        TrackNearest(*point, direction);
+    }
+    constexpr f32 kTurnRate = 2; // a second
+    TurnTo(direction, mSnap ? 1e6f : kTurnRate);
+    mSnap = false;
 }
 
 // Death
@@ -146,22 +248,17 @@ void PlayerCamera::TurnTo(const Vector3 &direction, f32 rate)
     mLookDirection = mOrientation.GetForward();
 }
 
-bool PlayerCamera::CanSee(const ActorClient &killer) const
-{
-    Vector3 way = GetEyes(killer) - mPosition;
-    RayQuery query;
-    query.mStart = mPosition;
-    query.mLength = NormaliseVector3(way);
-    query.mDirection = way;
-    RayHit hit;
-    return !RayTestStaticWorld(query, hit) || hit.mDistance >= mDeath.mSightCheckDistance;
-}
-
 void PlayerCamera::LookAtKiller(f32 time)
 {
     const ActorClient *killer = FindActorClient(mKiller);
     f32 distance = 0;
-    if (killer && CanSee(*killer))
+    if (killer && mIsPulledToDeathPlace)
+    {
+        constexpr f32 kRate = 6; // a second
+        const ActorClient *body = FindActorClient(mTarget);
+        body ? DriftCamera(*body, mDeathPlace - mPosition, ClampToUnit(kRate * time)) : void();
+    }
+    if (killer && CanSee(mPosition, *killer, mDeath.mSightCheckDistance))
     {
         mKillerDirection = GetEyes(*killer) - mPosition;
         distance = NormaliseVector3(mKillerDirection);
@@ -231,6 +328,9 @@ void PlayerCamera::DeathStep()
         if (mPhaseTime < 0)
         {
             const bool showsKiller = mPhase == DeathPhase::Body && mKiller != kNoEntity;
+            const ActorClient *killer = FindActorClient(mKiller);
+            mIsPulledToDeathPlace = showsKiller && killer && !CanSee(mPosition, *killer, mDeath.mSightCheckDistance) &&
+                                    CanSee(mDeathPlace, *killer, mDeath.mSightCheckDistance);
             EnterPhase(showsKiller ? DeathPhase::Killer : DeathPhase::FreeLook, mDeath.mKillerTime);
         }
         break;

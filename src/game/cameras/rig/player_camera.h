@@ -4,20 +4,25 @@
 
 namespace Kovra
 {
-/// What the player sees while he has no living character: first how he has died and who did it, then his friends.
+class ViewPointClient;
+
+/// What the player sees while he has no living character: the level from its view points; after a death how it came
+/// about and who did it, then his friends.
 class PlayerCamera : public ThirdPersonCamera
 {
 public:
     enum class Mode : i32
     {
         Spectate,   // others of his team; the keys for items go from one to the next
+        ViewPoints, // of the level; the same keys
         Death,      // of his character
         NotStarted, // his character's own camera is used
     };
 
     explicit PlayerCamera(EntityId target) : ThirdPersonCamera(target) {}
 
-    Mode GetMode() const { return mMode; }
+    /// Of others, or of his own death: the camera of his character has to wait.
+    bool IsWatching() const { return mMode == Mode::Spectate || mMode == Mode::Death; }
     /// Goes on from where the character's camera is.
     void TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer);
     void StartSpectating();
@@ -44,17 +49,19 @@ private:
     };
 
     void SpectateStep();
-    void ChooseSpectated(bool isNext, bool isPrevious);
+    void ViewPointStep();
+    void TrackNearest(const ViewPointClient &point, Vector3 &direction);
     void DeathStep();
     void RiseAbove(const ActorClient &body, f32 time);
     void EnterPhase(DeathPhase phase, f32 time);
-    bool CanSee(const ActorClient &killer) const;
     void LookAtKiller(f32 time);
     void TurnTo(const Vector3 &direction, f32 rate);
     void LookFreely(f32 time);
 
     Mode mMode = Mode::NotStarted;
-    EntityId mSpectated = kNoEntity;
+    EntityId mShown = kNoEntity;   // the friend or the view point
+    EntityId mTracked = kNoEntity; // whom a view point turns to
+    f32 mRestTime = 0;             // seconds for which a fallen friend is still shown
 
     DeathTuning mDeath;
     DeathPhase mPhase = DeathPhase::Body;
@@ -62,5 +69,7 @@ private:
     f32 mLostSightTime = 0;
     EntityId mKiller = kNoEntity;
     Vector3 mKillerDirection; // in which he was seen last
+    Vector3 mDeathPlace;
+    bool mIsPulledToDeathPlace = false; // only from there the killer can be seen
 };
 }

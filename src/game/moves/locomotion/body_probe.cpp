@@ -2,6 +2,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
@@ -99,6 +100,13 @@ static GrabPoint FindGrabPoint(const CharacterLocomotion &loco, const ActorClien
     return best;
 }
 
+/// Perhaps before the checkpoint, which only the entity half remembers.
+static bool IsSearched(const ActorClient &body)
+{
+    const Actor *entity = body.FindEntityHalf();
+    return body.mIsSearched || (entity && entity->IsSearched());
+}
+
 bool ProbeBody(CharacterLocomotion &loco)
 {
     constexpr f32 kAhead = 0.5f; // cosine
@@ -123,7 +131,7 @@ bool ProbeBody(CharacterLocomotion &loco)
     const Vector3 way = point - loco.mPosition;
     loco.mActionPosition = point;
     loco.mActionPartner = nearest->GetId();
-    if (!nearest->mIsSearched)
+    if (!IsSearched(*nearest))
     {
         loco.mActionDirection = Normalised({way.x, 0, way.z});
         loco.mAction = LocomotionAction::SearchCorpse;
@@ -139,7 +147,7 @@ bool ProbeBody(CharacterLocomotion &loco)
 void LootCorpse(ActorClient &searcher, EntityId corpse)
 {
     ActorClient *body = FindActorClient(corpse);
-    if (!body || body->IsAlive() || body->mIsSearched)
+    if (!body || body->IsAlive() || IsSearched(*body))
     {
         return;
     }

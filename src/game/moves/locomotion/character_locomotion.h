@@ -29,6 +29,8 @@ public:
     void CacheLocomotionState();
     /// Asks for the move of the action, or of the candidate. False when there is none, or it is done without a move.
     bool CommitLocomotionAction(bool fromCandidate);
+    /// The move that leads over to a posture, at the place that a probe has found for it.
+    void CommitPosture(Posture posture);
     /// Looks that way from now on.
     void SetProbeDirection(const Vector3 &direction);
     /// True when a box, as seen from `place`, has room.
@@ -78,8 +80,6 @@ public:
     bool mSkipsTurret = false;
     bool mHasCommitted = false;
     bool mIsSideVariant = false; // it had to step aside
-    bool mHasShiftedBody = false;
-    bool mFallsInPlace = false;
 
     Vector3 mWalkVelocity; // of its own feet, metres a second
     bool mIsTurning = false;

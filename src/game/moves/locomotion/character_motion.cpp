@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/turret.h"
@@ -39,6 +40,12 @@ bool ConstrainPlayerVelocity(Vector3 &velocity)
     if (player && player->GetPlayerController() && player->GetPlayerController()->IsInputBlockTimerRunning())
     {
         velocity = {};
+        return false;
+    }
+    const f32 against = Dot3(velocity, gAirlockBlock.mNormal);
+    if (gAirlockBlock.mIsBlocked && against < 0)
+    {
+        velocity -= gAirlockBlock.mNormal * against;
         return false;
     }
     return true;

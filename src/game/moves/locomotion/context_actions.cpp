@@ -20,6 +20,11 @@ struct ContextAction
 }
 
 static constexpr ContextAction kActions[] = {
+    {LocomotionAction::ToProne, MoveId::kToProne},
+    {LocomotionAction::ToStand, MoveId::kToStand},
+    {LocomotionAction::ToCrouch, MoveId::kToCrouch},
+    {LocomotionAction::ProneEdgeTurn, MoveId::kProneEdgeTurn},
+    {LocomotionAction::Incapacitated, MoveId::kToIncapacitated},
     {LocomotionAction::Vault, MoveId::kVault, 0x49A25A81, HashName("VaultInteraction")},
     {LocomotionAction::Mantle, MoveId::kMantleOn, HashName("MantleOn"), HashName("MantleInteraction")},
     {LocomotionAction::ClimbUp, MoveId::kClimbUp, HashName("ClimbLow"), HashName("ClimbLowInteraction"), true},
@@ -80,6 +85,21 @@ bool CharacterLocomotion::CommitLocomotionAction(bool fromCandidate)
     SendMoveRequest(request);
     mHasCommitted = true;
     return true;
+}
+
+void CharacterLocomotion::CommitPosture(Posture posture)
+{
+    const LocomotionAction action = posture == Posture::Crouch  ? LocomotionAction::ToCrouch
+                                    : posture == Posture::Prone ? LocomotionAction::ToProne
+                                                                : LocomotionAction::ToStand;
+    if (mAction != action) // nobody has looked for a place
+    {
+        CacheLocomotionState();
+        mAction = action;
+        mActionPosition = {};
+        mActionDirection = mProbeDirection = mModelForward;
+    }
+    CommitLocomotionAction(false);
 }
 
 /// At once on this machine; the others are told.

@@ -38,6 +38,15 @@ static bool TakeCover(CharacterLocomotion &loco)
     return FindCoverWall(loco) && loco.CommitLocomotionAction(true);
 }
 
+/// A key does one thing at a time, also while the player steps in and out of where he could do the other.
+static bool IsInteracting(const PlayerController &controller)
+{
+    constexpr u32 kFrames = 15;
+    return controller.mIsInteractionOffered ||
+           (controller.mInteractionOfferFrame != 0 &&
+            gFrameTimer.mFrameCounter - controller.mInteractionOfferFrame < kFrames);
+}
+
 void UpdateContextAction(CharacterLocomotion &loco)
 {
     const ActorClient &character = loco.GetOwner();
@@ -46,7 +55,7 @@ void UpdateContextAction(CharacterLocomotion &loco)
     loco.mAction = loco.mPromptCandidate = LocomotionAction::Other;
     loco.mIsSideVariant = loco.mSkipsClimb = loco.mSkipsVault = false;
     if (!controller || character.IsRagdoll() || character.IsProne() || character.mCarriesBody ||
-        character.mTurret != kNoEntity || controller->mIsInteractionOffered)
+        character.mTurret != kNoEntity || IsInteracting(*controller))
     {
         return;
     }

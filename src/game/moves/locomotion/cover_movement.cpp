@@ -59,12 +59,24 @@ bool IsLookingOutOfCover(const CharacterLocomotion &loco)
     return Dot3(Normalised({aim.x, 0, aim.z}), loco.mCoverNormal) > gLocomotionTuning.mFacingLimitRight;
 }
 
+/// He can step out, away from the wall. Who has come out to shoot has room already.
+static bool HasExitRoom(const CharacterLocomotion &loco)
+{
+    constexpr f32 kExitRoomDistance = 1; // metres
+    const f32 skin = gLocomotionTuning.mProbeSkin;
+    const f32 length = kExitRoomDistance + skin;
+    const Vector3 start = loco.mPosition + kWorldUp * (2 * skin);
+    return loco.GetOwner().IsInCoverStance() ||
+           ProbeDistance(start, length, loco.mEntityForward, 0, loco.mIgnoredBody) >= length;
+}
+
 /// He stands up if he stood before, and there is room.
 static void BeginToLeave(CharacterLocomotion &loco)
 {
     ActorClient &character = loco.GetOwner();
     const Vector3 way = loco.mActionDirection;
-    if (character.mPostureRequest == Posture::None && loco.mStandsUpAfterCover && ProbeStandUp(loco))
+    if (character.mPostureRequest == Posture::None && loco.mStandsUpAfterCover && HasExitRoom(loco) &&
+        ProbeStandUp(loco))
     {
         character.mPostureRequest = Posture::Stand;
     }
@@ -104,6 +116,10 @@ bool BeginCoverAction(CharacterLocomotion &loco)
         }
         return true;
     case LocomotionAction::StopAtEnd:
+    case LocomotionAction::ToProne:
+    case LocomotionAction::ToStand:
+    case LocomotionAction::ToCrouch:
+    case LocomotionAction::Incapacitated:
         return true;
     default:
         if (character.HasStance(true)) // over the wall

@@ -105,25 +105,4 @@ bool ReadRangeRecord(NameHash name, Bounds &outBox)
     outBox = {{read("MinX"), read("MaxX")}, {read("MinY"), read("MaxY")}, {read("MinZ"), read("MaxZ")}};
     return outBox.x.mMin < outBox.x.mMax && outBox.z.mMin < outBox.z.mMax;
 }
-
-bool ProbeLieDown(CharacterLocomotion &loco)
-{
-    // The body lies along the way it looks, feet where it stands.
-    constexpr Bounds kLyingBody = {{-0.3f, 0.3f}, {-0.6f, -0.3f}, {-0.3f, 1.3f}};
-    constexpr f32 kGroundReach = 0.5f;
-    loco.CacheLocomotionState();
-    loco.SetProbeDirection(loco.mModelForward);
-    const Vector3 head = loco.mPosition + loco.mProbeDirection;
-    const bool hasGround =
-        ProbeDistance(head + kWorldUp * kGroundReach, 2 * kGroundReach, kWorldDown, 0, loco.mIgnoredBody) <
-        2 * kGroundReach;
-    if (!hasGround || !loco.IsBoxClear(kLyingBody, loco.mPosition, 0))
-    {
-        return false;
-    }
-    loco.mAction = LocomotionAction::ToProne;
-    loco.mActionPosition = {};
-    loco.mActionDirection = loco.mProbeDirection;
-    return true;
-}
 }

@@ -30,7 +30,4 @@ void ProbeVaultOrMantle(CharacterLocomotion &loco);
 void ProbeClimb(CharacterLocomotion &loco);
 /// Something low stands where he looks: he could see and shoot over it.
 bool ProbeLedgeAhead(CharacterLocomotion &loco);
-
-/// Room and ground for the whole body.
-bool ProbeLieDown(CharacterLocomotion &loco);
 }

@@ -1,15 +1,53 @@
+#include "animation/character/clip_names.h"
 #include "core/maths/scalar.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/moves/moves_list.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <cmath>
 
 namespace Kovra
 {
+static constexpr NameHash kJumpSet = 0x0F8E9CF7, kJumpClip = 0x3EE73676;
 static constexpr NameHash kFalling = 0x7E6B1855;
 static constexpr NameHash kLanding = 0x675A9406; // and the next four, by the height
 static constexpr NameHash kCrouchedLanding = 0xF3F71472;
+
+/// Whoever asks knows that he gets there.
+bool JumpMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kNear = 2, kFarthest = 15; // metres
+    constexpr f32 kTurnTime = 0.1f, kMostBlend = 0.2f;
+    const auto request = ReadMoveRequest<JumpMoveRequest>(view);
+    const Vector3 way = request.mEnd - request.mStart;
+    const NameHash clip = GetBlueprintInt(FindBlueprint(kClipSetCategory, kJumpSet), kJumpClip, 0);
+    if (clip == 0 || view.mSize < sizeof(request) || !(Length3(way) < kFarthest) ||
+        !(Length3(request.mStart - GetCharacter().GetPosition()) < kNear))
+    {
+        return false;
+    }
+    SetMoveAnimation(clip);
+    const f32 length = mAnimation.GetDuration();
+    const f32 blend = std::fmin(Length3(way) * 0.08f * length, kMostBlend);
+    SetMoveAnimationBlend(blend, blend, true);
+    mPosition.Aim(request.mEnd, 0.7f * length, PathKind::Straight);
+    mOrientation.Aim(
+        QuaternionFromMatrix3(MatrixFromDirection(Normalised({way.x, 0, way.z}))), kTurnTime, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
+}
+
+/// In an arc over the gap.
+bool JumpMove::GetPositionDelta(f32 time, Vector3 &outPosition)
+{
+    constexpr f32 kHeight = 0.2f; // of the way's length
+    const bool isOnTheWay = GameMove::GetPositionDelta(time, outPosition);
+    const f32 part = mPosition.mDuration > 0 ? ClampToUnit(mPosition.mElapsed / mPosition.mDuration) : 1;
+    outPosition += kWorldUp * (kHeight * Length3(mPosition.mTarget - mPosition.mStart) * 4 * part * (1 - part));
+    return isOnTheWay;
+}
 
 bool FallMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
 {

@@ -50,6 +50,14 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
+/// Lying, away from what is in his way, and round.
+class ProneEdgeTurnMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+    bool Begin(const MoveRequestView &view) override;
+};
+
 // Blows: melee_moves.cpp. The mind that asks for one also deals the damage.
 
 class MeleeAttackMove final : public GameMove
@@ -223,6 +231,17 @@ private:
 };
 
 // In the air: fall_moves.cpp.
+
+/// From one place to another, as far as it may be.
+class JumpMove final : public GameMove
+{
+public:
+    using GameMove::GameMove;
+    bool Begin(const MoveRequestView &view) override;
+
+protected:
+    bool GetPositionDelta(f32 time, Vector3 &outPosition) override;
+};
 
 class FallMove final : public GameMove
 {

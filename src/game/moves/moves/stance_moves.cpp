@@ -15,6 +15,7 @@ static constexpr NameHash kProneFromDown = HashName("ProneFromDown");
 static constexpr NameHash kProneFromCrouch = HashName("ProneFromCrouch");
 static constexpr NameHash kProneFromStand = HashName("ProneFromStand");
 static constexpr NameHash kDiveFromCrouch = HashName("DiveFromCrouch");
+static constexpr NameHash kProneTurnLeft = HashName("ProneTurnLeft"), kProneTurnRight = HashName("ProneTurnRight");
 static constexpr NameHash kDiveWalking = HashName("DiveWalking"), kDiveRunning = HashName("DiveRunning");
 
 StanceMove::StanceMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind)
@@ -54,7 +55,10 @@ Move *StanceMove::Update()
     {
         CommitPosture();
     }
-    TakeOwnerPlace();
+    if (!mPosition.mIsUsed) // else he is led somewhere
+    {
+        TakeOwnerPlace();
+    }
     return next;
 }
 
@@ -109,6 +113,29 @@ bool ToCrouchMove::HasMoveInput() const
 {
     const ActorClient &character = GetCharacter();
     return character.mPostureRequest == Posture::Prone || character.mCrouchByte || StanceMove::HasMoveInput();
+}
+
+/// With a clip if there is one.
+bool ProneEdgeTurnMove::Begin(const MoveRequestView &view)
+{
+    constexpr f32 kFarthest = 2, kTime = 0.7f; // metres, seconds
+    const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
+    const ActorClient &character = GetCharacter();
+    if (!view || !(Length3(request.mPosition - character.GetPosition()) < kFarthest) || request.mDirection == Vector3())
+    {
+        return false;
+    }
+    const bool turnsLeft = Dot3(request.mDirection, character.GetOrientation().GetRight()) < 0;
+    mStateValue = 0;
+    mAnimation.mClip = 0;
+    const bool hasClip = FindMoveAnimation(turnsLeft ? kProneTurnLeft : kProneTurnRight);
+    const f32 duration = hasClip ? mAnimation.GetDuration() : kTime;
+    SetMoveAnimationBlend(0.1f, 0.1f, true);
+    mPosition.Aim(request.mPosition, duration, PathKind::Straight);
+    mOrientation.Aim(QuaternionFromMatrix3(MatrixFromDirection(request.mDirection)), duration, PathKind::Straight);
+    AttachMovePositionTarget();
+    AttachMoveOrientationTarget();
+    return GameMove::Begin(view);
 }
 
 bool ToProneMove::Begin(const MoveRequestView &view)

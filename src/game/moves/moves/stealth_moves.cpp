@@ -2,6 +2,7 @@
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "entity/core/class_instance_table.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/body_links.h"
@@ -17,7 +18,7 @@ namespace Kovra
 {
 static constexpr NameHash kKillSound = 0x97247082;
 static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move sets
-static constexpr NameHash kShakingBlow = 0xD2C22890, kShake = 0x06854F06, kPlainShake = 0x4350FFF9;
+static constexpr NameHash kShakingBlow = 0xD2C22890, kShake = 0x06854F06;
 static constexpr f32 kAlignTime = 0.25f; // seconds
 
 StealthKillMove::StealthKillMove(GameMoveManager &manager, NameHash id, MoveKind kind)
@@ -106,10 +107,10 @@ void StealthKillMove::Strike()
             SendDamageEvent(event);
         }
     }
-    if (struck.GetCount() > 0 && gStartCameraShakeAt)
+    if (struck.GetCount() > 0)
     {
         const Blueprint *blow = FindBlueprint(kDamageTypeCategory, kShakingBlow);
-        gStartCameraShakeAt(GetBlueprintInt(blow, kShake, kPlainShake), GetCharacter().GetPosition());
+        StartCameraShake(GetBlueprintInt(blow, kShake, kStealthKillShake), GetCharacter().GetId());
     }
 }
 

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "core/maths/vector.h"
+// Airlocks hold players back: one that is sealed lets nobody in, any other lets nobody out on its closed side. The
+// player walks along that side, or back from it.
+
+#include "core/maths/matrix.h"
+#include "core/types.h"
 
 namespace Kovra
 {
@@ -12,6 +16,12 @@ struct AirlockBlock
 };
 extern AirlockBlock gAirlockBlock;
 
-/// With the time that the display shows.
+/// Seconds that he has been in one whose other players are missing: "DV2.HUD.TimeInLockedAirlock".
+extern f32 gTimeInLockedAirlock;
+
 void ClearAirlockBlock();
+
+/// Each frame, with what the player asks for: x to the right, z ahead, as he looks (aim). It may be turned, and the
+/// sprint be taken. Returns the highest speed class that is left to him.
+i32 ApplyAirlockConstraint(const Vector3 &position, const Matrix3 &aim, Vector3 &stick, bool &sprints);
 }

@@ -1,20 +1,107 @@
 #include "game/moves/player/body_turn_limits.h"
 
+#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/body_shapes.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/locomotion/lying_down.h"
+#include "game/objects/turret.h"
+#include "physics/collision/collision_shape.h"
+#include "physics/collision/ray_cast.h"
+#include "physics/physics_component.h"
 
 #include <cmath>
 
 namespace Kovra
 {
-/// From his feet to the rifle, with the place of the character between them.
-static constexpr Bounds kLyingBody = {{-0.28f, 0.28f}, {-0.55f, -0.2f}, {-0.9f, 0.8f}};
+/// Above what may lie on the ground.
+static bool IsClearAt(const CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
+{
+    constexpr Bounds kBody = {kLyingBody.x, {kLyingBody.y.mMin, -0.2f}, kLyingBody.z};
+    return TestOrientedBoxSweep(
+        kBody, place, MatrixFromDirection(forward), 0, loco.mIgnoredBody, SweepWorld | SweepFixedBodies);
+}
 
 bool IsProneBodyClear(const CharacterLocomotion &loco, const Vector3 &forward)
 {
-    return TestOrientedBoxSweep(
-        kLyingBody, loco.mPosition, MatrixFromDirection(forward), 0, loco.mIgnoredBody, SweepWorld | SweepFixedBodies);
+    return IsClearAt(loco, loco.mPosition, forward);
+}
+
+/// Neither his legs nor his rifle hang over an edge.
+static bool TestProneBodyPlacement(const CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
+{
+    constexpr f32 kChest = 0.35f;
+    const f32 length = kChest + gLocomotionTuning.mProneGroundReach;
+    for (const f32 end : {kLyingBody.z.mMin, kLyingBody.z.mMax})
+    {
+        const Vector3 start = place + forward * (0.8f * end) + kWorldUp * kChest;
+        if (ProbeDistance(start, length, kWorldDown, 0, loco.mIgnoredBody) >= length)
+        {
+            return false;
+        }
+    }
+    return IsClearAt(loco, place, forward);
+}
+
+/// He shoves himself there, and round.
+static void SetEdgeTurn(CharacterLocomotion &loco, const Vector3 &place, const Vector3 &forward)
+{
+    loco.mAction = LocomotionAction::ProneEdgeTurn;
+    loco.mActionPosition = FindGroundBelow(place);
+    loco.mActionDirection = loco.mProbeDirection = forward;
+}
+
+bool TestProneTurn(CharacterLocomotion &loco, const Vector3 &forward)
+{
+    if (TestProneBodyPlacement(loco, loco.mPosition, forward))
+    {
+        return true;
+    }
+    constexpr f32 kStep = 0.2f, kFarthest = 0.9f; // metres
+    for (f32 way = kStep; way < kFarthest; way += kStep)
+    {
+        for (const f32 shift : {-way, way})
+        {
+            const Vector3 place = loco.mPosition + forward * shift;
+            if (TestProneBodyPlacement(loco, place, forward))
+            {
+                SetEdgeTurn(loco, place, forward);
+                return false;
+            }
+        }
+    }
+    return false;
+}
+
+bool TestTurretTurnClear(const ActorClient &gunner, const TurretClient &turret, const Vector3 &aim)
+{
+    const PhysicsComponent *bodies[] = {gunner.GetPhysicsComponent(), turret.GetPhysicsComponent()};
+    const Vector3 now = bodies[0] ? bodies[0]->GetPhysicsBodyPosition() : gunner.GetPosition();
+    Bounds box = GetBodyShape(Posture::Stand).GetBounds();
+    box.y.mMax -= 3 * gLocomotionTuning.mProbeSkin;
+    SweepQuery query;
+    query.mStart = now;
+    query.mDelta = turret.GetGunnerPlace(aim) - now;
+    query.mShape = MakeOrientedBox(box);
+    query.mShapeKind = BodyShapeKind::Capsule;
+    query.mFlags = SweepStops | SweepWorld | SweepFixedBodies | SweepOwnerMovedBodies | SweepFrontFaces;
+    query.mExcludeMask = kProbeExcludeMask;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        query.mIgnoredBodies[i] = bodies[i] ? bodies[i]->GetBodyId() : kNoBody;
+    }
+    return !SweepPhysicsWorld(query).HitSomething();
+}
+
+/// The next part of the turn towards it.
+static Vector3 TurnTowards(const Vector3 &from, const Vector3 &to)
+{
+    constexpr f32 kPart = 0.26f; // radians
+    const f32 heading = std::atan2(from.x, from.z);
+    const f32 angle = std::remainder(std::atan2(to.x, to.z) - heading, 2 * kPi);
+    const f32 next = heading + ClampValue(angle, -kPart, kPart);
+    return {std::sin(next), 0, std::cos(next)};
 }
 
 void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
@@ -23,10 +110,28 @@ void LimitAimToBodyTurn(CharacterLocomotion &loco, Vector3 &direction)
     const ActorClient &character = loco.GetOwner();
     loco.CacheLocomotionState();
     const Vector3 level = Normalised({direction.x, 0, direction.z});
-    if (Dot3(level, loco.mEntityForward) < kArmsAlone && !IsProneBodyClear(loco, level))
+    if (Dot3(level, loco.mEntityForward) >= kArmsAlone ||
+        character.GetCurrentMoveKind() == static_cast<i32>(MoveKind::ProneEdgeTurn))
     {
-        direction = character.GetAimDirection();
+        return;
     }
+    loco.mAction = LocomotionAction::Other;
+    const bool fits = TestProneTurn(loco, level);
+    if (fits && IsProneBodyClear(loco, TurnTowards(loco.mEntityForward, level)))
+    {
+        return;
+    }
+    if (fits) // but something is on the way round
+    {
+        SetEdgeTurn(loco, loco.mPosition, level);
+    }
+    if (loco.mAction == LocomotionAction::Other || character.IsInMove())
+    {
+        loco.mAction = LocomotionAction::Other;
+        direction = character.GetAimDirection();
+        return;
+    }
+    loco.CommitLocomotionAction(false);
 }
 
 /// Room and ground where the body's end would come to.

@@ -85,7 +85,11 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         const Item *from =
             controller.mPendingWeapon ? weapons.FindItem(controller.mPendingWeapon) : weapons.GetCurrentItem();
         const Item *weapon = FindNeighbour(weapons, from, isNext);
-        controller.mPendingWeapon = weapon && u32(weapon->mClassCode) != kBinoculars ? weapon->GetId() : 0;
+        if (weapon && u32(weapon->mClassCode) == kBinoculars) // they have a key of their own
+        {
+            weapon = FindNeighbour(weapons, weapon, isNext);
+        }
+        controller.mPendingWeapon = weapon ? weapon->GetId() : 0;
         controller.mWeaponSelectDelay = kCycleDelay;
     }
 }

@@ -4,6 +4,7 @@
 #include "game/cameras/fly_camera.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
@@ -54,6 +55,26 @@ static bool AskForRespawn(bool showHelp)
     return true;
 }
 
+/// The page of the binoculars binds to them.
+static void RegisterTaggingHudVariables()
+{
+    constexpr const char16_t *kRows[TaggingDisplay::kRowCount] = {u"DV2.HUD.Tagging.DisplayingRow1",
+                                                                  u"DV2.HUD.Tagging.DisplayingRow2",
+                                                                  u"DV2.HUD.Tagging.DisplayingRow3",
+                                                                  u"DV2.HUD.Tagging.DisplayingRow4",
+                                                                  u"DV2.HUD.Tagging.DisplayingRow5",
+                                                                  u"DV2.HUD.Tagging.DisplayingRow6"};
+    TaggingDisplay &display = gTaggingDisplay = {};
+    RegisterBoolVariable(u"DV2.HUD.Tagging.IsTagging", &display.mIsTagging);
+    RegisterBoolVariable(u"DV2.HUD.Tagging.LookingAtTag", &display.mIsLookingAtTag);
+    RegisterFloatVariable(u"DV2.HUD.Tagging.TagTimer", &display.mTagTimer, 0, 1);
+    RegisterFloatVariable(u"DV2.HUD.Tagging.CurrentTagDistance", &display.mDistance, 0, 1);
+    for (u32 row = 0; row < TaggingDisplay::kRowCount; ++row)
+    {
+        RegisterBoolVariable(kRows[row], &display.mShowsRow[row]);
+    }
+}
+
 void RegisterPlayerNames()
 {
     gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
@@ -73,6 +94,9 @@ void RegisterPlayerNames()
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedX", &gFirstPersonTurnSpeedX, 0, 1);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedY", &gFirstPersonTurnSpeedY, 0, 1);
     RegisterBoolVariable(u"Player.UsingTeamChat", &sUsesTeamChat);
+    RegisterFloatVariable(u"DV2.HUD.TimeInLockedAirlock", &gTimeInLockedAirlock, 0, 1e30f);
+
+    RegisterTaggingHudVariables();
 
     const ConsolePermissionScope scope(kConsoleEveryone);
     RegisterBoolVariable(u"Player.Controls.InvertY", &gControlOptions.mInvertY);

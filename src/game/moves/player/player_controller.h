@@ -12,6 +12,7 @@
 namespace Kovra
 {
 class ActorClient;
+class Stream;
 
 /// How the player sees the world.
 enum class ViewMode : i32
@@ -98,6 +99,10 @@ public:
 
     ActorClient *FindCharacter() const;
 
+    // What a checkpoint keeps: the look-at target and the disabled actions.
+    void WritePlayerControllerState(Stream &stream) const;
+    void ReadControllerInputState(Stream &stream);
+
     const EntityId mPlayer;
     EntityId mControlledEntity = kNoEntity;
 
@@ -136,6 +141,7 @@ public:
     i32 mLimitedSpeedClass = 0;  // that was asked for
     bool mIsProneLatched = false;
     bool mIsInteractionOffered = false;
+    u32 mInteractionOfferFrame = 0;   // the last one in which a trigger did so
     bool mHasFiredOutOfCover = false; // the trigger counts for nothing until it is let go
 
 private:

@@ -297,6 +297,7 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     if (const TurretClient *turret = FindTurretClient(character.mTurret))
     {
         aimed = turret->LimitAim(aimed);
+        aimed = TestTurretTurnClear(character, *turret, aimed) ? aimed : aim;
     }
     SetAimDirection(character, aimed);
 }

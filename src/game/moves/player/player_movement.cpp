@@ -1,10 +1,13 @@
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/locomotion/lying_down.h"
 #include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
@@ -279,6 +282,9 @@ void UpdatePlayerMovement(PlayerController &controller, ActorClient &character)
     LimitSprint(character, move);
     const WeaponUse weapon = GetWeaponUse(controller, character);
     LimitByWeapon(controller, character, weapon, move);
+    const i32 mostInAirlock =
+        ApplyAirlockConstraint(character.GetPosition(), GetAimFrame(character), move.mStick, move.mSprints);
+    move.mMaxClass = mostInAirlock < move.mMaxClass ? mostInAirlock : move.mMaxClass;
     SlideAlongWalls(controller, character, move);
     LimitBySituation(controller, character, weapon, move);
     const bool isInCover = MoveInCover(controller, character, move);
@@ -321,6 +327,17 @@ static bool IsBusyForPosture(const ActorClient &character)
     return character.mPostureWait > 0 || isItemInUse || character.IsAirborne() || character.mTurret != kNoEntity;
 }
 
+/// The player is told when there is no room.
+static bool AnswerPosture(const ActorClient &character, bool hasRoom, Posture posture)
+{
+    PlayerHUD *hud = hasRoom ? nullptr : character.GetPlayerHUD();
+    if (hud)
+    {
+        hud->ShowNoStanceChangeHint(posture);
+    }
+    return hasRoom;
+}
+
 bool CanToggleCrouch(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
@@ -332,8 +349,12 @@ bool CanToggleCrouch(ActorClient &character)
     {
         PrepareCrouchAction(*loco);
     }
-    return !loco || character.IsStanding() ||
-           (character.IsProne() ? ProbeStanceChange(*loco, false) : ProbeStandUp(*loco));
+    if (!loco || character.IsStanding())
+    {
+        return true;
+    }
+    return character.IsProne() ? AnswerPosture(character, ProbeStanceChange(*loco, false), Posture::Crouch)
+                               : AnswerPosture(character, ProbeStandUp(*loco), Posture::Stand);
 }
 
 bool CanToggleProne(ActorClient &character)
@@ -344,6 +365,7 @@ bool CanToggleProne(ActorClient &character)
     {
         return false;
     }
-    return !loco || (character.IsProne() ? ProbeStanceChange(*loco, true) : ProbeLieDown(*loco));
+    return !loco || (character.IsProne() ? AnswerPosture(character, ProbeStanceChange(*loco, true), Posture::Stand)
+                                         : AnswerPosture(character, ProbeLieDown(*loco), Posture::Prone));
 }
 }

@@ -20,13 +20,15 @@ RespawnDisplay gRespawnDisplay;
 
 static PlayerObject *sLocalPlayer;
 
-PlayerObject::PlayerObject() : PlayerObjectBase(kClass, kNoEntity, true), mCamera(kNoEntity), mController(GetId())
+PlayerObject::PlayerObject()
+    : PlayerObjectBase(kClass, kNoEntity, true), mCamera(kNoEntity), mController(GetId()), mTagging(GetId())
 {
     ResetPlayerObject();
 }
 
 PlayerObject::~PlayerObject()
 {
+    mTagging.ResetTagging();
     if (sLocalPlayer == this)
     {
         sLocalPlayer = nullptr;
@@ -55,6 +57,8 @@ void PlayerObject::ResetPlayerObject()
     mController.ResetPlayerController();
     mControlledEntity = mController.mControlledEntity = kNoEntity;
     mController.LoadControllerTuning();
+    mTagging.LoadTaggingTuning();
+    mTagging.ResetTagging();
     mAwareness = {};
     mHasAskedForRespawn = false;
     mRespawnCountdown = 0;
@@ -79,6 +83,12 @@ bool PlayerObject::HandleMessage(const EntityMessage &message)
         return ForwardToCharacter(mControlledEntity, message, true);
     case MessageId::PlayerCharacterReady:
         mIsActive = true;
+        return true;
+    case MessageId::Tag:
+        if (const auto *tag = message.GetPayload<TagPayload>())
+        {
+            mTagging.HandleTagMessage(*tag, mControlledEntity);
+        }
         return true;
     case MessageId::EndLevel:
         RequestLevelState(LevelState::End);
@@ -169,6 +179,7 @@ void PlayerObject::Update()
         return;
     }
     UpdateRespawn();
+    mTagging.UpdateMarkers(FindActorClient(mControlledEntity));
     mBulletCamFrequency.Update(gFrameTimer.mScaledFrameTime);
     mAwareness.mLevel = FindHighestAwareness();
     const bool isPaused = gGameSettings.mIsCampaign ? gFrameTimer.mTimeScale <= 0 : IsPauseMenuShown();

@@ -9,6 +9,7 @@
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/rig/player_camera.h"
 #include "game/moves/player/player_controller.h"
+#include "game/moves/player/tagging.h"
 
 namespace Kovra
 {
@@ -47,6 +48,7 @@ public:
     BulletCam mBulletCam;
     BulletCamFrequency mBulletCamFrequency;
     PlayerController mController;
+    TaggingObject mTagging;
     f32 mPausedTime = 0; // real seconds
     bool mHasAskedForRespawn = false;
     f32 mRespawnCountdown = 0; // seconds

@@ -161,8 +161,9 @@ void UpdateStanceToggles(PlayerController &controller, ActorClient &character)
     controller.mIsProneLatched = isProneDown;
 }
 
-static void ControlCharacter(PlayerController &controller, ActorClient *character)
+static void ControlCharacter(PlayerObject &player, ActorClient *character)
 {
+    PlayerController &controller = player.mController;
     if (IsCutscenePlaying() && gFrameTimer.mScaledFrameTime > 0)
     {
         if (character && character->IsAlive())
@@ -184,6 +185,7 @@ static void ControlCharacter(PlayerController &controller, ActorClient *characte
     UpdatePlayerMovement(controller, *character);
     UpdateStanceToggles(controller, *character);
     UpdateViewMode(controller, *character);
+    player.mTagging.UpdateTagging(controller, *character);
     UpdateWeaponSelection(controller, *character);
     UpdateItemSelection(controller, *character);
     UpdatePlayerInteraction(controller, *character);
@@ -213,7 +215,7 @@ void RunPlayerSteps()
     // In a match the others go on.
     if (!IsPauseMenuShown() || IsAdversarialGame())
     {
-        ControlCharacter(controller, character);
+        ControlCharacter(*player, character);
     }
     if (controller.IsPressed(PlayerAction::Pause))
     {

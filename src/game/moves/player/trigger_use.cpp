@@ -1,3 +1,4 @@
+#include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_step.h"
 #include "game/triggers/interaction_trigger.h"
@@ -23,5 +24,7 @@ void UpdateTriggerUse(PlayerController &controller, ActorClient &character)
     const TriggerOffer &offer = UseTriggers(
         character, controller.IsPressed(PlayerAction::Interact), controller.IsPressed(PlayerAction::Search));
     controller.mIsInteractionOffered = offer.mTrigger != kNoEntity;
+    controller.mInteractionOfferFrame =
+        controller.mIsInteractionOffered ? gFrameTimer.mFrameCounter : controller.mInteractionOfferFrame;
 }
 }

@@ -211,13 +211,18 @@ Matrix3 ContainerClient::GetOrientation() const
     return PlacedClientObject::GetOrientation();
 }
 
-NameHash ContainerClient::GetSurface() const
+const Blueprint *ContainerClient::FindPartBlueprint() const
 {
     for (const auto &entry : mRecord.mDrawn)
     {
-        return GetBlueprintInt(entry.mValue->GetTemplate().FindObjectBlueprint(), HashName("Surface"), 0);
+        return entry.mValue->GetTemplate().FindObjectBlueprint();
     }
-    return 0;
+    return nullptr;
+}
+
+NameHash ContainerClient::GetSurface() const
+{
+    return GetBlueprintInt(FindPartBlueprint(), HashName("Surface"), 0);
 }
 
 void ContainerClient::SetBodiesInactive(bool isInactive)

@@ -41,7 +41,9 @@ public:
     /// Those that fall, within a part.
     void WakeBodies(u32 path);
 
-    /// What its first part is made of, as its blueprint says. 0: nobody knows.
+    /// Of its first part. Null when it has none.
+    const Blueprint *FindPartBlueprint() const;
+    /// What that is made of. 0: nobody knows.
     NameHash GetSurface() const;
 
     /// The rules of its compounds, as far as they show something.

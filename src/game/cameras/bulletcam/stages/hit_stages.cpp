@@ -1,5 +1,7 @@
 #include "game/cameras/bulletcam/stages/hit_stages.h"
 
+#include "core/maths/random.h"
+#include "effects/effects.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -73,6 +75,8 @@ void HitStage::ReadHitPreset(const Blueprint *preset)
     mStartDistance = ReadStageFloat(preset, "Hit.Distance.Start");
     mEndDistance = ReadStageFloat(preset, "Hit.Distance.End");
     mFlightSound = GetBlueprintInt(preset, HashName("Sound.Hit.Flight"), 0);
+    mShowsParts = GetBlueprintBool(preset, HashName("Victim.ShowParts"), false);
+    mDepthOffset = ReadStageFloat(preset, "Hit.Distance.Offset");
 }
 
 void HitStage::Init(const StagePresets &presets)
@@ -100,6 +104,43 @@ void HitStage::PrepareHitPassage()
     const Span<const BulletPathSegment> path = mOwner.GetPath();
     const i32 bone = mEntrySegment < path.mCount ? path[mEntrySegment].mBone : -1;
     mWound.Set(mOwner.GetVictim(), bone, mEntry);
+    // Nothing is seen of a bullet that stays inside but where it went.
+    constexpr f32 kDepth = 0.15f;
+    mExitWound.Set(mOwner.GetVictim(), bone, GetPassagePoint(mExitDistance > 0 ? mExitDistance : kDepth));
+}
+
+f32 HitStage::GetPartTime(const VictimPart &part) const
+{
+    const f32 depth = Dot3(part.mPosition - mEntry, mPassage) + mDepthOffset;
+    return mExitDistance > 0 ? mImpactTime + depth / mExitDistance * (mExitTime - mImpactTime) : mImpactTime;
+}
+
+/// The body opens where the bullet comes, and along its way. Some time after it has gone it closes again.
+VictimCut HitStage::GetFocus() const
+{
+    constexpr f32 kRadius = 0.2f;
+    constexpr f32 kOpenTime = 1.2f, kClosingTime = 0.4f; // seconds
+    const Vector3 &bullet = mOwner.GetBulletPlace();
+    if (!mHasHit)
+    {
+        return {mWound.Get(), bullet, std::max(kRadius - Length3(mEntry - bullet), 0.0f)};
+    }
+    const f32 left = std::clamp((mExitTime + kOpenTime + kClosingTime - mElapsed) / kClosingTime, 0.0f, 1.0f);
+    return {mWound.Get(), mExitDistance > 0 && mElapsed < mExitTime ? bullet : mExitWound.Get(), kRadius * left};
+}
+
+VictimCut HitStage::GetExitFocus() const
+{
+    constexpr f32 kRadius = 0.15f;
+    constexpr f32 kOpeningShare = 0.3f; // of the time in the body
+    if (!mHasHit || mOwner.GetVictimView().GetParts().mCount == 0)
+    {
+        return {};
+    }
+    const Vector3 place = mOwner.GetVictimView().FindPartPlace(0);
+    const f32 time = kOpeningShare * (mExitTime - mImpactTime);
+    const f32 part = time > kShortest ? std::clamp((mElapsed - mImpactTime) / time, 0.0f, 1.0f) : 1;
+    return {place, place, kRadius * part};
 }
 
 void HitStage::Enter()
@@ -108,7 +149,17 @@ void HitStage::Enter()
     mHasHit = false;
     mOwner.ReleaseShooter();
     PrepareHitPassage();
+    mNextPart = 0;
+    if (mShowsParts)
+    {
+        mOwner.GetVictimView().Show(mOwner.GetVictim());
+    }
     mOwner.StartFlightSound(mFlightSound);
+}
+
+void HitStage::Leave()
+{
+    mOwner.GetVictimView().Hide();
 }
 
 bool HitStage::ConsumeTime(f32 &time)
@@ -124,6 +175,11 @@ bool HitStage::ConsumeTime(f32 &time)
     if (before < mExitTime && mElapsed >= mExitTime)
     {
         mOwner.OnBulletExit(mEntrySegment);
+    }
+    const Span<const VictimPart> parts = mOwner.GetVictimView().GetParts();
+    while (mShowsParts && mHasHit && mNextPart < parts.mCount && mElapsed >= GetPartTime(parts.mData[mNextPart]))
+    {
+        mOwner.ShowVictimPart(mNextPart++);
     }
     return goesOn;
 }
@@ -170,7 +226,7 @@ bool HitOrbitStage::BuildPath()
     }
     mSign = mOwner.IsMirrored() ? -1.0f : 1.0f;
     mCentre = path[hit].mPoint;
-    const Vector3 side = mOwner.GetSideDirection();
+    const Vector3 side = mOwner.GetVictimPartDirection();
     const ClearArc arc = FindWidestClearArc({.mCentre = mCentre,
                                              .mStartDirection = side,
                                              .mAngle = mMostAngle * mSign,
@@ -256,7 +312,7 @@ void HitOrbitStage::GetCameraPose(StagePose &pose)
     // From the hit on more and more at the victim.
     constexpr f32 kTurnTime = 0.4f; // seconds
     const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
-    const Vector3 look = LerpVector3(pose.mBulletPosition, GetFocus(), part) - pose.mPosition;
+    const Vector3 look = LerpVector3(pose.mBulletPosition, mWound.Get(), part) - pose.mPosition;
     if (Length3(look) > 0.001f)
     {
         pose.mOrientation = MatrixFromDirection(look);
@@ -270,6 +326,13 @@ void HitDollyStage::ReadHitPreset(const Blueprint *preset)
     HitStage::ReadHitPreset(preset);
     mImpactOffset = ReadStageFloat(preset, "Camera.Offset.Impact");
     mImpactFov = ReadStageAngle(preset, "Camera.FieldOfView.Impact", 46.7f);
+    constexpr i32 kMost = VictimView::kMostParts;
+    mWave.mDistance = ReadStageFloat(preset, "Wave.Distance");
+    mWave.mRadius = ReadStageFloat(preset, "Wave.Radius");
+    mWave.mOffset = ReadStageFloat(preset, "Wave.Distance.Offset");
+    mWave.mMostCount = std::clamp(GetBlueprintInteger(preset, HashName("Wave.Count.Max"), 0), 0, kMost);
+    mWave.mLeastCount = std::clamp(GetBlueprintInteger(preset, HashName("Wave.Count.Min"), 0), 0, mWave.mMostCount);
+    mWoundEffect = GetBlueprintInt(preset, HashName("Victim.Effect"), 0);
 }
 
 bool HitDollyStage::BuildPath()
@@ -296,6 +359,41 @@ bool HitDollyStage::BuildPath()
     return true;
 }
 
+void HitDollyStage::Enter()
+{
+    HitStage::Enter();
+    if (mShowsParts && mWave.mDistance > kShortest)
+    {
+        const u32 count = static_cast<u32>(RandomIntInRange(mWave.mLeastCount, mWave.mMostCount));
+        mOwner.GetVictimView().TakePartsAround(mOwner.GetVictim(), mPlace, mWave.mRadius, count);
+    }
+}
+
+f32 HitDollyStage::GetPartTime(const VictimPart &part) const
+{
+    return mWave.mDistance > kShortest
+               ? mImpactTime + (part.mOffLine + mWave.mOffset) / mWave.mDistance * (mDuration - mImpactTime)
+               : HitStage::GetPartTime(part);
+}
+
+bool HitDollyStage::ConsumeTime(f32 &time)
+{
+    const bool hadHit = mHasHit;
+    const bool goesOn = HitStage::ConsumeTime(time);
+    if (mHasHit && !hadHit && mWoundEffect)
+    {
+        mEffect = SpawnEffectAt(mPlace, mDirection, mWoundEffect);
+    }
+    SetEffectTransform(mEffect, mWound.Get(), MatrixFromDirection(mDirection));
+    return goesOn;
+}
+
+void HitDollyStage::Leave()
+{
+    StopEffect(mEffect, false);
+    HitStage::Leave();
+}
+
 f32 HitDollyStage::FollowImpact(f32 first, f32 atImpact, f32 last) const
 {
     const StageKey keys[] = {{0, first}, {mImpactTime, atImpact}, {mDuration, last}};
@@ -316,7 +414,7 @@ void HitDollyStage::GetCameraPose(StagePose &pose)
     pose.mPosition = mPlace + mDirection * FollowImpact(mFirstOffset, mImpactOffset, mLastOffset);
     constexpr f32 kTurnTime = 1; // seconds
     const f32 part = std::clamp((mElapsed - mImpactTime) / kTurnTime, 0.0f, 1.0f);
-    const Vector3 look = LerpVector3(mHasHit ? mPlace : pose.mBulletPosition, GetFocus(), part) - pose.mPosition;
+    const Vector3 look = LerpVector3(mHasHit ? mPlace : pose.mBulletPosition, mWound.Get(), part) - pose.mPosition;
     if (Length3(look) > 0.001f)
     {
         pose.mOrientation = MatrixFromDirection(look);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/effect_types.h"
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 
 namespace Kovra
@@ -29,18 +30,22 @@ public:
     void Init(const StagePresets &presets) override;
     void Link(const BulletCamShot *, const BulletCamShot *next) override { mIsLast = !next; }
     void Enter() override;
+    void Leave() override;
     bool ConsumeTime(f32 &time) override;
     f32 GetTimeScale() const override { return mIsLast && mHasHit ? mLateTimeScale : mTimeScale; }
     f32 GetStartDistance() const override { return mStartDistance; }
     f32 GetEndDistance() const override { return mEndDistance; }
+    bool UsesVictimParts() const override { return mShowsParts; }
+    VictimCut GetFocus() const override;
+    VictimCut GetExitFocus() const override;
 
 protected:
     virtual void ReadHitPreset(const Blueprint *preset);
     /// The line through the victim of the running leg, and whether the bullet comes out.
     void PrepareHitPassage();
     Vector3 GetPassagePoint(f32 distance) const { return mEntry + mPassage * distance; }
-    /// What is looked at: the wound.
-    Vector3 GetFocus() const { return mWound.Get(); }
+    /// When the bullet has come to a part of the victim, seconds of the stage.
+    virtual f32 GetPartTime(const VictimPart &part) const;
 
     f32 mImpactTime = 0, mExitTime = 0;
     f32 mLateTimeScale = 0;
@@ -49,7 +54,11 @@ protected:
     Vector3 mEntry, mPassage; // a point and a direction of length 1
     f32 mExitDistance = 0;
     u32 mEntrySegment = 0;
-    BodyPoint mWound;
+    BodyPoint mWound; // what is looked at
+    BodyPoint mExitWound;
+    bool mShowsParts = false;
+    f32 mDepthOffset = 0; // metres, of the parts
+    u32 mNextPart = 0;
     bool mHasHit = false;
     bool mIsLast = true;
 };
@@ -94,23 +103,34 @@ private:
     Vector3 mCentre, mBase;
 };
 
-/// Moves along a line through the wound.
+/// Moves along a line through the wound. Further parts of the victim may appear, in a wave that spreads from there.
 class HitDollyStage : public HitStage
 {
 public:
     using HitStage::HitStage;
 
     bool BuildPath() override;
+    void Enter() override;
+    void Leave() override;
+    bool ConsumeTime(f32 &time) override;
     void GetCameraPose(StagePose &pose) override;
     f32 GetFieldOfView() const override;
 
 protected:
     void ReadHitPreset(const Blueprint *preset) override;
+    f32 GetPartTime(const VictimPart &part) const override;
 
 private:
     f32 FollowImpact(f32 first, f32 atImpact, f32 last) const;
 
     f32 mImpactOffset = 0, mImpactFov = 0;
+    struct Wave
+    {
+        f32 mDistance = 0, mRadius = 0, mOffset = 0; // metres
+        i32 mLeastCount = 0, mMostCount = 0;
+    } mWave;
+    NameHash mWoundEffect = 0; // stays with the wound
+    EffectHandle mEffect{};
     Vector3 mPlace, mDirection;
 };
 

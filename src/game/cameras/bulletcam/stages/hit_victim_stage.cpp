@@ -199,6 +199,11 @@ void HitVictimStage::TakeNextVictim()
     mExitTime = victim.mStart + victim.mExitTime;
     mHasHit = false;
     PrepareHitPassage();
+    if (mShowsParts)
+    {
+        mOwner.GetVictimView().ForgetParts(); // they were the other's
+        mOwner.GetVictimView().Show(mOwner.GetVictim());
+    }
 }
 
 bool HitVictimStage::ConsumeTime(f32 &time)
@@ -253,7 +258,7 @@ void HitVictimStage::GetCameraPose(StagePose &pose)
     }
     pose.mBulletPosition = GetPassagePoint(distance);
     pose.mBulletDirection = mPassage;
-    const Vector3 wound = GetFocus();
+    const Vector3 wound = mWound.Get();
     // A bullet that stays in the body is no longer worth a look.
     const bool looksAtBullet = victim.mLooksAtBullet && (!mHasHit || mExitDistance > 0);
     const Vector3 anchor = victim.mTracksBullet && looksAtBullet ? pose.mBulletPosition : victim.mPoint;

@@ -1,0 +1,83 @@
+// How the picture and the pad shake. game/cameras/shakes/camera_shakes.h has what each value does.
+
+#include "data/data_set.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "resources/data_names.h"
+
+#include <deque>
+
+namespace Kovra
+{
+using Attribute = BlueprintAttributeData;
+
+namespace
+{
+struct Shake
+{
+    NameHash mName;
+    f32 mRadius;        // metres; 0: only who has caused it feels it
+    Vector3 mDegrees;   // pitch, yaw and roll, at the beginning
+    Vector3 mFrequency; // swings a second
+    f32 mSeconds;
+    f32 mLowMotor, mHighMotor; // 0 to 1, at the beginning
+    bool mUsesGameTime = true;
+};
+}
+
+// The roll doesn't move what is aimed at.
+static constexpr Shake kShakes[] = {
+    {kShotShake, 0, {0.12f, 0.05f, 0.5f}, {11, 9, 13}, 0.18f, 0.4f, 0.55f},
+    {kBulletImpactShake, 12, {0.5f, 0.35f, 0.9f}, {14, 11, 12}, 0.35f, 0.8f, 0.4f, false},
+    {kStealthKillShake, 4, {0.7f, 0.5f, 0.8f}, {8, 7, 6}, 0.3f, 0.7f, 0.3f},
+    {HashName(Names::kExplosionEffect), 32, {2, 1.4f, 2.6f}, {9, 7, 8}, 0.9f, 1, 0.9f},
+    {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},
+};
+
+/// Dies away.
+template <class Value>
+static const Curve<Value> *MakeFade(std::deque<Curve<Value>> &store, const Value &first)
+{
+    constexpr u32 kSamples = 16;
+    Curve<Value> &curve = store.emplace_back();
+    for (u32 i = 0; i < kSamples; ++i)
+    {
+        const f32 left = 1 - static_cast<f32>(i) / (kSamples - 1);
+        curve.mSamples.GrowAndAppend(first * (left * left));
+    }
+    return &curve;
+}
+
+void AddShakes(DataSet &data)
+{
+    // They are written when all has been added.
+    static std::deque<FloatCurve> sNumbers;
+    static std::deque<Vector2Track> sPairs;
+    static std::deque<Vector3Track> sVectors;
+    constexpr char kCategory[] = "Shakes";
+    for (const Shake &shake : kShakes)
+    {
+        const auto getName = [&](const char *part) { return HashNameContinue(shake.mName, part); };
+        const NameHash amplitude = getName(".Amplitude"), frequency = getName(".Frequency");
+        const NameHash low = getName(".Low"), high = getName(".High");
+        Vector3Track &steady = sVectors.emplace_back();
+        InitCurveFromPoints(steady, 2, shake.mFrequency, shake.mFrequency, 0, 1);
+        data.AddBlueprintCurve(kCategory, {.mName = frequency, .mVectors = &steady});
+        data.AddBlueprintCurve(kCategory,
+                               {.mName = amplitude, .mVectors = MakeFade(sVectors, shake.mDegrees * (kPi / 180))});
+        data.AddBlueprintCurve(kCategory, {.mName = low, .mCurve = MakeFade(sNumbers, shake.mLowMotor)});
+        data.AddBlueprintCurve(kCategory, {.mName = high, .mPairs = MakeFade(sPairs, Vector2{shake.mHighMotor, 0})});
+        const Attribute attributes[] = {Attribute::Float("Distance.Max", shake.mRadius),
+                                        Attribute::Bool("OwnerViewOnly", shake.mRadius <= 0),
+                                        Attribute::Bool("OwnerViewFull", true),
+                                        Attribute::Bool("UseGameTime", shake.mUsesGameTime),
+                                        Attribute::Hash("Camera.Amplitude", amplitude),
+                                        Attribute::Hash("Camera.Frequency", frequency),
+                                        Attribute::Float("Camera.Duration", shake.mSeconds),
+                                        Attribute::Hash("Rumble.Motor1.Amplitude", low),
+                                        Attribute::Float("Rumble.Motor1.Duration", shake.mSeconds),
+                                        Attribute::Hash("Rumble.Motor2.Amplitude", high),
+                                        Attribute::Float("Rumble.Motor2.Duration", shake.mSeconds * 0.6f)};
+        data.AddBlueprint(kCategory, {shake.mName, 0, attributes});
+    }
+}
+}

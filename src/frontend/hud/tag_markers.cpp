@@ -1,0 +1,122 @@
+#include "frontend/hud/tag_markers.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "core/text/name_hash.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/map_view.h"
+#include "frontend/hud/objective_markers.h"
+#include "frontend/hud/player_hud.h"
+#include "frontend/hud/screen_place.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_object.h"
+#include "gui/draw2d/overlay_quad.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/image_element.h"
+#include "render/core/view.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+/// Children of the element.
+enum Stamp : u32
+{
+    Sign,
+    Arrow,
+    Distance,
+};
+}
+
+/// It comes and goes softly.
+static f32 GetAlpha(const TagMarker &marker)
+{
+    const f32 part = ClampToUnit(marker.mStateTime / kTagFadeTime);
+    return marker.mState == TagMarker::State::Appearing ? part
+           : marker.mState == TagMarker::State::Hiding  ? 1 - part
+                                                        : 1;
+}
+
+static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player)
+{
+    constexpr f32 kDesignedHeight = 720;
+    const ImageElement *sign = AsImage(element.GetChild(Sign));
+    const ImageElement *arrow = AsImage(element.GetChild(Arrow));
+    if (!sign || !arrow)
+    {
+        return;
+    }
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const f32 unit = picture.y / kDesignedHeight;
+    const f32 alpha = gHUD.mGlobalAlpha * GetAlpha(marker);
+    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.mAnchor);
+    if (!place.mIsSeen)
+    {
+        DrawPlaceSign(*arrow, place.mPoint, place.mAngle, alpha);
+        return;
+    }
+    // Its tip points at him.
+    const f32 half = GetRectSize(sign->GetRect()).y / 2;
+    DrawPlaceSign(*sign, place.mPoint - Vector2{0, half}, 0, alpha);
+    constexpr f32 kAbove = 12;
+    DrawPlaceDistance(
+        element, Distance, place.mPoint - Vector2{0, 2 * half + kAbove * unit}, Length3(marker.mAnchor - player));
+}
+
+static bool DrawTagMarkers(bool showHelp)
+{
+    const CustomElement *element = GetCurrentCustomElement();
+    if (showHelp || !element || !GetPlayerHUD() || GetMapView())
+    {
+        return true;
+    }
+    for (const TagMarker &marker : GetTagMarkers())
+    {
+        DrawTagMarker(*element, marker, GetPlayerHUD()->GetCharacter().mPosition);
+    }
+    return true;
+}
+
+static bool PrintText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"");
+}
+
+/// A line about whom the player looks at: what he is, what he is about, how far away.
+static bool PopulateTagInfo(i32 row, bool noArgument, bool showHelp)
+{
+    constexpr const char *kStates[] = {"Tagging.Calm", "Tagging.Suspicious", "Tagging.Fighting", "Tagging.Searching"};
+    const PlayerObject *player = noArgument || showHelp ? nullptr : GetLocalPlayer();
+    const ActorClient *target = player ? FindActorClient(player->mTagging.GetLookTarget()) : nullptr;
+    const ActorClient *looker = target ? FindActorClient(player->GetControlledEntity()) : nullptr;
+    if (!looker)
+    {
+        return true;
+    }
+    switch (row)
+    {
+    case 0:
+        return PrintText(target->GetTeam() == looker->GetTeam() ? "Tagging.Friend" : "Tagging.Enemy");
+    case 1:
+        return PrintText(kStates[target->GetAlertness() % 4]);
+    case 2:
+        return ConsolePrint(u"%d m", static_cast<i32>(Length3(target->GetPosition() - looker->GetPosition()) + 0.5f));
+    default:
+        return true;
+    }
+}
+
+void RegisterTagMarkerCommands()
+{
+    RegisterCommand(u"DV2.HUD.RenderTagIndicators", DrawTagMarkers);
+    RegisterUnsignedCommand(u"DV2.HUD.Tagging.PopulateTagInfo", PopulateTagInfo);
+}
+}

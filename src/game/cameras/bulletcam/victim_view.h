@@ -1,0 +1,108 @@
+#pragma once
+
+// What a bullet does inside its victim. Along its way the body is cut open, and the parts that it passes are seen:
+//
+//     view.ChooseParts(victim, entry, exit); // up to three; cameras look at the first one
+//     view.Show(victim);                     // from now on the body is drawn with its inside
+//     view.SetCuts(way, part, bullet);       // each frame
+//     view.Hide();                           // all is as before
+//
+// Parts are blueprints of the category "BulletCamVictim", derived from "Actor". What is inside a body is a model that
+// the character's blueprint names.
+//
+// Main thread.
+
+#include "core/maths/matrix.h"
+#include "core/text/name_hash.h"
+#include "render/models/draw_list.h"
+
+namespace Kovra
+{
+class EffectHandleObject;
+class ModelInstance;
+class ObjectAttachment;
+class PhysicalObjectClient;
+struct Blueprint;
+
+/// Attributes of a part.
+namespace VictimPartAttribute
+{
+// Floats: half sizes of its box, which is also its offset from the bone.
+inline constexpr NameHash kExtent[3] = {4048829907, 641366292, 1528869973};
+inline constexpr NameHash kAngle = 2622756082; // degrees about the victim, from where he looks
+
+// Hashes
+inline constexpr NameHash kBone = 1901043637;    // or a locator
+inline constexpr NameHash kCamera = 1010333094;  // another set of shots, category "BulletCam"
+inline constexpr NameHash kEvent = 904153291;    // raised when the part is shown
+inline constexpr NameHash kObjects = 3884010625; // template of what appears there
+
+// Booleans
+inline constexpr NameHash kIsExclusive = 2096783531;    // others don't count beside it
+inline constexpr NameHash kLooksAlongShot = 4250784315; // instead of the angle
+inline constexpr NameHash kIsCutOpen = 4157583724;      // a second cut shows it
+}
+
+/// A tube in which the inside of a body is seen. Metres.
+struct VictimCut
+{
+    Vector3 mStart, mEnd;
+    f32 mRadius = 0;
+};
+
+struct VictimPart
+{
+    const Blueprint *mBlueprint = nullptr; // valid as long as the level's data
+    Vector3 mPosition;
+    Vector3 mDirection; // from which it is looked at
+    f32 mOffLine = 0;   // metres from the bullet's way, or from its entry
+    ObjectAttachment *mObjects = nullptr;
+};
+
+class VictimView final : public DrawHook
+{
+public:
+    static constexpr u32 kMostParts = 10;
+
+    VictimView() = default;
+    ~VictimView() { Hide(); }
+    VictimView(const VictimView &) = delete;
+    VictimView &operator=(const VictimView &) = delete;
+
+    /// side: where cameras look from that have no part to look at.
+    void ChooseParts(EntityId victim, const Vector3 &entry, const Vector3 &exit, const Vector3 &side);
+    /// Those around a place instead, the nearest first.
+    void TakePartsAround(EntityId victim, const Vector3 &place, f32 radius, u32 most);
+    Span<const VictimPart> GetParts() const { return {mParts, mPartCount}; }
+    void ForgetParts();
+    /// As its bone is now.
+    Vector3 FindPartPlace(u32 index) const;
+    /// Mirrors where they are looked at from.
+    void Mirror(const Matrix3 &flight);
+    bool IsCutOpenForParts() const { return mHasPartCut; }
+    void ShowPart(u32 index);
+
+    void Show(EntityId victim);
+    /// bullet: shown inside; may be null.
+    void SetCuts(const VictimCut &way, const VictimCut &part, ModelInstance *bullet);
+    void Hide();
+
+    // Within a frame: before objects draw themselves, and after.
+    void BeginDrawing();
+    void EndDrawing();
+    bool TakeInstance(ModelInstance &instance) override;
+    void OnOpaqueDrawn() override;
+    void OnTranslucentDrawn() override;
+
+private:
+    void AddPart(const VictimPart &part);
+    void RemovePart(u32 index);
+
+    VictimPart mParts[kMostParts];
+    u32 mPartCount = 0;
+    bool mHasPartCut = false;
+    EntityId mVictim = kNoEntity; // that is shown
+    EffectHandleObject *mXRay = nullptr;
+    ModelInstance *mTaken = nullptr; // in this frame
+};
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "entity/core/client_object.h"
+#include "entity/core/logic_block.h"
+#include "physics/collision/volume_shapes.h"
+
+namespace Kovra
+{
+/// What a camera does within a part of a level. Angles in radians.
+struct CameraSettings
+{
+    enum class Mode : u32
+    {
+        Behind, // the character, from an angle of its own
+        Fixed,  // at a place
+        Path,   // between places
+        ClosedPath,
+    };
+    static constexpr u32 kMostIds = 4;
+    static constexpr u32 kPathPoints = 4;
+
+    Mode mMode = Mode::Behind;
+    u32 mFlags = 0;
+    f32 mScale = 1;
+    f32 mFieldOfView = kPi / 3;
+    EntityId mTarget = kNoEntity;
+    u32 mIdCount = 0;
+    EntityId mIds[kMostIds] = {kNoEntity, kNoEntity, kNoEntity, kNoEntity};
+    Vector3 mAngles{0, kPi / 6, 0};
+    Vector3 mPoint;
+    Vector3 mPath[kPathPoints];
+    f32 mPathValue = 2;
+    u32 mPathWord = 0;
+
+    /// What is damaged or unknown gives the values above.
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+};
+
+struct CameraRegion
+{
+    VolumeShapeSet mVolume;
+    u32 mPriority = 50;
+    CameraSettings mSettings;
+};
+
+/// Switches its region on and off, on all machines.
+class CameraVolume : public LogicBlock
+{
+public:
+    static constexpr u16 kClass = 51;
+
+    explicit CameraVolume(EntityId id);
+
+    bool MirrorsStateToClient() const override { return true; }
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    CameraRegion mRegion;
+};
+
+class CameraVolumeClient : public ClientObject
+{
+public:
+    explicit CameraVolumeClient(EntityId id);
+    ~CameraVolumeClient() override;
+
+    void Read(Stream &stream) override;
+
+    /// Whether it counts there for the owner of a camera, and more than what was found before. Then it is the best.
+    bool FindBetterCameraVolume(const Vector3 &point, EntityId owner, i64 &bestPriority) const;
+
+    EntityId mOwnerFilter = kNoEntity; // kNoEntity: for anybody
+    CameraRegion mRegion;
+};
+
+/// The one of highest priority around a point. Null: there is none.
+const CameraVolumeClient *FindCameraVolume(const Vector3 &point, EntityId owner);
+}

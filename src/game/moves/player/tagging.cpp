@@ -1,0 +1,306 @@
+#include "game/moves/player/tagging.h"
+
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_controller.h"
+#include "physics/collision/ray_cast.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr NameHash kCategory = HashName("Tagging");
+static constexpr NameHash kBlueprint = 0x002E06D1, kAdversarialBlueprint = 0x7C21E93A;
+
+namespace
+{
+struct TaggingTuning
+{
+    f32 mRevealTime = 1; // seconds, of what there is to say about somebody
+    f32 mMarkerTime = 5;
+    f32 mAssistWindow = 10;
+};
+}
+
+TaggingDisplay gTaggingDisplay;
+static TaggingTuning sTuning;
+static DynamicArray<TagMarker> sMarkers;
+
+/// Matches decide for themselves.
+static bool IsTaggingAllowed()
+{
+    return gGameSettings.mIsCampaign || gGameSettings.mOptions.mTagging;
+}
+
+Span<const TagMarker> GetTagMarkers()
+{
+    return {sMarkers.GetData(), sMarkers.GetCount()};
+}
+
+static TagMarker *FindMarker(EntityId target)
+{
+    for (TagMarker &marker : sMarkers)
+    {
+        if (marker.mTarget == target)
+        {
+            return &marker;
+        }
+    }
+    return nullptr;
+}
+
+const TagMarker *FindTagMarker(EntityId target)
+{
+    return FindMarker(target);
+}
+
+/// Over his head.
+static Vector3 FindAnchor(const ActorClient &character)
+{
+    constexpr f32 kStanding = 2, kLow = 1.4f, kLying = 0.7f; // metres
+    const f32 height = character.IsStanding() ? kStanding : character.IsCrouched() ? kLow : kLying;
+    return character.GetPosition() + kWorldUp * height;
+}
+
+void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers)
+{
+    const ActorClient *character = FindActorClient(target);
+    if (!character || !IsTaggingAllowed() || FindMarker(target))
+    {
+        return;
+    }
+    sMarkers.GrowAndAppend({.mTarget = target,
+                            .mTagger = tagger,
+                            .mAnchor = FindAnchor(*character),
+                            .mTimeLeft = sTuning.mMarkerTime,
+                            .mIsRemote = isRemote,
+                            .mIsAutomatic = !isRemote && !isPlayers});
+}
+
+static void Hide(TagMarker &marker)
+{
+    if (marker.mState != TagMarker::State::Hiding)
+    {
+        marker.mState = TagMarker::State::Hiding;
+        marker.mStateTime = 0;
+    }
+}
+
+static void Forget(EntityId target)
+{
+    for (u32 i = sMarkers.GetCount(); i-- != 0;)
+    {
+        if (sMarkers[i].mTarget == target)
+        {
+            sMarkers.RemoveArrayElements(i);
+        }
+    }
+}
+
+void RemoveTag(EntityId target)
+{
+    Forget(target);
+}
+
+void PlaceGroundMarker(const Vector3 &position)
+{
+    Forget(kGroundMark);
+    if (IsTaggingAllowed())
+    {
+        sMarkers.GrowAndAppend({.mTarget = kGroundMark, .mAnchor = position, .mTimeLeft = sTuning.mMarkerTime});
+    }
+}
+
+bool IsTagAssistValid(const TagMarker &marker)
+{
+    return sTuning.mAssistWindow >= sTuning.mMarkerTime - marker.mTimeLeft;
+}
+
+void TaggingObject::LoadTaggingTuning()
+{
+    const Blueprint *data = FindBlueprint(kCategory, IsAdversarialGame() ? kAdversarialBlueprint : kBlueprint);
+    sTuning = {GetBlueprintFloat(data, 0x22F07CF8, 1),
+               GetBlueprintFloat(data, 0x6F59274B, 5),
+               GetBlueprintFloat(data, 0xC9F67C21, 10)};
+}
+
+void TaggingObject::ResetTagging()
+{
+    sMarkers.ClearBuffer();
+    gTaggingDisplay = {};
+    mLookTarget = kNoEntity;
+    mLookTime = 0;
+    mIsFireArmed = false;
+}
+
+/// False when it has gone.
+static bool UpdateMarker(TagMarker &marker, f32 time)
+{
+    marker.mStateTime += time;
+    if (marker.mState == TagMarker::State::Hiding)
+    {
+        return marker.mStateTime < kTagFadeTime;
+    }
+    if (marker.mState == TagMarker::State::Appearing && marker.mStateTime >= kTagFadeTime)
+    {
+        marker.mState = TagMarker::State::Shown;
+    }
+    marker.mTimeLeft -= time;
+    const ActorClient *target = FindActorClient(marker.mTarget);
+    const bool isThere = marker.mTarget == kGroundMark || (target && target->IsAlive() && !target->IsDowned());
+    if (marker.mTimeLeft <= 0 || !isThere)
+    {
+        Hide(marker);
+    }
+    else if (target)
+    {
+        marker.mAnchor = FindAnchor(*target);
+    }
+    return true;
+}
+
+void TaggingObject::UpdateMarkers(const ActorClient *character)
+{
+    constexpr f32 kFar = 50; // metres
+    for (u32 i = sMarkers.GetCount(); i-- != 0;)
+    {
+        if (!UpdateMarker(sMarkers[i], gFrameTimer.mScaledFrameTime))
+        {
+            sMarkers.RemoveArrayElements(i);
+        }
+    }
+    const TagMarker *looked = character ? FindMarker(mLookTarget) : nullptr;
+    gTaggingDisplay.mIsLookingAtTag = looked != nullptr;
+    gTaggingDisplay.mDistance = looked ? ClampToUnit(Length3(looked->mAnchor - character->GetPosition()) / kFar) : 1;
+}
+
+/// Nobody and nothing stands between the player's eyes and him.
+static bool IsInSight(const Vector3 &eyes, const Vector3 &place, const ActorClient &player, EntityId target)
+{
+    RayQuery query;
+    query.mStart = eyes;
+    query.mDirection = place - eyes;
+    query.mLength = NormaliseVector3(query.mDirection);
+    query.mIgnoredEntity = player.GetId();
+    RayHit hit;
+    return !CastRay(query, hit) || hit.mEntity == target;
+}
+
+/// The enemy nearest to the middle of the picture.
+static EntityId FindLookTarget(const ActorClient &player, const ThirdPersonCamera &camera)
+{
+    constexpr f32 kChest = 1.2f, kHalfWidth = 0.5f; // metres
+    constexpr f32 kInexactness = 0.008f;            // of the distance
+    EntityId found = kNoEntity;
+    f32 best = 1e30f;
+    for (const ActorClient *other : GetActorClients())
+    {
+        const Vector3 place = other->GetPosition() + kWorldUp * (other->IsStanding() ? kChest : kChest / 2);
+        const Vector3 way = place - camera.mPosition;
+        const f32 ahead = Dot3(way, camera.mLookDirection);
+        const f32 aside = Length3(way - camera.mLookDirection * ahead);
+        const bool isEnemy =
+            other != &player && other->IsAlive() && !other->IsDowned() && other->GetTeam() != player.GetTeam();
+        if (isEnemy && ahead > 0 && aside < kHalfWidth + ahead * kInexactness && aside / ahead < best &&
+            IsInSight(camera.mPosition, place, player, other->GetId()))
+        {
+            best = aside / ahead;
+            found = other->GetId();
+        }
+    }
+    return found;
+}
+
+void TaggingObject::UpdateTagging(const PlayerController &controller, const ActorClient &character)
+{
+    const ThirdPersonCamera *camera = character.GetCharacterCamera();
+    const bool looks = camera && controller.mViewMode == ViewMode::Binoculars;
+    const EntityId before = mLookTarget;
+    mLookTarget = looks ? FindLookTarget(character, *camera) : kNoEntity;
+    const bool goesOn = mLookTarget != kNoEntity && mLookTarget == before;
+    mLookTime = goesOn ? mLookTime + gFrameTimer.mScaledFrameTime : 0;
+    TaggingDisplay &display = gTaggingDisplay;
+    display.mIsTagging = looks;
+    display.mTagTimer = sTuning.mRevealTime > 0 ? ClampToUnit(mLookTime / sTuning.mRevealTime) : 1;
+    for (u32 row = 0; row < TaggingDisplay::kRowCount; ++row)
+    {
+        display.mShowsRow[row] =
+            mLookTarget != kNoEntity && display.mTagTimer * TaggingDisplay::kRowCount >= static_cast<f32>(row + 1);
+    }
+    if (looks)
+    {
+        TagAction(controller);
+    }
+    else
+    {
+        mIsFireArmed = false;
+    }
+}
+
+/// One press, one change.
+void TaggingObject::TagAction(const PlayerController &controller)
+{
+    const bool isFiring = controller.IsHeld(PlayerAction::Fire);
+    if (!isFiring || mLookTarget == kNoEntity)
+    {
+        mIsFireArmed = mIsFireArmed || !isFiring;
+        return;
+    }
+    if (!mIsFireArmed)
+    {
+        return;
+    }
+    mIsFireArmed = false;
+    const TagMarker *marker = FindMarker(mLookTarget);
+    if (!marker)
+    {
+        AddTag(mLookTarget, mOwner, false, true);
+        SendTagMessage(mLookTarget, true);
+    }
+    else if (!marker->mIsAutomatic && !IsAdversarialGame())
+    {
+        RemoveTag(mLookTarget);
+        SendTagMessage(mLookTarget, false);
+    }
+}
+
+void TaggingObject::SendTagMessage(EntityId target, bool isTagged) const
+{
+    constexpr u32 kTagged = 3;
+    const TagPayload tag{.mTarget = target, .mTagger = mOwner, .mFlags = isTagged ? kTagged : 0};
+    if (EntityMessage *message = CreateEntityMessage(MessageId::Tag, tag))
+    {
+        message->mAddress = ToGameSystem;
+        message->mSecondId = mOwner;
+        PostEntityMessage(message);
+    }
+}
+
+void TaggingObject::HandleTagMessage(const TagPayload &tag, EntityId character) const
+{
+    constexpr u32 kIsTagged = 1, kIsPlayers = 2, kIsPlace = 4;
+    if (tag.mTagger == mOwner || tag.mTarget == character)
+    {
+        return;
+    }
+    if (tag.mFlags & kIsPlace)
+    {
+        PlaceGroundMarker(tag.mPosition);
+    }
+    else if (tag.mFlags & kIsTagged)
+    {
+        AddTag(tag.mTarget, tag.mTagger, true, (tag.mFlags & kIsPlayers) != 0);
+    }
+    else
+    {
+        RemoveTag(tag.mTarget);
+    }
+}
+}

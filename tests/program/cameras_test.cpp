@@ -1,0 +1,145 @@
+// What the player sees besides his character: shakes, view points, his friends.
+
+#include "core/text/name_hash.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/places/view_point.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "game/cameras/shakes/camera_shakes.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/player/player_object.h"
+#include "render/core/view.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+namespace
+{
+constexpr NameHash kBlast = HashName("Explosion");
+
+/// How far the picture is turned away from where the camera looks, in radians.
+f32 GetTurn()
+{
+    const Matrix3 &camera = FindLocalPlayerActor()->GetCharacterCamera()->mOrientation;
+    const Matrix3 &view = GetCurrentView().mOrientation;
+    return Length3(view.GetForward() - camera.GetForward()) + Length3(view.GetDown() - camera.GetDown());
+}
+
+f32 FindLargestTurn(GameDriver &game, f32 seconds)
+{
+    f32 largest = 0;
+    for (; seconds > 0; seconds -= GameDriver::kFrameTime)
+    {
+        game.Frame();
+        largest = std::max(largest, GetTurn());
+    }
+    return largest;
+}
+}
+
+TEST(CameraShakes, FadeStopInAPauseAndReachThePad)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    player.SetPad(kPadLeftTrigger, 0);
+    player.PressPad(kPadLeftStick);
+    player.Wait(1);
+    EXPECT_LT(GetTurn(), 1e-5f);
+    const Vector3 place = FindLocalPlayerActor()->GetPosition();
+    EXPECT_EQ(StartCameraShakeAt(kBlast, place + Vector3{0, 0, 200}), kNoShake);
+    EXPECT_EQ(StartCameraShakeAt(1, place), kNoShake);
+
+    ASSERT_NE(StartCameraShakeAt(kBlast, place + Vector3{3, 0, 0}), kNoShake);
+    const f32 near = FindLargestTurn(player, 0.3f);
+    EXPECT_GT(near, 0.01f);
+    EXPECT_GT(GetFedPadMotors().mLow, 10000);
+    player.Pause();
+    ASSERT_TRUE(player.See(Names::kPausePage));
+    EXPECT_EQ(CountCameraShakes(), 1u);
+    EXPECT_EQ(GetFedPadMotors().mLow, 0);
+    player.Wait(2);
+    EXPECT_EQ(CountCameraShakes(), 1u) << "time stands still for it";
+    player.Pause();
+    player.Wait(1.5f);
+    EXPECT_EQ(CountCameraShakes(), 0u);
+    EXPECT_LT(GetTurn(), 1e-5f);
+    EXPECT_EQ(GetFedPadMotors().mLow, 0);
+
+    // From afar less.
+    ASSERT_NE(StartCameraShakeAt(kBlast, place + Vector3{25, 0, 0}), kNoShake);
+    EXPECT_LT(FindLargestTurn(player, 0.3f), near * 0.5f);
+    player.Wait(1.5f);
+
+    // One's own shot. The console's are those of the first player.
+    player.Wait(0.1f, GameDriver::kFrameTime);
+    player.Click();
+    EXPECT_GT(FindLargestTurn(player, 0.2f), 0.001f);
+    ASSERT_TRUE(player.Run("Camera.Shake.Start Explosion"));
+    EXPECT_GE(CountCameraShakes(), 1u);
+    ASSERT_TRUE(player.Run("Camera.Shake.Stop"));
+    player.Wait(1);
+    EXPECT_EQ(CountCameraShakes(), 0u);
+}
+
+TEST(PlayerCameras, ShowTheLevelToWhoHasNoCharacter)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    GetLocalPlayer()->SetControlledEntity(kNoEntity);
+    player.Wait(0.2f);
+    const auto findShown = []
+    {
+        for (const ViewPointClient *point : GetViewPoints())
+        {
+            if (Length3(point->mPosition - GetCurrentView().mPosition) < 0.01f)
+            {
+                return point->GetId();
+            }
+        }
+        return kNoEntity;
+    };
+    EXPECT_NE(findShown(), kNoEntity);
+}
+
+TEST(PlayerCameras, FollowAFriend)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient *own = FindLocalPlayerActor();
+    EntityId friends[2];
+    for (EntityId &id : friends)
+    {
+        auto *other = new Actor(kNoEntity);
+        other->mBlueprintName = HashName("Soldier");
+        other->mBlueprintCategory = kActorCategory;
+        ApplyObjectBlueprint(*other);
+        other->GiveFirstItems();
+        other->SetTransform(own->GetPosition() + Vector3{id == friends[0] ? 4.0f : 8.0f, 0, 0}, {}, false);
+        other->ReapplyState();
+        other->ReplicateState(kNoEntity, true);
+        id = other->GetId();
+    }
+    player.Wait(0.2f);
+    for (const EntityId id : friends)
+    {
+        FindActorClient(id)->mFlags.mIsPlayers = true;
+    }
+    const auto isNear = [](EntityId id)
+    { return Length3(FindActorClient(id)->GetPosition() - GetCurrentView().mPosition) < 3.9f; };
+    GetLocalPlayer()->mCamera.StartSpectating();
+    player.Wait(0.5f);
+    EXPECT_TRUE(isNear(friends[0]));
+    player.PressKey('F');
+    player.Wait(0.5f);
+    EXPECT_TRUE(isNear(friends[1]));
+    player.PressKey('F');
+    player.Wait(0.5f);
+    EXPECT_TRUE(isNear(friends[0]));
+}
+}
