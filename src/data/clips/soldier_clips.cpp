@@ -50,7 +50,7 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mLeftGrip = {0, 0, 0.27f - 0.0014f * std::max(pitch, 0.0f)};
     // Down before his feet the rifle comes off the shoulder and leans over, or the arms would be too short for it.
     const f32 down = std::max(-pitch, 0.0f);
-    stance.mLeftGrip.mForward -= 0.0014f * std::min(down, 60.0f);
+    stance.mLeftGrip.mForward -= 0.001f * std::min(down, 60.0f);
     stance.mRecoil.mForward = 0.001f * std::min(down, 55.0f);
     stance.mAim.mRoll = 0.9f * std::max(down - 55, 0.0f);
     return stance;
