@@ -38,7 +38,7 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mHips = {0.01f, 0.915f, 0.015f};
     stance.mHipsTurn = {-2, 32, 0};
     // The trunk takes most of it, or the arms would have to.
-    const f32 bent = ClampValue(pitch, -80, 62) * 0.72f / 3;
+    const f32 bent = ClampValue(pitch, -62, 62) * 0.72f / 3;
     const f32 turned = (ClampValue(yaw, -80, 80) * 0.8f + 4) / 3;
     stance.mBelly = {bent - 1, turned, 1};
     stance.mRibs = {bent - 3, turned, 3};
@@ -48,11 +48,6 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mLook = {pitch * 0.95f, yaw, 13};
     stance.mShoulders = 5;
     stance.mLeftGrip = {0, 0, 0.27f - 0.0014f * std::max(pitch, 0.0f)};
-    // Down before his feet the rifle comes off the shoulder and leans over, or the arms would be too short for it.
-    const f32 down = std::max(-pitch, 0.0f);
-    stance.mLeftGrip.mForward -= 0.001f * std::min(down, 60.0f);
-    stance.mRecoil.mForward = 0.001f * std::min(down, 55.0f);
-    stance.mAim.mRoll = 0.9f * std::max(down - 55, 0.0f);
     return stance;
 }
 
