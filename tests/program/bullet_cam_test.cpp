@@ -175,7 +175,7 @@ TEST(BulletCamInTheFort, DISABLED_Looks)
     ASSERT_TRUE(player.Begin());
     ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
     const EntityId barrel = Marksman::PlacePowder(kStand + Vector3{0, -0.5f, 26});
-    for (u32 row = 0; row < 4; ++row)
+    for (u32 row = 0; row < 3; ++row)
     {
         player.Wait(0.3f);
         SeedRandom((row * 2 + 1) * 7919 + 1);

@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/cameras/places/camera_volume.h"
 #include "game/cameras/places/view_point.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
@@ -104,6 +105,27 @@ TEST(PlayerCameras, ShowTheLevelToWhoHasNoCharacter)
         return kNoEntity;
     };
     EXPECT_NE(findShown(), kNoEntity);
+}
+
+TEST(PlayerCameras, StandWhereTheLevelWantsThem)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    const Vector3 place = FindLocalPlayerActor()->GetPosition();
+    auto &volume = *new CameraVolumeClient(90000);
+    volume.mRegion.mVolume.AddShape(new VolumeSphere(place, 3));
+    CameraSettings &settings = volume.mRegion.mSettings;
+    settings.mMode = CameraSettings::Mode::Path;
+    for (u32 i = 0; i < CameraSettings::kPathPoints; ++i)
+    {
+        settings.mPath[i] = place + Vector3{static_cast<f32>(i) * 2 - 5, -4, 6};
+    }
+    player.Wait(0.2f);
+    EXPECT_LT(Length3(GetCurrentView().mPosition - (place + Vector3{0, -4, 6})), 0.1f);
+    EXPECT_TRUE(GetCurrentView().CanSee(place));
+    volume.SetEntityEnabled(false);
+    player.Wait(0.2f);
+    EXPECT_GT(Length3(GetCurrentView().mPosition - (place + Vector3{0, -4, 6})), 1);
 }
 
 TEST(PlayerCameras, FollowAFriend)

@@ -2,12 +2,14 @@
 
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
 #include "data/level/fort_plan.h"
 #include "data/people/body_plan.h"
 #include "effects/effects.h"
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
 #include "effects/world/effect_attachment.h"
+#include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "render/core/view_drivers.h"
@@ -185,6 +187,33 @@ TEST(Models, NeverVanishWhileTheyCanBeSeen)
         }
     }
     EXPECT_GT(hidden, 50u) << "it saves work";
+}
+
+/// It moves with the camera, so that nobody comes nearer to it.
+TEST(Models, CanBelongToTheSky)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 90});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    PickupObjectClient *found = nullptr;
+    for (PickupObjectClient *pickup : GetPickupClients())
+    {
+        found = found || !pickup->GetModel() ? found : pickup;
+    }
+    ASSERT_NE(found, nullptr);
+    PhysicalObject *entity = FindPhysicalObject(found->GetId());
+    ASSERT_NE(entity, nullptr);
+    const auto isInSky = [&]
+    {
+        return found->GetModel()->mDrawFrame + 1 >= gFrameTimer.mFrameCounter &&
+               Length3(found->GetModel()->GetPosition() - found->GetPosition() - GetCurrentView().mPosition) < 0.01f;
+    };
+    EXPECT_FALSE(isInSky());
+    entity->SetStateFlag(PhysicalObject::Absent, true);
+    game.Wait(0.3f);
+    EXPECT_TRUE(isInSky());
+    entity->SetStateFlag(PhysicalObject::Absent, false);
+    game.Wait(0.3f);
+    EXPECT_FALSE(isInSky());
 }
 
 /// Moves with the hand, and goes by itself when it has ended.

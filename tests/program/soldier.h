@@ -10,6 +10,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/clearance.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "tests/support/game_driver.h"
 
@@ -124,6 +125,9 @@ private:
         const f32 distance = Length3(camera.mPosition - Get().GetPosition());
         EXPECT_LT(distance - mCameraDistance, kFastest * mFrameTime + 0.05f) << ToText(place);
         mCameraDistance = distance;
+        constexpr f32 kLongestHidden = 0.5f; // seconds
+        mHiddenTime = IsHidden(camera.mPosition) ? mHiddenTime + mFrameTime : 0;
+        EXPECT_LT(mHiddenTime, kLongestHidden + mFrameTime) << "hidden at " << ToText(place);
         // A skin is left between things that touch.
         constexpr f32 kCamera = 0.09f;
         constexpr f32 kBody = 0.2f;
@@ -137,6 +141,28 @@ private:
         EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
     }
 
+    /// Head, feet, middle and both sides.
+    bool IsHidden(const Vector3 &camera) const
+    {
+        const Bounds body = Get().GetPhysicsComponent()->GetPhysicsBodyBounds();
+        const Vector3 middle = body.GetCentre(), half = body.GetHalfExtents() * 0.8f;
+        const Vector3 side = Normalised(Cross3(kWorldDown, middle - camera)) * half.x;
+        for (const Vector3 &point :
+             {middle, middle + Vector3{0, half.y, 0}, middle - Vector3{0, half.y, 0}, middle + side, middle - side})
+        {
+            RayQuery query;
+            query.mStart = camera;
+            query.mDirection = point - camera;
+            query.mLength = NormaliseVector3(query.mDirection);
+            RayHit hit;
+            if (!RayTestStaticWorld(query, hit))
+            {
+                return false;
+            }
+        }
+        return true;
+    }
+
     static std::string ToText(const Vector3 &v)
     {
         return std::to_string(v.x) + " " + std::to_string(v.y) + " " + std::to_string(v.z);
@@ -145,5 +171,6 @@ private:
     const f32 mFrameTime;
     const i32 mFramesAStep;
     f32 mCameraDistance = 100;
+    f32 mHiddenTime = 0; // seconds
 };
 }

@@ -93,6 +93,9 @@ TEST_F(ModelDrawing, SkinnedRigidAndTranslucentModelsStandInTheYard)
     ModelInstance &bent = Add("pole", {-2, 0, 0});
     const BendBone bend(bent, 1, {0, 0, 1}, -0.9f);
     const BendBone back(bent, 2, {0, 0, 1}, 1.2f);
+    ASSERT_TRUE(AttachInstanceToLocator(bent, new ModelInstance(HashName("thing")), HashName("top"), true, 0));
+    auto *atBone = new InstanceAttachment(new ModelInstance(HashName("thing")), true);
+    ASSERT_TRUE(atBone->AttachToBone(bent, {{0, -0.5f, 0}, QuaternionFromAxisAngle({0, 0, 1}, kPi / 2)}, 1, true));
     Add("thing", {1, 0, 0});
     ModelInstance &leaning = Add("thing", {2.2f, 0, 2});
     const BendBone lean(leaning, 1, {1, 0, 0}, 0.8f);

@@ -15,6 +15,7 @@
 #include "game/characters/reference_points.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/impacts.h"
+#include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon.h"
 #include "game/weapons/weapon_attributes.h"
 #include "render/core/passes.h"
@@ -216,6 +217,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     mHasBullet = mBulletModel != 0;
     InsertRenderPassBefore(kPassVisibility, kVictimPass, BeginDrawingPass);
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
+    ClearShotTrails(); // so slowly and so near one would be a beam
     const NameHash trail = GetBlueprintInt(blueprint, HashName("Bullet.Trail"), 0);
     mTrail = trail ? SpawnEffectAt(mBulletPosition, mSideDirection, trail) : kNoEffect;
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, HashName("Sound.Start"), 0))});

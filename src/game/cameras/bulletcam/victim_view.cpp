@@ -233,20 +233,23 @@ void VictimView::Show(EntityId id)
     }
     mXRay = CreateEffectHandleObject(EffectHandleObject::kXRay);
     mVictim = mXRay ? id : kNoEntity;
-    const NameHash inside = GetBlueprintInt(FindObjectBlueprint(*victim), ActorAttribute::kInnerModel, 0);
-    if (mXRay && inside != 0)
+}
+
+/// While it is closed the body is drawn as always.
+void VictimView::SetOpen(bool isOpen)
+{
+    const ActorClient *victim = FindActorClient(mVictim);
+    if (mXRay && mXRay->mIsActive != isOpen && victim && victim->GetModel())
     {
-        victim->GetModel()->SetModelPart(inside, kInnerPart);
+        const NameHash inside = GetBlueprintInt(FindObjectBlueprint(*victim), ActorAttribute::kInnerModel, 0);
+        victim->GetModel()->SetModelPart(isOpen ? inside : 0, kInnerPart);
+        mXRay->mIsActive = isOpen;
     }
 }
 
 void VictimView::Hide()
 {
-    const ActorClient *victim = FindActorClient(mVictim);
-    if (victim && victim->GetModel())
-    {
-        victim->GetModel()->SetModelPart(0, kInnerPart);
-    }
+    SetOpen(false);
     mVictim = kNoEntity;
     mTaken = nullptr;
     delete mXRay;
@@ -267,7 +270,7 @@ void VictimView::SetCuts(const VictimCut &way, const VictimCut &part, ModelInsta
     xray.mSecondEnd = part.mEnd;
     xray.SetSecondCutRadius(mHasPartCut ? part.mRadius : 0);
     xray.mInnerModel = bullet;
-    xray.mIsActive = way.mRadius > 0 || xray.mHasSecondCut;
+    SetOpen(way.mRadius > 0 || xray.mHasSecondCut);
 }
 
 void VictimView::BeginDrawing()
@@ -289,7 +292,7 @@ void VictimView::EndDrawing()
 
 bool VictimView::TakeInstance(ModelInstance &instance)
 {
-    const ActorClient *victim = FindActorClient(mVictim);
+    const ActorClient *victim = mXRay->mIsActive ? FindActorClient(mVictim) : nullptr;
     mTaken = victim && victim->GetModel() == &instance ? &instance : mTaken;
     return mTaken == &instance;
 }
@@ -304,7 +307,7 @@ void VictimView::OnOpaqueDrawn()
 
 void VictimView::OnTranslucentDrawn()
 {
-    if (mTaken && mXRay && mXRay->mIsActive)
+    if (mTaken && mXRay)
     {
         mXRay->DrawHandledModel(*mTaken);
     }

@@ -95,6 +95,7 @@ public:
     void OnTranslucentDrawn() override;
 
 private:
+    void SetOpen(bool isOpen);
     void AddPart(const VictimPart &part);
     void RemovePart(u32 index);
 

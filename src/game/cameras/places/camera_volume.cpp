@@ -13,6 +13,25 @@ static constinit ClassInstanceTable<CameraVolumeClient> sCameraVolumes{8};
 
 // Settings
 
+Vector3 CameraSettings::FindPlace(const Vector3 &subject) const
+{
+    if (mMode != Mode::Path && mMode != Mode::ClosedPath)
+    {
+        return mPoint;
+    }
+    Vector3 nearest = mPath[0];
+    const u32 count = mMode == Mode::ClosedPath ? kPathPoints : kPathPoints - 1;
+    for (u32 i = 0; i < count; ++i)
+    {
+        const Vector3 &start = mPath[i], way = mPath[(i + 1) % kPathPoints] - start;
+        const f32 length = Dot3(way, way);
+        const f32 part = length > 0 ? std::clamp(Dot3(subject - start, way) / length, 0.0f, 1.0f) : 0;
+        const Vector3 place = start + way * part;
+        nearest = Length3(place - subject) < Length3(nearest - subject) ? place : nearest;
+    }
+    return nearest;
+}
+
 void CameraSettings::Read(Stream &stream)
 {
     constexpr u32 kClosedPathFlag = 0x10;

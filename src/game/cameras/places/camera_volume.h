@@ -32,6 +32,9 @@ struct CameraSettings
     f32 mPathValue = 2;
     u32 mPathWord = 0;
 
+    /// Where it stands for somebody there. Not for Behind.
+    Vector3 FindPlace(const Vector3 &subject) const;
+
     /// What is damaged or unknown gives the values above.
     void Read(Stream &stream);
     void Write(Stream &stream) const;
