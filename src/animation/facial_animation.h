@@ -5,6 +5,7 @@
 
 #include "animation/animation_tree.h"
 #include "audio/sounds/play_sound.h"
+#include "core/text/name_hash.h"
 
 namespace Kovra
 {
@@ -68,6 +69,9 @@ struct FacialRig
 /// The "FAAN" and "FACE" chunks.
 void WriteFacialClip(Stream &stream, u32 id, const FacialClip &clip);
 void WriteFacialRig(Stream &stream, u32 id, const FacialRig &rig);
+
+/// Plays while somebody is heard.
+inline constexpr u32 kSpeechFaceClip = HashName("Speech");
 
 /// A start-up step.
 void RegisterFaces();

@@ -101,6 +101,21 @@ u32 TemplateLayerPlayer::PlayEntry(const AnimTemplateEntry &entry, NameHash clip
     return player->mId;
 }
 
+u32 TemplateLayerPlayer::GetEventTags() const
+{
+    const auto get = [this](u32 node)
+    {
+        const AnimationClipPlayer *player = node ? FindAnimationNode(mTree, node) : nullptr;
+        return player ? player->GetEventTags() : 0;
+    };
+    u32 tags = get(mMainNode);
+    for (const Layer &layer : mLayers)
+    {
+        tags |= get(layer.mNode);
+    }
+    return tags;
+}
+
 void TemplateLayerPlayer::UpdateSequence(const TagList &tags, f32 time)
 {
     const AnimationClipPlayer *main = mMainNode ? FindAnimationNode(mTree, mMainNode) : nullptr;

@@ -22,6 +22,9 @@ public:
 
     bool IsPlaying() const { return mTemplate != nullptr; }
     u32 GetTemplateId() const { return mTemplateId; }
+    const AnimTemplate *GetTemplate() const { return mTemplate; }
+    /// ClipTag: of all that it plays.
+    u32 GetEventTags() const;
 
     u32 mPriority = 0x3400; // under the tree's root
 

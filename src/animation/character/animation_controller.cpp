@@ -205,6 +205,14 @@ void CharacterAnimationController::UpdateFace(f32 dt)
     eyes.mYaw = isAlive ? ClampValue(-std::atan2(aim.x, aim.z), -1, 1) : 0;
     eyes.mPitch = isAlive ? ClampValue(-aim.y, -1, 1) : 0;
     eyes.mLidClose = isAlive ? mBlink.Update(dt) : 1;
+    if (isAlive && mState.mIsSpeaking)
+    {
+        mFace->AddEntry(kSpeechFaceClip, true);
+    }
+    else
+    {
+        mFace->RemoveEntry(kSpeechFaceClip);
+    }
     const f32 distance = mTree.mPlace ? Length3(*mTree.mPlace - gAnimationView.mPosition) : 0;
     mFace->UpdateFacial(dt, distance * 2 * gAnimationView.mHalfFieldOfView);
 }

@@ -128,6 +128,7 @@ public:
     /// What its mind wants it to play; kNoTemplate: no more. elapsed: seconds since it began.
     void PlayTemplate(u32 animTemplate, f32 elapsed);
     bool IsPlayingTemplate() const { return mTemplates.IsPlaying(); }
+    const TemplateLayerPlayer &GetTemplatePlayer() const { return mTemplates; }
 
     // ---- Hits
 
@@ -172,6 +173,7 @@ private:
                     u32 rootFlags = 0);
     void PlayBlendedFlinch(AnimationBlendNode *group, const char *region, const Vector3 &direction, f32 weight);
     void PlayBodyHit(bool forced);
+    void PlayHandPoses();
     NameHash ChooseDirectionalHitClip(const char *region, const Vector3 &direction, bool ofDeath,
                                       bool swapsSides) const;
     NameHash ChooseHealthHitClip(const char *region) const;
@@ -226,6 +228,7 @@ private:
     f32 mSlowDownTime = 0;
     u32 mLegsFlinch = 0, mArmsFlinch = 0, mTorsoFlinch = 0;
     u32 mBodyHitClip = 0;
+    u32 mHandPoses[2] = {}; // left, right
 
     MovementTransition mTransition; // without a clip: none
 };

@@ -19,7 +19,8 @@ struct CharacterAnimationState
     u32 mCharacterType = 9;       // stored number of its kind
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit
 
-    u32 mFace = 0; // rig of its face: facial_animation.h
+    u32 mFace = 0;            // rig of its face: facial_animation.h
+    bool mIsSpeaking = false; // its mouth moves
 
     // Life.
     bool mIsAlive = true;

@@ -191,6 +191,25 @@ void CharacterAnimationController::PlayBodyHit(bool forced)
     mBodyHitClip = PlayClip(kClipFlags | AnimationNode::Overlay, kOtherPriority, clip, link, nullptr);
 }
 
+/// As somebody holds them from now on: whom it hurts clenches them.
+void CharacterAnimationController::PlayHandPoses()
+{
+    constexpr u32 kPriority = 256;
+    const Blueprint *deaths = FindBlueprint(kClipSetCategory, GetClipSet(true));
+    const Blueprint *hands = FindBlueprint(kClipSetCategory, GetBlueprintInt(deaths, ClipSetKey::kHandsPose, 0));
+    for (u32 side = 0; side < 2 && hands; ++side)
+    {
+        RemoveAnimationNode(mHandPoses[side] ? FindPlayerNode(mHandPoses[side]) : nullptr);
+        auto *link = new EnvelopeWeightModifier(kFadeIn);
+        link->mFlags |= AnimationWeightModifier::Layering;
+        mHandPoses[side] = PlayClip(kClipFlags | AnimationNode::Overlay | AnimationNode::Loop,
+                                    kPriority,
+                                    ChooseClipVersion(hands, HashName(side == 0 ? "LeftHand" : "RightHand")),
+                                    link,
+                                    nullptr);
+    }
+}
+
 bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool forced, bool fromHealth, bool isStrong)
 {
     const PoseClips *entry = GetCurrentAnimationEntry();
@@ -296,6 +315,7 @@ HitOutcome CharacterAnimationController::ReactToHit(const CharacterHit &hit, boo
     }
     const bool isStrong = hit.mIsStrong || hit.mIsExplosive || mState.mIsItemBusy;
     PlayHitReaction(hit, forced, fromHealth, isStrong);
+    PlayHandPoses();
     return IsFlinching() || mBodyHitClip != 0 ? HitOutcome::Flinches : HitOutcome::Nothing;
 }
 

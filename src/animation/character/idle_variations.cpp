@@ -91,8 +91,8 @@ void IdleVariationPlayer::UpdateMood(f32 dt)
         {
             ReplaceAnimationNodeLink(*old, new TimedFadeOutModifier(0.2f, old->mOwnLink->GetFullWeight()));
         }
-        mMoodTime = kMoodTime;
     }
+    mMoodTime = kMoodTime;
     mMood = mood;
 }
 }

@@ -141,6 +141,8 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kAppearance, name),
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
+        Hash(ActorAttribute::kFace, HashName(row.mRagdoll)), // who has the same bones has the same face
+        Hash(ActorAttribute::kMoods, row.mClips == std::string("undead") ? HashName("undead.moods") : 0),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
         Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
         Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),

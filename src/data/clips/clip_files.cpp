@@ -2,9 +2,11 @@
 
 #include "animation/animation_clip.h"
 #include "core/text/name_hash.h"
+#include "render/models/model_sounds.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace Kovra
 {
@@ -138,9 +140,11 @@ static void AddMarks(const MadeClip &made, AnimationClip &clip)
     }
     for (const ClipSound &sound : made.mSounds)
     {
+        const bool isStep = std::strstr(sound.mLocator, "Foot") != nullptr;
         clip.mEvents.GrowAndAppend({.mStart = sound.mTime,
                                     .mEnd = sound.mTime,
                                     .mId = HashName(sound.mName),
+                                    .mFlags = ClipMark::BothWays | (isStep ? u32(kSoundGoesByGround) : 0),
                                     .mLocator = sound.mLocator[0] ? HashName(sound.mLocator) : 0});
     }
 }

@@ -230,6 +230,79 @@ static void AddReactions(const BodyPlan &plan, const BodyStance &still, std::vec
     clips.back().mSounds = {{0.1f, "scream", ""}, {0.3f, "fuse", ""}};
 }
 
+/// Small movements that never end, over whatever else he does. They close into loops.
+static void AddMoods(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
+{
+    const auto add = [&](const char *name, f32 seconds, auto move)
+    {
+        const auto keys = static_cast<u32>(12 * seconds);
+        MadeClip clip = {
+            .mName = name, .mKind = ClipKind::Added, .mSeconds = seconds, .mBelow = {FindPose(plan, still)}};
+        for (u32 i = 0; i <= keys; ++i)
+        {
+            BodyStance stance = still;
+            move(static_cast<f32>(i) / static_cast<f32>(keys), stance);
+            clip.mPoses.push_back(FindPose(plan, stance));
+        }
+        clips.push_back(std::move(clip));
+    };
+    add("undead_calm",
+        5,
+        [](f32 time, BodyStance &stance)
+        {
+            const f32 angle = 2 * kPi * time;
+            stance.mLook.mRoll += 7 * std::sin(angle);
+            stance.mLook.mPitch -= 5 + 5 * std::sin(2 * angle + 1);
+            stance.mRibs.mRoll += 1.5f * std::sin(angle + 0.7f);
+        });
+    add("undead_suspicious",
+        4,
+        [](f32 time, BodyStance &stance)
+        {
+            // It listens to one side, then to the other.
+            const f32 side = Pulse(time, 0.05f, 0.45f) - Pulse(time, 0.55f, 0.95f);
+            stance.mLook.mYaw += 24 * side;
+            stance.mLook.mRoll -= 9 * side;
+            stance.mChest.mYaw += 5 * side;
+        });
+    add("undead_startled",
+        0.7f,
+        [](f32 time, BodyStance &stance)
+        {
+            const f32 jerk = Pulse(time, 0, 0.7f);
+            stance.mLook.mPitch += 16 * jerk;
+            stance.mChest.mPitch += 7 * jerk;
+            stance.mShoulders += 12 * jerk;
+            stance.mJaw += 14 * jerk;
+        });
+    add("undead_fighting",
+        2.4f,
+        [](f32 time, BodyStance &stance)
+        {
+            const f32 breath = std::sin(4 * kPi * time);
+            stance.mChest.mPitch += 2.5f * breath;
+            stance.mShoulders += 5 + 5 * breath;
+            stance.mJaw += 7 + 7 * breath;
+            stance.mLook.mYaw += 9 * Pulse(time, 0.3f, 0.42f) - 7 * Pulse(time, 0.42f, 0.56f);
+            stance.mLook.mRoll += 6 * Pulse(time, 0.36f, 0.6f);
+        });
+}
+
+/// Fingers alone, over whatever the body does.
+static void AddFists(const BodyPlan &plan, const BodyStance &still, std::vector<MadeClip> &clips)
+{
+    constexpr f32 kClenched = 38; // degrees more
+    for (u32 side = 0; side < 2; ++side)
+    {
+        BodyStance stance = still;
+        stance.mArms[side].mCurl += kClenched;
+        clips.push_back({.mName = side == 0 ? "undead_fist_left" : "undead_fist_right",
+                         .mKind = ClipKind::Added,
+                         .mPoses = {2, FindPose(plan, stance)},
+                         .mBelow = {FindPose(plan, still)}});
+    }
+}
+
 std::vector<MadeClip> MakeUndeadClips()
 {
     const BodyPlan &plan = GetBodyPlan(Build::Undead);
@@ -247,6 +320,8 @@ std::vector<MadeClip> MakeUndeadClips()
     AddBlows(plan, still, clips);
     AddRising(plan, still, clips);
     AddReactions(plan, still, clips);
+    AddMoods(plan, still, clips);
+    AddFists(plan, still, clips);
     AddFalls(plan, "undead", still, clips);
     return clips;
 }

@@ -5,6 +5,7 @@
 #include "data/level/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "data/people/clip_sets.h"
+#include "data/people/faces.h"
 #include "data/people/figure_files.h"
 #include "data/people/people.h"
 #include "data/people/ragdolls.h"
@@ -196,6 +197,7 @@ void AddPeople(DataSet &data)
     WriteClips(file, Build::Soldier, MakePistolClips());
     WriteClips(file, Build::Undead, MakeUndeadClips());
     WriteClips(file, Build::Heavy, MakeHeavyClips());
+    WriteFaces(file);
     WriteRagdoll(file, "soldier", Build::Soldier);
     WriteRagdoll(file, "undead", Build::Undead);
     WriteRagdoll(file, "heavy", Build::Heavy);

@@ -1,6 +1,6 @@
 #pragma once
 
-// The skeleton that all people share: 66 bones whose numbers the game knows (hits, aiming, attachments). Bones have no
+// The skeleton that all people share: bones whose numbers the game knows (hits, aiming, attachments). Bones have no
 // turn of their own in the bind pose, so a track says how far a bone is turned away from it, and a mirrored clip only
 // changes signs.
 //
@@ -44,7 +44,8 @@ enum Bone : u32
     kGrip = 61,    // left only: where the right hand has the weapon that both hold
     kToe = 62,
     kEye = 64,
-    kPeopleBones = 66,
+    kLid = 66, // the upper one
+    kPeopleBones = 68,
 };
 
 u32 GetMirroredBone(u32 bone);

@@ -500,6 +500,21 @@ void AddClipSets(DataSet &data)
         }
         data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});
         data.AddBlueprint(clipSets.mText, {moveSet, 0, moves.Get()});
+        if (figure == kUndeadClips)
+        {
+            const NameHash fists = HashName("undead.fists");
+            ClipList clenched(figure);
+            clenched.Add("LeftHand.Anim1", "fist_left");
+            clenched.Add("RightHand.Anim1", "fist_right");
+            data.AddBlueprint(clipSets.mText, {fists, 0, clenched.Get()});
+            deaths.Refer(ClipSetKey::kHandsPose, fists);
+            ClipList moods(figure);
+            moods.Add("Calm.Anim1", "calm");
+            moods.Add("Suspicious.Anim1", "suspicious");
+            moods.Add("Startled.Anim1", "startled");
+            moods.Add("Fighting.Anim1", "fighting");
+            data.AddBlueprint(clipSets.mText, {HashName("undead.moods"), 0, moods.Get()});
+        }
         data.AddBlueprint(clipSets.mText, {deathSet, 0, deaths.Get()});
 
         std::vector<BlueprintAttributeData> reactions;

@@ -16,6 +16,7 @@ namespace
 constexpr u32 kCoatColour = 0x4b5763;
 constexpr u32 kCapeColour = 0x484b43;
 constexpr u32 kScarfColour = 0x6c4345;
+constexpr u32 kSkinColour = 0x8f7164;
 constexpr u32 kLeather = 0x453f3b;
 constexpr u32 kBootLeather = 0x312e2d;
 constexpr u32 kBrass = 0x9d875a;
@@ -95,12 +96,11 @@ static Surface MakeHead()
 
 static Paint PaintFace(const PaintSite &site)
 {
-    static const Vector3 kSkin = Rgb(0x8f7164);
     static const Vector3 kHair = Rgb(0x2c221c);
     Paint paint;
     const f32 height = -site.mPlace.y;
     const f32 side = std::fabs(site.mPlace.x) - 0.032f;
-    paint.mColour = kSkin * (0.75f + 0.35f * SpaceNoise(site.mPlace, 40, 51));
+    paint.mColour = Rgb(kSkinColour) * (0.75f + 0.35f * SpaceNoise(site.mPlace, 40, 51));
     paint.mColour.x *= 1 + 0.12f * SpaceNoise(site.mPlace, 25, 52);
     paint.mGloss = 0.25f;
     paint.mHeight = 0.12f * SpaceNoise(site.mPlace, 260, 53);
@@ -125,21 +125,76 @@ static Paint PaintFace(const PaintSite &site)
         const f32 up = height - kEyeHeight;
         const f32 lid = up / 0.0058f;
         const f32 eye = side * side / (0.0145f * 0.0145f) + lid * lid;
-        const f32 iris = std::sqrt(side * side + up * up);
         paint.mColour *= 1 - 0.45f * SmoothStep(3.2f, 1, eye);
-        if (eye < 1)
-        {
-            paint.mColour = iris < 0.003f    ? Vector3{0.01f, 0.01f, 0.01f}
-                            : iris < 0.0065f ? Rgb(0x4a5a5c)
-                                             : Rgb(0xb5aca0);
-            paint.mColour *= up > 0.003f ? 0.4f : 0.9f;
-            paint.mGloss = 0.9f;
-        }
+        paint.mColour *= eye < 1 ? 0.35f : 1.0f; // lashes, round the eye itself
         const f32 brow = std::fabs(up - 0.0195f + 4.5f * side * side + 0.1f * side) / 0.0042f;
         const f32 isBrow = SmoothStep(1.2f, 0.6f, brow) * SmoothStep(0.026f, 0.018f, std::fabs(side));
         paint.mColour = LerpVector3(paint.mColour, kHair, 0.85f * isBrow);
     }
     return paint;
+}
+
+/// Half a ball round the left eye's joint, cut out of rings that stand from ear to nose. Degrees from its top, or from
+/// below.
+static Surface MakeLid(const Vector3 &joint, f32 radius, const Vector3 &top, f32 from, f32 to)
+{
+    std::vector<Ring> rings;
+    for (const f32 share : {-0.97f, -0.7f, -0.3f, 0.3f, 0.7f, 0.97f})
+    {
+        const f32 size = radius * std::sqrt(1 - share * share);
+        rings.push_back({joint + Vector3{share * radius, 0, 0}, top, {0, 0, 1}, size, size, size});
+    }
+    return Surface(std::move(rings), from, to);
+}
+
+/// They turn, and the upper lids close.
+static void AddEyes(Figure &figure)
+{
+    constexpr f32 kRadius = 0.0125f;
+    const Vector3 joint = figure.GetPlan().mJoints[kEye];
+    const auto paintBall = [joint](const PaintSite &site)
+    {
+        constexpr f32 kOutwards = 0.0032f; // the face goes back to the sides, so more is seen of the ball there
+        const f32 iris = std::hypot(site.mPlace.x - joint.x + kOutwards, site.mPlace.y - joint.y);
+        Paint paint;
+        paint.mColour = iris < 0.0026f ? Vector3{0.01f, 0.01f, 0.01f} : iris < 0.0062f ? Rgb(0x4a5a5c) : Rgb(0xa59c90);
+        paint.mGloss = 0.9f;
+        return paint;
+    };
+    const auto paintLid = [](const PaintSite &site)
+    {
+        Paint paint;
+        paint.mColour = Rgb(kSkinColour) * (0.62f + 0.25f * SpaceNoise(site.mPlace, 120, 51));
+        paint.mGloss = 0.25f;
+        return paint;
+    };
+    figure.Add({.mSurface = Surface(
+                    LimbRings(joint, joint + Vector3{0, 0, kRadius}, {1.25f, 1.21f, 1.083f, 0.827f, 0.03f}, {1, 0, 0})),
+                .mSegments = 10,
+                .mRows = 4,
+                .mSkin = {{kEye}},
+                .mPaint = paintBall,
+                .mTexelScale = 2.5f,
+                .mIsMirrored = true,
+                .mIsSmall = true,
+                .mIsThin = true});
+    struct LidRow
+    {
+        u32 mBone;
+        Vector3 mTop;
+        f32 mTo;
+    };
+    for (const LidRow &lid : {LidRow{kLid, kWorldUp, 68}, {kHead, kWorldDown, 70}})
+    {
+        figure.Add({.mSurface = MakeLid(joint, kRadius + 0.0009f, lid.mTop, -30, lid.mTo),
+                    .mSegments = 6,
+                    .mRows = 6,
+                    .mSkin = {{lid.mBone}},
+                    .mPaint = paintLid,
+                    .mIsMirrored = true,
+                    .mIsSmall = true,
+                    .mIsThin = true});
+    }
 }
 
 static void AddScarf(Figure &figure)
@@ -165,7 +220,7 @@ static void AddScarf(Figure &figure)
     figure.Add({.mSurface = scarf,
                 .mSegments = 16,
                 .mRows = 12,
-                .mSkin = {{kChest, kNeck, kHead}, 4.5f},
+                .mSkin = {{kChest, kNeck, kHead, kJaw}, 4.5f}, // it moves when he speaks
                 .mPaint = wool,
                 .mTexelScale = 1.2f});
     // One end hangs over the cape.
@@ -569,6 +624,7 @@ Figure MakeSoldier()
                 .mSkin = {{kNeck, kHead}, 6},
                 .mPaint = PaintFace,
                 .mTexelScale = 1.3f});
+    AddEyes(figure);
     AddPack(figure);
     AddHats(figure);
     return figure;

@@ -8,6 +8,7 @@
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
 #include "data/sounds/struck.h"
+#include "data/sounds/surfaces.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <algorithm>
@@ -32,11 +33,50 @@ struct EventRow
     f32 mVolume;
     u32 mLimit; // at a time
     Signal (*mMake)(u32 take);
+    // Of steps that sound otherwise than on stone: which, and where.
+    const char *mStep = nullptr;
+    Stuff mGround = Stuff::Masonry;
 };
 
 constexpr EventRow kEvents[] = {
     {"step", 6, 3, 25, 0.6f, 8, [](u32 take) { return MakeStep(Ground::Stone, Pace::Walk, take); }},
     {"run", 6, 3, 30, 0.75f, 8, [](u32 take) { return MakeStep(Ground::Stone, Pace::Run, take); }},
+    {"step_on_wood",
+     5,
+     3,
+     28,
+     0.7f,
+     8,
+     [](u32 take) { return MakeStep(Ground::Wood, Pace::Walk, take); },
+     "step",
+     Stuff::Planks},
+    {"run_on_wood",
+     5,
+     3,
+     34,
+     0.85f,
+     8,
+     [](u32 take) { return MakeStep(Ground::Wood, Pace::Run, take); },
+     "run",
+     Stuff::Planks},
+    {"step_on_earth",
+     5,
+     3,
+     20,
+     0.55f,
+     8,
+     [](u32 take) { return MakeStep(Ground::Earth, Pace::Walk, take); },
+     "step",
+     Stuff::Earth},
+    {"run_on_earth",
+     5,
+     3,
+     26,
+     0.7f,
+     8,
+     [](u32 take) { return MakeStep(Ground::Earth, Pace::Run, take); },
+     "run",
+     Stuff::Earth},
     {"drag", 4, 3, 25, 0.9f, 8, [](u32 take) { return MakeStep(Ground::Earth, Pace::Drag, take); }},
     {"crawl", 3, 2, 15, 0.7f, 4, [](u32 take) { return MakeClothRustle(0.6f, take + 20); }},
     {"cloth", 4, 2, 15, 0.6f, 4, [](u32 take) { return MakeClothRustle(0.35f, take); }},
@@ -147,7 +187,7 @@ static void WriteEvent(Stream &file, const EventRow &row, const std::vector<Sign
                                          .mMaxDistance = row.mRange,
                                          .mAudibleDistance = row.mRange,
                                          .mInstanceLimit = row.mLimit,
-                                         .mStimulusKind = GetStimulusKind(row.mName)};
+                                         .mStimulusKind = GetStimulusKind(row.mStep ? row.mStep : row.mName)};
     WriteComputedSound(file, {name.c_str(), kEffectsCategory, {}, settings, &falloff}, takes);
 }
 
@@ -206,9 +246,9 @@ std::vector<ModelSound> GetClipSounds(Speaker speaker)
         if (dot == std::string::npos || name.compare(0, dot + 1, own) == 0)
         {
             const std::string shortName = dot == std::string::npos ? name : name.substr(dot + 1);
-            sounds.push_back({.mId = HashName(shortName.c_str()),
-                              .mMaxDistance = row.mRange,
-                              .mEvent = HashName(("People." + name).c_str())});
+            const u32 id = row.mStep ? GetGroundSoundId(HashName(row.mStep), GetPhysicalClass(row.mGround))
+                                     : HashName(shortName.c_str());
+            sounds.push_back({.mId = id, .mMaxDistance = row.mRange, .mEvent = HashName(("People." + name).c_str())});
         }
     }
     std::sort(sounds.begin(), sounds.end(), [](const ModelSound &a, const ModelSound &b) { return a.mId < b.mId; });

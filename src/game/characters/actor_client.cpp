@@ -420,7 +420,9 @@ void ActorClient::HolsterWeapon()
 
 void ActorClient::TakeWeaponBack()
 {
-    const bool hasFreeHands = IsAlive() && !IsInMove() && !IsDowned() && !mCarriesBody && mTurret == kNoEntity;
+    const bool isPlaying = mAnimationController && mAnimationController->IsPlayingTemplate();
+    const bool hasFreeHands =
+        IsAlive() && !IsInMove() && !isPlaying && !IsDowned() && !mCarriesBody && mTurret == kNoEntity;
     if (mHasPutWeaponAway && hasFreeHands && IsCurrentWeaponPutAway())
     {
         DrawWeapon(false);

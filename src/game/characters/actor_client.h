@@ -274,6 +274,7 @@ private:
     void SetStateEffect(NameHash condition, bool isOn);
     void SetSecondAppearance(bool isSecond);
     void SetCarriesFlag(bool carries);
+    void FollowTemplateTags();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
@@ -283,7 +284,8 @@ private:
     StepEffects mStepEffects;
     NameHash mCarrierMarker = 0;    // entry that shows who has the flag
     NameHash mPoseTable = 0;        // without a weapon that has its own
-    bool mHasPutWeaponAway = false; // for a move
+    bool mHasPutWeaponAway = false; // for a move or a scene
+    u32 mSceneThing = 0;            // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;             // 0 to 3, of an AI
     u32 mLoopSound = 18;            // none
     f32 mCalmTime = 0;              // seconds since it was hurt

@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/character_rig.h"
+#include "animation/clip_tags.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -15,6 +16,7 @@
 #include "resources/blueprints/blueprints.h"
 
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -88,6 +90,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mHealth = GetHealth();
     state.mMaximumHealth = mMaximumHealth;
     state.mIsRagdoll = IsRagdoll();
+    state.mIsSpeaking = IsSpeaking();
     state.mIsHeld = mFlags.mIsHeldByBulletCam;
     state.mStance = GetPoseStance(*this);
     state.mCover = GetCover(GetCharacterStance());
@@ -124,7 +127,10 @@ void ActorClient::OnModelChanged()
     mAnimationController = new (std::nothrow) CharacterAnimationController(*model);
     if (mAnimationController)
     {
-        mPoseTable = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kPoseTable, 0);
+        const Blueprint *blueprint = FindObjectBlueprint(*this);
+        mPoseTable = GetBlueprintInt(blueprint, ActorAttribute::kPoseTable, 0);
+        mAnimationController->mState.mFace = GetBlueprintInt(blueprint, ActorAttribute::kFace, 0);
+        mAnimationController->mState.mMoodClips = GetBlueprintInt(blueprint, ActorAttribute::kMoods, 0);
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Init();
         mRig = new (std::nothrow) CharacterRig(*mAnimationController, *model);
@@ -159,6 +165,32 @@ void ActorClient::UpdatePose()
     }
 }
 
+/// What is played for a scene says when a thing comes into the hand, and when the weapon is in the way.
+void ActorClient::FollowTemplateTags()
+{
+    const TemplateLayerPlayer &player = mAnimationController->GetTemplatePlayer();
+    const u32 tags = player.IsPlaying() ? player.GetEventTags() : 0;
+    AnimationEntries *entries = GetAnimationEntries();
+    if (tags & ClipTag::ThingToHand)
+    {
+        const NameHash name = player.GetTemplate()->mBlueprint;
+        const Blueprint *set = mSceneThing == 0 && entries ? FindBlueprint(kAnimationSetCategory, name) : nullptr;
+        mSceneThing = set ? entries->Load(*set, name) : mSceneThing;
+    }
+    else if (mSceneThing != 0 && entries && (!player.IsPlaying() || tags & (ClipTag::ThingFromHand | ClipTag::WeaponToHand)))
+    {
+        entries->Remove(std::exchange(mSceneThing, 0));
+    }
+    if (tags & (ClipTag::TemplateMessage | ClipTag::TemplateReport) && !IsCurrentWeaponPutAway())
+    {
+        HolsterWeapon();
+    }
+    else if (tags & ClipTag::WeaponToHand && IsCurrentWeaponPutAway())
+    {
+        DrawWeapon(false);
+    }
+}
+
 /// His hands are at the gun that he mans.
 static void HoldTurret(const ActorClient &gunner, CharacterRig &rig)
 {
@@ -176,6 +208,7 @@ void ActorClient::AdvancePose()
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        FollowTemplateTags();
         if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
         {
             RagdollCharacterWithImpulse({}, {});

@@ -42,27 +42,30 @@ bool AnimationEntries::IsPlaying(u32 id) const
     return entry && entry->mIsPlaying;
 }
 
-void AnimationEntries::Load(const Blueprint &set, NameHash name, u32 id)
+u32 AnimationEntries::Load(const Blueprint &set, NameHash name, u32 id, u32 value)
 {
     id = id ? id : GetAnimationEntryId(set, name);
     if (id == 0 || FindEntry(id))
     {
-        return;
+        return id;
     }
     Entry entry = {.mId = id, .mClip = GetBlueprintInt(&set, AnimationSetAttribute::kClip, 0)};
     if (const NameHash model = GetBlueprintInt(&set, AnimationSetAttribute::kModel, 0); FindModelResource(model))
     {
         auto *instance = new (std::nothrow) ModelInstance(model);
         entry.mCarried = instance ? new (std::nothrow) InstanceAttachment(instance, true) : nullptr;
-        const NameHash locator = GetBlueprintInt(&set, AnimationSetAttribute::kLocator, 0);
+        value = value ? value : static_cast<u32>(GetBlueprintInteger(&set, AnimationSetAttribute::kValue, 0));
+        const NameHash locator =
+            value ? value : GetBlueprintInt(&set, AnimationSetAttribute::kLocator, HashName("RightHand"));
         if (!entry.mCarried || !entry.mCarried->AttachToLocator(mModel, locator, false))
         {
             entry.mCarried ? delete entry.mCarried : delete instance;
-            return;
+            return 0;
         }
     }
     mEntries.GrowAndAppend(entry);
     Start(id);
+    return id;
 }
 
 void AnimationEntries::Start(u32 id)
@@ -127,9 +130,9 @@ void AnimationEntries::Remove(u32 id)
 
 void AnimationEntries::SetValue(u32 id, u32 value)
 {
-    if (Entry *entry = FindEntry(id))
+    if (const Entry *entry = FindEntry(id); entry && entry->mCarried)
     {
-        entry->mValue = value;
+        entry->mCarried->ReattachToLocator(mModel, value, false);
     }
 }
 
@@ -155,7 +158,7 @@ bool AnimationEntries::HandleMessage(const EntityMessage &message)
         {
             if (const Blueprint *set = FindBlueprint(kAnimationSetCategory, request->mSet))
             {
-                Load(*set, request->mSet, request->mWords[0]);
+                Load(*set, request->mSet, request->mWords[0], request->mWords[1]);
             }
         }
         return true;

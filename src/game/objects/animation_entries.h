@@ -30,6 +30,7 @@ namespace AnimationSetAttribute
 {
 inline constexpr NameHash kEntry = 0x00000D1B; // the id; else the set's name
 inline constexpr NameHash kClip = 0xD09D9165;  // of what is carried, or of the model itself
+inline constexpr NameHash kValue = 0xACA6EACE; // its first value
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kLocator = HashName("Locator");
 }
@@ -43,13 +44,15 @@ public:
     AnimationEntries(const AnimationEntries &) = delete;
     AnimationEntries &operator=(const AnimationEntries &) = delete;
 
-    /// id 0: the set's own. One that is there stays as it is.
-    void Load(const Blueprint &set, NameHash name, u32 id = 0);
+    /// id 0: the set's own; value 0: the set's own. One that is there stays as it is. Returns its id, 0 when nothing can
+    /// be shown.
+    u32 Load(const Blueprint &set, NameHash name, u32 id = 0, u32 value = 0);
 
     // Those that aren't loaded are ignored.
     void Start(u32 id);
     void Stop(u32 id);
     void Remove(u32 id);
+    /// A locator: what is carried moves there.
     void SetValue(u32 id, u32 value);
 
     bool IsLoaded(u32 id) const { return FindEntry(id) != nullptr; }
@@ -63,7 +66,6 @@ private:
     {
         u32 mId = 0;
         NameHash mClip = 0;
-        u32 mValue = 0; // whoever registered it knows what it means
         InstanceAttachment *mCarried = nullptr;
         bool mIsPlaying = false;
     };

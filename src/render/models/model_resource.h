@@ -57,6 +57,12 @@ struct ModelSound
     NameHash mSample = 0; // played at once, with the four numbers above
 };
 
+/// The id of what an event sounds like on ground of a physical class; 0 and classes without such a sound: as ever.
+constexpr u32 GetGroundSoundId(u32 event, NameHash physicalClass)
+{
+    return event + 31 * physicalClass;
+}
+
 /// From a distance on, the bones behind the last one keep their reference.
 struct BoneDetail
 {

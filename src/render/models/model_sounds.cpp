@@ -2,6 +2,9 @@
 
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
+#include "physics/collision/ray_cast.h"
+#include "render/materials/material.h"
+#include "render/materials/material_table.h"
 #include "render/models/model_attachment.h"
 
 #include <algorithm>
@@ -10,8 +13,11 @@ namespace Kovra
 {
 bool (*gHasOtherSounds)(const ModelInstance &instance) = nullptr;
 
+static RandomState sRandom;
+
 static const ModelSound *FindEntry(const ModelResource &model, u32 event)
 {
+    const RandomScope scope(sRandom);
     const auto isBelow = [](const ModelSound &sound, u32 id) { return sound.mId < id; };
     const ModelSound *first = std::lower_bound(model.mSounds.begin(), model.mSounds.end(), event, isBelow);
     const ModelSound *last = first;
@@ -119,6 +125,17 @@ static Vector3 GetSoundPlace(ModelInstance &instance, NameHash locator)
     return hasLocator || instance.GetBoneModelSpaceTransform(0, place, true) ? place.mPosition : instance.GetPosition();
 }
 
+/// Wood sounds otherwise than stone, if the model has a sound for it.
+static u32 FindGroundSound(const ModelInstance &instance, u32 event, const Vector3 &foot)
+{
+    constexpr f32 kAbove = 0.4f, kBelow = 0.5f; // metres
+    const RayQuery query{.mStart = foot + kWorldUp * kAbove, .mDirection = kWorldDown, .mLength = kAbove + kBelow};
+    RayHit ground;
+    const MaterialRecord *material = RayTestStaticWorld(query, ground) ? FindMaterial(ground.mSurface) : nullptr;
+    const u32 sound = GetGroundSoundId(event, material ? material->mPhysicalClass : 0);
+    return FindAnimationSoundEntry(instance, sound) ? sound : event;
+}
+
 static void PlayClipEvents(ModelInstance &instance)
 {
     AnimationTree &tree = instance.GetAnimationTree();
@@ -137,7 +154,10 @@ static void PlayClipEvents(ModelInstance &instance)
             }
             else
             {
-                instance.PlayEventSound(event.mId, player, GetSoundPlace(instance, event.mLocator), event.mFlags);
+                const Vector3 place = GetSoundPlace(instance, event.mLocator);
+                const bool isStep = event.mFlags & kSoundGoesByGround;
+                const u32 sound = isStep ? FindGroundSound(instance, event.mId, place) : event.mId;
+                instance.PlayEventSound(sound, player, place, event.mFlags);
             }
         };
         if (player->IsActive())

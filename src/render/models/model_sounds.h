@@ -31,6 +31,7 @@ enum EventSoundFlag : u32
 {
     kSoundFollowsModel = 0x1,
     kSoundIsKept = 0x8,
+    kSoundGoesByGround = 0x10, // a step
 };
 
 /// Once a frame: plays what the clips passed, and moves what sounds.

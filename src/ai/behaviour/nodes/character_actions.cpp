@@ -12,6 +12,7 @@
 #include "entity/messages/event_links.h"
 #include "game/characters/actor.h"
 #include "game/weapons/item.h"
+#include "game/objects/animation_entries.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <iterator>
@@ -265,7 +266,6 @@ public:
     }
 };
 
-constexpr NameHash kAnimationSetCategory = 0xD3F3CBB0;
 constexpr NameHash kShakeCategory = HashName("shakes");
 static_assert(kShakeCategory == 0xCA24922D);
 
@@ -294,7 +294,6 @@ public:
     using OneStepTask::OneStepTask;
     bool Run() override
     {
-        constexpr NameHash kEntryId = 0x00000D1B;
         const auto *node = GetNode<BlueprintFlagAction>();
         NameHash name;
         bool starts;
@@ -310,8 +309,7 @@ public:
         }
         else if (set)
         {
-            const i32 entry = GetBlueprintInteger(set, kEntryId, static_cast<i32>(name));
-            TellHost(GetController(), MessageId::StopAnimationEntry, WordPayload{static_cast<u32>(entry)});
+            TellHost(GetController(), MessageId::StopAnimationEntry, WordPayload{GetAnimationEntryId(*set, name)});
         }
         return true;
     }
