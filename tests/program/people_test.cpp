@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/objects/animation_entries.h"
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprint_file.h"

@@ -10,6 +10,7 @@
 #include "game/characters/character_ragdoll.h"
 #include "game/characters/characters.h"
 #include "game/characters/pose_fade.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/turret.h"
 #include "game/weapons/weapon.h"
 #include "render/models/model_instance.h"

@@ -146,8 +146,8 @@ void ActorClient::SetSecondAppearance(bool isSecond)
         if (AnimationEntries *entries = sets[0] && sets[1] && shown ? GetAnimationEntries() : nullptr)
         {
             entries->Stop(sets[!isSecond]);
-            entries->IsLoaded(sets[isSecond]) ? entries->Start(sets[isSecond])
-                                              : entries->Load(*shown, sets[isSecond], sets[isSecond]);
+            entries->Load(*shown, sets[isSecond], sets[isSecond]);
+            entries->Start(sets[isSecond]);
         }
     };
     swap(findSet("HatSet0"), "HeadAttachment");

@@ -145,7 +145,8 @@ void AnimationEntries::Restart(NameHash name)
     }
     const u32 id = GetAnimationEntryId(*set, name);
     Stop(id);
-    FindEntry(id) ? Start(id) : Load(*set, name, id);
+    Load(*set, name, id);
+    Start(id);
 }
 
 bool AnimationEntries::HandleMessage(const EntityMessage &message)
