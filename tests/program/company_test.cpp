@@ -166,6 +166,8 @@ TEST_F(Company, KillsAGuardFromBehindAndCarriesHimOff)
 
     ASSERT_TRUE(IsOffered(MoveKind::DropBody));
     Use();
+    Play(0.6f);
+    Show("company_4_drop");
     ASSERT_TRUE(HasWeapon());
     EXPECT_FALSE(GetPlayer().mCarriesBody);
     EXPECT_EQ(GetPlayer().mPartner, kNoEntity);

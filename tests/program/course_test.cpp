@@ -52,6 +52,13 @@ void Vault(Soldier &soldier)
     soldier.Hold({}, 9);
 }
 
+void ClimbOnTheCrate(Soldier &soldier)
+{
+    soldier.Tap(kKeySpace);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Mantle));
+    soldier.Hold({}, 10);
+}
+
 void HideRoundTheCorner(Soldier &soldier)
 {
     soldier.Tap('Q');
@@ -100,6 +107,7 @@ constexpr Stage kStages[] = {
     {"crouch", {0, 0, -46}, kSouth, Crouch, {-2.587f, 0.045f, -47.489f}},
     {"crawl", {0, 0, -9}, kNorth, Crawl, {0, 0, -8.251f}},
     {"vault", {8.2f, 0, 2.2f}, kNorth, Vault, {8.2f, 0, 4.15f}},
+    {"crate", {0.8f, 0, 4.2f}, kNorth, ClimbOnTheCrate, {0.8f, -1.18f, 5.32f}},
     {"corner", {-7.5f, 0, -5.4f}, kSouth, HideRoundTheCorner, {-9.1f, 0, -5.94f}},
     {"climb", {-0.7f, 2.1f, 8.3f}, kWest, Climb, {-1.843f, 0, 8.3f}},
     {"drop", {-2.4f, 0, 8.3f}, kEast, Drop, {-1.161f, 0.06f, 8.3f}},

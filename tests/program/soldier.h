@@ -136,7 +136,8 @@ private:
         EXPECT_TRUE(IsBoxClear(camera.mPosition, lens, world)) << "camera at " << ToText(camera.mPosition);
         // Over a wall his place goes through it, and his clip takes him over.
         const i32 move = Get().GetCurrentMoveKind();
-        const bool isVaulting = move == i32(MoveKind::Vault) || move == i32(MoveKind::ClimbUp);
+        const bool isVaulting =
+            move == i32(MoveKind::Vault) || move == i32(MoveKind::Mantle) || move == i32(MoveKind::ClimbUp);
         const Bounds chest = {{-kBody, kBody}, {-1, -0.5f}, {-kBody, kBody}};
         EXPECT_TRUE(isVaulting || IsBoxClear(place, chest, world)) << "body at " << ToText(place);
     }

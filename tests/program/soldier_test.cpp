@@ -250,6 +250,15 @@ TEST(Soldier, IsSeenOverHisShoulder)
     soldier.Frames(8);
     soldier.mGame.TakePicture("soldier_vaults");
     soldier.Frames(30);
+    soldier.Put({0.8f, 0, 4.2f}, {0, 0, 1});
+    soldier.Tap(kKeySpace);
+    soldier.Frames(10);
+    soldier.mGame.TakePicture("soldier_mantles");
+    soldier.Frames(30);
+    soldier.Put({-2.4f, 0, 8.3f}, {1, 0, 0});
+    soldier.Hold({'W'}, 3);
+    soldier.mGame.TakePicture("soldier_drops");
+    soldier.Hold({}, 5);
     // With the wall in his back the camera comes near.
     soldier.Put({-8, 0, -13}, {0, 0, 1});
     soldier.mGame.TakePicture("soldier_at_the_wall");

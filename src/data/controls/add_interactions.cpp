@@ -36,7 +36,7 @@ static constexpr RoomRow kRooms[] = {
 
 static constexpr InteractionRow kInteractions[] = {
     {"VaultInteraction", 0.45f, 1.75f, 0},
-    {"MantleInteraction", 0.45f, 0.95f, 1},
+    {"MantleInteraction", 0.45f, 0.95f, 1.18f}, // the height that vaults are measured from
     {"ClimbLowInteraction", 0.45f, 0.95f, 2},
     {"ClimbHighInteraction", 0.45f, 0.95f, 2.5f},
     {"StealthKillInteraction", 0.62f, 0, 0},

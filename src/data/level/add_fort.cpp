@@ -5,7 +5,6 @@
 #include "data/level/air.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
-#include "data/level/cover_places.h"
 #include "data/level/covers.h"
 #include "data/level/enemies.h"
 #include "data/level/glows.h"
@@ -289,7 +288,6 @@ void AddFort(DataSet &data)
     LinkSets links;
     WriteEnemies(file, links);
     WriteSniperPoints(file);
-    WriteCoverPlaces(file);
     WritePatrols(file);
     WriteMission(file, links);
     links.Write(file);

@@ -99,7 +99,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {8.5f, 9.3f, -13.4f, -12.6f, 0, 1.05f}},
     {Barrel, Planks, {8.1f, 8.9f, -12.5f, -11.7f, 0, 1.05f}},
     {Barrel, Planks, {1.6f, 2.4f, 5, 5.8f, 0, 1.05f}},
-    {Crate, Planks, {0.3f, 1.3f, 4.8f, 5.8f, 0, 1}},
+    {Crate, Planks, {0.3f, 1.3f, 4.8f, 5.8f, 0, 1.2f}},
     {Table, Planks, {-10.5f, -8, 5.3f, 5.75f, 0, 0.48f}, East},
     {Hanging, Ivy, {-12, -7, -13.56f, -13.54f, 0, 4.9f}, North},
     {Hanging, Ivy, {15.54f, 15.56f, -9.5f, -5, 0, 4.8f}, West},

@@ -426,7 +426,7 @@ static void AddBinocularsPage(DataSet &data)
     AddSign(body, MakeCentredPlace(620, 200, 30), "HUD.Scope.PopulateRange", 0.6f, Look::kWhite, kTextCentre);
 
     constexpr const char *kShown[] = {
-        "DV2.HUD.Tagging.DisplayingRow1", "DV2.HUD.Tagging.DisplayingRow3", "DV2.HUD.Tagging.DisplayingRow5"};
+        "DV2.HUD.Tagging.DisplyingRow1", "DV2.HUD.Tagging.DisplyingRow3", "DV2.HUD.Tagging.DisplyingRow5"};
     for (u32 row = 0; row < std::size(kShown); ++row)
     {
         Group &line = AddGroup(body, row == 0 ? "Who" : row == 1 ? "State" : "Distance");
@@ -442,7 +442,7 @@ static void AddBinocularsPage(DataSet &data)
     for (const bool isMarked : {false, true})
     {
         Group &hint = AddGroup(body, isMarked ? "Unmark" : "Mark");
-        ShowWhen(hint, "DV2.HUD.Tagging.DisplayingRow1", "1");
+        ShowWhen(hint, "DV2.HUD.Tagging.DisplyingRow1", "1");
         ShowWhen(hint, "DV2.HUD.Tagging.LookingAtTag", isMarked ? "1" : "0");
         AddSign(hint, MakeCentredPlace(560, 400, 38), nullptr, 0.7f, Look::kWhite, kTextCentre)
             .SetTextKey(HashName(Names::kMenuTexts), HashName(isMarked ? "Tagging.Unmark" : "Tagging.Mark"));

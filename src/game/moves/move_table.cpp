@@ -25,8 +25,9 @@ static GameMove *Create(GameMoveManager &manager, NameHash id, MoveKind kind)
 
 /// All moves of characters. Where several may follow, the order decides.
 static constexpr MoveRow kMoves[] = {
+    {"Dravik2_Generic_Move", MoveKind::Other, Create<TraversalMove>},
     {"Dravik2_Move_Vault", MoveKind::Vault, Create<VaultMove>},
-    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Create<TraversalMove>},
+    {"Dravik2_Move_MantleOn", MoveKind::Mantle, Create<ClimbUpMove>},
     {"Dravik2_Move_ClimbUp", MoveKind::ClimbUp, Create<ClimbUpMove>},
     {"Dravik2_Move_EnterCover", MoveKind::EnterCover, Create<EnterCoverMove>},
     {"Dravik2_Move_ExitCover", MoveKind::ExitCover, Create<ExitCoverMove>},
@@ -56,6 +57,7 @@ static constexpr MoveRow kMoves[] = {
     {"Dravik2_Move_Prone_EdgeTurn", MoveKind::ProneEdgeTurn, Create<ProneEdgeTurnMove>},
     {"Dravik2_Move_ToCrouch", MoveKind::ToCrouch, Create<ToCrouchMove>},
     {"Dravik2_Move_ToStand", MoveKind::ToStand, Create<ToStandMove>},
+    {"Dravik2_Move_MovementStateTransition", MoveKind::Other, Create<MovementTransitionMove>},
 
     // With others, and with things.
     {"Dravik2_Move_GrabBody", MoveKind::GrabBody, Create<GrabBodyMove>},

@@ -23,6 +23,7 @@
 #include "render/glow/light_shafts.h"
 #include "render/materials/material_shaders.h"
 #include "render/models/model_drawing.h"
+#include "render/screen/anti_aliasing.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
 #include "render/world/ground_cover_drawing.h"
@@ -58,7 +59,7 @@ static constexpr ResourceSet kResourceSets[] = {
     {"glows", CreateGlowResources, ReleaseGlowResources},
     {"light shafts", CreateLightShaftResources, ReleaseLightShaftResources},
     {"lines", CreateLineBatch, ReleaseLineBatch},
-    {"anti-aliasing", nullptr, nullptr},
+    {"anti-aliasing", CreateAntiAliasing, ReleaseAntiAliasing},
 };
 
 static constexpr char kProductTitle[] = "Corvane Velmoran 2";

@@ -42,6 +42,7 @@
 #include "world/objects/rules/delayed_responses.h"
 #include "world/objects/world_objects.h"
 #include "render/lights/light_tree.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
@@ -72,7 +73,7 @@ static constexpr FlowStep kWorkerSteps[] = {
     {"texture animations", AdvanceTextureAnimationClocks},
     {"decals", nullptr},
     {"environment settings", UpdateEnvironment},
-    {"screen effect stacks: UpdateAllScreenEffectStacks", nullptr},
+    {"screen effect stacks", UpdateAllScreenEffectStacks},
 };
 
 /// For a task whose work is done elsewhere.

@@ -144,6 +144,20 @@ bool ProbeBody(CharacterLocomotion &loco)
     return grab.mInteraction != 0;
 }
 
+bool ProbeDropBody(CharacterLocomotion &loco)
+{
+    constexpr Bounds kLaid = {{-0.35f, 0.35f}, {-0.7f, -0.25f}, {0.2f, 1}}; // above what may lie there
+    const ActorClient &bearer = loco.GetOwner();
+    loco.SetProbeDirection(loco.mEntityForward);
+    loco.mAction = LocomotionAction::Other;
+    loco.mActionPartner = bearer.mPartner;
+    if (loco.IsBoxClear(kLaid, loco.mPosition, 0, SweepWorld | SweepFixedBodies))
+    {
+        loco.mAction = LocomotionAction::DropBody;
+    }
+    return loco.mAction == LocomotionAction::DropBody;
+}
+
 void LootCorpse(ActorClient &searcher, EntityId corpse)
 {
     ActorClient *body = FindActorClient(corpse);

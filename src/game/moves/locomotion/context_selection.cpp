@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+bool gIsContextMovePrompted = true;
+
 /// The first that finds something wins.
 static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
 {
@@ -65,6 +67,10 @@ void UpdateContextAction(CharacterLocomotion &loco)
         return;
     }
     constexpr u32 kPromptInterval = 8; // frames: only to tell the player that he could
+    if (!isAsked && !gIsContextMovePrompted)
+    {
+        return;
+    }
     if (!isAsked && gFrameTimer.mFrameCounter % kPromptInterval != 0)
     {
         loco.mPromptCandidate = lastPrompt;

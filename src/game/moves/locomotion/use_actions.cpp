@@ -17,8 +17,7 @@ static void ChooseAction(CharacterLocomotion &loco)
     loco.mAction = LocomotionAction::Other;
     if (character.mCarriesBody)
     {
-        loco.mAction = LocomotionAction::DropBody;
-        loco.mActionPartner = character.mPartner;
+        ProbeDropBody(loco);
     }
     else if (character.mTurret != kNoEntity)
     {

@@ -50,6 +50,25 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
+/// Another gait or another way, with a clip of its own. He goes there by himself and turns as he is steered, but not
+/// farther than the clip is made for.
+class MovementTransitionMove final : public GameMove
+{
+public:
+    MovementTransitionMove(GameMoveManager &manager, NameHash id, MoveKind kind);
+    bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const override;
+    bool Begin(const MoveRequestView &view) override;
+    Move *Update() override;
+
+protected:
+    void Tick(f32 time) override;
+    bool HasMoveInput() const override;
+
+private:
+    f32 mClipHeading = 0, mHeading = 0; // in the world, radians
+    SpeedClass mWantedClass = SpeedClass::Idle;
+};
+
 /// Lying, away from what is in his way, and round.
 class ProneEdgeTurnMove final : public GameMove
 {

@@ -1,5 +1,9 @@
+#include "animation/clip_tags.h"
+#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/moves/moves_list.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -113,6 +117,74 @@ bool ToCrouchMove::HasMoveInput() const
 {
     const ActorClient &character = GetCharacter();
     return character.mPostureRequest == Posture::Prone || character.mCrouchByte || StanceMove::HasMoveInput();
+}
+
+MovementTransitionMove::MovementTransitionMove(GameMoveManager &manager, NameHash id, MoveKind kind)
+    : GameMove(manager, id, kind)
+{
+    mStateValue = 4;
+    mLookLimit = kPi / 2;
+    mCanExitEarly = true;
+    mAnimation.mRerollsVariation = true;
+}
+
+static f32 GetHeading(const Vector3 &direction)
+{
+    return std::atan2(direction.x, direction.z);
+}
+
+bool MovementTransitionMove::Begin(const MoveRequestView &view)
+{
+    const auto request = ReadMoveRequest<TransitionMoveRequest>(view);
+    constexpr u32 kSprint = static_cast<u32>(SpeedClass::Sprint);
+    if (request.mClip == 0 || !std::isfinite(request.mHeading) || request.mParameters[0] > kSprint)
+    {
+        return false;
+    }
+    SetMoveAnimation(request.mClip);
+    SetMoveAnimationBlend(0.15f, 0.15f, true);
+    for (u32 i = 0; i < 5; ++i)
+    {
+        mAnimation.mParameters[i] = request.mParameters[i];
+    }
+    mWantedClass = static_cast<SpeedClass>(request.mParameters[0]);
+    const f32 facing = GetHeading(GetCharacter().GetOrientation().GetForward());
+    mClipHeading = mHeading = facing + std::remainder(request.mHeading, 2 * kPi);
+    return GameMove::Begin(view);
+}
+
+void MovementTransitionMove::Tick(f32 time)
+{
+    constexpr f32 kAside = 20 * kPi / 180; // from the clip's way
+    mIsInterruptible = mIsFree = !(mAnimation.GetTags() & ClipTag::StillBusy);
+    if (const Vector3 &input = GetCharacter().mMoveInput; !(input == Vector3()))
+    {
+        const f32 aside = ClampValue(std::remainder(GetHeading(input) - mClipHeading, 2 * kPi), -kAside, kAside);
+        const f32 turn = std::remainder(mClipHeading + aside - mHeading, 2 * kPi);
+        mHeading += ClampValue(turn, -2 * kPi * time, 2 * kPi * time);
+    }
+    GameMove::Tick(time);
+}
+
+Move *MovementTransitionMove::Update()
+{
+    Move *next = GameMove::Update();
+    TakeOwnerPlace();
+    return next;
+}
+
+bool MovementTransitionMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const
+{
+    outDirection = {std::sin(mHeading), 0, std::cos(mHeading)};
+    outSpeedClass = mWantedClass;
+    return true;
+}
+
+/// Or he has changed his mind about how fast he goes.
+bool MovementTransitionMove::HasMoveInput() const
+{
+    const ActorClient &character = GetCharacter();
+    return GameMove::HasMoveInput() || (character.mFlags.mIsAiDriven && character.GetSpeedClass() != mWantedClass);
 }
 
 /// With a clip if there is one.

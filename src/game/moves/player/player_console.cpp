@@ -4,6 +4,7 @@
 #include "game/cameras/fly_camera.h"
 #include "game/characters/player_info.h"
 #include "game/characters/player_spawn.h"
+#include "game/moves/locomotion/context_selection.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_object.h"
@@ -58,12 +59,12 @@ static bool AskForRespawn(bool showHelp)
 /// The page of the binoculars binds to them.
 static void RegisterTaggingHudVariables()
 {
-    constexpr const char16_t *kRows[TaggingDisplay::kRowCount] = {u"DV2.HUD.Tagging.DisplayingRow1",
-                                                                  u"DV2.HUD.Tagging.DisplayingRow2",
-                                                                  u"DV2.HUD.Tagging.DisplayingRow3",
-                                                                  u"DV2.HUD.Tagging.DisplayingRow4",
-                                                                  u"DV2.HUD.Tagging.DisplayingRow5",
-                                                                  u"DV2.HUD.Tagging.DisplayingRow6"};
+    constexpr const char16_t *kRows[TaggingDisplay::kRowCount] = {u"DV2.HUD.Tagging.DisplyingRow1",
+                                                                  u"DV2.HUD.Tagging.DisplyingRow2",
+                                                                  u"DV2.HUD.Tagging.DisplyingRow3",
+                                                                  u"DV2.HUD.Tagging.DisplyingRow4",
+                                                                  u"DV2.HUD.Tagging.DisplyingRow5",
+                                                                  u"DV2.HUD.Tagging.DisplyingRow6"};
     TaggingDisplay &display = gTaggingDisplay = {};
     RegisterBoolVariable(u"DV2.HUD.Tagging.IsTagging", &display.mIsTagging);
     RegisterBoolVariable(u"DV2.HUD.Tagging.LookingAtTag", &display.mIsLookingAtTag);
@@ -78,7 +79,7 @@ static void RegisterTaggingHudVariables()
 void RegisterPlayerNames()
 {
     gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
-    gUseRunAtWallTests = true;
+    gUseRunAtWallTests = gIsContextMovePrompted = true;
     gFirstPersonTurnSpeedX = gFirstPersonTurnSpeedY = 0;
     gControlOptions = {};
 
@@ -90,6 +91,7 @@ void RegisterPlayerNames()
     RegisterIntVariable(u"Dravik2.Player.RespawnTimer", &gRespawnDisplay.mSeconds, 0, 9999);
     RegisterBoolVariable(u"Player.FixCam", &gIsCameraFixed);
     RegisterBoolVariable(u"Player.ShowCam", &sShowsCamera);
+    RegisterBoolVariable(u"Player.ContextMovePrompted", &gIsContextMovePrompted);
     RegisterBoolVariable(u"Player.UseRunAtWallTests", &gUseRunAtWallTests);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedX", &gFirstPersonTurnSpeedX, 0, 1);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedY", &gFirstPersonTurnSpeedY, 0, 1);
