@@ -22,6 +22,7 @@ inline constexpr char kMark[] = "\\HUD\\mark.dds";             // over somebody,
 inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
 inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
 inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards
+inline constexpr char kRing[] = "\\HUD\\ring.dds";              // where a shot would end
 inline constexpr char kPlayerSign[] = "\\HUD\\player.dds";      // on the map, upwards
 
 // Animations

@@ -1,6 +1,7 @@
 #include "frontend/hud/objective_markers.h"
 
 #include "core/text/format.h"
+#include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/hud_state.h"
@@ -53,10 +54,66 @@ void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f
     SubmitOverlayQuad(quad);
 }
 
+namespace
+{
+/// The distances that are written in this frame.
+struct PlacedLabels
+{
+    static constexpr u32 kCapacity = 32;
+
+    u32 mFrame = 0;
+    u32 mCount = 0;
+    Rect mRects[kCapacity];
+    i32 mMetres[kCapacity] = {};
+};
+}
+
+static PlacedLabels sLabels;
+
+static bool DoOverlap(const Rect &a, const Rect &b)
+{
+    return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
+}
+
+/// Places behind each other would print theirs over each other: the later one moves up. False when the same is said
+/// there already.
+static bool PlaceLabel(Rect &rect, i32 metres)
+{
+    if (sLabels.mFrame != gFrameTimer.mFrameCounter)
+    {
+        sLabels.mFrame = gFrameTimer.mFrameCounter;
+        sLabels.mCount = 0;
+    }
+    for (u32 i = 0; i < sLabels.mCount;)
+    {
+        const Rect &other = sLabels.mRects[i];
+        if (!DoOverlap(rect, other))
+        {
+            ++i;
+            continue;
+        }
+        if (sLabels.mMetres[i] == metres)
+        {
+            return false;
+        }
+        const Vector2 up = {0, rect.mMax.y - other.mMin.y + 1};
+        rect = {rect.mMin - up, rect.mMax - up};
+        i = 0;
+    }
+    if (sLabels.mCount < PlacedLabels::kCapacity)
+    {
+        sLabels.mRects[sLabels.mCount] = rect;
+        sLabels.mMetres[sLabels.mCount++] = metres;
+    }
+    return true;
+}
+
 void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
 {
     TextElement *text = AsText(element.GetChild(child));
-    if (!text)
+    const Vector2 half = text ? GetRectSize(text->GetRect()) * 0.5f : Vector2();
+    Rect place = {middle - half, middle + half};
+    if (!text || !PlaceLabel(place, static_cast<i32>(metres)))
     {
         return;
     }
@@ -64,8 +121,7 @@ void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &m
     FormatWideString(words, 16, u"%d m", static_cast<i32>(metres));
     text->SetTextElementText(words);
     text->mColour.w = gHUD.mGlobalAlpha;
-    const Vector2 half = GetRectSize(text->GetRect()) * 0.5f;
-    text->DrawContent(element.GetDrawMask(), {middle - half, middle + half});
+    text->DrawContent(element.GetDrawMask(), place);
 }
 
 static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient &marker, bool isChosen)
