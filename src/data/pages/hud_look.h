@@ -8,6 +8,7 @@
 namespace Kovra::HUDLook
 {
 inline constexpr Vector4 kEmber = MakePaint(0xF0563C);
+inline constexpr Vector4 kSoft = MakePaint(0xD9D6CE); // of lesser texts
 
 // Textures
 inline constexpr char kTick[] = "\\HUD\\tick.dds"; // upright

@@ -120,13 +120,13 @@ static void AddWeapon(GUIObject &parent)
     constexpr f32 kLine = kRight - 58;
     Group &group = AddGroup(parent, "Weapon");
     ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
-    AddSign(group, MakePlace(kRight - 330, 584, 330, 30), "DV2.HUD.WeaponName", 0.56f, Look::kMuted, kTextRight);
+    AddSign(group, MakePlace(kRight - 330, 584, 330, 30), "DV2.HUD.WeaponName", 0.56f, kSoft, kTextRight);
     TextElement &clip = AddSign(
         group, MakePlace(kLine - 152, kY - 32, 140, 64), "DV2.HUD.RemainingAmmoInClip", 1.5f, Look::kWhite, kTextRight);
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
     AddImage(group, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
-    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, Look::kMuted, kTextRight);
+    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
 }
 
 /// What he would throw or lay, as long as there is some.
@@ -136,7 +136,8 @@ static void AddItem(GUIObject &parent)
     constexpr f32 kCount = 34;
     Group &group = AddGroup(parent, "Item");
     ShowWhile(group, "DV2.HUD.RemainingItemCount", GUICompare::Greater, "0");
-    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, Look::kMuted, kTextRight);
+    ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
+    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, kSoft, kTextRight);
     AddSign(group,
             MakePlace(kRight - kCount, kY - 3, kCount, 34),
             "DV2.HUD.RemainingItems",
@@ -227,7 +228,7 @@ static void AddObjectives(GUIObject &parent)
     }
     Group &hint = AddGroup(parent, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
-    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, Look::kMuted)
+    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
@@ -242,7 +243,7 @@ static void AddPlaceSigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
-    AddSign(element, MakePlace(0, 0, 90, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
+    AddSign(element, MakePlace(0, 0, 64, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
 /// Over enemies that he has marked.
@@ -252,7 +253,7 @@ static void AddTagSigns(GUIObject &parent)
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderTagIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kMark);
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kPlaceArrow);
-    AddSign(element, MakePlace(0, 0, 90, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
+    AddSign(element, MakePlace(0, 0, 54, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
 }
 
 /// What he carries, and how far a search has come.
@@ -381,8 +382,7 @@ static void AddWind(GUIObject &parent, const Vector2 &corner)
             kTextRight);
     for (const bool isRight : {false, true})
     {
-        ImageElement &arrow =
-            AddCentred(group, corner + Vector2{10, kHeight / 2}, {kSize, kSize}, kPlaceArrow, Look::kAccent);
+        ImageElement &arrow = AddCentred(group, corner + Vector2{36, kHeight / 2}, {kSize, kSize}, kPlaceArrow);
         arrow.mAngle = isRight ? kPi / 2 : -kPi / 2;
         ShowWhile(arrow, "DV2.HUD.WindDirection", isRight ? GUICompare::Greater : GUICompare::Less, "0");
     }

@@ -56,7 +56,7 @@ void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f
 
 namespace
 {
-/// The distances that are written in this frame.
+/// The distances that are written in this frame, and signs at the border.
 struct PlacedLabels
 {
     static constexpr u32 kCapacity = 32;
@@ -68,7 +68,29 @@ struct PlacedLabels
 };
 }
 
+// In place of a distance
+static constexpr i32 kBorderArrow = -1;
+static constexpr i32 kBorderSign = -2;
+
 static PlacedLabels sLabels;
+
+static void BeginFrame()
+{
+    if (sLabels.mFrame != gFrameTimer.mFrameCounter)
+    {
+        sLabels.mFrame = gFrameTimer.mFrameCounter;
+        sLabels.mCount = 0;
+    }
+}
+
+static void Take(const Rect &rect, i32 metres)
+{
+    if (sLabels.mCount < PlacedLabels::kCapacity)
+    {
+        sLabels.mRects[sLabels.mCount] = rect;
+        sLabels.mMetres[sLabels.mCount++] = metres;
+    }
+}
 
 static bool DoOverlap(const Rect &a, const Rect &b)
 {
@@ -79,11 +101,7 @@ static bool DoOverlap(const Rect &a, const Rect &b)
 /// there already.
 static bool PlaceLabel(Rect &rect, i32 metres)
 {
-    if (sLabels.mFrame != gFrameTimer.mFrameCounter)
-    {
-        sLabels.mFrame = gFrameTimer.mFrameCounter;
-        sLabels.mCount = 0;
-    }
+    BeginFrame();
     for (u32 i = 0; i < sLabels.mCount;)
     {
         const Rect &other = sLabels.mRects[i];
@@ -100,11 +118,31 @@ static bool PlaceLabel(Rect &rect, i32 metres)
         rect = {rect.mMin - up, rect.mMax - up};
         i = 0;
     }
-    if (sLabels.mCount < PlacedLabels::kCapacity)
+    Take(rect, metres);
+    return true;
+}
+
+bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha)
+{
+    BeginFrame();
+    const Vector2 half = GetRectSize(arrow.GetRect()) * 0.5f;
+    Rect rect = {middle - half, middle + half};
+    for (u32 i = 0; i < sLabels.mCount; ++i)
     {
-        sLabels.mRects[sLabels.mCount] = rect;
-        sLabels.mMetres[sLabels.mCount++] = metres;
+        const Rect &other = sLabels.mRects[i];
+        if (DoOverlap(rect, other) && sLabels.mMetres[i] == kBorderArrow)
+        {
+            return false;
+        }
+        if (DoOverlap(rect, other))
+        {
+            const bool isLeft = middle.x < (other.mMin.x + other.mMax.x) / 2;
+            const Vector2 aside = {isLeft ? other.mMin.x - rect.mMax.x : other.mMax.x - rect.mMin.x, 0};
+            rect = {rect.mMin + aside, rect.mMax + aside};
+        }
     }
+    Take(rect, kBorderArrow);
+    DrawPlaceSign(arrow, (rect.mMin + rect.mMax) * 0.5f, angle, alpha);
     return true;
 }
 
@@ -122,6 +160,11 @@ void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &m
     text->SetTextElementText(words);
     text->mColour.w = gHUD.mGlobalAlpha;
     text->DrawContent(element.GetDrawMask(), place);
+}
+
+bool MayShowPlaces()
+{
+    return GetPlayerHUD() && GetPlayerHUD()->GetCharacter().mHealth > 0 && !GetMapView();
 }
 
 static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient &marker, bool isChosen)
@@ -149,6 +192,9 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
     const ImageElement *arrow = AsImage(element.GetChild(Arrow));
     if (arrow && !place.mIsSeen)
     {
+        const Vector2 half = GetRectSize(sign->GetRect()) * 0.5f;
+        BeginFrame();
+        Take({place.mPoint - half, place.mPoint + half}, kBorderSign);
         constexpr f32 kBeside = 30;
         const Vector2 way = {std::sin(place.mAngle), -std::cos(place.mAngle)};
         DrawPlaceSign(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
@@ -161,7 +207,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
 bool DrawObjectiveMarkers(bool showHelp)
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !GetPlayerHUD() || GetMapView())
+    if (showHelp || !element || !MayShowPlaces())
     {
         return true;
     }

@@ -244,6 +244,13 @@ void PlayerHUD::UpdateWeaponsDisplay(f32 seconds)
 void PlayerHUD::UpdateItem()
 {
     constexpr u32 kMostItems = 100;
+    const char *name = mCharacter.mItem.mExists ? mCharacter.mItem.mName : nullptr;
+    if (name && mLastItem && name != mLastItem) // he has chosen another
+    {
+        gHUD.mShowsWeapon = true;
+        RestartWeaponTimer();
+    }
+    mLastItem = name;
     gHUD.mItemCount = mCharacter.mItem.mExists ? static_cast<i32>(std::min(mCharacter.mItem.mCount, kMostItems)) : 0;
 }
 

@@ -65,6 +65,7 @@ private:
     f32 mNearMissLeft = 0;
     f32 mStanceHintLeft = 0;
     i32 mLastHeartRate = 0;
+    const char *mLastItem = nullptr;
     bool mIsHeartBlinking = false;
 };
 
