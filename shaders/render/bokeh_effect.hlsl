@@ -99,6 +99,7 @@ float4 BokehSecondBlurPixel(float4 position : SV_Position) : SV_Target
 cbuffer BokehCombineCB : register(b1)
 {
     float2 g_invBokehRTSize;
+    float g_fWeight;
 };
 
 // Blended over the sharp picture.
@@ -106,5 +107,5 @@ cbuffer BokehCombineCB : register(b1)
 float4 BokehCombinePixel(float4 position : SV_Position) : SV_Target
 {
     float2 uv = position.xy * g_invBokehRTSize;
-    return float4(FromDisplay(SampleScreen(uv)), saturate(g_txDepthBlur.SampleLevel(g_xFilteredClamp, uv, 0).r * 2));
+    return float4(FromDisplay(SampleScreen(uv)), saturate(g_txDepthBlur.SampleLevel(g_xFilteredClamp, uv, 0).r * 2) * g_fWeight);
 }

@@ -49,7 +49,11 @@
 #include "render/decals/decals.h"
 #include "render/materials/materials.h"
 #include "render/models/models.h"
+#include "render/screen/ambient_occlusion.h"
 #include "render/screen/fog.h"
+#include "render/screen/hdr_bloom.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "render/screen/morphological.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
 #include "render/world/instanced_meshes.h"
@@ -178,8 +182,7 @@ constexpr Step kCoreSteps[] = {
     {"visibility", InitVisibility},
     {"occlusion", StartOcclusion},
     {"lights", StartLights},
-    {"ambient occlusion resources", nullptr},
-    {"ambient occlusion variables", nullptr},
+    {"ambient occlusion", CreateSsaoResources},
     {"content store commands", nullptr},
     {"full-screen video command", nullptr},
     {"engine entity classes", StartEntities},
@@ -217,8 +220,9 @@ constexpr Step kSubsystemSteps[] = {
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},
-    {"screen passes", nullptr},
-    {"morphological anti-aliasing", nullptr},
+    {"bloom", CreateHdrBloomResources},
+    {"screen effects", StartScreenEffects},
+    {"morphological anti-aliasing", CreateMlaaResources},
     {"point registry", CreatePointRegistry},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
@@ -249,7 +253,10 @@ constexpr Step kShutdownSteps[] = {
     {"front-end menus", ShutdownFrontEnd},
     {"camera shakes", ResetCameraShakes},
     {"lobby, leaderboards, network link", nullptr},
-    {"ambient occlusion", nullptr},
+    {"screen effects", ShutdownScreenEffects},
+    {"ambient occlusion", ReleaseSsaoResources},
+    {"morphological anti-aliasing", ReleaseMlaaResources},
+    {"bloom", ReleaseHdrBloomResources},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"pointer cursors, 2D overlay and GUI", StopGUI},
@@ -294,7 +301,6 @@ constexpr Step kShutdownSteps[] = {
     {"renderer: screen passes, constant buffers, device", ReleaseRendererResources},
     {"point registry", ResetPointRegistry},
     {"visibility", ClearVisibility},
-    {"screen pass records", nullptr},
     {"online service", nullptr},
     {"physics world", ShutdownPhysicsWorld},
     {"task workers", ShutdownTaskSystem},

@@ -49,6 +49,11 @@ inline constexpr const char *kMissionCompletePage = "MissionComplete";
 inline constexpr const char *kPointerTexture = "\\mouse_pointers\\arrow.dds";
 inline constexpr const char *kConsoleTexture = "\\console\\consbk.dds";
 
+// Sets of effect layers over the picture
+
+inline constexpr const char *kWorldPicture = "Picture.World";         // from the beginning of a level
+inline constexpr const char *kLowHealthPicture = "Picture.LowHealth"; // as strong as the player is weak
+
 // Particle effects. Those that rise look up, those of an impact away from what was hit.
 
 // Groups of marks.

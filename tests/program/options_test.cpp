@@ -147,7 +147,8 @@ TEST(Benchmark, TimesItsLevelAndReports)
     const std::string report = TakeReport(reports);
     for (const char *lines : {"\n\n      Average FPS:\t33.3\n      Minimum FPS:\t25.0\n      Maximum FPS:\t50.0\n\n",
                               " Number Of Frames:\t2\n    Average Frame:\t30.000ms\n    Minimum Frame:\t20.000ms\n",
-                              "\n    Feature Level:\tDX10.1\n   Driver version:\t",
+                              "\n    Feature Level:\tDX1",
+                              ".0\n   Driver version:\t",
                               "MB\n\n Resolution Width:\t160\nResolution Height:\t120\n   Texture Detail:\tHIGH\n",
                               "   Shadows Detail:\tHYPER\n    Draw Distance:\tMEDIUM\n",
                               "        Stereo 3D:\tOFF\n\n\n"})

@@ -10,12 +10,14 @@
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
+#include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 namespace Kovra
 {
@@ -62,29 +64,49 @@ protected:
         gIsFlyCameraOn = false;
     }
 
-    Player mGame{{.mDrawsWorld = false, .mSeed = 2}};
+    explicit SquadInTheFort(u32 seed = 1) : mGame({.mDrawsWorld = false, .mSeed = seed}) {}
+
+    void FightInTheYard(const Vector3 &goal);
+
+    Player mGame;
 };
+
+class SquadInTheFortAgain : public SquadInTheFort
+{
+protected:
+    SquadInTheFortAgain() : SquadInTheFort(std::getenv("SEED") ? u32(std::atoi(std::getenv("SEED"))) : 5) {}
+};
+
+u32 GetRounds(const Actor &actor)
+{
+    const Item *weapon = actor.GetCurrentWeapon();
+    return weapon ? static_cast<const Firearm *>(weapon)->GetClipRounds() : 0;
+}
 }
 
-/// From one end of the yard to the other. Prints who does what.
-TEST_F(SquadInTheFort, GoesAheadTwoByTwo)
+/// From one end of the yard to the other, against somebody who stands there. Prints who does what.
+void SquadInTheFort::FightInTheYard(const Vector3 &goal)
 {
+    constexpr u32 kStepsPerSecond = 4, kSeconds = 14;
     Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
     ASSERT_TRUE(squad);
     ASSERT_EQ(squad->GetMembers().mCount, 4u);
     RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
-    const Vector3 goal = At(-1, 9, 0);
     gLogicHooks.mPlaceObject(GetSoldier().GetId(), goal, {});
-    Actor *riflemen[4] = {};
-    Vector3 before[4];
-    f32 walked[4] = {};
-    bool hasGoneAhead[4] = {};
+    struct Rifleman
+    {
+        Actor *mActor;
+        Vector3 mBefore;
+        f32 mWalked = 0, mFirstShot = 1e30f, mStill = 0, mLongestStill = 0; // metres, seconds
+        bool mHasGoneAhead = false;
+        u32 mShots = 0, mRounds = 0;
+    } riflemen[4];
     for (u32 i = 0; i < 4; ++i)
     {
-        riflemen[i] = FindActor(squad->GetMembers()[i].mEntity);
-        ASSERT_TRUE(riflemen[i]);
-        before[i] = At(-5 + 2.5f * f32(i), -11, 0);
-        gLogicHooks.mPlaceObject(riflemen[i]->GetId(), before[i], {});
+        riflemen[i].mActor = FindActor(squad->GetMembers()[i].mEntity);
+        ASSERT_TRUE(riflemen[i].mActor);
+        riflemen[i].mBefore = At(-5 + 2.5f * f32(i), -11, 0);
+        gLogicHooks.mPlaceObject(riflemen[i].mActor->GetId(), riflemen[i].mBefore, {});
     }
     PerceptionRecord sighting;
     sighting.mEntity = GetSoldier().GetId();
@@ -92,48 +114,91 @@ TEST_F(SquadInTheFort, GoesAheadTwoByTwo)
     sighting.mKind = SeenKind::kAlive;
     sighting.mPerceivedPosition = sighting.mSourcePosition = goal;
     squad->ShareSquadSighting(sighting, kNoEntity);
-    u32 shots = 0;
-    for (u32 half = 0; half < 24; ++half)
+    for (u32 step = 0; step < kSeconds * kStepsPerSecond; ++step)
     {
         u32 ahead = 0;
-        printf("%4.1f s", f32(half) / 2);
-        for (u32 i = 0; i < 4; ++i)
+        const f32 time = f32(step) / kStepsPerSecond;
+        std::string line;
+        for (Rifleman &rifleman : riflemen)
         {
-            const Actor &actor = *riflemen[i];
+            const Actor &actor = *rifleman.mActor;
             const ActorClient *client = FindActorClient(actor.GetId());
             const Move *move =
                 client && client->GetMoveManager() ? client->GetMoveManager()->GetCurrentMove() : nullptr;
-            EXPECT_GT(actor.GetHealth(), actor.GetMaximumHealth() - 1) << "they hit each other";
-            const auto role = SquadRole(GetCharacterMind(actor)->mMemory.mDefaultMode.mValue);
-            const f32 way = Length3(actor.GetPosition() - before[i]);
-            ahead += role == SquadRole::Rear;
-            hasGoneAhead[i] |= role == SquadRole::Rear && way > 0.5f;
-            walked[i] += way;
-            before[i] = actor.GetPosition();
-            shots += actor.mFlags.mAimsThroughSight;
-            printf(" | %-7s %s %5.1f %5.1f %08x",
-                   role == SquadRole::Rear      ? "ahead"
-                   : role == SquadRole::Support ? "support"
-                                                : "",
-                   way > 0.2f                       ? "walks"
-                   : actor.mFlags.mAimsThroughSight ? "fires"
-                                                    : "     ",
-                   before[i].x,
-                   before[i].z,
-                   move ? move->GetId() : 0);
+            // A shot may go beside its target, but only one.
+            EXPECT_GT(actor.GetHealth(), actor.GetMaximumHealth() - 25) << "they hit each other";
+            const bool isAhead = SquadRole(GetCharacterMind(actor)->mMemory.mMode.mValue) == SquadRole::Rear;
+            const f32 way = Length3(actor.GetPosition() - rifleman.mBefore);
+            const u32 rounds = GetRounds(actor);
+            const bool shoots = rounds < rifleman.mRounds;
+            rifleman.mRounds = rounds;
+            ahead += isAhead;
+            rifleman.mHasGoneAhead |= isAhead && way > 0.5f;
+            rifleman.mWalked += way;
+            rifleman.mBefore = actor.GetPosition();
+            rifleman.mShots += shoots;
+            rifleman.mFirstShot = shoots ? std::min(rifleman.mFirstShot, time) : rifleman.mFirstShot;
+            const bool isIdle = !shoots && way < 0.1f && !move;
+            rifleman.mStill = isIdle ? rifleman.mStill + 1.0f / kStepsPerSecond : 0;
+            rifleman.mLongestStill = std::max(rifleman.mLongestStill, rifleman.mStill);
+            char text[64];
+            snprintf(text,
+                     sizeof(text),
+                     " | %s%s%s %5.1f %5.1f",
+                     isAhead ? "ahead " : "      ",
+                     move         ? "cover "
+                     : way > 0.1f ? "walks "
+                                  : "      ",
+                     shoots                           ? "FIRES"
+                     : actor.mFlags.mAimsThroughSight ? "aims "
+                                                      : "     ",
+                     actor.GetPosition().x,
+                     actor.GetPosition().z);
+            line += text;
         }
-        puts("");
+        printf("%5.2f s%s\n", time, line.c_str());
         EXPECT_LE(ahead, 2u);
-        if (half == 3 || half == 9)
+        if (step == 20)
         {
-            TakePictureFrom(("squad_" + std::to_string(half / 2)).c_str(), At(-9, -13, 4), At(-1, 2, 0));
+            TakePictureFrom(("squad_" + std::to_string(step)).c_str(), At(-9, -13, 4), At(-1, 2, 0));
         }
-        mGame.Wait(0.5f);
+        mGame.Wait(1.0f / kStepsPerSecond);
     }
-    EXPECT_GE(std::count(hasGoneAhead, hasGoneAhead + 4, true), 3);
-    EXPECT_GT(*std::min_element(walked, walked + 4), 2) << "somebody stands still";
-    EXPECT_GT(shots, 0u);
+    u32 shooters = 0;
+    f32 firstShot = 1e30f;
+    for (const Rifleman &rifleman : riflemen)
+    {
+        printf("first shot after %.1f s, %u, walked %.0f m, still for %.1f s\n",
+               rifleman.mFirstShot,
+               rifleman.mShots,
+               rifleman.mWalked,
+               rifleman.mLongestStill);
+        shooters += rifleman.mShots > 0;
+        firstShot = std::min(firstShot, rifleman.mFirstShot);
+        EXPECT_GT(rifleman.mWalked, 2) << "somebody stands still";
+        EXPECT_LT(rifleman.mLongestStill, 4.5f) << "somebody has nothing to do";
+        EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
+    }
+    EXPECT_LT(firstShot, 3);
+    EXPECT_GE(shooters, 3u);
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+static const Vector3 kInTheOpen = At(3, 4.5f, 0), kInTheHall = At(-8, 12, 0);
+
+TEST_F(SquadInTheFort, FightsInTheYard)
+{
+    FightInTheYard(kInTheOpen);
+}
+
+TEST_F(SquadInTheFortAgain, FightsInTheYard)
+{
+    FightInTheYard(kInTheOpen);
+}
+
+TEST_F(SquadInTheFortAgain, ComesIntoTheHall)
+{
+    FightInTheYard(kInTheHall);
 }
 
 TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)

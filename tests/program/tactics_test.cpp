@@ -37,19 +37,6 @@ protected:
     static Actor &GetActor() { return *FindActor(FindLocalPlayerActor()->GetId()); }
     static void PutPlayer(const Vector3 &place) { gLogicHooks.mPlaceObject(GetActor().GetId(), place, {}); }
 
-    static Actor &AddEnemy(const char *blueprint, const Vector3 &place)
-    {
-        auto *enemy = new Actor(kNoEntity);
-        enemy->mBlueprintName = HashName(blueprint);
-        enemy->mBlueprintCategory = kActorCategory;
-        ApplyObjectBlueprint(*enemy);
-        enemy->ChooseSkin();
-        enemy->GiveFirstItems();
-        enemy->SetTransform(place, MatrixFromDirection(GetActor().GetPosition() - place), false);
-        enemy->ReapplyState();
-        enemy->ReplicateState(kNoEntity, true);
-        return *enemy;
-    }
     static CharacterAiController &GetMind(Actor &actor) { return *static_cast<CharacterAiController *>(actor.GetAi()); }
 
     /// From beside him, on the side of the player.

@@ -52,6 +52,7 @@ protected:
         InitRenderer();
         RegisterRenderPasses();
         CreateScreenEffectResources();
+        gGraphicsOptions.mAntiAliasing = 0; // pictures are compared pixel by pixel
     }
 
     static void StopRenderer()

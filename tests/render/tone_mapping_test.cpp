@@ -59,7 +59,7 @@ protected:
         }
         const RenderLockScope lock;
         f32 luminance = 0;
-        EXPECT_TRUE(gContext->ReadTexture(GetAdaptedLuminance(), &luminance, sizeof(luminance)));
+        EXPECT_TRUE(gContext->ReadTexture(GetAdaptedLuminance()->GetTexture(), &luminance, sizeof(luminance)));
         return luminance;
     }
 

@@ -41,13 +41,14 @@ struct GameOptions
 {
     i32 mWidth = 640; // the processor draws: large pictures make slow frames
     i32 mHeight = 360;
-    std::string mArguments;  // further options of the command line
-    std::string mDataFolder; // empty: the built data
-    bool mValidate = false;  // the graphics driver checks all calls
-    u32 mShadowDetail = 0;   // 0 to 5: the processor draws shadows too
-    bool mDrawsWorld = true; // without it only menus and console are seen, and frames are quick
-    u32 mSeed = 1;           // of chance: with the same one a play goes the same way each time
-    bool mHasLoader = false; // its thread reads the files, which takes another number of frames each time
+    std::string mArguments;   // further options of the command line
+    std::string mDataFolder;  // empty: the built data
+    bool mValidate = false;   // the graphics driver checks all calls
+    u32 mShadowDetail = 0;    // 0 to 5: the processor draws shadows too
+    bool mHasEffects = false; // anti-aliasing, ambient occlusion, bloom and effect layers: the same
+    bool mDrawsWorld = true;  // without it only menus and console are seen, and frames are quick
+    u32 mSeed = 1;            // of chance: with the same one a play goes the same way each time
+    bool mHasLoader = false;  // its thread reads the files, which takes another number of frames each time
 };
 
 class GameDriver
@@ -77,6 +78,9 @@ public:
         }
         SeedRandom(options.mSeed);
         gGraphicsOptions.mShadowDetail = options.mShadowDetail;
+        gGraphicsOptions.mAntiAliasing = options.mHasEffects ? 3 : 0;
+        gGraphicsOptions.mUseSSAO = gGraphicsOptions.mUseMotionBlur = options.mHasEffects;
+        Run(options.mHasEffects ? "Render.Enable.HDRbloom 1" : "Render.Enable.HDRbloom 0");
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);

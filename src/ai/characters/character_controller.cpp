@@ -14,6 +14,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/objects/markup_nodes.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -42,6 +43,19 @@ CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor)
 
 // Where it may go
 
+bool CharacterNavQueryFilter::IsInReach(const NavNode &node) const
+{
+    const Actor *actor = FindActor(mActor);
+    const AnchorPoint *anchor =
+        actor && actor->mAnchor != kNoEntity ? GetAnchorPoints().FindClassInstance(actor->mAnchor) : nullptr;
+    return !anchor || !anchor->mAnswer || anchor->ContainsPoint(node.mPosition);
+}
+
+bool CharacterNavQueryFilter::AcceptNode(const NavNode &node) const
+{
+    return IsInReach(node) && NavQueryFilter::AcceptNode(node);
+}
+
 bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
 {
     constexpr u16 kNotWhileDown = 0x400;
@@ -49,7 +63,8 @@ bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
     if (const Actor *actor = FindActor(mActor))
     {
         if ((link.mTypes & kNotWhileDown && actor->GetPosture() == Posture::Down) ||
-            (link.mTypes & kForJumpers && actor->GetCharacterType() != CharacterType::Jumper))
+            (link.mTypes & kForJumpers && actor->GetCharacterType() != CharacterType::Jumper) ||
+            (GetNavNode(link.mTarget) && !IsInReach(*GetNavNode(link.mTarget))))
         {
             return false;
         }

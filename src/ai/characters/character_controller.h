@@ -8,6 +8,7 @@
 #include "ai/characters/marksmanship.h"
 #include "ai/control/ai_controller.h"
 #include "ai/navigation/nav_filter.h"
+#include "ai/navigation/tactical_path.h"
 
 namespace Kovra
 {
@@ -24,13 +25,18 @@ enum class Awareness : u32
     Searching = 3,
 };
 
-/// What a character can't cross: links for others, and those for which it must be in a certain state.
+/// What a character can't cross: links for others, those for which it must be in a certain state, and whatever lies
+/// outside of the place to which it is tied.
 struct CharacterNavQueryFilter : NavQueryFilter
 {
+    bool AcceptNode(const NavNode &node) const override;
     bool AcceptLink(const NavLink &link) const override;
     NavQueryFilter *Clone() const override;
 
     EntityId mActor = kNoEntity;
+
+private:
+    bool IsInReach(const NavNode &node) const;
 };
 
 class CharacterAiController final : public AiController
@@ -106,6 +112,7 @@ public:
     };
     Memory mMemory;
     Marksmanship mAim;
+    TacticalRoute mTacticalRoute;
 
 private:
     template <class Transfer>

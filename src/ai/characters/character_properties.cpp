@@ -13,6 +13,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/objects/markup_nodes.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -247,6 +248,10 @@ constexpr Property kProperties[] = {
          }
          return squad != nullptr;
      }},
+
+    {0xD8E16D2D,
+     [](Controller &c, TypedValue &out)
+     { out = MakeEntityRefValue(c.mTacticalRoute.GetCurrent(), TacticalNode::kClass); }},
 
     // What squads and scripts tell it.
     {0x175A5BC7,

@@ -1,5 +1,6 @@
 #include "ai/guidance/guidance_task.h"
 
+#include "ai/navigation/graph_search.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_controller.h"
@@ -431,63 +432,55 @@ GuidanceTask::Choice GuidanceTask::ChooseNextSpline(const GuidanceNode &node, En
     return Choice::Go;
 }
 
-/// The shortest way to a node. There are few, so they stand in a list.
-void GuidanceTask::PlanRoute(EntityId goal)
+namespace
 {
-    struct Place
+/// The ways that are open now.
+struct GuidanceNetwork
+{
+    EntityId mGoal;
+
+    f32 Estimate(EntityId node) const
     {
-        EntityId mNode, mSpline;
-        u32 mBefore;
-        f32 mLength;
-        bool mIsDone;
-    };
-    mRoute.TruncateArray(0);
-    DynamicArray<Place> places;
-    places.GrowAndAppend({mCurrent, kNoEntity, 0, 0, false});
-    for (;;)
+        const GuidanceNode *from = GetGuidanceNodes().FindClassInstance(node);
+        const GuidanceNode *goal = GetGuidanceNodes().FindClassInstance(mGoal);
+        return from && goal ? Length3(goal->mPosition - from->mPosition) : 0;
+    }
+    template <class Visit>
+    void VisitNeighbours(const SearchPlace &from, Visit visit) const
     {
-        u32 next = ~0u;
-        for (u32 i = 0; i < places.GetCount(); ++i)
-        {
-            next = !places[i].mIsDone && (next == ~0u || places[i].mLength < places[next].mLength) ? i : next;
-        }
-        const GuidanceNode *node = next != ~0u ? GetGuidanceNodes().FindClassInstance(places[next].mNode) : nullptr;
-        if (next == ~0u)
-        {
-            return;
-        }
-        if (places[next].mNode == goal)
-        {
-            for (u32 i = next; i != 0; i = places[i].mBefore)
-            {
-                PutFirst(mRoute, places[i].mSpline);
-            }
-            return;
-        }
-        places[next].mIsDone = true;
+        VisitWays(from.mNode, [&](const GuidanceSpline &way) { visit(way.mEndNode, way.mSpline.GetLength()); });
+    }
+    template <class Visit>
+    static void VisitWays(EntityId id, Visit visit)
+    {
+        const GuidanceNode *node = GetGuidanceNodes().FindClassInstance(id);
         for (u32 i = 0; node && i < node->GetNodeLinks().mCount; ++i)
         {
-            const GuidanceSpline *spline = GetGuidanceSplines().FindClassInstance(node->GetNodeLinks().mData[i]);
-            if (!CanTake(spline))
+            const GuidanceSpline *way = GetGuidanceSplines().FindClassInstance(node->GetNodeLinks().mData[i]);
+            if (CanTake(way))
             {
-                continue;
-            }
-            const Place place = {
-                spline->mEndNode, spline->GetId(), next, places[next].mLength + spline->mSpline.GetLength(), false};
-            u32 known = 0;
-            while (known < places.GetCount() && places[known].mNode != place.mNode)
-            {
-                ++known;
-            }
-            if (known == places.GetCount())
-            {
-                places.GrowAndAppend(place);
-            }
-            else if (!places[known].mIsDone && place.mLength < places[known].mLength)
-            {
-                places[known] = place;
+                visit(*way);
             }
         }
+    }
+};
+}
+
+void GuidanceTask::PlanRoute(EntityId goal)
+{
+    DynamicArray<EntityId> nodes;
+    mRoute.TruncateArray(0);
+    FindGraphPath(GuidanceNetwork{goal}, mCurrent, nodes);
+    for (u32 i = 0; i + 1 < nodes.GetCount(); ++i)
+    {
+        const GuidanceSpline *best = nullptr;
+        const auto take = [&](const GuidanceSpline &way)
+        {
+            const bool isBetter = !best || way.mSpline.GetLength() < best->mSpline.GetLength();
+            best = way.mEndNode == nodes[i + 1] && isBetter ? &way : best;
+        };
+        GuidanceNetwork::VisitWays(nodes[i], take);
+        mRoute.GrowAndAppend(best->GetId());
     }
 }
 

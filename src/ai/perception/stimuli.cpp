@@ -5,7 +5,10 @@
 #include "audio/sounds/play_sound.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "game/objects/projectile.h"
+#include "game/objects/turret.h"
 
 namespace Kovra
 {
@@ -14,15 +17,37 @@ static constexpr f32 kLifetime = 0.5f; // seconds
 static DynamicArray<StimulusRecord> sStimuli;
 static u32 sNextShot = 1;
 
+/// Who is to blame for what a turret or a thrown thing does. False: there is nobody at the gun.
+static bool FindSource(EntityId entity, EntityId &outSource, u32 &outClass)
+{
+    const BaseEntity *firing = FindEntity(entity);
+    outSource = entity;
+    outClass = firing ? firing->GetClassId() : 0u;
+    if (outClass == Turret::kClass)
+    {
+        outSource = static_cast<const Turret *>(firing)->GetOperator();
+        const BaseEntity *gunner = FindEntity(outSource);
+        outClass = gunner ? gunner->GetClassId() : 0u;
+        return gunner != nullptr;
+    }
+    if (const GenericProjectile *thrown = GetProjectiles().FindClassInstance(entity))
+    {
+        outSource = thrown->GetOwnerId();
+    }
+    return true;
+}
+
 void PostWeaponStimulus(EntityId entity, const Vector3 &position, u32 kind, f32 value)
 {
-    if (kind == StimulusKind::kNone || gAlertTimer.mTime <= gAlertTimer.mThreshold)
+    EntityId source;
+    u32 sourceClass;
+    if (kind == StimulusKind::kNone || gAlertTimer.mTime <= gAlertTimer.mThreshold ||
+        !FindSource(entity, source, sourceClass))
     {
         return;
     }
-    const BaseEntity *source = FindEntity(entity);
-    sStimuli.GrowAndAppend({.mSource = entity,
-                            .mSourceClass = source ? source->GetClassId() : 0u,
+    sStimuli.GrowAndAppend({.mSource = source,
+                            .mSourceClass = sourceClass,
                             .mPosition = position,
                             .mValue = value,
                             .mKind = kind,

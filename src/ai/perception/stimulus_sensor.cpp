@@ -67,7 +67,6 @@ void StimulusSensor::Hear(const StimulusRecord &stimulus)
     PerceptionRecord record = known ? *known : PerceptionRecord();
     if (!known)
     {
-        record.mEntity = stimulus.mSource;
         record.mClass = stimulus.mSourceClass;
         record.mKind = stimulus.mKind;
         record.mStimulusSerial = stimulus.mSerial;
@@ -76,6 +75,7 @@ void StimulusSensor::Hear(const StimulusRecord &stimulus)
     record.mAge = record.mAgeB = record.mAgeC = record.mScore = 0;
     record.mState = PerceptionState::Perceived;
     record.mReporter = kNoEntity;
+    record.mEntity = stimulus.mSource; // of grenades only the last one counts
     record.mOriginEntity = stimulus.mFiringEntity;
     record.mPerceivedPosition = GetPerceivedPoint(record.mKind, stimulus.mPosition);
     record.mSourcePosition = stimulus.mPosition;

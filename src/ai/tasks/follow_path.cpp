@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
@@ -253,11 +254,26 @@ void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
     way.mGoal = goal;
     way.mStartNode = FindNearestNavNode(way.mStart, route.GetFilter());
     way.mGoalNode = FindNearestNavNode(goal, route.GetFilter());
-    // Somebody may stand where no node reaches: he is met at its edge.
-    if (way.mGoalNode != kNoNavNode && !IsPointOnNavNode(*GetNavNode(way.mGoalNode), goal))
+    const NavNode *start = GetNavNode(way.mStartNode), *end = GetNavNode(way.mGoalNode);
+    if (!start || !end)
     {
-        ClampToNavNode(way.mGoal, route.GetFilter());
+        return;
     }
+    // Somebody may stand where no node reaches, or on a crate that blocks the way: he is met at its edge.
+    NavQueryFilter &reachable = GetController().GetHostRecord();
+    const u16 zone = std::exchange(reachable.mZone, start->mZone);
+    const bool needsOpenLink = std::exchange(reachable.mNeedsOpenLink, true);
+    if (end->mZone != start->mZone || !reachable.AcceptNode(*end))
+    {
+        way.mGoalNode = FindNearestNavNode(goal, reachable);
+        end = GetNavNode(way.mGoalNode);
+    }
+    if (end && !IsPointOnNavNode(*end, goal))
+    {
+        ClampToNavNode(way.mGoal, reachable);
+    }
+    reachable.mNeedsOpenLink = needsOpenLink;
+    reachable.mZone = zone;
 }
 
 /// What a tree says about ways below it. Null for nothing.

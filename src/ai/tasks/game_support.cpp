@@ -2,6 +2,7 @@
 
 #include "ai/characters/character_controller.h"
 #include "core/maths/matrix.h"
+#include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -12,9 +13,8 @@
 
 namespace Kovra
 {
-static constexpr NameHash kAimBone = 0x0001A7D2;
-static constexpr f32 kAllyRange = 16;         // metres
-static constexpr f32 kAllyWidth = 0.0871557f; // sine of half the cone that must be free
+static constexpr f32 kAllyRange = 16;    // metres
+static constexpr f32 kAllyWidth = 0.14f; // sine of half the cone that must be free, as some shots go beside
 
 Actor *GetControlledActor(const AiController &controller)
 {
@@ -47,16 +47,25 @@ bool GetTargetPoint(EntityId target, Vector3 &outPoint)
     return object != nullptr;
 }
 
+Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
+{
+    return cover.mPosition + ToWorld(MatrixFromQuaternion(cover.GetRotation()), cover.mLeanOuts[index].mOffset);
+}
+
 bool IsAllyInView(const AiController &controller, EntityId target)
 {
     const Actor *self = GetControlledActor(controller);
-    Vector3 eye, point;
-    Matrix3 view;
-    if (!self || !GetEntityLocatorTransform(self->GetId(), kAimBone, &eye, &view))
+    if (!self)
     {
         return false;
     }
-    const f32 range = GetTargetPoint(target, point) ? Length3(point - eye) : kAllyRange;
+    // From the eyes, as somebody may stand beside the barrel. And where the target is, wherever the barrel points while
+    // he turns.
+    const Vector3 eye = self->GetAimPoint();
+    Vector3 point;
+    const bool hasTarget = GetTargetPoint(target, point);
+    const f32 range = hasTarget ? Length3(point - eye) : kAllyRange;
+    const Matrix3 view = hasTarget ? MatrixFromDirection(point - eye) : self->GetOrientation();
     for (const Actor *other : GetActors())
     {
         if (other == self || other->GetTeam() != self->GetTeam() || other->GetHealth() <= 0)
@@ -66,7 +75,7 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
         const f32 distance = Length3(way);
         // Who is near is broader than that.
-        constexpr f32 kHalfWidth = 0.45f, kHalfHeight = 0.9f; // metres
+        constexpr f32 kHalfWidth = 0.5f, kHalfHeight = 0.9f; // metres
         const f32 width = distance * kAllyWidth;
         if (way.z > 0 && distance < range && distance < kAllyRange &&
             __builtin_fabsf(way.x) < std::max(width, kHalfWidth) &&

@@ -10,6 +10,7 @@ namespace Kovra
 class Actor;
 class AiController;
 class CharacterAiController;
+class CoverpointNode;
 
 /// Null when it has gone, and for a mind that isn't a character's.
 Actor *GetControlledActor(const AiController &controller);
@@ -19,6 +20,9 @@ CharacterAiController *FindCharacterMind(const AiController &controller);
 bool GetTargetPoint(EntityId target, Vector3 &outPoint);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
+
+/// Where somebody stands who leans out of a cover point.
+Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index);
 
 /// To the agent's own entity. Its mind gets it when the tasks have worked. False without a message left.
 bool PostToHost(const AiController &controller, EntityMessage *message);

@@ -4,7 +4,6 @@
 #include "data/characters/character_names.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
-#include "data/level/cover_places.h"
 #include "data/level/covers.h"
 #include "data/level/enemies.h"
 #include "data/level/land.h"
@@ -279,7 +278,6 @@ void AddFort(DataSet &data)
     LinkSets links;
     WriteEnemies(file, links);
     WriteSniperPoints(file);
-    WriteCoverPlaces(file);
     WritePatrols(file);
     WriteMission(file, links);
     links.Write(file);

@@ -23,6 +23,7 @@ static void AddMainPage(DataSet &data)
     AddHeading(page.GetBody(), "Options.Heading");
     AddMenu(page.GetBody(),
             {{.mKey = "Options.Display", .mPage = "DisplayOptions"},
+             {.mKey = "Options.Quality", .mPage = "QualityOptions"},
              {.mKey = "Options.Sound", .mPage = "SoundOptions"},
              {.mKey = "Options.Controls", .mPage = "ControlOptions"},
              {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
@@ -30,22 +31,27 @@ static void AddMainPage(DataSet &data)
     page.Write(data, Names::kOptionsPagesFile);
 }
 
-static void AddDisplayPage(DataSet &data)
-{
 #define DISPLAY(name) "Frontend.Options.Display." name
-    PageBuilder page("DisplayOptions");
+
+/// What is set on it counts at once. The player is asked whether to keep it when he leaves.
+static void SetUpDisplayPage(PageBuilder &page, const char *heading)
+{
     page.ShowBackdrop();
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, DISPLAY("OnInit"));
     SetBindingName(page.GetPage().mUpdateCommand, DISPLAY("OnUpdate"));
     SetBindingName(page.GetPage().mBackCommand, DISPLAY("OnBack2D"));
-    AddHeading(page.GetBody(), "Options.Display", kHeadingLine);
+    AddHeading(page.GetBody(), heading, kHeadingLine);
+}
+
+static void AddDisplayPage(DataSet &data)
+{
+    PageBuilder page("DisplayOptions");
+    SetUpDisplayPage(page, "Options.Display");
     OptionList list(page.GetBody(), kTop);
     list.AddLevel("Display.Resolution", DISPLAY("SelectedResolution"), DISPLAY("CMD.SelectedResolution"));
     list.AddAction({.mKey = "Display.ApplyResolution", .mCommand = DISPLAY("ApplySelectedResolution")});
     list.AddSlider("Display.Brightness", DISPLAY("Brightness"));
-    list.AddLevel("Display.Textures", DISPLAY("TextureDetails"), DISPLAY("CMD.TextureDetail"));
-    list.AddLevel("Display.Distance", DISPLAY("DrawDistance"), DISPLAY("CMD.DrawDistance"));
     list.AddLevel("Display.Supersampling", DISPLAY("Supersampling"), DISPLAY("CMD.Supersampling"));
     list.AddSwitch("Display.VerticalSync", DISPLAY("VerticalSync"));
     list.AddSwitch("Display.MouseLag", DISPLAY("ReduceMouseLag"));
@@ -53,8 +59,28 @@ static void AddDisplayPage(DataSet &data)
     AddBackLine(list);
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);
-#undef DISPLAY
 }
+
+static void AddQualityPage(DataSet &data)
+{
+    PageBuilder page("QualityOptions");
+    SetUpDisplayPage(page, "Options.Quality");
+    OptionList list(page.GetBody(), kTop);
+    list.AddLevel("Display.Preset", DISPLAY("GraphicDetail"), DISPLAY("CMD.GraphicDetail"));
+    list.AddLevel("Display.Textures", DISPLAY("TextureDetails"), DISPLAY("CMD.TextureDetail"));
+    list.AddLevel("Display.Distance", DISPLAY("DrawDistance"), DISPLAY("CMD.DrawDistance"));
+    list.AddLevel("Display.Shadows", DISPLAY("ShadowQuality"), DISPLAY("CMD.ShadowDetail"));
+    list.AddLevel("Display.AntiAliasing", DISPLAY("FXAAQuality"), DISPLAY("CMD.Anti-Aliasing"));
+    list.AddLevel("Display.Anisotropy", DISPLAY("AnisotropicFiltering"), DISPLAY("CMD.AnisotropicFiltering"));
+    list.AddSwitch("Display.Occlusion", DISPLAY("AmbientOcclusion"));
+    list.AddSwitch("Display.MotionBlur", DISPLAY("MotionBlur"));
+    list.AddAction({.mKey = "Options.Reset", .mCommand = DISPLAY("SetToDefaults")});
+    AddBackLine(list);
+    page.AddHints(true);
+    page.Write(data, Names::kOptionsPagesFile);
+}
+
+#undef DISPLAY
 
 static void AddSoundPage(DataSet &data)
 {
@@ -107,6 +133,7 @@ void AddOptionsPages(DataSet &data)
 {
     AddMainPage(data);
     AddDisplayPage(data);
+    AddQualityPage(data);
     AddSoundPage(data);
     AddControlsPage(data);
 }

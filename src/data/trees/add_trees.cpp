@@ -1,7 +1,6 @@
 #include "animation/animation_template.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
-#include "data/level/cover_places.h"
 #include "data/level/fort_plan.h"
 #include "data/trees/tree_text.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -62,8 +61,9 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots from where he stands, or from cover, and runs ahead when his squad wants him to. Who hides from him gets a
-    // grenade. He comes nearer when he can't see, and looks where he has heard something.
+    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to. Who hides from
+    // him
+    // gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
@@ -72,16 +72,29 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
-                while { goes_ahead!  farther! 13  pace 1 { follow target 11 12 } }
-                COVERS
-                while { knows! 2  shoot }
-                then { between 6 18  rest 15 { throw } }
-                pace 0.5 { follow target 15 20 } } } }
-        while { knows! 20  pace 0.5 { follow target 10 20 } }
+                then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
+                then { lacks cover  knows 2  rest 8 { leave_cover { then {
+                    find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
+                then { knows 2  limit 4 { shoot }  limit 2 { pace 1 { either { sidestep  follow target 3 5 } } } }
+                then { between 6 18  rest 2 { seldom 15 { throw } } }
+                then { goes_ahead  rest 2 { go_ahead { limit 3 { pace 0.7 { follow target 2 3 } } } } }
+                then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }
+                then { limit 2 { watch place }  limit 2 { pace 0.5 { sidestep } } } } } }
+        while { knows! 20  pace 1 { follow target 4 8 } }
         then { alarmed  away 1.5  walk place }
         then { has_way  patrol }
         idle })"},
-    {"Marksman", {35, 90}, {120, 40}, R"(first { dodge  while { knows! 2  alert { shoot } }  idle })"},
+    // Shoots from marked points, and takes another one when he has been noticed.
+    {"Marksman",
+     {35, 90},
+     {120, 40},
+     R"(first {
+        dodge
+        while { knows! 8  then { nearer 2.4  strike } }
+        then { find_post 80  go  pace 1 { walk post_place }  man post
+            first { while { knows! 20  alert { snipe } }  lurk } }
+        while { knows! 2  alert { shoot } }
+        idle })"},
     // Walks through fire, and calls the dead out of the earth.
     {"Captain",
      {60, 120},
@@ -107,8 +120,9 @@ struct PartRow
 /// What several minds have in common: how they fight from cover.
 static constexpr PartRow kParts[] = {
     {"Cover.Enter",
-     "then { walk cover_place  move %Dravik2_Move_AICover_Enter cover_place cover_rotation =soldier_cover_in }"},
-    {"Cover.Wait", "limit 1.5 { idle }"},
+     "then { walk cover_place  limit 3 { shoot }  move %Dravik2_Move_AICover_Enter cover_place cover_rotation "
+     "=soldier_cover_in }"},
+    {"Cover.Wait", "limit 1 { idle }"},
     {"Cover.Rise", "move %Dravik2_GenericMove_With_Pos_And_Ori cover_place cover_rotation =soldier_cover_out"},
     {"Cover.Fire", "limit 5 { shoot }"},
     {"Cover.Return", "move %Dravik2_Move_AICover_Return cover_place cover_rotation =soldier_cover_in"},
@@ -187,30 +201,8 @@ static void AddBlows(DataSet &data)
     data.AddBlueprint("damagetype", {kLeap, HashName("Base"), {&leap, 1}});
 }
 
-/// A branch for each place behind a wall, for who fights near it and isn't seen there.
-static std::string MakeCoverBranches()
+static void WriteTree(ChunkFileWriter &file, const char *name, const std::string &text)
 {
-    constexpr f32 kAboveGround = 0.3f; // metres: what must be hidden
-    const auto print = [](const Vector3 &place)
-    { return "[" + std::to_string(place.x) + ";" + std::to_string(place.y) + ";" + std::to_string(place.z); };
-    std::string branches;
-    for (const CoverPlace &cover : GetCoverPlaces())
-    {
-        const std::string node = "@" + std::to_string(cover.mNode);
-        branches += "then { lacks cover  by 9 " + print(cover.mPlace) + "  not { open " +
-                    print(cover.mPlace + kWorldUp * kAboveGround) + " }  rest 6 { hold " + node +
-                    " { then { go  not_yet cover_used  keep cover { pace 1 { fight_behind cover } } } } } } ";
-    }
-    return branches;
-}
-
-static void WriteTree(ChunkFileWriter &file, const char *name, std::string text)
-{
-    constexpr char kCovers[] = "COVERS";
-    if (const size_t place = text.find(kCovers); place != text.npos)
-    {
-        text.replace(place, sizeof(kCovers) - 1, MakeCoverBranches());
-    }
     BehaviourTree tree;
     u32 fault;
     if (!ReadTreeText(name, text.c_str(), tree, fault))

@@ -22,6 +22,7 @@ struct Word
     u32 mNode;
     /// Of its fields, in their order. "$": the next value behind the word; "-": as it is without data.
     const char *mFields = "";
+    CompositeMode mMode = CompositeMode::FirstFailure;
 };
 
 // Places and people as an agent sees them: steps from itself on.
@@ -43,9 +44,11 @@ constexpr Reference kReferences[] = {
     {"cover_place", {0x36A3E709, kPosition}},
     {"cover_rotation", {0x36A3E709, 0x359CD9F5}}, // of who sits there
     {"order", {0xDDAC0746}},                      // what its squad wants of it
+    {"doing", {0x175A5BC7}},                      // and what it does of that
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
     {"cover_used", {0x36A3E709, 0x8EDA9A38}},
     {"post", {0x9C9A3590}}, // its sniper point
+    {"post_place", {0x9C9A3590, kPosition}},
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
 };
 
@@ -59,15 +62,17 @@ constexpr NamedPlace kPlaces[] = {{"lamp", At(14.2f, 17.4f, 17)}, {"gate", At(0,
 
 constexpr Word kWords[] = {
     // What runs which children.
-    {"then", 701},  // one after the other, until one fails
-    {"while", 703}, // all at once, until the first ends
-    {"first", 704}, // the first that has something to do
+    {"then", 701},                                    // one after the other, until one fails
+    {"either", 701, "", CompositeMode::FirstSuccess}, // the next when one has failed
+    {"while", 703},                                   // all at once, until the first ends
+    {"first", 704},                                   // the first that has something to do
     {"any", 909},
     {"all", 908},
     {"not", 915},
     {"pace", 812, "$"}, // of walks: 0 to 1
     {"limit", 801, "$"},
-    {"rest", 808, "$ 1 1 0"}, // seconds after it has run, however it ended
+    {"rest", 808, "$ 1 1 0"},   // seconds after it has run, however it ended
+    {"seldom", 808, "$ 1 0 0"}, // the same, but a failure doesn't count
     // It uses its better eyes from now on.
     {"alert", 810, "4 awareness #2 - - - - - -"},
     {"succeed", 804},
@@ -88,8 +93,19 @@ constexpr Word kWords[] = {
 
     {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
     {"has_way", 907, "way 1 -"},
-    // A place from which the target can be shot at, but can't shoot; the nearer the better.
-    {"find_cover", 919, "1 12 here 0 2 0 8 1 2 0 2 6 1 0 6 1 target_place 1 4 0 0 4 1 1 0 12 here 0 0 0 cover"},
+    // A place within so many metres from which the target can be shot at, but can't shoot. Not behind him, not too near
+    // to the target; the nearer the better.
+    {"find_cover",
+     919,
+     "1 $ here 0 2 0 8 1 2 0 4 "
+     "6 1 0 6 1 target_place 1 "
+     "4 0 0 4 1 0 5 100 target_place "
+     "5 1 0 5 0.2 here here target_place 0 110 "
+     "4 0 0 4 1 1 0 12 here "
+     "0 0 0 cover"},
+
+    // Points of marksmen.
+    {"find_post", 919, "1 $ here 0 2 0 8 1 2 0 2 0 0 0 0 0 1 32777 4 0 0 4 1 1 0 100 here 0 0 0 post"},
 
     // Deeds.
     {"idle", 103},
@@ -104,16 +120,19 @@ constexpr Word kWords[] = {
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},
-    {"keep", 806, "$"},                            // a node, for itself
-    {"hold", 810, "4 cover $ cover @999 - - - -"}, // that is its cover meanwhile
-    {"dodge", 1031},                               // grenades
-    {"call", 1041, "yes - - - - - $ $ $ $"},       // others to its side, by the number of players
+    {"keep", 806, "$"},                               // a node, for itself
+    {"leave_cover", 810, "4 - - cover @999 - - - -"}, // in the end
+    {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
+    {"sidestep", 1030, "target_place 2.5 2 no"},
+    {"dodge", 1031},                         // grenades
+    {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
+    {"watch", 104, "$ 0 3 0"},
     {"patrol", 106, "way 1 0"},
     {"choose", 110, "$ $"}, // what it notes, and whom
     {"go", 1015, "- - -"},  // before questions that can only be asked then
     {"man", 1025, "$"},     // a sniper point
     {"snipe", 1028},
-    {"watch", 1027},
+    {"lurk", 1027},
     // From cover, by the trees of these names.
     {"fight_behind", 2000, "%Cover.Enter 0 %Cover.Wait %Cover.Rise %Cover.Return %Cover.Fire $"},
     {"move", 111, "$ $ $ $"}, // its name, where to, how turned, the clip
@@ -196,9 +215,9 @@ private:
     /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
-        if (value == "yes")
+        if (value == "yes" || value == "no")
         {
-            return MakeBoolValue(true);
+            return MakeBoolValue(value == "yes");
         }
         const std::string_view rest = value.substr(1);
         switch (value[0])
@@ -268,6 +287,10 @@ public:
         if (Accept("!") && node->IsKindOf(kConditionNode))
         {
             static_cast<ConditionNode *>(node)->mIsMonitor = true;
+        }
+        if (word->mMode != CompositeMode::FirstFailure)
+        {
+            static_cast<CompositeNode *>(node)->mMode = u32(word->mMode);
         }
         if (!ReadFields(*node, word->mFields) || (Accept("{") && !ReadChildren(*node)))
         {

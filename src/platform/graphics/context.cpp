@@ -172,54 +172,69 @@ void GraphicsContext::SetIndexBuffer(GraphicsBuffer *buffer)
     }
 }
 
-static StageState *FindStage(ShaderStage stage)
+static StageState &GetStage(ShaderStage stage)
 {
-    return stage == ShaderStage::Compute ? nullptr : &gState.mStages[static_cast<u32>(stage)];
+    return gState.mStages[static_cast<u32>(stage)];
 }
 
 void GraphicsContext::SetShader(ShaderStage stage, Shader *shader)
 {
-    StageState *state = FindStage(stage);
-    if (state && state->mShader.Get() != shader)
+    StageState &state = GetStage(stage);
+    if (state.mShader.Get() != shader)
     {
-        state->mShader = static_cast<VulkanShader *>(shader);
-        state->mChanged = true;
+        state.mShader = static_cast<VulkanShader *>(shader);
+        state.mChanged = true;
         gRecording.mChanges |= kChangedPipeline;
     }
 }
 
 void GraphicsContext::SetConstants(ShaderStage stage, u32 slot, GraphicsBuffer *buffer)
 {
-    StageState *state = FindStage(stage);
-    if (state && slot < kMaxConstantSlots && state->mConstants[slot].Get() != buffer)
+    StageState &state = GetStage(stage);
+    if (slot < kMaxConstantSlots && state.mConstants[slot].Get() != buffer)
     {
-        state->mConstants[slot] = static_cast<VulkanBuffer *>(buffer);
-        state->mChanged = true;
+        state.mConstants[slot] = static_cast<VulkanBuffer *>(buffer);
+        state.mChanged = true;
     }
 }
 
 void GraphicsContext::SetTexture(ShaderStage stage, u32 slot, TextureView *view)
 {
-    StageState *state = FindStage(stage);
+    StageState &state = GetStage(stage);
     auto *texture = static_cast<VulkanView *>(view);
     if (texture && IsWrittenAsTarget(*texture))
     {
         texture = nullptr;
     }
-    if (state && slot < kMaxTextureSlots && state->mTextures[slot].Get() != texture)
+    if (slot < kMaxTextureSlots && state.mTextures[slot].Get() != texture)
     {
-        state->mTextures[slot] = texture;
-        state->mChanged = true;
+        state.mTextures[slot] = texture;
+        state.mChanged = true;
     }
 }
 
 void GraphicsContext::SetSampler(ShaderStage stage, u32 slot, Sampler *sampler)
 {
-    StageState *state = FindStage(stage);
-    if (state && slot < kMaxSamplerSlots && state->mSamplers[slot].Get() != sampler)
+    StageState &state = GetStage(stage);
+    if (slot < kMaxSamplerSlots && state.mSamplers[slot].Get() != sampler)
     {
-        state->mSamplers[slot] = static_cast<VulkanSampler *>(sampler);
-        state->mChanged = true;
+        state.mSamplers[slot] = static_cast<VulkanSampler *>(sampler);
+        state.mChanged = true;
+    }
+}
+
+void GraphicsContext::SetUnordered(u32 slot, TextureView *view)
+{
+    StageState &state = GetStage(ShaderStage::Compute);
+    if (view && view->GetDesc().mUse != kBindUnordered)
+    {
+        ReportMisuse("a view that isn't made for it was bound for unordered access");
+        view = nullptr;
+    }
+    if (slot < kMaxUnorderedSlots && state.mUnordered[slot].Get() != view)
+    {
+        state.mUnordered[slot] = static_cast<VulkanView *>(view);
+        state.mChanged = true;
     }
 }
 

@@ -32,13 +32,17 @@ enum Changes : u32
     kChangedAll = 255,
 };
 
+inline constexpr u32 kStages = 3;     // by ShaderStage
+inline constexpr u32 kDrawStages = 2; // vertex and pixel
+
 struct StageState
 {
     Ref<VulkanShader> mShader;
     Ref<VulkanBuffer> mConstants[kMaxConstantSlots];
     Ref<VulkanView> mTextures[kMaxTextureSlots];
     Ref<VulkanSampler> mSamplers[kMaxSamplerSlots];
-    bool mChanged = true; // since the last draw
+    Ref<VulkanView> mUnordered[kMaxUnorderedSlots]; // compute only
+    bool mChanged = true;                           // since the last draw
 };
 
 struct VertexSlot
@@ -50,7 +54,7 @@ struct VertexSlot
 
 struct ContextState
 {
-    StageState mStages[2]; // vertex, pixel
+    StageState mStages[kStages];
     Ref<VulkanView> mTargets[kMaxTargets];
     Ref<VulkanView> mDepthView;
     Ref<VulkanLayout> mLayout;
@@ -71,7 +75,7 @@ extern ContextState gState;
 struct RecordedSet
 {
     VkDescriptorSet mHandle = VK_NULL_HANDLE;
-    SetEntry mEntries[kMaxConstantSlots + kMaxTextureSlots + kMaxSamplerSlots];
+    SetEntry mEntries[kMaxBindings];
     u32 mOffsets[kMaxDynamicConstants];
     u32 mOffsetCount = 0;
     u32 mWrites = 0; // as the set has seen them
@@ -91,7 +95,7 @@ struct Recording
     u32 mChanges = kChangedAll;
     const Pipeline *mPipeline = nullptr;
     VkPipelineLayout mSetsLayout = VK_NULL_HANDLE; // that the bound sets fit
-    RecordedSet mSets[2];
+    RecordedSet mSets[kStages];
     u32 mVertexWrites = 0;
     u32 mIndexWrites = 0;
     bool mInPass = false;

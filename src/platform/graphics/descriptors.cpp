@@ -48,10 +48,11 @@ static VkDescriptorPool CreatePool()
     const VkDescriptorPoolSize sizes[] = {{VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER_DYNAMIC, kSets * 4},
                                           {VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER, kSets},
                                           {VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE, kSets * 8},
-                                          {VK_DESCRIPTOR_TYPE_SAMPLER, kSets * 4}};
+                                          {VK_DESCRIPTOR_TYPE_SAMPLER, kSets * 4},
+                                          {VK_DESCRIPTOR_TYPE_STORAGE_IMAGE, kSets / 8}};
     const VkDescriptorPoolCreateInfo info = {.sType = VK_STRUCTURE_TYPE_DESCRIPTOR_POOL_CREATE_INFO,
                                              .maxSets = kSets,
-                                             .poolSizeCount = 4,
+                                             .poolSizeCount = 5,
                                              .pPoolSizes = sizes};
     VkDescriptorPool pool = VK_NULL_HANDLE;
     return vkCreateDescriptorPool(gVulkan.mDevice, &info, nullptr, &pool) == VK_SUCCESS ? pool : VK_NULL_HANDLE;

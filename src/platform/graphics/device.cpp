@@ -329,6 +329,8 @@ static bool CheckFeatures(Features &outWanted)
         }
         feature.mFind(outWanted) = VK_TRUE;
     }
+    gVulkan.mHasCompute = available.mBase.features.shaderStorageImageWriteWithoutFormat;
+    outWanted.mBase.features.shaderStorageImageWriteWithoutFormat = gVulkan.mHasCompute;
     return true;
 }
 
@@ -343,6 +345,7 @@ static bool ChooseQueue()
         if (families[i].queueFlags & VK_QUEUE_GRAPHICS_BIT)
         {
             gVulkan.mQueueFamily = i;
+            gVulkan.mHasCompute = gVulkan.mHasCompute && (families[i].queueFlags & VK_QUEUE_COMPUTE_BIT);
             return true;
         }
     }
@@ -512,6 +515,11 @@ const char *GraphicsDevice::GetAdapterName()
     return sProperties.deviceName;
 }
 
+bool GraphicsDevice::IsSoftware()
+{
+    return gVulkan.mIsSoftware;
+}
+
 u64 GraphicsDevice::GetDedicatedMemory()
 {
     u64 size = 0;
@@ -535,6 +543,6 @@ u64 GraphicsDevice::GetDriverVersion()
 
 u32 GraphicsDevice::GetFeatureLevel()
 {
-    return 0xA100;
+    return gVulkan.mHasCompute ? 0xB000 : 0xA100;
 }
 }

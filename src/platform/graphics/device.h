@@ -41,6 +41,7 @@ struct VulkanDevice
     VkPhysicalDeviceLimits mLimits = {};
     bool mCanPresent = false; // the driver has swap chains
     bool mIsSoftware = false; // the processor draws
+    bool mHasCompute = false; // compute shaders that write textures of any format
 
     ReentrantLock mQueueLock;
     Timeline mFrames;

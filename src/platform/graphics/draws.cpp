@@ -1,3 +1,4 @@
+#include "platform/graphics/context.h"
 #include "platform/graphics/context_state.h"
 #include "platform/graphics/device.h"
 
@@ -185,6 +186,11 @@ static void RefreshTextures(const StageState &stage, RecordedSet &set, const Set
             const VulkanSampler *sampler = stage.mSamplers[binding.mBinding - kFirstSamplerBinding];
             set.mEntries[i] = {reinterpret_cast<u64>((sampler ? sampler : gEmpty.mSampler.Get())->mHandle), 0, 0};
         }
+        else if (binding.mKind == BindingKind::UnorderedTexture)
+        {
+            const VulkanView *view = stage.mUnordered[binding.mBinding - kFirstUnorderedBinding];
+            set.mEntries[i] = {view ? reinterpret_cast<u64>(view->mHandle) : 0, 0, 0};
+        }
     }
 }
 
@@ -220,7 +226,7 @@ static bool ApplySets()
 {
     const VkPipelineLayout layout = gRecording.mPipeline->mLayout;
     const bool isNewLayout = gRecording.mSetsLayout != layout;
-    for (u32 i = 0; i < 2; ++i)
+    for (u32 i = 0; i < kDrawStages; ++i)
     {
         const RecordedSet &set = gRecording.mSets[i];
         const bool hasChanged = RefreshSet(gState.mStages[i], gRecording.mSets[i]);
@@ -310,6 +316,51 @@ void GraphicsContext::Draw(u32 vertices, u32 first, u32 instances, u32 firstInst
     {
         vkCmdDraw(gRecording.mCommands, vertices, instances, first, firstInstance);
     }
+}
+
+/// Nowhere to write to would be a fault for the driver.
+static bool HasUnorderedTargets(const StageState &stage)
+{
+    const SetLayout &layout = *stage.mShader->mSetLayout;
+    for (u32 i = 0; i < layout.mBindingCount; ++i)
+    {
+        if (layout.mBindings[i].mKind == BindingKind::UnorderedTexture &&
+            !stage.mUnordered[layout.mBindings[i].mBinding - kFirstUnorderedBinding])
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+void GraphicsContext::Dispatch(u32 x, u32 y, u32 z)
+{
+    const OneThread guard;
+    constexpr u32 kCompute = static_cast<u32>(ShaderStage::Compute);
+    StageState &stage = gState.mStages[kCompute];
+    if (!stage.mShader || stage.mShader->GetStage() != ShaderStage::Compute || !HasUnorderedTargets(stage))
+    {
+        return;
+    }
+    const VkCommandBuffer commands = BeginCopies();
+    const Pipeline *pipeline = FindComputePipeline(*stage.mShader);
+    RecordedSet &set = gRecording.mSets[kCompute];
+    const bool hasChanged = RefreshSet(stage, set);
+    if (!pipeline->mHandle || !set.mHandle)
+    {
+        stage.mChanged |= hasChanged; // the next one tries again
+        return;
+    }
+    vkCmdBindPipeline(commands, VK_PIPELINE_BIND_POINT_COMPUTE, pipeline->mHandle);
+    vkCmdBindDescriptorSets(commands,
+                            VK_PIPELINE_BIND_POINT_COMPUTE,
+                            pipeline->mLayout,
+                            0,
+                            1,
+                            &set.mHandle,
+                            set.mOffsetCount,
+                            set.mOffsets);
+    vkCmdDispatch(commands, x, y, z);
 }
 
 void GraphicsContext::DrawIndexed(u32 indices, u32 first, i32 baseVertex, u32 instances, u32 firstInstance)

@@ -114,6 +114,7 @@ enum BindFlags : u32
     kBindTexture = 8,
     kBindTarget = 16,
     kBindDepth = 32,
+    kBindUnordered = 64, // written by compute shaders
 };
 
 inline constexpr u32 kMaxTargets = 4;
@@ -121,6 +122,7 @@ inline constexpr u32 kMaxVertexSlots = 4;
 inline constexpr u32 kMaxConstantSlots = 16; // b0 to b15
 inline constexpr u32 kMaxTextureSlots = 32;  // t0 to t31
 inline constexpr u32 kMaxSamplerSlots = 16;  // s0 to s15
+inline constexpr u32 kMaxUnorderedSlots = 4; // u0 to u3
 
 /// Base of everything that the device creates. Who wants to keep one holds a Ref; plain pointers are borrowed.
 class GraphicsObject
@@ -240,7 +242,7 @@ struct PixelData
 
 struct TextureViewDesc
 {
-    u32 mUse = kBindTexture;                    // kBindTexture, kBindTarget or kBindDepth
+    u32 mUse = kBindTexture;                    // one of them, but for buffers'
     PixelFormat mFormat = PixelFormat::Unknown; // Unknown: the texture's own
     u32 mFirstLayer = 0;
     u32 mLayers = 0;             // 0: all from the first on; targets and depth have one
@@ -466,10 +468,11 @@ u32 GetLiveObjectCount();
 u32 GetMessageCount();
 
 const char *GetAdapterName();
+bool IsSoftware();        ///< The processor draws: there is no graphics card.
 u64 GetDedicatedMemory(); ///< Bytes.
 u64 GetDriverVersion();   ///< Four parts of 16 bits, the first in the highest.
 
-/// 0xa100: level 10.1, without compute shaders and unordered access.
+/// 0xb000 (11.0) with compute shaders and unordered access, 0xa100 (10.1) without.
 u32 GetFeatureLevel();
 
 /// Null for size 0. writes: how often it is rewritten within two frames. It may be more, but each time that a buffer
@@ -563,6 +566,13 @@ public:
 
     void Draw(u32 vertices, u32 first = 0, u32 instances = 1, u32 firstInstance = 0);
     void DrawIndexed(u32 indices, u32 first = 0, i32 baseVertex = 0, u32 instances = 1, u32 firstInstance = 0);
+
+    /// What a compute shader writes at u0 to u3. Null empties the slot.
+    void SetUnordered(u32 slot, TextureView *view);
+
+    /// So many groups of the compute shader. Nothing runs without a view in each slot that it writes. It sees what was
+    /// drawn before, and draws after it see what it writes.
+    void Dispatch(u32 x, u32 y, u32 z = 1);
 
     /// The query answers for everything before this call.
     void EndQuery(EventQuery *query);

@@ -84,6 +84,9 @@ private:
 /// Constant buffers that a stage may rewrite without a new descriptor set. Every device has 8 for two stages.
 inline constexpr u32 kMaxDynamicConstants = 4;
 
+/// Of one stage.
+inline constexpr u32 kMaxBindings = kMaxConstantSlots + kMaxTextureSlots + kMaxSamplerSlots + kMaxUnorderedSlots;
+
 /// The registers that a shader uses; shaders with the same ones share it. Lives until the device stops.
 struct SetLayout
 {
@@ -93,7 +96,7 @@ struct SetLayout
     ShaderStage mStage;
     u32 mDynamicSlots; // bit n: constants at register n are dynamic
     u32 mBindingCount;
-    ShaderBinding mBindings[kMaxConstantSlots + kMaxTextureSlots + kMaxSamplerSlots];
+    ShaderBinding mBindings[kMaxBindings];
 };
 
 class VulkanShader final : public Shader

@@ -13,7 +13,7 @@ void BeginCommands()
     gRecording.mPipeline = nullptr;
     gRecording.mSetsLayout = VK_NULL_HANDLE;
     gRecording.mNeedsBarrier = true;
-    for (u32 i = 0; i < 2; ++i)
+    for (u32 i = 0; i < kStages; ++i)
     {
         gRecording.mSets[i].mHandle = VK_NULL_HANDLE;
         gState.mStages[i].mChanged = true;

@@ -280,6 +280,7 @@ PipelineParts::~PipelineParts()
     }
 }
 
+/// Compute shaders have one set, as draws without a pixel shader.
 static VkPipelineLayout FindLayout(const SetLayout *vertex, const SetLayout *pixel)
 {
     for (const LayoutOfSets &layout : sLayouts)
@@ -328,6 +329,40 @@ const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex,
         vertexSlots = std::max(vertexSlots, parts.mSlots[i].binding + 1);
     }
     return bucket = new Pipeline{key, handle, setLayout, vertexSlots, bucket};
+}
+
+const Pipeline *FindComputePipeline(const VulkanShader &shader)
+{
+    const PipelineKey key = {.mVertexShader = shader.mId};
+    Pipeline *&bucket = sBuckets[HashKey(key)];
+    for (const Pipeline *pipeline = bucket; pipeline; pipeline = pipeline->mNext)
+    {
+        if (std::memcmp(&pipeline->mKey, &key, sizeof(key)) == 0)
+        {
+            return pipeline;
+        }
+    }
+    const VkPipelineLayout layout = FindLayout(shader.mSetLayout, nullptr);
+    const VkShaderModuleCreateInfo code = {.sType = VK_STRUCTURE_TYPE_SHADER_MODULE_CREATE_INFO,
+                                           .codeSize = shader.GetSpirvCount() * sizeof(u32),
+                                           .pCode = shader.GetSpirv()};
+    VkShaderModule module = VK_NULL_HANDLE;
+    vkCreateShaderModule(gVulkan.mDevice, &code, nullptr, &module);
+    const VkComputePipelineCreateInfo info = {.sType = VK_STRUCTURE_TYPE_COMPUTE_PIPELINE_CREATE_INFO,
+                                              .stage = {.sType = VK_STRUCTURE_TYPE_PIPELINE_SHADER_STAGE_CREATE_INFO,
+                                                        .stage = VK_SHADER_STAGE_COMPUTE_BIT,
+                                                        .module = module,
+                                                        .pName = "main"},
+                                              .layout = layout};
+    VkPipeline handle = VK_NULL_HANDLE;
+    if (!Succeeded(vkCreateComputePipelines(gVulkan.mDevice, GetPipelineCache(), 1, &info, nullptr, &handle),
+                   "creating a compute pipeline"))
+    {
+        handle = VK_NULL_HANDLE;
+    }
+    vkDestroyShaderModule(gVulkan.mDevice, module, nullptr);
+    ++sCompiled;
+    return bucket = new Pipeline{key, handle, layout, 0, bucket};
 }
 
 u32 GetCompiledPipelineCount()

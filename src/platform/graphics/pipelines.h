@@ -43,6 +43,9 @@ u32 PackBlend(const BlendTarget &target);
 const Pipeline *FindPipeline(const PipelineKey &key, const VulkanShader &vertex, const VulkanShader *pixel,
                              const VulkanLayout *layout);
 
+/// Of a compute shader, with its one set. The same holds for it.
+const Pipeline *FindComputePipeline(const VulkanShader &shader);
+
 /// How many were compiled since the program began.
 u32 GetCompiledPipelineCount();
 

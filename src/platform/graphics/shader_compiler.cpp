@@ -113,6 +113,7 @@ static void SetUpShader(glslang::TShader &shader, EShLanguage language, const Hl
     shader.setShiftBinding(glslang::EResTexture, kFirstTextureBinding);
     shader.setShiftBinding(glslang::EResSampler, kFirstSamplerBinding);
     shader.setShiftBinding(glslang::EResImage, kFirstUnorderedBinding);
+    shader.setShiftBinding(glslang::EResUav, kFirstUnorderedBinding);
     shader.setShiftBinding(glslang::EResSsbo, kFirstUnorderedBinding);
     shader.setAutoMapLocations(true);
     shader.setHlslIoMapping(true);

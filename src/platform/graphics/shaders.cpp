@@ -27,6 +27,8 @@ VkDescriptorType SetLayout::GetType(u32 index) const
                                                                : VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
     case BindingKind::Sampler:
         return VK_DESCRIPTOR_TYPE_SAMPLER;
+    case BindingKind::UnorderedTexture:
+        return VK_DESCRIPTOR_TYPE_STORAGE_IMAGE;
     default:
         return VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
     }
@@ -133,8 +135,15 @@ bool VulkanShader::ReadTables()
         case BindingKind::Sampler:
             mSamplerSlots |= 1u << (binding - kFirstSamplerBinding);
             break;
+        case BindingKind::UnorderedTexture:
+            if (mStage != ShaderStage::Compute || !gVulkan.mHasCompute ||
+                binding >= kFirstUnorderedBinding + kMaxUnorderedSlots)
+            {
+                return false;
+            }
+            break;
         default:
-            return false; // unordered access needs feature level 11
+            return false;
         }
     }
     mSetLayout = FindSetLayout(bindings, mHead->mBindingCount, mConstantSlots, mStage);

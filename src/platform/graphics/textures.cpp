@@ -27,6 +27,7 @@ static VkImageCreateInfo DescribeImage(const TextureDesc &desc, const FormatInfo
     info.usage = VK_IMAGE_USAGE_TRANSFER_SRC_BIT | VK_IMAGE_USAGE_TRANSFER_DST_BIT;
     info.usage |= desc.mBind & kBindTexture ? VK_IMAGE_USAGE_SAMPLED_BIT : 0;
     info.usage |= desc.mBind & kBindTarget ? VK_IMAGE_USAGE_COLOR_ATTACHMENT_BIT : 0;
+    info.usage |= desc.mBind & kBindUnordered ? VK_IMAGE_USAGE_STORAGE_BIT : 0;
     info.usage |= desc.mBind & kBindDepth ? VK_IMAGE_USAGE_DEPTH_STENCIL_ATTACHMENT_BIT : 0;
     return info;
 }

@@ -68,7 +68,7 @@ static bool sHasStereo = false; // the graphics layer has no such output
 
 // Presets
 
-static void CopyPreset(const Preset &preset, DisplaySettings &settings)
+static void CopyPreset(const Preset &preset, DisplayOptions &settings)
 {
     settings.mShadowDetail = preset.mShadowDetail;
     settings.mTextureDetail = preset.mTextureDetail;
@@ -117,7 +117,11 @@ static void FitToMachine(DisplayOptions &options)
     {
         GetWindow()->GetScreenSize(options.mWidth, options.mHeight);
     }
-    options.mComputeShaders = IsFeatureLevel11();
+    options.mComputeShaders = IsFeatureLevel11() && !GraphicsDevice::IsSoftware();
+    if (GraphicsDevice::IsSoftware())
+    {
+        CopyPreset(kPresets[kPresetLow], options);
+    }
     sChanges = {};
 }
 
@@ -127,6 +131,7 @@ void DisplaySettings::ResetDefaults()
              .mMorphologicalAntiAliasing = mMorphologicalAntiAliasing,
              .mSunlightCascades = mSunlightCascades};
     FitToMachine(*this);
+    mPreset = GraphicsDevice::IsSoftware() ? kPresetLow : kPresetMedium;
 }
 
 static void SetDrawDistanceLevel(u32 level)

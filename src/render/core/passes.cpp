@@ -14,7 +14,11 @@
 #include "render/decals/decals.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
+#include "render/screen/ambient_occlusion.h"
+#include "render/screen/anti_aliasing.h"
 #include "render/screen/fog.h"
+#include "render/screen/hdr_bloom.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
 #include "render/world/instanced_drawing.h"
@@ -75,7 +79,7 @@ static constexpr Pass kPasses[] = {
     {kPassDeferredLighting, "shadow maps of the sun", RenderFeature::CSM, RenderSunShadows},
     {kPassDeferredLighting, "shadow maps of lamps", RenderFeature::Shadows, RenderLampShadows},
     {kPassDeferredLighting, "sun and lamps", RenderFeature::Always, DeferredLightingPass},
-    {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, nullptr},
+    {kPassDeferredLighting, "ambient occlusion", RenderFeature::SSAO, ApplySsao},
     {kPassDeferredLighting, "fog", RenderFeature::Fog, DrawFogIfActive},
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
@@ -84,11 +88,12 @@ static constexpr Pass kPasses[] = {
     {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
     {kPassGlow, "particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Scene>},
     {kPassGlow, "models that bend the scene behind them", RenderFeature::Objects, DrawQueuedSkinEffects},
-    {kPassGlow, "bloom", RenderFeature::HDRbloom, nullptr},
+    {kPassGlow, "bloom", RenderFeature::HDRbloom, DrawHdrBloom},
     {kPassLateScreen, "tone mapping, eye adaptation", RenderFeature::Always, ToneMapPass},
     {kPassLateScreen, "end of the HDR scene", RenderFeature::Always, EndHdrScenePass},
-    {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, nullptr},
-    {kPassScreenEffects, "effect layers", RenderFeature::FSFX, nullptr},
+    {kPassScreenEffects, "anti-aliasing", RenderFeature::RMLAA, ApplyAntiAliasing},
+    {kPassScreenEffects, "effect layers", RenderFeature::FSFX, ApplyAllScreenEffectStacks},
+    {kPassScreenEffects, "effect layers of cutscenes", RenderFeature::Always, ApplyScreenEffectOverride},
     {kPassParticlesLate, "particles over the picture", RenderFeature::PFX, DrawParticlePass<EffectBucket::Overlay>},
     {kPassParticlesLate, "supersampling", RenderFeature::Always, ResolveSupersampling},
     {kPassEmptySlot1, "", RenderFeature::Always, DrawNothing},

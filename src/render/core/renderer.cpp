@@ -21,6 +21,7 @@
 #include "render/draw2d/lines.h"
 #include "render/materials/material_shaders.h"
 #include "render/models/model_drawing.h"
+#include "render/screen/anti_aliasing.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
 #include "render/world/instanced_drawing.h"
@@ -52,7 +53,7 @@ static constexpr ResourceSet kResourceSets[] = {
     {"instanced meshes", CreateInstanceResources, ReleaseInstanceResources},
     {"lights", CreateLightingResources, ReleaseLightingResources},
     {"lines", CreateLineBatch, ReleaseLineBatch},
-    {"anti-aliasing", nullptr, nullptr},
+    {"anti-aliasing", CreateAntiAliasing, ReleaseAntiAliasing},
 };
 
 static constexpr char kProductTitle[] = "Corvane Velmoran 2";

@@ -110,6 +110,7 @@ void CreateSamplerStates()
         sStates.mSamplers[slot] = GraphicsDevice::CreateSampler(desc);
         gContext->SetSampler(ShaderStage::Vertex, slot, sStates.mSamplers[slot]);
         gContext->SetSampler(ShaderStage::Pixel, slot, sStates.mSamplers[slot]);
+        gContext->SetSampler(ShaderStage::Compute, slot, sStates.mSamplers[slot]);
     }
 }
 

@@ -140,7 +140,7 @@ struct TextureBlendConstants
 {
     f32 mIntensity = 1;
     f32 mAmount = 1;
-    f32 mColourMode = 0; // 0: for blending by alpha, 1: BlendMode::Multiply, 2: BlendMode::MultiplyInverse
+    f32 mColourMode = 0; // 0: for blending by alpha, 1: Multiply, 2: MultiplyInverse, 3: MultiplyTwice
     f32 mClamp = 0;
 };
 
@@ -215,6 +215,7 @@ struct BokehBlurConstants
 struct BokehCombineConstants
 {
     Vector2 mPixelSize;
+    f32 mWeight = 1;
 };
 
 struct MotionBlurConstants

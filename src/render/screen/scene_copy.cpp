@@ -125,6 +125,17 @@ TextureView *ResolveSceneCopy()
     return sCopy.mHoldsPicture ? GetSceneColourView() : sCopy.mTarget.mShaderView.Get();
 }
 
+TextureView *GetPictureView()
+{
+    return sCopy.mHoldsPicture ? sCopy.mTarget.mShaderView.Get() : GetSceneColourView();
+}
+
+void DrawPictureBytes(TextureView *target)
+{
+    BindStep(GetSceneColourViewLinear(), target);
+    DrawCopy();
+}
+
 const TextureViews &GetSceneCopyTarget()
 {
     return sCopy.mTarget;

@@ -34,6 +34,12 @@ void CopySceneToOutput();
 /// bound. Null when there is none.
 TextureView *ResolveSceneCopy();
 
+/// The picture itself, for reading while something else is the target.
+TextureView *GetPictureView();
+
+/// Copies the picture in the output target into another one of its size, without turning its colours into light.
+void DrawPictureBytes(TextureView *target);
+
 /// The copy itself, for effects with steps of their own.
 const TextureViews &GetSceneCopyTarget();
 bool IsSceneInCopy();

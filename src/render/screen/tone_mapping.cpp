@@ -100,9 +100,9 @@ void SetBloomPicture(TextureView *picture)
     sTone.mBloom = picture;
 }
 
-Texture *GetAdaptedLuminance()
+TextureView *GetAdaptedLuminance()
 {
-    return sTone.mAdapted[1 - sTone.mCurrent].mTexture;
+    return sTone.mAdapted[1 - sTone.mCurrent].mShaderView;
 }
 
 MeteringWindow GetMeteringWindow(const ViewTuningBlock &tuning, f32 displayAspect)

@@ -30,7 +30,7 @@ void SetBloomPicture(TextureView *picture);
 inline constexpr f32 kBloomScale = 32;
 
 /// The luminance that the eye is used to: one R32Float texel.
-Texture *GetAdaptedLuminance();
+TextureView *GetAdaptedLuminance();
 
 /// The part of the picture whose brightness counts: place = fraction * mScale + mOffset, from its upper left corner.
 struct MeteringWindow

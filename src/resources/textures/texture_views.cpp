@@ -29,6 +29,11 @@ TextureView *GetTexture(i32 texture)
     return sDefault;
 }
 
+TextureView *GetDefaultTexture()
+{
+    return sDefault;
+}
+
 void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view)
 {
     const i32 place = GetTexturePlace(texture);

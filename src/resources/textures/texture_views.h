@@ -23,6 +23,9 @@ enum class TexturePicture : u8
 /// Null only for an index that no texture can have, and without a device. Borrowed: valid within the frame. Any thread.
 TextureView *GetTexture(i32 texture);
 
+/// White. Null without a device.
+TextureView *GetDefaultTexture();
+
 /// The view stays the caller's. Somebody may be drawing with it: after it is taken out (null) it has to live until the
 /// frame ends, unless that happens on the main thread. Any thread.
 void SetTextureTableView(i32 texture, TexturePicture picture, TextureView *view);

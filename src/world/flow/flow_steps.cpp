@@ -45,6 +45,7 @@
 #include "render/materials/texture_animation.h"
 #include "render/models/models.h"
 #include "render/screen/fog.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
 #include "render/world/instanced_meshes.h"
@@ -246,6 +247,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 // The beginning of a world, of a level as well as of the front end's
 
 static constexpr FlowStep kStartSteps[] = {
+    {"effects over the picture", StartWorldScreenEffects},
     {"entities: tuning values, first states", ApplyEntityStates},
     {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", SpawnLocalPlayer},
@@ -340,7 +342,7 @@ static constexpr FlowStep kPrepareSteps[] = {
 
 static constexpr FlowStep kResetSteps[] = {
     {"videos", nullptr},
-    {"screen effects", nullptr},
+    {"screen effects", ClearCurrentScreenEffectStack},
     {"world geometry", UnloadWorldGeometry},
     {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},

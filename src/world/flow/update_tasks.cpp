@@ -41,6 +41,7 @@
 #include "world/objects/rules/delayed_responses.h"
 #include "world/objects/world_objects.h"
 #include "render/lights/light_tree.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "entity/classes/effects/dynamic_light.h"
 
 namespace Kovra
@@ -71,7 +72,7 @@ static constexpr FlowStep kWorkerSteps[] = {
     {"texture animations", AdvanceTextureAnimationClocks},
     {"decals", nullptr},
     {"environment settings", nullptr},
-    {"screen effect stacks: UpdateAllScreenEffectStacks", nullptr},
+    {"screen effect stacks", UpdateAllScreenEffectStacks},
 };
 
 /// For a task whose work is done elsewhere.

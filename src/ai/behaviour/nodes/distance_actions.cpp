@@ -8,10 +8,14 @@
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "entity/core/base_entity.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/collision/sweep.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -264,8 +268,25 @@ private:
         }
         const Vector3 wanted = here + direction * step;
         outGoal = wanted;
+        if (IsCrowded(wanted))
+        {
+            return false;
+        }
         return ClampToNavNode(outGoal, GetController().GetHostRecord()) &&
                std::hypot(outGoal.x - wanted.x, outGoal.z - wanted.z) < kOffGraph;
+    }
+
+    bool IsCrowded(const Vector3 &goal)
+    {
+        constexpr f32 kApart = 1.5f; // metres
+        const EntityId self = GetController().GetHost().GetEntityId();
+        bool isCrowded = false;
+        for (const Actor *other : GetActors())
+        {
+            isCrowded |=
+                other->GetId() != self && other->GetHealth() > 0 && Length3(other->GetPosition() - goal) < kApart;
+        }
+        return isCrowded;
     }
 
     static bool IsHidden(const Vector3 &goal, const Vector3 &from)

@@ -137,7 +137,7 @@ private:
                 best = &record;
             }
         }
-        const GenericProjectile *grenade = best ? FindLive(best->mEntity) : nullptr;
+        const GenericProjectile *grenade = best ? FindLive(best->mOriginEntity) : nullptr;
         const bool isNear = grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
         return isNear ? grenade : nullptr;
     }

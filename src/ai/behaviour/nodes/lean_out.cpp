@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/matrix.h"
 #include "core/maths/random.h"
@@ -12,12 +13,6 @@ namespace Kovra
 {
 namespace
 {
-/// Where somebody stands who leans out of it.
-Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
-{
-    return cover.mPosition + ToWorld(MatrixFromQuaternion(cover.GetRotation()), cover.mLeanOuts[index].mOffset);
-}
-
 struct TakeCoverAction final : NodeWithFields<ActionNode, 118>
 {
     using NodeWithFields::NodeWithFields;

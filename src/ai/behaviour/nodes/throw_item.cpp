@@ -43,39 +43,47 @@ Item *FindThrownItem(const Actor &actor)
     return nullptr;
 }
 
-/// So that it comes down at the place. False when that is too far away.
-bool FindThrowDirection(const Vector3 &start, const Vector3 &place, const ItemDefinition &item, Vector3 &outAim)
+/// So that it comes down at the place or near it, as nothing may be in its way. False when it can't.
+bool FindThrowDirection(const Actor &thrower, const Vector3 &start, const Vector3 &place, const ItemDefinition &item,
+                        Vector3 &outAim)
 {
     constexpr f32 kDegree = kPi / 180, kSteepest = 50, kFlattest = -40, kStep = 2; // degrees
-    constexpr f32 kNearEnough = 1.5f;                                              // metres
+    constexpr f32 kNearEnough = 1.5f, kRollsOn = 4;                                // metres
     const Vector3 way = place - start;
     const f32 distance = std::hypot(way.x, way.z);
-    f32 best = kNearEnough;
-    // The steeper, the better it gets over what stands between.
-    for (f32 pitch = kSteepest; pitch >= kFlattest && distance > 0; pitch -= kStep)
+    // Through a door it may have to go beside him. The steeper, the better it gets over what stands between.
+    for (const f32 turn : {0.0f, 9.0f, -9.0f, 18.0f, -18.0f})
     {
-        const f32 angle = pitch * kDegree;
-        const Vector3 aim = Vector3{way.x, 0, way.z} * (std::cos(angle) / distance) + kWorldUp * std::sin(angle);
-        const Vector3 velocity = ComputeLaunchVelocity(aim, &item);
-        const f32 time = distance / std::max(std::hypot(velocity.x, velocity.z), 0.1f);
-        const f32 fall = velocity.y * time + 0.5f * kGravity * item.mGravityScale * time * time;
-        const f32 miss = std::fabs(fall - way.y);
-        if (miss < best)
+        const f32 yaw = std::atan2(way.x, way.z) + turn * kDegree;
+        for (f32 pitch = kSteepest; pitch >= kFlattest && distance > 0; pitch -= kStep)
         {
-            best = miss;
-            outAim = aim;
+            const f32 angle = pitch * kDegree;
+            outAim = Vector3{std::sin(yaw), 0, std::cos(yaw)} * std::cos(angle) + kWorldUp * std::sin(angle);
+            ThrowArc arc{.mDefinition = &item, .mThrower = thrower.GetId(), .mStart = start};
+            arc.mVelocity = ComputeLaunchVelocity(outAim, &item);
+            const f32 time = distance / std::max(std::hypot(arc.mVelocity.x, arc.mVelocity.z), 0.1f);
+            const f32 fall = arc.mVelocity.y * time + 0.5f * kGravity * item.mGravityScale * time * time;
+            if (std::fabs(fall - way.y) < kNearEnough)
+            {
+                UpdateThrowArc(arc);
+                if (!arc.mHasLanded || Length3(arc.mLandingPoint - place) < kRollsOn)
+                {
+                    return true;
+                }
+            }
         }
     }
-    return best < kNearEnough;
+    return false;
 }
 
 /// Somebody of his own team would be hurt there. He himself runs from it.
 bool IsFriendNear(const Actor &thrower, const Vector3 &place, f32 reach)
 {
+    constexpr f32 kMayWalk = 2; // metres, until it goes off
     for (const Actor *other : GetActors())
     {
         if (other != &thrower && other->GetTeam() == thrower.GetTeam() && other->GetHealth() > 0 &&
-            Length3(other->GetPosition() - place) < reach)
+            Length3(other->GetPosition() - place) < reach + kMayWalk)
         {
             return true;
         }
@@ -160,7 +168,7 @@ private:
         Vector3 aim;
         if (!client || !definition || !target ||
             IsFriendNear(*actor, target->mSourcePosition, definition->mOuterRadius) ||
-            !FindThrowDirection(FindThrowOrigin(*client), target->mSourcePosition, *definition, aim))
+            !FindThrowDirection(*actor, FindThrowOrigin(*client), target->mSourcePosition, *definition, aim))
         {
             return false;
         }

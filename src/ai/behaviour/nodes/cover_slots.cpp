@@ -1,0 +1,157 @@
+// Where one can lean out of cover: 1014 chooses such a place, 4002 finds the one near to a threat and how to look round
+// it.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/one_step_task.h"
+#include "animation/character/clip_names.h"
+#include "core/maths/matrix.h"
+#include "core/maths/random.h"
+#include "entity/classes/nodes/cover_point.h"
+#include "entity/core/class_instance_table.h"
+#include "resources/blueprints/blueprints.h"
+
+namespace Kovra
+{
+namespace
+{
+struct PickNodeSlotAction final : NodeWithFields<ActionNode, 1014, 2>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32 version) override
+    {
+        fields(mNode, mViewPoint);
+        if (version == 2)
+        {
+            fields(mPlace, mRotation, mAssets[0], mAssets[1]);
+            return;
+        }
+        NodeParameter *const outputs[] = {&mPlace, &mRotation, &mAssets[0], &mAssets[1]};
+        for (u32 i = 0; i < (version == 1 ? 4 : 2); ++i)
+        {
+            VariableRefValue variable;
+            fields(variable.mSet, variable.mName);
+            outputs[i]->mValue = MakeValue(&TypedValue::AssignVariableRefValue, variable);
+        }
+    }
+
+    NodeParameter mNode, mViewPoint;
+    NodeParameter mPlace, mRotation; // where to write them
+    NodeParameter mAssets[2];        // for records
+};
+
+/// One that sees the place, if there is any.
+u32 ChooseLeanOut(const CoverpointNode &cover, const Vector3 *viewed)
+{
+    u32 good[CoverpointNode::kMaxLeanOuts];
+    i32 count = 0;
+    for (u32 i = 0; i < cover.mLeanOutCount && cover.mHasTables && viewed; ++i)
+    {
+        const CoverpointNode::LeanOutPosition &place = cover.mLeanOuts[i];
+        Vector3 way = *viewed - GetLeanOutPlace(cover, i) - kWorldUp * cover.GetSecondHeight();
+        const f32 distance = NormaliseVector3(way);
+        const SightTable::Cell *cell = place.mSight.FindCell(MatrixFromEulerAngles(place.mDirection), way, true);
+        if (cell && distance < f32(cell->mClear))
+        {
+            good[count++] = i;
+        }
+    }
+    return count > 0 ? good[RandomIntInRange(0, count - 1)] : u32(RandomIntInRange(0, i32(cover.mLeanOutCount) - 1));
+}
+
+class ChooseNodeSlotTask final : public OneStepTask<1014>
+{
+public:
+    using OneStepTask::OneStepTask;
+    bool Run() override
+    {
+        const auto *node = GetNode<PickNodeSlotAction>();
+        EntityId id;
+        Vector3 viewed;
+        const CoverpointNode *cover =
+            node && EvaluateEntity(node->mNode, *this, id) ? GetCoverPoints().FindClassInstance(id) : nullptr;
+        if (!cover || cover->mLeanOutCount == 0)
+        {
+            return false;
+        }
+        const u32 chosen = ChooseLeanOut(*cover, EvaluateVector(node->mViewPoint, *this, viewed) ? &viewed : nullptr);
+        const Quaternion rotation = QuaternionFromMatrix3(MatrixFromEulerAngles(cover->mLeanOuts[chosen].mDirection));
+        return AssignParameter(node->mPlace, *this, MakeVector3Value(GetLeanOutPlace(*cover, chosen))) &&
+               AssignParameter(node->mRotation,
+                               *this,
+                               MakeValue(&TypedValue::AssignFourWordValue,
+                                         Vector4{rotation.x, rotation.y, rotation.z, rotation.w}));
+    }
+};
+
+struct CoverSlotCondition final : NodeWithFields<ConditionNode, 4002>
+{
+    using NodeWithFields::NodeWithFields;
+    void TransferFields(NodeFields &fields, u32) override { fields(mCover, mThreat, mFarthest, mClip); }
+
+    NodeParameter mCover{MakeEntityRefValue(kNoEntity, CoverpointNode::kClass)};
+    NodeParameter mThreat{MakeVector3Value({})};
+    NodeParameter mFarthest{MakeFloatValue(0)}; // metres, from it to the threat
+    NodeParameter mClip;                        // where to write it
+};
+
+class NodeSlotCondition final : public TaskWithState<ConditionTask, 4002>
+{
+public:
+    using TaskWithState::TaskWithState;
+    bool Test(Occasion occasion) override
+    {
+        const auto *node = GetNode<CoverSlotCondition>();
+        EntityId id;
+        Vector3 threat;
+        f32 nearest;
+        const CoverpointNode *cover = node && EvaluateEntity(node->mCover, *this, id) &&
+                                              EvaluateVector(node->mThreat, *this, threat) &&
+                                              EvaluateFloat(node->mFarthest, *this, nearest)
+                                          ? GetCoverPoints().FindClassInstance(id)
+                                          : nullptr;
+        bool isFound = false;
+        Vector3 found;
+        for (u32 i = 0; cover && i < cover->mLeanOutCount; ++i)
+        {
+            const Vector3 place = GetLeanOutPlace(*cover, i);
+            const f32 distance = Length3(place - threat);
+            if (distance < nearest)
+            {
+                nearest = distance;
+                found = place;
+                isFound = true;
+            }
+        }
+        if (isFound && occasion != Occasion::Query)
+        {
+            WriteClip(*node, *cover, found);
+        }
+        return isFound;
+    }
+
+private:
+    /// To the left, to the right, and over a low wall.
+    void WriteClip(const CoverSlotCondition &node, const CoverpointNode &cover, const Vector3 &place)
+    {
+        constexpr NameHash kLowSet = 0x2B361DD2, kHighSet = 0x3B8BB2E4;
+        const f32 side = Dot3(cover.mPosition - place, MatrixFromQuaternion(cover.GetRotation()).GetRight());
+        const NameHash name = cover.mIsLow ? (side < 0   ? 0xB7FEF8EA
+                                              : side > 0 ? 0x48368599
+                                                         : 0xA314BD5D)
+                                           : (side < 0   ? 0xA0D66F5A
+                                              : side > 0 ? 0x7A4DDD29
+                                                         : 0);
+        const Blueprint *clips = FindBlueprint(kClipSetCategory, cover.mIsLow ? kLowSet : kHighSet);
+        if (const u32 clip = name != 0 ? GetBlueprintInt(clips, name, 0) : 0)
+        {
+            AssignParameter(
+                node.mClip, *this, MakeValue(&TypedValue::AssignAssetRefValue, AssetRefValue{clip, 2998801}));
+        }
+    }
+};
+}
+
+const NodeType kPickNodeSlotNodeType{1014, MakeNode<PickNodeSlotAction>, MakeTask<ChooseNodeSlotTask>()};
+const NodeType kCoverSlotNodeType{4002, MakeNode<CoverSlotCondition>, MakeTask<NodeSlotCondition>()};
+}

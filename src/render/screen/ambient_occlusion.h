@@ -1,0 +1,16 @@
+#pragma once
+
+// Corners and places where things touch get less light. "Render.GraphicsOptions.UseSSAO" switches it, the names
+// "Render.SSAO." say how.
+//
+// Main thread.
+
+namespace Kovra
+{
+// Start-up and shut-down. Both take the render lock.
+void CreateSsaoResources();
+void ReleaseSsaoResources();
+
+/// A pass: after all lights, over what they have lit.
+void ApplySsao();
+}

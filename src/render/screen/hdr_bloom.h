@@ -1,0 +1,16 @@
+#pragma once
+
+// Bright parts of the scene light up their surroundings. ViewTuningBlock of the current view says how much; tone
+// mapping adds the result to the picture.
+//
+// Main thread.
+
+namespace Kovra
+{
+// Start-up and shut-down. Both take the render lock.
+void CreateHdrBloomResources();
+void ReleaseHdrBloomResources();
+
+/// A pass: when the scene has all its light.
+void DrawHdrBloom();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+// Sets of effect layers, by the hash of their names. They come from data files ("FSX2") and stay as long as a load set
+// needs them.
+//
+// Any thread reads them in; the main thread finds and draws.
+
+#include "core/containers/dynamic_array.h"
+#include "core/maths/geometry.h"
+#include "render/screen/layers/effect_layer.h"
+
+namespace Kovra
+{
+class ChunkFileWriter;
+
+struct ScreenEffectSet
+{
+    ScreenEffectSet() = default;
+    ~ScreenEffectSet() { ClearLayers(); }
+    ScreenEffectSet(const ScreenEffectSet &) = delete;
+    ScreenEffectSet &operator=(const ScreenEffectSet &) = delete;
+
+    void ClearLayers();
+
+    /// A new layer with its defaults at the end. It belongs to the set.
+    template <class Layer>
+    Layer &AddLayer()
+    {
+        Layer *layer = new Layer;
+        mLayers.GrowAndAppend(layer);
+        return *layer;
+    }
+
+    u32 mName = 0; // hash
+    DynamicArray<ScreenEffectLayer *> mLayers;
+    i32 mPriority = 5;                // lower ones are drawn first
+    f32 mRectangle[4] = {0, 0, 1, 1}; // x, y, width, height: parts of the picture
+    bool mIsExclusive = true;         // silences others of its kind when it starts
+};
+
+// Start-up and shut-down.
+void StartScreenEffectSets();
+void ClearScreenEffectSets();
+
+/// Replaces the layers. `version` is that of the chunk.
+void ReadScreenEffectSet(ScreenEffectSet &set, Stream &stream, u32 version);
+void WriteScreenEffectSetChunk(ChunkFileWriter &file, const char *name, ScreenEffectSet &set);
+
+/// Null when there is none.
+ScreenEffectSet *FindScreenEffectSet(u32 name);
+
+/// Other sets take the places of some while a variant is chosen. 0: none.
+void SetScreenEffectVariant(u32 variant);
+
+/// Rectangle and layers of `into` become a mixture: at t = 0 as in `from`, at 1 as in `to`. Layers go by their kind.
+void BlendScreenEffectSets(const ScreenEffectSet &from, const ScreenEffectSet &to, ScreenEffectSet &into, f32 t);
+
+/// Within a frame.
+void DrawScreenEffectSet(ScreenEffectSet &set, f32 weight);
+}

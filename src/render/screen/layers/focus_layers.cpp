@@ -1,0 +1,203 @@
+#include "render/screen/layers/focus_layers.h"
+
+#include "render/core/states.h"
+#include "render/screen/layers/layer_drawing.h"
+#include "resources/textures/texture_names.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr u32 kMostPasses = 16; // data says how many
+
+/// Along x and then y, as often as it is wanted. Returns the picture that has the result.
+template <class Constants>
+static const TextureViews &BlurPicture(Constants constants, EffectShader shader, const TextureViews &source,
+                                       const TextureViews &between, const TextureViews &result, u32 passes, f32 spread)
+{
+    const TextureViews *last = &source;
+    for (u32 pass = 0; pass < std::min(passes, kMostPasses); ++pass)
+    {
+        constants.mUvOffset = {spread * constants.mBlurSize.z, 0, 0, 0};
+        BindEffectConstants(2, constants);
+        DrawBetween(shader, between.mTargetView, last->mShaderView);
+        constants.mUvOffset = {0, spread * constants.mBlurSize.w, 0, 0};
+        BindEffectConstants(2, constants);
+        DrawBetween(shader, result.mTargetView, between.mShaderView);
+        last = &result;
+    }
+    return *last;
+}
+
+// Depth of field
+
+void DepthOfFieldLayer::VisitFields(LayerFields &fields)
+{
+    fields.Blended(mBlurSpread);
+    fields.Kept(mPasses, mFlag);
+    fields.Blended(
+        mDesaturation, mFocalDistances.x, mFocalDistances.y, mFocalDistances.z, mFocalDistances.w, mBleedScale);
+    if (fields.mVersion >= 2)
+    {
+        fields.Kept(mMaskName);
+        fields.Blended(mMaskOffset.x, mMaskOffset.y, mMaskScale.x, mMaskScale.y);
+    }
+    if (fields.mVersion >= 3)
+    {
+        fields.Kept(mMaskKeepsShape);
+    }
+}
+
+void DepthOfFieldLayer::FinishLoad(u32)
+{
+    mMaskTexture = AcquireLayerTexture(mMaskName);
+}
+
+void DepthOfFieldLayer::Draw(f32 weight)
+{
+    const TextureViews &blurred = GetEffectTarget(EffectTarget::Focus1);
+    const TextureViews &between = GetEffectTarget(EffectTarget::Focus2);
+    if (weight <= 0 || !blurred.mTargetView || !between.mTargetView)
+    {
+        return;
+    }
+    const f32 saturation = 1 - mDesaturation;
+    const DepthOfFieldConstants constants = {.mBlurSize = MakeSizeConstants(blurred.mTexture),
+                                             .mPictureSize = MakeSizeConstants(GetSceneCopyTarget().mTexture),
+                                             .mFocalDistances = mFocalDistances,
+                                             .mStrength = weight,
+                                             .mBleedScale = mBleedScale,
+                                             .mSaturation = saturation,
+                                             .mDesaturate = saturation < 0.99999f};
+    gContext->SetTexture(ShaderStage::Pixel, 1, GetGBuffer1View());
+    {
+        const TargetScope scope;
+        BindEffectConstants(2, constants);
+        gContext->SetTarget(blurred.mTargetView);
+        DrawBetween(EffectShader::FocusDownSample, blurred.mTargetView, GetPictureView());
+        BlurPicture(constants, EffectShader::FocusBlur, blurred, between, blurred, mPasses, mBlurSpread);
+    }
+    BindEffectConstants(2, constants);
+    BindMask(2, mMaskTexture, {.mOffset = mMaskOffset, .mScale = mMaskScale, .mKeepsShape = mMaskKeepsShape});
+    gContext->SetTexture(ShaderStage::Pixel, 0, blurred.mShaderView);
+    SetBlendMode(BlendMode::Alpha);
+    BindEffect(EffectShader::FocusComposite);
+    DrawMaskTriangle();
+    UnbindEffectTextures();
+}
+
+// Bokeh
+
+void BokehDepthOfFieldLayer::VisitFields(LayerFields &fields)
+{
+    fields.Blended(mReserved, mRadius, mAngle, mFocalDepths.x, mFocalDepths.y, mFocalDepths.z, mFocalDepths.w);
+}
+
+void BokehDepthOfFieldLayer::Draw(f32 weight)
+{
+    const TextureViews &circles = GetEffectTarget(EffectTarget::BokehCircles);
+    const TextureViews &scene = GetEffectTarget(EffectTarget::BokehScene);
+    const TextureViews &blur1 = GetEffectTarget(EffectTarget::BokehBlur1);
+    const TextureViews &blur2 = GetEffectTarget(EffectTarget::BokehBlur2);
+    const TextureViews &result = GetEffectTarget(EffectTarget::BokehResult);
+    if (weight <= 0 || !circles.mTargetView || !scene.mTargetView || !blur1.mTargetView || !blur2.mTargetView ||
+        !result.mTargetView)
+    {
+        return;
+    }
+    const f32 power = std::pow(10.0f, 0.4f); // bright spots stand out by it
+    const Vector4 half = MakeSizeConstants(scene.mTexture);
+    const Vector2 pixel = {half.z, half.w};
+    Vector2 blades[3];
+    for (u32 blade = 0; blade < 3; ++blade)
+    {
+        const f32 angle = (mAngle + 90 + 120 * static_cast<f32>(blade)) * kPi / 180;
+        blades[blade] = Vector2{std::cos(angle), -std::sin(angle)} * (mRadius / 2);
+    }
+    {
+        const TargetScope scope;
+        BindEffectConstants(1, CocConstants{mFocalDepths});
+        DrawBetween(EffectShader::BokehCircle, circles.mTargetView, GetGBuffer1View(), 1);
+        BindEffectConstants(1, BokehSceneConstants{pixel, power});
+        gContext->SetTarget(scene.mTargetView);
+        gContext->SetTexture(ShaderStage::Pixel, 1, circles.mShaderView);
+        DrawBetween(EffectShader::BokehScene, scene.mTargetView, GetPictureView());
+
+        TextureView *const targets[] = {blur1.mTargetView, blur2.mTargetView};
+        BindEffectConstants(1, BokehBlurConstants{{blades[0], blades[1]}, pixel});
+        gContext->SetTargets(targets, 2, nullptr);
+        gContext->SetTexture(ShaderStage::Pixel, 0, scene.mShaderView);
+        BindEffect(EffectShader::BokehFirstBlur);
+        DrawScreenEffectTriangle(true);
+
+        BindEffectConstants(1, BokehBlurConstants{{blades[1], blades[2]}, pixel});
+        BindEffectConstants(2, BokehSceneConstants{{}, 1 / power});
+        gContext->SetTarget(result.mTargetView);
+        gContext->SetTexture(ShaderStage::Pixel, 1, blur2.mShaderView);
+        DrawBetween(EffectShader::BokehSecondBlur, result.mTargetView, blur1.mShaderView);
+    }
+    const Vector4 full = MakeSizeConstants(circles.mTexture);
+    BindEffectConstants(1, BokehCombineConstants{{full.z, full.w}, weight});
+    gContext->SetTexture(ShaderStage::Pixel, 0, result.mShaderView);
+    gContext->SetTexture(ShaderStage::Pixel, 1, circles.mShaderView);
+    SetBlendMode(BlendMode::Alpha);
+    BindEffect(EffectShader::BokehCombine);
+    DrawScreenEffectTriangle();
+    UnbindEffectTextures();
+}
+
+// Bloom
+
+void AdvancedBloomLayer::VisitFields(LayerFields &fields)
+{
+    fields.Blended(mThreshold.x, mThreshold.y, mThreshold.z, mOutputColour.x, mOutputColour.y, mOutputColour.z);
+    fields.Kept(mBlurSpread);
+    fields.Blended(mSaturation);
+    fields.Kept(mIsAdding);
+    fields.Blended(mAccumulation);
+    fields.Kept(mPasses, mFlag);
+    fields.Blended(mInputScale);
+}
+
+void AdvancedBloomLayer::Draw(f32 weight)
+{
+    const TextureViews &shining = GetEffectTarget(EffectTarget::Bloom);
+    const TextureViews &blurred = GetEffectTarget(EffectTarget::BloomBlur1);
+    const TextureViews &between = GetEffectTarget(EffectTarget::BloomBlur2);
+    if (weight <= 0 || !shining.mTargetView || !blurred.mTargetView || !between.mTargetView)
+    {
+        return;
+    }
+    const Vector3 colour = mOutputColour * weight;
+    const AdvancedBloomConstants constants = {.mBlurSize = MakeSizeConstants(blurred.mTexture),
+                                              .mPictureSize = MakeSizeConstants(GetSceneCopyTarget().mTexture),
+                                              .mThreshold = {mThreshold.x, mThreshold.y, mThreshold.z, 0},
+                                              .mOutputColour = {colour.x, colour.y, colour.z, 1},
+                                              .mSaturation = mSaturation,
+                                              .mInputScale = mInputScale,
+                                              .mFade = 1 - mAccumulation};
+    TextureView *picture = nullptr;
+    {
+        const TargetScope scope;
+        const TextureDesc &size = shining.mTexture->GetDesc();
+        BindEffectConstants(2, constants);
+        gContext->SetTarget(shining.mTargetView);
+        gContext->SetViewport({.mWidth = static_cast<f32>(size.mWidth), .mHeight = static_cast<f32>(size.mHeight)});
+        gContext->SetTexture(ShaderStage::Pixel, 0, GetPictureView());
+        SetBlendMode(mIsAdding ? BlendMode::AddAndFade : BlendMode::Alpha);
+        BindEffect(EffectShader::BloomThreshold);
+        DrawScreenEffectTriangle(true);
+
+        const f32 spread = mBlurSpread * GetFrameSize().mScale;
+        picture =
+            BlurPicture(constants, EffectShader::BloomBlur, shining, between, blurred, mPasses, spread).mShaderView;
+    }
+    BindEffectConstants(2, constants);
+    gContext->SetTexture(ShaderStage::Pixel, 0, picture);
+    SetBlendMode(BlendMode::Additive);
+    BindEffect(EffectShader::BloomOutput);
+    DrawScreenEffectTriangle();
+    UnbindEffectTextures();
+}
+}

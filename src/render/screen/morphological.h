@@ -1,0 +1,20 @@
+#pragma once
+
+// The best of the smooth edges (anti_aliasing.h): by their shape. It needs compute shaders.
+//
+// Main thread.
+
+#include "platform/graphics/graphics.h"
+
+namespace Kovra
+{
+// Start-up and shut-down.
+void CreateMlaaResources();
+void ReleaseMlaaResources();
+
+/// The options ask for it, and this machine can do it.
+bool IsMlaaSelected();
+
+/// Into the bound target, from a copy of it. False when there is no memory for it.
+[[nodiscard]] bool DrawMlaa(TextureView *picture);
+}

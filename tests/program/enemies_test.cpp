@@ -1,0 +1,113 @@
+// Every kind of enemy against somebody who stands there: they find him, come round corners and through doors, and
+// attack. Prints who does what.
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "data/level/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "game/weapons/item.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace Kovra
+{
+namespace
+{
+constexpr u32 kMost = 4;
+
+struct Meeting
+{
+    const char *mKind;
+    Vector3 mPlayer, mEnemies; // the first of them; the others stand beside him
+    f32 mLongest;              // seconds until he is hurt
+};
+
+class Enemies : public testing::TestWithParam<u32>
+{
+protected:
+    void SetUp() override { ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel)); }
+
+    static Actor &GetSoldier() { return *FindActor(FindLocalPlayerActor()->GetId()); }
+
+    void Meet(const Meeting &meeting, u32 count);
+
+    Player mGame{{.mDrawsWorld = false, .mSeed = std::getenv("SEED") ? u32(std::atoi(std::getenv("SEED"))) : 1}};
+};
+}
+
+void Enemies::Meet(const Meeting &meeting, u32 count)
+{
+    constexpr f32 kStep = 0.25f, kNearHim = 3; // seconds, metres
+    SCOPED_TRACE(std::string(meeting.mKind) + " x " + std::to_string(count));
+    EmptyTheFort(mGame);
+    Actor &soldier = GetSoldier();
+    gLogicHooks.mPlaceObject(soldier.GetId(), meeting.mPlayer, {});
+    soldier.SetHealth(soldier.GetMaximumHealth());
+    mGame.Wait(0.5f);
+    EntityId enemies[kMost] = {};
+    Vector3 before[kMost];
+    f32 still[kMost] = {}, longestStill = 0;
+    for (u32 i = 0; i < count; ++i)
+    {
+        before[i] = meeting.mEnemies + Vector3{1.2f * f32(i), 0, 0};
+        enemies[i] = AddEnemy(meeting.mKind, before[i]).GetId();
+    }
+    mGame.Wait(0.1f);
+    for (u32 i = 0; i < count; ++i)
+    {
+        GetCharacterBrain(*FindActor(enemies[i]))->AcquireNearestTarget(true);
+    }
+    f32 time = 0;
+    bool isHurt = false;
+    while (time < meeting.mLongest && !isHurt)
+    {
+        mGame.Wait(kStep);
+        time += kStep;
+        isHurt = soldier.GetHealth() < soldier.GetMaximumHealth() - 1;
+        for (u32 i = 0; i < count; ++i)
+        {
+            const Actor *enemy = FindActor(enemies[i]);
+            if (!enemy)
+            {
+                continue;
+            }
+            const f32 way = Length3(enemy->GetPosition() - before[i]);
+            const ActorClient *client = enemy->FindClient();
+            const bool isBusy = enemy->mFlags.mAimsThroughSight || (client && client->IsInMove()) ||
+                                Length3(enemy->GetPosition() - soldier.GetPosition()) < kNearHim;
+            still[i] = way < 0.05f && !isBusy ? still[i] + kStep : 0;
+            longestStill = std::max(longestStill, still[i]);
+            before[i] = enemy->GetPosition();
+        }
+    }
+    printf("%-9s x %u: hurt him after %5.2f s, stood still for %.2f s, the first is at %.1f %.1f %.1f\n",
+           meeting.mKind,
+           count,
+           isHurt ? time : -1.0f,
+           longestStill,
+           before[0].x,
+           before[0].y,
+           before[0].z);
+    EXPECT_TRUE(isHurt);
+    EXPECT_LT(longestStill, 4.5f);
+}
+
+TEST_P(Enemies, FindAndFight)
+{
+    const Vector3 yard = At(-1, 3, 0), hall = At(-5, 10, 0), far = At(-3, -11, 0);
+    for (const Meeting &meeting : {Meeting{"Drudge", hall, far, 25},
+                                   {"Climber", yard, far, 15},
+                                   {"Fuse", yard, far, 15},
+                                   {"Captain", yard, far, 15},
+                                   {"Rifleman", yard, far, 15},
+                                   {"Marksman", At(0, -19, 0), At(3, -48, 0), 40}})
+    {
+        Meet(meeting, GetParam());
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+INSTANTIATE_TEST_SUITE_P(AloneAndTogether, Enemies, testing::Values(1u, 4u));
+}
