@@ -288,6 +288,17 @@ static void AddDrift(ChunkFileWriter &file)
     WriteEffect(file, Names::kDriftEffect, MakeLoop(kPass), Join(seeds));
 }
 
+/// What feet raise that run, faint.
+static void AddStepDust(ChunkFileWriter &file)
+{
+    WriteEffect(file,
+                Names::kStepEffect,
+                MakeOnce(0.3f),
+                Join(Burst(MakeSmoke(kStoneDust, 0.16f, 0.8f, 0.07f, 0.34f),
+                           4,
+                           {.mSpeed = 0.5f, .mSpeedSpread = 0.8f, .mCone = 70, .mDrag = 3})));
+}
+
 void AddEffects(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -302,5 +313,6 @@ void AddEffects(DataSet &data)
     AddGlint(file);
     AddDrift(file);
     AddImpacts(file);
+    AddStepDust(file);
 }
 }
