@@ -14,6 +14,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
@@ -220,6 +221,10 @@ void UpdateHUD()
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
+    }
+    if (frame.mIsPlaying && character->IsAlive())
+    {
+        NotePlay(character->GetPosition(), frame.mTime);
     }
     OfferMoves(*character);
     OfferTrigger(*character);
