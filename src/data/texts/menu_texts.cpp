@@ -163,6 +163,7 @@ static constexpr TextRow kMenuTexts[] = {
                               u"La colonna è passata all’alba. La lampada ardeva ancora.",
                               u"Die Kolonne kam beim ersten Licht herüber. Die Lampe brannte noch.",
                               u"La columna cruzó al amanecer. La lámpara seguía encendida."}},
+    {"Stat.1004", {u"Enemies killed", u"Ennemis tués", u"Nemici uccisi", u"Getötete Feinde", u"Enemigos muertos"}},
     {"Stat.1011", {u"Score", u"Score", u"Punteggio", u"Punkte", u"Puntuación"}},
     {"Stat.1012", {u"Best shot", u"Meilleur tir", u"Colpo migliore", u"Bester Schuss", u"Mejor disparo"}},
     {"Stat.1014", {u"Farthest kill (m)", u"Tué le plus loin (m)", u"Ucciso più lontano (m)", u"Weitester Treffer (m)", u"Muerte más lejana (m)"}},

@@ -20,7 +20,7 @@
 namespace Kovra
 {
 static constexpr u32 kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
-static constexpr u32 kOthers[] = {kWay, 1019, 1011, 1020, kTime, kAccuracy};
+static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy};
 static constexpr u32 kShownCount = 3; // of them at a time
 static constexpr f32 kShownTime = 5;  // seconds
 
