@@ -23,6 +23,7 @@ static constexpr const char *kRows[] = {"Move",
                                         "Throw",
                                         "Use",
                                         "Shoulder",
+                                        "Binoculars",
                                         "Map"};
 
 void AddKeyList(GUIObject &parent, f32 x, f32 y)
