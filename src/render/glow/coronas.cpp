@@ -99,11 +99,16 @@ static void DrawCorona(Corona &corona)
     const f32 intensity = GetCoronaIntensity(corona, offset, view);
     if (corona.mTexture >= 0 && intensity > 0 && Dot3(way, view.mOrientation.GetForward()) >= 0)
     {
-        AddGlowQuad({.mCentre = corona.mPosition + offset,
-                     .mHalfSize = corona.mSize,
-                     .mColour = corona.mColour * intensity,
-                     .mSoftRange = std::fmax(corona.mOffset, 0.0f) * corona.mSize,
-                     .mTexture = corona.mTexture});
+        const GlowQuad quad = {.mCentre = corona.mPosition + offset,
+                               .mHalfSize = corona.mSize,
+                               .mColour = corona.mColour * intensity,
+                               .mSoftRange = std::fmax(corona.mOffset, 0.0f) * corona.mSize,
+                               .mTexture = corona.mTexture};
+        if (!AddGlowQuad(quad))
+        {
+            DrawGlowQuads();
+            (void)AddGlowQuad(quad);
+        }
     }
 }
 

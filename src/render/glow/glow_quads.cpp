@@ -58,13 +58,14 @@ void ReleaseGlowResources()
     sCount = 0;
 }
 
-void AddGlowQuad(const GlowQuad &quad)
+bool AddGlowQuad(const GlowQuad &quad)
 {
     if (sCount == kMostQuads)
     {
-        DrawGlowQuads();
+        return false;
     }
     sQuads[sCount++] = quad;
+    return true;
 }
 
 static GlowVertex *WriteQuad(GlowVertex *out, const GlowQuad &quad, const Matrix3 &view)

@@ -17,8 +17,8 @@ struct GlowQuad
     i32 mTexture = kNoTexture;
 };
 
-/// Draws the others first when there are too many.
-void AddGlowQuad(const GlowQuad &quad);
+/// False when there are too many: draw them first.
+[[nodiscard]] bool AddGlowQuad(const GlowQuad &quad);
 /// Within a pass.
 void DrawGlowQuads();
 

@@ -213,11 +213,17 @@ static void AddGlow(const LightShaftRecord &shaft, const Vector3 &toCamera, f32 
     if (strength > 0)
     {
         const Vector4 colour = Multiply(shaft.mGlowColour, shaft.mColourMultiplier);
-        AddGlowQuad({.mCentre = shaft.mPosition + toCamera * (shaft.mGlowScale * strength),
-                     .mHalfSize = (strength + 0.5f) * 0.666f * shaft.mGlowSize,
-                     .mColour = Vector3{colour.x, colour.y, colour.z} * strength,
-                     .mSoftRange = shaft.mGlowScale * strength,
-                     .mTexture = shaft.mGlowTexture});
+        const GlowQuad quad = {.mCentre = shaft.mPosition + toCamera * (shaft.mGlowScale * strength),
+                               .mHalfSize = (strength + 0.5f) * 0.666f * shaft.mGlowSize,
+                               .mColour = Vector3{colour.x, colour.y, colour.z} * strength,
+                               .mSoftRange = shaft.mGlowScale * strength,
+                               .mTexture = shaft.mGlowTexture};
+        if (!AddGlowQuad(quad))
+        {
+            DrawGlowQuads();
+            BindShafts();
+            (void)AddGlowQuad(quad);
+        }
     }
 }
 
