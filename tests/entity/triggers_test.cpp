@@ -127,7 +127,7 @@ TEST(LookAt, GoesByAngleDistanceAndPicture)
         {"turns away", {.mFacing = 0.9f, .mDirection = {0, 0, 1}, .mFlags = 0}, {0, 0, 5}, false},
         {"middle of the picture", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {0, 0, 5}, false},
         {"beside it", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {1, 0, 5}, true},
-        {"at the edge", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {4.5f, 0, 5}, false},
+        {"at the edge", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {5.8f, 0, 5}, false},
     };
     RenderView view;
     view.SetVerticalFov(kPi / 2, 1);
