@@ -109,8 +109,8 @@ static void ReleaseBlock(EntityId container, u32 path)
 
 // Ways that bodies stand in
 
-/// From the height of a knee up: what is lower is stepped over. Nobody walks inside the box either: nodes there with open
-/// links between them would look like places that can be reached.
+/// From the height of a knee up: what is lower is stepped over. Nobody walks inside the box either: nodes there with
+/// open links between them would look like places that can be reached.
 static bool IsWayThrough(const OrientedBox &box, const Vector3 &from, const Vector3 &to)
 {
     constexpr Vector3 kKnee = kWorldUp * 0.45f;
