@@ -26,6 +26,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
@@ -283,6 +284,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
+    {LevelState::StartWorld, Moment::Enter, {"statistics of the player", StartGameStats}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"players: PlayerDrawCallback, PlayerOverlayCallback", nullptr}},
