@@ -106,7 +106,6 @@ static constexpr TextRow kMenuTexts[] = {
     {"Keys.Left", {u"To the left", u"À gauche", u"A sinistra", u"Nach links", u"A la izquierda"}},
     {"Keys.Right", {u"To the right", u"À droite", u"A destra", u"Nach rechts", u"A la derecha"}},
     {"Keys.Walk", {u"Walk slowly", u"Marcher lentement", u"Camminare piano", u"Langsam gehen", u"Caminar despacio"}},
-    {"Keys.Binoculars", {u"Binoculars", u"Jumelles", u"Binocolo", u"Fernglas", u"Prismáticos"}},
     {"Keys.Rifle", {u"Rifle", u"Fusil", u"Fucile", u"Gewehr", u"Fusil"}},
     {"Keys.Pistol", {u"Pistol", u"Pistolet", u"Pistola", u"Pistole", u"Pistola"}},
     {"Keys.Grenade", {u"Grenades", u"Grenades", u"Granate", u"Granaten", u"Granadas"}},
