@@ -79,6 +79,7 @@ inline constexpr const char *kRicochetEffect = "Ricochet";       // of what glan
 inline constexpr const char *kTracerEffect = "Tracer";           // moves with a bullet
 inline constexpr const char *kFuseEffect = "Fuse";               // of a grenade in the air
 inline constexpr const char *kGlintEffect = "Glint";             // of a scope
+inline constexpr const char *kDriftEffect = "Drift";             // seeds and dust in the evening air
 inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
 
 // Categories of texts, and the keys of those texts that code asks for

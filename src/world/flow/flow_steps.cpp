@@ -40,6 +40,9 @@
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/decals/decals.h"
+#include "render/environment/environment_zones.h"
+#include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
 #include "render/lights/lights.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
@@ -49,6 +52,7 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/ground_cover.h"
 #include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
@@ -349,6 +353,9 @@ static constexpr FlowStep kResetSteps[] = {
     {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},
     {"fog", ResetFog},
+    {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", ClearWeather},
+    {"coronas without lamps", ClearPlacedCoronas},
     {"console", ResetConsole},
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
@@ -373,7 +380,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
-    {"ground cover", nullptr},
+    {"ground cover", FreeGroundCover},
     {"menu actions", nullptr},
     {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
@@ -390,6 +397,7 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"zones of the surroundings", ClearEnvironmentZones},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},
