@@ -1,6 +1,9 @@
 #include "frontend/hud/hud.h"
 
+#include "core/maths/scalar.h"
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "frontend/hud/death.h"
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_pages.h"
@@ -13,14 +16,19 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "render/draw2d/batch2d.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "resources/data_names.h"
 #include "world/flow/level_pages.h"
 #include "world/flow/level_states.h"
 #include "world/flow/screen_fade.h"
 
+#include <cmath>
 #include <memory>
 
 namespace Kovra
@@ -47,6 +55,27 @@ bool IsHUDShowing()
     return sHUD && sHUD->GetShownTime() > 0;
 }
 
+/// The weaker he is, the paler is the world. intensity: 0 to 1.
+static void ShowWeakness(f32 intensity)
+{
+    constexpr f32 kFadeTime = 0.5f;
+    constexpr f32 kStep = 0.02f; // smaller changes aren't seen
+    static f32 sIntensity;
+    if (intensity != sIntensity && (intensity == 0 || std::fabs(intensity - sIntensity) >= kStep))
+    {
+        sIntensity = intensity;
+        StartScreenEffectSetInCurrentStack(HashName(Names::kLowHealthPicture), intensity, kFadeTime);
+    }
+}
+
+static void UpdateHealthEffects()
+{
+    constexpr f32 kThreshold = 0.35f; // of his health
+    constexpr f32 kLeast = 0.25f;     // at the threshold
+    const bool isWeak = gHUD.mShowsLowHealth && gHUD.mHealth <= kThreshold && !IsBulletCamActive();
+    ShowWeakness(isWeak ? BlendValue(1, kLeast, gHUD.mHealth / kThreshold) : 0);
+}
+
 static void DestroyPlayerHUD()
 {
     if (sHUD)
@@ -57,6 +86,7 @@ static void DestroyPlayerHUD()
         }
         sHUD.reset();
         sTriggerPrompt = nullptr;
+        ShowWeakness(0);
         UpdateMap(false);
         ShowHUD(false);
     }
@@ -86,6 +116,18 @@ static void ShowNearMiss(const ActorClient &character)
     if (sHUD && sHUD->GetOwnerId() == character.GetId())
     {
         sHUD->TriggerNearMiss();
+    }
+}
+
+/// It comes back by itself.
+static void HideForCutscene()
+{
+    static bool sIsHidden;
+    const bool isPlaying = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (isPlaying != sIsHidden && (gHUD.mIsEnabled || sIsHidden))
+    {
+        sIsHidden = isPlaying;
+        ShowHUD(!isPlaying);
     }
 }
 
@@ -200,12 +242,18 @@ void UpdateHUD()
         character->mHud = sHUD.get();
         ShowHUD(true);
     }
+    HideForCutscene();
     const bool wasAiming = gHUD.mIsAiming;
     const HUDFrame frame = DescribeFrame();
     sHUD->UpdatePlayerHUD(DescribeCharacter(*character), frame);
+    UpdateHealthEffects();
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
+    }
+    if (frame.mIsPlaying && character->IsAlive())
+    {
+        NotePlay(character->GetPosition(), frame.mTime);
     }
     OfferMoves(*character);
     OfferTrigger(*character);
