@@ -16,6 +16,7 @@ public:
     ~MarkupVolume() override;
 
     bool IsKindOf(u16 classId) const override { return classId == kClass || BaseEntity::IsKindOf(classId); }
+    bool IsSaved() const override { return true; }
     void ReapplyState() override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
