@@ -2,6 +2,7 @@
 
 #include "core/time/frame_timer.h"
 #include "frontend/hud/death.h"
+#include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
@@ -59,6 +60,7 @@ static void DestroyPlayerHUD()
         sTriggerPrompt = nullptr;
         UpdateMap(false);
         ShowHUD(false);
+        ClearHUDEffects();
     }
 }
 
@@ -79,6 +81,8 @@ static void ShowHit(const ActorClient &victim, const DamageRecord &record)
     const ActorClient *attacker = FindActorClient(record.mInstigator);
     sHUD->AddHitIndicator(record.mInstigator,
                           attacker ? attacker->GetPosition() : record.mPosition - record.mDirection * kAssumedDistance);
+    constexpr f32 kJoltTime = 0.35f;
+    FlashScreenEffect(HashName(kHitPicture), kJoltTime);
 }
 
 static void ShowNearMiss(const ActorClient &character)
@@ -203,6 +207,7 @@ void UpdateHUD()
     const bool wasAiming = gHUD.mIsAiming;
     const HUDFrame frame = DescribeFrame();
     sHUD->UpdatePlayerHUD(DescribeCharacter(*character), frame);
+    UpdateHealthEffects(sHUD->GetCharacter(), frame.mTime);
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
@@ -222,6 +227,7 @@ void StartHUD()
     RegisterDeathNames();
     StartObjectivePanel();
     StartMap();
+    StartHUDEffects();
     gCharacterHooks.mShowHit = ShowHit;
     gCharacterHooks.mShowNearMiss = ShowNearMiss;
 }
