@@ -69,6 +69,7 @@ inline constexpr const char *kStoneImpactEffect = "ImpactStone";
 inline constexpr const char *kWoodImpactEffect = "ImpactWood";
 inline constexpr const char *kMetalImpactEffect = "ImpactMetal";
 inline constexpr const char *kEarthImpactEffect = "ImpactEarth";
+inline constexpr const char *kStepEffect = "StepDust";
 inline constexpr const char *kFleshImpactEffect = "ImpactFlesh";
 inline constexpr const char *kExplosionEffect = "Explosion";     // on the ground: along the ground's normal
 inline constexpr const char *kSmallBlast = "Blast.Small";        // grenades: effect, sound and burnt ground

@@ -4,6 +4,7 @@
 #include "entity/classes/places/start_point.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
+#include "game/objects/markup_volume.h"
 #include "game/weapons/item.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/players.h"
@@ -340,6 +341,91 @@ TEST_F(Characters, KillsOfAnotherTeamAreReportedToTheirPlayer)
         sReports = 0;
         SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), amount, killer.GetId()));
         EXPECT_EQ(sReports, reports);
+    }
+}
+
+TEST_F(Characters, HealthComesBackOrRunsOutAtItsRate)
+{
+    Actor &actor = AddCharacter();
+    const struct
+    {
+        const char *mName;
+        f32 mHealth;
+        HealthChange mChange;
+        u32 mSteps; // of half a second
+        f32 mAfter;
+        bool mIsRunning;
+    } cases[] = {
+        {"first part", 50, {.mAmount = 10, .mDuration = 2}, 1, 52.5f, true},
+        {"all of it", 50, {.mAmount = 10, .mDuration = 2}, 4, 60, false},
+        {"no more than the maximum", 96, {.mAmount = 10, .mDuration = 2}, 2, 100, false},
+        {"at once", 50, {.mAmount = 10}, 1, 60, false},
+        {"the dead stay dead", 0, {.mAmount = 10}, 1, 0, true},
+        {"drains", 50, {.mDrains = true, .mAmount = 10, .mDuration = 2}, 2, 45, true},
+        {"down to the floor", 50, {.mDrains = true, .mAmount = 10, .mDuration = 2, .mFloor = 46}, 2, 45, false},
+        {"gets some back first",
+         50,
+         {.mAddsAtOnce = true, .mDrains = true, .mAmount = 10, .mDuration = 2},
+         2,
+         57.5f,
+         true},
+    };
+    for (const auto &row : cases)
+    {
+        SCOPED_TRACE(row.mName);
+        actor.SetHealth(row.mHealth);
+        actor.mHealthChange = row.mChange;
+        actor.mHealthChange.mIsRunning = true;
+        for (u32 step = 0; step < row.mSteps && actor.mHealthChange.mIsRunning; ++step)
+        {
+            actor.RefillGauge(0.5f);
+        }
+        EXPECT_FLOAT_EQ(actor.GetHealth(), row.mAfter);
+        EXPECT_EQ(actor.mHealthChange.mIsRunning, row.mIsRunning);
+    }
+}
+
+TEST_F(Characters, RegionsMarkWhoIsInThem)
+{
+    const BlueprintAttributeData switches[] = {Named(0x18321BFD, BlueprintAttributeData::Bool("", true)),
+                                               Named(0xF8077D64, BlueprintAttributeData::Bool("", true))};
+    LoadBlueprints(kPhysicalObjectCategory, {{HashName("Thicket"), 0, switches}});
+    auto *thicket = new MarkupVolume(kNoEntity);
+    thicket->mShapes.AddShape(new VolumeSphere({10, 0, 0}, 3));
+    thicket->mBlueprintName = HashName("Thicket");
+    thicket->mBlueprintCategory = kPhysicalObjectCategory;
+    thicket->ReapplyState();
+    Actor &actor = AddCharacter();
+    for (const f32 x : {0.0f, 10.0f, 0.0f})
+    {
+        actor.SetTransform({x, 0, 0}, {}, false);
+        Play(0.05f);
+        EXPECT_EQ(actor.mFlags.mHasLowVisibility, x == 10);
+        EXPECT_EQ(actor.mFlags.mIsInMarkup, x == 10);
+    }
+    EXPECT_EQ(actor.mDowned.mMarkupVolume, thicket->GetId()) << "where it is looked for first";
+}
+
+TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
+{
+    Actor &actor = AddCharacter();
+    ActorClient *client = actor.FindClient();
+    ASSERT_NE(client, nullptr);
+    actor.mFlags.mIsTaken = actor.mFlags.mCarriesPart = actor.mFlags.mHasSecondAppearance = true;
+    actor.mFlags.mCarriesFlag = actor.mFlags.mAimsThroughSight = true;
+    actor.mAlertness = 2;
+    actor.mRiding = RidesAsTankCommander;
+    actor.SetHealth(42);
+    for (const bool isOn : {true, false})
+    {
+        actor.mFlags.mIsTaken = actor.mFlags.mCarriesFlag = isOn;
+        actor.SendState();
+        const ActorClientFlags &told = client->mFlags;
+        EXPECT_EQ(std::tuple(told.mIsTaken, told.mCarriesFlag, told.mCarriesPart, told.mHasSecondAppearance),
+                  std::tuple(isOn, isOn, true, true));
+        EXPECT_EQ(std::tuple(client->GetAlertness(), client->mRiding, client->GetHealth()),
+                  std::tuple(2u, u32(RidesAsTankCommander), 42.0f));
+        EXPECT_TRUE(told.mAimsThroughSight);
     }
 }
 }

@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
@@ -350,7 +351,7 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     LoadBoxModel("Helmet");
     for (u32 i = 0; i < 40; ++i)
     {
-        DeferredSpawn request{.mPosition = {f32(i), -1.5f, 0}, .mDirection = {0, 0, 1}};
+        DeferredSpawn request{.mPosition = {f32(i), -1.5f, 0}, .mVelocity = {0, 0, 2.5f}};
         request.mValues[PieceModel] = HashName("Helmet");
         CreateBodyPiece(request);
     }
@@ -362,6 +363,70 @@ TEST_F(Objects, PiecesThatBreakOffLieAboutForAWhile)
     EXPECT_EQ(GetClientObjectCount(), 32u);
     Play(40, 0.05f); // some roll on for a while
     EXPECT_EQ(GetClientObjectCount(), 0u);
+}
+
+TEST_F(Objects, PiecesThatBendLieAsTheirRagdollsDo)
+{
+    LoadBoxModel("Strap");
+    const RagdollSkeletonBone bone;
+    const RagdollPart part = {.mStart = {0, -0.3f, 0}, .mEnd = {0, 0.3f, 0}};
+    RagdollDefinition definition;
+    ASSERT_TRUE(MakeRagdollDefinition(definition, "Strap", {&bone, 1}, {&part, 1}));
+    ChunkFileWriter file;
+    WriteRagdollChunk(file, definition);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "ragdoll"));
+    DeferredSpawn request{.mPosition = {0, -1.5f, 0},
+                          .mOrientation = MatrixFromAxes({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}),
+                          .mVelocity = {0, 0, 2.5f}};
+    request.mValues[PieceModel] = HashName("Strap");
+    CreateBodyPiece(request);
+    const auto *piece = static_cast<BodyPieceClient *>(FindPhysicalObjectClient(503));
+    ASSERT_TRUE(piece && piece->HasRagdoll());
+    Play(5);
+    EXPECT_GT(piece->GetPosition().z, 0.3f);
+    EXPECT_NEAR(piece->GetPosition().y, 0, 0.12f) << "it lies";
+    Play(14, 0.05f);
+    EXPECT_EQ(GetClientObjectCount(), 0u);
+    EXPECT_EQ(GetRagdollSlotCount(), 0u);
+}
+
+TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
+{
+    LoadBoxModel("Box");
+    LoadBoxModel("Hat");
+    constexpr NameHash kSet = HashName("Wears a hat"), kSmall = HashName("Small");
+    const BlueprintAttributeData hat[] = {BlueprintAttributeData::Hash("Model", HashName("Hat")),
+                                          BlueprintAttributeData::Hash("Locator", HashName("Hook"))};
+    const BlueprintAttributeData numbered[] = {
+        Named(AnimationSetAttribute::kEntry, BlueprintAttributeData::Integer("", 7))};
+    LoadBlueprints(kAnimationSetCategory, {{kSet, 0, hat}, {kSmall, 0, numbered}});
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    StartObject(*box);
+    PhysicalObjectClient &client = *FindPhysicalObjectClient(box->GetId());
+    const struct
+    {
+        MessageId mMessage;
+        u32 mWord;
+        bool mIsLoaded, mIsPlaying;
+    } steps[] = {{MessageId::RestartAnimationSet, kSet, true, true},
+                 {MessageId::StopAnimationEntry, kSet, true, false},
+                 {MessageId::StartAnimationEntry, kSet, true, true},
+                 {MessageId::FinishAnimationEntry, kSet, false, false},
+                 {MessageId::StartAnimationEntry, kSet, false, false},
+                 {MessageId::RestartAnimationSet, HashName("No such set"), false, false},
+                 {MessageId::RestartAnimationSet, kSet, true, true},
+                 {MessageId::RemoveAnimationEntry, kSet, false, false}};
+    for (const auto &step : steps)
+    {
+        SCOPED_TRACE(&step - steps);
+        Send(box->GetId(), step.mMessage, WordPayload{step.mWord});
+        EXPECT_EQ(client.GetAnimationEntries()->IsLoaded(kSet), step.mIsLoaded);
+        EXPECT_EQ(client.GetAnimationEntries()->IsPlaying(kSet), step.mIsPlaying);
+    }
+    Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, kSmall});
+    EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(7));
 }
 
 /// What a machine without the entities sees, and what characters there bump into.

@@ -1,20 +1,31 @@
 // What the player is shown while he plays.
 
 #include "core/console/run.h"
+#include "data/level/fort_plan.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/cameras/rig/third_person_camera.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/firearm.h"
 #include "gui/elements/text_element.h"
+#include "render/draw2d/batch2d.h"
+#include "tests/program/look.h"
+#include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_allocations.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -284,5 +295,130 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     ASSERT_TRUE(game.Choose("GameOver.Leave"));
     EXPECT_TRUE(game.WaitUntil([] { return GetFeSubState() == FeMainMenu; }));
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// The player and a guard face each other, or the guard turns his back. Distance in metres.
+static EntityId MeetGuard(ActorClient &player, f32 distance, bool isSeen)
+{
+    const Vector3 north = GetDirection(Heading::North);
+    const Vector3 place = At(0, -34, 0);
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->GetCurrentWeapon() && actor->GetCurrentWeapon()->GetId() == HashName("old_rifle"))
+        {
+            gLogicHooks.mPlaceObject(actor->GetId(), place, MatrixFromDirection(isSeen ? north : -north));
+            gLogicHooks.mPlaceObject(player.GetId(), place + north * distance, MatrixFromDirection(-north));
+            player.SetLookDirection(-north);
+            player.GetCharacterCamera()->SetCameraLookDirection(-north);
+            return actor->GetId();
+        }
+    }
+    return kNoEntity;
+}
+
+/// Checks the pages on screens of three shapes. With pictures of each situation it takes minutes.
+static void ReadEverySituation(bool takesPictures)
+{
+    constexpr f32 kFrame = 0.05f;
+    Player game({.mWidth = takesPictures ? 1280 : 320, .mHeight = takesPictures ? 720 : 180, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    gGameSettings.mOptions.mWeaponDifficulty = HashName("hard"); // where bullets feel the wind
+    const auto show = [&](const char *name)
+    {
+        SCOPED_TRACE(name);
+        if (takesPictures)
+        {
+            Look(game, name);
+        }
+        for (const auto &[width, height] : {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1280, 720}})
+        {
+            SCOPED_TRACE(width);
+            SetVirtualScreen(width, height);
+            for (const OpenPageRecord &record : GetOpenPageRecords())
+            {
+                CheckTexts(*record.mPage, record.mPage->mPageFlags & kPauseGame || IsGamePaused());
+            }
+        }
+        SetVirtualScreen(GetPictureSize().mWidth, GetPictureSize().mHeight);
+        RefreshGuiPageLayout();
+    };
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->SetActorOptionByte(true); // nothing can hurt him
+    game.Wait(2.5f);
+    show("hud_1_objective");
+    game.Wait(9);
+    FeedKey('W', true);
+    game.Wait(1, kFrame);
+    show("hud_2_walking");
+    FeedKey('W', false);
+    FeedMouseButton(1, true);
+    game.Wait(0.8f, kFrame);
+    show("hud_3_aiming");
+    FeedMouseButton(1, false);
+    game.Wait(0.5f, kFrame);
+
+    game.Click(2);
+    game.Wait(1, kFrame);
+    game.PressKey(kKeyLeftShift);
+    game.Wait(0.5f, kFrame);
+    EXPECT_TRUE(gHUD.mIsInScope && gHUD.mShowsWind && gHUD.mHoldsBreath);
+    show("hud_4_scope");
+    game.Click(2);
+    game.Wait(0.5f, kFrame);
+
+    HurtPlayer(player, 0.3f, player.GetFacing());
+    game.Wait(0.2f, kFrame);
+    EXPECT_TRUE(gHUD.mIsHitInScope);
+    show("hud_5_hit_from_behind");
+    player.SetHealth(player.GetMaximumHealth());
+    game.Wait(0.8f, kFrame);
+    MeetGuard(player, 1.2f, false);
+    ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetAction(0); }, kFrame));
+    show("hud_6_prompt");
+
+    MeetGuard(player, 16, true);
+    ASSERT_TRUE(game.WaitUntil([] { return GetAwarenessMeter().Get().mCount > 0; }, kFrame));
+    game.Wait(0.4f, kFrame);
+    show("hud_7_noticed");
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && Length3(actor->GetPosition() - player.GetPosition()) < 40)
+        {
+            AddTag(actor->GetId(), GetLocalPlayer()->GetId(), false, true);
+        }
+    }
+    game.Wait(0.5f, kFrame);
+    EXPECT_GT(GetTagMarkers().mCount, 1u);
+    show("hud_8_marked");
+
+    FeedKey(kKeyTab, true);
+    game.Wait(0.8f, kFrame);
+    show("hud_9_map");
+    FeedKey(kKeyTab, false);
+    game.Wait(0.5f, kFrame);
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage));
+    show("hud_10_pause");
+    game.GoBack();
+    game.Wait(1);
+    FindActor(player.GetId())->SetActorOptionByte(false);
+    ASSERT_TRUE(game.Run("Player.Die"));
+    game.Wait(2.2f, kFrame);
+    show("hud_11_down");
+    ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.See(Names::kMissionCompletePage));
+    show("hud_12_result");
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(HUD, CanBeReadInEverySituation)
+{
+    ReadEverySituation(false);
+}
+
+TEST(HUD, DISABLED_Looks)
+{
+    ReadEverySituation(true);
 }
 }

@@ -11,10 +11,10 @@
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/screen_place.h"
 #include "game/characters/actor_client.h"
-#include "render/core/passes.h"
 #include "render/core/view.h"
 #include "tests/entity/logic_fixture.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/players.h"
@@ -23,22 +23,6 @@
 
 namespace Kovra
 {
-/// Frames are quick until somebody looks.
-static void Look(GameDriver &game, const char *name)
-{
-    const auto show = [](bool isShown)
-    {
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-        {
-            EnableRenderPass(pass, isShown);
-        }
-    };
-    show(true);
-    game.Wait(2 * GameDriver::kFrameTime, GameDriver::kFrameTime);
-    game.TakePicture(name);
-    show(false);
-}
-
 static void PutPlayer(const Vector3 &place, const Vector3 &looksAt)
 {
     gLogicHooks.mPlaceObject(FindLocalCharacter(), place, BasisFromDirection(kWorldUp, looksAt - place));

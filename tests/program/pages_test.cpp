@@ -3,20 +3,16 @@
 #include "core/startup/user_files.h"
 #include "data/pages/page_builder.h"
 #include "frontend/screens/pause_menu.h"
-#include "gui/draw2d/fonts.h"
 #include "gui/elements/image_element.h"
-#include "gui/elements/text_element.h"
 #include "gui/widgets/button.h"
 #include "gui/widgets/value_widget.h"
 #include "platform/files/files.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
-#include "resources/fonts/fonts.h"
 #include "resources/text/text_tables.h"
 #include "resources/textures/texture_views.h"
 #include "gui/core/message_box.h"
-#include "gui/core/virtual_screen.h"
-#include "gui/draw2d/button_glyphs.h"
+#include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -28,16 +24,6 @@ static void LoadAllPages()
          {Names::kStartupPagesFile, Names::kLoadingPagesFile, Names::kLevelLoadingPagesFile, Names::kLevelPagesFile})
     {
         EXPECT_TRUE(LoadChunkFile(file)) << file;
-    }
-}
-
-template <class Visit>
-static void VisitObjects(GUIObject &object, Visit &&visit)
-{
-    visit(object);
-    for (GUIObject *child : object.GetOwnChildren())
-    {
-        VisitObjects(*child, visit);
     }
 }
 
@@ -132,63 +118,6 @@ TEST(Pages, LeadFromThePauseToAnotherPageAndBack)
         player.GoBack();
     }
     EXPECT_EQ(Player::GetFocus(), "Pause.Restart");
-}
-
-static bool IsInside(const Rect &inner, const Rect &outer)
-{
-    const Rect wider = {outer.mMin - Vector2{0.5f, 0.5f}, outer.mMax + Vector2{0.5f, 0.5f}};
-    return RectContains(wider, inner.mMin) && RectContains(wider, inner.mMax);
-}
-
-static bool DoOverlap(const Rect &a, const Rect &b)
-{
-    return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
-}
-
-static bool IsSeen(const GUIObject *object)
-{
-    return !object || (!object->IsHidden() && IsSeen(object->GetParent()));
-}
-
-static void CheckLetters(const char16_t *text)
-{
-    for (; *text; ++text)
-    {
-        const FontGlyph *glyph = FindGlyph(*GetSelectedFont(), *text).mGlyph;
-        EXPECT_TRUE(*text == '\n' || IsButtonCode(*text) || (glyph && glyph->mCode == *text)) << u32(*text);
-    }
-}
-
-/// Each text of the page has all its letters, stays in its place and on the screen, and keeps clear of the others.
-static void CheckTexts(MenuPage &page)
-{
-    page.ReapplyVisibility();
-    page.GUIObject::Update(0); // commands fill their texts
-    FitPageToScreen(page);
-    std::vector<Rect> taken;
-    VisitObjects(page,
-                 [&taken](GUIObject &object)
-                 {
-                     TextElement *text = AsText(&object);
-                     if (!text || (text->mTextKey == 0 && !text->GetShownText()))
-                     {
-                         return;
-                     }
-                     SCOPED_TRACE(object.GetName());
-                     ASSERT_TRUE(text->GetShownText());
-                     const Rect covered = text->GetScreenRect();
-                     CheckLetters(text->GetShownText());
-                     EXPECT_TRUE(IsInside(covered, text->GetRect()));
-                     EXPECT_TRUE(IsInside(covered, {{}, GetScreenSize()}));
-                     if (IsSeen(text))
-                     {
-                         for (const Rect &other : taken)
-                         {
-                             EXPECT_FALSE(DoOverlap(covered, other));
-                         }
-                         taken.push_back(covered);
-                     }
-                 });
 }
 
 static void CheckAllTexts(GameDriver &game)

@@ -556,6 +556,12 @@ void StartCharacterMinds()
 {
     gObjectHooks.mCreateAi = CreateMind;
     gObjectHooks.mAimShot = AimShot;
+    gCharacterHooks.mKnowsCharacter = [](const Actor &character, EntityId whom)
+    {
+        constexpr f32 kMemory = 5; // seconds
+        ObjectAi *mind = character.GetAi();
+        return mind && whom != kNoEntity && static_cast<CharacterAiController *>(mind)->IsTargetKnown(whom, kMemory);
+    };
     gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
     StartStimuli();
 }

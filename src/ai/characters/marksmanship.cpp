@@ -92,7 +92,10 @@ Vector3 ComputeAimDirection(CharacterAiController &controller, const Vector3 &or
         if (!controller.mAim.MayHit(Length3(target->GetPosition() - origin)))
         {
             PlayAiSpeech(controller.GetActor(), AiSpeech::kMissed);
-            point = GetPointBeside(*target, point, origin);
+            if (!controller.mAim.mNearMisses.ChoosePoint(controller.GetActor().GetId(), origin, point))
+            {
+                point = GetPointBeside(*target, point, origin);
+            }
         }
     }
     else if (!object || !object->GetPosition(point))

@@ -2,7 +2,7 @@
 
 // How well a character shoots. It always aims at somebody; whether the shot may hit is drawn anew for each.
 
-#include "core/maths/vector.h"
+#include "ai/characters/near_misses.h"
 
 namespace Kovra
 {
@@ -26,6 +26,7 @@ struct Marksmanship
     NameHash mCurve = 0;   // factor of it; 0: none
     f32 mCurveRange = 250; // metres, where it ends
     bool mAlwaysMisses = false;
+    NearMisses mNearMisses;
     Vector2 mPause{1, 2}, mMountedPause{1, 2};
 
     // From a sniper point.

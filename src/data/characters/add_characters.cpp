@@ -1,8 +1,13 @@
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
+#include "data/name_for_hash.h"
+#include "data/people/clip_sets.h"
+#include "data/people/people.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
 #include "game/weapons/shot_score.h"
+#include "resources/data_names.h"
 #include "world/flow/game_settings.h"
 
 #include <string>
@@ -53,6 +58,7 @@ struct CharacterRow
     const char *mRagdoll;
     std::vector<const char *> mModels;
     std::vector<const char *> mItems; // the first one in his hands; even bare hands are one, for it names the clips
+    const char *mHat = nullptr;       // the model of what can be shot off his head
 };
 }
 
@@ -105,8 +111,18 @@ static const std::vector<CharacterRow> &GetCharacters()
          "soldier",
          "undead",
          {"undead_6", "undead_7"},
-         {"old_rifle", "grenade"}},
-        {"Marksman", kShooter, kDeadTeam, 120, 1, "soldier", "undead", {"undead_7", "undead_6"}, {"old_rifle"}},
+         {"old_rifle", "grenade"},
+         "undead_helmet"},
+        {"Marksman",
+         kShooter,
+         kDeadTeam,
+         120,
+         1,
+         "soldier",
+         "undead",
+         {"undead_7", "undead_6"},
+         {"old_rifle"},
+         "undead_helmet"},
         {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
 }
@@ -126,6 +142,9 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kPoseTable, HashName(row.mClips)),
         Hash(ActorAttribute::kRagdoll, HashName(row.mRagdoll)),
         Hash(ActorAttribute::kFirstWeapon, HashName(row.mItems[0])),
+        Hash(ActorAttribute::kRisingClips, row.mDownLimit > 0 ? HashName(kRisingClips) : 0),
+        Hash(StepAttribute::kRun, HashName(row.mType == CharacterType::Big ? "HeavyStep" : "RunningStep")),
+        Hash(StepAttribute::kWalk, row.mType == CharacterType::Big ? HashName("HeavyStep") : 0),
         // What a good shot at him is worth, and how it is shown.
         Float(ScoreAttribute::kScore, row.mTeam == kDeadTeam ? 10 : 0),
         Hash(ScoreAttribute::kKillCamera, row.mTeam == kDeadTeam ? HashName("Rifle") : 0),
@@ -165,8 +184,13 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
     u32 skin = 0;
     for (const char *model : row.mModels)
     {
-        const std::string key = "Skin" + std::to_string(skin++);
-        looks.push_back(Hash(HashName(key.c_str()), HashName(model)));
+        const std::string number = std::to_string(skin++);
+        looks.push_back(Hash(HashName(("Skin" + number).c_str()), HashName(model)));
+        if (row.mHat)
+        {
+            looks.push_back(Hash(HashName(("Bare" + number).c_str()), HashNameContinue(HashName(model), "_bare")));
+            looks.push_back(Hash(HashName(("Hat" + number).c_str()), HashName(row.mHat)));
+        }
     }
     data.AddBlueprint("Appearance", {name, 0, {looks.data(), static_cast<u32>(looks.size())}});
 }
@@ -177,6 +201,29 @@ void AddCharacters(DataSet &data)
     {
         AddCharacter(data, row);
     }
+
+    BlueprintAttributeData needsGround = BlueprintAttributeData::Bool("", true);
+    needsGround.mName = AnimationEventAttribute::kNeedsGround;
+    const BlueprintAttributeData step[] = {needsGround,
+                                           Hash(AnimationEventAttribute::kEffect, HashName(Names::kStepEffect)),
+                                           Hash(AnimationEventAttribute::kShake, HashName("HeavyStep"))};
+    data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
+    data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
+
+    constexpr struct
+    {
+        const char *mDifficulty;
+        f32 mRisingChance, mRisingPause;
+    } kRules[] = {{"easy", 12, 40}, {"medium", 20, 25}, {"hard", 30, 15}};
+    for (const auto &rules : kRules)
+    {
+        const BlueprintAttributeData values[] = {Float(AiRulesAttribute::kRisingChance, rules.mRisingChance),
+                                                 Float(AiRulesAttribute::kRisingPause, rules.mRisingPause)};
+        data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
+    }
+
+    const BlueprintAttributeData hats = Hash(0x0E875596, HashName(kHatLocator));
+    data.AddBlueprint(NameForHash("", kKnockOffCategory).mText, {kKnockOffRules, 0, {&hats, 1}});
 
     for (const char *difficulty : {"easy", "medium", "hard"})
     {

@@ -210,7 +210,9 @@ void AddWeapons(DataSet &data)
     {
         AddWeapon(data, row);
     }
-    data.AddBlueprint("damagetype", {kBullet, HashName("Base")});
+    Attributes bullet;
+    bullet.Bool(DamageTypeAttribute::kSparesHeads, false); // nobody gets up again with one in the head
+    data.AddBlueprint("damagetype", {kBullet, HashName("Base"), bullet.Get()});
     Attributes silent; // nobody gets up again
     silent.Bool(DamageTypeAttribute::kIsFinishing, true);
     silent.Bool(DamageTypeAttribute::kPutsDown, false);

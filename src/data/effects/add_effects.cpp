@@ -275,6 +275,17 @@ static void AddImpacts(ChunkFileWriter &file)
                            {.mSpeed = 2.8f, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity})));
 }
 
+/// What feet raise that run, faint.
+static void AddStepDust(ChunkFileWriter &file)
+{
+    WriteEffect(file,
+                Names::kStepEffect,
+                MakeOnce(0.3f),
+                Join(Burst(MakeSmoke(kStoneDust, 0.16f, 0.8f, 0.07f, 0.34f),
+                           4,
+                           {.mSpeed = 0.5f, .mSpeedSpread = 0.8f, .mCone = 70, .mDrag = 3})));
+}
+
 void AddEffects(DataSet &data)
 {
     ChunkFileWriter &file = data.File(Names::kCommonFile);
@@ -288,5 +299,6 @@ void AddEffects(DataSet &data)
     AddFuse(file);
     AddGlint(file);
     AddImpacts(file);
+    AddStepDust(file);
 }
 }

@@ -8,6 +8,7 @@
 namespace Kovra::HUDLook
 {
 inline constexpr Vector4 kEmber = MakePaint(0xF0563C);
+inline constexpr Vector4 kSoft = MakePaint(0xD9D6CE); // of lesser texts
 
 // Textures
 inline constexpr char kTick[] = "\\HUD\\tick.dds"; // upright
@@ -23,6 +24,7 @@ inline constexpr char kSplatter[] = "\\HUD\\splatter.dds";     // blood on a len
 inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
 inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
 inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards
+inline constexpr char kRing[] = "\\HUD\\ring.dds";              // where a shot would end
 inline constexpr char kPlayerSign[] = "\\HUD\\player.dds";      // on the map, upwards
 
 // Animations

@@ -120,13 +120,13 @@ static void AddWeapon(GUIObject &parent)
     constexpr f32 kLine = kRight - 58;
     Group &group = AddGroup(parent, "Weapon");
     ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
-    AddSign(group, MakePlace(kRight - 330, 584, 330, 30), "DV2.HUD.WeaponName", 0.56f, Look::kMuted, kTextRight);
+    AddSign(group, MakePlace(kRight - 330, 584, 330, 30), "DV2.HUD.WeaponName", 0.56f, kSoft, kTextRight);
     TextElement &clip = AddSign(
         group, MakePlace(kLine - 152, kY - 32, 140, 64), "DV2.HUD.RemainingAmmoInClip", 1.5f, Look::kWhite, kTextRight);
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
     AddImage(group, MakePlace(kLine - 0.75f, kY - 16, 1.5f, 32), Look::kAccent);
-    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, Look::kMuted, kTextRight);
+    AddSign(group, MakePlace(kLine + 4, kY - 18, 54, 36), "DV2.HUD.RemainingAmmo", 0.74f, kSoft, kTextRight);
 }
 
 /// What he would throw or lay, as long as there is some.
@@ -136,7 +136,8 @@ static void AddItem(GUIObject &parent)
     constexpr f32 kCount = 34;
     Group &group = AddGroup(parent, "Item");
     ShowWhile(group, "DV2.HUD.RemainingItemCount", GUICompare::Greater, "0");
-    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, Look::kMuted, kTextRight);
+    ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
+    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, kSoft, kTextRight);
     AddSign(group,
             MakePlace(kRight - kCount, kY - 3, kCount, 34),
             "DV2.HUD.RemainingItems",
@@ -145,10 +146,10 @@ static void AddItem(GUIObject &parent)
             kTextRight);
 }
 
-static void AddPrompts(GUIObject &parent)
+static void AddPrompts(GUIObject &parent, u32 rows)
 {
     constexpr f32 kHeight = 38;
-    for (u32 row = 0; row < 3; ++row)
+    for (u32 row = 0; row < rows; ++row)
     {
         const f32 y = 652 - kHeight / 2 - static_cast<f32>(row) * kHeight;
         AddSign(parent,
@@ -177,8 +178,8 @@ static void AddReticule(GUIObject &parent)
 }
 
 /// Arcs around the middle of the screen, drawn by a command.
-static void AddArcs(GUIObject &parent, const char *command, f32 radius,
-                    std::initializer_list<std::pair<const char *, Vector4>> stamps)
+static CustomElement &AddArcs(GUIObject &parent, const char *command, f32 radius,
+                              std::initializer_list<std::pair<const char *, Vector4>> stamps)
 {
     CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
     SetBindingName(element.mDrawCommand, command);
@@ -187,11 +188,13 @@ static void AddArcs(GUIObject &parent, const char *command, f32 radius,
     {
         AddImage(element, MakePlace(0, 0, size, size), colour, texture);
     }
+    return element;
 }
 
 static void AddSurroundings(GUIObject &parent, const char *awarenessCommand)
 {
-    AddArcs(parent, awarenessCommand, 128, {{kEyeArc, Look::kWhite}, {kEyeArc, Look::kAccent}});
+    CustomElement &meter = AddArcs(parent, awarenessCommand, 128, {{kEyeArc, Look::kWhite}, {kEyeArc, Look::kAccent}});
+    SetBindingName(meter.mUpdateCommand, "DV2.HUD.UpdateAwarenessMeter");
     AddArcs(parent, "DV2.HUD.RenderHitDirections", 150, {{kHitArc, kEmber}});
 }
 
@@ -225,7 +228,7 @@ static void AddObjectives(GUIObject &parent)
     }
     Group &hint = AddGroup(parent, "ObjectiveHint");
     ShowWhenAnswered(hint, kIsShown, "1", "1");
-    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, Look::kMuted)
+    AddSign(hint, MakePlace(kLeft + 24, kTop + 2 * kObjectiveLine + 2, 600, 28), nullptr, 0.54f, kSoft)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
@@ -240,7 +243,7 @@ static void AddPlaceSigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 40, 40), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 22, 22), Look::kAccent, kPlaceSign);
     AddImage(element, MakePlace(0, 0, 34, 34), Look::kAccent, kPlaceArrow);
-    AddSign(element, MakePlace(0, 0, 90, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
+    AddSign(element, MakePlace(0, 0, 64, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
 /// Over enemies that he has marked.
@@ -250,7 +253,7 @@ static void AddTagSigns(GUIObject &parent)
     SetBindingName(element.mDrawCommand, "DV2.HUD.RenderTagIndicators");
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kMark);
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kPlaceArrow);
-    AddSign(element, MakePlace(0, 0, 90, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
+    AddSign(element, MakePlace(0, 0, 54, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
 }
 
 /// What he carries, and how far a search has come.
@@ -317,7 +320,7 @@ static void AddMainPage(DataSet &data)
         AddHeart(heart, {kLeft - 4, 612});
         AddWeapon(group);
         AddItem(group);
-        AddPrompts(group);
+        AddPrompts(group, 3);
         AddStanceRefusals(group);
         AddSearch(group);
     }
@@ -365,6 +368,26 @@ static void AddOpening(GUIObject &parent, const Vector2 &half, const char *textu
     AddImage(parent, {{hole.mMin.x, hole.mMax.y - 1}, {hole.mMax.x, whole.mMax.y}}, kBlack);
 }
 
+/// How strongly it blows across the view, and to which side.
+static void AddWind(GUIObject &parent, const Vector2 &corner)
+{
+    constexpr f32 kWidth = 120, kHeight = 30, kSize = 20;
+    Group &group = AddGroup(parent, "Wind");
+    ShowWhen(group, "DV2.HUD.DisplayWindMeter", "1");
+    AddSign(group,
+            MakePlace(corner.x, corner.y, kWidth, kHeight),
+            "HUD.Scope.PopulateWind",
+            0.6f,
+            Look::kWhite,
+            kTextRight);
+    for (const bool isRight : {false, true})
+    {
+        ImageElement &arrow = AddCentred(group, corner + Vector2{36, kHeight / 2}, {kSize, kSize}, kPlaceArrow);
+        arrow.mAngle = isRight ? kPi / 2 : -kPi / 2;
+        ShowWhile(arrow, "DV2.HUD.WindDirection", isRight ? GUICompare::Greater : GUICompare::Less, "0");
+    }
+}
+
 static void AddScopePage(DataSet &data)
 {
     PageBuilder page(Names::kScopePage);
@@ -392,6 +415,11 @@ static void AddScopePage(DataSet &data)
             Look::kWhite,
             kTextRight);
 
+    AddWind(body, {kMiddle.x + 170, kMiddle.y + 42});
+    CustomElement &impact = AddObject<CustomElement>(body, Look::kWholeScreen);
+    SetBindingName(impact.mDrawCommand, "HUD.Scope.RenderImpact");
+    AddImage(impact, MakePlace(0, 0, 16, 16), Look::kAccent, kRing);
+
     constexpr char kClip[] = "DV2.HUD.RemainingAmmoInClipVar";
     Group &rounds = AddGroup(body, "Rounds");
     ShowWhen(rounds, "DV2.HUD.Scope.DisplayAmmo", "1");
@@ -399,7 +427,7 @@ static void AddScopePage(DataSet &data)
         AddSign(rounds, MakeCentredPlace(564, 100, 48), "DV2.HUD.RemainingAmmoInClip", 1, Look::kWhite, kTextCentre);
     ColourUpTo(clip, kClip, "2", Look::kAccent);
     ColourUpTo(clip, kClip, "0", kEmber);
-    AddPrompts(body);
+    AddPrompts(body, 1);
     page.Write(data, Names::kLevelPagesFile);
 }
 
@@ -455,7 +483,13 @@ static void AddBinocularsPage(DataSet &data)
 
 static void AddTuning(DataSet &data)
 {
-    const BlueprintAttributeData attributes[] = {BlueprintAttributeData::Float("ObjectiveTime", 4)};
+    const BlueprintAttributeData attributes[] = {
+        BlueprintAttributeData::Float("ObjectiveTime", 4),
+        BlueprintAttributeData::Float("LargestWind", 10),
+        BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
+        BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),
+        BlueprintAttributeData::Hash("NewObjectiveSound", HashName("HUD.NewObjective")),
+        BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective"))};
     data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
 }
 

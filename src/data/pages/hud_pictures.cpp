@@ -129,6 +129,11 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kTick, 16, 48, [](f32 x, f32 y) { return PaintSign(GetBox(x - 8, y - 24, 3, 19), 4); });
     WriteSign(data, kTickAcross, 48, 16, [](f32 x, f32 y) { return PaintSign(GetBox(x - 24, y - 8, 19, 3), 4); });
     WriteSign(data, kDot, 32, 32, [](f32 x, f32 y) { return PaintSign(std::hypot(x - 16, y - 16) - 8, 6); });
+    WriteSign(data,
+              kRing,
+              32,
+              32,
+              [](f32 x, f32 y) { return PaintSign(std::fabs(std::hypot(x - 16, y - 16) - 9) - 1.6f, 4); });
     WriteSign(data, kHeart, 64, 64, [](f32 x, f32 y) { return PaintSign(GetHeart(x, y), 5); });
     WriteSign(data, kPlaceSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlaceSign(x, y), 5); });
     WriteSign(data, kPlaceArrow, 64, 64, [](f32 x, f32 y) { return PaintSign(GetChevron(x, y), 5); });

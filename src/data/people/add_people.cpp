@@ -29,6 +29,7 @@ constexpr NameHash kCasingLocator = 0x36687b54; // of weapons: where empty cases
 constexpr NameHash kRestClip = 0x2370c850;      // lies under all others and moves nothing
 
 constexpr u32 kPersonTexture = 1024; // texels
+constexpr u32 kFirstHelmeted = 6;    // of the undead, as are those after it
 }
 
 struct PersonLocators
@@ -57,6 +58,7 @@ struct PersonLocators
                                                   {kBelt, kHips, Measure(-0.12f, 0.07f, 0.15f), {}},
                                                   {mChest.mText, kChest, {}, {}},
                                                   {mBelly.mText, kBelly, {}, {}},
+                                                  {kHatLocator, kHead, kHatMiddle, {}},
                                                   {"LeftFoot", kFoot, Measure(0, -0.08f, 0.04f), {}},
                                                   {"RightFoot", 20, Measure(0, -0.08f, 0.04f), {}}};
         for (const VictimPartBox &part : kVictimParts)
@@ -152,6 +154,27 @@ void AddPeople(DataSet &data)
                       .mLocators = locators.Get(),
                       .mSounds = GetClipSounds(Speaker::Undead)});
     }
+    // Their helmets can be shot off.
+    for (u32 variant = kFirstHelmeted; variant < kUndeadVariants; ++variant)
+    {
+        writer.Write({.mName = "undead_" + std::to_string(variant) + "_bare",
+                      .mMaterial = "undead",
+                      .mVariant = variant,
+                      .mHats = Hats::Off,
+                      .mFigure = &undead,
+                      .mHasHoles = true,
+                      .mGlow = {0.1f, 1.25f, 0.95f},
+                      .mLocators = locators.Get(),
+                      .mSounds = GetClipSounds(Speaker::Undead)});
+    }
+    writer.Write({.mName = "undead_helmet",
+                  .mMaterial = "undead",
+                  .mVariant = kFirstHelmeted,
+                  .mHats = Hats::Alone,
+                  .mOrigin = undead.GetPlan().mJoints[kHead] + kHatMiddle,
+                  .mFigure = &undead,
+                  .mIsPerson = false,
+                  .mHasHoles = true});
     Figure bones = MakeBones();
     bones.Pack(256);
     writer.Write({.mName = "bones", .mFigure = &bones, .mGlow = {0.1f, 1.25f, 0.95f}});

@@ -63,6 +63,15 @@ struct FigurePart
     bool mIsThin = false;     // takes no light away
     u32 mGroup = 0;           // or kGlowing
     u32 mVariants = ~0u;      // a bit for each of the figure's variants that has it
+    bool mIsHat = false;      // that can be shot off
+};
+
+/// A figure with hats that can be shot off has three models: with its hat, without, and the hat alone.
+enum class Hats
+{
+    On,
+    Off,
+    Alone,
 };
 
 struct FigureVertex
@@ -100,7 +109,7 @@ public:
     /// Finds each part's place in the texture. Call it once, before all below.
     void Pack(u32 textureSide);
     /// A detail of 1 is the finest; 0.36 serves from afar. All variants share the texture.
-    FigureMesh MakeMesh(f32 detail, u32 variant = 0) const;
+    FigureMesh MakeMesh(f32 detail, u32 variant = 0, Hats hats = Hats::On) const;
     FigureTexture PaintTexture() const;
 
     const BodyPlan &GetPlan() const { return mPlan; }

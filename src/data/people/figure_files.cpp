@@ -97,12 +97,12 @@ static std::string GetMaterialName(const FigureFile &figure)
 
 static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
 {
-    const FigureMesh mesh = figure.mFigure->MakeMesh(detail, figure.mVariant);
+    const FigureMesh mesh = figure.mFigure->MakeMesh(detail, figure.mVariant, figure.mHats);
     PackedMesh packed;
     for (const FigureVertex &from : mesh.mVertices)
     {
         MeshVertex vertex;
-        vertex.mPosition = from.mPlace;
+        vertex.mPosition = from.mPlace - figure.mOrigin;
         vertex.mNormal = from.mNormal;
         vertex.mTangent = from.mTangent;
         vertex.mBinormal = from.mBinormal;

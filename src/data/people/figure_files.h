@@ -14,6 +14,8 @@ struct FigureFile
     std::string mName;     // of the model
     std::string mMaterial; // shared by all variants; the first of them brings the texture. Empty: called like the model
     u32 mVariant = 0;
+    Hats mHats = Hats::On;
+    Vector3 mOrigin;                 // what of the figure becomes the model's origin
     const Figure *mFigure = nullptr; // packed
     bool mIsPerson = true;           // else a thing on one bone
     bool mHasHoles = false;

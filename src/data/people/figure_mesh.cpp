@@ -197,12 +197,18 @@ void Figure::AddPart(FigureMesh &mesh, const FigurePart &part, const TextureRect
     }
 }
 
-FigureMesh Figure::MakeMesh(f32 detail, u32 variant) const
+static bool IsWanted(const FigurePart &part, Hats hats)
+{
+    return hats == Hats::On || part.mIsHat == (hats == Hats::Alone);
+}
+
+FigureMesh Figure::MakeMesh(f32 detail, u32 variant, Hats hats) const
 {
     FigureMesh mesh;
     for (u32 i = 0; i < mParts.size(); ++i)
     {
-        if ((detail < 0.5f && mParts[i].mIsSmall) || !(mParts[i].mVariants >> variant & 1))
+        if ((detail < 0.5f && mParts[i].mIsSmall) || !(mParts[i].mVariants >> variant & 1) ||
+            !IsWanted(mParts[i], hats))
         {
             continue;
         }

@@ -10,9 +10,13 @@ namespace Kovra
 Figure MakeSoldier();
 constexpr u32 kSoldierVariants = 4;
 
-/// Variants 6 and 7 are riflemen, with helmets.
+/// Variants 6 and 7 are riflemen, with helmets. Their models "..._bare" have none, and "undead_helmet" is one alone.
 Figure MakeUndead();
 constexpr u32 kUndeadVariants = 8;
+
+/// Where a hat sits on a head.
+constexpr char kHatLocator[] = "Hat";
+constexpr Vector3 kHatMiddle = {0, -0.17f, 0};
 
 /// What is inside the dead, where a body is cut open.
 Figure MakeBones();

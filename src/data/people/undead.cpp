@@ -240,7 +240,8 @@ static void AddHats(Figure &figure)
                 .mSkin = onHead,
                 .mPaint = Metal({.mColour = 0x484743, .mRust = 0.62f}),
                 .mLining = 4,
-                .mVariants = kHelmets});
+                .mVariants = kHelmets,
+                .mIsHat = true});
 
     const Painter wool = Cloth({.mColour = kWoolGrey, .mFolds = 1, .mHem = 0, .mHoles = 0.35f});
     figure.Add({.mSurface = FieldCap(figure.GetPlan()),

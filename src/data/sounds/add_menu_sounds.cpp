@@ -33,6 +33,14 @@ constexpr MenuSound kSounds[] = {
     {"Menu.PointerMove", -27, 0.08f, kD5},
 };
 static_assert(std::size(kSounds) == u32(GUISound::Count));
+
+// While he plays. An enemy who notices him is a low beat, and one who loses him a sigh of relief.
+constexpr MenuSound kHUDSounds[] = {
+    {"HUD.Noticed", -17, 0.45f, kD3 / 2, kD3},
+    {"HUD.Lost", -24, 0.6f, kA3, kD3},
+    {"HUD.NewObjective", -20, 0.8f, kD4, kA4},
+    {"HUD.DoneObjective", -19, 0.9f, kA4, kD5},
+};
 }
 
 static void Strike(Signal &sound, f32 hertz, f32 decay, f32 time)
@@ -65,6 +73,12 @@ void AddMenuSounds(DataSet &data)
     {
         WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSettings}, {MakeMenuSound(row)});
         table.push_back(HashName(row.mName));
+    }
+    constexpr SoundEventSettings kSeldom = {
+        .mFlags = 0, .mOutputMode = VoiceOutputMode::DistanceOnly, .mRepeatInterval = 1.5f}; // for a whole troop
+    for (const MenuSound &row : kHUDSounds)
+    {
+        WriteComputedSound(file, {row.mName, kMenuCategory, {}, kSeldom}, {MakeMenuSound(row)});
     }
     WriteGUISoundTable(file, {table.data(), u32(table.size())});
 }

@@ -114,7 +114,7 @@ enum class MessageId : u16
     CollisionsOn = 29,
     CollisionsOff = 30,
     SetDamageable = 38,    // FlagPayload
-    ForwardToClients = 94, // 28 bytes
+    ForwardToClients = 94, // ModelEffectPayload: particles on the object
     RestoreHealth = 104,
     ReplaceFirstPart = 106, // WordPayload: hash of a state
     ReplacePart = 110,      // PartPayload
@@ -137,7 +137,7 @@ enum class MessageId : u16
     VolumePulse = 202,         // 24 bytes, to the game system
     AttachAtPointOfPart = 208, // AttachAtPointPayload and a word
     MemberLostBody = 212,      // WordPayload: path
-    AttachEffect = 214,        // effect, word, point, direction
+    AttachEffect = 214,        // BoneEffectPayload
     SetModelPart = 216,        // ModelPartPayload
 
     // Animation sets of a model
@@ -594,6 +594,22 @@ struct ModelPartPayload
     u8 mIsSet = 1;
     u8 mIsShown = 0;
     u8 mUnused[2] = {};
+};
+
+struct ModelEffectPayload
+{
+    NameHash mEffect = 0;
+    NameHash mLocator = 0; // 0: the middle of the model
+    u32 mGoesAlong = 0;    // with the model
+    u32 mUnused[4] = {};
+};
+
+struct BoneEffectPayload
+{
+    NameHash mEffect = 0;
+    i32 mBone = 0;
+    Vector3 mPosition; // in the world
+    Vector3 mDirection;
 };
 
 struct AnimationSetPayload

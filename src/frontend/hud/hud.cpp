@@ -1,6 +1,7 @@
 #include "frontend/hud/hud.h"
 
 #include "core/time/frame_timer.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "frontend/hud/death.h"
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
@@ -90,6 +91,18 @@ static void ShowNearMiss(const ActorClient &character)
     if (sHUD && sHUD->GetOwnerId() == character.GetId())
     {
         sHUD->TriggerNearMiss();
+    }
+}
+
+/// It comes back by itself.
+static void HideForCutscene()
+{
+    static bool sIsHidden;
+    const bool isPlaying = gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying();
+    if (isPlaying != sIsHidden && (gHUD.mIsEnabled || sIsHidden))
+    {
+        sIsHidden = isPlaying;
+        ShowHUD(!isPlaying);
     }
 }
 
@@ -204,6 +217,7 @@ void UpdateHUD()
         character->mHud = sHUD.get();
         ShowHUD(true);
     }
+    HideForCutscene();
     const bool wasAiming = gHUD.mIsAiming;
     const HUDFrame frame = DescribeFrame();
     sHUD->UpdatePlayerHUD(DescribeCharacter(*character), frame);

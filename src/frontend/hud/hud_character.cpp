@@ -3,7 +3,11 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/exertion_meter.h"
 #include "game/weapons/ammo_record.h"
+#include "game/objects/wind.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/scope_readings.h"
+#include "physics/collision/ray_cast.h"
+#include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -45,6 +49,28 @@ static void DescribeWeapon(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsFired = mode == FireMode::Single && firearm.TestItemStateForAction(firearm.GetState(), true);
 }
 
+/// Something on the straight way to the place hides it.
+static bool IsHidden(const Vector3 &place, EntityId looker)
+{
+    constexpr f32 kSlack = 0.1f; // metres
+    const Vector3 way = place - GetCurrentView().mPosition;
+    RayQuery query;
+    query.mStart = GetCurrentView().mPosition;
+    query.mDirection = Normalised(way);
+    query.mLength = Length3(way);
+    query.mIgnoredEntity = looker;
+    RayHit hit;
+    return CastRay(query, hit) && hit.mDistance < query.mLength - kSlack;
+}
+
+static void DescribeImpact(const ActorClient &character, HUDCharacter::Weapon &weapon)
+{
+    const ScopeReadings &readings = GetScopeReadings();
+    weapon.mHits = readings.mHits;
+    weapon.mImpact = readings.mImpact;
+    weapon.mIsImpactHidden = readings.mHits && IsHidden(readings.mImpact, character.GetId());
+}
+
 HUDCharacter DescribeCharacter(const ActorClient &character)
 {
     HUDCharacter result;
@@ -60,6 +86,12 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
         result.mViewMode = controller->mViewMode;
     }
     DescribeWeapon(character, result.mWeapon);
+    if (result.mViewMode == ViewMode::Scope)
+    {
+        DescribeImpact(character, result.mWeapon);
+    }
+    result.mWind = GetWindVector();
+    result.mIsWindy = IsWindEnabled() && Length3(result.mWind) > 0;
     if (const Item *item = character.GetSelectedItem())
     {
         result.mItem = {true,

@@ -32,6 +32,11 @@ struct HUDCharacter
         bool mIsFired = false, mIsReloading = false;
         i32 mScope = -1;                  // none
         bool mIsFirstWeaponEmpty = false; // the rifle has no rounds in reserve
+
+        // Through a scope: where a shot would end.
+        bool mHits = false;
+        Vector3 mImpact;
+        bool mIsImpactHidden = false; // behind something, which the bullet flies over
     } mWeapon;
 
     struct Item
@@ -51,6 +56,9 @@ struct HUDCharacter
         bool mIsHeld = false, mIsFocused = false;
         f32 mHoldTime = 0;
     } mBreath;
+
+    bool mIsWindy = false;
+    Vector3 mWind; // metres a second
 };
 
 HUDCharacter DescribeCharacter(const ActorClient &character);

@@ -1,13 +1,12 @@
 #include "frontend/hud/hud_drawing.h"
 
-#include "ai/characters/character_controller.h"
-#include "ai/perception/character_brain.h"
 #include "core/maths/scalar.h"
+#include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
-#include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
+#include "frontend/hud/screen_place.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
@@ -76,32 +75,39 @@ bool DrawLowHealth(bool showHelp)
     return true;
 }
 
-/// What the enemy has seen of him. Null for nothing, and on machines that don't have its mind.
-static const PerceptionRecord *FindAwareness(const ActorClient &enemy, EntityId player)
-{
-    // Only characters have ids of characters, and their minds are of this class.
-    AiController *controller = enemy.IsAlive() && !enemy.IsDowned() ? FindAiControllerById(enemy.GetId()) : nullptr;
-    CharacterPerceptionBrain *brain =
-        controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
-    return brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
-}
-
 bool DrawAwarenessMeterOnHUD(bool showHelp)
 {
-    const ImageElement *noticed = GetStamp(0);
-    const ImageElement *hunts = GetStamp(1);
-    if (showHelp || !GetPlayerHUD() || !gHUD.mShowsAwareness || !noticed || !hunts)
+    const ImageElement *watches = GetStamp(0);
+    const ImageElement *sees = GetStamp(1);
+    if (showHelp || !GetPlayerHUD() || !gHUD.mShowsAwareness || !watches || !sees)
     {
         return true;
     }
-    for (const ActorClient *character : GetActorClients())
+    for (const AwarenessIndicator &indicator : GetAwarenessMeter().Get())
     {
-        const PerceptionRecord *record = FindAwareness(*character, GetPlayerHUD()->GetOwnerId());
-        if (record && record->mState != PerceptionState::Stale)
-        {
-            const bool isSure = record->mState != PerceptionState::Noticed;
-            DrawTowards(isSure ? *hunts : *noticed, character->GetPosition(), 1);
-        }
+        constexpr f32 kLeast = 0.4f; // alpha of who has just noticed something
+        constexpr f32 kFadeInTime = 0.3f;
+        gHUD.mAwarenessVision = indicator.mVision;
+        gHUD.mAwarenessFadeIn = indicator.mFadeIn;
+        gHUD.mAwarenessFadeOut = indicator.mFadeOut;
+        const f32 alpha = ClampToUnit(indicator.mFadeIn / kFadeInTime) * (1 - indicator.mFadeOut) *
+                          BlendValue(kLeast, 1, indicator.mVision);
+        DrawTowards(indicator.mState == AwarenessIndicator::State::Sees ? *sees : *watches, indicator.mPlace, alpha);
+    }
+    return true;
+}
+
+bool DrawImpact(bool showHelp)
+{
+    const ImageElement *stamp = GetStamp(0);
+    if (!showHelp && stamp && GetPlayerHUD() && gHUD.mShowsDrop)
+    {
+        constexpr f32 kHiddenAlpha = 0.4f;
+        const PictureSize size = GetPictureSize();
+        const Vector2 picture = {size.mWidth, size.mHeight};
+        const ScreenPlace place =
+            FindScreenPlace(GetCurrentView(), picture, {{}, picture}, GetPlayerHUD()->GetCharacter().mWeapon.mImpact);
+        DrawPlaceSign(*stamp, place.mPoint, 0, gHUD.mIsDropHidden ? kHiddenAlpha : 1);
     }
     return true;
 }

@@ -11,4 +11,6 @@ bool DrawHitDirections(bool showHelp);
 bool DrawLowHealth(bool showHelp);
 /// For each enemy who has noticed the player. The second picture: for who is sure of him.
 bool DrawAwarenessMeterOnHUD(bool showHelp);
+/// Where a shot would end.
+bool DrawImpact(bool showHelp);
 }

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_drawing.h"
 #include "frontend/hud/hud_names.h"
@@ -213,6 +214,8 @@ void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
+    RegisterCommand(u"DV2.HUD.UpdateAwarenessMeter", UpdateAwarenessMeter);
+    RegisterCommand(u"HUD.Scope.RenderImpact", DrawImpact);
     RegisterCommand(u"HUD.Scope.RenderAwarenessMeter2D", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.RenderHitDirections", DrawHitDirections);
     RegisterCommand(u"DV2.HUD.RenderLowHealth", DrawLowHealth);

@@ -77,7 +77,9 @@ struct HUDState
     // Surroundings
     f32 mDirection = 0; // radians
     bool mShowsWind = true;
-    f32 mWindStrength = 0, mWindSide = 0;
+    f32 mWindStrength = 0.5f; // 0: the strongest from the right; 1: from the left
+    f32 mWindSide = 0;        // to which it blows: 1 right, -1 left
+    f32 mCrosswind = 0;       // metres a second, to the right
     bool mShowsAwareness = true, mForcesAwareness = true, mTurnsAwareness = true, mForcesIcons = true;
     f32 mAwarenessVision = 0, mAwarenessDistance = 0, mAwarenessFadeIn = 0, mAwarenessFadeOut = 0;
 

@@ -25,12 +25,17 @@ void ReadHUDTuning()
                                     {"SpecialPromptTime", &HUDTuning::mSpecialPromptTime},
                                     {"TutorialTime", &HUDTuning::mTutorialTime},
                                     {"ObjectiveTime", &HUDTuning::mObjectiveTime},
-                                    {"ObjectiveLineDelay", &HUDTuning::mObjectiveLineDelay}};
+                                    {"ObjectiveLineDelay", &HUDTuning::mObjectiveLineDelay},
+                                    {"LargestWind", &HUDTuning::mLargestWind}};
     const HUDTuning first;
     for (const Row &row : kRows)
     {
         gHUDTuning.*row.mValue = GetBlueprintFloat(blueprint, HashName(row.mName), first.*row.mValue);
     }
+    gHUDTuning.mNoticedSound = GetBlueprintInt(blueprint, HashName("NoticedSound"), 0);
+    gHUDTuning.mLostSound = GetBlueprintInt(blueprint, HashName("LostSound"), 0);
+    gHUDTuning.mNewObjectiveSound = GetBlueprintInt(blueprint, HashName("NewObjectiveSound"), 0);
+    gHUDTuning.mDoneObjectiveSound = GetBlueprintInt(blueprint, HashName("DoneObjectiveSound"), 0);
     gHUDTuning.mMostActionPrompts =
         GetBlueprintInteger(blueprint, HashName("MostActionPrompts"), first.mMostActionPrompts);
     if (gHUDTuning.mReticuleAngle == 0)

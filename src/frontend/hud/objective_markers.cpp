@@ -1,6 +1,7 @@
 #include "frontend/hud/objective_markers.h"
 
 #include "core/text/format.h"
+#include "core/time/frame_timer.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/hud_state.h"
@@ -53,10 +54,104 @@ void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f
     SubmitOverlayQuad(quad);
 }
 
+namespace
+{
+/// The distances that are written in this frame, and signs at the border.
+struct PlacedLabels
+{
+    static constexpr u32 kCapacity = 32;
+
+    u32 mFrame = 0;
+    u32 mCount = 0;
+    Rect mRects[kCapacity];
+    i32 mMetres[kCapacity] = {};
+};
+}
+
+// In place of a distance
+static constexpr i32 kBorderArrow = -1;
+static constexpr i32 kBorderSign = -2;
+
+static PlacedLabels sLabels;
+
+static void BeginFrame()
+{
+    if (sLabels.mFrame != gFrameTimer.mFrameCounter)
+    {
+        sLabels.mFrame = gFrameTimer.mFrameCounter;
+        sLabels.mCount = 0;
+    }
+}
+
+static void Take(const Rect &rect, i32 metres)
+{
+    if (sLabels.mCount < PlacedLabels::kCapacity)
+    {
+        sLabels.mRects[sLabels.mCount] = rect;
+        sLabels.mMetres[sLabels.mCount++] = metres;
+    }
+}
+
+static bool DoOverlap(const Rect &a, const Rect &b)
+{
+    return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
+}
+
+/// Places behind each other would print theirs over each other: the later one moves up. False when the same is said
+/// there already.
+static bool PlaceLabel(Rect &rect, i32 metres)
+{
+    BeginFrame();
+    for (u32 i = 0; i < sLabels.mCount;)
+    {
+        const Rect &other = sLabels.mRects[i];
+        if (!DoOverlap(rect, other))
+        {
+            ++i;
+            continue;
+        }
+        if (sLabels.mMetres[i] == metres)
+        {
+            return false;
+        }
+        const Vector2 up = {0, rect.mMax.y - other.mMin.y + 1};
+        rect = {rect.mMin - up, rect.mMax - up};
+        i = 0;
+    }
+    Take(rect, metres);
+    return true;
+}
+
+bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha)
+{
+    BeginFrame();
+    const Vector2 half = GetRectSize(arrow.GetRect()) * 0.5f;
+    Rect rect = {middle - half, middle + half};
+    for (u32 i = 0; i < sLabels.mCount; ++i)
+    {
+        const Rect &other = sLabels.mRects[i];
+        if (DoOverlap(rect, other) && sLabels.mMetres[i] == kBorderArrow)
+        {
+            return false;
+        }
+        if (DoOverlap(rect, other))
+        {
+            const bool isLeft = middle.x < (other.mMin.x + other.mMax.x) / 2;
+            const Vector2 aside = {isLeft ? other.mMin.x - rect.mMax.x : other.mMax.x - rect.mMin.x, 0};
+            rect = {rect.mMin + aside, rect.mMax + aside};
+        }
+    }
+    Take(rect, kBorderArrow);
+    DrawPlaceSign(arrow, (rect.mMin + rect.mMax) * 0.5f, angle, alpha);
+    return true;
+}
+
 void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres)
 {
     TextElement *text = AsText(element.GetChild(child));
-    if (!text)
+    const Vector2 half = text ? GetRectSize(text->GetRect()) * 0.5f : Vector2();
+    Rect place = {middle - half, middle + half};
+    if (!text || !PlaceLabel(place, static_cast<i32>(metres)))
     {
         return;
     }
@@ -64,8 +159,12 @@ void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &m
     FormatWideString(words, 16, u"%d m", static_cast<i32>(metres));
     text->SetTextElementText(words);
     text->mColour.w = gHUD.mGlobalAlpha;
-    const Vector2 half = GetRectSize(text->GetRect()) * 0.5f;
-    text->DrawContent(element.GetDrawMask(), {middle - half, middle + half});
+    text->DrawContent(element.GetDrawMask(), place);
+}
+
+bool MayShowPlaces()
+{
+    return GetPlayerHUD() && GetPlayerHUD()->GetCharacter().mHealth > 0 && !GetMapView();
 }
 
 static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient &marker, bool isChosen)
@@ -93,6 +192,9 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
     const ImageElement *arrow = AsImage(element.GetChild(Arrow));
     if (arrow && !place.mIsSeen)
     {
+        const Vector2 half = GetRectSize(sign->GetRect()) * 0.5f;
+        BeginFrame();
+        Take({place.mPoint - half, place.mPoint + half}, kBorderSign);
         constexpr f32 kBeside = 30;
         const Vector2 way = {std::sin(place.mAngle), -std::cos(place.mAngle)};
         DrawPlaceSign(*arrow, place.mPoint + way * (kBeside * unit), place.mAngle, gHUD.mGlobalAlpha);
@@ -105,7 +207,7 @@ static void DrawMarker(const CustomElement &element, const ObjectiveMarkerClient
 bool DrawObjectiveMarkers(bool showHelp)
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !GetPlayerHUD() || GetMapView())
+    if (showHelp || !element || !MayShowPlaces())
     {
         return true;
     }

@@ -7,11 +7,16 @@ namespace Kovra
 class CustomElement;
 class ImageElement;
 
+/// While the player lives and doesn't look at the map.
+bool MayShowPlaces();
+
 /// The part of the picture in which signs of places lie, in pixels. Below it stand health, prompts and weapon.
 Rect GetMarkerArea(const Vector2 &picture);
 
 // What other signs of places are drawn with. Angle: clockwise, in radians.
 void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha);
+/// Of a place beyond the picture. Beside signs that stand there. False when another arrow already says the same.
+bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha);
 /// child: the text of the element that shows it.
 void DrawPlaceDistance(const CustomElement &element, u32 child, const Vector2 &middle, f32 metres);
 

@@ -1,5 +1,7 @@
 #include "frontend/hud/objective_panel.h"
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/text/format.h"
@@ -155,6 +157,13 @@ void ObjectivePanel::Update(f32 seconds)
     }
     constexpr f32 kPause = 0.5f;
     Entry &entry = mEntries[0];
+    if (!entry.mIsHeard)
+    {
+        entry.mIsHeard = true;
+        PlaySound({.mEvent = FindSoundEvent(entry.mLines[0] == Line::New         ? gHUDTuning.mNewObjectiveSound
+                                            : entry.mLines[0] == Line::Completed ? gHUDTuning.mDoneObjectiveSound
+                                                                                 : 0)});
+    }
     mSecondLineDelay += seconds;
     entry.mLineTime += seconds;
     if (entry.mLineTime >= gHUDTuning.mObjectiveTime)

@@ -33,6 +33,7 @@ public:
         u32 mDoneCount = 0;
         u32 mValue = 0;    // its count, as the text says it
         f32 mLineTime = 0; // seconds, of the line that is read now
+        bool mIsHeard = false;
     };
 
     void Clear();

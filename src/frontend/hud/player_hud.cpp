@@ -1,6 +1,7 @@
 #include "frontend/hud/player_hud.h"
 
 #include "core/maths/scalar.h"
+#include "frontend/hud/awareness_meter.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/prompts.h"
@@ -26,6 +27,7 @@ PlayerHUD::PlayerHUD(EntityId owner) : mOwner(owner)
     gHUD.mAlwaysShowsDrop = before.mAlwaysShowsDrop;
     gHUD.mLongestBreath = before.mLongestBreath;
     GetHUDPrompts().ClearHUDPrompts();
+    GetAwarenessMeter().ClearAwarenessMeter();
     ResetScopeDisplay();
 }
 
@@ -44,8 +46,9 @@ void PlayerHUD::UpdatePlayerHUD(const HUDCharacter &character, const HUDFrame &f
     UpdateReticuleState(frame.mAspect);
     UpdateThrowableIndicator();
     UpdateHeartRateDisplay(frame);
-    gHUD.mShowsWind = false; // there is none
+    UpdateWindMeter();
     UpdateHits(frame.mTime);
+    UpdateBulletDropMarker();
     gHUD.mHealth = character.mMaximumHealth > 0 ? ClampToUnit(character.mHealth / character.mMaximumHealth) : 0;
     UpdateWeapon();
     UpdateWeaponsDisplay(frame.mTime);
@@ -135,6 +138,31 @@ void PlayerHUD::UpdateHeartRateDisplay(const HUDFrame &frame)
     }
 }
 
+/// Only what blows across his view moves a bullet aside.
+void PlayerHUD::UpdateWindMeter()
+{
+    gHUD.mShowsWind = mCharacter.mIsWindy;
+    if (!gHUD.mShowsWind)
+    {
+        return;
+    }
+    const Vector3 &facing = mCharacter.mFacing;
+    const f32 length = std::hypot(facing.x, facing.z);
+    const Vector3 &wind = mCharacter.mWind;
+    gHUD.mCrosswind = length > 0 ? (wind.x * facing.z - wind.z * facing.x) / length : 0;
+    const f32 share = gHUDTuning.mLargestWind > 0 ? gHUD.mCrosswind / gHUDTuning.mLargestWind : 0;
+    gHUD.mWindStrength = ClampToUnit(0.5f + 0.5f * share);
+    gHUD.mWindSide = share > 0 ? 1 : share < 0 ? -1 : 0;
+}
+
+/// While he holds his breath he can judge where his shot will end.
+void PlayerHUD::UpdateBulletDropMarker()
+{
+    const HUDCharacter::Weapon &weapon = mCharacter.mWeapon;
+    gHUD.mShowsDrop = weapon.mHits && (gHUD.mAlwaysShowsDrop || mCharacter.mBreath.mIsHeld);
+    gHUD.mIsDropHidden = gHUD.mShowsDrop && weapon.mIsImpactHidden;
+}
+
 void PlayerHUD::AddHitIndicator(EntityId attacker, const Vector3 &place)
 {
     if (attacker != mOwner && attacker != kNoEntity)
@@ -216,6 +244,13 @@ void PlayerHUD::UpdateWeaponsDisplay(f32 seconds)
 void PlayerHUD::UpdateItem()
 {
     constexpr u32 kMostItems = 100;
+    const char *name = mCharacter.mItem.mExists ? mCharacter.mItem.mName : nullptr;
+    if (name && mLastItem && name != mLastItem) // he has chosen another
+    {
+        gHUD.mShowsWeapon = true;
+        RestartWeaponTimer();
+    }
+    mLastItem = name;
     gHUD.mItemCount = mCharacter.mItem.mExists ? static_cast<i32>(std::min(mCharacter.mItem.mCount, kMostItems)) : 0;
 }
 

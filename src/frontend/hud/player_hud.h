@@ -8,10 +8,9 @@ namespace Kovra
 /// The world around a frame of the HUD. Times in seconds.
 struct HUDFrame
 {
-    f32 mTime = 0;          // of the game, none while it is paused
-    f32 mGameTime = 0;      // sum of them
-    bool mIsPlaying = true; // the level has begun and can be seen
-    bool mIsCutscene = false;
+    f32 mTime = 0;            // of the game, none while it is paused
+    f32 mGameTime = 0;        // sum of them
+    bool mIsPlaying = true;   // the level has begun and can be seen
     bool mIsPageOpen[2] = {}; // of the scope and of binoculars
     f32 mAspect = 16.0f / 9;
 };
@@ -47,7 +46,9 @@ private:
     void UpdateReticuleState(f32 aspect);
     void UpdateThrowableIndicator();
     void UpdateHeartRateDisplay(const HUDFrame &frame);
+    void UpdateWindMeter();
     void UpdateHits(f32 seconds);
+    void UpdateBulletDropMarker();
     void UpdateWeapon();
     void UpdateWeaponsDisplay(f32 seconds);
     void UpdateItem();
@@ -64,6 +65,7 @@ private:
     f32 mNearMissLeft = 0;
     f32 mStanceHintLeft = 0;
     i32 mLastHeartRate = 0;
+    const char *mLastItem = nullptr;
     bool mIsHeartBlinking = false;
 };
 

@@ -11,6 +11,8 @@
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 static constexpr f32 kLongestRange = 999;
@@ -136,8 +138,15 @@ static bool PrintRange(bool showHelp)
            (sRange < 0 ? ConsolePrintLine(u"\u2013") : ConsolePrint(u"%d m", static_cast<i32>(sRange + 0.5f)));
 }
 
+static bool PrintWind(bool showHelp)
+{
+    const u32 tenths = static_cast<u32>(std::fabs(gHUD.mCrosswind) * 10 + 0.5f);
+    return showHelp || ConsolePrint(u"%u.%u m/s", tenths / 10, tenths % 10);
+}
+
 void RegisterScopeCommands()
 {
+    RegisterCommand(u"HUD.Scope.PopulateWind", PrintWind);
     RegisterCommand(u"HUD.Scope.OnInit", ScopeOnInit);
     RegisterCommand(u"HUD.Scope.OnUpdate", ScopeOnUpdate);
     RegisterCommand(u"HUD.Scope.OnDeInit", ScopeOnDeInit);

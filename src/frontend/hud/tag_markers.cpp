@@ -5,7 +5,6 @@
 #include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "frontend/hud/hud_state.h"
-#include "frontend/hud/map_view.h"
 #include "frontend/hud/objective_markers.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/screen_place.h"
@@ -59,7 +58,7 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
     const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), marker.mAnchor);
     if (!place.mIsSeen)
     {
-        DrawPlaceSign(*arrow, place.mPoint, place.mAngle, alpha);
+        DrawBorderArrow(*arrow, place.mPoint, place.mAngle, alpha);
         return;
     }
     // Its tip points at him.
@@ -73,7 +72,7 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
 static bool DrawTagMarkers(bool showHelp)
 {
     const CustomElement *element = GetCurrentCustomElement();
-    if (showHelp || !element || !GetPlayerHUD() || GetMapView())
+    if (showHelp || !element || !MayShowPlaces())
     {
         return true;
     }

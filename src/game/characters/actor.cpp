@@ -8,6 +8,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
+#include "game/characters/appearance.h"
 #include "game/characters/body_shapes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
@@ -109,26 +110,17 @@ void Actor::SetActorConditionState(Posture posture)
     }
 }
 
-/// The model comes from a skin. 0: there is no such one.
-static NameHash FindSkin(const Blueprint &blueprint, u32 index)
-{
-    const char name[] = {'S', 'k', 'i', 'n', static_cast<char>('0' + index), 0};
-    const NameHash looks = GetBlueprintInt(&blueprint, ActorAttribute::kAppearance, 0);
-    return GetBlueprintInt(FindBlueprint(kAppearanceCategory, looks), HashName(name), 0);
-}
-
 void Actor::ChooseSkin()
 {
-    constexpr u32 kMostSkins = 10;
     const Blueprint *blueprint = FindObjectBlueprint(*this);
     u32 count = 0;
-    while (blueprint && count < kMostSkins && FindSkin(*blueprint, count))
+    while (GetCharacterSkin(blueprint, count).mModel != 0)
     {
         ++count;
     }
     if (count > 0)
     {
-        SetModelPartWord(FindSkin(*blueprint, u32(RandomIntInRange(0, i32(count) - 1))), 0);
+        SetModelPartWord(GetCharacterSkin(blueprint, u32(RandomIntInRange(0, i32(count) - 1))).mModel, 0);
     }
 }
 
@@ -149,7 +141,7 @@ void Actor::ApplyBlueprint(const Blueprint &blueprint)
     mHealth = mMaximumHealth > 0 ? mHealth * (health / mMaximumHealth) : health;
     mMaximumHealth = health;
     mTree = GetBlueprintInt(&blueprint, ActorAttribute::kBehaviourTree, mTree);
-    if (const NameHash skin = FindSkin(blueprint, 0))
+    if (const NameHash skin = GetCharacterSkin(&blueprint, 0).mModel)
     {
         SetModelPartWord(skin, 0);
     }
@@ -223,7 +215,7 @@ void Actor::Update()
     }
     UpdateDowned();
     UpdateRevive();
-    UpdateHealing();
+    UpdateMarkupVolumeFlags();
     mItems.UpdateInventoryCategories();
     // The dead block nobody's way. They have to land first.
     if (PhysicsComponent *body = GetPhysicsComponent();

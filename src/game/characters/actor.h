@@ -192,19 +192,20 @@ private:
     void TellSurvivedHit(bool wasDown);
     bool FindDownPoint(Vector3 &outPosition) const;
     void UpdateDowned();
+    void LieDown();
+    void UpdateLying();
+    void RiseAgain();
     void UpdateRevive();
-    void UpdateHealing();
+    void UpdateMarkupVolumeFlags();
     bool HandleReviveMessage(const EntityMessage &message);
     bool PassToClients(const EntityMessage &message);
 
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand;
     bool mHasSentDeathNotice = false;
-    bool mWasHurt = false;
     bool mIsSearched = false;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
-    f32 mHealingRate = 0, mHealingTimeLeft = 0;
     u32 mBodyCategory = ~0u; // before it went down
 };
 }

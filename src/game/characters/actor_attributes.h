@@ -36,7 +36,8 @@ inline constexpr NameHash kAiBlueprint = 0xF576FB10;
 inline constexpr NameHash kAiWeaponBlueprint = 0xEED4BDEC;
 inline constexpr NameHash kBehaviourTree = 0x08B9412E;
 inline constexpr NameHash kFirstWeapon = 0xE8B0EDFC;
-inline constexpr NameHash kItemList = 0x038C3B11; // continued by two digits, from 00
+inline constexpr NameHash kItemList = 0x038C3B11;                 // continued by two digits, from 00
+inline constexpr NameHash kRisingClips = HashName("RisingClips"); // with which it gets up again; 0: it never does
 inline constexpr NameHash kHitReactorKey = 0xA6192844;
 inline constexpr NameHash kKnockOffPart = 0x76BAC230;
 inline constexpr NameHash kInnerModel = HashName("InnerModel"); // seen where the body is cut open
@@ -50,10 +51,20 @@ inline constexpr NameHash kLoadout = HashName("Loadout");       // blueprint of 
 /// Parts of the body: "Skin%d", "HatSet%d", "HeadSet%d", "TorsoSet%d" and so on.
 inline constexpr NameHash kAppearanceCategory = HashName("Appearance");
 inline constexpr NameHash kLoadoutCategory = 0x1410F8A8;
+/// Has one blueprint, which names the locator of hats.
+inline constexpr NameHash kKnockOffCategory = 0xE3810363;
+inline constexpr NameHash kKnockOffRules = 0x71F71186;
 // Rules, by difficulty.
 inline constexpr NameHash kAiRulesCategory = 0xE3B31B2C;
 inline constexpr NameHash kGameRulesCategory = HashName("GameRules");
 inline constexpr NameHash kActorRulesCategory = HashName("ActorRules");
+
+/// Of kAiRulesCategory.
+namespace AiRulesAttribute
+{
+inline constexpr NameHash kRisingChance = HashName("RisingChance"); // per cent, of whom a hit would kill; 0
+inline constexpr NameHash kRisingPause = HashName("RisingPause");   // seconds from one to the next; 0
+}
 
 /// An attribute of type float for each damage type, under the type's name.
 inline constexpr NameHash kDamageTableCategory = 0x81D8F709;

@@ -24,6 +24,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
@@ -120,12 +121,14 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     const u32 posture = ReadStreamU32(stream);
     const EntityId player = ReadStreamU32(stream);
     const f32 maximumHealth = ReadStreamF32(stream);
-    mFlags.mCarriesFlag = ReadStreamBool(stream);
-    mFlags.mHasSecondAppearance = ReadStreamBool(stream);
+    const bool carriesFlag = ReadStreamBool(stream);
+    const bool isSecond = ReadStreamBool(stream);
     if (stream.HasFailed())
     {
         return;
     }
+    SetCarriesFlag(carriesFlag);
+    SetSecondAppearance(isSecond);
     mPlayer = player;
     mMaximumHealth = maximumHealth;
     mPosture = mPreviousPosture = static_cast<Posture>(posture & 3);
@@ -463,6 +466,17 @@ Matrix3 ActorClient::GetOrientation() const
     return bearer ? bearer->PhysicalObjectClient::GetOrientation() : PhysicalObjectClient::GetOrientation();
 }
 
+void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
+{
+    SetTransform(position, rotation);
+    if (PhysicsComponent *body = GetPhysicsComponent())
+    {
+        body->SetFrameVelocity({});
+    }
+    mFlags.mIsAirborne = false;
+    mFallStartHeight = position.y; // else he would be hurt by a fall that is over
+}
+
 void ActorClient::HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld)
 {
     SetTransform(position, orientation);
@@ -505,6 +519,7 @@ void ActorClient::FinishResurrection(const Vector3 &direction)
     entity->ClearDownedState();
     if (entity->GetHealth() > 0)
     {
+        entity->SetAiPaused(false);
         entity->MarkRevived();
         entity->AddVelocity(direction);
         mIsDeathHandled = false;
@@ -562,6 +577,10 @@ void ActorClient::Update()
         mExertion->Update();
     }
     PhysicalObjectClient::Update();
+    if (GetModel() && !mRagdoll)
+    {
+        mStepEffects.Update(*this, CollectActiveChildFlags(GetModel()->GetAnimationTree()));
+    }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
         if (EntityMessage *message = CreateCharacterStateMessage(BuildPlayerState()))
@@ -608,7 +627,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
         return;
     }
     mFlags.mHasHadKillingReaction = true;
-    mFlags.mCarriesFlag = false;
+    SetCarriesFlag(false);
     mIsReviving = false;
     if (mCarriesBody)
     {
@@ -692,8 +711,21 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
             mAnimationController->PlayTemplate(u32(animation->mTemplate), animation->mTemplate == -1 ? 0 : elapsed);
         }
         return true;
+    case MessageId::SetModelPart:
+        if (const auto *part = message.GetPayload<ModelPartPayload>())
+        {
+            SetStateEffect(part->mPart, part->mIsSet && part->mIsShown);
+        }
+        return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);
+        return true;
+    case MessageId::SetTransform:
+    case MessageId::ObjectTeleported:
+        if (const auto *place = message.GetPayload<TransformPayload>())
+        {
+            Place(place->mPosition, MatrixFromQuaternion(place->mRotation));
+        }
         return true;
     case MessageId::NearMiss:
         HearBullet(message);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -192,6 +193,8 @@ public:
     Matrix3 GetOrientation() const override;
     void BeginLocalControl(EntityId player) override;
     void EndLocalControl() override;
+    /// It has been put there: whatever it did is over.
+    void Place(const Vector3 &position, const Matrix3 &rotation);
     bool CreateMoves() override;
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool DefersDamage() const override { return mFlags.mIsTaken; }
@@ -268,12 +271,17 @@ private:
     void ApplyActorState(const ActorState &state, f32 time);
     void FillAnimationState(CharacterAnimationState &state) const;
     void DestroyAnimation();
+    void SetStateEffect(NameHash condition, bool isOn);
+    void SetSecondAppearance(bool isSecond);
+    void SetCarriesFlag(bool carries);
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
+    StepEffects mStepEffects;
+    NameHash mCarrierMarker = 0;    // entry that shows who has the flag
     NameHash mPoseTable = 0;        // without a weapon that has its own
     bool mHasPutWeaponAway = false; // for a move
     u32 mAlertness = 0;             // 0 to 3, of an AI

@@ -210,30 +210,9 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
-/// The helmet goes: the model has another first part from now on.
-bool ActorClient::TryHitKnockOff(const DamageRecord &record)
-{
-    const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
-    if ((!record.mHitsHead || record.mInstigator == GetId()) && !isLight)
-    {
-        return false;
-    }
-    const NameHash part = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kKnockOffPart, 0);
-    if (part == 0 || !GetModel() || !FindModelResource(part))
-    {
-        return false;
-    }
-    GetModel()->SetModelPart(part, 0);
-    return true;
-}
-
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
-    if (record.mAmount > 0)
-    {
-        TryHitKnockOff(record);
-    }
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;
@@ -256,9 +235,13 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     {
         gCharacterHooks.mShowHit(*this, record);
     }
+    if (record.mAmount > 0 || !IsAlive())
+    {
+        TryHitKnockOff(record);
+    }
     if (mRagdoll)
     {
-        mRagdoll->Hit(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
+        mRagdoll->HitAgain(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
     }
 }
 

@@ -96,8 +96,22 @@ static f32 LimitToBand(f32 amount, f32 health, f32 maximum)
     return std::fmin(amount, rest > 0 ? rest : band);
 }
 
+/// Blows are counted for players who play together.
+static void CountBlow(const Actor &victim, const DamageEvent &event)
+{
+    constexpr NameHash kBlow = 0xCC8ECBE8;
+    const Actor *attacker =
+        event.mType == kMeleeDamage && IsCoopMultiplayerGame() ? FindActor(event.mInstigator) : nullptr;
+    if (attacker && attacker->mPlayer != kNoEntity)
+    {
+        SendEntityMessage(
+            victim, CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kBlow}), attacker->GetId());
+    }
+}
+
 void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
 {
+    CountBlow(*this, event);
     if (hit.mApplies && mType == CharacterType::Big && event.mType != kUnbandedDamage)
     {
         hit.mAmount = LimitToBand(hit.mAmount, GetHealth(), GetMaximumHealth());
@@ -119,6 +133,8 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     {
         ApplyDownRules(event, hit);
     }
+    // Somebody who got up for a last stand has died once already.
+    hit.mIsReported = !(hit.mWasDown && mType == CharacterType::LastStand);
     if (hit.mFinishes)
     {
         ClearDownedState(); // else it can't die
@@ -128,11 +144,14 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
 void Actor::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
 {
     const bool wasAlive = GetHealth() > 0;
-    mWasHurt = true;
     GamePhysicalObject::TakeDamage(event, isCounted, isLocal);
     if (!IsEntityLive(*this) || GetHealth() > 0 || !wasAlive)
     {
         return;
+    }
+    if (mDowned.mIsSecond)
+    {
+        LieDown();
     }
     if (!ApplyDeathReaction(event))
     {
@@ -194,7 +213,7 @@ void Actor::Kill()
     {
         target->EndRevive();
     }
-    mHealingTimeLeft = 0;
+    mHealthChange.mIsRunning = false;
     mFlags.mCarriesFlag = false;
     if (mPlayer == kNoEntity)
     {
@@ -241,12 +260,6 @@ void Actor::Heal(f32 health, f32 duration)
     {
         return;
     }
-    if (duration <= 0)
-    {
-        mHealth = std::fmin(mHealth + health, mMaximumHealth);
-        return;
-    }
-    mHealingRate = health / duration;
-    mHealingTimeLeft = duration;
+    mHealthChange = {.mIsRunning = true, .mAmount = health, .mDuration = std::fmax(duration, 0.0f)};
 }
 }

@@ -11,7 +11,10 @@
 #include "game/characters/characters.h"
 #include "game/characters/down_rules.h"
 #include "game/characters/player_info.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/objects/markup_volume.h"
 #include "game/objects/object_hooks.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -24,6 +27,13 @@ static constexpr u16 kRevivedByHitEvent = 10025;
 static constexpr f32 kReviveTime = 5; // seconds that helping somebody up takes
 
 DownRules gDownRules;
+
+void DownRules::Read(const Blueprint *rules)
+{
+    mSecondChance = GetBlueprintFloat(rules, AiRulesAttribute::kRisingChance, mSecondChance);
+    mSecondDelay = GetBlueprintFloat(rules, AiRulesAttribute::kRisingPause, mSecondDelay);
+    mIsExtended = mIsExtended || mSecondChance > 0;
+}
 
 bool Actor::CanBeDowned() const
 {
@@ -127,6 +137,7 @@ void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
         }
         return;
     }
+    gDownRules.Read(GetAIRulesBlueprint());
     gDownRules.mIsExtended ? ApplyExtendedDownRules(event, hit) : ApplyBasicDownRules(event, hit);
 }
 
@@ -164,6 +175,10 @@ void Actor::ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit)
 
 void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
 {
+    if (!hit.mKills)
+    {
+        return; // a blow that he survives would let him lie with his body upright
+    }
     const bool wasMarked = mDowned.mWasByHit || mDowned.mWasByRevive;
     ClearDownedState();
     const bool finishes = mType == CharacterType::Suicide || (mType == CharacterType::LastStand && hit.mKills);
@@ -212,10 +227,23 @@ void Actor::ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit)
 
 // As time goes by
 
+void Actor::UpdateMarkupVolumeFlags()
+{
+    const MarkupVolume *volume = FindMarkupVolumeAt(GetPosition(), mDowned.mMarkupVolume);
+    mDowned.mMarkupVolume = volume ? volume->GetId() : mDowned.mMarkupVolume;
+    mFlags.mIsInMarkup = volume && volume->mForbidsLastStand;
+    mFlags.mHasLowVisibility = volume && volume->mHidesCharacters;
+}
+
 void Actor::UpdateDowned()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
     mDowned.mProtectionTime = std::max(mDowned.mProtectionTime - time, 0.0f);
+    if (mDowned.mIsSecond && IsNotPlayerSide())
+    {
+        UpdateLying();
+        return;
+    }
     if (mPosture != Posture::Down || GetHealth() <= 0 || IsBeingRevived())
     {
         return;
@@ -227,6 +255,73 @@ void Actor::UpdateDowned()
         ClearDownedState();
         Kill();
     }
+}
+
+// Enemies that get up again
+
+/// A hit has put it down. It has no health, and a mind that waits.
+void Actor::LieDown()
+{
+    StartDownTimer();
+    SetAiPaused(true);
+}
+
+void Actor::UpdateLying()
+{
+    mDowned.mDownTimer -= gFrameTimer.mScaledFrameTime;
+    if (mDowned.mDownTimer > 0 || mCarrier != kNoEntity)
+    {
+        return;
+    }
+    if (GetHealth() <= 0)
+    {
+        RiseAgain();
+        return;
+    }
+    // The move that was to raise it hasn't begun.
+    ClearDownedState();
+    MarkRevived();
+    SetAiPaused(false);
+}
+
+/// Where somebody who lies there will stand: on the ground below his hips, with his face where his feet are, or the
+/// other way round when he lies on it.
+static BodyPlace FindUprightPlace(const Vector3 &hips, const Matrix3 &lying)
+{
+    constexpr f32 kReach = 1; // metres
+    const Vector3 feet = ToWorld(lying, kWorldDown);
+    Vector3 heading = {feet.x, 0, feet.z};
+    if (NormaliseVector3(heading) < 0.1f)
+    {
+        heading = Normalised({lying.GetForward().x, 0, lying.GetForward().z + 1e-3f});
+    }
+    heading = lying.GetForward().y > 0 ? -heading : heading;
+    RayHit ground;
+    const bool isFound = RayTestStaticWorld({.mStart = hips, .mDirection = kWorldDown, .mLength = kReach}, ground);
+    return {hips + kWorldDown * (isFound ? ground.mDistance : 0), MatrixFromDirection(heading)};
+}
+
+void Actor::RiseAgain()
+{
+    constexpr f32 kPatience = 3; // seconds, for the move to begin
+    ActorClient *client = FindClient();
+    const NameHash clips = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kRisingClips, 0);
+    if (!client || clips == 0)
+    {
+        ClearDownedState();
+        Kill();
+        return;
+    }
+    const BodyPlace place = FindUprightPlace(client->GetPosition(), client->GetOrientation());
+    client->SetHealth(std::clamp(mDowned.mHealth, 1.0f, GetMaximumHealth()));
+    SetTransform(place.mPosition, place.mOrientation, false);
+    mDowned.mDownTimer = kPatience;
+    ResurrectMoveRequest request;
+    request.mMove = MoveId::kResurrectRecover;
+    request.mPosition = place.mPosition;
+    request.mDirection = place.mOrientation.GetForward();
+    request.mAnimationSet = clips;
+    SendEntityMessage(*this, CreateEntityMessage(MessageId::RequestMove, request));
 }
 
 void Actor::StartRevive(EntityId reviver, bool isFast, f32 deadline)
@@ -289,8 +384,9 @@ void Actor::UpdateRevive()
 
 void Actor::ResetRecoveryState()
 {
+    mDowned.mCount += mDowned.mWasByHit;
     mDowned.mWasRevivedByHit = false;
-    mDowned.mWasByHit = mDowned.mWasByRevive = false;
+    mDowned.mWasByHit = mDowned.mWasByRevive = mDowned.mIsSecond = false;
 }
 
 void Actor::MarkRevived()
@@ -303,16 +399,6 @@ void Actor::MarkRevived()
         {
             body->SetPhysicsBodyCollisionCategory(mBodyCategory);
         }
-    }
-}
-
-void Actor::UpdateHealing()
-{
-    if (mHealingTimeLeft > 0 && GetHealth() > 0)
-    {
-        const f32 time = std::min(gFrameTimer.mScaledFrameTime, mHealingTimeLeft);
-        mHealingTimeLeft -= time;
-        mHealth = std::min(mHealth + mHealingRate * time, mMaximumHealth);
     }
 }
 }

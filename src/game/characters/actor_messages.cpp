@@ -85,6 +85,12 @@ bool Actor::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::SetModelPart:
         return PassToClients(message);
+    case MessageId::RaiseAchievementEvent: // counts for whoever plays it
+        if (mPlayer != kNoEntity)
+        {
+            RepostEntityMessage(message, mPlayer);
+        }
+        return true;
     case MessageId::AdvanceDowned:
         if (mDowned.mIsFirst)
         {

@@ -5,6 +5,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_info.h"
 #include "physics/physics_component.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
@@ -115,6 +116,12 @@ ActorState Actor::BuildActorState() const
         Bit(mFlags.mIsDownAndOut, SecondDownAndOut) | Bit(mFlags.mHasLowVisibility, SecondLowVisibility) |
         Bit(mFlags.mCarriesFlag, SecondCarriesFlag) | Bit(mFlags.mCarriesPart, SecondCarriesPart);
     state.mAlertness = mAlertness;
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        const bool knows =
+            gCharacterHooks.mKnowsCharacter && gCharacterHooks.mKnowsCharacter(*this, player->GetCharacter());
+        SetPlayerFlag(state, knows, player->GetId());
+    }
     state.mRiding = mRiding;
     state.mPosture = static_cast<u32>(mPosture);
     state.mMaximumHealth = GetMaximumHealth();
@@ -148,8 +155,8 @@ void ActorClient::ApplyActorState(const ActorState &state, f32 time)
         mFlags.mUsesBinoculars = state.mFirstFlags & FirstBinoculars;
     }
     mFlags.mIsTaken = state.mFirstFlags & FirstTaken;
-    mFlags.mHasSecondAppearance = state.mSecondFlags & SecondSecondAppearance;
-    mFlags.mCarriesFlag = state.mSecondFlags & SecondCarriesFlag;
+    SetSecondAppearance(state.mSecondFlags & SecondSecondAppearance);
+    SetCarriesFlag(state.mSecondFlags & SecondCarriesFlag);
     mFlags.mCarriesPart = state.mSecondFlags & SecondCarriesPart;
     for (u32 player = 0; player < 4; ++player)
     {

@@ -1,13 +1,14 @@
 #include "game/characters/character_ragdoll.h"
 
 #include "core/console/registry.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
-#include <algorithm>
 #include <new>
 
 namespace Kovra
@@ -37,32 +38,20 @@ static i32 GetPriority(const ActorClient &character)
 CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 &impulse, const Vector3 &point)
 {
     ModelInstance *model = character.GetModel();
-    const RagdollDefinition *definition =
-        FindRagdollDefinition(GetBlueprintInt(FindObjectBlueprint(character), ActorAttribute::kRagdoll, 0));
-    const u32 count = model ? model->GetBoneCount() : 0;
-    if (!definition || count == 0 || count > kMaxBones)
+    const NameHash definition = GetBlueprintInt(FindObjectBlueprint(character), ActorAttribute::kRagdoll, 0);
+    if (!model)
     {
         return nullptr;
     }
-    BodyPlace bones[kMaxBones];
-    for (u32 bone = 0; bone < count; ++bone)
-    {
-        ModelPlace place;
-        if (!model->GetBoneModelSpaceTransform(static_cast<i32>(bone), place, true))
-        {
-            return nullptr;
-        }
-        bones[bone] = {place.mPosition, place.mOrientation};
-    }
-    const RagdollHandle handle = CreateRagdollSlot({.mEntity = character.GetId(),
-                                                    .mPriority = GetPriority(character),
-                                                    .mDefinition = definition,
-                                                    .mBones = {bones, count},
-                                                    .mVelocity = character.GetVelocity(),
-                                                    .mImpulse = impulse,
-                                                    .mImpulsePoint = point,
-                                                    .mIsProtected = character.mFlags.mIsRagdollProtected,
-                                                    .mSparedEntity = character.GetId()});
+    const RagdollHandle handle = CreateSlot(*model,
+                                            definition,
+                                            {.mEntity = character.GetId(),
+                                             .mPriority = GetPriority(character),
+                                             .mVelocity = character.GetVelocity(),
+                                             .mImpulse = impulse,
+                                             .mImpulsePoint = point,
+                                             .mIsProtected = character.mFlags.mIsRagdollProtected,
+                                             .mSparedEntity = character.GetId()});
     RagdollSlot *slot = FindRagdollSlot(handle);
     if (!slot)
     {
@@ -87,7 +76,7 @@ CharacterRagdoll *CharacterRagdoll::Start(ActorClient &character, const Vector3 
 }
 
 CharacterRagdoll::CharacterRagdoll(ActorClient &character, ModelInstance &model, RagdollHandle slot)
-    : BoneModifier(&model, false, true), mCharacter(character), mSlot(slot)
+    : ModelRagdoll(model, slot), mCharacter(character)
 {
     AddRagdolledCharacter(*this);
 }
@@ -95,57 +84,21 @@ CharacterRagdoll::CharacterRagdoll(ActorClient &character, ModelInstance &model,
 CharacterRagdoll::~CharacterRagdoll()
 {
     RemoveRagdolledCharacter(*this);
-    ReleaseRagdollSlot(mSlot, false);
-    if (GetModel())
-    {
-        GetModel()->GetAnimationTree().GetPose().mFlags &= ~Pose::InWorldSpace;
-    }
 }
 
-Ragdoll *CharacterRagdoll::GetRagdoll() const
+void CharacterRagdoll::HitAgain(const Vector3 &impulse, const Vector3 &point)
 {
-    const RagdollSlot *slot = FindRagdollSlot(mSlot);
-    return slot ? GetRagdollOfSlot(*slot) : nullptr;
-}
-
-void CharacterRagdoll::Hit(const Vector3 &impulse, const Vector3 &point)
-{
-    if (Ragdoll *ragdoll = GetRagdoll(); ragdoll && !(impulse == Vector3()))
-    {
-        HitRagdoll(*ragdoll, point, sExistingRagdollImpulse * impulse);
-    }
-}
-
-bool CharacterRagdoll::UpdatePlace()
-{
-    RagdollSlot *slot = FindRagdollSlot(mSlot);
-    return slot && UpdateRagdollSlot(*slot) > 0;
-}
-
-void CharacterRagdoll::Apply(u32, u32 last)
-{
-    const Ragdoll *ragdoll = GetRagdoll();
-    Pose &pose = GetModel()->GetAnimationTree().GetPose();
-    if (!ragdoll || pose.GetBoneCount() == 0)
-    {
-        return;
-    }
-    BodyPlace bones[kMaxBones];
-    const u32 count = std::min({last + 1, pose.GetBoneCount(), kMaxBones});
-    GetRagdollPose(*ragdoll, {bones, count});
-    for (u32 bone = 0; bone < count; ++bone)
-    {
-        pose.mBones[bone] = {bones[bone].mPosition, QuaternionFromMatrix3(bones[bone].mOrientation)};
-        MarkBoneWritten(pose, bone, false);
-    }
-    pose.mFlags |= Pose::InWorldSpace;
+    mDisturbedTime = gFrameTimer.mScaledTime;
+    Hit(sExistingRagdollImpulse * impulse, point);
 }
 
 /// A player waits for whoever may help him up, and sees himself lie there.
 bool CharacterRagdoll::MayGiveRagdollUp() const
 {
-    return !mCharacter.IsAlive() && mCharacter.GetPlayerId() == kNoEntity && !mCharacter.mFlags.mIsRagdollProtected &&
-           !mCharacter.mFlags.mIsTaken;
+    const Actor *entity = mCharacter.FindEntityHalf();
+    const bool mayRise = entity && entity->IsDown();
+    return !mCharacter.IsAlive() && !mayRise && mCharacter.GetPlayerId() == kNoEntity &&
+           !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 
 void CharacterRagdoll::ReleaseCharacterRagdoll()

@@ -79,6 +79,9 @@ struct CharacterHooks
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
 
+    // Owner: the AI's senses. Somebody without a mind knows nobody.
+    bool (*mKnowsCharacter)(const Actor &character, EntityId whom);
+
     // Owner: the AI's speech.
     void (*mSpeak)(Actor &character, CharacterSpeech what);
 };

@@ -32,6 +32,10 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent 
                      ? 0
                      : GetBlueprintFloat(weapon, kScoreFactor, 1);
     }
+    else if (const Blueprint *strikes = event.mType == kMeleeDamage ? FindBlueprint(0x72ADFECF, 0xC53E9AE1) : nullptr)
+    {
+        value *= GetBlueprintFloat(strikes, 0x7E9797D1, 2);
+    }
     for (const Blueprint *rules : {GetAIRulesBlueprint(), GetGameRulesBlueprint(), GetActorBlueprint()})
     {
         value *= GetBlueprintFloat(rules, kScoreFactor, 1);

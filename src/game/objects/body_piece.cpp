@@ -14,7 +14,7 @@ namespace
 {
 constexpr EntityId kFirstId = 503;
 constexpr u32 kMostPieces = 32;
-constexpr f32 kLaunchSpeed = 2.5f; // metres a second
+constexpr f32 kLift = 2.5f; // metres a second that each rises with
 }
 
 static EntityCollisionShape MakePieceShape(NameHash name)
@@ -29,51 +29,105 @@ BodyPieceClient::BodyPieceClient(EntityId id, const DeferredSpawn &request)
       mEffectName(request.mValues[PieceEffect]), mSurface(request.mValues[PieceSurface]),
       mLifetime(f32(RandomIntInRange(5, 10)))
 {
+    PhysicalObjectClient::SetTransform(request.mPosition, request.mOrientation);
+    SetModelParts({request.mValues[PieceModel], 0, 0});
+    if (!StartRagdoll(request))
+    {
+        MakeBody(request);
+    }
+}
+
+BodyPieceClient::~BodyPieceClient()
+{
+    delete mRagdoll;
+}
+
+void BodyPieceClient::Shutdown()
+{
+    delete mRagdoll; // before its model
+    mRagdoll = nullptr;
+    PhysicalObjectClient::Shutdown();
+}
+
+void BodyPieceClient::MakeBody(const DeferredSpawn &request)
+{
     PhysicsComponent *body = CreatePhysicsComponent(BodyKind::Free);
     SetClientBody(body);
-    if (body)
+    if (!body)
     {
-        body->SetPhysicsComponentShapeFromBox(&mShape);
-        body->SetPhysicsBodyInverseMass(1);
+        return;
     }
+    body->SetPhysicsComponentShapeFromBox(&mShape);
+    body->SetPhysicsBodyInverseMass(1);
     SetTransform(request.mPosition, request.mOrientation);
-    if (body)
+    const Vector3 spin = {RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1)};
+    body->SetPhysicsComponentVelocities(request.mVelocity + kWorldUp * kLift, spin);
+    body->WakeComponentBody();
+}
+
+bool BodyPieceClient::StartRagdoll(const DeferredSpawn &request)
+{
+    ModelInstance *model = GetModel();
+    const RagdollHandle handle = model ? ModelRagdoll::CreateSlot(*model,
+                                                                  request.mValues[PieceModel],
+                                                                  {.mEntity = GetId(),
+                                                                   .mVelocity = request.mVelocity + kWorldUp * kLift,
+                                                                   .mImpulse = request.mVelocity, // one end leads
+                                                                   .mImpulsePoint = request.mPosition + kWorldUp * 0.1f,
+                                                                   .mSparedEntity = request.mOwner})
+                                       : kNoRagdollSlot;
+    if (RagdollSlot *slot = FindRagdollSlot(handle))
     {
-        const Vector3 spin = {RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1), RandomFloatInRange(-1, 1)};
-        body->SetPhysicsComponentVelocities((Normalised(request.mDirection) + kWorldUp) * kLaunchSpeed, spin);
-        body->WakeComponentBody();
+        slot->mRestDelay = mLifetime;
+        mRagdoll = new (std::nothrow) ModelRagdoll(*model, handle);
     }
-    SetModelParts({request.mValues[PieceModel], 0, 0});
+    return mRagdoll != nullptr;
 }
 
 void BodyPieceClient::Expire()
 {
     mRestTime = mLifetime;
+    if (RagdollSlot *slot = mRagdoll ? FindRagdollSlot(mRagdoll->GetSlot()) : nullptr; slot && !slot->IsFading())
+    {
+        slot->mFadeTimer = slot->mFadeLength;
+    }
+}
+
+/// False when it has to go.
+bool BodyPieceClient::UpdateRest()
+{
+    constexpr f32 kAway = 0.05f; // metres; some rock for ever
+    if (mRestTime < mLifetime && Length3(GetPosition() - mRestPlace) > kAway)
+    {
+        mRestPlace = GetPosition();
+        mRestTime = 0;
+    }
+    mRestTime += gFrameTimer.mScaledFrameTime;
+    const ObjectEffect *effect = mRestTime > mLifetime ? SetObjectEffectBlueprint(mEffectName) : nullptr;
+    return mRestTime <= mLifetime || (effect && effect->GetState() != ObjectEffect::State::On);
 }
 
 void BodyPieceClient::Update()
 {
-    const PhysicsComponent *body = GetClientBody();
-    const bool isMoving = body && !body->IsPhysicsBodyAtRest();
-    mRestTime = isMoving && mRestTime < mLifetime ? 0 : mRestTime + gFrameTimer.mScaledFrameTime;
-    if (mRestTime > mLifetime)
+    if (mRagdoll ? mRagdoll->UpdatePlace() : UpdateRest())
     {
-        const ObjectEffect *effect = SetObjectEffectBlueprint(mEffectName);
-        if (!effect || effect->GetState() == ObjectEffect::State::On)
-        {
-            MarkForDestroy();
-            return;
-        }
+        PhysicalObjectClient::Update();
+        return;
     }
-    PhysicalObjectClient::Update();
+    MarkForDestroy();
 }
 
 void BodyPieceClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
-    if (PhysicsComponent *body = GetClientBody(); body && record.mImpulse != 0)
+    const Vector3 impulse = Normalised(record.mDirection) * record.mImpulse;
+    if (mRagdoll)
+    {
+        mRagdoll->Hit(impulse, record.mPosition);
+    }
+    else if (PhysicsComponent *body = GetClientBody(); body && record.mImpulse != 0)
     {
         body->WakeComponentBody();
-        body->ApplyImpulseAtPoint(Normalised(record.mDirection) * record.mImpulse, record.mPosition, false);
+        body->ApplyImpulseAtPoint(impulse, record.mPosition, false);
     }
     PhysicalObjectClient::OnDamageEvent(record, isFatal);
 }

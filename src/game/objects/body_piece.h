@@ -1,8 +1,10 @@
 #pragma once
 
 // A piece that has come off a character: a helmet, a part of its equipment. Only this machine has it, and only for a
-// while. Whoever breaks one off calls RequestSpawn (world/flow/deferred_spawns.h).
+// while. Whoever breaks one off calls RequestSpawn (world/flow/deferred_spawns.h). A piece that bends, such as a strap,
+// has a ragdoll of its model's name.
 
+#include "game/objects/model_ragdoll.h"
 #include "game/objects/physical_object_client.h"
 #include "physics/collision/collision_shape.h"
 #include "world/flow/deferred_spawns.h"
@@ -23,19 +25,29 @@ public:
     static constexpr u16 kClass = 0x8025;
 
     BodyPieceClient(EntityId id, const DeferredSpawn &request);
+    ~BodyPieceClient() override;
+
+    bool HasRagdoll() const { return mRagdoll && mRagdoll->GetRagdoll(); }
 
     /// It starts to disappear.
     void Expire() override;
     void Update() override;
+    void Shutdown() override;
     void OnDamageEvent(const DamageRecord &record, bool isFatal) override;
     NameHash GetTypeKey() const override { return mSurface; }
 
 private:
+    bool StartRagdoll(const DeferredSpawn &request);
+    void MakeBody(const DeferredSpawn &request);
+    bool UpdateRest();
+
     EntityCollisionShape mShape;
+    ModelRagdoll *mRagdoll = nullptr;
     const NameHash mEffectName;
     const NameHash mSurface;
     const f32 mLifetime; // seconds that it lies still
     f32 mRestTime = 0;
+    Vector3 mRestPlace; // since then
 };
 
 /// For gCreateSpawnedObject. Nothing without its model, and while there are 32.

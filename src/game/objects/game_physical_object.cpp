@@ -193,6 +193,10 @@ void GamePhysicalObject::Update()
     }
     UpdateStatus();
     ApplyDamageOverTime();
+    if (mHealthChange.mIsRunning)
+    {
+        RefillGauge(gFrameTimer.mScaledFrameTime);
+    }
 }
 
 bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)

@@ -30,6 +30,18 @@ struct HitDecision
     bool mIsReported = true; // the AI hears of a death
 };
 
+/// Health that comes back by itself, or runs out.
+struct HealthChange
+{
+    bool mIsRunning = false;
+    bool mAddsAtOnce = false; // while it drains: the next step gives the whole amount back
+    bool mDrains = false;
+    f32 mAmount = 0;
+    f32 mDuration = 0; // seconds for the amount; 0: all of it in one frame
+    f32 mElapsed = 0;
+    f32 mFloor = 0; // below which it doesn't drain on
+};
+
 class GamePhysicalObject : public PhysicalObject
 {
 public:
@@ -43,6 +55,9 @@ public:
     virtual void SendDamageToClients(const DamageRecord &record, bool isReliable);
     /// Lowers the health, and kills at 0. Only while it is damageable and alive.
     void ApplyDamageToHealth(f32 amount);
+    /// Each frame, while mHealthChange runs.
+    void RefillGauge(f32 seconds);
+    HealthChange mHealthChange;
 
     // Rules of a hit, for characters.
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }

@@ -510,13 +510,8 @@ class LiftClient : public PhysicalObjectClient
 {
 public:
     explicit LiftClient(EntityId id) : PhysicalObjectClient(Lift::kClass, id) {}
-    ~LiftClient() override { StopSound(&mSound); }
 
     bool HandleMessage(const EntityMessage &message) override;
-    void Update() override;
-
-private:
-    SoundHandle mSound = kNoSound;
 };
 }
 
@@ -534,23 +529,9 @@ bool LiftClient::HandleMessage(const EntityMessage &message)
             }
         }
         return true;
-    case MessageId::PlaySoundEvent:
-        StopSound(&mSound);
-        if (const auto *sound = message.GetPayload<WordPayload>())
-        {
-            const Vector3 position = GetPosition();
-            PlaySoundAtEntity(*this, sound->mValue, 1, &mSound, &position);
-        }
-        return true;
     default:
         return PhysicalObjectClient::HandleMessage(message);
     }
-}
-
-void LiftClient::Update()
-{
-    PhysicalObjectClient::Update();
-    SetSoundPosition(mSound, GetPosition());
 }
 
 extern const EntityClass KovraEntityClass_Lift = {

@@ -1,9 +1,11 @@
 #include "game/objects/model_client_object.h"
 
 #include "audio/sounds/play_sound.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/core/transform_interpolator.h"
 #include "entity/messages/message_router.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/physical_object.h"
 
 namespace Kovra
@@ -46,6 +48,7 @@ void ModelClientObject::Shutdown()
     delete mMoveManager;
     mMoveManager = nullptr;
     StopSound(&mDialogue);
+    StopSound(&mSound);
     DestroyModel();
     PlacedClientObject::Shutdown();
 }
@@ -114,16 +117,26 @@ void ModelClientObject::Update()
 {
     PlacedClientObject::Update();
     AdvancePose();
-    UpdateDialogue();
+    UpdateSounds();
 }
 
-void ModelClientObject::UpdateDialogue()
+void ModelClientObject::UpdateSounds()
 {
-    if (mDialogue == kNoSound)
+    for (SoundHandle *sound : {&mDialogue, &mSound})
     {
-        return;
+        if (*sound != kNoSound)
+        {
+            IsSoundPlaying(*sound) ? SetSoundPosition(*sound, GetPosition()) : ReleaseSound(sound);
+        }
     }
-    IsSoundPlaying(mDialogue) ? SetSoundPosition(mDialogue, GetPosition()) : ReleaseSound(&mDialogue);
+}
+
+/// None ends the last one.
+void ModelClientObject::PlayObjectSound(NameHash event)
+{
+    StopSound(&mSound);
+    const Vector3 position = GetPosition();
+    PlaySoundAtEntity(*this, event, 1, &mSound, &position);
 }
 
 void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
@@ -246,6 +259,32 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
             PlayDialogue(*request);
         }
         return true;
+    case MessageId::PlaySoundEvent:
+        if (const auto *sound = message.GetPayload<WordPayload>())
+        {
+            PlayObjectSound(sound->mValue);
+        }
+        return true;
+    case MessageId::ForwardToClients:
+        if (const auto *effect = message.GetPayload<ModelEffectPayload>())
+        {
+            ShowEffect(*effect);
+        }
+        return true;
+    case MessageId::AttachEffect:
+        if (const auto *effect = message.GetPayload<BoneEffectPayload>(); effect && mModel && !IsHidden())
+        {
+            AttachEffectAtBone(*mModel, effect->mEffect, effect->mBone, effect->mPosition, effect->mDirection);
+        }
+        return true;
+    case MessageId::LoadAnimationSet:
+    case MessageId::RemoveAnimationEntry:
+    case MessageId::FinishAnimationEntry:
+    case MessageId::StopAnimationEntry:
+    case MessageId::StartAnimationEntry:
+    case MessageId::SetAnimationEntryValue:
+    case MessageId::RestartAnimationSet:
+        return GetAnimationEntries() && mEntries->HandleMessage(message);
     case MessageId::Hide:
     case MessageId::Unhide:
         SetHiddenBit1(message.mId == MessageId::Hide);

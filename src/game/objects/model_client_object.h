@@ -15,6 +15,7 @@
 
 namespace Kovra
 {
+class AnimationEntries;
 class EntityCollisionShape;
 class ModelAttachment;
 class ModelInstance;
@@ -24,6 +25,7 @@ struct AnimationClockPayload;
 struct BoneTransform;
 struct DamageRecord;
 struct DialogueEventPayload;
+struct ModelEffectPayload;
 struct ObjectAnimationPayload;
 
 /// What the entity half tells of itself, from either of its messages.
@@ -63,6 +65,8 @@ public:
 
     /// Null when it has none.
     ModelInstance *GetModel() const { return mModel; }
+    /// What is shown on its model for a while. Null without a model.
+    AnimationEntries *GetAnimationEntries();
     bool IsSpeaking() const { return mDialogue != -1; }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
@@ -141,7 +145,9 @@ private:
     void ApplyModel(const ReplicatedObjectState &state, f32 time);
     void ApplyAnimationClock(const AnimationClockPayload &clock);
     void PlayDialogue(const DialogueEventPayload &request);
-    void UpdateDialogue();
+    void UpdateSounds();
+    void PlayObjectSound(NameHash event);
+    void ShowEffect(const ModelEffectPayload &request);
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void DestroyModel();
@@ -149,6 +155,7 @@ private:
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
+    AnimationEntries *mEntries = nullptr;   // made when they are first asked for
     ModelAttachment *mAttachment = nullptr; // that carries it while it hangs on another one
     NameHash mSentModel = 0; // the first part, as the host had it last; this machine may show another one
     NameHash mClip = 0;      // that was asked for
@@ -161,7 +168,9 @@ private:
     bool mIsRayTestable = true;
     bool mIsAbsent = false;
     bool mHasTransform = false; // one was received
-    i32 mDialogue = -1;         // speech at its place; a SoundHandle
+    // Both at its place; SoundHandles.
+    i32 mDialogue = -1; // speech
+    i32 mSound = -1;    // the last that it was told to play
 };
 
 /// Start-up: objects that are drawn with the sky.

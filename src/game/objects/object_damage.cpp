@@ -8,6 +8,8 @@
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 bool gIsDamageOff = false;
@@ -120,6 +122,35 @@ void GamePhysicalObject::ApplyDamageToHealth(f32 amount)
         Kill();
     }
     FireScaledThresholdEvents(*this, before, mHealth, mMaximumHealth);
+}
+
+void GamePhysicalObject::RefillGauge(f32 seconds)
+{
+    HealthChange &change = mHealthChange;
+    if (mHealth <= 0)
+    {
+        return;
+    }
+    const f32 time = std::fmin(seconds, change.mDuration - change.mElapsed);
+    const f32 step = change.mDuration > 0 ? change.mAmount / change.mDuration * time : change.mAmount;
+    change.mElapsed += seconds;
+    if (!change.mDrains || change.mAddsAtOnce)
+    {
+        mHealth += change.mDrains ? change.mAmount : step;
+        change.mIsRunning = change.mDrains || mHealth <= mMaximumHealth;
+        change.mAddsAtOnce = false;
+        mHealth = std::fmin(mHealth, mMaximumHealth);
+    }
+    else
+    {
+        mHealth -= step;
+        change.mIsRunning = mHealth >= change.mFloor;
+    }
+    if (change.mElapsed >= change.mDuration || !change.mIsRunning)
+    {
+        change.mIsRunning = false;
+        change.mElapsed = 0;
+    }
 }
 
 // Damage that goes on, such as fire

@@ -1,7 +1,10 @@
 // The model of a client half: its parts, the animation that was asked for, and hanging on another model.
 
 #include "animation/animation_tree.h"
+#include "effects/effects.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/messages/message_ids.h"
+#include "game/objects/animation_entries.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
@@ -47,8 +50,19 @@ void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
     }
 }
 
+AnimationEntries *ModelClientObject::GetAnimationEntries()
+{
+    if (!mEntries && mModel)
+    {
+        mEntries = new (std::nothrow) AnimationEntries(*mModel);
+    }
+    return mEntries;
+}
+
 void ModelClientObject::DestroyModel()
 {
+    delete mEntries;
+    mEntries = nullptr;
     if (mAttachment)
     {
         mAttachment->Detach();
@@ -142,6 +156,27 @@ void ModelClientObject::ApplyAnimationClock(const AnimationClockPayload &clock)
     }
     mModel->mClock.mTrack = clock.mChanges & 1 ? clock.mCycle : mModel->mClock.mTrack;
     mModel->mClock.mSpeed = clock.mChanges & 2 ? clock.mSpeed : mModel->mClock.mSpeed;
+}
+
+void ModelClientObject::ShowEffect(const ModelEffectPayload &request)
+{
+    if (!mModel || IsHidden())
+    {
+        return;
+    }
+    if (request.mGoesAlong & 1)
+    {
+        AttachEffect(*mModel, request.mEffect, request.mLocator);
+        return;
+    }
+    Bounds box;
+    GetBounds(box);
+    ModelPlace place = {box.GetCentre(), GetOrientation()};
+    if (request.mLocator != 0)
+    {
+        mModel->FindModelLocator(request.mLocator, place, true);
+    }
+    SpawnEffect(place.mPosition, place.mOrientation, request.mEffect);
 }
 
 // Hanging on another model

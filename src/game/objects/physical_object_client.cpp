@@ -8,6 +8,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
@@ -357,9 +358,14 @@ void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &pay
                                force);
 }
 
+/// Plain objects only play what level logic asks for.
 bool PhysicalObjectClient::CreateMoves()
 {
-    return false;
+    if (!mMoveManager)
+    {
+        mMoveManager = new (std::nothrow) MoveManager(*this);
+    }
+    return mMoveManager != nullptr;
 }
 
 // Hits

@@ -15,8 +15,8 @@ struct DeferredSpawn
     EntityId mOwner = kNoEntity;
     Vector3 mPosition;
     Matrix3 mOrientation;
-    Vector3 mPoint; // where the owner was hit, and from where
-    Vector3 mDirection;
+    Vector3 mPoint;    // where the owner was hit
+    Vector3 mVelocity; // metres a second
     u32 mValues[3] = {};
     u32 mFlags = 0;
 };

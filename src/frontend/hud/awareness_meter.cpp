@@ -1,0 +1,125 @@
+#include "frontend/hud/awareness_meter.h"
+
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
+#include "core/maths/scalar.h"
+#include "core/time/frame_timer.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/player_hud.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr f32 kKnowsNobody = 2; // as a doubt
+
+static AwarenessMeter sMeter;
+
+AwarenessMeter &GetAwarenessMeter()
+{
+    return sMeter;
+}
+
+AwarenessIndicator *AwarenessMeter::FindAwarenessIndicator(EntityId enemy)
+{
+    AwarenessIndicator *end = mIndicators + mCount;
+    AwarenessIndicator *found =
+        std::find_if(mIndicators, end, [enemy](const AwarenessIndicator &other) { return other.mEnemy == enemy; });
+    return found != end ? found : nullptr;
+}
+
+AwarenessIndicator *AwarenessMeter::CreateAwarenessIndicator(EntityId enemy)
+{
+    if (mCount == kCapacity)
+    {
+        return nullptr;
+    }
+    PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mNoticedSound)});
+    mIndicators[mCount] = {.mEnemy = enemy};
+    return &mIndicators[mCount++];
+}
+
+void AwarenessMeter::FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt)
+{
+    AwarenessIndicator *indicator = FindAwarenessIndicator(enemy);
+    if (!indicator && doubt <= 1)
+    {
+        indicator = CreateAwarenessIndicator(enemy);
+    }
+    if (indicator)
+    {
+        indicator->mPlace = place;
+        indicator->mDoubt = doubt;
+    }
+}
+
+static void UpdateIndicator(AwarenessIndicator &indicator, f32 seconds)
+{
+    constexpr f32 kMostInDoubt = 0.8f; // of the vision
+    using enum AwarenessIndicator::State;
+    indicator.mFadeIn = std::min(indicator.mFadeIn + seconds, 1.0f);
+    if (indicator.mDoubt <= 1)
+    {
+        indicator.mState = indicator.mDoubt <= 0 ? Sees : Watching;
+        indicator.mVision = indicator.mState == Sees ? 1 : (1 - indicator.mDoubt) * kMostInDoubt;
+        indicator.mFadeOut = 0;
+    }
+    else if (indicator.mState == Lost)
+    {
+        indicator.mFadeOut = std::min(indicator.mFadeOut + seconds, 1.0f);
+    }
+    else if (indicator.mFadeIn == 1) // a short look is shown for a while, too
+    {
+        PlaySound({.mEvent = FindSoundEvent(gHUDTuning.mLostSound)});
+        indicator.mState = Lost;
+    }
+    indicator.mDoubt = kKnowsNobody;
+}
+
+void AwarenessMeter::UpdateIndicators(f32 seconds)
+{
+    AwarenessIndicator *end = mIndicators + mCount;
+    std::for_each(mIndicators, end, [seconds](AwarenessIndicator &indicator) { UpdateIndicator(indicator, seconds); });
+    end = std::remove_if(mIndicators, end, [](const AwarenessIndicator &indicator) { return indicator.mFadeOut == 1; });
+    mCount = static_cast<u32>(end - mIndicators);
+}
+
+/// What his mind has made of the player; machines that don't have it know nothing.
+static f32 GetDoubt(const ActorClient &enemy, EntityId player)
+{
+    // Only characters have ids of characters, and their minds are of this class.
+    AiController *controller = enemy.IsAlive() && !enemy.IsDowned() ? FindAiControllerById(enemy.GetId()) : nullptr;
+    CharacterPerceptionBrain *brain =
+        controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    const PerceptionRecord *record = brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
+    if (!record || record->mState == PerceptionState::Stale)
+    {
+        return kKnowsNobody;
+    }
+    const f32 limit = brain->GetSettings().mDoubtLimit;
+    return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
+}
+
+bool UpdateAwarenessMeter(bool showHelp)
+{
+    const ActorClient *player = showHelp || !GetPlayerHUD() ? nullptr : FindActorClient(GetPlayerHUD()->GetOwnerId());
+    if (!player)
+    {
+        return true;
+    }
+    for (const ActorClient *character : GetActorClients())
+    {
+        if (character->GetTeam() != player->GetTeam())
+        {
+            sMeter.FollowEnemy(character->GetId(), character->GetPosition(), GetDoubt(*character, player->GetId()));
+        }
+    }
+    sMeter.UpdateIndicators(gFrameTimer.mScaledFrameTime);
+    return true;
+}
+}

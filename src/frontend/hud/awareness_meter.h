@@ -1,0 +1,55 @@
+#pragma once
+
+// Who is about to notice the player, who has seen him, and who has lost him again. Each enemy has an indicator, which
+// points at him (hud_drawing.h).
+//
+//     meter.FollowEnemy(id, place, doubt); // each frame, for all enemies that know something of him
+//     meter.UpdateIndicators(seconds);
+//
+// Main thread.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct AwarenessIndicator
+{
+    enum class State : u8
+    {
+        Watching, // he doubts what he sees
+        Sees,
+        Lost,
+    };
+
+    EntityId mEnemy = kNoEntity;
+    Vector3 mPlace; // of the enemy
+    State mState = State::Watching;
+    f32 mDoubt = 1;   // 1: he has just noticed something; 0: he is sure; above 1: he knows of nobody
+    f32 mFadeIn = 0;  // 0 to 1
+    f32 mFadeOut = 0; // the same, since he has lost the player
+    f32 mVision = 0;  // 0 to 1: how much of it he has seen
+};
+
+class AwarenessMeter
+{
+public:
+    void ClearAwarenessMeter() { mCount = 0; }
+    void FollowEnemy(EntityId enemy, const Vector3 &place, f32 doubt);
+    /// Who hasn't been followed since the last call, knows of nobody.
+    void UpdateIndicators(f32 seconds);
+    Span<const AwarenessIndicator> Get() const { return {mIndicators, mCount}; }
+
+private:
+    static constexpr u32 kCapacity = 16;
+
+    AwarenessIndicator *FindAwarenessIndicator(EntityId enemy);
+    AwarenessIndicator *CreateAwarenessIndicator(EntityId enemy);
+
+    AwarenessIndicator mIndicators[kCapacity];
+    u32 mCount = 0;
+};
+AwarenessMeter &GetAwarenessMeter();
+
+/// Command of the pages that show the meter: a frame of the player's.
+bool UpdateAwarenessMeter(bool showHelp);
+}

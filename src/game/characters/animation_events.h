@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+class ActorClient;
+
+/// Something that belongs to a moment of a clip: dust under a foot, the ground that shakes under a heavy one. The
+/// attribute is one of the character's blueprint, and names a blueprint of the category "AnimationEvent". What isn't
+/// near the camera isn't shown, but can still shake it.
+void PlayAnimationEventEffect(NameHash attribute, const ActorClient &character);
+
+/// Each frame: what belongs to the steps that begin in it.
+class StepEffects
+{
+public:
+    /// clipTags: of all clips that play on him.
+    void Update(const ActorClient &character, u32 clipTags);
+
+private:
+    u32 mLastTags = 0;
+};
+
+/// Attributes of characters' blueprints for steps. Each names what all blueprints of characters may have.
+namespace StepAttribute
+{
+inline constexpr NameHash kWalk = HashName("StepEffect.Walk");
+inline constexpr NameHash kRun = HashName("StepEffect.Run");
+inline constexpr NameHash kFirst = HashName("StepEffect.First");
+inline constexpr NameHash kSecond = HashName("StepEffect.Second");
+}
+
+/// Attributes of an "AnimationEvent".
+namespace AnimationEventAttribute
+{
+inline constexpr NameHash kLocator = 0xBF8C943A;      // of the model; 0: where the character is
+inline constexpr NameHash kEffect = 0xC4F3622D;       // particles
+inline constexpr NameHash kGroundImpact = 0xA3D05343; // on the ground below
+inline constexpr NameHash kNeedsGround = 0xEF6D77D2;  // nothing happens in the air; false
+inline constexpr NameHash kShake = 0x06854F06;        // of the camera
+}
+}

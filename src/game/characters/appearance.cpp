@@ -1,0 +1,186 @@
+#include "game/characters/appearance.h"
+
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/player_info.h"
+#include "game/objects/animation_entries.h"
+#include "game/objects/body_piece.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/players.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+CharacterSkin GetCharacterSkin(const Blueprint *character, u32 index)
+{
+    const NameHash name = GetBlueprintInt(character, ActorAttribute::kAppearance, 0);
+    const Blueprint *looks = FindBlueprint(kAppearanceCategory, name);
+    const char number[] = {static_cast<char>('0' + index), 0};
+    const auto read = [&](const char *attribute)
+    { return index < kMostSkins ? GetBlueprintInt(looks, HashNameContinue(HashName(attribute), number), 0) : 0; };
+    return {read("Skin"), read("Bare"), read("Hat")};
+}
+
+CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model)
+{
+    for (u32 index = 0; index < kMostSkins; ++index)
+    {
+        if (const CharacterSkin skin = GetCharacterSkin(character, index); skin.mModel == model)
+        {
+            return skin;
+        }
+    }
+    return {};
+}
+
+// Hats that are shot off
+
+/// Where they sit on every model. 0 without data.
+static NameHash GetHatLocator()
+{
+    return GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), 0x0E875596, 0);
+}
+
+/// It flies the way of the shot.
+static void ThrowHat(ActorClient &character, NameHash hat, const DamageRecord &record)
+{
+    constexpr f32 kLeastSpeed = 6, kMostSpeed = 9; // metres a second
+    ModelPlace place;
+    if (hat && character.GetModel()->FindModelLocator(GetHatLocator(), place, true))
+    {
+        const f32 speed = std::clamp(record.mImpulse, kLeastSpeed, kMostSpeed);
+        DeferredSpawn request{.mOwner = character.GetId(),
+                              .mPosition = place.mPosition,
+                              .mOrientation = place.mOrientation,
+                              .mPoint = record.mPosition,
+                              .mVelocity = Normalised(record.mDirection) * speed};
+        request.mValues[PieceModel] = hat;
+        RequestSpawn(request);
+    }
+}
+
+/// The model has another first part from now on. Who is down keeps what he wears until he is finished.
+bool ActorClient::TryHitKnockOff(const DamageRecord &record)
+{
+    const bool isLight = mType == CharacterType::Big || static_cast<i32>(mType) == 8;
+    const Actor *entity = FindEntityHalf();
+    const bool isProtected = entity && (entity->mDowned.mIsFirst || entity->mDowned.mIsSecond);
+    if (((!record.mHitsHead || record.mInstigator == GetId()) && !isLight) || (isProtected && !IsFinishedBy(record)) ||
+        !GetModel() || !GetModel()->GetPart(0))
+    {
+        return false;
+    }
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    const CharacterSkin skin = FindCharacterSkin(blueprint, GetModel()->GetPart(0)->mId);
+    const NameHash bare = GetBlueprintInt(blueprint, ActorAttribute::kKnockOffPart, skin.mBareModel);
+    if (bare == 0 || bare == GetModel()->GetPart(0)->mId || !FindModelResource(bare))
+    {
+        return false;
+    }
+    ThrowHat(*this, skin.mHat, record);
+    GetModel()->SetModelPart(bare, 0);
+    if (Actor *actor = FindEntityHalf())
+    {
+        actor->SetModelPartWord(bare, 0); // for those who come later, and for checkpoints
+    }
+    return true;
+}
+
+// What else can change about them
+
+/// Emerged, vulnerable, recharging and so on: each has a set of its own that shows it. Only who has two looks shows it.
+void ActorClient::SetStateEffect(NameHash condition, bool isOn)
+{
+    AnimationEntries *entries = mType == CharacterType::Special ? GetAnimationEntries() : nullptr;
+    const Blueprint *set = entries ? FindBlueprint(kAnimationSetCategory, condition) : nullptr;
+    if (!set)
+    {
+        return;
+    }
+    const u32 id = GetAnimationEntryId(*set, condition);
+    if (!isOn)
+    {
+        entries->Stop(id);
+    }
+    else if (entries->IsLoaded(id))
+    {
+        entries->Start(id);
+    }
+    else
+    {
+        entries->Load(*set, condition, id);
+    }
+}
+
+/// Each look has a model for the body, one for the skin, and something on the head and on the chest.
+void ActorClient::SetSecondAppearance(bool isSecond)
+{
+    if (mType != CharacterType::Special || isSecond == mFlags.mHasSecondAppearance)
+    {
+        mFlags.mHasSecondAppearance = isSecond;
+        return;
+    }
+    mFlags.mHasSecondAppearance = isSecond;
+    const NameHash name = GetBlueprintInt(FindObjectBlueprint(*this), ActorAttribute::kAppearance, 0);
+    const Blueprint *looks = FindBlueprint(kAppearanceCategory, name);
+    const auto findSet = [looks](const char *attribute)
+    { return FindBlueprint(kAppearanceCategory, GetBlueprintInt(looks, HashName(attribute), 0)); };
+    const auto setPart = [&](const Blueprint *from, u32 part)
+    {
+        const NameHash model = GetBlueprintInt(from, HashName(isSecond ? "Skin1" : "Skin0"), 0);
+        if (model != 0 && GetModel() && FindModelResource(model))
+        {
+            GetModel()->SetModelPart(model, part);
+        }
+    };
+    setPart(looks, 1);
+    setPart(findSet("HeadSet0"), 0);
+    const auto swap = [&](const Blueprint *from, const char *attribute)
+    {
+        const NameHash sets[] = {GetBlueprintInt(from, HashNameContinue(HashName(attribute), "0"), 0),
+                                 GetBlueprintInt(from, HashNameContinue(HashName(attribute), "1"), 0)};
+        const Blueprint *shown = FindBlueprint(kCarriedSetCategory, sets[isSecond]);
+        if (AnimationEntries *entries = sets[0] && sets[1] && shown ? GetAnimationEntries() : nullptr)
+        {
+            entries->Stop(sets[!isSecond]);
+            entries->IsLoaded(sets[isSecond]) ? entries->Start(sets[isSecond])
+                                              : entries->Load(*shown, sets[isSecond], sets[isSecond]);
+        }
+    };
+    swap(findSet("HatSet0"), "HeadAttachment");
+    swap(findSet("TorsoSet0"), "TorsoAttachment");
+}
+
+/// Whose flag it is decides about the marker, as this machine's player sees it.
+static NameHash ChooseCarrierMarker(const ActorClient &carrier)
+{
+    constexpr NameHash kFriendly = 0x13143305, kEnemy = 0xD1C597A4, kNeutral = 0xD32EED26;
+    const PlayerObjectBase *player = GetLocalPlayerObject();
+    const PlayerInfoRecord *own = player ? FindPlayerRecord(player->GetId()) : nullptr;
+    const PlayerInfoRecord *other = FindPlayerRecord(carrier.GetPlayerId());
+    return !own || !other ? kNeutral : own->mTeamSlot == other->mTeamSlot ? kFriendly : kEnemy;
+}
+
+void ActorClient::SetCarriesFlag(bool carries)
+{
+    if (carries == mFlags.mCarriesFlag)
+    {
+        return;
+    }
+    mFlags.mCarriesFlag = carries;
+    AnimationEntries *entries = GetAnimationEntries();
+    if (!entries)
+    {
+        return;
+    }
+    entries->Remove(mCarrierMarker);
+    mCarrierMarker = carries ? ChooseCarrierMarker(*this) : 0;
+    if (const Blueprint *marker = FindBlueprint(kCarriedSetCategory, mCarrierMarker))
+    {
+        entries->Load(*marker, mCarrierMarker, mCarrierMarker);
+    }
+}
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+// What characters look like, as the blueprints of kAppearanceCategory say.
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+struct Blueprint;
+
+/// One of several looks of a character.
+struct CharacterSkin
+{
+    NameHash mModel = 0;     // 0: there is no such skin
+    NameHash mBareModel = 0; // without its hat; 0: it has none that comes off
+    NameHash mHat = 0;       // which flies off then
+};
+
+inline constexpr u32 kMostSkins = 10;
+
+/// `character`: the character's own blueprint, or null.
+CharacterSkin GetCharacterSkin(const Blueprint *character, u32 index);
+/// The one with this model, whatever its number.
+CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model);
+}

@@ -1,0 +1,170 @@
+// What becomes of people in the fort: the dead fall where there is room, and hats fly off.
+
+#include "data/level/fort_plan.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/down_rules.h"
+#include "game/objects/body_piece.h"
+#include "physics/ragdoll_slots.h"
+#include "render/core/passes.h"
+#include "render/core/view_drivers.h"
+#include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+
+namespace Kovra
+{
+static void DrawWorld(bool isDrawn)
+{
+    for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+    {
+        EnableRenderPass(pass, isDrawn);
+    }
+}
+
+static Actor &AddPerson(const char *blueprint, const Vector3 &place, const Vector3 &facing)
+{
+    auto *actor = new Actor(kNoEntity);
+    actor->mBlueprintName = HashName(blueprint);
+    actor->mBlueprintCategory = kActorCategory;
+    ApplyObjectBlueprint(*actor);
+    actor->SetTransform(place, MatrixFromDirection(facing), false);
+    actor->ReapplyState();
+    actor->ReplicateState(kNoEntity, true);
+    return *actor;
+}
+
+static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &target, const char *name)
+{
+    ASSERT_TRUE(player.Run("Player.FlyCam 1"));
+    ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
+    DrawWorld(true);
+    player.Wait(0.05f, 0.01f);
+    player.TakePicture(name);
+    DrawWorld(false);
+}
+
+TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    std::vector<EntityId> people;
+    for (u32 i = 0; i < 20; ++i)
+    {
+        const f32 down = 0.9f * f32(i % 4); // the stairs' way, metres
+        Actor &actor = AddPerson("Drudge",
+                                 At(i & 1 ? -11.9f : -11.2f, 8.6f + down, -0.64f * down + 0.1f),
+                                 Vector3{RandomFloatInRange(-1, 1), 0, RandomFloatInRange(-1, 1)});
+        people.push_back(actor.GetId());
+        player.Frame();
+        DamageEvent blast = MakeDamageEvent(kBlastDamage, actor.GetId(), 1000);
+        blast.mPosition = actor.GetPosition() + kWorldUp * RandomFloatInRange(0.3f, 1.5f);
+        blast.mDirection = {RandomFloatInRange(-0.3f, 0.3f), 0, 1};
+        blast.mImpulse = 200;
+        SendDamageEvent(blast);
+        player.Wait(i % 4 == 3 ? 0.7f : 0.02f, 0.02f);
+    }
+    EXPECT_EQ(GetRagdollSlotCount(), 20u);
+    player.Wait(5, 1.0f / 60);
+    EXPECT_EQ(CountMovingRagdolls(), 0u);
+    std::vector<Vector3> places;
+    for (const EntityId id : people)
+    {
+        const ActorClient *client = FindActorClient(id);
+        ASSERT_TRUE(client && client->IsRagdoll());
+        places.push_back(client->GetPosition());
+        EXPECT_LT(places.back().y, 3.2f) << "through the floor";
+        EXPECT_GT(places.back().y, -1.2f);
+    }
+    player.Wait(0.5f);
+    for (u32 i = 0; i < people.size(); ++i)
+    {
+        EXPECT_EQ(FindActorClient(people[i])->GetPosition(), places[i]) << "trembles";
+    }
+    TakePictureFrom(player, At(-10.2f, 14.9f, -1.5f), At(-11.9f, 11.4f, -2.4f), "bodies_heap");
+    TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_heap_from_above");
+}
+
+TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const Vector3 place = At(-2, -6, 0);
+    Actor &rifleman = AddPerson("Rifleman", place, {0, 0, -1});
+    player.Frame();
+    const ActorClient *client = rifleman.FindClient();
+    ASSERT_TRUE(client && client->GetModel());
+    const u32 whole = client->GetModel()->GetPart(0)->mId;
+    TakePictureFrom(player, place + Vector3{-0.8f, -1.8f, -1.6f}, place + kWorldUp * 1.6f, "bodies_helmet_on");
+    const auto hit = [&](bool hitsHead)
+    {
+        DamageEvent event = MakeDamageEvent(HashName("Bullet"), rifleman.GetId(), 10);
+        event.mPosition = place + kWorldUp * 1.75f;
+        event.mDirection = {0, 0, 1};
+        event.mHitsHead = hitsHead;
+        SendDamageEvent(event);
+        player.Wait(0.1f, 0.02f);
+    };
+    hit(false);
+    EXPECT_EQ(client->GetModel()->GetPart(0)->mId, whole);
+    hit(true);
+    EXPECT_NE(client->GetModel()->GetPart(0)->mId, whole);
+    const u32 pieces = GetClientObjectCount();
+    const PhysicalObjectClient *helmet = FindPhysicalObjectClient(503);
+    ASSERT_NE(helmet, nullptr);
+    TakePictureFrom(
+        player, place + Vector3{-1.8f, -1.8f, -1.6f}, place + Vector3{0, -1.6f, 0.5f}, "bodies_helmet_flies");
+    hit(true);
+    EXPECT_EQ(GetClientObjectCount(), pieces) << "there is only one";
+    player.Wait(1.5f, 1.0f / 60);
+    EXPECT_NEAR(helmet->GetPosition().y, 0, 0.25f);
+    TakePictureFrom(
+        player, helmet->GetPosition() + Vector3{-0.7f, -0.8f, -0.6f}, helmet->GetPosition(), "bodies_helmet_lies");
+}
+
+TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    gDownRules = {.mIsExtended = true};
+    const Blueprint *rules = GetAIRulesBlueprint();
+    ASSERT_GT(GetBlueprintFloat(rules, AiRulesAttribute::kRisingChance, 0), 0) << "the data have some rise";
+    Actor *drudge = nullptr;
+    for (u32 i = 0; i < 60 && !(drudge && drudge->IsDown()); ++i)
+    {
+        drudge = &AddPerson("Drudge", At(-2 + 0.1f * f32(i), -6, 0), {0, 0, -1});
+        player.Wait(0.1f, 0.05f);
+        gDownRules.mSecondTimer = 1000;
+        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), drudge->GetId(), 500));
+        EXPECT_EQ(drudge->GetHealth(), 0);
+        if (!drudge->IsDown())
+        {
+            DestroyEntityAndNotify(*drudge);
+        }
+    }
+    ASSERT_TRUE(drudge->IsDown());
+    const EntityId id = drudge->GetId();
+    player.Wait(4);
+    TakePictureFrom(player, drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f}, drudge->GetPosition(), "bodies_lies");
+    EXPECT_TRUE(player.WaitUntil([drudge] { return drudge->GetHealth() > 0; }));
+    player.Wait(1.2f, 1.0f / 60);
+    TakePictureFrom(
+        player, drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f}, drudge->GetPosition(), "bodies_rises");
+    player.Wait(3, 1.0f / 60);
+    TakePictureFrom(player,
+                    drudge->GetPosition() + Vector3{-1.8f, -1.8f, -2.4f},
+                    drudge->GetPosition() + kWorldUp,
+                    "bodies_has_risen");
+    ASSERT_EQ(FindActor(id), drudge);
+    EXPECT_FALSE(drudge->IsDown());
+    EXPECT_FALSE(drudge->FindClient()->IsRagdoll());
+    EXPECT_FALSE(drudge->CanBeDowned()) << "once is enough";
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 500));
+    EXPECT_EQ(drudge->GetHealth(), 0);
+    EXPECT_FALSE(drudge->IsDown());
+}
+}

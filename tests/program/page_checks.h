@@ -1,0 +1,114 @@
+#pragma once
+
+// Whether the texts of a page can be read: for tests of pages in all languages and on all screens.
+
+#include "gui/core/virtual_screen.h"
+#include "gui/draw2d/button_glyphs.h"
+#include "gui/draw2d/fonts.h"
+#include "gui/elements/image_element.h"
+#include "gui/elements/text_element.h"
+#include "gui/gui.h"
+#include "resources/fonts/fonts.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+template <class Visit>
+static void VisitObjects(GUIObject &object, Visit &&visit)
+{
+    visit(object);
+    for (GUIObject *child : object.GetOwnChildren())
+    {
+        VisitObjects(*child, visit);
+    }
+}
+
+inline bool IsInside(const Rect &inner, const Rect &outer)
+{
+    const Rect wider = {outer.mMin - Vector2{0.5f, 0.5f}, outer.mMax + Vector2{0.5f, 0.5f}};
+    return RectContains(wider, inner.mMin) && RectContains(wider, inner.mMax);
+}
+
+inline bool DoOverlap(const Rect &a, const Rect &b)
+{
+    return a.mMin.x < b.mMax.x && b.mMin.x < a.mMax.x && a.mMin.y < b.mMax.y && b.mMin.y < a.mMax.y;
+}
+
+/// What a custom element draws with it, stands elsewhere.
+inline bool IsStamp(const GUIObject &object)
+{
+    return object.GetParent() && object.GetParent()->GetGUIObjectType() == GUIType::Custom;
+}
+
+inline bool IsSeen(const GUIObject *object)
+{
+    return !object || (!object->IsHidden() && IsSeen(object->GetParent()));
+}
+
+inline void CheckLetters(const char16_t *text)
+{
+    constexpr char16_t kSizeCode = 0xE000;
+    for (; *text; ++text)
+    {
+        const FontGlyph *glyph = FindGlyph(*GetSelectedFont(), *text).mGlyph;
+        EXPECT_TRUE(*text == '\n' || *text == kSizeCode || IsButtonCode(*text) || (glyph && glyph->mCode == *text))
+            << u32(*text);
+    }
+}
+
+/// Bars, arrows and the like. What is larger lies behind the texts.
+inline bool IsSmallSign(GUIObject &object)
+{
+    const Vector2 size = GetRectSize(object.GetRect());
+    return AsImage(&object) && size.x < GetScreenSize().x / 5 && size.y < GetScreenSize().y / 12;
+}
+
+/// Each text of the page has all its letters, stays in its place and on the screen, and keeps clear of the others.
+/// coversSigns: it may lie on small pictures.
+inline void CheckTexts(MenuPage &page, bool coversSigns = true)
+{
+    page.ReapplyVisibility();
+    page.GUIObject::Update(0); // commands fill their texts
+    FitPageToScreen(page);
+    std::vector<Rect> taken;
+    std::vector<std::pair<std::string, Rect>> signs;
+    VisitObjects(page,
+                 [&](GUIObject &object)
+                 {
+                     if (!coversSigns && IsSmallSign(object) && !IsStamp(object) && IsSeen(&object))
+                     {
+                         signs.push_back({object.GetName(), object.GetRect()});
+                     }
+                     TextElement *text = AsText(&object);
+                     if (!text || IsStamp(object) || (text->mTextKey == 0 && !text->GetShownText()))
+                     {
+                         return;
+                     }
+                     SCOPED_TRACE(object.GetName());
+                     ASSERT_TRUE(text->GetShownText());
+                     const Rect covered = text->GetScreenRect();
+                     CheckLetters(text->GetShownText());
+                     EXPECT_TRUE(IsInside(covered, text->GetRect()));
+                     EXPECT_TRUE(IsInside(covered, {{}, GetScreenSize()}));
+                     if (IsSeen(text))
+                     {
+                         for (const Rect &other : taken)
+                         {
+                             EXPECT_FALSE(DoOverlap(covered, other));
+                         }
+                         taken.push_back(covered);
+                     }
+                 });
+    for (const auto &[name, sign] : signs)
+    {
+        for (const Rect &text : taken)
+        {
+            EXPECT_FALSE(DoOverlap(sign, text)) << name;
+        }
+    }
+}
+}
