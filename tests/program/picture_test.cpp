@@ -156,7 +156,7 @@ TEST(PictureOptions, SwitchInAnyOrder)
     {
         const u32 option = static_cast<u32>(RandomIntInRange(random, 0, kCount - 1));
         set(option, static_cast<u32>(RandomIntInRange(random, 0, static_cast<i32>(kOptions[option].mValues) - 1)));
-        if (step % 3 == 0)
+        if (step % 5 == 4)
         {
             game.Frame();
         }
