@@ -331,9 +331,13 @@ static bool ReadAnimationClipChunk(const ChunkHeader &header, Stream &stream)
     {
         ReadStreamString(stream, name, kNameSize);
     }
-    if (stream.HasFailed() || ShareAnimationClip(HashName(name)))
+    if (stream.HasFailed())
     {
         return false;
+    }
+    if (ShareAnimationClip(HashName(name)))
+    {
+        return SkipChunk(stream);
     }
     AnimationClip *clip = new (std::nothrow) AnimationClip;
     if (!clip || !clip->mName.AssignText(name))
@@ -495,9 +499,13 @@ static bool ReadCompressedClipChunk(const ChunkHeader &header, Stream &stream)
     const u32 tagCount = ReadStreamU32(stream);
     char name[kNameSize] = {};
     ReadStreamString(stream, name, kNameSize);
-    if (stream.HasFailed() || ShareAnimationClip(HashName(name)))
+    if (stream.HasFailed())
     {
         return false;
+    }
+    if (ShareAnimationClip(HashName(name)))
+    {
+        return SkipChunk(stream);
     }
     AnimationClip *clip = new (std::nothrow) AnimationClip;
     if (!clip || !clip->mName.AssignText(name))

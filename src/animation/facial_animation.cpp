@@ -67,9 +67,13 @@ static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
     }
     const u32 id = ReadStreamU32(stream);
     const u32 version = ReadStreamU32(stream);
-    if (stream.HasFailed() || version == 0 || version > 2 || sClips.ShareStoreEntry(id))
+    if (stream.HasFailed() || version == 0 || version > 2)
     {
         return false;
+    }
+    if (sClips.ShareStoreEntry(id))
+    {
+        return SkipChunk(stream);
     }
     FacialClip *clip = new (std::nothrow) FacialClip;
     if (!clip)
@@ -157,9 +161,13 @@ static bool ReadFaceChunk(const ChunkHeader &header, Stream &stream)
 {
     const u32 id = ReadStreamU32(stream);
     const u32 format = ReadStreamU32(stream);
-    if (header.mVersion != 1 || format == 0 || format > 3 || sRigs.ShareStoreEntry(id))
+    if (header.mVersion != 1 || format == 0 || format > 3)
     {
         return false;
+    }
+    if (sRigs.ShareStoreEntry(id))
+    {
+        return SkipChunk(stream);
     }
     FacialRig *rig = new (std::nothrow) FacialRig;
     if (!rig)

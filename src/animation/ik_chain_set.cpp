@@ -141,9 +141,13 @@ static bool ReadIkChainSetChunk(const ChunkHeader &header, Stream &stream)
 {
     char name[kNameSize];
     ReadStreamString(stream, name, kNameSize);
-    if (header.mVersion > 0 || stream.HasFailed() || sSets.ShareStoreEntry(HashName(name)))
+    if (header.mVersion > 0 || stream.HasFailed())
     {
         return false;
+    }
+    if (sSets.ShareStoreEntry(HashName(name)))
+    {
+        return SkipChunk(stream);
     }
     if (ReadStreamU32(stream) > 0)
     {

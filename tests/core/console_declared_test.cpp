@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <string>
 
 namespace Kovra
 {
@@ -74,6 +75,21 @@ TEST_F(DeclaredVariables, ProgramsNameWins)
     DeclaredConsoleVariable string;
     Declare(string, "Game.Other", Var::Type::String);
     EXPECT_EQ(FindConsoleVariable(u"Game.Other"), nullptr);
+}
+
+TEST_F(DeclaredVariables, GoWithTheirRecordHoweverLongTheirNames)
+{
+    for (const size_t length : {63, 64, 127, 128, 129, 250})
+    {
+        const std::string name(length, 'x');
+        {
+            DeclaredConsoleVariable record;
+            Declare(record, name.c_str(), Var::Type::Int);
+            EXPECT_TRUE(record.mOwnsVariable);
+            EXPECT_EQ(FindConsoleVariableByHash(record.mKey)->mStorage.mAddress, &record.mValue);
+        }
+        EXPECT_EQ(FindConsoleVariableByHash(HashName(name.c_str())), nullptr) << length;
+    }
 }
 
 TEST_F(DeclaredVariables, CutRecordDeclaresNothing)

@@ -266,6 +266,21 @@ TEST_P(DamagedFiles, WholeFileIsReadWithoutFault)
     Load(mFile, "whole");
 }
 
+/// As when a level brings what the program has loaded at its start.
+TEST_P(DamagedFiles, WhatIsThereAlreadyIsNoFault)
+{
+    SetChunkFaultObserver(
+        [](const ChunkFault &fault)
+        {
+            const bool mustBeTheOnlyOne = fault.mType == ChunkCode("ENTI") || fault.mType == ChunkCode("AXBT");
+            EXPECT_TRUE(mustBeTheOnlyOne)
+                << NameReader(fault.mType) << " at " << fault.mOffset << ": " << fault.mReason;
+        });
+    mFixture.mClear = nullptr;
+    Load(mFile, "first");
+    Load(mFile, "second");
+}
+
 TEST_P(DamagedFiles, CutAnywhereNamesFileAndChunk)
 {
     static ChunkFault sLast;

@@ -314,7 +314,8 @@ void Land::AddWoods()
                     kWorldUp * height,
                     Normalised(kWorldUp + mSunset * 0.3f),
                     GetFoliage(Stuff::Spruce, kFarCell / 2),
-                    0.7f + 0.5f * Scatter(tree, 4, 20));
+                    0.7f + 0.5f * Scatter(tree, 4, 20),
+                    1.2f);
         }
     }
 }

@@ -263,7 +263,6 @@ static void AddRuin(const Site &site)
     stones.mCastsShadow = true;
     WorldSurface mortar = GetUncut(Stuff::Earth);
     mortar.mIsTouched = false;
-    mortar.mHasOcclusion = false; // its corners lie within stones
     WorldSurface body = site.mSurface;
     body.mIsSeen = false;
 

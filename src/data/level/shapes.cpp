@@ -118,15 +118,17 @@ void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings,
 }
 
 void AddCard(WorldMesh &mesh, const Vector3 &foot, const Vector3 &halfWidth, const Vector3 &rise, const Vector3 &normal,
-             const WorldSurface &surface, f32 shade)
+             const WorldSurface &surface, f32 shade, f32 roundness)
 {
     constexpr f32 kShadeAtFoot = 0.6f;
     constexpr f32 kRim = 0.01f; // of the picture, where the opposite one would shine through
     const Vector3 tint = {shade, shade, shade};
-    WorldMesh::Face face = {{{foot - halfWidth, normal, {0, 1 - kRim}, {}, tint * kShadeAtFoot},
-                             {foot + halfWidth, normal, {1, 1 - kRim}, {}, tint * kShadeAtFoot},
-                             {foot + halfWidth + rise, normal, {1, 3 * kRim}, {}, tint},
-                             {foot - halfWidth + rise, normal, {0, 3 * kRim}, {}, tint}},
+    const Vector3 aside = Normalised(halfWidth) * roundness;
+    const Vector3 left = Normalised(normal - aside), right = Normalised(normal + aside);
+    WorldMesh::Face face = {{{foot - halfWidth, left, {0, 1 - kRim}, {}, tint * kShadeAtFoot},
+                             {foot + halfWidth, right, {1, 1 - kRim}, {}, tint * kShadeAtFoot},
+                             {foot + halfWidth + rise, right, {1, 3 * kRim}, {}, tint},
+                             {foot - halfWidth + rise, left, {0, 3 * kRim}, {}, tint}},
                             surface};
     mesh.AddFace(face);
     std::swap(face.mCorners[1], face.mCorners[3]);

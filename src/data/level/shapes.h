@@ -27,9 +27,10 @@ struct LatheRing
 void AddLathe(WorldMesh &mesh, const Vector3 &foot, Span<const LatheRing> rings, u32 sides,
               const WorldSurface &surface);
 
-/// One picture, seen from both sides, and lit on both as if it had this normal.
+/// One picture, seen from both sides, and lit on both as if it had this normal. roundness: how far the normals of its
+/// two edges lean apart, as those of something round would.
 void AddCard(WorldMesh &mesh, const Vector3 &foot, const Vector3 &halfWidth, const Vector3 &rise, const Vector3 &normal,
-             const WorldSurface &surface, f32 shade = 1);
+             const WorldSurface &surface, f32 shade = 1, f32 roundness = 0);
 
 /// Level, of length 1. 0 is north, positive turns east.
 Vector3 GetLevelDirection(f32 angle);

@@ -32,6 +32,7 @@ struct StuffRow
     ComputedTexture mTexture;
     Vector3 mColour; // on average, for light that bounces; of what glows: its light
     f32 mGloss = 0;  // 0 to 1, in the light of lamps
+    bool mCastsShadow = true;
 };
 
 constexpr char kDrifting[] = "fort_drifting";
@@ -56,7 +57,7 @@ constexpr StuffRow kStuff[] = {
     {"grass", Kind::Solid, {PaintGrass, 512, 4}, {0.12f, 0.15f, 0.06f}},
     {"rock", Kind::Solid, {PaintRock, 512, 9}, {0.22f, 0.22f, 0.2f}},
     {"bough", Kind::CutOut, {PaintBough, 256, 0, true}},
-    {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}},
+    {"spruce", Kind::CutOut, {PaintSpruce, 256, 0, true}, {}, 0, false}, // its crossed pictures would darken each other
     {"tuft", Kind::CutOut, {PaintTuft, 128, 0, true}},
     {"ivy", Kind::CutOut, {PaintIvy, 256, 0, true}},
     {"mist", Kind::Drifting, {PaintMist, 128, 70}},
@@ -129,7 +130,7 @@ static MaterialRecord MakeMaterial(const StuffRow &row)
         material.mTextureAnimation = HashName(kDrifting);
     }
     material.mFlags |= row.mKind == Kind::Drifting ? u32(kMaterialIsSoft) : 0;
-    if (row.mKind > Kind::CutOut)
+    if (row.mKind > Kind::CutOut || !row.mCastsShadow)
     {
         material.mVisibility = MaterialVisibility::NoShadow;
     }
