@@ -6,6 +6,7 @@
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/display_options.h"
+#include "frontend/screens/key_options.h"
 #include "frontend/screens/menu_commands.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
@@ -162,6 +163,7 @@ void StartFrontEnd()
     RegisterMenuCommands();
     RegisterDisplayOptionCommands();
     RegisterPlayerOptionCommands();
+    RegisterKeyOptionCommands();
     RegisterCommand(u"Profile.CMD.Control.IsControllerPluggedIn", PrintIsControllerPluggedIn);
     StartPauseMenu();
     StartHUD();

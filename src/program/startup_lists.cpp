@@ -56,6 +56,7 @@
 #include "render/screen/morphological.h"
 #include "render/screen/scene_copy.h"
 #include "render/sky/sky.h"
+#include "render/world/ground_cover.h"
 #include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
@@ -72,6 +73,8 @@
 #include "world/flow/app_state.h"
 #include "world/flow/async_loader.h"
 #include "world/objects/world_objects.h"
+#include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
 #include "render/lights/lights.h"
 #include "world/objects/rules/delayed_responses.h"
 
@@ -213,7 +216,6 @@ constexpr Step kSubsystemSteps[] = {
     {"AI", StartAi},
     {"particle effects", InitEffects},
     {"decals", StartMarks},
-    {"world entry table", nullptr},
     {"world objects", InitWorldObjects},
     {"containers", StartContainers},
     {"physical objects", StartPhysicalObjects},
@@ -242,6 +244,9 @@ constexpr Step kSubsystemSteps[] = {
     {"network table", nullptr},
     {"world geometry", StartWorldGeometry},
     {"instanced meshes", StartInstancedMeshes},
+    {"ground cover", StartGroundCover},
+    {"weather", StartWeather},
+    {"coronas without lamps", StartPlacedCoronas},
     {"stored display settings", LoadDisplaySettings},
 };
 
@@ -265,7 +270,7 @@ constexpr Step kShutdownSteps[] = {
     {"named records", ClearNamedRecords},
     {"cutscenes", nullptr},
     {"weapons and items", nullptr},
-    {"world entry table", nullptr},
+    {"coronas without lamps", ClearPlacedCoronas},
     {"world and entities", TearDownWorld},
     {"decals", ShutdownDecals},
     {"particle effects", ShutdownEffects},
@@ -294,7 +299,7 @@ constexpr Step kShutdownSteps[] = {
     {"file handles", CloseAllDataFiles},
     {"input action maps", ShutdownActionMaps},
     {"network record reader", nullptr},
-    {"ground cover", nullptr},
+    {"ground cover", FreeGroundCover},
     {"menu actions", nullptr},
     {"model drawing", nullptr},
     {"display settings", StopDisplaySettings},

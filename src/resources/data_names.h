@@ -37,6 +37,7 @@ inline constexpr const char *kLevelChangePage = "LevelChange";
 inline constexpr const char *kBenchmarkLoadingPage = "BenchmarkLoadingPage";
 inline constexpr const char *kPausePage = "Pause";
 inline constexpr const char *kOptionsPage = "Options";
+inline constexpr const char *kPressKeyPage = "PressKey";
 inline constexpr const char *kHUDPage = "HUD";
 inline constexpr const char *kMapPage = "Map";
 inline constexpr const char *kScopePage = "Scope";
@@ -78,6 +79,7 @@ inline constexpr const char *kRicochetEffect = "Ricochet";       // of what glan
 inline constexpr const char *kTracerEffect = "Tracer";           // moves with a bullet
 inline constexpr const char *kFuseEffect = "Fuse";               // of a grenade in the air
 inline constexpr const char *kGlintEffect = "Glint";             // of a scope
+inline constexpr const char *kDriftEffect = "Drift";             // seeds and dust in the evening air
 inline constexpr const char *kMuzzleSmokeEffect = "MuzzleSmoke"; // along the barrel
 
 // Categories of texts, and the keys of those texts that code asks for
@@ -95,6 +97,7 @@ inline constexpr const char *kQuitQuestion = "Question.Quit";
 inline constexpr const char *kKeepSettingsQuestion = "Question.KeepSettings";
 inline constexpr const char *kKeepResolutionQuestion = "Question.KeepResolution";
 inline constexpr const char *kResetControlsQuestion = "Question.ResetControls";
+inline constexpr const char *kTakeKeyQuestion = "Question.TakeKey";
 inline constexpr const char *kLevelFailure = "Notice.LevelFailure";
 inline constexpr const char *kBenchmarkResult = "Benchmark.aajnggmhd"; // a format: average and lowest frame rate
 }

@@ -6,6 +6,7 @@
 #include "entity/classes/places/teleporter.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "entity/classes/triggers/clock_trigger.h"
+#include "entity/classes/triggers/look_at_trigger.h"
 #include "entity/classes/triggers/time_trigger.h"
 #include "entity/classes/triggers/volume_trigger.h"
 #include "entity/classes/volumes/proxy_volume.h"
@@ -13,6 +14,9 @@
 #include "entity/core/entity_record.h"
 #include "entity/core/volume_base.h"
 #include "entity/messages/system_messages.h"
+#include "render/core/view.h"
+
+#include <cmath>
 
 namespace Kovra
 {
@@ -77,6 +81,65 @@ TEST_F(Triggers, TimerKeepsItsPace)
     RunFrames(1, 1);
     EXPECT_EQ(TakeHeard(), "1 2 0 ");
     EXPECT_EQ(FindEntity(110), nullptr);
+}
+
+TEST_F(Triggers, LookingTakesItsTime)
+{
+    LoadNumberedLinks(2);
+    auto &trigger = Make<LookAtTrigger>(110, {{EventTriggered, 0}, {EventUntriggered, 1}});
+    trigger.mLookTime = 2;
+    trigger.mWantedViews = 2;
+    RunFrames(2, 0.1f);
+    Send(110, MessageId::LookerCountChanged, LookerCountPayload{0, 1});
+    RunFrames(30, 0.1f);
+    EXPECT_EQ(TakeHeard(), "") << "two have to look";
+    Send(110, MessageId::LookerCountChanged, LookerCountPayload{0, 1}); // on another machine
+    RunFrames(15, 0.1f);
+    Send(110, MessageId::LookerCountChanged, LookerCountPayload{1, 0});
+    RunFrames(3, 0.1f);
+    Send(110, MessageId::LookerCountChanged, LookerCountPayload{0, 1});
+    RunFrames(15, 0.1f);
+    EXPECT_EQ(TakeHeard(), "") << "it began anew";
+    RunFrames(10, 0.1f);
+    EXPECT_EQ(TakeHeard(), "0 ");
+    Send(110, MessageId::LookerCountChanged, LookerCountPayload{1, 0});
+    RunFrames(4, 0.1f);
+    EXPECT_EQ(TakeHeard(), "1 ");
+}
+
+TEST(LookAt, GoesByAngleDistanceAndPicture)
+{
+    struct Row
+    {
+        const char *mCase;
+        LookAtSettings mPoint;
+        Vector3 mPlace;
+        bool mIsSeen;
+    };
+    constexpr u32 kScreen = LookAtSettings::TestsScreen;
+    static const Row kRows[] = {
+        {"ahead", {.mFlags = 0}, {0, 0, 5}, true},
+        {"too far", {.mFlags = 0}, {0, 0, 11}, false},
+        {"too near", {.mNear = 6, .mFlags = 0}, {0, 0, 5}, false},
+        {"aside", {.mFlags = 0}, {5, 0, 5}, false},
+        {"behind", {.mFlags = 0}, {0, 0, -5}, false},
+        {"faces us", {.mFacing = 0.9f, .mDirection = {0, 0, -1}, .mFlags = 0}, {0, 0, 5}, true},
+        {"turns away", {.mFacing = 0.9f, .mDirection = {0, 0, 1}, .mFlags = 0}, {0, 0, 5}, false},
+        {"middle of the picture", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {0, 0, 5}, false},
+        {"beside it", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {1, 0, 5}, true},
+        {"at the edge", {.mLeast = 0.2f, .mMost = 0.1f, .mFlags = kScreen}, {5.8f, 0, 5}, false},
+    };
+    RenderView view;
+    view.SetVerticalFov(kPi / 2, 1);
+    for (const Row &row : kRows)
+    {
+        LookAtSettings point = row.mPoint;
+        point.mPosition = row.mPlace;
+        EXPECT_EQ(IsLookedAt(point, view), row.mIsSeen) << row.mCase;
+    }
+    view.SetVerticalFov(std::atan2(9.0f, 16.0f), 1); // twice as narrow as usual
+    EXPECT_TRUE(IsLookedAt({.mPosition = {0, 0, 19}}, view));
+    EXPECT_FALSE(IsLookedAt({.mPosition = {0, 0, 21}}, view));
 }
 
 TEST_F(Triggers, CirclesOfLinksEnd)

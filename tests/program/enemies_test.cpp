@@ -1,11 +1,11 @@
 // Every kind of enemy against somebody who stands there: they find him, come round corners and through doors, and
-// attack. Prints who does what.
+// attack. Whether a shot hits is chance, so who shoots at him has attacked. Prints who does what.
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
-#include "game/weapons/item.h"
+#include "game/weapons/firearm.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -22,7 +22,8 @@ struct Meeting
 {
     const char *mKind;
     Vector3 mPlayer, mEnemies; // the first of them; the others stand beside him
-    f32 mLongest;              // seconds until he is hurt
+    f32 mLongest;              // seconds until he is attacked
+    bool mShoots = false;
 };
 
 class Enemies : public testing::TestWithParam<u32>
@@ -50,6 +51,7 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
     EntityId enemies[kMost] = {};
     Vector3 before[kMost];
     f32 still[kMost] = {}, longestStill = 0;
+    u32 rounds[kMost] = {};
     for (u32 i = 0; i < count; ++i)
     {
         before[i] = meeting.mEnemies + Vector3{1.2f * f32(i), 0, 0};
@@ -61,18 +63,24 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
         GetCharacterBrain(*FindActor(enemies[i]))->AcquireNearestTarget(true);
     }
     f32 time = 0;
-    bool isHurt = false;
-    while (time < meeting.mLongest && !isHurt)
+    bool isAttacked = false;
+    while (time < meeting.mLongest && !isAttacked)
     {
         mGame.Wait(kStep);
         time += kStep;
-        isHurt = soldier.GetHealth() < soldier.GetMaximumHealth() - 1;
+        isAttacked = soldier.GetHealth() < soldier.GetMaximumHealth() - 1;
         for (u32 i = 0; i < count; ++i)
         {
             const Actor *enemy = FindActor(enemies[i]);
             if (!enemy)
             {
                 continue;
+            }
+            if (const Item *weapon = meeting.mShoots ? enemy->GetCurrentWeapon() : nullptr)
+            {
+                const u32 left = static_cast<const Firearm *>(weapon)->GetClipRounds();
+                isAttacked |= left < rounds[i];
+                rounds[i] = left;
             }
             const f32 way = Length3(enemy->GetPosition() - before[i]);
             const ActorClient *client = enemy->FindClient();
@@ -83,15 +91,15 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
             before[i] = enemy->GetPosition();
         }
     }
-    printf("%-9s x %u: hurt him after %5.2f s, stood still for %.2f s, the first is at %.1f %.1f %.1f\n",
+    printf("%-9s x %u: attacked him after %5.2f s, stood still for %.2f s, the first is at %.1f %.1f %.1f\n",
            meeting.mKind,
            count,
-           isHurt ? time : -1.0f,
+           isAttacked ? time : -1.0f,
            longestStill,
            before[0].x,
            before[0].y,
            before[0].z);
-    EXPECT_TRUE(isHurt);
+    EXPECT_TRUE(isAttacked);
     EXPECT_LT(longestStill, 4.5f);
 }
 
@@ -102,8 +110,8 @@ TEST_P(Enemies, FindAndFight)
                                    {"Climber", yard, far, 15},
                                    {"Fuse", yard, far, 15},
                                    {"Captain", yard, far, 15},
-                                   {"Rifleman", yard, far, 15},
-                                   {"Marksman", At(0, -19, 0), At(3, -48, 0), 40}})
+                                   {"Rifleman", yard, far, 15, true},
+                                   {"Marksman", At(0, -19, 0), At(3, -48, 0), 40, true}})
     {
         Meet(meeting, GetParam());
     }

@@ -12,10 +12,13 @@
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "frontend/screens/result_statistics.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/firearm.h"
@@ -143,6 +146,98 @@ TEST(HUD, ShowsFromWhereHitsCome)
     }
 }
 
+TEST(HUD, TellsOfWindAndWhereShotsEnd)
+{
+    gHUDTuning = {.mLargestWind = 10};
+    PlayerHUD hud(kSelf);
+    HUDCharacter character = MakeCharacter();
+    Step(hud, character, 0.05f);
+    EXPECT_FALSE(gHUD.mShowsWind || gHUD.mShowsDrop);
+    character.mIsWindy = true;
+    struct Row
+    {
+        Vector3 mWind;
+        f32 mStrength, mSide;
+    };
+    // He looks along z and has x at his right.
+    for (const Row &row : {Row{{5, 0, 3}, 0.75f, 1}, {{-20, 0, 0}, 0, -1}, {{0, 0, 4}, 0.5f, 0}})
+    {
+        character.mWind = row.mWind;
+        Step(hud, character, 0.05f);
+        EXPECT_TRUE(gHUD.mShowsWind);
+        EXPECT_NEAR(gHUD.mWindStrength, row.mStrength, 0.001f);
+        EXPECT_EQ(gHUD.mWindSide, row.mSide);
+    }
+    character.mWeapon.mHits = character.mWeapon.mIsImpactHidden = true;
+    Step(hud, character, 0.05f);
+    EXPECT_FALSE(gHUD.mShowsDrop || gHUD.mIsDropHidden);
+    character.mBreath.mIsHeld = true;
+    Step(hud, character, 0.05f);
+    EXPECT_TRUE(gHUD.mShowsDrop && gHUD.mIsDropHidden);
+}
+
+TEST(HUD, FollowsWhatEnemiesKnow)
+{
+    using enum AwarenessIndicator::State;
+    gHUDTuning = {};
+    AwarenessMeter meter;
+    const auto step = [&](f32 doubt, f32 seconds)
+    {
+        for (; seconds > 0.01f; seconds -= 0.1f)
+        {
+            meter.FollowEnemy(kEnemy, {0, 0, 5}, doubt);
+            meter.UpdateIndicators(0.1f);
+        }
+        return meter.Get().mCount > 0 ? &meter.Get()[0] : nullptr;
+    };
+    EXPECT_FALSE(step(2, 0.5f)) << "he knows of nobody";
+    ASSERT_TRUE(step(0.5f, 0.3f));
+    EXPECT_EQ(step(0.5f, 0.1f)->mState, Watching);
+    EXPECT_NEAR(meter.Get()[0].mVision, 0.4f, 0.001f);
+    EXPECT_EQ(step(2, 0.3f)->mState, Watching) << "a short look is still seen";
+    EXPECT_EQ(step(0, 0.1f)->mState, Sees);
+    EXPECT_EQ(step(2, 0.5f)->mState, Lost);
+    EXPECT_EQ(step(0.9f, 0.1f)->mState, Watching) << "he looks again";
+    EXPECT_FALSE(step(2, 1.5f));
+    for (EntityId enemy = 3000; enemy < 3020; ++enemy)
+    {
+        meter.FollowEnemy(enemy, {}, 1);
+    }
+    EXPECT_EQ(meter.Get().mCount, 16u);
+}
+
+TEST(HUD, CountsWhatThePlayerDoes)
+{
+    StartGameStats();
+    const u32 score = GetStatValue(1011);
+    for (const auto &[hits, points] : {std::pair{0u, 0.0f}, {1, 120.4f}, {2, 80}, {0, -5}})
+    {
+        NoteShot(hits, points);
+    }
+    NoteKill({.mValue = 10, .mDistance = 41.2f, .mFlags = KillReport::HitHead | KillReport::Scoped});
+    NoteKill({.mDistance = 7});
+    const std::pair<u32, u32> values[] = {{1004, 2},
+                                          {1011, score + 210},
+                                          {1012, 120},
+                                          {1014, 42},
+                                          {1015, 412},
+                                          {1019, 1},
+                                          {1020, 1},
+                                          {1034, 50},
+                                          {999, 0},
+                                          {1018, 0},
+                                          {1103, 0},
+                                          {~0u, 0}};
+    for (const auto &[id, value] : values)
+    {
+        EXPECT_EQ(GetStatValue(id), value) << id;
+    }
+    KeepGameStats();
+    EXPECT_EQ(GetResultStatId(GameMode::Solo, 2), 1014u);
+    EXPECT_EQ(GetResultStatId(GameMode::Solo, 3), 0u);
+    EXPECT_EQ(GetResultStatId(GameMode{5}, 0), 0u);
+}
+
 TEST(HUD, KeepsPromptsInOrder)
 {
     gHUDTuning = {};
@@ -174,7 +269,13 @@ TEST(HUD, KeepsPromptsInOrder)
 
 static bool BelongsToHUD(const std::u16string &name)
 {
-    for (const char16_t *prefix : {u"DV2.HUD.", u"Dravik2.HUD", u"HUD.", u"Dravik2.CMD.", u"Frontend.InGame."})
+    for (const char16_t *prefix : {u"DV2.HUD.",
+                                   u"Dravik2.HUD",
+                                   u"HUD.",
+                                   u"Dravik2.CMD.",
+                                   u"Frontend.InGame.",
+                                   u"FrontEnd.InGame.",
+                                   u"Frontend.MapAndObjectives."})
     {
         if (name.starts_with(prefix))
         {
@@ -407,7 +508,11 @@ static void ReadEverySituation(bool takesPictures)
     show("hud_11_down");
     ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
+    game.Wait(2);
+    NoteShot(1, 240);
+    NoteShot(0, 0);
     ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.See(Names::kMissionCompletePage));
+    EXPECT_GT(GetStatValue(1023), 0u) << "the time";
     show("hud_12_result");
     EXPECT_EQ(game.TakeOutput(), "");
 }

@@ -2,6 +2,7 @@
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/player_options.h"
 #include "game/moves/player/control_options.h"
+#include "game/moves/player/player_object.h"
 #include "tests/program/player.h"
 #include "core/console/panel.h"
 #include "core/startup/user_files.h"
@@ -227,6 +228,86 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     gControlOptions = {};
     LoadPlayerOptions();
     EXPECT_NEAR(gControlOptions.mSensitivityX, 0.1f, 0.01f);
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+static bool FocusOnLine(Player &player, const std::string &widget)
+{
+    for (u32 step = 0; step < 40 && Player::GetFocus() != widget; ++step)
+    {
+        player.PressKey(kKeyDown);
+    }
+    return Player::GetFocus() == widget;
+}
+
+/// From the list of keys and back to it.
+static bool ChangeKey(Player &player, const std::string &widget, u32 key)
+{
+    if (!player.See("KeyOptions") || !FocusOnLine(player, widget))
+    {
+        return false;
+    }
+    player.PressKey(kKeyReturn);
+    if (!player.See(Names::kPressKeyPage))
+    {
+        return false;
+    }
+    player.Wait(1);
+    player.PressKey(key);
+    return true;
+}
+
+TEST(KeyOptions, CountAtOnceAndAfterTheNextStart)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(2);
+    const auto isCrouchPressed = [&player](u32 key)
+    {
+        FeedKey(key, true);
+        player.Frame();
+        const bool isPressed = GetLocalPlayer()->mController.IsPressed(PlayerAction::Crouch);
+        FeedKey(key, false);
+        player.Frame();
+        return isPressed;
+    };
+    EXPECT_TRUE(isCrouchPressed('C'));
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Options") && player.Choose("Options.Keys"));
+    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Crouch", 'Z'));
+    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Left", kKeyLeft));
+
+    // One that is taken, first by mistake.
+    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Cover", 'R'));
+    player.Wait(1);
+    player.Run("GUIMenu.Messagebox.AcceptXButtonNo");
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Cover)), u32('Q'));
+    ASSERT_TRUE(player.See(Names::kPressKeyPage));
+    player.Wait(1);
+    player.PressKey('R');
+    ASSERT_TRUE(AnswerYes(player) && player.See("KeyOptions"));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Cover)), u32('R'));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
+
+    // Escape changes nothing.
+    ASSERT_TRUE(ChangeKey(player, "KeyOptions.Fire", kKeyEscape) && player.See("KeyOptions"));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Fire)), u32(kMouseButton1));
+    ASSERT_TRUE(FocusOnLine(player, "KeyOptions.PadLayout"));
+    player.PressKey(kKeyRight);
+    player.TakePicture("options_keys");
+    player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Back") && player.Choose("Pause.Resume"));
+    player.Wait(1);
+    EXPECT_TRUE(isCrouchPressed('Z'));
+    EXPECT_FALSE(isCrouchPressed('C'));
+
+    gControlChoice = {};
+    LoadPlayerOptions();
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Crouch)), u32('Z'));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight), true), u32(kKeyLeft));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::MoveRight)), u32('D'));
+    EXPECT_EQ(GetActionKey(u32(PlayerAction::Reload)), u32(kNoInput));
+    EXPECT_EQ(gControlChoice.mPadLayout, 1);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 }

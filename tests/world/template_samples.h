@@ -86,7 +86,7 @@ inline void VisitSampleTemplates(const std::function<void(const ObjectTemplate &
     corona.mTexture = 3;
     show(corona);
     LightShaftTemplate shaft;
-    shaft.mChannels[1].mLast = 6;
+    shaft.mChannels[1].mScrollRate = 6;
     show(shaft);
     ProjectorTemplate projector;
     projector.mFlags = ProjectorTemplate::Spot | ProjectorTemplate::ModulatesStrength;

@@ -24,12 +24,18 @@ ActionMap::ActionMap(u32 count)
     InitActionMap(*this, count);
 }
 
+void RemoveActionSources(ActionMap &map)
+{
+    for (u32 action = 0; action < map.mCount; ++action)
+    {
+        delete map.mActions[action].mSources;
+        map.mActions[action].mSources = nullptr;
+    }
+}
+
 ActionMap::~ActionMap()
 {
-    for (u32 action = 0; action < mCount; ++action)
-    {
-        delete mActions[action].mSources;
-    }
+    RemoveActionSources(*this);
     delete[] mActions;
     delete mNext;
 }

@@ -58,6 +58,9 @@ void AddKeyChordSource(ActionMap &map, u32 action, u32 first, u32 second);
 /// Forgets what is pressed.
 void ResetActionMap(ActionMap &map);
 
+/// Of this map alone, not of those that hang on it for other devices.
+void RemoveActionSources(ActionMap &map);
+
 /// Takes the strongest source in each direction; opposite directions cancel out.
 void UpdateActionMap(ActionMap &map);
 

@@ -1,3 +1,4 @@
+#include "core/maths/curve.h"
 #include "data/characters/character_names.h"
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
@@ -43,6 +44,7 @@ constexpr NameHash kSenses[3][4] = {{0xCDB1A9A7, 0xA847B0DD, 0xCFFD63DC, 0xE4B09
                                     {0xAFB280A7, 0xE80379DD, 0x1A47FADC, 0x246C5A84},
                                     {0x8E7D9032, 0x98693A72, 0xEF177127, 0xD4D21B19}};
 constexpr NameHash kIgnoresBodies = 0x4E583FF6;
+constexpr NameHash kAim = HashName("Aim");
 constexpr NameHash kLivingTeam = HashName("Allies");
 constexpr NameHash kDeadTeam = 0xABAAAD87; // one of the four that squads know
 
@@ -127,6 +129,19 @@ static const std::vector<CharacterRow> &GetCharacters()
     return rows;
 }
 
+/// How the dead shoot: across the yard most shots hit, from the woods few.
+static void AddAim(DataSet &data)
+{
+    constexpr NameHash kHitChance = 0xE1C21328, kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7;
+    constexpr f32 kFarthest = 100; // metres
+    static FloatCurve sByDistance; // it is written when all has been added
+    InitCurveFromPoints(sByDistance, 2, 1.5f, 0.5f, 0, 1);
+    data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
+    const BlueprintAttributeData aim[] = {
+        Float(kHitChance, 45), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
+    data.AddBlueprint("AI", {kAim, 0, aim});
+}
+
 static void AddCharacter(DataSet &data, const CharacterRow &row)
 {
     const NameHash name = HashName(row.mName);
@@ -151,6 +166,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         Hash(ActorAttribute::kInnerModel, row.mTeam == kDeadTeam ? HashName("bones") : 0),
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
+        Hash(ActorAttribute::kAiWeaponBlueprint, row.mTeam == kDeadTeam ? kAim : 0),
     };
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {
@@ -197,6 +213,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
 
 void AddCharacters(DataSet &data)
 {
+    AddAim(data);
     for (const CharacterRow &row : GetCharacters())
     {
         AddCharacter(data, row);

@@ -201,10 +201,49 @@ static void AddLayout(DataSet &data, const char *name, Span<const Binding> bindi
     data.AddBlueprint("Controls", {HashName(name), 0, {layout.GetData(), layout.GetCount()}});
 }
 
+namespace
+{
+struct Exchange
+{
+    u32 mA, mB;
+};
+}
+
+static constexpr Exchange kSticks[] = {{kPadLeftStickUp, kPadRightStickUp},
+                                       {kPadLeftStickDown, kPadRightStickDown},
+                                       {kPadLeftStickLeft, kPadRightStickLeft},
+                                       {kPadLeftStickRight, kPadRightStickRight},
+                                       {kPadLeftStick, kPadRightStick}};
+static constexpr Exchange kTriggers[] = {{kPadLeftShoulder, kPadLeftTrigger}, {kPadRightShoulder, kPadRightTrigger}};
+
+/// The pad's first layout with some inputs in each other's place.
+static void AddPadLayout(DataSet &data, const char *name, Span<const Exchange> exchanges)
+{
+    DynamicArray<Binding> bindings;
+    for (Binding binding : kPad)
+    {
+        for (u32 *input : {&binding.mSettings.mInput, &binding.mSettings.mNegativeInput})
+        {
+            for (const Exchange &exchange : exchanges)
+            {
+                if (*input == exchange.mA || *input == exchange.mB)
+                {
+                    *input = exchange.mA + exchange.mB - *input;
+                    break;
+                }
+            }
+        }
+        bindings.GrowAndAppend(binding);
+    }
+    AddLayout(data, name, {bindings.GetData(), bindings.GetCount()});
+}
+
 void AddControls(DataSet &data)
 {
     AddLayout(data, "Game", kKeyboard);
     AddLayout(data, "GamePad", kPad);
+    AddPadLayout(data, "GamePad2", kSticks);
+    AddPadLayout(data, "GamePad3", kTriggers);
     AddLayout(data, "BulletCam", kBulletCamKeyboard);
     AddLayout(data, "BulletCamPad", kBulletCamPad);
 }

@@ -275,6 +275,19 @@ static void AddImpacts(ChunkFileWriter &file)
                            {.mSpeed = 2.8f, .mSpeedSpread = 0.8f, .mCone = 40, .mGravity = kGravity})));
 }
 
+/// Around whoever looks, as far as such small things are seen.
+static void AddDrift(ChunkFileWriter &file)
+{
+    constexpr f32 kPass = 8;
+    EffectLayer seeds = MakeSmoke({1, 0.93f, 0.8f}, 0.75f, 9, 0.009f, 0.009f);
+    seeds.mPicture = ParticlePicture::Spark;
+    SetStream(
+        seeds, 16, kPass, {.mSpeed = 0.18f, .mSpeedSpread = 0.8f, .mCone = 180, .mGravity = 0.01f, .mDrag = 0.05f});
+    seeds.mShape = {
+        .mKind = SpawnShape::Kind::Torus, .mSize = {6, 3.2f}, .mFlags = SpawnShape::Turns}; // not at the eye
+    WriteEffect(file, Names::kDriftEffect, MakeLoop(kPass), Join(seeds));
+}
+
 /// What feet raise that run, faint.
 static void AddStepDust(ChunkFileWriter &file)
 {
@@ -298,6 +311,7 @@ void AddEffects(DataSet &data)
     AddTracer(file);
     AddFuse(file);
     AddGlint(file);
+    AddDrift(file);
     AddImpacts(file);
     AddStepDust(file);
 }

@@ -2,10 +2,12 @@
 
 #include "ai/navigation/nav_builder.h"
 #include "data/characters/character_names.h"
+#include "data/level/air.h"
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/covers.h"
 #include "data/level/enemies.h"
+#include "data/level/glows.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
@@ -58,6 +60,8 @@ constexpr EntityId kRampartGunId = 2098;
 constexpr EntityId kSunId = 2099;
 constexpr EntityId kFirstLampId = 2100;
 constexpr EntityId kFirstFireId = 2150;
+constexpr EntityId kFirstZoneId = 2170;
+constexpr EntityId kFirstShaftId = 2180;
 }
 
 /// The way that light travels from so high above the sunset.
@@ -106,6 +110,7 @@ static void WriteSun(Stream &file)
 static void WriteLamps(Stream &file)
 {
     constexpr f32 kFlicker = 0.12f;
+    constexpr f32 kTorchGlow = 1, kBrazierGlow = 1.5f; // metres
     bool hasLanternParts = false;
     EntityId id = kFirstLampId;
     for (const FortLamp &lamp : GetFortLamps())
@@ -125,6 +130,7 @@ static void WriteLamps(Stream &file)
             continue;
         }
         light.mFlags |= LightDefinition::Flickers;
+        AddCorona(light, lamp.mKind == LampKind::Torch ? kTorchGlow : kBrazierGlow);
         InitCurveFromPoints(light.mFlickerCurve, 2, kFlicker, kFlicker, 0, 1);
         ResampleCurve(light.mFlickerCurve);
         WriteLight(file, id++, light);
@@ -161,7 +167,9 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     }
     std::vector<Tuft> tufts;
     LightProbeSet probes;
-    AddLand(mesh, GetLevelDirection(kSunHeading), tufts);
+    GroundCover cover;
+    AddLand(mesh, GetLevelDirection(kSunHeading), tufts, cover);
+    WriteMeadow(file, cover);
     std::vector<BakedLamp> lamps;
     for (const FortLamp &lamp : GetFortLamps())
     {
@@ -209,14 +217,12 @@ static bool LoadCollision(Span<const u8> written)
 static bool WriteNavigation(ChunkFileWriter &file)
 {
     NavGraph graph;
-    const bool isMade =
-        LoadCollision(file.GetData()) && BuildNavGraph(graph, {.mStart = kFortStart, .mArea = kFortGround});
+    const bool isMade = BuildNavGraph(graph, {.mStart = kFortStart, .mArea = kFortGround});
     if (isMade)
     {
         WriteNavigationGraph(file, graph);
         WriteCovers(graph, file);
     }
-    FreeStaticCollisionQuads();
     return isMade;
 }
 
@@ -259,19 +265,23 @@ void AddFort(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
     const DynamicArray<MaterialRecord> materials = WriteStuff(file);
+    WriteGlowPictures(file);
     if (!WriteWorld(file, {materials.begin(), materials.GetCount()}))
     {
         file.Fail("the fort is too large");
     }
-    if (!WriteNavigation(file))
+    if (!LoadCollision(file.GetData()) || !WriteNavigation(file))
     {
         file.Fail("nobody can walk in the fort");
     }
+    WriteSunShafts(file, kFirstShaftId, GetSunDirection(kSunHeight));
+    FreeStaticCollisionQuads();
     WriteOccluders(file, GetFortPieces());
     WriteSky(file);
     WriteSun(file);
     WriteLamps(file);
     WriteFires(file);
+    WriteAir(file, kFirstZoneId);
     WriteStartPoint(file);
     WriteViewPoints(file);
     WriteRampartGun(file);

@@ -2,6 +2,7 @@
 
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
+#include "data/level/glows.h"
 #include "data/level/pieces.h"
 #include "data/level/shapes.h"
 #include "data/name_for_hash.h"
@@ -358,9 +359,16 @@ void WriteLanternParts(Stream &file, const LightDefinition &light)
     inside.mFalloffPower = light.mFalloffPower;
     inside.mShadow = light.mShadow;
     WriteObjectTemplate(inside, file);
+    CoronaTemplate glow;
+    glow.mId = HashName("Lantern.Glow");
+    FillCorona(glow, light.mColour, 0.8f);
+    WriteObjectTemplate(glow, file);
     CompoundTemplate lantern;
-    FillCompound(
-        file, "Lantern.Object", 1, {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId}, lantern);
+    FillCompound(file,
+                 "Lantern.Object",
+                 1,
+                 {WriteModelTemplate(file, "Lantern", "Glass", kFixedFlags), inside.mId, glow.mId},
+                 lantern);
     WriteObjectTemplate(lantern, file);
 }
 

@@ -38,6 +38,8 @@ public:
     void AddTree(const FortTree &tree, i32 detail);
     void AddWoods();
     void AddTufts(std::vector<Tuft> &tufts);
+    /// Short grass and flowers between the tufts.
+    void AddMeadow(GroundCoverPatch &patch);
 
 private:
     f32 GetHeight(f32 x, f32 z) const;
@@ -45,6 +47,8 @@ private:
     Vector3 GetNormal(const Vector3 &place, f32 step) const;
     WorldCorner MakeGroundCorner(const Vector3 &level) const;
     void AddGroundFace(WorldMesh::Face &face);
+    u32 GetGrowth(const Vector3 &place) const;
+    void AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner);
 
     WorldMesh &mMesh;
     Vector3 mSunset;
@@ -371,7 +375,81 @@ void Land::AddTufts(std::vector<Tuft> &tufts)
     }
 }
 
-void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts)
+namespace
+{
+constexpr f32 kMeadowCell = 2;   // metres
+constexpr i32 kCellsInRange = 4; // and as many the other way
+constexpr f32 kMostPlants = 11;  // on a square metre
+}
+
+/// Of plants on half a cell.
+u32 Land::GetGrowth(const Vector3 &place) const
+{
+    const f32 patches = 0.65f + 0.7f * LandNoise(place.x, place.z, 5, 2, 33);
+    const f32 slope = SmoothStep(-0.82f, -0.95f, GetNormal(place, 0.7f).y);
+    const f32 share = ClampToUnit(patches) * slope * (1 - GetPath(place.x, place.z));
+    return IsBuiltOn(place) ? 0 : static_cast<u32>(share * kMostPlants * kMeadowCell * kMeadowCell / 2);
+}
+
+void Land::AddMeadowCell(GroundCoverPatch &patch, const Vector3 &corner)
+{
+    static constexpr f32 kCorners[2][3][2] = {{{0, 0}, {1, 0}, {1, 1}}, {{0, 0}, {1, 1}, {0, 1}}};
+    for (const auto &corners : kCorners)
+    {
+        GroundCoverTriangle triangle;
+        Vector3 middle;
+        for (u32 i = 0; i < 3; ++i)
+        {
+            const Vector3 place =
+                GetPlace(corner.x + corners[i][0] * kMeadowCell, corner.z + corners[i][1] * kMeadowCell);
+            triangle.mPoints[i] = patch.mPoints.GetCount();
+            patch.mPoints.GrowAndAppend({1, GetNormal(place, 0.7f), place + kWorldDown * 0.03f});
+            middle += place * (1.0f / 3);
+        }
+        triangle.mCount = GetGrowth(middle);
+        triangle.mSeed = patch.mTriangles.GetCount();
+        patch.mTriangles.GrowAndAppend(triangle);
+    }
+}
+
+void Land::AddMeadow(GroundCoverPatch &patch)
+{
+    constexpr f32 kStep = kMeadowCell * kCellsInRange;
+    constexpr f32 kTallest = 0.6f;
+    patch.mNodes.GrowAndAppend({});
+    Bounds all;
+    for (f32 x = -23; x < 36; x += kStep)
+    {
+        for (f32 z = -56; z < -20; z += kStep)
+        {
+            const u32 first = patch.mTriangles.GetCount(), firstPoint = patch.mPoints.GetCount();
+            for (i32 cell = 0; cell < kCellsInRange * kCellsInRange; ++cell)
+            {
+                AddMeadowCell(patch,
+                              {x + kMeadowCell * static_cast<f32>(cell % kCellsInRange),
+                               0,
+                               z + kMeadowCell * static_cast<f32>(cell / kCellsInRange)});
+            }
+            Bounds box;
+            for (u32 point = firstPoint; point < patch.mPoints.GetCount(); ++point)
+            {
+                box.IncludePoint(patch.mPoints[point].mPosition);
+                box.IncludePoint(patch.mPoints[point].mPosition + kWorldUp * kTallest);
+            }
+            const u32 node = patch.mNodes.GetCount();
+            patch.mNodes.GrowAndAppend({.mBox = box, .mRange = patch.mRanges.GetCount(), .mSibling = node + 1});
+            patch.mRanges.GrowAndAppend(
+                {.mFirstTriangle = first, .mTriangleCount = patch.mTriangles.GetCount() - first});
+            all.IncludePoint({box.x.mMin, box.y.mMin, box.z.mMin});
+            all.IncludePoint({box.x.mMax, box.y.mMax, box.z.mMax});
+        }
+    }
+    patch.mNodes[patch.mNodes.GetCount() - 1].mSibling = GroundCoverNode::kNone;
+    patch.mNodes[0] = {.mBox = all, .mChild = 1};
+    patch.mBox = all;
+}
+
+void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts, GroundCover &cover)
 {
     Land land(mesh, sunset);
     land.AddGround();
@@ -387,5 +465,7 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts)
     land.AddWoods();
     land.AddTufts(tufts);
     AddWeeds(tufts);
+    cover.mPatches.GrowAndAppend(GroundCoverPatch());
+    land.AddMeadow(cover.mPatches[0]);
 }
 }

@@ -3,6 +3,7 @@
 // The land around the fort, out to the horizon: the hill, the ravine, a valley full of mist, mountains, woods, clouds.
 
 #include "render/models/light_probes.h"
+#include "render/world/ground_cover.h"
 #include "render/world/world_mesh.h"
 
 #include <vector>
@@ -18,8 +19,10 @@ struct Tuft
 };
 
 /// sunset: the level direction in which the sun goes down. Mountains leave it free, and clouds glow there.
-void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts);
+void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts, GroundCover &cover);
 
 /// Thousands of copies of one, which bend. The probes tell in which light each stands.
 [[nodiscard]] bool WriteTufts(Stream &file, const std::vector<Tuft> &tufts, const LightProbeSet &probes);
+
+void WriteMeadow(Stream &file, GroundCover &cover);
 }

@@ -1,5 +1,7 @@
 #include "data/level/land.h"
+#include "core/text/name_hash.h"
 #include "data/level/stuff.h"
+#include "data/textures/painters.h"
 #include "render/world/instanced_meshes.h"
 
 #include <algorithm>
@@ -76,5 +78,25 @@ bool WriteTufts(Stream &file, const std::vector<Tuft> &tufts, const LightProbeSe
                                              GetLight(probes, tuft.mFoot + kWorldUp * tuft.mSize)));
     }
     return WriteInstancedMeshes(file, {&model, 1}, {instances.data(), static_cast<u32>(instances.size())});
+}
+
+void WriteMeadow(Stream &file, GroundCover &cover)
+{
+    // Grass, grass in seed, white flowers.
+    static constexpr GroundCoverStyle kStyles[] = {{.mWidth = 0.42f, .mHeight = 0.24f, .mRight = 0.5f},
+                                                   {.mWidth = 0.34f, .mHeight = 0.42f, .mLeft = 0.5f, .mRight = 0.75f},
+                                                   {.mWidth = 0.22f, .mHeight = 0.3f, .mLeft = 0.75f}};
+    static constexpr char kPicture[] = "\\Fort\\meadow.dds";
+    WriteComputedTexture(file, {.mPaint = PaintMeadow, .mMetres = 0, .mHasHoles = true}, kPicture, nullptr);
+    GroundCoverPatch &patch = cover.mPatches[0];
+    patch.mTextureKey = HashNameNoExtension(kPicture);
+    patch.mMixes.GrowAndAppend({{0, 0, 1, 0, 0, 0, 2, 0, 0, 1, 0, 0, 0, 0, 1, 0}});
+    for (GroundCoverStyle style : kStyles)
+    {
+        style.mFadeEnd = patch.mDrawDistance;
+        style.mFadeLength = 8;
+        patch.mStyles.GrowAndAppend(style);
+    }
+    WriteGroundCover(file, cover);
 }
 }

@@ -19,14 +19,51 @@ void AddGameOverPage(DataSet &data)
     page.Write(data, Names::kLevelPagesFile);
 }
 
+/// What the player has done, to the right of the menu. The lower half changes from time to time.
+static void AddStatistics(GUIObject &parent)
+{
+    constexpr f32 kLeft = 776, kTop = 230, kRow = 44, kName = 270, kValue = 140, kBorder = 20;
+    constexpr const char *kColumns[] = {"Frontend.InGame.MissionComplete.PopulateStat1",
+                                        "Frontend.InGame.MissionComplete.PopulateStat2",
+                                        "Frontend.InGame.MissionComplete.PopulateStat3"};
+    AddImage(parent,
+             MakePlace(kLeft - kBorder, kTop - kBorder, kName + kValue + 2 * kBorder, 6 * kRow + 2 * kBorder),
+             MakePaint(0x0A0B1A, 0.62f));
+    const auto add = [&](const Rect &place, const char *command, u32 number, const Vector4 &colour, u32 flags)
+    {
+        TextElement &text = AddText(parent, place, nullptr, 0.66f, colour, flags);
+        FillFrom(text, command);
+        text.GetOrCreateCommands().mPopulateNumber = number;
+    };
+    for (u32 row = 0; row < 6; ++row)
+    {
+        const bool isFixed = row < 3;
+        const f32 y = kTop + static_cast<f32>(row) * kRow;
+        add(MakePlace(kLeft, y, kName, kRow),
+            isFixed ? "FrontEnd.InGame.MissionComplete.PopulateStatHeaders"
+                    : "FrontEnd.InGame.MissionComplete.PopulateRandomStatName",
+            row % 3,
+            Look::kMuted,
+            0);
+        add(MakePlace(kLeft + kName, y, kValue, kRow),
+            isFixed ? kColumns[row] : "FrontEnd.InGame.MissionComplete.PopulateRandomStatValue",
+            isFixed ? 0 : row - 3,
+            Look::kBright,
+            kTextRight);
+    }
+}
+
 void AddMissionCompletePage(DataSet &data)
 {
     PageBuilder page(Names::kMissionCompletePage);
     page.ShowBackdrop();
     page.GetPage().mPageFlags |= kPauseGame;
+    SetBindingName(page.GetPage().mInitCommand, "Frontend.InGame.MissionComplete.OnInit");
+    SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.MissionComplete.OnUpdate");
     AddHeading(page.GetBody(), "MissionComplete.Heading");
+    AddStatistics(page.GetBody());
     AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
-    AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 170, 900, 40), "MissionComplete.Text", 0.8f);
+    AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 170, 640, 80), "MissionComplete.Text", 0.8f);
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }

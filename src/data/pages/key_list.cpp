@@ -23,6 +23,7 @@ static constexpr const char *kRows[] = {"Move",
                                         "Throw",
                                         "Use",
                                         "Shoulder",
+                                        "Binoculars",
                                         "Map"};
 
 void AddKeyList(GUIObject &parent, f32 x, f32 y)
@@ -47,7 +48,14 @@ void AddKeyList(GUIObject &parent, f32 x, f32 y)
             for (const bool isForPad : {false, true})
             {
                 const std::string sign = key + (isForPad ? ".Pad" : ".Sign");
-                ShowForPad(AddText(parent, signs, sign.c_str(), Look::kHintSize, Look::kBright, kTextRight), isForPad);
+                const bool areChosen = row == 0 && !isForPad;
+                TextElement &text = AddText(
+                    parent, signs, areChosen ? nullptr : sign.c_str(), Look::kHintSize, Look::kBright, kTextRight);
+                ShowForPad(text, isForPad);
+                if (areChosen)
+                {
+                    FillFrom(text, "Profile.CMD.Control.Configuration.MoveKeys");
+                }
             }
         }
         else

@@ -101,8 +101,9 @@ Button &OptionList::AddAction(const MenuItem &item)
     return button;
 }
 
-void OptionList::Link()
+void OptionList::Link(const std::vector<GUIWidget *> &above)
 {
+    mWidgets.insert(mWidgets.begin(), above.begin(), above.end());
     LinkColumn(mWidgets);
     PreferFocus(*mWidgets.front());
 }

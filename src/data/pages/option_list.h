@@ -24,8 +24,8 @@ public:
     void AddSlider(const char *key, const char *variable);
     Button &AddAction(const MenuItem &item);
 
-    /// At last. The first line has the focus when the page opens.
-    void Link();
+    /// At last. The first line has the focus when the page opens. above: widgets that stand over the list.
+    void Link(const std::vector<GUIWidget *> &above = {});
 
 private:
     Rect TakePlace();

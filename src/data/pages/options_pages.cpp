@@ -26,6 +26,7 @@ static void AddMainPage(DataSet &data)
              {.mKey = "Options.Quality", .mPage = "QualityOptions"},
              {.mKey = "Options.Sound", .mPage = "SoundOptions"},
              {.mKey = "Options.Controls", .mPage = "ControlOptions"},
+             {.mKey = "Options.Keys", .mPage = "KeyOptions"},
              {.mKey = "Options.Back", .mIsBack = true, .mGoesBack = true}});
     page.AddHints(true);
     page.Write(data, Names::kOptionsPagesFile);

@@ -286,22 +286,66 @@ Texel PaintSpruce(const Vector2 &uv)
     return {GetNeedleColour(0.55f * Fraction(whorl) + 0.3f * ragged), 0, isThere ? 1.0f : 0};
 }
 
-Texel PaintTuft(const Vector2 &uv)
+/// Blades that grow from the lower edge. width: of the thickest.
+static Texel PaintBlades(const Vector2 &uv, i32 blades, f32 width, u32 seed)
 {
-    constexpr i32 kBlades = 36;
     Texel texel = {{0.11f, 0.14f, 0.05f}, 0, 0};
-    for (i32 blade = 0; blade < kBlades; ++blade)
+    for (i32 blade = 0; blade < blades; ++blade)
     {
-        const f32 root = Scatter(blade, 0, 170) - 0.5f;
-        const f32 grown = (1 - uv.y) / (0.4f + 0.58f * Scatter(blade, 1, 170));
-        const f32 middle = 0.5f + 0.5f * root + (0.3f * root + 0.16f * (Scatter(blade, 2, 170) - 0.5f)) * grown * grown;
-        if (std::fabs(uv.x - middle) < 0.012f * (1 - grown * grown))
+        const f32 root = Scatter(blade, 0, seed) - 0.5f;
+        const f32 grown = (1 - uv.y) / (0.4f + 0.58f * Scatter(blade, 1, seed));
+        const f32 lean = 0.3f * root + 0.16f * (Scatter(blade, 2, seed) - 0.5f);
+        const f32 middle = 0.5f + 0.5f * root + lean * grown * grown;
+        if (std::fabs(uv.x - middle) < width * (1 - grown * grown))
         {
-            const Vector3 colour = LerpVector3({0.08f, 0.14f, 0.04f}, {0.24f, 0.22f, 0.08f}, Scatter(blade, 3, 170));
+            const Vector3 colour = LerpVector3({0.08f, 0.14f, 0.04f}, {0.24f, 0.22f, 0.08f}, Scatter(blade, 3, seed));
             texel = {colour * (0.55f + 0.7f * grown), 0, 1};
         }
     }
     return texel;
+}
+
+Texel PaintTuft(const Vector2 &uv)
+{
+    return PaintBlades(uv, 36, 0.012f, 170);
+}
+
+/// Small things at the tips of stalks.
+static Texel PaintStalks(const Vector2 &uv, const Vector2 &headSize, const Vector3 &headColour, u32 seed)
+{
+    constexpr i32 kStalks = 5;
+    Texel texel = PaintBlades(uv, 7, 0.03f, seed);
+    for (i32 stalk = 0; stalk < kStalks; ++stalk)
+    {
+        const f32 x = 0.5f + 0.7f * (Scatter(stalk, 4, seed) - 0.5f), top = 0.1f + 0.4f * Scatter(stalk, 5, seed);
+        const f32 bent = BlendValue(0.5f, x, SmoothStep(1, top, uv.y));
+        const f32 across = (uv.x - x) / headSize.x, down = (uv.y - top) / headSize.y;
+        if (across * across + down * down < 1)
+        {
+            texel = {headColour * (0.8f + 0.4f * Scatter(stalk, 6, seed)), 0, 1};
+        }
+        else if (uv.y > top && std::fabs(uv.x - bent) < 0.014f)
+        {
+            texel = {{0.12f, 0.14f, 0.05f}, 0, 1};
+        }
+    }
+    return texel;
+}
+
+Texel PaintMeadow(const Vector2 &uv)
+{
+    constexpr f32 kRim = 0.03f; // of each picture, where the next one would shine through
+    const auto inPicture = [&](f32 left, f32 width) -> Vector2 { return {(uv.x - left) / width, uv.y}; };
+    const Vector2 place = uv.x < 0.5f    ? inPicture(0, 0.5f)
+                          : uv.x < 0.75f ? inPicture(0.5f, 0.25f)
+                                         : inPicture(0.75f, 0.25f);
+    if (place.x < kRim || place.x > 1 - kRim || uv.y < kRim)
+    {
+        return {{0.11f, 0.14f, 0.05f}, 0, 0};
+    }
+    return uv.x < 0.5f    ? PaintBlades(place, 26, 0.018f, 171)
+           : uv.x < 0.75f ? PaintStalks(place, {0.04f, 0.09f}, {0.3f, 0.24f, 0.12f}, 172)
+                          : PaintStalks(place, {0.08f, 0.05f}, {0.6f, 0.6f, 0.52f}, 173);
 }
 
 /// Dense at the foot, in strands further up.

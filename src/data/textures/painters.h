@@ -32,5 +32,6 @@ Texel PaintBanner(const Vector2 &uv);
 Texel PaintBough(const Vector2 &uv); ///< Its tip is at v = 0.
 Texel PaintSpruce(const Vector2 &uv);
 Texel PaintTuft(const Vector2 &uv);
+Texel PaintMeadow(const Vector2 &uv); ///< Grass in the left half, then grass in seed, then a flower.
 Texel PaintIvy(const Vector2 &uv);
 }

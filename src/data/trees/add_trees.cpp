@@ -62,8 +62,7 @@ static constexpr MindRow kMinds[] = {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to. Who hides from
-    // him
-    // gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
+    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
      {70, 120},
@@ -95,7 +94,7 @@ static constexpr MindRow kMinds[] = {
             first { while { knows! 20  alert { snipe } }  lurk } }
         while { knows! 2  alert { shoot } }
         idle })"},
-    // Walks through fire, and calls the dead out of the earth.
+    // Walks through fire, and calls the dead out of the earth. He comes for whom he hears.
     {"Captain",
      {60, 120},
      {60, 120},
@@ -105,6 +104,7 @@ static constexpr MindRow kMinds[] = {
                 then { nearer 3  strike }
                 rest 45 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
+        then { alarmed  away 1.5  walk place }
         idle })"},
 };
 

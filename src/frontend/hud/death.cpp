@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "frontend/hud/hud_state.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/game_statistics.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
 #include "world/flow/game_settings.h"
@@ -28,6 +29,10 @@ void UpdateDeath(const ActorClient &character)
     {
         ResetDeath();
         return;
+    }
+    if (sTimeSinceDeath == 0)
+    {
+        AddToStatistic(Statistic::Deaths, 1);
     }
     sTimeSinceDeath += gFrameTimer.mScaledFrameTime;
     gHUD.mDeathFade = ClampToUnit((sTimeSinceDeath - kDelay) / kFadeTime);

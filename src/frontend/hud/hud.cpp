@@ -1,5 +1,6 @@
 #include "frontend/hud/hud.h"
 
+#include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "frontend/hud/death.h"
@@ -15,7 +16,9 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "render/draw2d/batch2d.h"
@@ -225,6 +228,10 @@ void UpdateHUD()
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
+    }
+    if (frame.mIsPlaying && character->IsAlive())
+    {
+        NotePlay(character->GetPosition(), frame.mTime);
     }
     OfferMoves(*character);
     OfferTrigger(*character);

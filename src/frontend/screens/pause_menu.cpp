@@ -1,5 +1,6 @@
 #include "frontend/screens/pause_menu.h"
 
+#include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
@@ -7,6 +8,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -134,6 +136,11 @@ static bool Resume(bool showHelp)
     return true;
 }
 
+static bool PrintIsInCutscene(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying());
+}
+
 void StartPauseMenu()
 {
     if (sKeys.mCount == 0)
@@ -145,6 +152,7 @@ void StartPauseMenu()
     AddOwnerActionMap(&sKeys, sKeys);
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
+    RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
     gWindowHooks.mMinimise = RequestPauseOnMinimise;
     ResetPauseForLevel();

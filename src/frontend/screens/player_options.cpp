@@ -8,6 +8,7 @@
 #include "core/startup/user_files.h"
 #include "core/text/format.h"
 #include "frontend/screens/confirm_box.h"
+#include "frontend/screens/key_options.h"
 #include "game/moves/player/control_options.h"
 #include "platform/files/files.h"
 #include "resources/data_names.h"
@@ -91,17 +92,19 @@ void LoadPlayerOptions()
                 file.ReadBool(option.mKey, gControlOptions.*option.mSwitch);
             }
         }
+        ReadKeyOptions(file);
     }
     ApplyVolumeOptions(sVolumes.mOptions);
 }
 
-void SavePlayerOptions()
+void SavePlayerOptions(bool areChanged)
 {
+    sIsUnsaved |= areChanged;
     if (!sIsUnsaved)
     {
         return;
     }
-    char text[1024];
+    char text[2048];
     u32 length = FormatString(text, sizeof(text), "[%s]\r\n", kSection);
     for (const Option &option : kOptions)
     {
@@ -110,6 +113,7 @@ void SavePlayerOptions()
         length += FormatString(
             text + length, sizeof(text) - length, number ? "%s = %.3f\r\n" : "%s = %.0f\r\n", option.mKey, value);
     }
+    length += WriteKeyOptions(text + length, sizeof(text) - length);
     sIsUnsaved = !WriteSaveFile(length, text, kFile);
     if (sIsUnsaved)
     {

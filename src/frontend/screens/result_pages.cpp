@@ -1,6 +1,7 @@
 #include "frontend/screens/result_pages.h"
 
 #include "core/text/name_hash.h"
+#include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
 #include "world/flow/flow_hooks.h"
@@ -41,5 +42,6 @@ void OnLevelEnd()
 void StartResultPages()
 {
     gFlowHooks.mIsShowingResults = IsShowingResults;
+    RegisterResultStatistics();
 }
 }

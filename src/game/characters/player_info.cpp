@@ -11,6 +11,8 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
@@ -269,6 +271,12 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
         }
         return true;
     }
+    case MessageId::KillReport:
+        if (const auto *report = IsPlayerCharacter(GetId()) ? message.GetPayload<KillReport>() : nullptr)
+        {
+            NoteKill(*report);
+        }
+        return true;
     default:
         return ClientObject::HandleMessage(message);
     }

@@ -9,6 +9,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/moves/player/player_object.h"
@@ -217,6 +218,10 @@ void ShotScore::Finish()
     if (ItemHolder *holder = shooter ? shooter->GetItemHolder() : nullptr)
     {
         holder->mHitStreak = mHitCount == 0 ? 0 : holder->mHitStreak + (mKillCount > 0);
+    }
+    if (player && shooter && shooter->GetId() == player->GetControlledEntity())
+    {
+        NoteShot(mHitCount, mScore);
     }
     const Candidate &best = mKilled.mSegment != 0 ? mKilled : mHurt;
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);

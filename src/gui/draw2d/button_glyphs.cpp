@@ -91,10 +91,13 @@ static u32 GetSourceInput(const ActionMap &controls, bool isPad, u32 action, u32
 /// Before there is a player: from the control settings that a new player gets.
 static u32 GetDefaultInput(bool isPad, u32 action)
 {
-    const Blueprint *layout = FindBlueprint(kControlsCategory, HashName(isPad ? "GameLayout1" : "Game"));
-    const NameHash name = GetBlueprintInt(layout, GetActionBindingName(action), 0);
+    if (!isPad)
+    {
+        return GetActionKey(action);
+    }
+    const NameHash name = GetBlueprintInt(FindControlLayout("Game", true), GetActionBindingName(action), 0);
     const Blueprint *binding = FindBlueprint(kControlsCategory, name);
-    return binding ? GetBindingInputIndex(binding, true, isPad ? kFirstPad : kKeyboardMouse) : kNoInput;
+    return binding ? GetBindingInputIndex(binding, true, kFirstPad) : kNoInput;
 }
 
 static u32 GetActionInput(bool isPad, u32 action, u32 place)

@@ -123,6 +123,7 @@ public:
     VolumeSphere() = default;
     VolumeSphere(const Vector3 &centre, f32 radius) : mCentre(centre), mRadius(radius) {}
 
+    f32 GetRadius() const { return mRadius; }
     VolumeKind GetKind() const override { return VolumeKind::Sphere; }
     VolumeShape *Clone() const override { return new (std::nothrow) VolumeSphere(*this); }
     bool Contains(const Vector3 &point) const override;
@@ -152,6 +153,8 @@ public:
     VolumeCylinder() = default;
     VolumeCylinder(const Vector3 &base, f32 radius, f32 height) : mBase(base), mRadius(radius), mHeight(height) {}
 
+    f32 GetRadius() const { return mRadius; }
+    f32 GetHeight() const { return mHeight; }
     VolumeKind GetKind() const override { return VolumeKind::Cylinder; }
     VolumeShape *Clone() const override { return new (std::nothrow) VolumeCylinder(*this); }
     bool Contains(const Vector3 &point) const override;

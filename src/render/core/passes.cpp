@@ -12,6 +12,8 @@
 #include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
 #include "render/decals/decals.h"
+#include "render/glow/coronas.h"
+#include "render/glow/light_shafts.h"
 #include "render/models/draw_list.h"
 #include "render/models/skin_effects.h"
 #include "render/screen/ambient_occlusion.h"
@@ -21,6 +23,7 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky_objects.h"
+#include "render/world/ground_cover_drawing.h"
 #include "render/world/instanced_drawing.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
@@ -70,7 +73,7 @@ static constexpr Pass kPasses[] = {
     {kPassLightCulling, "light culling", RenderFeature::Always, LightCullingPass},
     {kPassInstances, "instanced meshes", RenderFeature::Instances, InstancesPass},
     {kPassEnv, "opaque world", RenderFeature::Env, EnvPass},
-    {kPassCarpet, "ground cover", RenderFeature::Carpet, nullptr},
+    {kPassCarpet, "ground cover", RenderFeature::Carpet, GroundCoverPass},
     {kPassDecals, "decals", RenderFeature::Decals, DecalsPass},
     {kPassObjects, "sky and sky objects", RenderFeature::Skybox, ObjectsPass},
     {kPassParticlesMain, "far particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Far>},
@@ -84,8 +87,8 @@ static constexpr Pass kPasses[] = {
     {kPassWaterForward, "water, if that is on too", RenderFeature::EnvForward, WaterPass},
     {kPassWaterForward, "translucent world", RenderFeature::EnvForward, EnvForwardPass},
     {kPassDrawList, "translucent models", RenderFeature::Always, DrawListPass},
-    {kPassGlow, "coronas", RenderFeature::Coronas, nullptr},
-    {kPassGlow, "light shafts", RenderFeature::LightShafts, nullptr},
+    {kPassGlow, "coronas", RenderFeature::Coronas, RenderCoronas},
+    {kPassGlow, "light shafts", RenderFeature::LightShafts, DrawVisibleLightShafts},
     {kPassGlow, "particles", RenderFeature::PFX, DrawParticlePass<EffectBucket::Scene>},
     {kPassGlow, "models that bend the scene behind them", RenderFeature::Objects, DrawQueuedSkinEffects},
     {kPassGlow, "bloom", RenderFeature::HDRbloom, DrawHdrBloom},

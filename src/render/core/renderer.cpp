@@ -19,11 +19,14 @@
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
 #include "render/draw2d/lines.h"
+#include "render/glow/glow_quads.h"
+#include "render/glow/light_shafts.h"
 #include "render/materials/material_shaders.h"
 #include "render/models/model_drawing.h"
 #include "render/screen/anti_aliasing.h"
 #include "render/screen/tone_mapping.h"
 #include "render/screen/world_shaders.h"
+#include "render/world/ground_cover_drawing.h"
 #include "render/world/instanced_drawing.h"
 #include "render/lights/deferred_lighting.h"
 
@@ -51,7 +54,10 @@ static constexpr ResourceSet kResourceSets[] = {
     {"fog", CreateFogShaderSet, ReleaseFogShaderSet},
     {"world", CreateWorldShaderSet, ReleaseWorldShaderSet},
     {"instanced meshes", CreateInstanceResources, ReleaseInstanceResources},
+    {"ground cover", CreateGroundCoverResources, ReleaseGroundCoverResources},
     {"lights", CreateLightingResources, ReleaseLightingResources},
+    {"glows", CreateGlowResources, ReleaseGlowResources},
+    {"light shafts", CreateLightShaftResources, ReleaseLightShaftResources},
     {"lines", CreateLineBatch, ReleaseLineBatch},
     {"anti-aliasing", CreateAntiAliasing, ReleaseAntiAliasing},
 };

@@ -7,10 +7,12 @@
 #include "render/core/targets.h"
 
 #include <cmath>
+#include <utility>
 
 namespace Kovra
 {
 ViewTuningBlock gViewTuning;
+const ViewTuningBlock *gZoneTuning = nullptr;
 
 void ApplyCamera(const CameraView &camera)
 {
@@ -106,6 +108,12 @@ ModelViewScope::~ModelViewScope()
 
 void ApplyExposureTuning()
 {
+    static bool sHadZone = false;
+    if (gZoneTuning || std::exchange(sHadZone, false))
+    {
+        sHadZone = gZoneTuning != nullptr;
+        return CopyViewTuningIn(gZoneTuning ? *gZoneTuning : gViewTuning);
+    }
     const ViewTuningBlock &bloom = GetCurrentView().mTuning;
     ViewTuningBlock tuning = gViewTuning;
     tuning.mBloomEnabled = bloom.mBloomEnabled;

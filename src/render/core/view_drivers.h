@@ -73,7 +73,10 @@ private:
 /// The tuning that the game starts with, from its data. Levels may change that of the view.
 extern ViewTuningBlock gViewTuning;
 
-/// A pass: brings metering and exposure of gViewTuning to the current view. Bloom stays.
+/// What the zones around the camera make of it. Null: there are none that change it.
+extern const ViewTuningBlock *gZoneTuning;
+
+/// A pass: brings metering and exposure of gViewTuning to the current view. Bloom stays, unless a zone changes it.
 void ApplyExposureTuning();
 
 /// The front end: all of it.

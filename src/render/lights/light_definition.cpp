@@ -257,7 +257,7 @@ void WriteLightDefinition(const LightDefinition &light, Stream &stream)
 
 static u32 GetFlagsOfGroups(u32 groups)
 {
-    // In the order of LightGroups. The numbers are flags that only tools and coronas know.
+    // In the order of LightGroups. The numbers are flags that only tools know.
     using Light = LightDefinition;
     static constexpr u32 kGroupFlags[] = {
         Light::FixedSize | Light::ClipBox | Light::LimitCone | Light::ClipBoxInWorld | 0x1000,
@@ -266,7 +266,7 @@ static u32 GetFlagsOfGroups(u32 groups)
         Light::Rotates,
         Light::Cyclic | Light::Animated,
         0,
-        0x8600,
+        Light::HasCorona | Light::FarCorona | 0x8000,
     };
     u32 flags = 0;
     for (const u32 groupFlags : kGroupFlags)

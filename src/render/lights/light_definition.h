@@ -30,6 +30,8 @@ struct LightDefinition
         ScaleCurve = 0x20, // the track's fourth value scales the radius or the field of view
         Flickers = 0x40,
         Blinks = 0x80,
+        HasCorona = 0x200,
+        FarCorona = 0x400, // seen from any distance
         ClipBox = 0x800,
         LimitCone = 0x4000,
         ClipBoxInWorld = 0x10000, // else it is in the light's own space
@@ -83,9 +85,9 @@ struct LightDefinition
     /// The glow that is seen where the light is.
     struct Corona
     {
-        f32 mSize = 1;
-        u32 mTexture = 0;
-        f32 mOffset = 0;
+        f32 mSize = 1;    // half of its width, in metres
+        u32 mTexture = 0; // HashNameNoExtension
+        f32 mOffset = 0;  // x size: how far it stands before the light
     };
 
     LightDefinition();

@@ -1,6 +1,8 @@
 #include "render/lights/light_object.h"
 
+#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/effects/light_shaft.h"
 #include "entity/core/client_object.h"
 #include "entity/core/entity_lists.h"
 #include "entity/core/volume_base.h"
@@ -10,6 +12,13 @@
 
 namespace Kovra
 {
+LightObject::~LightObject()
+{
+    SetLive(false);
+    mDefinition.mLightShaft = kNoEntity;
+    SyncLightShaftLink();
+}
+
 void LightObject::ApplyLightSettings(const LightDefinition &settings)
 {
     CopyLightSettings(mDefinition, settings, kAllLightGroups);
@@ -54,7 +63,8 @@ void LightObject::RefreshMovingLightObject()
     {
         UpdateRenderLightFromObject();
     }
-    else if (mIsLive && ((mDefinition.mFlags & LightDefinition::Rotates) || mDefinition.mTarget != kNoEntity))
+    else if (mIsLive && ((mDefinition.mFlags & LightDefinition::Rotates) || mDefinition.mTarget != kNoEntity ||
+                         mDefinition.mLightShaft != mDrivenShaft))
     {
         UpdateLightObjectTransform();
     }
@@ -161,6 +171,8 @@ void LightObject::UpdateRenderLightFromObject()
     if (!mIsLive || mDefinition.mKind > LightKind::Global)
     {
         ReleaseObjectLight(std::exchange(mLight, nullptr));
+        ReleaseObjectCorona(std::exchange(mCorona, nullptr));
+        SyncLightShaftLink();
         mIsOutOfDate = false;
         return;
     }
@@ -170,6 +182,7 @@ void LightObject::UpdateRenderLightFromObject()
     {
         FillRenderLight(*mLight, mDefinition);
     }
+    SyncLightObjectCorona();
     UpdateLightObjectTransform();
     ApplyLightObjectColour();
 }
@@ -215,6 +228,7 @@ void LightObject::FollowTarget()
     {
         mPosition += ToWorld(mOrientation, mDefinition.mTargetOffset);
     }
+    mIsCarrierGone = !isThere;
     if (mLight)
     {
         SetRenderLightEnabled(*mLight, isThere);
@@ -225,6 +239,7 @@ void LightObject::UpdateLightObjectTransform()
 {
     mPosition = mDefinition.mPosition;
     mOrientation = mDefinition.mOrientation;
+    mIsCarrierGone = false;
     if (mDefinition.mFlags & LightDefinition::Rotates)
     {
         mOrientation = mOrientation * GetAnimatedRotation(mDefinition);
@@ -239,14 +254,75 @@ void LightObject::UpdateLightObjectTransform()
         SetRenderLightOrientation(*mLight, mOrientation);
         UpdateRenderLightProjection(*mLight);
     }
+    if (mCorona)
+    {
+        mCorona->mPosition = mPosition;
+        mCorona->mFlags = (mCorona->mFlags & ~u32(Corona::Hidden)) | (mIsCarrierGone ? u32(Corona::Hidden) : 0);
+    }
+    SyncLightShaftLink();
+}
+
+void LightObject::SyncLightObjectCorona()
+{
+    if (!(mDefinition.mFlags & LightDefinition::HasCorona))
+    {
+        ReleaseObjectCorona(std::exchange(mCorona, nullptr));
+        return;
+    }
+    mCorona = mCorona ? mCorona : AllocCoronaRecord();
+    if (mCorona)
+    {
+        mCorona->mSize = mDefinition.mCorona.mSize;
+        mCorona->mOffset = mDefinition.mCorona.mOffset;
+        mCorona->mTexture = GetTextureIndex(mDefinition.mCorona.mTexture);
+        mCorona->mFlags = mDefinition.mFlags & LightDefinition::FarCorona ? u32(Corona::StaysFarAway) : 0;
+    }
+}
+
+/// One that isn't there yet is looked for in each frame.
+void LightObject::SyncLightShaftLink()
+{
+    if (mDrivenShaft == kNoEntity && mDefinition.mLightShaft == kNoEntity)
+    {
+        return;
+    }
+    LightShaftClient *shaft = FindLightShaft(mDrivenShaft);
+    if (mDrivenShaft != mDefinition.mLightShaft)
+    {
+        if (shaft)
+        {
+            shaft->SetDriven(false);
+        }
+        shaft = FindLightShaft(mDefinition.mLightShaft);
+        mDrivenShaft = shaft ? mDefinition.mLightShaft : kNoEntity;
+        if (shaft)
+        {
+            shaft->SetDriven(true);
+        }
+    }
+    if (shaft)
+    {
+        shaft->FollowLight(mPosition, mOrientation, mAnimation.mColour, mIsLive && !mIsCarrierGone);
+    }
 }
 
 void LightObject::ApplyLightObjectColour()
 {
-    if (!mLight)
+    if (mLight)
     {
-        return;
+        ApplyRenderLightColour();
     }
+    if (mCorona)
+    {
+        // As bright as it may be, in the lamp's own colour.
+        const Vector3 colour = mAnimation.mColour * 2;
+        mCorona->mColour = colour * (1 / std::fmax(std::fmax(colour.x, colour.y), std::fmax(colour.z, 1.0f)));
+    }
+    SyncLightShaftLink();
+}
+
+void LightObject::ApplyRenderLightColour()
+{
     const f32 scale = mAnimation.mScale;
     mLight->mColour = mAnimation.mColour;
     if (mLight->Has(RenderLight::Projected))

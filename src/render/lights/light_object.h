@@ -1,5 +1,6 @@
 #pragma once
 
+#include "render/glow/coronas.h"
 #include "render/lights/light_animation.h"
 #include "render/lights/light_definition.h"
 
@@ -11,7 +12,7 @@ class LightObject
 {
 public:
     LightObject() = default;
-    ~LightObject() { ReleaseObjectLight(mLight); }
+    ~LightObject();
     LightObject(const LightObject &) = delete;
     LightObject &operator=(const LightObject &) = delete;
 
@@ -41,10 +42,16 @@ private:
     void UpdateLightObjectTransform();
     void FollowTarget();
     void ApplyLightObjectColour();
+    void ApplyRenderLightColour();
+    void SyncLightObjectCorona();
+    void SyncLightShaftLink();
 
     LightDefinition mDefinition;
     RenderLight *mLight = nullptr;
+    Corona *mCorona = nullptr;
+    EntityId mDrivenShaft = kNoEntity;
     bool mIsLive = false;
+    bool mIsCarrierGone = false;
     bool mIsOutOfDate = false; // the render light couldn't be had or changed: tried again each frame
     Vector3 mPosition;
     Matrix3 mOrientation;

@@ -1,6 +1,8 @@
 #include "render/lights/lights.h"
 
 #include "core/console/registry.h"
+#include "render/glow/coronas.h"
+#include "render/glow/light_shafts.h"
 #include "render/lights/lamp_shadows.h"
 #include "render/lights/light_culling.h"
 #include "render/lights/light_sampling.h"
@@ -40,5 +42,7 @@ void ResetLights()
     FreeLampShadows();
     ClearLightTree();
     FreeRenderLights();
+    FreeCoronas();
+    FreeLightShafts();
 }
 }

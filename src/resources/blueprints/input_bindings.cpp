@@ -5,8 +5,12 @@
 #include "resources/blueprints/blueprint_file.h"
 #include "resources/blueprints/blueprint_queries.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
+ControlChoice gControlChoice;
+
 // By number. Those whose name ends with one are free.
 static constexpr const char *kPlayerActions[kPlayerActionCount] = {
     "Look_RL",
@@ -215,6 +219,54 @@ void BuildActionMapFromBlueprints(ActionMap &map, const Blueprint *layout, Span<
                                        return true;
                                    });
     }
+}
+
+/// By the player, for anything.
+static bool IsKeyChosen(u32 key)
+{
+    const u16 *keys = gControlChoice.mKeys[0];
+    const u16 *end = keys + 2 * kPlayerActionCount;
+    return std::find(keys, end, key) != end;
+}
+
+void ApplyChosenKeys(ActionMap &map)
+{
+    for (u32 action = 0; action < std::min(map.mCount, kPlayerActionCount); ++action)
+    {
+        InputBindingSource *source = map.mActions[action].mSources;
+        if (!source)
+        {
+            continue;
+        }
+        const u16(&keys)[2] = gControlChoice.mKeys[action];
+        BindingSettings &settings = source->mSettings;
+        settings.mInput = keys[0] != 0 ? keys[0] : settings.mInput;
+        settings.mNegativeInput = keys[1] != 0 ? keys[1] : settings.mNegativeInput;
+        // A second key for the same is given up when the player wants it for something else.
+        while ((source = source->mNext))
+        {
+            source->mSettings.mInput = IsKeyChosen(source->mSettings.mInput) ? u32(kNoInput) : source->mSettings.mInput;
+        }
+    }
+}
+
+const Blueprint *FindControlLayout(const char *controls, bool isForPad)
+{
+    const NameHash name = HashNameContinue(HashName(controls), isForPad ? "Pad" : "");
+    const char number[] = {static_cast<char>('1' + gControlChoice.mPadLayout), '\0'};
+    const bool isOther = isForPad && gControlChoice.mPadLayout != 0;
+    const Blueprint *other = isOther ? FindBlueprint(kControlsCategory, HashNameContinue(name, number)) : nullptr;
+    return other ? other : FindBlueprint(kControlsCategory, name);
+}
+
+u32 GetActionKey(u32 action, bool isOpposite)
+{
+    if (action < kPlayerActionCount && gControlChoice.mKeys[action][isOpposite] != 0)
+    {
+        return gControlChoice.mKeys[action][isOpposite];
+    }
+    const Blueprint *binding = FindBinding(FindControlLayout("Game", false), GetActionBindingName(action));
+    return binding ? GetBindingInputIndex(binding, !isOpposite, kKeyboardMouse) : u32(kNoInput);
 }
 
 u32 GetBindingInputIndex(const Blueprint *binding, bool positive, u32 device)

@@ -15,12 +15,32 @@ struct BlueprintAttributeData;
 inline constexpr NameHash kControlsCategory = HashName("Controls");
 inline constexpr u32 kPlayerActionCount = 76;
 
+/// What the player has chosen in place of the data's controls.
+struct ControlChoice
+{
+    static constexpr i32 kPadLayouts = 3;
+
+    u16 mKeys[kPlayerActionCount][2] = {}; // of an action, and of its opposite; 0: as the data says
+    i32 mPadLayout = 0;
+};
+extern ControlChoice gControlChoice;
+
+/// The layout of one of the controls, "Game" for instance, for the keyboard or for the pad.
+const Blueprint *FindControlLayout(const char *controls, bool isForPad);
+
+/// Of the keyboard: the chosen one, or else that of the data. kNoInput for none. isOpposite: of an action that goes two
+/// ways, as "left" is of "right".
+u32 GetActionKey(u32 action, bool isOpposite = false);
+
 /// The attribute by which a layout names the action's binding. 0 for a number that is no action.
 NameHash GetActionBindingName(u32 action);
 
 /// Binds each action of the map to what the layout names under the action's name, and to what that binding lists as its
 /// "More00", "More01" and so on. An action that the layout leaves out gets nothing.
 void BuildActionMapFromBlueprints(ActionMap &map, const Blueprint *layout, Span<const NameHash> actionNames);
+
+/// Puts the chosen keys into a keyboard's map that was built from a layout.
+void ApplyChosenKeys(ActionMap &map);
 
 /// Null for no blueprint, and for one that is no binding.
 [[nodiscard]] InputBindingSource *CreateBindingSourceFromBlueprint(const Blueprint *binding);

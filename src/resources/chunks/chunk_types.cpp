@@ -55,9 +55,9 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("SKYS"), 28, true}, // sky
     {ChunkCode("SKYB"), 28, true}, // sky, older form
     {ChunkCode("FOG "), 16, true},
-    {ChunkCode("WTHR"), 16},       // weather
+    {ChunkCode("WTHR"), 16, true}, // weather
     {ChunkCode("VTEX"), 16},       // volume textures
-    {ChunkCode("CRNA"), 20},       // coronas of lights
+    {ChunkCode("CRNA"), 20, true}, // coronas without lamps
     {ChunkCode("DCAL"), 16, true}, // decals
     {ChunkCode("GISN"), 20, true}, // light probes
     {ChunkCode("EMOD"), 20, true}, // sets of stop points

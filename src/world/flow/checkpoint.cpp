@@ -11,6 +11,7 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/game_statistics.h"
 #include "gui/core/message_box.h"
 #include "resources/chunks/buffer_streams.h"
 #include "resources/chunks/chunk_file.h"
@@ -127,6 +128,7 @@ static bool SaveCheckpoint()
         return false;
     }
     sCheckpoints.mLast = next;
+    KeepGameStats();
     return true;
 }
 

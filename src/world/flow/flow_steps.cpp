@@ -26,6 +26,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/weapons/shot_trails.h"
 #include "gui/core/message_box.h"
@@ -39,6 +40,9 @@
 #include "render/core/render_textures.h"
 #include "render/core/view.h"
 #include "render/decals/decals.h"
+#include "render/environment/environment_zones.h"
+#include "render/environment/weather.h"
+#include "render/glow/placed_coronas.h"
 #include "render/lights/lights.h"
 #include "render/materials/material_remaps.h"
 #include "render/materials/material_table.h"
@@ -48,6 +52,7 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/tone_mapping.h"
 #include "render/sky/sky.h"
+#include "render/world/ground_cover.h"
 #include "render/world/instanced_meshes.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
@@ -283,6 +288,7 @@ static constexpr StateStep<LevelState> kLevelSteps[] = {
     {LevelState::StartWorld, Moment::Enter, {"AI: schedulers, settings", ResetAiForLevel}},
     {LevelState::StartWorld, Moment::Enter, {"spawn requests", ForgetSpawnRequests}},
     {LevelState::StartWorld, Moment::Enter, {"pause: ResetPauseForLevel", ResetPauseForLevel}},
+    {LevelState::StartWorld, Moment::Enter, {"statistics of the player", StartGameStats}},
     {LevelState::StartWorld, Moment::Enter, {"world", StartWorld}},
     {LevelState::StartWorld, Moment::Enter, {"tasks of a level", StartLevelTasks}},
     {LevelState::StartWorld, Moment::Enter, {"players: PlayerDrawCallback, PlayerOverlayCallback", nullptr}},
@@ -347,6 +353,9 @@ static constexpr FlowStep kResetSteps[] = {
     {"instanced meshes", UnloadInstancedMeshes},
     {"sky", ResetSky},
     {"fog", ResetFog},
+    {"zones of the surroundings", ClearEnvironmentZones},
+    {"weather", ClearWeather},
+    {"coronas without lamps", ClearPlacedCoronas},
     {"console", ResetConsole},
     {"remote console: ClearRemoteConsoleRequests", nullptr},
     {"transition between places", ResetScreenFade},
@@ -371,7 +380,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"particle effects", ResetEffectsForLevel},
     {"audio", UnloadLevelAudio},
     {"world objects", ResetWorldObjects},
-    {"ground cover", nullptr},
+    {"ground cover", FreeGroundCover},
     {"menu actions", nullptr},
     {"HUD", ResetHUD},
     {"physics world", ResetPhysicsWorld},
@@ -388,6 +397,7 @@ static constexpr FlowStep kResetSteps[] = {
 
 static constexpr FlowStep kLevelResetSteps[] = {
     {"transition between places", ResetScreenFade},
+    {"zones of the surroundings", ClearEnvironmentZones},
     {"bullet camera", ResetBulletCam},
     {"camera shakes", ResetCameraShakes},
     {"entities", TearDownWorld},

@@ -29,6 +29,7 @@
 #include "gui/gui.h"
 #include "render/core/view_drivers.h"
 #include "render/decals/decals.h"
+#include "render/environment/environment_zones.h"
 #include "render/materials/material_table.h"
 #include "render/materials/texture_animation.h"
 #include "render/world/instanced_meshes.h"
@@ -71,7 +72,7 @@ static constexpr FlowStep kWorkerSteps[] = {
     {"particle effects", UpdateAffectorStatistics},
     {"texture animations", AdvanceTextureAnimationClocks},
     {"decals", nullptr},
-    {"environment settings", nullptr},
+    {"environment settings", UpdateEnvironment},
     {"screen effect stacks", UpdateAllScreenEffectStacks},
 };
 

@@ -515,23 +515,23 @@ void LightShaftTemplate::Load(Stream &stream)
         channel.mColour = ReadVector4(stream);
         channel.mTexture = ReadStreamU32(stream);
         channel.mScale = ReadStreamF32(stream);
-        channel.mLast = ReadStreamU32(stream);
+        channel.mScrollRate = ReadStreamF32(stream);
     }
     mFadeStart = ReadStreamF32(stream);
     mFadeLength = ReadStreamF32(stream);
     if (layout == 1)
     {
-        mWordC = ReadStreamU32(stream);
-        mValueD = ReadStreamF32(stream);
+        mNearFadeStart = ReadStreamF32(stream);
+        mNearFadeLength = ReadStreamF32(stream);
     }
-    mValueE = ReadStreamF32(stream);
+    mGlowFacing = ReadStreamF32(stream);
     if (ReadStreamU32(stream) != 0)
     {
         return stream.Fail("a light shaft is of a newer form");
     }
-    mWordF = ReadStreamU32(stream);
-    mValueG = ReadStreamF32(stream);
-    mValueH = ReadStreamF32(stream);
+    mGlow = ReadStreamU32(stream);
+    mGlowSize = ReadStreamF32(stream);
+    mGlowScale = ReadStreamF32(stream);
     mColour = ReadVector4(stream);
     mFlags = ReadStreamU32(stream);
     ReadHeader(stream);
@@ -548,17 +548,17 @@ void LightShaftTemplate::Write(Stream &stream) const
         WriteVector4(stream, channel.mColour);
         WriteStreamU32(stream, channel.mTexture);
         WriteStreamF32(stream, channel.mScale);
-        WriteStreamU32(stream, channel.mLast);
+        WriteStreamF32(stream, channel.mScrollRate);
     }
     WriteStreamF32(stream, mFadeStart);
     WriteStreamF32(stream, mFadeLength);
-    WriteStreamU32(stream, mWordC);
-    WriteStreamF32(stream, mValueD);
-    WriteStreamF32(stream, mValueE);
+    WriteStreamF32(stream, mNearFadeStart);
+    WriteStreamF32(stream, mNearFadeLength);
+    WriteStreamF32(stream, mGlowFacing);
     WriteStreamU32(stream, 0);
-    WriteStreamU32(stream, mWordF);
-    WriteStreamF32(stream, mValueG);
-    WriteStreamF32(stream, mValueH);
+    WriteStreamU32(stream, mGlow);
+    WriteStreamF32(stream, mGlowSize);
+    WriteStreamF32(stream, mGlowScale);
     WriteVector4(stream, mColour);
     WriteStreamU32(stream, mFlags);
     WriteHeader(stream);

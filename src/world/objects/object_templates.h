@@ -224,6 +224,8 @@ struct CoronaTemplate : ObjectTemplate
 {
     enum Flag : u32
     {
+        FacesForward = 1,
+        StaysFarAway = 2,
         SwitchesWithObject = 4,
         Modulated = 0x18,
     };
@@ -233,8 +235,8 @@ struct CoronaTemplate : ObjectTemplate
     void Write(Stream &stream) const override;
 
     NameHash mTexture = 0;
-    f32 mSize = 1;
-    f32 mOffset = 2;
+    f32 mSize = 1;   // half of its width, in metres
+    f32 mOffset = 2; // x size: how far it stands before its lamp
     Vector4 mColour{1, 1, 1, 1};
     u32 mFlags = 6;
 };
@@ -248,11 +250,11 @@ struct LightShaftTemplate : ObjectTemplate
     };
     struct Channel
     {
-        f32 mValues[2] = {};
+        f32 mValues[2] = {}; // radius, distance along the axis
         Vector4 mColour;
         u32 mTexture = 0;
         f32 mScale = 1;
-        u32 mLast = 0;
+        f32 mScrollRate = 0;
     };
 
     LightShaftTemplate();
@@ -262,12 +264,12 @@ struct LightShaftTemplate : ObjectTemplate
     Channel mChannels[2];
     f32 mFadeStart = 150;
     f32 mFadeLength = 10;
-    u32 mWordC = 0;
-    f32 mValueD = 10;
-    f32 mValueE = 0.6f;
-    u32 mWordF = 0;
-    f32 mValueG = 1;
-    f32 mValueH = 2;
+    f32 mNearFadeStart = 0;
+    f32 mNearFadeLength = 10;
+    f32 mGlowFacing = 0.6f;
+    NameHash mGlow = 0;
+    f32 mGlowSize = 1;
+    f32 mGlowScale = 2;
     Vector4 mColour{1, 1, 1, 1};
     u32 mFlags = 6;
 };

@@ -376,48 +376,129 @@ void LightWorldObject::OnShownAgain()
 
 // Glows
 
-static GlowObject *sGlows;
-
-GlowObject *GetGlowObjects()
+template <class Template, class Record>
+bool GlowObject<Template, Record>::IsLit() const
 {
-    return sGlows;
+    return Has(Placed) && !Has(Hidden) && (Has(Shown) || !(GetTemplate().mFlags & Template::SwitchesWithObject));
 }
 
-GlowObject::GlowObject(ObjectTemplate &objectTemplate, ContainerRecord &record)
-    : WorldObject(objectTemplate, record), mNext(sGlows)
+template <class Template, class Record>
+void GlowObject<Template, Record>::SetShown(bool isShown)
 {
-    if (mNext)
-    {
-        mNext->mPrevious = this;
-    }
-    sGlows = this;
+    WorldObject::SetShown(isShown);
+    Refresh();
 }
 
-GlowObject::~GlowObject()
+template <class Template, class Record>
+void GlowObject<Template, Record>::SetTransform(const Vector3 &position, const Matrix3 &orientation)
 {
-    (mPrevious ? mPrevious->mNext : sGlows) = mNext;
-    if (mNext)
-    {
-        mNext->mPrevious = mPrevious;
-    }
+    WorldObject::SetTransform(position, orientation);
+    Refresh();
 }
 
-bool GlowObject::IsLit() const
+template <class Template, class Record>
+void GlowObject<Template, Record>::SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter)
 {
-    const u32 switches =
-        GetType() == WorldObjectType::Corona
-            ? static_cast<const CoronaTemplate &>(mTemplate).mFlags & CoronaTemplate::SwitchesWithObject
-            : static_cast<const LightShaftTemplate &>(mTemplate).mFlags & LightShaftTemplate::SwitchesWithObject;
-    return Has(Placed) && !Has(Hidden) && (Has(Shown) || !switches);
+    WorldObject::SetTransformEx(position, orientation, updateOuter);
+    Refresh();
 }
 
-ColourModulation GlowObject::GetModulation()
+template <class Template, class Record>
+void GlowObject<Template, Record>::OnShownAgain()
+{
+    WorldObject::OnShownAgain();
+    Refresh();
+}
+
+template <class Template, class Record>
+Vector4 GlowObject<Template, Record>::GetModulatedColour(const Vector4 &colour)
 {
     ColourModulation modulation;
-    if (mOuter)
+    if (!mOuter || !(GetTemplate().mFlags & Template::Modulated) || !mOuter->UpdateModulation(modulation))
     {
-        mOuter->UpdateModulation(modulation);
+        return colour;
     }
-    return modulation;
+    const f32 strength = modulation.mIntensity;
+    return {colour.x * modulation.mRed * strength,
+            colour.y * modulation.mGreen * strength,
+            colour.z * modulation.mBlue * strength,
+            colour.w};
+}
+
+template class GlowObject<CoronaTemplate, Corona>;
+template class GlowObject<LightShaftTemplate, LightShaftRecord>;
+
+void CoronaObject::Refresh()
+{
+    const CoronaTemplate &corona = GetTemplate();
+    const i32 texture = GetTextureIndex(corona.mTexture);
+    if (!IsLit() || texture < 0)
+    {
+        ReleaseObjectCorona(std::exchange(mGlow, nullptr));
+        return;
+    }
+    mGlow = mGlow ? mGlow : AllocCoronaRecord();
+    if (mGlow)
+    {
+        mGlow->mPosition = mPosition;
+        mGlow->mDirection = mOrientation.GetForward();
+        mGlow->mFlags = (corona.mFlags & CoronaTemplate::FacesForward ? u32(Corona::Directional) : 0) |
+                        (corona.mFlags & CoronaTemplate::StaysFarAway ? u32(Corona::StaysFarAway) : 0);
+        mGlow->mSize = corona.mSize;
+        mGlow->mTexture = texture;
+        mGlow->mOffset = corona.mOffset;
+        mGlow->mUpdater = this;
+        UpdateCorona(*mGlow);
+    }
+}
+
+void CoronaObject::UpdateCorona(Corona &corona)
+{
+    const Vector4 colour = GetModulatedColour(GetTemplate().mColour);
+    corona.mColour = Vector3{colour.x, colour.y, colour.z} * colour.w;
+}
+
+void LightShaftObject::Refresh()
+{
+    if (!IsLit())
+    {
+        FreeLightShaft(std::exchange(mGlow, nullptr));
+        return;
+    }
+    mGlow = mGlow ? mGlow : AllocLightShaft();
+    if (!mGlow)
+    {
+        return;
+    }
+    const LightShaftTemplate &shaft = GetTemplate();
+    const LightShaftTemplate::Channel &start = shaft.mChannels[0], &end = shaft.mChannels[1];
+    mGlow->mPosition = mPosition;
+    mGlow->mOrientation = mOrientation;
+    mGlow->mStartRadius = start.mValues[0];
+    mGlow->mEndRadius = end.mValues[0];
+    mGlow->mStartDistance = start.mValues[1];
+    mGlow->mEndDistance = end.mValues[1];
+    mGlow->mNearColour = start.mColour;
+    mGlow->mFarColour = end.mColour;
+    mGlow->mTexture = GetTextureIndex(start.mTexture);
+    mGlow->mTexture2 = GetTextureIndex(end.mTexture);
+    mGlow->mTextureScale = {start.mScale, end.mScale};
+    mGlow->mTextureScrollRate = {start.mScrollRate, end.mScrollRate};
+    mGlow->mFarFadeStart = shaft.mFadeStart;
+    mGlow->mFarFadeLength = shaft.mFadeLength;
+    mGlow->mNearFadeStart = shaft.mNearFadeStart;
+    mGlow->mNearFadeLength = shaft.mNearFadeLength;
+    mGlow->mGlowTexture = GetTextureIndex(shaft.mGlow);
+    mGlow->mGlowFacing = shaft.mGlowFacing;
+    mGlow->mGlowSize = shaft.mGlowSize;
+    mGlow->mGlowScale = shaft.mGlowScale;
+    mGlow->mGlowColour = shaft.mColour;
+    mGlow->mModifier = this;
+    UpdateLightShaftBounds(*mGlow);
+}
+
+void LightShaftObject::ModifyLightShaft(LightShaftRecord &shaft)
+{
+    shaft.mColourMultiplier = GetModulatedColour({1, 1, 1, 1});
 }
 }

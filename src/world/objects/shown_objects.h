@@ -3,6 +3,8 @@
 // Members of compounds that have something of another subsystem: a sound, an effect, a light.
 
 #include "effects/effect_types.h"
+#include "render/glow/coronas.h"
+#include "render/glow/light_shafts.h"
 #include "render/lights/light_object.h"
 #include "world/objects/object_templates.h"
 #include "world/objects/world_object.h"
@@ -81,22 +83,51 @@ private:
     ColourModulation mModulation;
 };
 
-/// Coronas and light shafts. Whoever draws them walks over those that are there.
-class GlowObject final : public WorldObject
+/// What coronas and light shafts have in common: they glow while they are lit, and the curves of their compound colour
+/// them.
+template <class Template, class Record>
+class GlowObject : public WorldObject
 {
 public:
-    GlowObject(ObjectTemplate &objectTemplate, ContainerRecord &record);
-    ~GlowObject() override;
+    GlowObject(ObjectTemplate &objectTemplate, ContainerRecord &record) : WorldObject(objectTemplate, record) {}
 
+    const Template &GetTemplate() const { return static_cast<const Template &>(mTemplate); }
+    const Record *GetRecord() const { return mGlow; }
     bool IsLit() const;
-    /// With the colour that the curves of its compound give it now.
-    ColourModulation GetModulation();
-    GlowObject *GetNext() const { return mNext; }
+
+    void SetShown(bool isShown) override;
+    void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
+    void SetTransformEx(const Vector3 &position, const Matrix3 &orientation, bool updateOuter) override;
+    void OnHidden() override { Refresh(); }
+    void OnShownAgain() override;
+
+protected:
+    /// Takes, fills or gives back its record.
+    virtual void Refresh() = 0;
+    Vector4 GetModulatedColour(const Vector4 &colour);
+
+    Record *mGlow = nullptr;
+};
+
+class CoronaObject final : public GlowObject<CoronaTemplate, Corona>, private CoronaUpdater
+{
+public:
+    using GlowObject::GlowObject;
+    ~CoronaObject() override { ReleaseObjectCorona(mGlow); }
 
 private:
-    GlowObject *mNext;
-    GlowObject *mPrevious = nullptr;
+    void Refresh() override;
+    void UpdateCorona(Corona &corona) override;
 };
-/// The first of all. Null when there is none.
-GlowObject *GetGlowObjects();
+
+class LightShaftObject final : public GlowObject<LightShaftTemplate, LightShaftRecord>, private LightShaftModifier
+{
+public:
+    using GlowObject::GlowObject;
+    ~LightShaftObject() override { FreeLightShaft(mGlow); }
+
+private:
+    void Refresh() override;
+    void ModifyLightShaft(LightShaftRecord &shaft) override;
+};
 }

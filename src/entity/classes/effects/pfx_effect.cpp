@@ -255,6 +255,15 @@ bool PfxEffectClient::GetPosition(Vector3 &outPosition) const
     return true;
 }
 
+void SwitchPfxEffect(EntityId id, bool isOn)
+{
+    PfxEffectClient *client = sClients.FindClassInstance(id);
+    if (client && client->IsActive() != isOn)
+    {
+        client->SetEntityEnabled(isOn);
+    }
+}
+
 extern const EntityClass KovraEntityClass_PFX_Effect = {
     .mId = PfxEffect::kClass,
     .mName = "KovraEntityClass_PFX_Effect",

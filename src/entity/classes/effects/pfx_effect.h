@@ -91,4 +91,7 @@ private:
     f32 mStart = 0;    // how much of its pass is behind when it begins
     f32 mNextTime = 0; // seconds of game time; 0: it plays
 };
+
+/// On this machine alone.
+void SwitchPfxEffect(EntityId id, bool isOn);
 }

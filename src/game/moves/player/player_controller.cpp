@@ -113,16 +113,17 @@ static void BindActionMap(ActionMap &map, const char *layout)
     {
         names[action] = GetActionBindingName(action);
     }
-    const NameHash keyboard = HashName(layout);
-    const NameHash pad = HashNameContinue(keyboard, "Pad");
-    BuildActionMapFromBlueprints(map, FindBlueprint(kControlsCategory, keyboard), names);
+    RemoveActionSources(map);
+    BuildActionMapFromBlueprints(map, FindControlLayout(layout, false), names);
+    ApplyChosenKeys(map);
     if (ActionMap *padMap = GetOrCreateActionMap(map, kFirstPad))
     {
-        BuildActionMapFromBlueprints(*padMap, FindBlueprint(kControlsCategory, pad), names);
+        RemoveActionSources(*padMap);
+        BuildActionMapFromBlueprints(*padMap, FindControlLayout(layout, true), names);
     }
 }
 
-PlayerController::PlayerController(EntityId player) : mPlayer(player)
+void PlayerController::BindControls()
 {
     constexpr const char *kLayouts[] = {"Game", "Cutscene", "Special", "BulletCam"};
     for (u32 map = 0; map < u32(ControlMap::Count); ++map)
@@ -130,6 +131,11 @@ PlayerController::PlayerController(EntityId player) : mPlayer(player)
         InitActionMap(mActionMaps[map], kPlayerActionCount);
         BindActionMap(mActionMaps[map], kLayouts[map]);
     }
+}
+
+PlayerController::PlayerController(EntityId player) : mPlayer(player)
+{
+    BindControls();
     mCurrentMap = &mActionMaps[0];
     AddOwnerActionMap(this, mActionMaps[0]);
     SetButtonControls(mCurrentMap);

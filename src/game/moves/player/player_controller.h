@@ -74,6 +74,8 @@ public:
     PlayerController(const PlayerController &) = delete;
     PlayerController &operator=(const PlayerController &) = delete;
 
+    /// Anew, after the player has chosen other keys.
+    void BindControls();
     /// From blueprints. Values that the data doesn't have stay.
     void LoadControllerTuning();
     /// At rest, with nothing pressed; for a second it reads nothing.

@@ -109,12 +109,13 @@ static void ReleaseBlock(EntityId container, u32 path)
 
 // Ways that bodies stand in
 
-/// From the height of a knee up: what is lower is stepped over.
+/// From the height of a knee up: what is lower is stepped over. Nobody walks inside the box either: nodes there with
+/// open links between them would look like places that can be reached.
 static bool IsWayThrough(const OrientedBox &box, const Vector3 &from, const Vector3 &to)
 {
     constexpr Vector3 kKnee = kWorldUp * 0.45f;
     RayBoxHit hit;
-    return IntersectRayOrientedBox(from + kKnee, to - from, box, hit) && hit.mDistance <= 1;
+    return IntersectRayOrientedBox(from + kKnee, to - from, box, hit) && (hit.mStartsInside || hit.mDistance <= 1);
 }
 
 static bool CollectBlockedLinks(const PhysicsComponent &body, DynamicArray<NavLinkPlace> &outLinks)

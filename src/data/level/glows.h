@@ -1,0 +1,23 @@
+#pragma once
+
+// What shines in the air of the fort: the glow around lamps, and the low sun in windows and doors.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class Stream;
+struct CoronaTemplate;
+struct LightDefinition;
+struct Vector3;
+
+void WriteGlowPictures(Stream &file);
+
+/// For an open fire.
+void AddCorona(LightDefinition &light, f32 size);
+/// For a lamp that may break.
+void FillCorona(CoronaTemplate &corona, const Vector3 &colour, f32 size);
+
+/// Beams in all openings that the sun reaches. The level's collision must be loaded. sunlight: the way it travels.
+void WriteSunShafts(Stream &file, EntityId firstId, const Vector3 &sunlight);
+}

@@ -1,0 +1,293 @@
+#include "entity/classes/triggers/look_at_trigger.h"
+
+#include "core/maths/random.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/volume_base.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "entity/values/typed_value.h"
+#include "physics/collision/ray_cast.h"
+#include "render/core/view.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace Kovra
+{
+static constexpr f32 kSampleTime = 0.2f; // seconds
+
+/// The field of view that distances are meant for, halved.
+static f32 GetUsualHalfAngle()
+{
+    return std::atan2(9.0f, 16.0f);
+}
+
+static bool IsOnScreen(const LookAtSettings &point, const RenderView &view)
+{
+    const Vector3 place = ToLocal(view.mOrientation, point.mPosition - view.mPosition);
+    if (place.z <= 0)
+    {
+        return false;
+    }
+    // Parts of the picture, from its middle.
+    const f32 x = std::fabs(place.x * view.mHorizontal.mScale / place.z) / 2;
+    const f32 y = std::fabs(place.y * view.mVertical.mScale / place.z) / 2;
+    const f32 outer = (1 - point.mLeast) / 2, inner = point.mMost / 2;
+    return x <= outer && y <= outer && (x >= inner || y >= inner);
+}
+
+bool IsLookedAt(const LookAtSettings &point, const RenderView &view)
+{
+    const f32 zoom = point.mFlags & LookAtSettings::Zooms ? GetUsualHalfAngle() / view.mVertical.mAngle : 1;
+    const Vector3 way = point.mPosition - view.mPosition;
+    const f32 distance = Length3(way);
+    if (distance > point.mFar * zoom || distance < point.mNear * zoom)
+    {
+        return false;
+    }
+    const Vector3 direction = Normalised(way);
+    if (point.mFacing < 1 && Dot3(point.mDirection, -direction) < point.mFacing)
+    {
+        return false;
+    }
+    const f32 cosine = Dot3(direction, view.mOrientation.GetForward());
+    return point.mFlags & LookAtSettings::TestsScreen ? IsOnScreen(point, view)
+                                                      : cosine >= point.mLeast && cosine <= point.mMost;
+}
+
+LookAtTrigger::LookAtTrigger(EntityId id) : TriggerBase(kClass, id), mNextSample(RandomUnitFloat() * kSampleTime) {}
+
+LookAtSettings LookAtTrigger::GetSettings() const
+{
+    const bool byScreen = mFlags & TestsScreen;
+    return {.mFar = mFar,
+            .mNear = mNear,
+            .mLeast = byScreen ? mScreenMargin : mLeastCosine,
+            .mMost = byScreen ? mScreenMiddle : mMostCosine,
+            .mFacing = mFacing,
+            .mPlayers = mPlayers,
+            .mPlayer = mPlayer,
+            .mPosition = mPosition,
+            .mDirection = mDirection,
+            .mFlags = (mFlags & (TestsScreen | TestsSight | Zooms)) |
+                      (mFlags & CountsOthers ? u32(LookAtSettings::CountsOthers) : 0)};
+}
+
+bool LookAtTrigger::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::LookerCountChanged)
+    {
+        return TriggerBase::HandleMessage(message);
+    }
+    if (const auto *count = message.GetPayload<LookerCountPayload>())
+    {
+        mReported += count->mNow - count->mBefore;
+    }
+    return true;
+}
+
+void LookAtTrigger::Update()
+{
+    mNextSample -= gFrameTimer.mScaledFrameTime;
+    if (mNextSample < 0)
+    {
+        mNextSample += kSampleTime;
+        mViews = static_cast<u32>(std::max(mReported, 0));
+    }
+    if (mViews >= mWantedViews)
+    {
+        mTimeLeft -= gFrameTimer.mScaledFrameTime;
+    }
+    else if (mFlags & RestartsLook)
+    {
+        mTimeLeft = mLookTime;
+    }
+    TriggerBase::Update();
+}
+
+bool LookAtTrigger::ShouldTrigger()
+{
+    const bool isNew = !IsTriggered() && IsLookedAtLongEnough();
+    mFlags |= isNew ? u32(Triggered) : 0;
+    return isNew;
+}
+
+bool LookAtTrigger::ShouldUntrigger()
+{
+    const bool isOver = IsTriggered() && !IsLookedAtLongEnough();
+    mFlags &= isOver ? ~u32(Triggered) : ~0u;
+    return isOver;
+}
+
+void LookAtTrigger::OnUntrigger()
+{
+    TriggerBase::OnUntrigger();
+    if (mFlags & DisabledWhenUntriggered)
+    {
+        SetEntityEnabled(false);
+    }
+}
+
+void LookAtTrigger::ReplicateState(EntityId player, bool reliable)
+{
+    if (IsEntityLive(*this))
+    {
+        const LookAtSettings settings = GetSettings();
+        SendCreationData(*this, MemoryStream(&settings, sizeof(settings)), player, reliable);
+    }
+}
+
+void LookAtTrigger::OnActivateTrigger()
+{
+    if (GetSettings().IsWatched())
+    {
+        ReplicateState(kNoEntity, true);
+    }
+}
+
+void LookAtTrigger::OnDeactivate()
+{
+    mReported = 0;
+    if (GetSettings().IsWatched())
+    {
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::Destroy, 0, kClass), ToClientObjects);
+    }
+}
+
+bool LookAtTrigger::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    if (key != PositionProperty)
+    {
+        return TriggerBase::GetProperty(key, outValue, query);
+    }
+    outValue.AssignVector3Value(mPosition);
+    return true;
+}
+
+void LookAtTrigger::Read(Stream &stream)
+{
+    TriggerBase::Read(stream);
+    ReadStreamU32(stream); // its version, of which there is one
+    for (f32 *value :
+         {&mFar, &mNear, &mLeastCosine, &mMostCosine, &mScreenMargin, &mScreenMiddle, &mLookTime, &mFacing})
+    {
+        *value = ReadStreamFiniteF32(stream);
+    }
+    mPlayers = ReadStreamU32(stream);
+    mPlayer = ReadStreamU32(stream);
+    mWantedViews = ReadStreamU32(stream);
+    mPosition = ReadVector3(stream);
+    mDirection = ReadVector3(stream);
+    mFlags = ReadStreamU32(stream);
+}
+
+void LookAtTrigger::Write(Stream &stream) const
+{
+    TriggerBase::Write(stream);
+    WriteStreamU32(stream, 0);
+    for (const f32 value : {std::max(mFar, mNear),
+                            std::min(mFar, mNear),
+                            std::min(mLeastCosine, mMostCosine),
+                            std::max(mLeastCosine, mMostCosine),
+                            mScreenMargin,
+                            mScreenMiddle,
+                            mLookTime,
+                            mFacing})
+    {
+        WriteStreamF32(stream, value);
+    }
+    WriteStreamU32(stream, mPlayers);
+    WriteStreamU32(stream, mPlayer);
+    WriteStreamU32(stream, mWantedViews);
+    WriteStreamVector3(stream, mPosition);
+    WriteStreamVector3(stream, mDirection);
+    WriteStreamU32(stream, mFlags);
+}
+
+// On each machine
+
+LookAtTriggerClient::LookAtTriggerClient(EntityId id) : ClientObject(LookAtTrigger::kClass, id)
+{
+    JoinClientUpdateList();
+}
+
+bool LookAtTriggerClient::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::CreateClient)
+    {
+        return ClientObject::HandleMessage(message);
+    }
+    if (const auto *settings = message.GetPayload<LookAtSettings>())
+    {
+        mSettings = *settings;
+    }
+    mHasSettings = true;
+    mNextTest = RandomUnitFloat() * kSampleTime;
+    return true;
+}
+
+/// The players of this machine have the views, one after the other.
+i32 LookAtTriggerClient::CountLookers() const
+{
+    constexpr EntityId kFirstPlayer = 1000;
+    i32 count = 0;
+    u32 index = 0;
+    for (const PlayerObjectBase *player : GetPlayerObjects())
+    {
+        if (index == GetViewCount())
+        {
+            break;
+        }
+        const RenderView &view = GetView(index++);
+        if (!(mSettings.mPlayers & 1) && player->GetId() != kFirstPlayer + mSettings.mPlayer)
+        {
+            continue;
+        }
+        bool looks = IsLookedAt(mSettings, view);
+        if (looks && (mSettings.mFlags & LookAtSettings::TestsSight))
+        {
+            const Vector3 way = mSettings.mPosition - view.mPosition;
+            RayHit hit(1);
+            looks = !RayTestStaticWorld({.mStart = view.mPosition, .mDirection = way, .mLength = 1}, hit);
+        }
+        count += looks != ((mSettings.mFlags & LookAtSettings::CountsOthers) != 0);
+    }
+    return count;
+}
+
+void LookAtTriggerClient::Update()
+{
+    constexpr f32 kRequestTime = 1; // seconds
+    mNextTest -= gFrameTimer.mScaledFrameTime;
+    if (mNextTest > 0 || (mHasSettings && !(IsEntityLive(*this) && mSettings.IsWatched())))
+    {
+        return;
+    }
+    if (!mHasSettings)
+    {
+        mNextTest = kRequestTime;
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::RequestState, 0, GetClassId()));
+        return;
+    }
+    mNextTest += kSampleTime;
+    const i32 before = std::exchange(mLookers, CountLookers());
+    if (mLookers != before)
+    {
+        const LookerCountPayload change = {before, mLookers};
+        SendEntityMessage(*this, CreateEntityMessage(MessageId::LookerCountChanged, change, GetClassId()));
+    }
+}
+
+extern const EntityClass KovraEntityClass_LookAtTrigger = {
+    .mId = LookAtTrigger::kClass,
+    .mName = "KovraEntityClass_LookAtTrigger",
+    .mCreate = CreateEntity<LookAtTrigger>,
+    .mOnCreate = CreateClientFromMessage<LookAtTriggerClient, EntityMessage>,
+};
+}

@@ -1,0 +1,100 @@
+#include "entity/classes/volumes/effect_volume.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/messages/creation_data.h"
+#include "entity/messages/message_router.h"
+#include "render/environment/environment_zones.h"
+
+namespace Kovra
+{
+static constexpr u32 kNewestVersion = 1;
+
+static constinit ClassInstanceTable<EffectVolumeClient> sClients{64};
+
+EffectVolume::EffectVolume(EntityId id) : BaseEntity(kClass, id)
+{
+    SetUpdateListExcluded(true);
+}
+
+void EffectVolume::Read(Stream &stream)
+{
+    if (ReadStreamU32(stream) > kNewestVersion)
+    {
+        return;
+    }
+    BaseEntity::Read(stream);
+    if (!mZone.ReadEnvironmentParameterSets(stream))
+    {
+        stream.Fail("a zone can't be read");
+    }
+    SetUpdateListExcluded(true);
+}
+
+void EffectVolume::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, kNewestVersion);
+    BaseEntity::Write(stream);
+    mZone.Write(stream);
+}
+
+void EffectVolume::ReplicateState(EntityId player, bool reliable)
+{
+    MemoryStream &data = GetScratchStream();
+    mZone.Write(data);
+    SendCreationData(*this, data, player, reliable);
+}
+
+static void VisitZonesAt(const Vector3 &place, void (*visit)(EntityId id, const EnvironmentEffectSet &zone))
+{
+    for (const EffectVolumeClient *client : sClients)
+    {
+        const EnvironmentEffectSet &zone = client->GetZone();
+        if (IsEntityLive(*client) && (zone.mFullVolume.ContainsPoint(place) || zone.mBlendVolume.ContainsPoint(place)))
+        {
+            visit(client->GetId(), zone);
+        }
+    }
+}
+
+static const EnvironmentEffectSet *FindZone(EntityId id, bool &outIsLive)
+{
+    const EffectVolumeClient *client = sClients.FindClassInstance(id);
+    outIsLive = client && IsEntityLive(*client);
+    return client ? &client->GetZone() : nullptr;
+}
+
+EffectVolumeClient::EffectVolumeClient(EntityId id) : ClientObject(EffectVolume::kClass, id)
+{
+    SetEnvironmentZoneSource({VisitZonesAt, FindZone});
+    sClients.AddClassInstance(*this);
+}
+
+EffectVolumeClient::~EffectVolumeClient()
+{
+    sClients.RemoveClassInstance(*this);
+}
+
+bool EffectVolumeClient::HandleMessage(const EntityMessage &message)
+{
+    if (message.mId != MessageId::CreateClient)
+    {
+        return ClientObject::HandleMessage(message);
+    }
+    MemoryStream stream(message.mPayload, message.mPayloadSize);
+    if (!mZone.ReadEnvironmentParameterSets(stream))
+    {
+        mZone.ClearEnvironmentParameterSets();
+    }
+    return true;
+}
+
+extern const EntityClass KovraEntityClass_EffectVolume = {
+    .mId = EffectVolume::kClass,
+    .mName = "KovraEntityClass_EffectVolume",
+    .mCreate = CreateEntity<EffectVolume>,
+    .mOnCreate = CreateClientFromMessage<EffectVolumeClient, EntityMessage>,
+};
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+// A place that changes the air, the light and the sound for whoever is there. To place one where data is made:
+//
+//     EffectVolume cellar(id);
+//     auto *fog = new FogSet;
+//     fog->mFog.mRange = {2, 40};
+//     cellar.mZone.AddEnvironmentParameterSet(fog);
+//     cellar.mZone.mFullVolume.AddShape(new VolumeBox(bounds));
+//     WriteEntityChunk(cellar, 0, file);
+
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "render/environment/environment_sets.h"
+
+namespace Kovra
+{
+class EffectVolume : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 87;
+
+    explicit EffectVolume(EntityId id);
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+    bool IsSaved() const override { return true; }
+    void ReplicateState(EntityId player, bool reliable) override;
+
+    EnvironmentEffectSet mZone;
+};
+
+class EffectVolumeClient : public ClientObject
+{
+public:
+    explicit EffectVolumeClient(EntityId id);
+    ~EffectVolumeClient() override;
+
+    const EnvironmentEffectSet &GetZone() const { return mZone; }
+
+    bool HandleMessage(const EntityMessage &message) override;
+
+private:
+    EnvironmentEffectSet mZone;
+};
+}

@@ -1,0 +1,251 @@
+#include "frontend/screens/key_options.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/input/devices.h"
+#include "core/input/key_codes.h"
+#include "core/startup/ini_file.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "frontend/screens/confirm_box.h"
+#include "frontend/screens/player_options.h"
+#include "game/moves/player/key_commands.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
+#include "gui/draw2d/button_signs.h"
+#include "resources/blueprints/input_bindings.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+namespace Kovra
+{
+static u32 sEdited;      // the command that gets a new key
+static u32 sWanted;      // the key that another command would lose
+static i32 sBoundLayout; // of the pad
+
+/// Not what menus, the console and the system need, nor what isn't pressed.
+static bool CanBeChosen(u32 key)
+{
+    constexpr u8 kReserved[] = {kKeyShift,
+                                kKeyControl,
+                                kKeyAlt, // each of the two keys has its own number
+                                kKeyEscape,
+                                kKeyLeftSystem,
+                                kKeyRightSystem,
+                                kKeyMenu,
+                                kKeyPrint,
+                                kKeyBackQuote,
+                                kKeyNumLock,
+                                kKeyScrollLock};
+    for (const u32 reserved : kReserved)
+    {
+        if (key == reserved)
+        {
+            return false;
+        }
+    }
+    return key != 0 && key < kNoInput && (key < kMouseDoubleClickLeft || key > kMouseDoubleClickRight) &&
+           (key < kMouseUp || key > kMouseRight);
+}
+
+static void CloseKeyPage()
+{
+    if (MenuPage *page = FindMenuPage(HashName(Names::kPressKeyPage)))
+    {
+        GoBackFromPage(*page);
+        CloseMenuPage(page->GetId());
+    }
+}
+
+/// Another command that has it, or the number of commands.
+static u32 FindOwner(u32 key)
+{
+    u32 command = 0;
+    while (command < kKeyCommandCount && (command == sEdited || GetCommandKey(command) != key))
+    {
+        ++command;
+    }
+    return command;
+}
+
+static void TakeKey(u32 key)
+{
+    for (u32 owner; (owner = FindOwner(key)) < kKeyCommandCount;)
+    {
+        SetCommandKey(owner, kNoInput);
+    }
+    SetCommandKey(sEdited, key);
+    SavePlayerOptions(true);
+    CloseKeyPage();
+}
+
+static void ChooseKey(u32 key)
+{
+    sWanted = key;
+    if (FindOwner(key) < kKeyCommandCount)
+    {
+        return ShowConfirmBox(Names::kTakeKeyQuestion, [] { TakeKey(sWanted); });
+    }
+    TakeKey(key);
+}
+
+/// Each frame of the page that asks for a key.
+static bool WaitForKey(bool showHelp)
+{
+    const MenuPage *page = GetFocusedPage();
+    if (showHelp || !page || page->GetId() != HashName(Names::kPressKeyPage) || !page->IsPageAcceptingInput())
+    {
+        return true;
+    }
+    for (u32 key = kNoInput; key-- > 0;)
+    {
+        if (CanBeChosen(key) && IsInputButtonDown(kKeyboardMouse, key))
+        {
+            ChooseKey(key);
+            return true;
+        }
+    }
+    return true;
+}
+
+static bool PrintText(const char *group, const char *name)
+{
+    char key[64];
+    FormatString(key, sizeof(key), "%s.%s", group, name);
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(text ? text : u"");
+}
+
+static bool PrintCommand(u32 command)
+{
+    return PrintText("Keys", GetKeyCommandName(command));
+}
+
+/// "W A S D", as a rule.
+static bool PrintMoveKeys(bool showHelp)
+{
+    char16_t text[128] = u"";
+    u32 length = 0;
+    for (u32 command = 0; command < 4; ++command)
+    {
+        char16_t character[2];
+        const char16_t *name = GetInputName(GetCommandKey(command), character);
+        length += FormatWideString(text + length, 128 - length, command ? u" %s" : u"%s", name ? name : u"-");
+    }
+    return showHelp || ConsolePrintLine(text);
+}
+
+static bool PrintKey(u32 command)
+{
+    char16_t character[2];
+    const char16_t *name = GetInputName(GetCommandKey(command), character);
+    return ConsolePrintLine(name ? name : u"-");
+}
+
+static bool StartEditing(u32 command)
+{
+    sEdited = command;
+    return true;
+}
+
+/// For commands that get the number of a line.
+template <bool (*Function)(u32)>
+static bool ForLine(i32 line, bool, bool showHelp)
+{
+    return showHelp || (static_cast<u32>(line) < kKeyCommandCount && Function(static_cast<u32>(line)));
+}
+
+// The pad
+
+static bool ListLayout(i32 layout, bool, bool showHelp)
+{
+    static constexpr const char *kNames[ControlChoice::kPadLayouts] = {"Standard", "Sticks", "Triggers"};
+    return showHelp || (layout >= 0 && layout < ControlChoice::kPadLayouts && PrintText("PadLayout", kNames[layout]));
+}
+
+static bool PrintLayout(i32, bool noArgument, bool showHelp)
+{
+    return ListLayout(gControlChoice.mPadLayout, noArgument, showHelp);
+}
+
+static bool FollowLayout(bool showHelp)
+{
+    if (!showHelp && sBoundLayout != gControlChoice.mPadLayout)
+    {
+        sBoundLayout = gControlChoice.mPadLayout;
+        BindPlayerControls();
+        SavePlayerOptions(true);
+    }
+    return true;
+}
+
+static bool AskToReset(bool showHelp)
+{
+    if (!showHelp)
+    {
+        ShowConfirmBox(Names::kResetControlsQuestion,
+                       []
+                       {
+                           ResetCommandKeys();
+                           SavePlayerOptions(true);
+                       });
+    }
+    return true;
+}
+
+void RegisterKeyOptionCommands()
+{
+#define KEYS(name) u"Profile.CMD.Control." name
+    gControlChoice = {};
+    sBoundLayout = 0;
+    RegisterUnsignedCommand(KEYS("Configuration.Commands"), ForLine<PrintCommand>);
+    RegisterUnsignedCommand(KEYS("Configuration.Keys"), ForLine<PrintKey>);
+    RegisterUnsignedCommand(KEYS("Configuration.ChangeKey"), ForLine<StartEditing>);
+    RegisterCommand(KEYS("Configuration.EditedCommand"),
+                    [](bool showHelp) { return showHelp || PrintCommand(sEdited); });
+    RegisterCommand(KEYS("Configuration.MoveKeys"), PrintMoveKeys);
+    RegisterCommand(KEYS("UpdateGetKey"), WaitForKey);
+    RegisterCommand(KEYS("OnResetPressed"), AskToReset);
+    RegisterIntVariable(
+        u"Frontend.Options.Controls.Layout", &gControlChoice.mPadLayout, 0, ControlChoice::kPadLayouts - 1);
+    RegisterUnsignedCommand(u"Frontend.Options.Controls.CMD.Layout", PrintLayout);
+    RegisterUnsignedCommand(u"Frontend.Options.ControlLayout.ListLayout", ListLayout);
+    RegisterCommand(u"Frontend.Options.ControlLayout.OnUpdate", FollowLayout);
+#undef KEYS
+}
+
+// The file
+
+void ReadKeyOptions(const IniFile &file)
+{
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
+    {
+        char name[64];
+        FormatString(name, sizeof(name), "Key.%s", GetKeyCommandName(command));
+        u32 key;
+        if (file.ReadUnsigned(name, key) && (key == kNoInput || CanBeChosen(key)))
+        {
+            SetCommandKey(command, key);
+        }
+    }
+    i32 layout;
+    if (file.ReadInt("PadLayout", layout) && layout >= 0 && layout < ControlChoice::kPadLayouts)
+    {
+        gControlChoice.mPadLayout = sBoundLayout = layout;
+    }
+}
+
+u32 WriteKeyOptions(char *text, u32 size)
+{
+    u32 length = FormatString(text, size, "PadLayout = %d\r\n", gControlChoice.mPadLayout);
+    for (u32 command = 0; command < kKeyCommandCount; ++command)
+    {
+        if (IsCommandKeyChosen(command))
+        {
+            length += FormatString(
+                text + length, size - length, "Key.%s = %d\r\n", GetKeyCommandName(command), GetCommandKey(command));
+        }
+    }
+    return length;
+}
+}

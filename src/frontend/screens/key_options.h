@@ -1,0 +1,18 @@
+#pragma once
+
+// The page on which the player puts what he does on keys of his choice, and chooses how his pad is laid out.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class IniFile;
+
+/// Start-up: what the page binds to.
+void RegisterKeyOptionCommands();
+
+// Lines of the player's options.
+void ReadKeyOptions(const IniFile &file);
+/// Returns their length.
+u32 WriteKeyOptions(char *text, u32 size);
+}

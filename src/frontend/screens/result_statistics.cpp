@@ -1,0 +1,191 @@
+#include "frontend/screens/result_statistics.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/maths/random.h"
+#include "core/maths/shuffled_sequence.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "game/characters/game_statistics.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr u32 kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
+static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy};
+static constexpr u32 kShownCount = 3; // of them at a time
+static constexpr f32 kShownTime = 5;  // seconds
+
+static u32 sOthers[std::size(kOthers)]; // in the order in which they are shown
+static f32 sTimeLeft;
+
+u32 GetStatValue(u32 id)
+{
+    struct Row
+    {
+        u32 mId;
+        u32 mCounter;
+    };
+    constexpr Row kRows[] = {{1004, 0},  {1005, 30}, {1007, 45}, {1010, 41}, {1011, 41}, {1012, 6},  {1013, 5},
+                             {1017, 28}, {1019, 7},  {1020, 32}, {1021, 33}, {1022, 25}, {1023, 34}, {1024, 35},
+                             {1025, 36}, {1026, 34}, {1027, 27}, {1028, 37}, {1029, 38}, {1030, 18}, {1031, 20},
+                             {1032, 43}, {1033, 1},  {1035, 30}, {1039, 46}};
+    const GameStatistics &stats = GetGameStats();
+    const u32 shots = stats.mCounters[u32(Statistic::Shots)];
+    switch (id)
+    {
+    case kLongestKill:
+        return static_cast<u32>(std::ceil(stats.mLongestKill));
+    case 1015: // the same, in tenths
+        return static_cast<u32>(stats.mLongestKill * 10 + 0.5f);
+    case kWay:
+        return static_cast<u32>(std::ceil(stats.mWay));
+    case kAccuracy:
+        return shots > stats.mMisses ? (shots - stats.mMisses) * 100 / shots : 0;
+    default:
+        break;
+    }
+    const Row *row =
+        std::find_if(std::begin(kRows), std::end(kRows), [id](const Row &other) { return other.mId == id; });
+    return row != std::end(kRows) ? stats.mCounters[row->mCounter] : 0;
+}
+
+const char16_t *GetStatName(u32 id)
+{
+    char key[24];
+    std::snprintf(key, sizeof(key), "Stat.%u", id);
+    return FindText(HashName(Names::kMenuTexts), HashName(key));
+}
+
+u32 GetResultStatId(GameMode mode, u32 column)
+{
+    constexpr u32 kDefault[] = {1011, 1012, kLongestKill};
+    constexpr u32 kByMode[][3] = {{1011, 1012, kLongestKill}, {1004, 1025, 1027}, {1011, 1032, 1007}, {1011, 1022, 0}};
+    constexpr u32 kFirstWithDefault = 14;
+    const u32 row = static_cast<u32>(mode) & 15;
+    if (column >= 3)
+    {
+        return 0;
+    }
+    if (row == 1 && column == 2 && gGameSettings.mIsCampaign)
+    {
+        return kAccuracy;
+    }
+    return row < std::size(kByMode) ? kByMode[row][column] : row >= kFirstWithDefault ? kDefault[column] : 0;
+}
+
+static bool PrintValue(u32 id)
+{
+    const u32 value = GetStatValue(id);
+    switch (id)
+    {
+    case kWay:
+        return ConsolePrint(u"%u m", value);
+    case kTime:
+        return ConsolePrint(u"%02u:%02u:%02u", value / 3600, value / 60 % 60, value % 60);
+    case kAccuracy:
+        return ConsolePrint(u"%u %%", value);
+    default:
+        return ConsolePrint(u"%u", value);
+    }
+}
+
+static bool PrintName(u32 id)
+{
+    const char16_t *name = GetStatName(id);
+    return ConsolePrintLine(name ? name : u"");
+}
+
+// Commands of the page
+
+static bool OnInit(bool showHelp)
+{
+    if (showHelp)
+    {
+        return true;
+    }
+    static RandomState sChance;
+    const RandomScope scope(sChance);
+    ShuffledIndexSequence order;
+    InitShuffledSequence(order, std::size(kOthers));
+    for (u32 &id : sOthers)
+    {
+        id = kOthers[NextShuffledIndex(order)];
+    }
+    sTimeLeft = kShownTime;
+    return true;
+}
+
+static bool OnUpdate(bool showHelp)
+{
+    sTimeLeft -= showHelp ? 0 : gFrameTimer.mFrameTime;
+    if (sTimeLeft <= 0)
+    {
+        std::rotate(sOthers, sOthers + kShownCount, std::end(sOthers));
+        sTimeLeft = kShownTime;
+    }
+    return true;
+}
+
+static bool OnDeInit(bool)
+{
+    return true;
+}
+
+static bool PrintOtherName(i32 place, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintName(sOthers[place]));
+}
+
+static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintValue(sOthers[place]));
+}
+
+static bool PrintHeader(i32 column, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || PrintName(GetResultStatId(gGameSettings.mMode, static_cast<u32>(column)));
+}
+
+/// Of this machine's player: the only one so far.
+template <u32 kColumn>
+static bool PrintColumn(i32, bool noArgument, bool showHelp)
+{
+    const u32 id = GetResultStatId(gGameSettings.mMode, kColumn);
+    return noArgument || showHelp || (id != 0 ? ConsolePrint(u"%u", GetStatValue(id)) : ConsolePrintLine(u""));
+}
+
+static bool PrintIsCleared(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", IsLevelComplete());
+}
+
+static bool PrintScore(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%u", GetStatValue(1011));
+}
+
+void RegisterResultStatistics()
+{
+    std::copy(std::begin(kOthers), std::end(kOthers), sOthers);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.OnInit", OnInit);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.OnUpdate", OnUpdate);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.OnDeInit", OnDeInit);
+    RegisterCommand(u"FrontEnd.InGame.MissionComplete.MissionCleared", PrintIsCleared);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatName", PrintOtherName);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatValue", PrintOtherValue);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateStatHeaders", PrintHeader);
+    RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat1", PrintColumn<0>);
+    RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat2", PrintColumn<1>);
+    RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat3", PrintColumn<2>);
+    RegisterCommand(u"Frontend.InGame.Pause.LocalPlayerScore", PrintScore);
+}
+}

@@ -1,0 +1,77 @@
+#include "game/characters/game_statistics.h"
+
+#include "game/characters/kill_report.h"
+#include "world/flow/checkpoint.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static GameStatistics sStats;
+static GameStatistics sKept; // of the last checkpoint
+static Vector3 sLastPlace;
+static f32 sPlayTime; // seconds that aren't counted yet
+
+static u32 &GetCounter(Statistic statistic)
+{
+    return sStats.mCounters[static_cast<u32>(statistic)];
+}
+
+const GameStatistics &GetGameStats()
+{
+    return sStats;
+}
+
+void AddToStatistic(Statistic statistic, u32 amount)
+{
+    GetCounter(statistic) += amount;
+}
+
+void NoteShot(u32 hitCount, f32 score)
+{
+    const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
+    AddToStatistic(Statistic::Shots, 1);
+    AddToStatistic(Statistic::Score, points);
+    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), points);
+    sStats.mMisses += hitCount == 0;
+}
+
+void NoteKill(const KillReport &report)
+{
+    AddToStatistic(Statistic::Kills, 1);
+    AddToStatistic(Statistic::HeadShots, (report.mFlags & KillReport::HitHead) != 0);
+    AddToStatistic(Statistic::ScopedKills, (report.mFlags & KillReport::Scoped) != 0);
+    AddToStatistic(Statistic::Score, report.mValue > 0 ? static_cast<u32>(report.mValue + 0.5f) : 0);
+    sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
+}
+
+void NotePlay(const Vector3 &position, f32 seconds)
+{
+    constexpr f32 kFastest = 12; // metres a second; faster ones were put somewhere
+    const f32 way = Length3(position - sLastPlace);
+    sStats.mWay += way <= kFastest * seconds ? way : 0;
+    sLastPlace = position;
+    sPlayTime += seconds;
+    const u32 whole = static_cast<u32>(sPlayTime);
+    sPlayTime -= static_cast<f32>(whole);
+    AddToStatistic(Statistic::PlayTime, whole);
+}
+
+void StartGameStats()
+{
+    const u32 deaths = GetCounter(Statistic::Deaths);
+    const u32 time = GetCounter(Statistic::PlayTime);
+    const bool isGoingOn = IsLevelFromCheckpoint();
+    sStats = isGoingOn ? sKept : GameStatistics();
+    if (isGoingOn) // these can't be undone
+    {
+        GetCounter(Statistic::Deaths) = deaths;
+        GetCounter(Statistic::PlayTime) = time;
+    }
+}
+
+void KeepGameStats()
+{
+    sKept = sStats;
+}
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+// What this machine's player has done since the level began, for the pages at its end.
+//
+//     AddToStatistic(Statistic::Deaths, 1);
+//     GetGameStats().mCounters[u32(Statistic::Score)]
+//
+// Who goes back to a checkpoint has done what he had done then. Main thread.
+
+#include "core/maths/vector.h"
+
+namespace Kovra
+{
+struct KillReport;
+
+/// Stored numbers.
+enum class Statistic : u32
+{
+    Kills = 0,
+    Shots = 3,
+    BestShot = 6, // the largest score of one
+    HeadShots = 7,
+    Deaths = 30,
+    ScopedKills = 32,
+    PlayTime = 34, // seconds
+    Score = 41,
+};
+
+struct GameStatistics
+{
+    static constexpr u32 kCounterCount = 67;
+
+    u32 mCounters[kCounterCount] = {};
+    u32 mMisses = 0; // of the shots
+    // Metres
+    f32 mWay = 0;
+    f32 mLongestKill = 0;
+};
+
+const GameStatistics &GetGameStats();
+void AddToStatistic(Statistic statistic, u32 amount);
+
+// What happens to him
+void NoteShot(u32 hitCount, f32 score);
+void NoteKill(const KillReport &report);
+/// Each frame.
+void NotePlay(const Vector3 &position, f32 seconds);
+
+/// The level begins, from the start or from a checkpoint.
+void StartGameStats();
+/// With the checkpoint that is saved.
+void KeepGameStats();
+}

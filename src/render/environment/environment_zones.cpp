@@ -1,0 +1,192 @@
+#include "render/environment/environment_zones.h"
+
+#include "core/time/frame_timer.h"
+#include "render/core/view_drivers.h"
+#include "render/environment/environment_sets.h"
+#include "render/environment/weather.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+namespace Kovra
+{
+namespace
+{
+struct ActiveVolume
+{
+    EntityId mId;
+    i32 mPriority = 5;
+    f32 mWeight = 0;
+    bool mIsInside = true;
+};
+}
+
+static EnvironmentZoneSource sSource;
+static DynamicArray<ActiveVolume> sVolumes; // from the weakest to the strongest
+static bool sHasChangedPicture = false;
+
+void SetEnvironmentZoneSource(const EnvironmentZoneSource &source)
+{
+    sSource = source;
+}
+
+void ClearEnvironmentZones()
+{
+    sVolumes.ClearBuffer();
+    gZoneTuning = nullptr;
+}
+
+f32 GetEnvironmentZoneWeight(EntityId id)
+{
+    const auto *volume = std::ranges::find(sVolumes, id, &ActiveVolume::mId);
+    return volume != sVolumes.end() ? volume->mWeight : 0;
+}
+
+static void NoteVolume(EntityId id, const EnvironmentEffectSet &zone)
+{
+    ActiveVolume *volume = std::ranges::find(sVolumes, id, &ActiveVolume::mId);
+    if (volume == sVolumes.end())
+    {
+        if (!sVolumes.GrowAndAppend({id}))
+        {
+            return;
+        }
+        volume = sVolumes.end() - 1;
+    }
+    volume->mPriority = zone.mPriority;
+}
+
+/// Seconds of 0: at once.
+static f32 MoveTowards(f32 weight, f32 target, f32 seconds)
+{
+    const f32 step = seconds > 0 ? gFrameTimer.mScaledFrameTime / seconds : 1;
+    return weight < target ? std::min(weight + step, target) : std::max(weight - step, target);
+}
+
+static void UpdateVolumeWeight(ActiveVolume &volume, const Vector3 &place)
+{
+    bool isLive = false;
+    const EnvironmentEffectSet *zone = sSource.mFind(volume.mId, isLive);
+    if (!zone)
+    {
+        volume.mWeight = 0;
+        volume.mIsInside = false;
+        return;
+    }
+    const bool isInBlend = isLive && zone->mBlendVolume.ContainsPoint(place);
+    const bool isInFull = isLive && zone->mFullVolume.ContainsPoint(place);
+    const f32 target = isInBlend ? GetVolumeBlendWeight(zone->mBlendVolume, place) : static_cast<f32>(isInFull);
+    volume.mWeight =
+        MoveTowards(volume.mWeight, target, target > volume.mWeight ? zone->mFadeInTime : zone->mFadeOutTime);
+    volume.mIsInside = volume.mWeight > 0 || isInBlend || isInFull;
+}
+
+/// What the strongest leave over is for the others.
+static void ShareWeights()
+{
+    std::stable_sort(sVolumes.begin(),
+                     sVolumes.end(),
+                     [](const ActiveVolume &a, const ActiveVolume &b) { return a.mPriority < b.mPriority; });
+    f32 taken = 0;
+    for (u32 place = sVolumes.GetCount(); place-- > 0;)
+    {
+        const f32 weight = sVolumes[place].mWeight;
+        sVolumes[place].mWeight = std::max(weight - taken, 0.0f);
+        taken = std::min(taken + weight, 1.0f);
+    }
+}
+
+static void ApplyVolumeSets(const ActiveVolume &volume, ViewTuningBlock &tuning)
+{
+    bool isLive = false;
+    const EnvironmentEffectSet *zone = sSource.mFind(volume.mId, isLive);
+    for (u32 i = 0; zone && i < zone->mSets.GetCount(); ++i)
+    {
+        if (zone->mSets[i])
+        {
+            zone->mSets[i]->Apply(volume.mWeight, tuning);
+        }
+    }
+}
+
+namespace
+{
+/// What the zones blend of the fog.
+struct FogBlend
+{
+    Vector4 mColour;
+    ScaledRange mRange;
+    f32 mMaxDensity;
+    f32 mAuxAmount;
+};
+}
+
+static FogBlend GetFogBlend(const FogSettings &fog)
+{
+    return {fog.mColour, fog.mRange, fog.mMaxDensity, fog.mAuxAmount};
+}
+
+/// The level's curve, but up to the density that the blending has brought.
+static void FitFogCurve()
+{
+    const f32 scale = gLevelFog.mMaxDensity > 0 ? gCurrentFog.mMaxDensity / gLevelFog.mMaxDensity : 0;
+    CopyCurve(gCurrentFog.mCurve, gLevelFog.mCurve);
+    for (f32 &sample : gCurrentFog.mCurve.mSamples)
+    {
+        sample *= scale;
+    }
+}
+
+/// Afterwards the fog is as the level has it, but for its table.
+static void BeginFogBlend()
+{
+    gCurrentFog.mColour = gLevelFog.mColour;
+    gCurrentFog.mRange = gLevelFog.mRange;
+    gCurrentFog.mMaxDensity = gLevelFog.mMaxDensity;
+    gCurrentFog.mAuxAmount = gLevelFog.mAuxAmount;
+}
+
+static void UpdateEnvironmentZones()
+{
+    static ViewTuningBlock sTuning;
+    const Vector3 place = GetCurrentView().mPosition;
+    if (sSource.mVisitAt)
+    {
+        sSource.mVisitAt(place, NoteVolume);
+    }
+    if (sVolumes.IsEmpty() && !sHasChangedPicture)
+    {
+        return;
+    }
+    for (ActiveVolume &volume : sVolumes)
+    {
+        UpdateVolumeWeight(volume, place);
+    }
+    ShareWeights();
+    const FogBlend before = GetFogBlend(gCurrentFog);
+    BeginFogBlend();
+    sTuning = gViewTuning;
+    for (const ActiveVolume &volume : sVolumes)
+    {
+        ApplyVolumeSets(volume, sTuning);
+    }
+    const FogBlend after = GetFogBlend(gCurrentFog);
+    if (std::memcmp(&before, &after, sizeof(after)) != 0)
+    {
+        FitFogCurve();
+        BuildFogTable();
+    }
+    sHasChangedPicture = !sVolumes.IsEmpty();
+    gZoneTuning = sHasChangedPicture ? &sTuning : nullptr;
+    const auto *end =
+        std::remove_if(sVolumes.begin(), sVolumes.end(), [](const ActiveVolume &volume) { return !volume.mIsInside; });
+    sVolumes.TruncateArray(static_cast<u32>(end - sVolumes.begin()));
+}
+
+void UpdateEnvironment()
+{
+    UpdateEnvironmentZones();
+    UpdateWeather();
+}
+}

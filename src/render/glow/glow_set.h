@@ -1,0 +1,115 @@
+#pragma once
+
+#include "core/maths/random.h"
+#include "core/memory/index_pool.h"
+#include "core/time/frame_timer.h"
+#include "physics/collision/object_tree.h"
+#include "render/core/view.h"
+#include "render/world/visibility.h"
+
+#include <cstring>
+
+namespace Kovra
+{
+/// Things that glow, with a tree that finds those in view. A record stays where it is, has a place for mPoolIndex, and
+/// answers GetBounds. Main thread.
+template <class Record>
+class GlowSet
+{
+public:
+    /// Null without memory.
+    [[nodiscard]] Record *Add()
+    {
+        const i32 index = mPool.AcquirePoolIndex();
+        Record *record = mPool.GetPoolItem(index);
+        if (record)
+        {
+            record->mPoolIndex = index;
+            mHasChanged = true;
+        }
+        return record;
+    }
+
+    /// Null is fine.
+    void Remove(Record *record)
+    {
+        if (record)
+        {
+            mPool.FreePoolIndex(record->mPoolIndex);
+            mHasChanged = true;
+        }
+    }
+
+    void Clear()
+    {
+        mPool.FreePoolBlocks();
+        mRecords.ClearBuffer();
+        mBoxes.ClearBuffer();
+        mTree.Clear();
+        mHasChanged = false;
+    }
+
+    /// Calls visit(record) for those that the current view may see. visit neither adds nor removes any.
+    template <class Visit>
+    void VisitVisible(Visit &&visit)
+    {
+        if (!Refresh())
+        {
+            return;
+        }
+        const RandomScope ownRandom(mRandom); // how much is drawn depends on what is seen
+        const auto isVisible = [](const Bounds &box, bool isLeaf) { return IsBoxVisible(box, false, isLeaf); };
+        WalkWorldTreeVisible(mTree.GetTree(),
+                             GetViewPlanes(GetCurrentView()),
+                             gFrameTimer.mFrameCounter,
+                             isVisible,
+                             [&](u32 index) { visit(*mRecords[index]); });
+    }
+
+private:
+    void Collect()
+    {
+        mRecords.TruncateArray(0);
+        mBoxes.TruncateArray(0);
+        for (const auto item : mPool)
+        {
+            if (mRecords.GrowArray() && mBoxes.GrowArray())
+            {
+                mRecords.AppendToArray(&item.mRecord);
+                mBoxes.AppendToArray({});
+            }
+        }
+        mTree.Clear();
+    }
+
+    /// Takes memory only after something came or went, and once in many frames in which something moves.
+    bool Refresh()
+    {
+        bool hasMoved = mHasChanged;
+        if (mHasChanged)
+        {
+            mHasChanged = false;
+            Collect();
+        }
+        for (u32 index = 0; index < mRecords.GetCount(); ++index)
+        {
+            const Bounds box = mRecords[index]->GetBounds();
+            hasMoved |= std::memcmp(&box, &mBoxes[index], sizeof(box)) != 0;
+            mBoxes[index] = box;
+        }
+        if (hasMoved)
+        {
+            mIsInTree = mTree.Update({mBoxes.GetData(), mBoxes.GetCount()});
+        }
+        return mIsInTree && !mRecords.IsEmpty();
+    }
+
+    IndexPool<Record> mPool{16};
+    DynamicArray<Record *> mRecords;
+    DynamicArray<Bounds> mBoxes; // theirs
+    MovingBoxTree mTree;
+    RandomState mRandom;
+    bool mHasChanged = false;
+    bool mIsInTree = false;
+};
+}

@@ -1,0 +1,104 @@
+// What makes the land live: glows, shafts of light, grass, and air that changes on the way.
+
+#include "data/level/fort_plan.h"
+#include "render/core/view_drivers.h"
+#include "render/environment/weather.h"
+#include "render/screen/fog.h"
+#include "resources/data_names.h"
+#include "tests/support/game_driver.h"
+
+#include <cstdio>
+#include <ctime>
+
+namespace Kovra
+{
+static void GoTo(const FortView &view)
+{
+    ApplyCamera({view.mEye, view.GetOrientation()});
+}
+
+static const FortView kMeadow = {"meadow", At(4, -47, 1.6f), At(16, -53, 0)};
+
+TEST(OutdoorInTheFort, AirChangesOnTheWay)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    const auto stayAt = [&game](const char *view)
+    {
+        GoTo(*FindFortView(view));
+        game.Wait(5);
+    };
+    stayAt("courtyard");
+    EXPECT_EQ(gCurrentFog.mRange.mEnd, gLevelFog.mRange.mEnd);
+    ASSERT_TRUE(GetCurrentWeather());
+    EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);
+    GoTo(*FindFortView("hall"));
+    game.Wait(0.7f, GameDriver::kFrameTime);
+    const f32 onTheWay = gCurrentFog.mRange.mEnd;
+    stayAt("hall");
+    EXPECT_LT(gCurrentFog.mRange.mEnd, onTheWay);
+    EXPECT_LT(onTheWay, gLevelFog.mRange.mEnd);
+    EXPECT_LT(FogAmountAt(1000), gLevelFog.mMaxDensity);
+    EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
+    stayAt("courtyard");
+    EXPECT_EQ(gCurrentFog.mRange.mEnd, gLevelFog.mRange.mEnd);
+    EXPECT_EQ(GetCurrentWeather()->mIntensity, 1);
+}
+
+/// For people: what each effect takes of all processors, for a picture of 640 x 360.
+TEST(OutdoorInTheFort, DISABLED_Costs)
+{
+    GameDriver game;
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    const auto measure = [&game]
+    {
+        constexpr i32 kFrames = 40;
+        game.Wait(0.2f, 0.05f);
+        const std::clock_t start = std::clock();
+        game.Wait(kFrames * 0.01f, 0.01f);
+        return static_cast<f64>(std::clock() - start) * 1000 / CLOCKS_PER_SEC / kFrames;
+    };
+    for (const FortView &view : {kMeadow, *FindFortView("hall"), *FindFortView("courtyard")})
+    {
+        GoTo(view);
+        for (const f32 distance : {1.0f, 3.0f})
+        {
+            gGraphicsOptions.mLodMultiplier = distance;
+            std::printf("%s, draw distance %g: all %.2f ms", view.mName, f64(distance), measure());
+            for (const char *feature : {"Coronas", "LightShafts", "Carpet", "Weather"})
+            {
+                game.Run(std::string("Render.Enable.") + feature + " 0");
+                std::printf(", without %s %.2f", feature, measure());
+                game.Run(std::string("Render.Enable.") + feature + " 1");
+            }
+            std::printf("\n");
+        }
+    }
+}
+
+/// For people: each effect on and off.
+TEST(OutdoorInTheFort, DISABLED_Looks)
+{
+    GameDriver game({.mWidth = 960, .mHeight = 540, .mShadowDetail = 3});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    gGraphicsOptions.mLodMultiplier = 3;
+    std::vector<FortView> views(GetFortViews().begin(), GetFortViews().end());
+    views.insert(views.begin(), kMeadow);
+    for (const FortView &view : views)
+    {
+        GoTo(view);
+        game.Wait(1, 0.25f);
+        game.TakePicture(std::string("outdoor_") + view.mName);
+        for (const char *feature : {"Coronas", "LightShafts", "Carpet"})
+        {
+            ASSERT_TRUE(game.Run(std::string("Render.Enable.") + feature + " 0"));
+        }
+        game.Frame();
+        game.TakePicture(std::string("outdoor_") + view.mName + "_off");
+        for (const char *feature : {"Coronas", "LightShafts", "Carpet"})
+        {
+            ASSERT_TRUE(game.Run(std::string("Render.Enable.") + feature + " 1"));
+        }
+    }
+}
+}

@@ -1,0 +1,185 @@
+#include "render/environment/environment_zones.h"
+
+#include "core/streams/memory_stream.h"
+#include "core/time/frame_timer.h"
+#include "render/core/view_drivers.h"
+#include "render/environment/environment_sets.h"
+#include "render/environment/weather.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+#include <gtest/gtest.h>
+
+namespace Kovra
+{
+namespace
+{
+class Environment : public testing::Test
+{
+protected:
+    static constexpr f32 kStep = 0.1f;
+
+    void SetUp() override
+    {
+        SetUpMainView();
+        ResetFog();
+        gFrameTimer.mScaledFrameTime = kStep;
+        for (EnvironmentEffectSet &zone : sZones)
+        {
+            zone.ClearEnvironmentParameterSets();
+            zone.mFullVolume.Clear();
+            zone.mBlendVolume.Clear();
+            zone.mFadeInTime = zone.mFadeOutTime = 0;
+        }
+        SetEnvironmentZoneSource({[](const Vector3 &place, void (*visit)(EntityId, const EnvironmentEffectSet &))
+                                  {
+                                      for (EntityId id = 0; id < 2; ++id)
+                                      {
+                                          if (sZones[id].mFullVolume.ContainsPoint(place) ||
+                                              sZones[id].mBlendVolume.ContainsPoint(place))
+                                          {
+                                              visit(id, sZones[id]);
+                                          }
+                                      }
+                                  },
+                                  [](EntityId id, bool &outIsLive) -> const EnvironmentEffectSet *
+                                  {
+                                      outIsLive = true;
+                                      return &sZones[id];
+                                  }});
+    }
+
+    void TearDown() override
+    {
+        ClearEnvironmentZones();
+        SetEnvironmentZoneSource({});
+        ClearWeather();
+        ResetFog();
+    }
+
+    static void AddFog(EnvironmentEffectSet &zone, f32 end)
+    {
+        auto *fog = new FogSet;
+        fog->mFog.mRange.mEnd = end;
+        zone.AddEnvironmentParameterSet(fog);
+    }
+
+    static inline EnvironmentEffectSet sZones[2];
+};
+}
+
+TEST_F(Environment, StrongerZonesHideWeakerOnes)
+{
+    for (i32 i = 0; i < 2; ++i)
+    {
+        sZones[i].mFullVolume.AddShape(new VolumeSphere({}, 5));
+        sZones[i].mPriority = 2 - i;
+        AddFog(sZones[i], 100.0f + 50 * static_cast<f32>(i));
+    }
+    UpdateEnvironment();
+    EXPECT_EQ(GetEnvironmentZoneWeight(0), 1);
+    EXPECT_EQ(GetEnvironmentZoneWeight(1), 0);
+    EXPECT_EQ(gCurrentFog.mRange.mEnd, 100);
+    SetViewPosition({20, 0, 0});
+    UpdateEnvironment();
+    EXPECT_EQ(gCurrentFog.mRange.mEnd, gLevelFog.mRange.mEnd);
+    UpdateEnvironment();
+    EXPECT_FALSE(gZoneTuning);
+}
+
+TEST_F(Environment, ZonesGrowAndFadeInTheirTime)
+{
+    sZones[0].mFullVolume.AddShape(new VolumeSphere({}, 5));
+    sZones[0].mFadeInTime = 2;
+    sZones[0].mFadeOutTime = 1;
+    AddFog(sZones[0], 50);
+    for (i32 frame = 0; frame < 10; ++frame)
+    {
+        UpdateEnvironment();
+    }
+    EXPECT_NEAR(GetEnvironmentZoneWeight(0), 0.5f, 1e-4f);
+    EXPECT_NEAR(gCurrentFog.mRange.mEnd, 150, 0.1f);
+    SetViewPosition({20, 0, 0});
+    for (i32 frame = 0; frame < 3; ++frame)
+    {
+        UpdateEnvironment();
+    }
+    EXPECT_NEAR(GetEnvironmentZoneWeight(0), 0.2f, 1e-4f);
+}
+
+TEST_F(Environment, BlendVolumesSayHowStrongAZoneIs)
+{
+    VolumeShapeSet box, round;
+    box.AddShape(new VolumeBox({{-1, 1}, {-1, 1}, {0, 8}}));
+    EXPECT_NEAR(GetVolumeBlendWeight(box, {0, 0, 2}), 0.25f, 1e-5f);
+    EXPECT_EQ(GetVolumeBlendWeight(box, {2, 0, 2}), 0);
+    round.AddShape(new VolumeCylinder({0, 0, 0}, 4, 3));
+    round.AddShape(new VolumeSphere({0, -4, 0}, 4));
+    EXPECT_NEAR(GetVolumeBlendWeight(round, {2, -1, 0}), 0.75f, 1e-5f);
+    EXPECT_EQ(GetVolumeBlendWeight(round, {0, -4, 0}), 0); // above the cylinder
+}
+
+TEST_F(Environment, SetsComeBackFromAStream)
+{
+    EnvironmentEffectSet zone, read;
+    auto *tuning = new ViewTuningSet;
+    tuning->mTuning.mBloomPasses = 3;
+    zone.AddEnvironmentParameterSet(tuning);
+    zone.AddEnvironmentParameterSet(nullptr);
+    zone.AddEnvironmentParameterSet(new ClearWeatherSet);
+    AddFog(zone, 77);
+    zone.mPriority = -2;
+    MemoryStream stream;
+    zone.Write(stream);
+    stream.SetPosition(0);
+    ASSERT_TRUE(read.ReadEnvironmentParameterSets(stream));
+    ASSERT_EQ(read.mSets.GetCount(), 4u);
+    EXPECT_EQ(static_cast<const ViewTuningSet *>(read.mSets[0])->mTuning.mBloomPasses, 3u);
+    EXPECT_EQ(read.mSets[1], nullptr);
+    EXPECT_EQ(static_cast<const FogSet *>(read.mSets[3])->mFog.mRange.mEnd, 77);
+    EXPECT_EQ(read.mPriority, -2);
+}
+
+TEST_F(Environment, BloomFadesInWhereOneSideHasNone)
+{
+    ViewTuningBlock without, with;
+    without.mBloomEnabled = false;
+    with.mBloomIntensity = 0.4f;
+    ViewTuningBlock tuning = without;
+    BlendViewTuning(tuning, with, 0.25f);
+    EXPECT_TRUE(tuning.mBloomEnabled);
+    EXPECT_FLOAT_EQ(tuning.mBloomIntensity, 0.1f);
+    tuning = with;
+    BlendViewTuning(tuning, without, 0.25f);
+    EXPECT_FLOAT_EQ(tuning.mBloomIntensity, 0.3f);
+}
+
+TEST_F(Environment, WeatherIsChosenByName)
+{
+    StartWeather();
+    const auto load = [](Span<const WeatherPreset> presets)
+    {
+        ChunkFileWriter file;
+        WriteWeatherChunk(file, presets);
+        MemoryStream stream(file.Finish());
+        ReadChunks(stream, "weather");
+    };
+    load({});
+    ASSERT_TRUE(GetCurrentWeather());
+    EXPECT_STREQ(GetCurrentWeather()->mName.GetText(), "Default");
+    EXPECT_EQ(GetCurrentWeather()->mIntensity, 0);
+    WeatherPreset presets[2];
+    presets[1].mKey = HashName("Snow");
+    load(presets);
+    EXPECT_EQ(SelectWeather(HashName("Rain")), 2u);
+    EXPECT_EQ(SelectWeather(HashName("Snow")), 1u);
+    SetWeatherIntensity(0.5f);
+    EXPECT_EQ(GetWeatherPresets()[1].mIntensity, 0.5f);
+    gFrameTimer.mScaledFrameTime = 0.3f;
+    for (const f32 phase : {0.6f, 0.2f, 0.8f})
+    {
+        UpdateWeather();
+        EXPECT_NEAR(GetWeatherPhase(), phase, 1e-5f);
+    }
+}
+}
