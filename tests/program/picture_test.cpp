@@ -162,7 +162,7 @@ TEST(PictureOptions, SwitchInAnyOrder)
         }
     }
     const Picture after = finish();
-    EXPECT_EQ(GetChange(before, after, 1), 0);
+    EXPECT_LT(GetChange(before, after, 1), 0.001) << "supersampling may leave single pixels rounded differently";
     EXPECT_LE(GraphicsDevice::GetLiveObjectCount(), objects + 20) << "targets that were never needed before";
     game.TakeOutput(); // options answer
 }
