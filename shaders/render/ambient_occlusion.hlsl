@@ -60,7 +60,8 @@ float2 OcclusionPixel(float4 position : SV_Position) : SV_Target
         float height = dot(way, normal) * rsqrt(squared); // 1: right above
         hidden += saturate(height - 0.12) * saturate(1 - squared / (g_fDistanceFade * g_fDistanceFade));
     }
-    float light = saturate(1 - hidden * g_fBrightnessContrast / kSamples);
+    // Most samples hide nothing even in a deep corner: half of them lie on its own side.
+    float light = saturate(1 - hidden * g_fBrightnessContrast / (0.35 * kSamples));
     return float2(light, depth);
 }
 

@@ -52,7 +52,7 @@ float4 BloomBrightPixel(float4 position : SV_Position) : SV_Target
     float brightness = Luminance(light);
     float over = brightness - g_xBlurParams.y;
     float share = saturate(over / (g_xBlurParams.z + max(over, 0))); // smoothly from nothing to all
-    return float4(light * share / exposure * g_xBloomConsts.x, 1);
+    return float4(light * (share / exposure * g_xBloomConsts.x), 1);
 }
 
 [shader("pixel")]
@@ -61,7 +61,8 @@ float4 BloomDownSamplePixel(float4 position : SV_Position) : SV_Target
     return g_xQuarterScreenTexture.SampleLevel(g_xFilteredClamp, position.xy * g_xBloomRTSizeConsts.zw, 0);
 }
 
-// Four samples in the corners, further out in each pass: together they are as smooth as a wide blur.
+// Four samples in the corners, further out in each pass: together they are as smooth as a wide blur. What stays in the
+// middle makes the glow strongest around its source.
 [shader("pixel")]
 float4 BloomIterationPixel(float4 position : SV_Position) : SV_Target
 {
@@ -73,5 +74,6 @@ float4 BloomIterationPixel(float4 position : SV_Position) : SV_Target
     {
         sum += g_xBloomTexture.SampleLevel(g_xFilteredClamp, uv + (float2(i % 2, i / 2) * 2 - 1) * offset, 0).rgb;
     }
-    return float4(sum * 0.25, 1);
+    float3 centre = g_xBloomTexture.SampleLevel(g_xFilteredClamp, uv, 0).rgb;
+    return float4(lerp(sum * 0.25, centre, 0.35), 1);
 }

@@ -45,7 +45,8 @@ float4 MotionVelocityPixel(float4 position : SV_Position) : SV_Target
     float2 velocity = moved * g_xVelocityMapPackUnpackConsts.xy;
     velocity /= max(length(velocity), 1);
     velocity *= saturate((depth - g_xDepthCutoffConsts.x) / g_xDepthCutoffConsts.y);
-    float amount = saturate((length(velocity) * 2 - 0.15) * 3);
+    // Slower movements aren't blurred at all (IsMotionBlurNeeded), so it must begin with nothing.
+    float amount = saturate((length(velocity) * 2 - 0.43) * 3);
     float noise = g_xNoiseTexture.SampleLevel(g_xPointWrap, position.xy / 64, 0).a;
     return float4(velocity * 0.5 + 0.5, amount, noise);
 }

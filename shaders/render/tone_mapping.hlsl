@@ -32,6 +32,10 @@ float3 Clean(float3 light)
     return clamp(finite, 0, 30000);
 }
 
+// Lamps are small: spread over their surroundings, little is left of them. The eye makes more of it, but measures the
+// light that there is.
+static const float kGlow = 30;
+
 float3 Bloom(float2 uv)
 {
     return g_fBloom * Clean(g_xBloomTexture.SampleLevel(g_xFilteredClamp, uv, 0).rgb);
@@ -110,7 +114,9 @@ float3 ToneCurve(float3 light)
 float4 ToneMapPixel(float4 position : SV_Position) : SV_Target
 {
     float luminance = g_bDynamicExposure ? g_xPrevious.Load(int3(0, 0, 0)).r : g_fFixedLuminance;
-    float3 light = Clean(g_xTexture.Load(int3(position.xy, 0)).rgb) + Bloom(position.xy * g_xRcpScreenDims);
-    float3 exposed = light * g_fKeyValue / max(luminance, 0.0001);
+    float exposure = g_fKeyValue / max(luminance, 0.0001);
+    float3 glow = Bloom(position.xy * g_xRcpScreenDims) * exposure * kGlow;
+    glow /= 1 + Luminance(glow) * 2; // large windows and the sky around the sun wash nothing out
+    float3 exposed = Clean(g_xTexture.Load(int3(position.xy, 0)).rgb) * exposure + glow;
     return float4(ToneCurve(max(exposed * g_xScaleParams.x + g_xScaleParams.y, 0)), 1);
 }

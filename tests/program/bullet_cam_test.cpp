@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
+#include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
 #include "game/cameras/rig/third_person_camera.h"
@@ -18,6 +19,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
@@ -127,6 +129,8 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     ASSERT_TRUE(IsBulletCamActive());
     EXPECT_LT(gFrameTimer.mTimeScale, 0.1f);
     EXPECT_GT(FindActorClient(enemy)->GetHealth(), 0) << "the bullet hasn't come yet";
+    player.Frame();
+    EXPECT_GT(GetScreenEffectSetWeight(HashName(kBulletPicture)), 0);
     f32 nearest = 1e30f;
     f32 seconds = 0;
     for (; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
@@ -138,6 +142,8 @@ TEST(BulletCamInTheFort, FollowsAScopedShotToAFarEnemy)
     EXPECT_GT(seconds, 3);
     EXPECT_LT(seconds, 9);
     EXPECT_LT(nearest, 4);
+    player.Wait(1);
+    EXPECT_EQ(GetScreenEffectSetWeight(HashName(kBulletPicture)), 0);
     const ActorClient *victim = FindActorClient(enemy);
     EXPECT_TRUE(!victim || victim->GetHealth() <= 0);
     Marksman::ExpectNoTrace();

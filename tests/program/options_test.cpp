@@ -218,6 +218,9 @@ TEST(OptionPages, LeadBackToWhereOneCameFrom)
     ASSERT_TRUE(player.Choose("Options.Display") && player.See("DisplayOptions"));
     player.TakePicture("options_display");
     player.GoBack();
+    ASSERT_TRUE(player.Choose("Options.Quality") && player.See("QualityOptions"));
+    player.TakePicture("options_quality");
+    player.GoBack();
     ASSERT_TRUE(player.Choose("Options.Back") && player.See(Names::kPausePage));
     EXPECT_TRUE(IsGamePaused());
 

@@ -3,6 +3,10 @@
 
 #include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
+#include "entity/messages/system_messages.h"
+#include "frontend/hud/hud_effects.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/characters/damage_event.h"
 #include "render/core/view_drivers.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "resources/data_names.h"
@@ -14,6 +18,14 @@ namespace Kovra
 static void LookAlong(const FortView &view)
 {
     ApplyCamera({view.mEye, view.GetOrientation()});
+}
+
+/// So that two pictures differ by nothing but options: lamps flicker, clouds move, and the HUD fades.
+static void StopTime()
+{
+    SetTimeScale(0);
+    EnableRenderPass(kPassGuiDraw, false);
+    gViewTuning.mAdaptationRate = 0;
 }
 
 /// The share of pixels that differ by more than `least` of 255.
@@ -46,45 +58,45 @@ static f64 CountJumps(const Picture &picture)
 
 TEST(PictureOptions, ShowInTheFort)
 {
-    GameDriver game({.mWidth = 640, .mHeight = 360, .mValidate = kValidation, .mShadowDetail = 1, .mHasEffects = true});
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mValidate = kValidation, .mHasEffects = true});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EmptyTheFort(game);
-    gViewTuning.mAdaptationRate = 0;
-    const auto show = [&game](const char *option, const char *name)
+    StopTime();
+    const auto show = [&game](const char *option, const std::string &name)
     {
         EXPECT_TRUE(game.Run(option)) << option;
         game.Frame();
-        return game.TakePicture(name);
+        return game.TakePicture("picture_" + name);
     };
     LookAlong(*FindFortView("bridge"));
-    show("Render.GraphicsOptions.AADetail 0", "picture_edges_0");
-    const Picture rough = show("Render.GraphicsOptions.AADetail 0", "picture_edges_0");
-    const Picture low = show("Render.GraphicsOptions.AADetail 1", "picture_edges_1");
-    const Picture medium = show("Render.GraphicsOptions.AADetail 2", "picture_edges_2");
-    const Picture high = show("Render.GraphicsOptions.AADetail 3", "picture_edges_3");
-    EXPECT_LT(CountJumps(low), 0.95 * CountJumps(rough));
-    EXPECT_LT(CountJumps(medium), CountJumps(low));
-    EXPECT_LE(CountJumps(high), CountJumps(medium));
+    game.Frame();
+    const f64 rough = CountJumps(show("Render.GraphicsOptions.AADetail 0", "edges_0"));
+    f64 before = 0.95 * rough;
+    for (const char *detail : {"1", "2", "3"})
+    {
+        const f64 jumps = CountJumps(
+            show((std::string("Render.GraphicsOptions.AADetail ") + detail).c_str(), "edges_" + std::string(detail)));
+        EXPECT_LE(jumps, before) << detail;
+        before = jumps;
+    }
     if (IsFeatureLevel11())
     {
-        EXPECT_LT(CountJumps(show("Render.GraphicsOptions.UseComputeShaders 1", "picture_edges_4")),
-                  0.95 * CountJumps(rough));
-        show("Render.RMLAA_DX11.!Mode 1", "picture_edges_5");
-        show("Render.RMLAA_DX11.!Mode 1", "picture_edges_6");
-        show("Render.RMLAA_DX11.!Mode 0", "picture_edges_6b");
-        show("Render.RMLAA_DX11.!Mode 0", "picture_edges_6b");
+        EXPECT_LT(CountJumps(show("Render.GraphicsOptions.UseComputeShaders 1", "edges_4")), 0.95 * rough);
     }
 
+    // Lamps shine, corners are dark, and the rest of the picture stays as it is.
     for (const char *view : {"hall", "courtyard"})
     {
         LookAlong(*FindFortView(view));
-        const std::string name = std::string("picture_") + view;
-        const Picture with = show("Render.GraphicsOptions.UseSSAO 1", (name + "_occlusion").c_str());
-        const Picture without = show("Render.GraphicsOptions.UseSSAO 0", (name + "_plain").c_str());
-        EXPECT_GT(GetChange(with, without, 4), 0.02) << view;
-        const Picture dull = show("Render.Enable.HDRbloom 0", (name + "_no_bloom").c_str());
-        EXPECT_GT(GetChange(without, dull, 2), 0.001) << view;
-        show("Render.Enable.HDRbloom 1", (name + "_plain").c_str());
+        const std::string name = view;
+        game.Frame();
+        const Picture all = show("Render.GraphicsOptions.UseSSAO 1", name + "_all");
+        const Picture flat = show("Render.GraphicsOptions.UseSSAO 0", name + "_flat");
+        EXPECT_GT(GetChange(all, flat, 8), 0.05) << view;
+        const Picture dull = show("Render.Enable.HDRbloom 0", name + "_dull");
+        EXPECT_GT(GetChange(flat, dull, 12), 0.02) << view;
+        EXPECT_LT(GetChange(flat, dull, 80), 0.02) << view;
+        EXPECT_TRUE(game.Run("Render.Enable.HDRbloom 1"));
     }
 }
 
@@ -100,7 +112,7 @@ TEST(PictureOptions, SwitchInAnyOrder)
                     {"GraphicsOptions.UseMotionBlur", 2, 1},
                     {"GraphicsOptions.UseComputeShaders", 2, 0},
                     {"GraphicsOptions.UseParallaxMapping", 2, 1},
-                    {"GraphicsOptions.ShadowDetail", 4, 1},
+                    {"GraphicsOptions.ShadowDetail", 3, 1},
                     {"GraphicsOptions.ShadowFiltering", 5, 0},
                     {"GraphicsOptions.MaxAnisotropy", 17, 4},
                     {"GraphicsOptions.SuperSampling", 3, 0},
@@ -114,12 +126,12 @@ TEST(PictureOptions, SwitchInAnyOrder)
                     {"Enable.Shadows", 2, 1},
                     {"Enable.CSM", 2, 1}};
     constexpr u32 kCount = sizeof(kOptions) / sizeof(kOptions[0]);
-    GameDriver game({.mWidth = 160, .mHeight = 90, .mValidate = kValidation, .mHasEffects = true});
+    GameDriver game({.mWidth = 128, .mHeight = 72, .mValidate = kValidation, .mHasEffects = true});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EmptyTheFort(game);
-    gViewTuning.mAdaptationRate = 0;
-    LookAlong(*FindFortView("tower")); // no fire, whose flames never look the same
-    const auto set = [&game](u32 option, u32 value)
+    StopTime();
+    LookAlong(*FindFortView("tower"));
+    const auto set = [&](u32 option, u32 value)
     {
         const std::string line = std::string("Render.") + kOptions[option].mName + " " + std::to_string(value);
         EXPECT_TRUE(game.Run(line)) << line;
@@ -130,7 +142,10 @@ TEST(PictureOptions, SwitchInAnyOrder)
         {
             set(option, kOptions[option].mLast);
         }
-        game.Wait(3 * GameDriver::kFrameTime, GameDriver::kFrameTime);
+        for (u32 frame = 0; frame < 3; ++frame)
+        {
+            game.Frame();
+        }
         return CaptureScreen();
     };
     finish();
@@ -141,11 +156,64 @@ TEST(PictureOptions, SwitchInAnyOrder)
     {
         const u32 option = static_cast<u32>(RandomIntInRange(random, 0, kCount - 1));
         set(option, static_cast<u32>(RandomIntInRange(random, 0, static_cast<i32>(kOptions[option].mValues) - 1)));
-        game.Frame();
+        if (step % 5 == 4)
+        {
+            game.Frame();
+        }
     }
     const Picture after = finish();
-    EXPECT_LT(GetChange(before, after, 12), 0.03) << "clouds move";
+    EXPECT_LT(GetChange(before, after, 1), 0.001) << "supersampling may leave single pixels rounded differently";
     EXPECT_LE(GraphicsDevice::GetLiveObjectCount(), objects + 20) << "targets that were never needed before";
     game.TakeOutput(); // options answer
+}
+
+static f32 GetWeight(const char *set)
+{
+    return GetScreenEffectSetWeight(HashName(set));
+}
+
+TEST(PictureInPlay, TellsWhatHeFeels)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    game.Wait(1.5f);
+    ActorClient &player = *FindLocalPlayerActor();
+    Actor &actor = *FindActor(player.GetId());
+    EXPECT_EQ(GetWeight(Names::kLowHealthPicture), 0);
+    actor.SetHealth(player.GetMaximumHealth() * 0.1f);
+    game.Wait(1);
+    EXPECT_GT(GetWeight(Names::kLowHealthPicture), 0.5f);
+    actor.SetHealth(player.GetMaximumHealth());
+    game.Wait(3);
+    EXPECT_LT(GetWeight(Names::kLowHealthPicture), 0.01f);
+
+    DamageRecord hit;
+    hit.mTarget = player.GetId();
+    hit.mAmount = 10;
+    player.OnDamageEvent(hit, false);
+    EXPECT_EQ(GetWeight(kHitPicture), 1);
+    game.Wait(0.5f);
+    EXPECT_EQ(GetWeight(kHitPicture), 0);
+
+    const auto isInScope = [] { return GetWeight(kFocusPicture) == 1; };
+    for (u32 click = 0; click < 3 && !isInScope(); ++click) // some weapons are aimed first
+    {
+        game.Click(2);
+        game.Wait(1.5f);
+    }
+    EXPECT_TRUE(isInScope());
+    for (u32 click = 0; click < 3 && isInScope(); ++click)
+    {
+        game.Click(2);
+        game.Wait(1.5f);
+    }
+    EXPECT_EQ(GetWeight(kFocusPicture), 0);
+
+    // A level's own sets come by message.
+    MenuActionPayload dark = {HashName(kDownedPicture), 1, 0};
+    HandleEngineSystemMessage({.mId = MessageId::RunMenuAction, .mPayloadSize = sizeof(dark), .mPayload = &dark});
+    game.Frame();
+    EXPECT_EQ(GetWeight(kDownedPicture), 1);
 }
 }

@@ -4,6 +4,7 @@
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
 #include "data/people/victim_parts.h"
+#include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/victim_view.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
@@ -268,6 +269,10 @@ void AddBulletCams(DataSet &data)
              {Name("Sequence.01", "RifleShot"),
               Name("Bullet.Model", "bullet"),
               Name("Sound.Start", "BulletCam.Start"),
+              Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
+              Coded(BulletPictureAttribute::kStrength, Float("", 1)),
+              Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
+              Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
               Coded(0x6512250D, Float("", 25)),             // metres to the victim
               Coded(0x9F584690, Attribute::Bool("", true)), // he must die
               Coded(0x61A46B9A, Float("", 5))});            // who stands so near adds to the score
@@ -284,6 +289,10 @@ void AddBulletCams(DataSet &data)
              {Name("Sequence.01", "PowderShot"),
               Name("Bullet.Model", "bullet"),
               Name("Sound.Start", "BulletCam.Start"),
+              Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
+              Coded(BulletPictureAttribute::kStrength, Float("", 1)),
+              Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
+              Coded(BulletPictureAttribute::kOutTime, Float("", 0.4f)),
               Coded(0x6512250D, Float("", 20))}); // metres to it
     // How often they come. After a good one the next has to be better.
     struct Frequency

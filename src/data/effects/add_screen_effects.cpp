@@ -1,35 +1,113 @@
 // What lies over the finished picture.
 
 #include "data/data_set.h"
+#include "data/pages/hud_look.h"
+#include "frontend/hud/hud_effects.h"
 #include "render/screen/layers/colour_layers.h"
-#include "render/screen/layers/effect_sets.h"
 #include "render/screen/layers/distortion_layers.h"
+#include "render/screen/layers/effect_sets.h"
+#include "render/screen/layers/focus_layers.h"
 #include "render/screen/layers/motion_blur.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
 
 namespace Kovra
 {
-void AddScreenEffects(DataSet &data)
+static void AddWorldPicture(ChunkFileWriter &file)
 {
-    ChunkFileWriter &file = data.File(Names::kCommonFile);
-
-    ScreenEffectSet world;
-    world.mPriority = 9; // what moves is smeared with all that was done to it
-    world.mIsExclusive = false;
-    MotionBlurLayer &blur = world.AddLayer<MotionBlurLayer>();
+    ScreenEffectSet set;
+    set.mPriority = 9; // what moves is smeared with all that was done to it
+    set.mIsExclusive = false;
+    MotionBlurLayer &blur = set.AddLayer<MotionBlurLayer>();
     blur.mBlurAmount = 0.4f;
     blur.mDepthCutoffFrom = 4; // the player's own figure stays sharp
     blur.mDepthCutoffTo = 7;
-    WriteScreenEffectSetChunk(file, Names::kWorldPicture, world);
+    WriteScreenEffectSetChunk(file, Names::kWorldPicture, set);
+}
 
+static void AddHarmPictures(ChunkFileWriter &file)
+{
     ScreenEffectSet weak;
+    weak.mIsExclusive = false;
     DesaturateTintLayer &pale = weak.AddLayer<DesaturateTintLayer>();
-    pale.mStrength = 75;
-    pale.mGreen = pale.mBlue = 82;
+    pale.mStrength = 80;
+    pale.mGreen = pale.mBlue = 80;
     RadialBlurLayer &dizzy = weak.AddLayer<RadialBlurLayer>();
-    dizzy.mStrength = 80;
-    dizzy.mLength = 10;
+    dizzy.mStrength = 70;
+    dizzy.mLength = 6;
     WriteScreenEffectSetChunk(file, Names::kLowHealthPicture, weak);
+
+    ScreenEffectSet hit;
+    hit.mIsExclusive = false;
+    hit.mPriority = 6;
+    RadialBlurLayer &jolt = hit.AddLayer<RadialBlurLayer>();
+    jolt.mStrength = 100;
+    jolt.mLength = 14;
+    BrightnessContrastLayer &shock = hit.AddLayer<BrightnessContrastLayer>();
+    shock.mBrightness = 0;
+    shock.mContrast = 22;
+    WriteScreenEffectSetChunk(file, kHitPicture, hit);
+
+    // He sees double, and it grows dark around him.
+    ScreenEffectSet downed;
+    downed.mIsExclusive = false;
+    downed.mPriority = 7;
+    DoubleVisionLayer &sway = downed.AddLayer<DoubleVisionLayer>();
+    sway.mCopies[0] = {.mBase = {0.6f, 0}, .mAmplitude = {0.8f, 0.4f}, .mSpeed = 1.3f};
+    sway.mCopies[1] = {.mBase = {-0.6f, 0}, .mAmplitude = {0.8f, 0.5f}, .mSpeed = 1.1f, .mPhase = 2};
+    GammaLayer &dark = downed.AddLayer<GammaLayer>();
+    dark.mGamma = 0.75f;
+    WriteScreenEffectSetChunk(file, kDownedPicture, downed);
+}
+
+static void AddScopePictures(ChunkFileWriter &file)
+{
+    ScreenEffectSet focus;
+    focus.mIsExclusive = false;
+    focus.mPriority = 3;
+    focus.AddLayer<DepthOfFieldLayer>();
+    WriteScreenEffectSetChunk(file, kFocusPicture, focus);
+
+    ScreenEffectSet zoom;
+    zoom.mIsExclusive = false;
+    zoom.mPriority = 4;
+    RadialBlurLayer &rush = zoom.AddLayer<RadialBlurLayer>();
+    rush.mStrength = 100;
+    rush.mLength = 18;
+    WriteScreenEffectSetChunk(file, kZoomPicture, zoom);
+}
+
+static void AddBulletPictures(ChunkFileWriter &file)
+{
+    // Cold and hard, and the world rushes past at the borders.
+    ScreenEffectSet bullet;
+    bullet.mIsExclusive = false;
+    DesaturateTintLayer &cold = bullet.AddLayer<DesaturateTintLayer>();
+    cold.mStrength = 35;
+    cold.mRed = 92;
+    cold.mGreen = 97;
+    BrightnessContrastLayer &hard = bullet.AddLayer<BrightnessContrastLayer>();
+    hard.mContrast = 12;
+    RadialBlurLayer &rush = bullet.AddLayer<RadialBlurLayer>();
+    rush.mStrength = 70;
+    rush.mLength = 8;
+    WriteScreenEffectSetChunk(file, kBulletPicture, bullet);
+
+    ScreenEffectSet splatter;
+    splatter.mIsExclusive = false;
+    splatter.mPriority = 8;
+    TextureBlendLayer &blood = splatter.AddLayer<TextureBlendLayer>();
+    blood.mTextureName.mText.AssignText(HUDLook::kSplatter);
+    blood.mBlendMode = 0; // by alpha
+    WriteScreenEffectSetChunk(file, kSplatterPicture, splatter);
+}
+
+void AddScreenEffects(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(Names::kCommonFile);
+    AddWorldPicture(file);
+    AddHarmPictures(file);
+    AddScopePictures(file);
+    AddBulletPictures(file);
 }
 }

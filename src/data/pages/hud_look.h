@@ -20,6 +20,7 @@ inline constexpr char kEyeArc[] = "\\HUD\\eye.dds"; // the same
 inline constexpr char kScope[] = "\\HUD\\scope.dds";
 inline constexpr char kBinoculars[] = "\\HUD\\binoculars.dds"; // 16:10, its circles as high as the screen
 inline constexpr char kMark[] = "\\HUD\\mark.dds";             // over somebody, its tip down
+inline constexpr char kSplatter[] = "\\HUD\\splatter.dds";     // blood on a lens
 inline constexpr char kVignette[] = "\\HUD\\vignette.dds";
 inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
 inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards

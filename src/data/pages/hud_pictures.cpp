@@ -104,6 +104,25 @@ static f32 GetMark(f32 x, f32 y)
     return std::fmax((std::fabs(x - 24) * 1.7f + y - 42) * 0.5f, 10 - y);
 }
 
+/// Drops of all sizes, most of them near the borders. u, v: 0 to 1.
+static Vector4 PaintSplatter(f32 u, f32 v)
+{
+    f32 cover = 0;
+    for (const i32 cells : {5, 9, 19})
+    {
+        const i32 across = cells * 16 / 9;
+        const NoiseCell cell = FindNoiseCell({u, v}, across, cells, 610 + static_cast<u32>(cells));
+        const f32 x = u - cell.mFromCentre.x / static_cast<f32>(across);
+        const f32 y = v - cell.mFromCentre.y / static_cast<f32>(cells);
+        const f32 border = SmoothStep(0.3f, 1.1f, std::hypot(2 * x - 1, 2 * y - 1));
+        const f32 radius = std::fmax(0.42f * cell.mKind * border, 0.001f);
+        const f32 ragged = 1 + 0.35f * TilingNoise({u, v}, cells * 6, cells * 4, 2, 620);
+        const f32 distance = std::hypot(cell.mFromCentre.x, cell.mFromCentre.y) * ragged;
+        cover = std::fmax(cover, SmoothStep(radius, radius * 0.75f, distance + 0.02f));
+    }
+    return {0.09f, 0.004f, 0.004f, std::fmax(0.85f * cover, 0.0001f)};
+}
+
 void AddHUDPictures(DataSet &data)
 {
     using namespace HUDLook;
@@ -124,6 +143,7 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kMark, 48, 48, [](f32 x, f32 y) { return PaintSign(GetMark(x, y), 5); });
     WriteSign(data, kScope, 1024, 1024, PaintScope);
     WriteSign(data, kBinoculars, 1024, 640, PaintBinoculars);
+    WriteSign(data, kSplatter, 512, 288, [](f32 x, f32 y) { return PaintSplatter(x / 512, y / 288); });
     WriteSign(data,
               kVignette,
               256,

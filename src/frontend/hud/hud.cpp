@@ -1,10 +1,10 @@
 #include "frontend/hud/hud.h"
 
-#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "frontend/hud/death.h"
+#include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_names.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
@@ -22,13 +22,10 @@
 #include "game/triggers/interaction_trigger.h"
 #include "gui/gui.h"
 #include "render/draw2d/batch2d.h"
-#include "render/screen/layers/effect_stacks.h"
-#include "resources/data_names.h"
 #include "world/flow/level_pages.h"
 #include "world/flow/level_states.h"
 #include "world/flow/screen_fade.h"
 
-#include <cmath>
 #include <memory>
 
 namespace Kovra
@@ -55,27 +52,6 @@ bool IsHUDShowing()
     return sHUD && sHUD->GetShownTime() > 0;
 }
 
-/// The weaker he is, the paler is the world. intensity: 0 to 1.
-static void ShowWeakness(f32 intensity)
-{
-    constexpr f32 kFadeTime = 0.5f;
-    constexpr f32 kStep = 0.02f; // smaller changes aren't seen
-    static f32 sIntensity;
-    if (intensity != sIntensity && (intensity == 0 || std::fabs(intensity - sIntensity) >= kStep))
-    {
-        sIntensity = intensity;
-        StartScreenEffectSetInCurrentStack(HashName(Names::kLowHealthPicture), intensity, kFadeTime);
-    }
-}
-
-static void UpdateHealthEffects()
-{
-    constexpr f32 kThreshold = 0.35f; // of his health
-    constexpr f32 kLeast = 0.25f;     // at the threshold
-    const bool isWeak = gHUD.mShowsLowHealth && gHUD.mHealth <= kThreshold && !IsBulletCamActive();
-    ShowWeakness(isWeak ? BlendValue(1, kLeast, gHUD.mHealth / kThreshold) : 0);
-}
-
 static void DestroyPlayerHUD()
 {
     if (sHUD)
@@ -86,9 +62,9 @@ static void DestroyPlayerHUD()
         }
         sHUD.reset();
         sTriggerPrompt = nullptr;
-        ShowWeakness(0);
         UpdateMap(false);
         ShowHUD(false);
+        ClearHUDEffects();
     }
 }
 
@@ -109,6 +85,8 @@ static void ShowHit(const ActorClient &victim, const DamageRecord &record)
     const ActorClient *attacker = FindActorClient(record.mInstigator);
     sHUD->AddHitIndicator(record.mInstigator,
                           attacker ? attacker->GetPosition() : record.mPosition - record.mDirection * kAssumedDistance);
+    constexpr f32 kJoltTime = 0.35f;
+    FlashScreenEffect(HashName(kHitPicture), kJoltTime);
 }
 
 static void ShowNearMiss(const ActorClient &character)
@@ -246,7 +224,7 @@ void UpdateHUD()
     const bool wasAiming = gHUD.mIsAiming;
     const HUDFrame frame = DescribeFrame();
     sHUD->UpdatePlayerHUD(DescribeCharacter(*character), frame);
-    UpdateHealthEffects();
+    UpdateHealthEffects(sHUD->GetCharacter(), frame.mTime);
     if (gHUD.mIsAiming && !wasAiming)
     {
         ShowHUDTemporarily();
@@ -270,6 +248,7 @@ void StartHUD()
     RegisterDeathNames();
     StartObjectivePanel();
     StartMap();
+    StartHUDEffects();
     gCharacterHooks.mShowHit = ShowHit;
     gCharacterHooks.mShowNearMiss = ShowNearMiss;
 }

@@ -3,6 +3,7 @@
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/time/frame_timer.h"
+#include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
@@ -48,8 +49,8 @@ f32 GetScopeRange()
     return sRange;
 }
 
-/// What is far away is misty, and out of reach for his shots.
-static void MeasureRange()
+/// His eye is focused on it. What is far away is misty, and out of reach for his shots.
+static void LookAtWhatIsAhead()
 {
     const PlayerHUD *hud = GetPlayerHUD();
     RayQuery query;
@@ -59,6 +60,7 @@ static void MeasureRange()
     query.mIgnoredEntity = hud ? hud->GetOwnerId() : kNoEntity;
     RayHit hit;
     sRange = hud && CastRay(query, hit) ? hit.mDistance : -1;
+    FocusScreen(sRange < 0 ? kLongestRange : sRange, gFrameTimer.mScaledFrameTime);
 }
 
 /// Each frame that the page is open.
@@ -85,7 +87,7 @@ static bool ScopeOnUpdate(bool showHelp)
 {
     if (!showHelp)
     {
-        MeasureRange();
+        LookAtWhatIsAhead();
         CountDown(sAmmoTime, gHUD.mShowsScopeAmmo);
         CountDown(sStanceTime, gHUD.mShowsScopeStance);
     }
@@ -97,6 +99,7 @@ static bool ScopeOnDeInit(bool showHelp)
     if (!showHelp)
     {
         SetInScope(false);
+        EndScreenFocus();
     }
     return true;
 }
@@ -114,7 +117,7 @@ static bool BinocularsOnUpdate(bool showHelp)
 {
     if (!showHelp)
     {
-        MeasureRange();
+        LookAtWhatIsAhead();
     }
     return true;
 }
@@ -124,6 +127,7 @@ static bool BinocularsOnDeInit(bool showHelp)
     if (!showHelp)
     {
         SetLookingThroughBinoculars(false);
+        EndScreenFocus();
     }
     return true;
 }

@@ -3,6 +3,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
+#include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
@@ -222,6 +223,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     mTrail = trail ? SpawnEffectAt(mBulletPosition, mSideDirection, trail) : kNoEffect;
     PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, HashName("Sound.Start"), 0))});
     mHasPushedMix = PushMixerState(kBulletCamMixerState);
+    StartBulletPicture(*blueprint);
     ShowHUD(false);
     mStages[0]->Enter();
     TakePose();
@@ -259,6 +261,7 @@ void BulletCam::StopBulletCam(bool isFinished)
         PopMixerState(kBulletCamMixerState);
         mHasPushedMix = false;
     }
+    EndBulletPicture();
     ReleaseCharacters();
     SetTimeScale(IsGamePaused() ? 0 : 1);
     mSegmentCount = 0;
@@ -406,6 +409,11 @@ void BulletCam::OnBulletExit(u32 segment)
     }
     mHasLeftVictim = true;
     PlayPhaseSound("Sound.Exit");
+    constexpr f32 kSplatterDistance = 2;
+    if (Length3(exit - mPosition) < kSplatterDistance && FindActorClient(mSegments[segment].mTarget))
+    {
+        SplatterScreen();
+    }
     const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
     if (const NameHash effect = GetBlueprintInt(phase, HashName("Effect.Exit"), 0))
     {

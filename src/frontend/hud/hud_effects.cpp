@@ -1,0 +1,172 @@
+#include "frontend/hud/hud_effects.h"
+
+#include "core/maths/scalar.h"
+#include "entity/messages/system_messages.h"
+#include "frontend/hud/hud_character.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/screens/pause_menu.h"
+#include "game/moves/player/player_object.h"
+#include "render/core/view.h"
+#include "render/screen/layers/effect_stacks.h"
+#include "render/screen/layers/focus_layers.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace Kovra
+{
+static constexpr u32 kStackKey = 2;
+static constexpr NameHash kLowHealth = HashName(Names::kLowHealthPicture);
+static constexpr NameHash kDowned = HashName(kDownedPicture);
+static constexpr NameHash kSplatter = HashName(kSplatterPicture);
+static constexpr NameHash kFocus = HashName(kFocusPicture);
+static constexpr NameHash kZoom = HashName(kZoomPicture);
+
+static ScreenEffectStack *sStack;
+static f32 sFocusDistance; // metres; 0: the eye has just come to the scope
+static f32 sLastFov;
+static NameHash sBulletPicture;
+static f32 sBulletPictureOutTime;
+
+bool StartScreenEffect(NameHash set, f32 intensity, f32 fadeTime)
+{
+    return set != 0 && sStack && sStack->StartScreenEffectSet(set, intensity, fadeTime);
+}
+
+void FlashScreenEffect(NameHash set, f32 seconds)
+{
+    if (StartScreenEffect(set, 1, 0))
+    {
+        sStack->Update(0);
+        StartScreenEffect(set, 0, seconds);
+    }
+}
+
+/// What is over needn't be started again in each frame.
+static void KeepScreenEffect(NameHash set, f32 intensity, f32 fadeTime)
+{
+    if (sStack && (intensity > 0 || sStack->GetWeight(set) > 0))
+    {
+        StartScreenEffect(set, intensity, fadeTime);
+    }
+}
+
+void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
+{
+    constexpr f32 kThreshold = 0.4f; // of his health
+    constexpr f32 kFadeTime = 0.4f;
+    if (IsBulletCamActive())
+    {
+        KeepScreenEffect(kSplatter, gHUD.mSplatter, 0);
+        gHUD.mSplatter = std::max(gHUD.mSplatter - seconds, 0.0f);
+        return;
+    }
+    gHUD.mSplatter = 0;
+    KeepScreenEffect(kSplatter, 0, 0);
+    if (gHUD.mShowsLowHealth)
+    {
+        KeepScreenEffect(kLowHealth, ClampToUnit(1 - gHUD.mHealth / kThreshold), kFadeTime);
+    }
+    const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0;
+    KeepScreenEffect(kDowned, isDowned ? 1 : 0, kFadeTime);
+}
+
+// Bullet cameras
+
+void StartBulletPicture(const Blueprint &camera)
+{
+    sBulletPicture = GetBlueprintInt(&camera, BulletPictureAttribute::kSet, 0);
+    sBulletPictureOutTime = GetBlueprintFloat(&camera, BulletPictureAttribute::kOutTime, 0);
+    StartScreenEffect(sBulletPicture,
+                      GetBlueprintFloat(&camera, BulletPictureAttribute::kStrength, 0),
+                      GetBlueprintFloat(&camera, BulletPictureAttribute::kInTime, 0));
+}
+
+void SplatterScreen()
+{
+    gHUD.mSplatter = 1;
+}
+
+void EndBulletPicture()
+{
+    StartScreenEffect(std::exchange(sBulletPicture, 0), 0, sBulletPictureOutTime);
+}
+
+// Scopes
+
+static void SetScreenEffectFocusDepths(NameHash name, const Vector4 &depths)
+{
+    if (const ScreenEffectSet *set = FindScreenEffectSet(name))
+    {
+        for (ScreenEffectLayer *layer : set->mLayers)
+        {
+            if (layer->GetTypeId() == EffectLayerType::DepthOfField)
+            {
+                static_cast<DepthOfFieldLayer *>(layer)->mFocalDistances = depths;
+            }
+        }
+    }
+}
+
+/// The quicker the view grows or shrinks, the more it is smeared.
+static void ShowZoom(f32 seconds)
+{
+    constexpr f32 kFullRate = 4; // times a second
+    const f32 fov = GetCurrentView().mVertical.mTangent;
+    const f32 change = sLastFov > 0 && seconds > 0 ? std::abs(std::log(fov / sLastFov)) / seconds : 0;
+    sLastFov = fov;
+    KeepScreenEffect(kZoom, ClampToUnit(change / kFullRate), 0);
+}
+
+void FocusScreen(f32 distance, f32 seconds)
+{
+    constexpr f32 kRate = 8; // a second
+    const f32 share = sFocusDistance > 0 ? 1 - std::exp(-kRate * seconds) : 1;
+    sFocusDistance += (distance - sFocusDistance) * share;
+    const f32 at = sFocusDistance; // depth is sharp in proportion to the distance
+    SetScreenEffectFocusDepths(kFocus, {at * 0.15f, at * 0.6f, at * 1.35f + 5, at * 2.5f + 25});
+    StartScreenEffect(kFocus, 1, 0);
+    ShowZoom(seconds);
+}
+
+void EndScreenFocus()
+{
+    sFocusDistance = sLastFov = 0;
+    if (sStack)
+    {
+        StartScreenEffect(kFocus, 0, 0);
+        StartScreenEffect(kZoom, 0, 0);
+        sStack->Update(0);
+    }
+}
+
+// Start and end
+
+/// Levels start and end sets by their events.
+static bool HandleEffectMessage(const EntityMessage &message)
+{
+    if (const auto *effect = message.GetPayload<MenuActionPayload>())
+    {
+        StartScreenEffectSetInCurrentStack(effect->mAction, effect->mValue, __builtin_bit_cast(f32, effect->mWord));
+    }
+    return true;
+}
+
+void StartHUDEffects()
+{
+    sStack = CreateScreenEffectStack(kStackKey); // it goes with all others
+    SetEngineMessageHandler(MessageId::RunMenuAction, HandleEffectMessage);
+}
+
+void ClearHUDEffects()
+{
+    sFocusDistance = sLastFov = 0;
+    if (sStack)
+    {
+        sStack->Clear();
+    }
+}
+}
