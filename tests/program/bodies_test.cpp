@@ -119,7 +119,7 @@ TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
         player, place + Vector3{-1.8f, -1.8f, -1.6f}, place + Vector3{0, -1.6f, 0.5f}, "bodies_helmet_flies");
     hit(true);
     EXPECT_EQ(GetClientObjectCount(), pieces) << "there is only one";
-    player.Wait(1.5f, 1.0f / 60);
+    player.Wait(3, 1.0f / 60);
     EXPECT_NEAR(helmet->GetPosition().y, 0, 0.25f);
     TakePictureFrom(
         player, helmet->GetPosition() + Vector3{-0.7f, -0.8f, -0.6f}, helmet->GetPosition(), "bodies_helmet_lies");

@@ -20,10 +20,12 @@ static void LookAt(const Vector3 &eye, const Vector3 &target)
     ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
 }
 
-static u32 CountFires()
+/// The fires, and the seeds that drift outdoors.
+static u32 CountLastingEffects()
 {
     const Span<const FortLamp> lamps = GetFortLamps();
-    return u32(std::count_if(lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return IsOpenFire(lamp.mKind); }));
+    return 1 +
+           u32(std::count_if(lamps.begin(), lamps.end(), [](const FortLamp &lamp) { return IsOpenFire(lamp.mKind); }));
 }
 
 /// Of all colours of the last picture.
@@ -74,7 +76,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
     GameDriver game({.mWidth = 480, .mHeight = 270});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
     EmptyTheFort(game);
-    EXPECT_EQ(GetEffectCount(), CountFires());
+    EXPECT_EQ(GetEffectCount(), CountLastingEffects());
 
     const Vector3 brazier = At(12.1f, -37.9f, 1.25f);
     LookAt(brazier + Vector3{1.2f, -0.5f, -2.6f}, brazier + kWorldUp * 0.5f);
@@ -87,7 +89,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
     game.Wait(0.5f);
     const f64 before = MeasureBrightness(game.TakePicture("effects_before"));
     SpawnEffectAt(ground, kWorldUp, HashName(Names::kExplosionEffect));
-    EXPECT_EQ(GetEffectCount(), CountFires() + 1);
+    EXPECT_EQ(GetEffectCount(), CountLastingEffects() + 1);
     f32 time = 0;
     for (const f32 moment : {0.05f, 0.15f, 0.4f, 1.0f, 2.5f})
     {
@@ -100,7 +102,7 @@ TEST(EffectsInTheFort, FiresBurnExplosionsThrowEarthAndImpactsAnswer)
         }
     }
     game.Wait(5, 0.2f);
-    EXPECT_EQ(GetEffectCount(), CountFires());
+    EXPECT_EQ(GetEffectCount(), CountLastingEffects());
     ShowImpacts(game);
     EXPECT_EQ(game.TakeOutput(), "");
 }

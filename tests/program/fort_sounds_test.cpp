@@ -152,6 +152,7 @@ TEST(HeardInTheGame, FiresDripsAndWaterComeFromWhereTheyStand)
     ASSERT_TRUE(player.StartFlight(Names::kFortLevel));
     EmptyTheFort(player);
     Silence(kAmbientCategoryName);
+    Silence(kMenuCategory); // a new objective is heard
     const Vector3 fire = FindFireNear(GetEye("bridge"));
     const struct
     {
