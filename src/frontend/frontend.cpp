@@ -1,6 +1,7 @@
 #include "frontend/frontend.h"
 
 #include "frontend/hud/hud.h"
+#include "frontend/hud/hud_effects.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
 #include "core/input/devices.h"
@@ -173,6 +174,7 @@ void StartFrontEnd()
 void ShutdownFrontEnd()
 {
     ShutdownPauseMenu();
+    ShutdownHUDEffects();
     sFrontEnd = {};
 }
 }

@@ -17,6 +17,7 @@
 #include <set>
 #include <string>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -276,9 +277,13 @@ TEST_P(DamagedFiles, WhatIsThereAlreadyIsNoFault)
             EXPECT_TRUE(mustBeTheOnlyOne)
                 << NameReader(fault.mType) << " at " << fault.mOffset << ": " << fault.mReason;
         });
-    mFixture.mClear = nullptr;
+    void (*clear)() = std::exchange(mFixture.mClear, nullptr);
     Load(mFile, "first");
     Load(mFile, "second");
+    if (clear)
+    {
+        clear();
+    }
 }
 
 TEST_P(DamagedFiles, CutAnywhereNamesFileAndChunk)

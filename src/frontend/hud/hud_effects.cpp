@@ -157,7 +157,7 @@ static bool HandleEffectMessage(const EntityMessage &message)
 
 void StartHUDEffects()
 {
-    sStack = CreateScreenEffectStack(kStackKey); // it goes with all others
+    sStack = CreateScreenEffectStack(kStackKey);
     SetEngineMessageHandler(MessageId::RunMenuAction, HandleEffectMessage);
 }
 
@@ -168,5 +168,10 @@ void ClearHUDEffects()
     {
         sStack->Clear();
     }
+}
+
+void ShutdownHUDEffects()
+{
+    DestroyScreenEffectStack(std::exchange(sStack, nullptr));
 }
 }

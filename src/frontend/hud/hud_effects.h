@@ -49,7 +49,8 @@ void StartBulletPicture(const Blueprint &camera);
 void SplatterScreen();
 void EndBulletPicture();
 
-// Start-up; whenever a character's HUD goes.
+// Start-up; whenever a character's HUD goes; the program's end.
 void StartHUDEffects();
 void ClearHUDEffects();
+void ShutdownHUDEffects();
 }
