@@ -112,7 +112,7 @@ public:
     };
     Memory mMemory;
     Marksmanship mAim;
-    TacticalRoute mTacticalRoute;
+    TacticalPath mTacticalPath;
 
 private:
     template <class Transfer>

@@ -251,7 +251,7 @@ constexpr Property kProperties[] = {
 
     {0xD8E16D2D,
      [](Controller &c, TypedValue &out)
-     { out = MakeEntityRefValue(c.mTacticalRoute.GetCurrent(), TacticalNode::kClass); }},
+     { out = MakeEntityRefValue(c.mTacticalPath.GetCurrent(), TacticalNode::kClass); }},
 
     // What squads and scripts tell it.
     {0x175A5BC7,

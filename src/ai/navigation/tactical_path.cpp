@@ -91,7 +91,7 @@ static EntityId FindEnd(const Vector3 &place, const Vector3 &direction, bool mus
     return end ? end->GetId() : kNoEntity;
 }
 
-bool PlanTacticalPath(TacticalRoute &route, const Vector3 &from, const Vector3 &target, bool isFlanking)
+bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &target, bool isFlanking)
 {
     constexpr f32 kOtherSide = 0.31f; // how often
     const Vector3 way = target - from;

@@ -7,7 +7,7 @@
 
 namespace Kovra
 {
-struct TacticalRoute
+struct TacticalPath
 {
     /// kNoEntity behind its end.
     EntityId GetCurrent() const { return mNext < mNodes.GetCount() ? mNodes[mNext] : kNoEntity; }
@@ -17,5 +17,5 @@ struct TacticalRoute
 };
 
 /// False, and an empty route, when there is no way.
-bool PlanTacticalPath(TacticalRoute &route, const Vector3 &from, const Vector3 &target, bool isFlanking);
+bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &target, bool isFlanking);
 }

@@ -30,7 +30,7 @@ public:
         Vector3 from, target;
         return node && mind && node->mIsFlanking <= 1 && EvaluateVector(node->mFrom, *this, from) &&
                EvaluateVector(node->mTarget, *this, target) &&
-               PlanTacticalPath(mind->mTacticalRoute, from, target, node->mIsFlanking != 0);
+               PlanTacticalPath(mind->mTacticalPath, from, target, node->mIsFlanking != 0);
     }
 };
 
@@ -41,7 +41,7 @@ public:
     bool Run() override
     {
         CharacterAiController *mind = FindCharacterMind(GetController());
-        return mind && ++mind->mTacticalRoute.mNext < mind->mTacticalRoute.mNodes.GetCount();
+        return mind && ++mind->mTacticalPath.mNext < mind->mTacticalPath.mNodes.GetCount();
     }
 };
 }
