@@ -28,8 +28,8 @@ void SeedRandom(u32 seed);
 /// The calling thread's generator.
 RandomState &GetThreadRandom();
 
-/// While it lives, the calling thread draws from another generator. For work whose amount is chance, so that nothing else
-/// depends on it: a game that is fed the same input in the same frames goes the same way.
+/// While it lives, the calling thread draws from another generator. For work whose amount is chance, so that nothing
+/// else depends on it: a game that is fed the same input in the same frames goes the same way.
 class RandomScope
 {
 public:

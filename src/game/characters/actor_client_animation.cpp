@@ -178,7 +178,8 @@ void ActorClient::FollowTemplateTags()
         const Blueprint *set = mSceneThing == 0 && entries ? FindBlueprint(kAnimationSetCategory, name) : nullptr;
         mSceneThing = set ? entries->Load(*set, name) : mSceneThing;
     }
-    else if (mSceneThing != 0 && entries && (!player.IsPlaying() || tags & (ClipTag::ThingFromHand | ClipTag::WeaponToHand)))
+    else if (mSceneThing != 0 && entries &&
+             (!player.IsPlaying() || tags & (ClipTag::ThingFromHand | ClipTag::WeaponToHand)))
     {
         entries->Remove(std::exchange(mSceneThing, 0));
     }

@@ -44,8 +44,8 @@ public:
     AnimationEntries(const AnimationEntries &) = delete;
     AnimationEntries &operator=(const AnimationEntries &) = delete;
 
-    /// id 0: the set's own; value 0: the set's own. One that is there stays as it is. Returns its id, 0 when nothing can
-    /// be shown.
+    /// id 0: the set's own; value 0: the set's own. One that is there stays as it is. Returns its id, 0 when nothing
+    /// can be shown.
     u32 Load(const Blueprint &set, NameHash name, u32 id = 0, u32 value = 0);
 
     // Those that aren't loaded are ignored.
