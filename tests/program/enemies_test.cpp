@@ -10,7 +10,6 @@
 #include "tests/program/player.h"
 
 #include <cstdio>
-#include <cstdlib>
 
 namespace Kovra
 {
@@ -35,7 +34,7 @@ protected:
 
     void Meet(const Meeting &meeting, u32 count);
 
-    Player mGame{{.mDrawsWorld = false, .mSeed = std::getenv("SEED") ? u32(std::atoi(std::getenv("SEED"))) : 1}};
+    Player mGame{{.mDrawsWorld = false}};
 };
 }
 

@@ -17,7 +17,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 
 namespace Kovra
 {
@@ -74,7 +73,7 @@ protected:
 class SquadInTheFortAgain : public SquadInTheFort
 {
 protected:
-    SquadInTheFortAgain() : SquadInTheFort(std::getenv("SEED") ? u32(std::atoi(std::getenv("SEED"))) : 5) {}
+    SquadInTheFortAgain() : SquadInTheFort(5) {}
 };
 
 u32 GetRounds(const Actor &actor)
