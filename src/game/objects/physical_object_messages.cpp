@@ -167,6 +167,8 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
     case MessageId::BlastRequest:
         HandleBlastRequest(message);
         return true;
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
     case MessageId::LoadAnimationSet:
     case MessageId::RemoveAnimationEntry:
     case MessageId::FinishAnimationEntry:
