@@ -45,7 +45,8 @@ bool ObjectTemplateMove::Begin(const MoveRequestView &view)
     mTemplate = view && tree ? FindAnimationTemplate(request.mTemplate) : nullptr;
     delete mPlayer;
     mPlayer = mTemplate ? new (std::nothrow) TemplateLayerPlayer(*tree) : nullptr;
-    if (!mPlayer || !std::isfinite(request.mStartPhase) || !Move::Begin(view))
+    const Vector3 &place = request.mPosition;
+    if (!mPlayer || !std::isfinite(request.mStartPhase + place.x + place.y + place.z) || !Move::Begin(view))
     {
         return false;
     }

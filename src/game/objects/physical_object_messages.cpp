@@ -169,6 +169,11 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::RequestMove:
     case MessageId::EndMove:
+        if (IsSentByHost(message)) // else anybody could put it anywhere
+        {
+            Forward(*this, message, Reliability::Yes);
+        }
+        return true;
     case MessageId::LoadAnimationSet:
     case MessageId::RemoveAnimationEntry:
     case MessageId::FinishAnimationEntry:
