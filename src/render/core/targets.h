@@ -22,6 +22,7 @@ struct TextureViews
     Ref<Texture> mTexture;
     Ref<TextureView> mShaderView; // with kBindTexture
     Ref<TextureView> mTargetView; // with kBindTarget
+    Ref<TextureView> mUnorderedView; // with kBindUnordered
 };
 
 /// Null views on failure.
