@@ -65,11 +65,10 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
         const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
         return prompt ? GetPromptText(*prompt) : nullptr;
     };
-    const EntityId player = GetLocalPlayerEntityId();
-    Send(player, MessageId::ShowPrompt, PromptPayload{.mSlot = 20, .mTextCategory = kTexts, .mText = kKey});
+    Send(ToGameSystem, MessageId::ShowPrompt, PromptPayload{.mSlot = 20, .mTextCategory = kTexts, .mText = kKey});
     EXPECT_EQ(getText(), FindText(kTexts, kKey));
     EXPECT_TRUE(getText());
-    Send(player, MessageId::HidePrompt, WordPayload{20});
+    Send(ToGameSystem, MessageId::HidePrompt, WordPayload{20});
     EXPECT_FALSE(getText());
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
@@ -97,7 +96,7 @@ TEST(Controls, RunningCostsBreath)
 
 TEST(Controls, HandsDoOneThingAtATime)
 {
-    Soldier soldier(60);
+    Soldier soldier(30);
     const auto reload = [&]
     {
         soldier.mGame.Click(0);
