@@ -173,9 +173,8 @@ static void OfferMoves(const ActorClient &character)
         const bool isPossible = canUse && loco && loco->mUseCandidate == row.mAction && !character.IsInMove();
         GetHUDPrompts().OfferAction(row.mPrompt, isPossible);
     }
-    GetHUDPrompts().OfferAction(PromptId::Revive,
-                                character.mReviveCandidate != kNoEntity &&
-                                    HasControl(character, PlayerAction::Interact));
+    GetHUDPrompts().OfferAction(
+        PromptId::Revive, character.mReviveCandidate != kNoEntity && HasControl(character, PlayerAction::Interact));
 }
 
 /// What he can use where he stands, and how far he has come with it.

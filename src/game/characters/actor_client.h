@@ -289,8 +289,8 @@ private:
     u32 mSceneThing = 0;            // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;             // 0 to 3, of an AI
     BreathSounds mBreathSounds;
-    f32 mCalmTime = 0;              // seconds since it was hurt
-    f32 mLastHealth = 0;            // then
+    f32 mCalmTime = 0;   // seconds since it was hurt
+    f32 mLastHealth = 0; // then
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

@@ -283,9 +283,9 @@ bool Move::TickOrientation(f32 time)
         MotionRecord &motion = mManager.mMotion;
         if (mAnimation.mIsUsed && mAnimation.mState == RequestState::Running)
         {
-            motion.SetMotionOrientation(motion.mPlace.mOrientation *
-                                        (ConjugateQuaternion(motion.mPreviousRoot.mOrientation) *
-                                         motion.mRoot.mOrientation));
+            motion.SetMotionOrientation(
+                motion.mPlace.mOrientation *
+                (ConjugateQuaternion(motion.mPreviousRoot.mOrientation) * motion.mRoot.mOrientation));
         }
         return false;
     }

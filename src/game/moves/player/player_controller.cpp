@@ -260,9 +260,8 @@ void PlayerController::HandleMessage(const EntityMessage &message)
         return;
     }
     const bool isDisabled = message.mId == MessageId::SetActionsDisabled;
-    const auto *actions = isDisabled || message.mId == MessageId::SetActionsEnabled
-                              ? message.GetPayload<ActionSetPayload>()
-                              : nullptr;
+    const auto *actions =
+        isDisabled || message.mId == MessageId::SetActionsEnabled ? message.GetPayload<ActionSetPayload>() : nullptr;
     for (u32 action = 0; actions && action < kPlayerActionCount; ++action)
     {
         if (actions->Contains(action))

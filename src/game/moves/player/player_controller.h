@@ -168,7 +168,7 @@ struct LookSensitivity
 struct ControllerTuning
 {
     LookSensitivity mPad, mMouse;
-    f32 mLookSpeed = 1.5f; // radians a second at full deflection
+    f32 mLookSpeed = 1.5f;                              // radians a second at full deflection
     f32 mAimAssistRange = 30, mAimAssistInnerRange = 2; // metres
     f32 mAimAssistFarScale = 1, mAimAssistNearScale = 1;
 
