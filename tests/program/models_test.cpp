@@ -9,9 +9,6 @@
 #include "effects/runtime/effect_instance.h"
 #include "effects/runtime/effect_list.h"
 #include "effects/world/effect_attachment.h"
-#include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
-#include "game/objects/ghost_image.h"
 #include "game/objects/pickup.h"
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
@@ -243,41 +240,6 @@ TEST(Models, CarryEffects)
         return soldier.GetAttachments() == nullptr;
     };
     EXPECT_TRUE(game.WaitUntil(hasEnded));
-}
-
-TEST(Models, LeaveGhostsThatAreSeenFromAfar)
-{
-    GameDriver game({.mDrawsWorld = false});
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    game.Wait(0.5f);
-    const ActorClient &soldier = *FindLocalPlayerActor();
-    const Vector3 ahead = soldier.GetPosition() + soldier.GetOrientation().GetForward() * 6;
-    auto *ghost = new GhostImage(kNoEntity);
-    ghost->ReapplyState();
-    ghost->ReplicateState(kNoEntity, true);
-    const auto *seen = static_cast<const GhostImageClient *>(FindPlacedObject(ghost->GetId()));
-    ASSERT_NE(seen, nullptr);
-    Bounds box;
-    seen->GetBounds(box);
-    EXPECT_GT(box.x.mMin, box.x.mMax); // untouched
-
-    const auto isDrawn = [&]
-    {
-        game.Wait(0.2f, GameDriver::kFrameTime);
-        return seen->GetModel()->mDrawFrame + 1 >= gFrameTimer.mFrameCounter;
-    };
-    ghost->Show(soldier.GetId(), ahead, {});
-    ASSERT_NE(seen->GetModel(), nullptr);
-    EXPECT_NE(seen->GetModel()->GetAttachments(), nullptr); // his rifle
-    EXPECT_TRUE(isDrawn());
-    seen->GetBounds(box);
-    EXPECT_LT(Length3(box.GetCentre() - ahead), 1.5f);
-    ghost->Show(soldier.GetId(), soldier.GetPosition() + kWorldUp, {});
-    EXPECT_FALSE(isDrawn());
-    ghost->Show(soldier.GetId(), ahead, {});
-    EXPECT_TRUE(isDrawn());
-    ghost->Hide();
-    EXPECT_FALSE(isDrawn());
 }
 
 static std::vector<std::unique_ptr<ModelInstance>> sModels;

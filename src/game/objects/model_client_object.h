@@ -79,8 +79,9 @@ public:
     /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
 
-    // Hanging on the model of another object, or on a part of a container. `time` is that of the message: older ones than the last change count for
-    // nothing, and true is the answer. False when it hangs on something already, or the other has no model.
+    // Hanging on the model of another object, or on a part of a container. `time` is that of the message: older ones
+    // than the last change count for nothing, and true is the answer. False when it hangs on something already, or the
+    // other has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
     virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
     virtual bool AttachToEntity(EntityId parent, u32 locator, const Vector3 &position, const Quaternion &rotation,

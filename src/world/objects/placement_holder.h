@@ -1,7 +1,7 @@
 #pragma once
 
-// Lets a model wear world objects: a lamp on a belt with its light and its glow, a banner on a cart. An ObjectAttachment
-// carries it at a locator or a bone.
+// Lets a model wear world objects: a lamp on a belt with its light and its glow, a banner on a cart. An
+// ObjectAttachment carries it at a locator or a bone.
 
 #include "render/models/model_attachment.h"
 #include "world/objects/container_record.h"
