@@ -35,6 +35,7 @@ public:
     void Hide();
 
     bool HasClientClass() const override { return true; }
+    bool IsSaved() const override { return true; } // and comes back hidden
     bool GetPosition(Vector3 &outPosition) const override;
     void ReplicateState(EntityId player, bool reliable) override;
     void SendState() override;
