@@ -251,7 +251,8 @@ TEST_F(ScreenEffects, AllLookAsStored)
     gGraphicsOptions.mUseComputeShaders = true;
     for (const char *name : {"depth of field", "bokeh"})
     {
-        const auto *effect = std::ranges::find_if(kEffects, [name](const Effect &e) { return !std::strcmp(e.mName, name); });
+        const auto *effect =
+            std::ranges::find_if(kEffects, [name](const Effect &e) { return !std::strcmp(e.mName, name); });
         sheet.Add(Show(effect->mLayer.get()));
     }
     ExpectStoredPicture(sheet.GetPicture(), "effects");

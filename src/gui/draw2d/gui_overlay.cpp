@@ -90,10 +90,9 @@ static bool FindPlaceUnderPointer(Vector3 &outPlace)
 {
     const RenderView &view = GetCurrentView();
     const PointerState &pointer = GetPointer();
-    const Vector3 way = ToWorld(view.mOrientation,
-                                {(2 * pointer.mX - 1) * view.mHorizontal.mTangent,
-                                 (2 * pointer.mY - 1) * view.mVertical.mTangent,
-                                 1});
+    const Vector3 way =
+        ToWorld(view.mOrientation,
+                {(2 * pointer.mX - 1) * view.mHorizontal.mTangent, (2 * pointer.mY - 1) * view.mVertical.mTangent, 1});
     RayHit hit;
     const bool hasHit = RayTestStaticWorld({.mStart = view.mPosition, .mDirection = Normalised(way)}, hit);
     outPlace = view.mPosition + Normalised(way) * hit.mDistance;

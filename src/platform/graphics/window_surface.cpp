@@ -235,8 +235,7 @@ static bool HasWindowChangedSize(SDL_Window *window)
 bool HasStereoSurface()
 {
     VkSurfaceCapabilitiesKHR surface;
-    return sSurface &&
-           vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) == VK_SUCCESS &&
+    return sSurface && vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) == VK_SUCCESS &&
            surface.maxImageArrayLayers >= 2;
 }
 

@@ -91,10 +91,10 @@ bool BuildEyePair()
     const f32 height = static_cast<f32>(size.mWindowHeight);
     TextureView *const targets[] = {sStereo.mEyes[0].mTarget, sStereo.mEyes[1].mTarget};
     Flush2DBatch();
-    BindEffectConstants(
-        2,
-        StereovisionConstants{
-            {1 / width, 1 / height}, kScreenDistance, height * kMostShift * gGraphicsOptions.mStereoStrength / width});
+    BindEffectConstants(2,
+                        StereovisionConstants{{1 / width, 1 / height},
+                                              kScreenDistance,
+                                              height * kMostShift * gGraphicsOptions.mStereoStrength / width});
     gContext->SetTargets(targets, 2, nullptr);
     gContext->SetViewport({.mWidth = width, .mHeight = height});
     gContext->SetTexture(ShaderStage::Pixel, 0, GetSceneColourView());

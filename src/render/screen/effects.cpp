@@ -244,12 +244,11 @@ const TextureViews &GetEffectTarget(EffectTarget target)
         if (row.mTarget == target && !views.mTexture)
         {
             const Vector2 size = GetTargetSize(row.mSize);
-            CreateTextureViews(
-                views,
-                {.mWidth = static_cast<u32>(std::max(size.x, 1.0f)),
-                 .mHeight = static_cast<u32>(std::max(size.y, 1.0f)),
-                 .mFormat = row.mFormat,
-                 .mBind = kBindTexture | kBindTarget | (IsFeatureLevel11() ? row.mMoreBinds : 0)});
+            CreateTextureViews(views,
+                               {.mWidth = static_cast<u32>(std::max(size.x, 1.0f)),
+                                .mHeight = static_cast<u32>(std::max(size.y, 1.0f)),
+                                .mFormat = row.mFormat,
+                                .mBind = kBindTexture | kBindTarget | (IsFeatureLevel11() ? row.mMoreBinds : 0)});
         }
     }
     return views;

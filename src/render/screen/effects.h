@@ -57,7 +57,7 @@ enum class EffectShader : u32
     MixEdges,        // t3 edges, t4 weights, here and below
     ShowEdges,
     ShowEdgeWeights,
-    SceneBright, // of the HDR scene, t3 luminance that the eye is used to; constants at slot 1, here and below
+    SceneBright,          // of the HDR scene, t3 luminance that the eye is used to; constants at slot 1, here and below
     SceneBloomDownSample, // t2
     SceneBloomBlur,       // t1; slot 2 has the number of the step
     EyePair,              // t1 depth; two targets

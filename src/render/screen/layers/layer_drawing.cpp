@@ -30,8 +30,9 @@ void BindTexturePlace(const TexturePlace &place)
 void BindMask(u32 slot, const LayerMask &mask)
 {
     const bool isNone = mask.mTexture < 0;
-    BindTexturePlace(isNone ? TexturePlace()
-                            : TexturePlace{.mOffset = mask.mOffset, .mScale = mask.mScale, .mKeepsShape = mask.mKeepsShape});
+    BindTexturePlace(
+        isNone ? TexturePlace()
+               : TexturePlace{.mOffset = mask.mOffset, .mScale = mask.mScale, .mKeepsShape = mask.mKeepsShape});
     gContext->SetTexture(ShaderStage::Pixel, slot, isNone ? GetDefaultTexture() : GetTexture(mask.mTexture));
 }
 }

@@ -195,8 +195,7 @@ void MotionBlurLayer::Draw(f32 weight)
             const bool isEven = step % 2 == 0;
             BindEffectConstants(3,
                                 MotionBlurIterationConstants{static_cast<f32>(step), 1 / static_cast<f32>(1 << step)});
-            DrawBetween(
-                EffectShader::MotionBlur, isEven ? blur1 : blur2, (isEven ? blur2 : blur1).mShaderView, 4);
+            DrawBetween(EffectShader::MotionBlur, isEven ? blur1 : blur2, (isEven ? blur2 : blur1).mShaderView, 4);
         }
     }
     BeginScreenEffectStep();
