@@ -80,8 +80,9 @@ bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const V
     const Matrix3 orientation = MatrixFromDirection(direction);
     const BoneTransform inModel = ToParentFrame(model.GetPlace(), {place, QuaternionFromMatrix3(orientation)});
     BoneTransform offset;
-    EffectAttachment *attachment =
-        model.GetBoneTransform(inModel, bone, offset) ? MakeAttachment(model, effect, {place, orientation}, outEffect) : nullptr;
+    EffectAttachment *attachment = model.GetBoneTransform(inModel, bone, offset)
+                                       ? MakeAttachment(model, effect, {place, orientation}, outEffect)
+                                       : nullptr;
     if (attachment && !attachment->AttachToBone(model, offset, bone, true))
     {
         delete attachment;

@@ -14,7 +14,9 @@ namespace Kovra
 static void GiveTree(const Actor &character, NameHash tree)
 {
     constexpr u32 kAtOnce = 1;
-    SendEntityMessage(character, CreateEntityMessage(MessageId::ReplaceBehaviourTree, KeyValuePayload{kAtOnce, static_cast<i32>(tree)}));
+    SendEntityMessage(
+        character,
+        CreateEntityMessage(MessageId::ReplaceBehaviourTree, KeyValuePayload{kAtOnce, static_cast<i32>(tree)}));
 }
 
 static void GiveSecondGun(const Actor &from, Actor &to)

@@ -1,7 +1,7 @@
 #pragma once
 
-// Sets that are shown on a model: a thing that it carries for a while, a clip for that thing or for the model itself, and
-// an effect that goes along. Each is an entry under an id, and can be stopped and started again while it is loaded.
+// Sets that are shown on a model: a thing that it carries for a while, a clip for that thing or for the model itself,
+// and an effect that goes along. Each is an entry under an id, and can be stopped and started again while it is loaded.
 //
 //     entries.Load(*FindBlueprint(kAnimationSetCategory, name), name); // begins
 //     entries.Stop(name);                                             // gone from sight

@@ -6,8 +6,8 @@ namespace Kovra
 {
 class AnimationEntries;
 
-/// What a thing does when it is hit: it shows a set of animations for as long as the set's clip lasts. Characters flinch
-/// by themselves.
+/// What a thing does when it is hit: it shows a set of animations for as long as the set's clip lasts. Characters
+/// flinch by themselves.
 class HitReactor
 {
 public:

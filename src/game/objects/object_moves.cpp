@@ -57,8 +57,7 @@ bool ObjectTemplateMove::Begin(const MoveRequestView &view)
     const bool aligns = request.mAligns && !request.mUsesOwnModes;
     const f32 duration = std::max(whole - mTime, kShortest);
     mFollowsRoot = !request.mAligns;
-    mPosition.Aim(
-        aligns ? request.mPosition : mManager.mMotion.mPlace.mPosition, duration, PathKind::Straight);
+    mPosition.Aim(aligns ? request.mPosition : mManager.mMotion.mPlace.mPosition, duration, PathKind::Straight);
     AttachMovePositionTarget();
     if (aligns)
     {

@@ -122,7 +122,7 @@ private:
     PhysicsComponent *mBody = nullptr;
     ObjectMoveManager *mObjectMoves = nullptr; // the move manager, unless a subclass has made its own
     ObjectEffect *mEffect = nullptr;
-    HitReactor *mHitReactor = nullptr; // made by the first hit
+    HitReactor *mHitReactor = nullptr;  // made by the first hit
     VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;

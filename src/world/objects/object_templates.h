@@ -77,8 +77,8 @@ struct ModelTemplate : ObjectTemplate
     i32 mLinks[2] = {-1, -1};
     bool mTransitionSwitches[2] = {true, false};
     f32 mScales[2] = {1, 1}; // of its glow: the strength, and the colour's share in it
-    f32 mPoseDelay = 0; // seconds
-    f32 mSpeed = 1;     // of the clip
+    f32 mPoseDelay = 0;      // seconds
+    f32 mSpeed = 1;          // of the clip
 
     // The game's.
     bool mPassesSight = false; // minds see through it
