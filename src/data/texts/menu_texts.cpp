@@ -219,6 +219,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.LeaveGun", {u"\uE84B  Leave the gun", u"\uE84B  Quitter la mitrailleuse", u"\uE84B  Lascia la mitragliatrice", u"\uE84B  Vom Geschütz weg", u"\uE84B  Dejar la ametralladora"}},
     {"Prompt.Revive", {u"\uE847  Hold to help him up", u"\uE847  Maintenir pour le relever", u"\uE847  Tieni premuto per rialzarlo", u"\uE847  Halten, um ihm aufzuhelfen", u"\uE847  Mantener para levantarlo"}},
 
+    {"Down.Waits", {u"You are down. A friend can help you up.", u"Vous êtes à terre. Un ami peut vous relever.", u"Sei a terra. Un amico può rialzarti.", u"Du liegst am Boden. Ein Freund kann dir aufhelfen.", u"Has caído. Un amigo puede levantarte."}},
+
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},
     {"Stance.NoRoomToLie", {u"No room to lie down", u"Pas la place de se coucher", u"Non c’è spazio per sdraiarsi", u"Kein Platz zum Hinlegen", u"No hay sitio para tumbarse"}},
