@@ -5,7 +5,9 @@
 #include "data/name_for_hash.h"
 #include "data/people/victim_parts.h"
 #include "frontend/hud/hud_effects.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/victim_view.h"
+#include "data/weapons/weapons.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -38,6 +40,11 @@ static Attribute Coded(NameHash name, Attribute attribute)
 {
     attribute.mName = name;
     return attribute;
+}
+
+static Attribute CodedName(NameHash name, const char *value)
+{
+    return Coded(name, Name("", value));
 }
 
 static void AddNamed(DataSet &data, const char *category, const char *name, std::initializer_list<Attribute> attributes)
@@ -80,6 +87,30 @@ static void AddStartUps(DataSet &data)
               Float("Camera.Angle", 155),
               Float("Camera.Offset.Initial", 0.9f),
               Float("Camera.Offset.Final", 0.6f),
+              Float("Camera.Path.MinimumClear", 0.5f)});
+}
+
+/// Beside the rifle's lock: the trigger comes back, the striker falls.
+static void AddLock(DataSet &data)
+{
+    const HashedName chamber = NameForHash("", kCasingLocator);
+    AddNamed(data,
+             "BulletCamPhase",
+             "Lock",
+             {Name("Type", "StartUp"),
+              Float("Duration", 1),
+              Float("TimeScale", 0.02f),
+              CodedName(PhaseAttribute::kWeaponClip, kRifleFires),
+              Float("Shooter.AnimationSpeed", 0.1f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Bullet.Distance.Final", 1),
+              Float("Camera.FieldOfView.Initial", 40),
+              Float("Camera.FieldOfView.Final", 46),
+              Name("Camera.Target", chamber.mText),
+              Name("Camera.Anchor", chamber.mText),
+              Float("Camera.Angle", 125),
+              Float("Camera.Offset.Initial", 0.32f),
+              Float("Camera.Offset.Final", 0.4f),
               Float("Camera.Path.MinimumClear", 0.5f)});
 }
 
@@ -130,11 +161,12 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.65f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
               Float("Hit.Distance.End", 5),
@@ -166,7 +198,7 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.3f),
-              Name("Sound.Impact", "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -4),
               Float("Camera.FieldOfView.Initial", 46),
@@ -185,11 +217,12 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
               Float("Hit.Distance.End", 6),
@@ -205,11 +238,12 @@ static void AddHits(DataSet &data)
              "Through",
              {Name("Type", "HitVictim"),
               Float("Duration", 2.8f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -3),
               Float("Hit.Distance.End", 2.5f),
@@ -249,6 +283,7 @@ void AddBulletCams(DataSet &data)
 {
     AddVictimParts(data);
     AddStartUps(data);
+    AddLock(data);
     AddTravels(data);
     AddHits(data);
     AddNamed(data,
@@ -256,6 +291,7 @@ void AddBulletCams(DataSet &data)
              "RifleShot",
              {Name("StartUp.01", "Muzzle"),
               Name("StartUp.02", "Shoulder"),
+              Name("StartUp.03", "Lock"),
               Name("Travel.01", "Ride"),
               Float("Travel.01.Weight", 2),
               Name("Travel.02", "Await"),
@@ -267,8 +303,11 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Rifle",
              {Name("Sequence.01", "RifleShot"),
-              Name("Bullet.Model", "bullet"),
-              Name("Sound.Start", "BulletCam.Start"),
+              CodedName(BulletCamAttribute::kModel, "bullet"),
+              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
               Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
@@ -287,8 +326,11 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Powder",
              {Name("Sequence.01", "PowderShot"),
-              Name("Bullet.Model", "bullet"),
-              Name("Sound.Start", "BulletCam.Start"),
+              CodedName(BulletCamAttribute::kModel, "bullet"),
+              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
               Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still

@@ -112,6 +112,10 @@ static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
             vertex.mBones[i] = static_cast<u8>(from.mSkin.mBones[i]);
             vertex.mWeights[i] = from.mSkin.mWeights[i];
         }
+        if (!figure.mMoreBones.empty())
+        {
+            vertex.mBones[0] = static_cast<u8>(from.mSkin.mBones[0]);
+        }
         packed.mVertices.push_back(vertex);
     }
     for (const std::vector<u32> &group : mesh.mGroups)

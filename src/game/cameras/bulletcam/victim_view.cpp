@@ -256,7 +256,7 @@ void VictimView::Hide()
     mXRay = nullptr;
 }
 
-void VictimView::SetCuts(const VictimCut &way, const VictimCut &part, ModelInstance *bullet)
+void VictimView::SetCuts(const VictimCut &way, const VictimCut &part)
 {
     if (!mXRay)
     {
@@ -269,7 +269,6 @@ void VictimView::SetCuts(const VictimCut &way, const VictimCut &part, ModelInsta
     xray.mSecondStart = part.mStart;
     xray.mSecondEnd = part.mEnd;
     xray.SetSecondCutRadius(mHasPartCut ? part.mRadius : 0);
-    xray.mInnerModel = bullet;
     SetOpen(way.mRadius > 0 || xray.mHasSecondCut);
 }
 
@@ -282,10 +281,11 @@ void VictimView::BeginDrawing()
     }
 }
 
-void VictimView::EndDrawing()
+void VictimView::EndDrawing(ModelInstance *bullet)
 {
     if (mXRay)
     {
+        static_cast<XRayCutaway &>(*mXRay).mInnerModel = bullet;
         PopDrawHook();
     }
 }

@@ -4,7 +4,7 @@
 //
 //     view.ChooseParts(victim, entry, exit); // up to three; cameras look at the first one
 //     view.Show(victim);                     // from now on the body is drawn with its inside
-//     view.SetCuts(way, part, bullet);       // each frame
+//     view.SetCuts(way, part);               // each frame
 //     view.Hide();                           // all is as before
 //
 // Parts are blueprints of the category "BulletCamVictim", derived from "Actor". What is inside a body is a model that
@@ -83,13 +83,13 @@ public:
     void ShowPart(u32 index);
 
     void Show(EntityId victim);
-    /// bullet: shown inside; may be null.
-    void SetCuts(const VictimCut &way, const VictimCut &part, ModelInstance *bullet);
+    void SetCuts(const VictimCut &way, const VictimCut &part);
     void Hide();
 
     // Within a frame: before objects draw themselves, and after.
     void BeginDrawing();
-    void EndDrawing();
+    /// bullet: shown inside; null when there is none. It must live until the frame is drawn.
+    void EndDrawing(ModelInstance *bullet);
     bool TakeInstance(ModelInstance &instance) override;
     void OnOpaqueDrawn() override;
     void OnTranslucentDrawn() override;
