@@ -158,6 +158,14 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     player.Wait(1);
     player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
     ASSERT_TRUE(IsBulletCamActive());
+    const auto countHeld = [barrel]
+    {
+        u32 held = 0;
+        FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &body)
+                                                 { held += body.IsPhysicsBodyInactive(); });
+        return held;
+    };
+    EXPECT_GT(countHeld(), 0u) << "it stays where the bullet meets it";
     f32 shaken = 0;
     for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
     {
@@ -171,6 +179,7 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     u32 pieces = 0;
     FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &) { ++pieces; });
     EXPECT_GT(pieces, 1u);
+    EXPECT_EQ(countHeld(), 0u);
     Marksman::ExpectNoTrace();
 }
 
@@ -298,5 +307,36 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     ASSERT_TRUE(player.Run("Core.Restart"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
     Marksman::ExpectNoTrace();
+}
+}
+namespace Kovra
+{
+TEST(BulletCamInTheFort, DISABLED_Trial)
+{
+    Marksman player({.mWidth = 480, .mHeight = 270});
+    ASSERT_TRUE(player.Begin());
+    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+    for (u32 row = 0; row < 5; ++row)
+    {
+        player.Wait(0.3f);
+        SeedRandom((row * 2 + 1) * 7919 + 77);
+        const EntityId first = Marksman::Spawn(kStand + Vector3{0, 0, 27})->GetId();
+        if (row > 1)
+        {
+            Marksman::Spawn(kStand + Vector3{0, 0, 28.7f});
+        }
+        player.ShootAt(first);
+        EXPECT_TRUE(IsBulletCamActive());
+        for (u32 i = 0; IsBulletCamActive() && i < 72; ++i)
+        {
+            player.Frame(0.1f);
+            if (i % 4 == 0)
+            {
+                player.TakePicture("trial_" + std::to_string(row) + "_" + std::to_string(10 + i / 4));
+            }
+        }
+        player.Wait(2);
+        EmptyTheFort(player);
+    }
 }
 }

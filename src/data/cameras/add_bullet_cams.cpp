@@ -3,6 +3,7 @@
 
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/figure.h"
 #include "data/people/victim_parts.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam_attributes.h"
@@ -143,9 +144,9 @@ static void AddTravels(DataSet &data)
               Float("Bullet.SpinRate", 1500),        Hash("Camera.Shooter", kMiddle),
               Hash("Camera.Target.Victim", kMiddle), Hash("Camera.Anchor", kEyes),
               Float("Camera.Look.Initial", 0),       Float("Camera.Look.Final", 0.9f),
-              Float("Camera.Side.Initial", 0.55f),   Float("Camera.Side.Final", 1),
-              Float("Camera.Offset.Initial", -0.9f), Float("Camera.Offset.Final", -0.7f),
-              Float("Camera.FieldOfView.Near", 50),  Float("Camera.FieldOfView.Initial", 22),
+              Float("Camera.Side.Initial", 0.3f),    Float("Camera.Side.Final", 0.9f),
+              Float("Camera.Offset.Initial", -1.2f), Float("Camera.Offset.Final", -0.8f),
+              Float("Camera.FieldOfView.Near", 34),  Float("Camera.FieldOfView.Initial", 14),
               Float("Camera.FieldOfView.Final", 55), Float("Camera.Distance.Near", 15),
               Float("Camera.Distance.Far", 100),     Float("Camera.Path.MinimumClear", 0.5f)});
 }
@@ -168,7 +169,7 @@ static void AddHits(DataSet &data)
               Attribute::Bool("Victim.PartsOptional", true),
               CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 5),
               Float("Camera.FieldOfView.Initial", 44),
               Float("Camera.FieldOfView.Final", 52),
@@ -180,7 +181,7 @@ static void AddHits(DataSet &data)
               Float("SlowMotion.Start", 0.4f),
               Float("SlowMotion.End", 1),
               Float("SlowMotion.TimeScale", 0.12f),
-              Float("SlowMotion.Distance.Start", -0.6f),
+              Float("SlowMotion.Distance.Start", -0.4f),
               Float("SlowMotion.Distance.End", 2.5f),
               Float("SlowMotion.SpinRate", 500),
               Float("SlowMotion.FieldOfView.Initial", 43),
@@ -224,7 +225,7 @@ static void AddHits(DataSet &data)
               Attribute::Bool("Victim.PartsOptional", true),
               CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 6),
               Float("Camera.FieldOfView.Initial", 46),
               Float("Camera.FieldOfView.Impact", 42),
@@ -245,7 +246,7 @@ static void AddHits(DataSet &data)
               Attribute::Bool("Victim.PartsOptional", true),
               CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 2.5f),
               Float("Victim.01.Duration", 2.8f),
               Float("Victim.01.Duration.ImpactTime", 0.5f),
@@ -270,11 +271,15 @@ static void AddVictimParts(DataSet &data)
     data.AddBlueprint(kCategory, {HashName("Actor"), 0, {}});
     for (const VictimPartBox &part : kVictimParts)
     {
-        Attribute attributes[] = {Coded(VictimPartAttribute::kBone, Name("", part.mName)),
-                                  Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
-                                  Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
-                                  Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
-                                  Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z))};
+        Attribute attributes[] = {
+            Coded(VictimPartAttribute::kBone, Name("", part.mName)),
+            Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
+            Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
+            Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
+            Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z)),
+            // Only ribs have pieces.
+            Coded(VictimPartAttribute::kHides[0], Attribute::Integer("", part.mBone == kChest ? kUnbrokenSlot : -1)),
+            Coded(VictimPartAttribute::kShows, Attribute::Integer("", part.mBone == kChest ? kBrokenSlot : -1))};
         data.AddBlueprint(kCategory, {HashName(part.mName), HashName("Actor"), attributes});
     }
 }

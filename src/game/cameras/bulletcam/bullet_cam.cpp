@@ -122,9 +122,9 @@ bool BulletCam::FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3
 {
     const ActorClient *shooter = FindActorClient(mShooter);
     const Item *weapon = shooter ? shooter->GetCurrentWeapon() : nullptr;
-    return locator == kMuzzleLocator
-               ? weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)
-               : GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation);
+    // Other weapons that hang on him have the same locators.
+    return (weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)) ||
+           (locator != kMuzzleLocator && GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation));
 }
 
 // Start and stop
@@ -236,6 +236,11 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     {
         StopBulletCam(false);
         return false;
+    }
+    if (std::none_of(
+            mStages, mStages + mStageCount, [](const BulletCamShot *stage) { return stage->UsesVictimParts(); }))
+    {
+        mVictimView.ForgetParts();
     }
     if (const ActorClient *shooter = FindActorClient(mShooter); shooter && shooter->GetCharacterCamera())
     {

@@ -69,7 +69,7 @@ public:
     Span<const BulletPathSegment> GetPath() const { return {mSegments, mSegmentCount}; }
     /// Of the hit that is worth it all. kMostBulletSegments: there is none.
     u32 FindTriggerSegment() const;
-    /// A locator of the shooter's model; the muzzle is that of the weapon in his hands. False when he has none.
+    /// A locator of the weapon in the shooter's hands, else of himself. False when there is none.
     bool FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
     EntityId GetShooter() const { return mShooter; }
     EntityId GetVictim() const { return mVictim; }

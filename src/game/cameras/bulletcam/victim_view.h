@@ -37,6 +37,11 @@ inline constexpr NameHash kCamera = 1010333094;  // another set of shots, catego
 inline constexpr NameHash kEvent = 904153291;    // raised when the part is shown
 inline constexpr NameHash kObjects = 3884010625; // template of what appears there
 
+// Whole numbers: what of the inner model is hidden when the part is hit, and what is seen instead
+// (ModelInstance::SetGroupShown).
+inline constexpr NameHash kHides[2] = {259035616, 4120092580};
+inline constexpr NameHash kShows = 1809471310;
+
 // Booleans
 inline constexpr NameHash kIsExclusive = 2096783531;    // others don't count beside it
 inline constexpr NameHash kLooksAlongShot = 4250784315; // instead of the angle
