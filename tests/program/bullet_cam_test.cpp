@@ -309,34 +309,3 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     Marksman::ExpectNoTrace();
 }
 }
-namespace Kovra
-{
-TEST(BulletCamInTheFort, DISABLED_Trial)
-{
-    Marksman player({.mWidth = 480, .mHeight = 270});
-    ASSERT_TRUE(player.Begin());
-    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
-    for (u32 row = 0; row < 5; ++row)
-    {
-        player.Wait(0.3f);
-        SeedRandom((row * 2 + 1) * 7919 + 77);
-        const EntityId first = Marksman::Spawn(kStand + Vector3{0, 0, 27})->GetId();
-        if (row > 1)
-        {
-            Marksman::Spawn(kStand + Vector3{0, 0, 28.7f});
-        }
-        player.ShootAt(first);
-        EXPECT_TRUE(IsBulletCamActive());
-        for (u32 i = 0; IsBulletCamActive() && i < 72; ++i)
-        {
-            player.Frame(0.1f);
-            if (i % 4 == 0)
-            {
-                player.TakePicture("trial_" + std::to_string(row) + "_" + std::to_string(10 + i / 4));
-            }
-        }
-        player.Wait(2);
-        EmptyTheFort(player);
-    }
-}
-}

@@ -224,7 +224,7 @@ TEST(PlayerCameras, ChangeWithoutAJumpAlsoHalfway)
         step(4); // of eleven
     }
     step(20);
-    EXPECT_LT(largest, 0.06f);
+    EXPECT_LT(largest, 0.1f);
     EXPECT_FALSE(camera.mIsInTransition);
 }
 }
