@@ -174,8 +174,8 @@ void PlayerCamera::TrackNearest(const ViewPointClient &point, Vector3 &direction
     const auto getDistance = [&](const ActorClient &character)
     {
         const Vector3 way = GetEyes(character) - point.mPosition;
-        const bool isSeen = character.IsAlive() && character.GetId() != mTarget &&
-                            IsInPicture(point.mRotation, way) && CanSee(point.mPosition, character, kFar);
+        const bool isSeen = character.IsAlive() && character.GetId() != mTarget && IsInPicture(point.mRotation, way) &&
+                            CanSee(point.mPosition, character, kFar);
         return isSeen ? Length3(way) : kFar;
     };
     const ActorClient *tracked = FindActorClient(mTracked);
