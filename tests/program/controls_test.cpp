@@ -73,6 +73,32 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
 
+TEST(Controls, AreNamedBehindAWall)
+{
+    Soldier soldier(30);
+    const auto isOffered = [](PromptId id)
+    {
+        for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
+        {
+            if (prompt->mId == id)
+            {
+                return GetPromptText(*prompt) != nullptr;
+            }
+        }
+        return false;
+    };
+    soldier.Put({-5.5f, 0, -1.6f}, {0, 0, 1});
+    EXPECT_FALSE(isOffered(PromptId::LeaveCover));
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    ASSERT_TRUE(soldier.Get().HasStance());
+    EXPECT_TRUE(isOffered(PromptId::LeaveCover));
+    EXPECT_TRUE(isOffered(PromptId::Emerge));
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    EXPECT_FALSE(isOffered(PromptId::LeaveCover) || isOffered(PromptId::Emerge));
+}
+
 TEST(Controls, RunningCostsBreath)
 {
     Soldier soldier(30);

@@ -156,6 +156,11 @@ static void OfferMoves(const ActorClient &character)
     GetHUDPrompts().OfferAction(PromptId::Climb, climbs && canMove);
     GetHUDPrompts().OfferAction(PromptId::Cover,
                                 action == LocomotionAction::EnterCover && HasControl(character, PlayerAction::Cover));
+    const bool isHidden = character.HasStance(true) && !character.IsInCoverStance() && !character.IsInMove();
+    GetHUDPrompts().OfferAction(PromptId::Emerge,
+                                isHidden && action == LocomotionAction::CoverEmerge &&
+                                    HasControl(character, PlayerAction::Aim));
+    GetHUDPrompts().OfferAction(PromptId::LeaveCover, isHidden && HasControl(character, PlayerAction::Cover));
     struct Row
     {
         LocomotionAction mAction;
