@@ -1,5 +1,6 @@
 // What the level, the weapon and the body do to what the player can do.
 
+#include "animation/animation_template.h"
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
@@ -169,5 +170,29 @@ TEST(Controls, HeFallsWhereThereIsRoom)
     EXPECT_EQ(position, Vector3()) << "in the open";
     EXPECT_TRUE(find({8.2f, 0, 2.4f}, {0, 0, -1}, position));
     EXPECT_LT(position.z, 1.6f) << "away from the wall behind him";
+}
+
+/// Without a place to be at he goes where the clips of the template take him.
+TEST(Moves, FollowTheClipsOfATemplate)
+{
+    constexpr u32 kScene = 4711;
+    Soldier soldier(30);
+    auto *scene = new AnimTemplate;
+    scene->mId = kScene;
+    scene->mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot,
+                                   .mClip = HashName("soldier_vault")});
+    ASSERT_TRUE(RegisterAnimTemplate(scene));
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = kScene;
+    const Vector3 before = soldier.GetPlace();
+    Send(soldier.Get().GetId(), MessageId::RequestMove, request);
+    soldier.Hold({}, 2);
+    EXPECT_TRUE(soldier.Get().IsInMove());
+    soldier.Hold({}, 12);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    const Vector3 way = soldier.GetPlace() - before;
+    EXPECT_GT(way.z, 0.8f);
+    EXPECT_LT(std::fabs(way.x), 0.2f);
 }
 }
