@@ -155,6 +155,27 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 }
 
+TEST(Controls, ThrowsFromBehindAWall)
+{
+    Soldier soldier(30);
+    soldier.Put({-5.5f, 0, -1.6f}, {0, 0, 1});
+    soldier.Tap('4');
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    ASSERT_TRUE(soldier.Get().HasStance());
+    const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedKey('G', true);
+    soldier.Hold({}, 10);
+    EXPECT_EQ(controller.mViewMode, ViewMode::ItemAim);
+    EXPECT_TRUE(soldier.Get().IsInCoverStance()) << "he has to see where it goes";
+    FeedKey('G', false);
+    soldier.Hold({}, 16);
+    EXPECT_EQ(soldier.Get().GetSelectedItem()->GetCount(), grenades - 1);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+    EXPECT_EQ(soldier.Get().GetCharacterStance(true), Stance::InCover);
+}
+
 TEST(Controls, HeFallsWhereThereIsRoom)
 {
     Soldier soldier(30);

@@ -508,7 +508,8 @@ static void AddPromptData(DataSet &data)
                                       "Prompt.LeaveGun",
                                       "Prompt.Revive",
                                       "Prompt.Emerge",
-                                      "Prompt.LeaveCover"};
+                                      "Prompt.LeaveCover",
+                                      "Prompt.CancelItem"};
     for (u32 i = 0; i < std::size(kTexts); ++i)
     {
         char name[16];

@@ -161,6 +161,8 @@ static void OfferMoves(const ActorClient &character)
                                 isHidden && action == LocomotionAction::CoverEmerge &&
                                     HasControl(character, PlayerAction::Aim));
     GetHUDPrompts().OfferAction(PromptId::LeaveCover, isHidden && HasControl(character, PlayerAction::Cover));
+    GetHUDPrompts().OfferAction(PromptId::CancelItem,
+                                character.mFlags.mAimsThrow && HasControl(character, PlayerAction::CancelItem));
     struct Row
     {
         LocomotionAction mAction;

@@ -28,6 +28,7 @@ enum class PromptId : i32
     Revive = 10,
     Emerge = 11, // out of cover, to shoot
     LeaveCover = 12,
+    CancelItem = 13,
     UseTrigger = 54, // the trigger has the text
     Finished = 75,   // and all above
 };
