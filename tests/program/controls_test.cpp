@@ -200,8 +200,8 @@ TEST(Moves, FollowTheClipsOfATemplate)
     Soldier soldier(30);
     auto *scene = new AnimTemplate;
     scene->mId = kScene;
-    scene->mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot,
-                                   .mClip = HashName("soldier_vault")});
+    scene->mEntries.GrowAndAppend(
+        {.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot, .mClip = HashName("soldier_vault")});
     ASSERT_TRUE(RegisterAnimTemplate(scene));
     TemplateMoveRequest request;
     request.mMove = MoveId::kAnimTemplate;
