@@ -184,6 +184,8 @@ public:
     PlayerController *GetPlayerController() const { return mPlayerController; }
     CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
     ExertionMeter *GetExertionMeter() const { return mExertion; }
+    /// The model of a hat that can be shot off. 0: he has none, or no longer.
+    NameHash FindWornHat() const;
     PlayerHUD *GetPlayerHUD() const { return mHud; }
     /// What the host is told each frame.
     CharacterStateRecord BuildPlayerState() const;

@@ -106,6 +106,7 @@ public:
 private:
     FireMode GetFireMode() const { return static_cast<FireMode>(GetActionCode()); }
     bool IsReloading() const;
+    bool CanReloadNow() const;
     f32 GetStanceSpreadFactor() const;
     f32 ComputeTargetSpread() const;
     void UpdateSpread(f32 time);
@@ -116,6 +117,7 @@ private:
     f32 GetShotInterval() const;
     void TryAutoReload();
     void SendAmmoState();
+    void TopUpReserve();
     u32 CountShots(f32 time);
     void UpdateFiringLoop(f32 time);
     void Fire(u32 shots);

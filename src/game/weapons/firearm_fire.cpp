@@ -82,16 +82,13 @@ f32 Firearm::GetStanceSpreadFactor() const
     {
         return 1;
     }
-    if (owner->mTurret != kNoEntity)
-    {
-        return mTuning.mMountedFactor;
-    }
+    const f32 mounted = owner->mTurret != kNoEntity ? mTuning.mMountedFactor : 1;
     const Posture posture = owner->GetPosture();
     const f32 factor = posture == Posture::Prone    ? mTuning.mProneFactor
                        : posture == Posture::Crouch ? mTuning.mCrouchFactor
                                                     : mTuning.mStandFactor;
     const SpeedClass speed = owner->GetSpeedClass();
-    return factor * (speed == SpeedClass::Idle   ? 1
+    return mounted * factor * (speed == SpeedClass::Idle   ? 1
                      : speed == SpeedClass::Slow ? mTuning.mWalkFactor
                                                  : mTuning.mRunFactor);
 }
@@ -127,6 +124,7 @@ void Firearm::UpdateItemLocal()
     if (time > 0 && GetState() != ItemState::Stowed)
     {
         UpdateScopeReadings(*this);
+        TopUpReserve();
     }
     Weapon::UpdateItemLocal();
     UpdateSpread(time);
@@ -204,9 +202,12 @@ void Firearm::UpdateActing(f32 time)
 
 void Firearm::UpdateRecovering()
 {
+    const bool isLoadedNext =
+        GetQueuedAction() == static_cast<u8>(FireMode::Reload) && GetFireMode() != FireMode::Reload;
     const bool isOver =
-        mRefireTimer <= 0 &&
-        !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot);
+        isLoadedNext ||
+        (mRefireTimer <= 0 &&
+         !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot));
     if (isOver)
     {
         AdvanceItemState();
@@ -258,6 +259,14 @@ void Firearm::TryAutoReload()
     }
 }
 
+/// When it is ready, or while the bolt is worked after a shot.
+bool Firearm::CanReloadNow() const
+{
+    return GetState() == ItemState::Ready ||
+           (TestItemStateForAction(GetState(), false) && GetFireMode() == FireMode::Single &&
+            GetActionLength(WeaponAction::AfterShot) > mRefireTimer);
+}
+
 void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed)
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -267,15 +276,15 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
     {
         RequestItemUse(false, 0); // the next shot is more urgent than the next round
     }
-    if (isBlocked || GetTimeInState() <= 0 || GetState() != ItemState::Ready)
+    if (isBlocked || GetTimeInState() <= 0)
     {
         return;
     }
-    if (isReloadPressed && mTuning.mCanReloadByHand && CanReload())
+    if (isReloadPressed && mTuning.mCanReloadByHand && CanReload() && CanReloadNow())
     {
         RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
     }
-    else if (IsAutomatic() ? isFirePressed || (isHeld && !IsEmpty()) : isFirePressed)
+    else if (GetState() == ItemState::Ready && (isFirePressed || (IsAutomatic() && isHeld && !IsEmpty())))
     {
         RequestWeaponAction(static_cast<u8>(IsAutomatic() ? FireMode::Automatic : FireMode::Single), 0);
     }
@@ -331,6 +340,10 @@ u32 Firearm::CountShots(f32 time)
             PlaySound({.mEvent = FindSoundEvent(IsPlayerCharacter(GetHolder().GetOwnerId()) ? mTuning.mOwnEmptySound
                                                                                             : mTuning.mEmptySound),
                        .mOwner = GetHolder().GetOwnerId()});
+            if (GetHolder().HasAuthority())
+            {
+                RequestItemUse(false, 0); // so that it can be loaded, whether the trigger is held or not
+            }
             break;
         }
         mClipRounds -= mTuning.mUsesNoAmmo ? 0 : 1;

@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/trap.h"
 #include "game/weapons/consumable_item.h"
@@ -160,6 +161,14 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
         {
             SendEntityMessage(*owner, message, owner->GetPlayerId());
         }
+        if (owner->IsControlledByPlayer())
+        {
+            const bool isSatchel = mPlacementMode == static_cast<i32>(TrapKind::Satchel);
+            AddToStatistic(wireEnd     ? Statistic::WiresLaid
+                           : isSatchel ? Statistic::SatchelsLaid
+                                       : Statistic::MinesLaid,
+                           1);
+        }
         if (wireEnd || mItemType == 8)
         {
             FireActionTriggers(wireEnd ? kWirePlaced : kMinePlaced);
@@ -167,6 +176,22 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
     }
     RemoveCount(1);
     StartCameraShake(0xAB3ABBE4, GetHolder().GetOwnerId());
+}
+
+void PlaceableItem::UpdateHand(NameHash model)
+{
+    constexpr NameHash kHand = HashName("LeftHand");
+    const f32 time = GetTimeInState();
+    const bool isHeld = mClip.IsPlaying() && GetState() >= ItemState::Starting && GetState() <= ItemState::Recovering &&
+                        mClip.HasPassed(ClipTag::ThingToHand, time) && !mClip.HasPassed(ClipTag::ThingFromHand, time);
+    if (isHeld)
+    {
+        mInHand.Hang(GetHolder().GetActorClient()->GetModel(), model, kHand);
+    }
+    else
+    {
+        mInHand.Drop();
+    }
 }
 
 void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
@@ -182,7 +207,12 @@ void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
 void PlaceableItem::UpdateItemLocal()
 {
     const ActorClient *owner = GetHolder().GetActorClient();
-    if (GetState() != ItemState::Acting || !owner || !GetHolder().HasAuthority())
+    if (!owner)
+    {
+        return;
+    }
+    UpdateHand(GetBlueprintInt(GetDataRecord(), ThrownAttribute::kModel, 0));
+    if (GetState() != ItemState::Acting || !GetHolder().HasAuthority())
     {
         return;
     }
@@ -300,6 +330,8 @@ void CarriedPlaceableItem::UpdateItemLocal()
     {
         return;
     }
+    const bool isPeg = GetState() == ItemState::Recovering;
+    UpdateHand(GetBlueprintInt(GetDataRecord(), isPeg ? TrapAttribute::kPegModel : ThrownAttribute::kModel, 0));
     const bool decides = GetHolder().HasAuthority();
     const bool isOver = mClip.IsOver(GetTimeInState()) || GetTimeInState() > kLongestState;
     if (GetState() == ItemState::Starting && isOver)
