@@ -310,6 +310,9 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
     EXPECT_NEAR(object->mPosition.x, 5, 0.01f);
     EXPECT_NEAR(object->mPosition.y, -1, 0.01f);
     EXPECT_TRUE(object->GetBody()->IsPhysicsBodyInactive()) << "what is worn doesn't push others";
+    wearer.SetModelTransform({7, 0, 0}, {});
+    wearer.GetModelPose();
+    EXPECT_NEAR(object->mPosition.x, 7, 0.01f) << "also while nobody sees them";
     attachment.SetHidden(true);
     EXPECT_EQ(attachment.GetHolder().GetObject(), nullptr);
     attachment.Detach();

@@ -73,9 +73,6 @@ struct CharacterHooks
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);
 
-    // Owner: audio. The sound of breath, by its index.
-    void (*mSetLoopSound)(ActorClient &character, u32 index);
-
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
 

@@ -1,5 +1,6 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
@@ -36,7 +37,11 @@ void PhysicalObject::KeepForClient(const EntityMessage &message)
 static BodyId FindParentBody(EntityId parent)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
-    return object && object->GetPhysicsComponent() ? object->GetPhysicsComponent()->GetBodyId() : kNoBody;
+    const ContainerClient *container = object ? nullptr : FindContainerClient(parent);
+    const PhysicsComponent *body = object      ? object->GetPhysicsComponent()
+                                   : container ? container->FindFirstBody()
+                                               : nullptr;
+    return body ? body->GetBodyId() : kNoBody;
 }
 
 bool PhysicalObject::AttachTo(const EntityMessage &message)

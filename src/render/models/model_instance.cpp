@@ -376,6 +376,18 @@ void ModelInstance::SetModelLightColour(const Vector3 &colour, bool toAttachment
     }
 }
 
+void ModelInstance::SetMaterialsRemapped(bool remapped, bool toAttachments)
+{
+    mUsesRemap = remapped;
+    for (ModelAttachment *hanging = toAttachments ? mAttachments : nullptr; hanging; hanging = hanging->mNext)
+    {
+        if (ModelInstance *carried = hanging->GetCarriedInstance())
+        {
+            carried->SetMaterialsRemapped(remapped, true);
+        }
+    }
+}
+
 void ModelInstance::UpdateModelInstance(u32 drawFlags, u32 viewMask)
 {
     if (!mParts[0])
