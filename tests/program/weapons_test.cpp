@@ -12,6 +12,7 @@
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -152,7 +153,7 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
-TEST(WeaponsInTheFort, HelmetsTurnWhatComesFromTooFar)
+TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
 {
     GameDriver game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
@@ -191,6 +192,20 @@ TEST(WeaponsInTheFort, HelmetsTurnWhatComesFromTooFar)
             DestroyEntityAndNotify(*rest);
         }
         game.Wait(0.1f, kFrame);
+    }
+
+    const Matrix3 view = GetCurrentView().mOrientation;
+    const Vector3 ahead = Normalised({view.GetForward().x, 0, view.GetForward().z});
+    const Vector3 beside = player.GetPosition() + ahead * 2.5f + view.GetRight() * 0.9f;
+    const ActorClient &enemy = *AddEnemy("Drudge", beside).FindClient();
+    game.Frame();
+    for (const bool isHelped : {true, false})
+    {
+        gGameSettings.mOptions.mAimAssist = isHelped;
+        Vector3 origin, direction;
+        static_cast<const Firearm *>(player.GetCurrentWeapon())->ComputeShotOrigin(origin, direction);
+        const f32 aim = Dot3(direction, Normalised(GetCharacterMiddlePoint(enemy) - origin));
+        EXPECT_EQ(aim > 0.9999f, isHelped) << aim;
     }
     EXPECT_EQ(game.TakeOutput(), "");
 }

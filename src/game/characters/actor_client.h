@@ -168,6 +168,7 @@ public:
     const ActorClient *FindBearer() const;
     /// BreathSounds::State. Only this machine's player hears himself breathe.
     void RequestCharacterLoopSound(u32 index);
+    u32 GetCharacterLoopSound() const { return mBreathSounds.GetState(); }
 
     // The bullet camera.
     void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);

@@ -127,7 +127,9 @@ private:
     void PlayWeaponEvent(WeaponEvent event);
     void UpdateFireSounds();
     void PlayShotPresentation();
+    void ShowMuzzle();
     void ThrowUpView() const;
+    void StrainOwner(f32 time);
     void EjectCasing();
     void DropMagazine();
 
@@ -139,9 +141,11 @@ private:
     f32 mSpread = 0.1f;
     f32 mRecoveryTimer = 0;
     f32 mRefireTimer = 0;
+    f32 mStrainTimer = 0;  // seconds until his breath is heard again
     f32 mLastAmmoTime = 0; // stamp of the last message
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
+    bool mHasFlash = false;           // yet to be seen
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
     WeaponSounds mSounds;

@@ -66,6 +66,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
         const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
         mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+        mStrainTimer = 0.5f;
         if (!IsEmpty())
         {
             PlayWeaponEvent(WeaponEvent::FireStart);
@@ -88,9 +89,10 @@ f32 Firearm::GetStanceSpreadFactor() const
                        : posture == Posture::Crouch ? mTuning.mCrouchFactor
                                                     : mTuning.mStandFactor;
     const SpeedClass speed = owner->GetSpeedClass();
-    return mounted * factor * (speed == SpeedClass::Idle   ? 1
-                     : speed == SpeedClass::Slow ? mTuning.mWalkFactor
-                                                 : mTuning.mRunFactor);
+    return mounted * factor *
+           (speed == SpeedClass::Idle   ? 1
+            : speed == SpeedClass::Slow ? mTuning.mWalkFactor
+                                        : mTuning.mRunFactor);
 }
 
 f32 Firearm::ComputeTargetSpread() const
@@ -121,6 +123,10 @@ void Firearm::UpdateSpread(f32 time)
 void Firearm::UpdateItemLocal()
 {
     const f32 time = TakeFrameTime();
+    if (mHasFlash && time > 0)
+    {
+        ShowMuzzle();
+    }
     if (time > 0 && GetState() != ItemState::Stowed)
     {
         UpdateScopeReadings(*this);
@@ -361,6 +367,7 @@ u32 Firearm::CountShots(f32 time)
 void Firearm::UpdateFiringLoop(f32 time)
 {
     UpdateFireSounds();
+    StrainOwner(time);
     const u32 shots = CountShots(time);
     if (shots == 0)
     {
@@ -465,6 +472,7 @@ void Firearm::Fire(u32 shots)
     for (u32 shot = 0; shot < shots; ++shot)
     {
         const i32 serial = isPlayers ? NextLocalShotSerial() : 0;
+        TellItemUse();
         Vector2 points[kMostPellets];
         const u32 count = std::min(mTuning.mPelletCount, kMostPellets);
         MakePelletPattern({points, count});

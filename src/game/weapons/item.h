@@ -165,6 +165,8 @@ public:
     bool mIsUnlimited = false;
 
 protected:
+    /// It counts for the player who has used it.
+    void TellItemUse() const;
     void AllowStates(u32 mask) { mAllowedStates |= mask; }
     bool IsAllowed(ItemState state) const { return (mAllowedStates >> u32(state) & 1) != 0; }
 

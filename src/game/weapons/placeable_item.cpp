@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_types.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/trap.h"
@@ -136,7 +137,6 @@ SpeedClass PlaceableItem::GetMaxMoveLevel() const
 
 void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd)
 {
-    constexpr NameHash kPlaced = 0x1D110663;
     constexpr NameHash kMinePlaced = 0xFD66961B, kWirePlaced = 0x5A1291C1;
     PlacementRecord record{
         .mPosition = place.mPosition, .mRotation = QuaternionFromMatrix3(place.mOrientation), .mItem = GetId()};
@@ -153,14 +153,10 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
         message->mReliable = true;
         PostEntityMessage(message);
     }
+    TellItemUse();
     const ActorClient *owner = GetHolder().GetActorClient();
     if (owner && QueryOwnerState(GetHolder()))
     {
-        if (EntityMessage *message =
-                CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kPlaced, mItemType}))
-        {
-            SendEntityMessage(*owner, message, owner->GetPlayerId());
-        }
         if (owner->IsControlledByPlayer())
         {
             const bool isSatchel = mPlacementMode == static_cast<i32>(TrapKind::Satchel);
@@ -275,6 +271,13 @@ bool CarriedPlaceableItem::IsWireValid() const
 bool CarriedPlaceableItem::CanUseNow() const
 {
     return TestItemStateForAction(GetState(), false) ? IsPlacementValid() && IsWireValid() : PlaceableItem::CanUseNow();
+}
+
+/// The wire runs low above the ground.
+Posture CarriedPlaceableItem::GetPostureOverride() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    return GetState() == ItemState::Acting && owner && owner->IsStanding() ? Posture::Crouch : Posture::None;
 }
 
 SpeedClass CarriedPlaceableItem::GetMaxMoveLevel() const

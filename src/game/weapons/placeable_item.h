@@ -68,6 +68,7 @@ public:
     void LoadItemData() override;
     bool CanUseNow() const override;
     bool RequestItemUse(bool atOnce, u8 parameter) override;
+    Posture GetPostureOverride() const override;
     SpeedClass GetMaxMoveLevel() const override;
     bool WaitsForRelease() const override { return GetState() == ItemState::Acting; }
     void OnItemStateChanged(ItemState before, ItemState now) override;

@@ -265,6 +265,14 @@ static f32 CountCrowd(const ActorClient &victim, f32 radius)
     return score;
 }
 
+/// One bullet for several people is worth a camera of its own.
+static NameHash ChooseCamera(NameHash ofVictim, EntityId victim, u32 kills)
+{
+    const ActorClient *character = kills >= 2 ? FindActorClient(victim) : nullptr;
+    const NameHash attribute = ScoreAttribute::kCamerasOfSeveral[std::min(std::max(kills, 2u), 4u) - 2];
+    return character ? GetBlueprintInt(FindObjectBlueprint(*character), attribute, ofVictim) : ofVictim;
+}
+
 void ShotScore::Finish()
 {
     constexpr NameHash kMissed = 0xF2FAF815, kKillsOfShot = 0xB4D1595D;
@@ -302,8 +310,8 @@ void ShotScore::Finish()
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);
     const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
                           !IsMultiplayerGame() && mIsScoped && !mIsUnfit;
-    if (!isWanted || !isOwn || best.mSegment == 0 ||
-        !camera || best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
+    if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
+        best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
         (mKillCount == 0 && GetBlueprintBool(camera, kNeedsKill, false)))
     {
         return;
@@ -321,10 +329,11 @@ void ShotScore::Finish()
         return;
     }
     mPath[best.mSegment].mIsTrigger = true;
-    player->mBulletCam.StartBulletCam({.mPath = {mPath, mPointCount},
-                                       .mShooter = shooter->GetId(),
-                                       .mShot = mSerial,
-                                       .mBlueprint = best.mBlueprint,
-                                       .mScore = score});
+    player->mBulletCam.StartBulletCam(
+        {.mPath = {mPath, mPointCount},
+         .mShooter = shooter->GetId(),
+         .mShot = mSerial,
+         .mBlueprint = ChooseCamera(best.mBlueprint, mPath[best.mSegment].mTarget, mKillCount),
+         .mScore = score});
 }
 }

@@ -78,5 +78,6 @@ namespace ScoreAttribute
 inline constexpr NameHash kScore = 0x06833E92;
 inline constexpr NameHash kKillCamera = 0x3C3875A6; // a blueprint of the category "BulletCam"
 inline constexpr NameHash kHitCamera = 0xF37BB99F;
+inline constexpr NameHash kCamerasOfSeveral[] = {0x3713292B, 0x38C801CA, 0xA8031C76}; // for two, three, more kills
 }
 }
