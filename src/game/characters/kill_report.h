@@ -36,6 +36,7 @@ static_assert(sizeof(KillReport) == 40);
 /// Of all that is scored.
 f32 GetRulesScoreFactor();
 
-/// Host: a hit has ended somebody or something. Only kills by players of another team count.
-void ReportKill(const DamageEvent &event);
+/// Host: a hit has ended somebody or something. Only kills by players of another team count, in a match for its score
+/// too.
+void ScoreObjectKill(const DamageEvent &event);
 }
