@@ -27,7 +27,7 @@ enum class Statistic : u32
     Deaths = 30,
     ScopedKills = 32,
     MarkedKills = 33, // of those, who had a sign over them
-    PlayTime = 34, // seconds
+    PlayTime = 34,    // seconds
     Score = 41,
 };
 

@@ -332,7 +332,8 @@ bool TrapClient::IsFriendly() const
     const ActorClient *player = FindLocalPlayerActor();
     const ActorClient *placer = FindActorClient(mPlacer);
     return player && placer &&
-           (player == placer || (player->GetActorTeam() != kNoTeam && player->GetActorTeam() == placer->GetActorTeam()));
+           (player == placer ||
+            (player->GetActorTeam() != kNoTeam && player->GetActorTeam() == placer->GetActorTeam()));
 }
 
 void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const

@@ -141,10 +141,8 @@ static bool MeetsHat(const Bullet &bullet, const ActorClient &character)
     Bounds crown = GetModelResourceBounds(*hat);
     crown.y.mMax -= (crown.y.mMax - crown.y.mMin) * kBrim;
     RayBoxHit hit;
-    return IntersectRayBox(ToLocal(orientation, bullet.mPosition - place),
-                           ToLocal(orientation, bullet.mDirection),
-                           crown,
-                           hit) &&
+    return IntersectRayBox(
+               ToLocal(orientation, bullet.mPosition - place), ToLocal(orientation, bullet.mDirection), crown, hit) &&
            hit.mDistance < kDeepest;
 }
 
