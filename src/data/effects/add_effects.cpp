@@ -173,6 +173,7 @@ static void AddMuzzleSmoke(ChunkFileWriter &file)
                 Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
                            7,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
+                     Burst(MakeFlash({8, 5, 2.3f}, 0.05f, 0.22f), 1, {}), // at the muzzle itself
                      Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10}),
                      Burst(MakeFire(14, 0.06f, 0.07f), 6, {.mSpeed = 5, .mSpeedSpread = 0.9f, .mCone = 12})));
 }
