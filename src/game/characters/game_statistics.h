@@ -21,9 +21,13 @@ enum class Statistic : u32
     Shots = 3,
     BestShot = 6, // the largest score of one
     HeadShots = 7,
+    WiresLaid = 14,
+    MinesLaid = 16,
+    SatchelsLaid = 18,
     Deaths = 30,
     ScopedKills = 32,
-    PlayTime = 34, // seconds
+    MarkedKills = 33, // of those, who had a sign over them
+    PlayTime = 34,    // seconds
     Score = 41,
 };
 
