@@ -212,7 +212,7 @@ static void ShowRevival(const ActorClient &character)
 {
     gHUD.mShowsDownTime = character.IsAlive() && character.IsDowned();
     gHUD.mDownTime = std::max(character.mDownTimeLeft, 0.0f);
-    const ActorClient *lying = gHUD.mShowsDownTime      ? &character
+    const ActorClient *lying = gHUD.mShowsDownTime     ? &character
                                : character.mIsReviving ? FindActorClient(character.mReviveCandidate)
                                                        : nullptr;
     gHUD.mShowsRevival = character.IsAlive() && lying && lying->mReviver != kNoEntity && lying->mReviveDuration > 0;
