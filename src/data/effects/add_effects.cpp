@@ -199,6 +199,30 @@ static void AddTracer(ChunkFileWriter &file)
     WriteEffectTemplate(file, Names::kTracerEffect, effect);
 }
 
+/// What a bullet draws behind it, so slowly that one sees it.
+static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const Vector3 &colour, f32 density)
+{
+    TrailTemplate trail;
+    trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
+                   TrailTemplate::HidesEndOn);
+    trail.mSettings[TrailTemplate::Length] = length;
+    trail.mSettings[TrailTemplate::Spacing] = length / 24;
+    trail.mSettings[TrailTemplate::Fading] = 0.1f;
+    trail.mTexture.mBlendMode = BlendMode::Alpha;
+    constexpr f32 kMiddle = 0.5f / kPicturesInRow;
+    trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
+    SetSamples(trail.mColourTrack,
+               {Vector4{colour.x, colour.y, colour.z, density},
+                Vector4{colour.x, colour.y, colour.z, density * 0.5f},
+                Vector4{colour.x, colour.y, colour.z, 0}});
+    SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
+    SetSamples(trail.mWidthCurve, {0.012f, 0.03f, 0.06f});
+    WriteTrailTemplate(file, name, trail, GetPictureName(ParticlePicture::Spark));
+    EffectTemplate effect = MakeOnce(10);
+    effect.mElements.GrowAndAppend({.mTemplate = HashName(name), .mIsTrail = true});
+    WriteEffectTemplate(file, name, effect);
+}
+
 static void AddGlint(ChunkFileWriter &file)
 {
     EffectLayer flash = MakeFlash({6, 6, 6.5f}, 0.35f, 0.4f);
@@ -310,6 +334,8 @@ void AddEffects(DataSet &data)
     AddExplosion(file, Names::kLargeBlast, 1.35f);
     AddMuzzleSmoke(file);
     AddTracer(file);
+    AddWake(file, Names::kBulletTrailEffect, 2.4f, {1.2f, 1.25f, 1.3f}, 0.5f);
+    AddWake(file, Names::kBloodTrailEffect, 0.8f, kBlood, 0.9f);
     AddFuse(file);
     AddGlint(file);
     AddDrift(file);

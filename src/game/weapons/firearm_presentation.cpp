@@ -114,7 +114,6 @@ void Firearm::ShowMuzzle()
 /// Out of its side, never twice the same way.
 void Firearm::EjectCasing()
 {
-    constexpr NameHash kCasingLocator = 0x36687B54;
     constexpr f32 kSpeed = 2;     // metres a second
     constexpr f32 kCone = 0.349f; // radians
     const AmmoRecord *ammo = GetWeaponAmmoRecord();

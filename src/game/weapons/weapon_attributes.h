@@ -11,6 +11,7 @@ namespace Kovra
 inline constexpr NameHash kBackLocator = 0x06BC80E3;
 inline constexpr NameHash kMuzzleLocator = HashName("muz");
 static_assert(kMuzzleLocator == 0x1A7D2);
+inline constexpr NameHash kCasingLocator = 0x36687b54; // where empty cases come out
 
 namespace WeaponAttribute
 {
