@@ -148,9 +148,7 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
             continue;
         }
         const auto isCovered = [&](const PathPoint &point)
-        {
-            return !point.mIsDetour && point.mLink == PathPoint::kNoLink && Length3(point.mPosition - middle) < reach;
-        };
+        { return !point.mIsDetour && point.mLink == PathPoint::kNoLink && Length3(point.mPosition - middle) < reach; };
         const Vector3 along = crossing.mWay * (reach / 2);
         const PathPoint points[] = {{.mPosition = beside - along, .mIsDetour = true},
                                     {.mPosition = beside + along, .mIsDetour = true}};

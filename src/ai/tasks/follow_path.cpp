@@ -98,7 +98,7 @@ f32 DefaultPathMover::GetRemaining() const
 void DefaultPathMover::OnEnter()
 {
     PathMover::OnEnter();
-    mStuckTime = mStandingTime = 0;
+    mStuckTime = mStandingTime = mOffTime = 0;
     mBestRemaining = 1e30f;
     mHasTurned = false;
     Advance();
@@ -131,6 +131,14 @@ void DefaultPathMover::CheckProgress(f32 step)
 {
     constexpr f32 kPatience = 2, kStandingPatience = 5; // seconds
     constexpr f32 kStanding = 0.5f;                     // metres a second
+    constexpr f32 kOffPath = 0.8f, kOffTime = 0.3f;     // metres of height, seconds
+    const bool isOffPath = std::fabs(mPlace.mPosition.y - mOwner.GetAgentPosition().y) > kOffPath;
+    mOffTime = isOffPath && !IsHeldByMove(mOwner.GetController()) ? mOffTime + step : 0;
+    if (mOffTime > kOffTime)
+    {
+        mStatus |= Stuck; // fell from a stair: the way on begins elsewhere now
+        return;
+    }
     const f32 remaining = GetRemaining();
     if (mBestRemaining > remaining + 0.01f || IsHeldByMove(mOwner.GetController()))
     {
@@ -513,11 +521,8 @@ void FollowPathTask::OnTick(f32)
 {
     if (mPhase == Phase::Following && mMover == mWalker && !IsHeldByMove(GetController()))
     {
-        mDetour.Update(mPath,
-                       mWaypoint,
-                       GetAgentPosition(),
-                       GetController().GetNearbyBodies(),
-                       GetController().GetHostRecord());
+        mDetour.Update(
+            mPath, mWaypoint, GetAgentPosition(), GetController().GetNearbyBodies(), GetController().GetHostRecord());
     }
 }
 
