@@ -19,12 +19,6 @@ cbuffer HDRBloomBlurIterationConsts : register(b2)
     float g_fIterationStep;
 };
 
-cbuffer BlurConstants : register(b1)
-{
-    float4 g_xInputRTSizeConsts;
-    float4 g_xOutputRTSizeConsts;
-};
-
 Texture2D g_xScreenTexture : register(t0);
 Texture2D g_xBloomTexture : register(t1);
 Texture2D g_xQuarterScreenTexture : register(t2);

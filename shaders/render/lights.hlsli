@@ -9,6 +9,19 @@ Texture2D g_xDepthBuffer : register(t28); // the device's: the G-buffer's own de
 
 SamplerComparisonState g_xShadowCmpSamplerLessEqual : register(s9);
 
+cbuffer ShadowReadConstants : register(b5)
+{
+    uint g_uShadowSamples; // for soft edges; 0: as few as will do
+    float g_fShadowSpread; // how soft, in texels of the sun's nearest map
+};
+
+// Of the places that are read for a soft edge: evenly spread over a disc with a radius of 1.
+float2 ShadowPlace(uint i)
+{
+    float angle = i * 2.39996;
+    return float2(cos(angle), sin(angle)) * sqrt((i + 0.5) / g_uShadowSamples);
+}
+
 struct LitPixel
 {
     Surface surface;

@@ -61,16 +61,29 @@ float3 ReadCubes(float3 toLight, float distance)
 }
 
 // How much of the lamp is seen from a place. A few rays side by side, or edges would be jagged.
-float ReadShadow(float3 fromLight)
+float ReadShadow(float3 fromLight, float3 normal)
 {
-    static const float kSpread = 0.004;
+    float spread = g_uShadowSamples > 0 ? 0.003 * g_fShadowSpread : 0.004;
+    // A wide disc would meet the surface itself, where that slopes.
+    fromLight += g_uShadowSamples > 0 ? normal * (spread * length(fromLight)) : 0;
     float3 size = abs(fromLight);
     float ahead = max(size.x, max(size.y, size.z));
     // A little nearer, or the wall that the lamp hangs on would shade itself.
     float depth = g_xDepthProjection.x + g_xDepthProjection.y / (ahead - 0.015 * min(ahead, 1));
-    float3 aside = kSpread * ahead * SafeNormalise(cross(fromLight, size.y < ahead ? float3(0, 1, 0) : float3(1, 0, 0)));
-    float3 across = kSpread * ahead * SafeNormalise(cross(fromLight, aside));
-    float lit = g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + aside, depth);
+    float3 aside = spread * ahead * SafeNormalise(cross(fromLight, size.y < ahead ? float3(0, 1, 0) : float3(1, 0, 0)));
+    float3 across = spread * ahead * SafeNormalise(cross(fromLight, aside));
+    float lit = 0;
+    [branch] if (g_uShadowSamples > 0)
+    {
+        for (uint i = 0; i < g_uShadowSamples; ++i)
+        {
+            float2 place = ShadowPlace(i);
+            float3 ray = fromLight + aside * place.x + across * place.y;
+            lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, ray, depth);
+        }
+        return lit / g_uShadowSamples;
+    }
+    lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + aside, depth);
     lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight - aside, depth);
     lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight + across, depth);
     lit += g_xShadowCubeMap.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, fromLight - across, depth);
@@ -88,7 +101,7 @@ float4 LightFromPoint(float2 place, bool hasCube)
     colour *= g_bUseLimitAngles ? cone : 1;
     [branch] if (g_fShadowStrength > 0 && distance < g_fLightRadius && dot(pixel.surface.normal, toLight) > 0)
     {
-        colour *= lerp(1, ReadShadow(pixel.position - g_xLightPos), g_fShadowStrength);
+        colour *= lerp(1, ReadShadow(pixel.position - g_xLightPos, pixel.surface.normal), g_fShadowStrength);
     }
     if (hasCube)
     {

@@ -50,6 +50,12 @@ float ReadShadow(float3 viewPosition)
     [branch] if (g_fShadowStrength > 0 && place.z < 1)
     {
         lit = g_xShadowTexture.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, place.xy, place.z);
+        for (uint i = 0; i < g_uShadowSamples; ++i)
+        {
+            float2 there = place.xy + ShadowPlace(i) * (0.0015 * g_fShadowSpread);
+            lit += g_xShadowTexture.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, there, place.z);
+        }
+        lit /= g_uShadowSamples + 1;
     }
     return lerp(1, lit, g_fShadowStrength);
 }

@@ -23,12 +23,37 @@ cbuffer SunlightParams : register(b4)
 
 Texture2DArray g_xCSM : register(t26);
 
-// How much of the sun reaches a place within the cascade.
-float ReadCascade(uint cascade, float3 offset)
+float GetDepth(uint cascade, float3 offset)
+{
+    return (offset.z + g_fReach) / (g_fReach + 1 / g_axCascades[cascade].w);
+}
+
+float ReadSoftCascade(uint cascade, float3 offset, float3 normal)
 {
     float4 middle = g_axCascades[cascade];
-    float2 uv = offset.xy * middle.w * 0.5 + 0.5;
-    float depth = (offset.z + g_fReach) / (g_fReach + 1 / middle.w);
+    float radius = max(g_fShadowSpread * g_axCSMBlurKernelWeights[cascade].x, 1) / g_fCSMSize;
+    // A surface that slopes away from the sun lies deeper at one side of the disc, and would shade itself.
+    offset += normal * (length(normal.xy) * radius * 2 / middle.w);
+    float3 place = float3(offset.xy * middle.w * 0.5 + 0.5, cascade);
+    float depth = GetDepth(cascade, offset);
+    float lit = 0;
+    for (uint i = 0; i < g_uShadowSamples; ++i)
+    {
+        float3 there = place + float3(ShadowPlace(i) * radius, 0);
+        lit += g_xCSM.SampleCmpLevelZero(g_xShadowCmpSamplerLessEqual, there, depth);
+    }
+    return lit / g_uShadowSamples;
+}
+
+// How much of the sun reaches a place within the cascade. normal: of the surface, in the sun's space.
+float ReadCascade(uint cascade, float3 offset, float3 normal)
+{
+    [branch] if (g_uShadowSamples > 0)
+    {
+        return ReadSoftCascade(cascade, offset, normal);
+    }
+    float2 uv = offset.xy * g_axCascades[cascade].w * 0.5 + 0.5;
+    float depth = GetDepth(cascade, offset);
     float weight = g_axCSMBlurKernelWeights[cascade].x;
     float2 places[3] = {g_axCSMBlurKernel[0].xy, g_axCSMBlurKernel[0].zw, g_axCSMBlurKernel[1].xy};
     float lit = 0;
@@ -41,8 +66,9 @@ float ReadCascade(uint cascade, float3 offset)
 }
 
 // The nearest cascade counts; at its rim more and more the next. Beyond the last one all is lit.
-float ReadSunShadow(float3 position)
+float ReadSunShadow(float3 position, float3 normal)
 {
+    normal = mul(float4(normal, 0), g_xWorldToSun).xyz;
     float3 place = mul(float4(position, 1), g_xWorldToSun).xyz;
     float left = 1;
     float lit = 0;
@@ -53,7 +79,7 @@ float ReadSunShadow(float3 position)
         float share = left * saturate((1 - max(max(way.x, way.y), way.z)) / kBlendedRim);
         if (share > 0)
         {
-            lit += share * ReadCascade(i, offset);
+            lit += share * ReadCascade(i, offset, normal);
             left -= share;
         }
     }
@@ -67,7 +93,7 @@ float4 SunlightPixel(float4 position : SV_Position) : SV_Target
     float shadow = 1;
     [branch] if (g_fCSMStrength > 0 && dot(pixel.surface.normal, g_xLightDir.xyz) > 0)
     {
-        shadow = lerp(1, ReadSunShadow(pixel.position), g_fCSMStrength);
+        shadow = lerp(1, ReadSunShadow(pixel.position, pixel.surface.normal), g_fCSMStrength);
     }
     return Shade(pixel, g_xLightDir.xyz, g_xLightColour.rgb * shadow);
 }

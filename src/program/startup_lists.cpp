@@ -51,7 +51,6 @@
 #include "render/models/models.h"
 #include "render/screen/ambient_occlusion.h"
 #include "render/screen/fog.h"
-#include "render/screen/hdr_bloom.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/morphological.h"
 #include "render/screen/scene_copy.h"
@@ -185,7 +184,7 @@ constexpr Step kCoreSteps[] = {
     {"visibility", InitVisibility},
     {"occlusion", StartOcclusion},
     {"lights", StartLights},
-    {"ambient occlusion", CreateSsaoResources},
+    {"ambient occlusion", RegisterSsaoVariables},
     {"content store commands", nullptr},
     {"full-screen video command", nullptr},
     {"engine entity classes", StartEntities},
@@ -222,9 +221,8 @@ constexpr Step kSubsystemSteps[] = {
     {"network pools", nullptr},
     {"connection defaults", nullptr},
     {"screen copy", CreateScreenEffectResources},
-    {"bloom", CreateHdrBloomResources},
     {"screen effects", StartScreenEffects},
-    {"morphological anti-aliasing", CreateMlaaResources},
+    {"morphological anti-aliasing", RegisterMlaaVariables},
     {"point registry", CreatePointRegistry},
     {"physics world", InitPhysicsWorld},
     {"actor configuration", StartCharacters},
@@ -259,9 +257,6 @@ constexpr Step kShutdownSteps[] = {
     {"camera shakes", ResetCameraShakes},
     {"lobby, leaderboards, network link", nullptr},
     {"screen effects", ShutdownScreenEffects},
-    {"ambient occlusion", ReleaseSsaoResources},
-    {"morphological anti-aliasing", ReleaseMlaaResources},
-    {"bloom", ReleaseHdrBloomResources},
     {"screen passes, under the render lock", ReleaseScreenEffectResources},
     {"shadow maps", nullptr},
     {"pointer cursors, 2D overlay and GUI", StopGUI},

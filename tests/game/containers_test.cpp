@@ -215,6 +215,32 @@ TEST_F(Containers, FallsBreaksByItsRuleAndComesBackAsItLay)
     }
 }
 
+TEST_F(Containers, CarryWhatHangsOnTheirParts)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    auto *load = new PhysicsObject(kNoEntity);
+    load->SetBodyKind(BodyKind::Free);
+    load->SetModelPartWord(HashName("box"), 0);
+    load->SetPosition({3, -0.3f, 0});
+    StartObject(*load);
+    const auto hangs = [&]
+    {
+        const Vector3 place = FindModelClientObject(load->GetId())->GetPosition();
+        return Length3(place - FindContainerClient(box.GetId())->GetPosition() - Vector3{0, -1, 0}) < 0.1f;
+    };
+    Send(load->GetId(), MessageId::AttachToEntity, AttachPayload{box.GetId(), HashName("Hook")});
+    PlayObjects(0.2f);
+    EXPECT_TRUE(hangs());
+    Shoot(box, 11); // into pieces, of which one has it now
+    PlayObjects(1);
+    ASSERT_EQ(GetParts(box).size(), kPieces);
+    EXPECT_TRUE(hangs());
+    DestroyEntityAndNotify(box);
+    PlayObjects(2);
+    EXPECT_EQ(load->GetAttachParent(), kNoEntity);
+    EXPECT_NEAR(load->GetPosition().y, -0.3f, 0.03f); // it has fallen
+}
+
 TEST_F(Containers, DamagedRecordsAreRefused)
 {
     ContainerEntity &box = AddBox({0, -0.3f, 0});

@@ -179,6 +179,9 @@ TEST_F(GameTriggers, AirlocksHoldPlayersBack)
     EXPECT_EQ(go(6, -ahead), 3) << "in he may from anywhere";
     EXPECT_TRUE(sprints);
     EXPECT_EQ(gTimeInLockedAirlock, 0);
+    EXPECT_TRUE(IsCutOffByAirlock({0, 0, 4}, {0, 0, 6})) << "nor does he vault out of it";
+    EXPECT_FALSE(IsCutOffByAirlock({0, 0, 4}, {0, 0, 2}));
+    EXPECT_FALSE(IsCutOffByAirlock({0, 0, 6}, {0, 0, 4}));
 
     second.SetTransform({0, 0, 1}, {}, false);
     Play(kFrame);
@@ -187,6 +190,8 @@ TEST_F(GameTriggers, AirlocksHoldPlayersBack)
 
     airlock.mIsSealed = true;
     airlock.ReplicateState(kNoEntity, true);
+    EXPECT_TRUE(IsCutOffByAirlock({0, 0, -6}, {0, 0, -4}));
+    EXPECT_FALSE(IsCutOffByAirlock({0, 0, -6}, {0, 0, -8}));
     EXPECT_EQ(go(-9, ahead), 3);
     EXPECT_EQ(go(-6.5f, ahead), 1);
     EXPECT_EQ(go(-5.2f, ahead), 0);

@@ -2,6 +2,7 @@
 // build/pictures/picture_*.png
 
 #include "core/text/name_hash.h"
+#include "core/window/main_window.h"
 #include "data/level/fort_plan.h"
 #include "entity/messages/system_messages.h"
 #include "frontend/hud/hud_effects.h"
@@ -165,6 +166,42 @@ TEST(PictureOptions, SwitchInAnyOrder)
     EXPECT_LT(GetChange(before, after, 1), 0.001) << "supersampling may leave single pixels rounded differently";
     EXPECT_LE(GraphicsDevice::GetLiveObjectCount(), objects + 20) << "targets that were never needed before";
     game.TakeOutput(); // options answer
+}
+
+static Picture CaptureEye(u32 eye)
+{
+    const RenderLockScope lock;
+    Picture picture = CaptureScreen();
+    EXPECT_TRUE(SwapChain::Capture(picture.mBytes.data(), static_cast<u32>(picture.mBytes.size()), eye));
+    return picture;
+}
+
+TEST(Stereo, EachEyeSeesTheFortFromItsOwnSide)
+{
+    SwapChain::SimulateStereo(true);
+    GameDriver game({.mWidth = 320, .mHeight = 180, .mValidate = kValidation});
+    ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
+    EmptyTheFort(game);
+    StopTime();
+    LookAlong(*FindFortView("hall"));
+    gGraphicsOptions.mUseStereo = true;
+    game.Frame();
+    EXPECT_EQ(SwapChain::GetBackBuffer()->GetDesc().mLayers, 1u) << "only full screen";
+    ToggleFullScreen();
+    game.Frame();
+    ASSERT_EQ(SwapChain::GetBackBuffer()->GetDesc().mLayers, 2u);
+    const Picture left = CaptureEye(0);
+    const Picture right = CaptureEye(1);
+    ShowPicture(left, "stereo_left");
+    ShowPicture(right, "stereo_right");
+    EXPECT_GT(GetChange(left, right, 20), 0.02);
+    gGraphicsOptions.mStereoStrength = 0;
+    game.Frame();
+    EXPECT_EQ(GetChange(CaptureEye(0), CaptureEye(1), 0), 0);
+    ToggleFullScreen();
+    game.Frame();
+    EXPECT_EQ(SwapChain::GetBackBuffer()->GetDesc().mLayers, 1u);
+    SwapChain::SimulateStereo(false);
 }
 
 static f32 GetWeight(const char *set)

@@ -13,7 +13,11 @@
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/textures/texture_views.h"
 #include "tests/render/scene_fixture.h"
+#include "tests/support/picture_sheet.h"
+#include "tests/support/stored_picture.h"
 
+#include <algorithm>
+#include <cstring>
 #include <memory>
 
 namespace Kovra
@@ -48,6 +52,7 @@ class ScreenEffects : public SceneTest
 protected:
     void SetUp() override
     {
+        SeedRandom(1); // motion blur has noise
         SceneTest::SetUp();
         StartRenderTextures();
         StartScreenEffects();
@@ -168,8 +173,7 @@ TEST_F(ScreenEffects, NeutralValuesChangeNothing)
     }
 }
 
-// To be looked at, see ShowPicture.
-TEST_F(ScreenEffects, AllDrawSomething)
+TEST_F(ScreenEffects, AllLookAsStored)
 {
     const auto lens = [](u32 variant)
     { return Make<FishEyeLayer>([variant](FishEyeLayer &layer) { layer.mVariant = variant; }); };
@@ -186,7 +190,6 @@ TEST_F(ScreenEffects, AllDrawSomething)
             });
     };
     const Effect kEffects[] = {
-        {"none", nullptr},
         {"brighter", Make<BrightnessContrastLayer>([](auto &layer) { layer.mContrast = 60; })},
         {"tinted",
          Make<DesaturateTintLayer>(
@@ -199,7 +202,6 @@ TEST_F(ScreenEffects, AllDrawSomething)
         {"gamma of red", Make<GammaRgbLayer>([](auto &layer) { layer.mRed = 2; })},
         {"colour map", Make<ColourMapLayer>([this](auto &layer) { layer.mTexture = mColours; })},
         {"colour lookup", Make<ColourLutLayer>([](auto &layer) { layer.mName.mText.AssignText("inverse"); })},
-        {"noise", Make<NoiseLayer>([](auto &layer) { layer.mTextureKey = HashName("grain"); })},
         {"texture", blend(0)},
         {"texture that darkens", blend(1)},
         {"texture multiplied", blend(2)},
@@ -215,7 +217,7 @@ TEST_F(ScreenEffects, AllDrawSomething)
              [](auto &layer)
              {
                  layer.mStrength = 100;
-                 layer.mLength = 12;
+                 layer.mLength = 32;
              })},
         {"fish eye 0", lens(0)},
         {"fish eye 1", lens(1)},
@@ -238,30 +240,24 @@ TEST_F(ScreenEffects, AllDrawSomething)
              })},
         {"motion blur", Make<MotionBlurLayer>([](auto &) {})},
     };
-    constexpr u32 kColumns = 3;
-    constexpr u32 kCount = sizeof(kEffects) / sizeof(kEffects[0]);
-    Picture plain;
-    Picture sheet;
-    for (u32 index = 0; index < kCount; ++index)
+    const Picture plain = Show(nullptr);
+    PictureSheet sheet(4);
+    for (const Effect &effect : kEffects)
     {
-        const Picture picture = Show(kEffects[index].mLayer.get(), 1, 0.15f);
-        if (index == 0)
-        {
-            plain = picture;
-            sheet.mWidth = picture.mWidth * kColumns;
-            sheet.mHeight = picture.mHeight * ((kCount + kColumns - 1) / kColumns);
-            sheet.mBytes.resize(sheet.mWidth * sheet.mHeight * 4);
-        }
-        EXPECT_EQ(GetDifference(plain, picture, 0, plain.mWidth) > 30, index != 0) << kEffects[index].mName;
-        for (u32 y = 0; y < picture.mHeight; ++y)
-        {
-            const u32 row = index / kColumns * picture.mHeight + y;
-            std::copy_n(&picture.mBytes[y * picture.mWidth * 4],
-                        picture.mWidth * 4,
-                        &sheet.mBytes[(row * sheet.mWidth + index % kColumns * picture.mWidth) * 4]);
-        }
+        const Picture picture = Show(effect.mLayer.get(), 1, 0.15f);
+        EXPECT_GT(GetDifference(plain, picture, 0, plain.mWidth), 30u) << effect.mName;
+        sheet.Add(picture);
     }
-    ShowPicture(sheet, "effects");
+    gGraphicsOptions.mUseComputeShaders = true;
+    for (const char *name : {"depth of field", "bokeh"})
+    {
+        const auto *effect =
+            std::ranges::find_if(kEffects, [name](const Effect &e) { return !std::strcmp(e.mName, name); });
+        sheet.Add(Show(effect->mLayer.get()));
+    }
+    ExpectStoredPicture(sheet.GetPicture(), "effects");
+    Layer noise = Make<NoiseLayer>([](auto &layer) { layer.mTextureKey = HashName("grain"); });
+    EXPECT_GT(GetDifference(plain, Show(noise.get()), 0, plain.mWidth), 30u) << "another one each time";
 }
 
 static constexpr u32 kDark = HashName("Dark");
@@ -386,7 +382,7 @@ TEST(ScreenEffectLayers, BlendWhatMayHaveAnyValue)
     DepthOfFieldLayer to;
     to.mFocalDistances.y = 30;
     to.mPasses = 9;
-    to.mMaskName.mText.AssignText("mask");
+    to.mScreenMask.mName.mText.AssignText("mask");
     const Layer mixed(to.Clone());
     auto &layer = static_cast<DepthOfFieldLayer &>(*mixed);
     EXPECT_STREQ(layer.GetTextureName(), "mask");

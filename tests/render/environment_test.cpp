@@ -1,10 +1,12 @@
 #include "render/environment/environment_zones.h"
 
 #include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "render/core/view_drivers.h"
 #include "render/environment/environment_sets.h"
 #include "render/environment/weather.h"
+#include "render/lights/shadow_cascades.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -152,6 +154,35 @@ TEST_F(Environment, BloomFadesInWhereOneSideHasNone)
     tuning = with;
     BlendViewTuning(tuning, without, 0.25f);
     EXPECT_FLOAT_EQ(tuning.mBloomIntensity, 0.3f);
+}
+
+TEST_F(Environment, OldWeatherSaysHowTheSunsShadowsAre)
+{
+    const auto read = [](u32 version, std::initializer_list<f32> strengths, std::initializer_list<f32> distances)
+    {
+        MemoryStream written;
+        for (u32 word = 0; word < 11; ++word) // the last two have come and gone again
+        {
+            WriteStreamU32(written, 0);
+        }
+        for (const auto &list : {strengths, distances})
+        {
+            WriteStreamU32(written, static_cast<u32>(list.size()));
+            for (const f32 value : list)
+            {
+                WriteStreamF32(written, value);
+            }
+        }
+        WriteStreamU32(written, 0); // presets
+        MemoryStream stream(written.GetData());
+        return ReadWeatherChunk({.mVersion = version}, stream) ? GetSunShadowSettings() : SunShadowSettings{-2, -2};
+    };
+    EXPECT_EQ(read(16, {0.4f, 1}, {1, 2, 3}).mStrength, 0.4f);
+    EXPECT_EQ(read(16, {0.4f, 1}, {1, 2, 3}).mDistance, 3);
+    EXPECT_EQ(read(16, {}, {1, 2, 3, 4, 5, 6, 7, 8, 9}).mDistance, 7);
+    EXPECT_LT(read(16, {}, {1}).mStrength, 0) << "the sun's own";
+    ClearWeather();
+    EXPECT_EQ(GetSunShadowSettings().mDistance, 0);
 }
 
 TEST_F(Environment, WeatherIsChosenByName)

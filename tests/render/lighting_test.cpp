@@ -1,3 +1,5 @@
+#include "core/input/pointer.h"
+#include "gui/draw2d/gui_overlay.h"
 #include "tests/render/lighting_fixture.h"
 
 #include "tests/support/stored_picture.h"
@@ -168,6 +170,34 @@ TEST_F(Lighting, PicturesAreThrownUprightAndCubesTurnWithTheirLamp)
         EXPECT_GT(counts.mLit, 500u);
         EXPECT_LE(counts.mWrong, counts.mLit / 20) << "the cube's faces blend at their edges";
     }
+}
+
+TEST_F(Lighting, MenusThrownOntoAWallFollowThePointer)
+{
+    LoadDarkYard();
+    Look({"wall", {0, -2, 0}, {0, -2, 6}});
+    EXPECT_FALSE(PickProjectedGui());
+    AcquireTextureIndex("/GUIMenu_Output.bmp");
+    AddLight(
+        [](LightDefinition &light)
+        {
+            light.mKind = LightKind::Projector;
+            light.mPosition = {0, -2, 0};
+            light.mProjection = {.mFar = 9, .mFieldOfView = 0.5f, .mAspect = 16.0f / 9};
+            light.mProjection.mTexture = HashName("/GUIMenu_Output");
+        });
+    const f32 edge = std::tan(0.25f) / GetCurrentView().mVertical.mTangent; // of the menus in the picture
+    for (const auto &[x, y] : {std::pair(0.0f, 0.0f), {-0.5f, 0.5f}, {0.9f, -0.9f}})
+    {
+        GetPointer().mX = 0.5f + x * edge / 2;
+        GetPointer().mY = 0.5f + y * edge / 2;
+        ASSERT_TRUE(PickProjectedGui());
+        EXPECT_NEAR(GetPointer().mPixelX, (x + 1) * kPictureWidth / 2, 2);
+        EXPECT_NEAR(GetPointer().mPixelY, (y + 1) * kPictureHeight / 2, 2);
+    }
+    GetPointer().mX = 0.5f + 1.1f * edge / 2;
+    EXPECT_FALSE(PickProjectedGui());
+    GetPointer() = {};
 }
 
 TEST_F(Lighting, YardAtDuskLooksAsStored)

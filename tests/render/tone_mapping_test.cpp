@@ -193,6 +193,7 @@ TEST_F(ToneMapping, BloomIsAdded)
     const PixelData data = {.mData = kHalf, .mRowPitch = sizeof(kHalf)};
     const Ref<Texture> bloom = GraphicsDevice::CreateTexture({.mFormat = PixelFormat::RGBA16Float}, &data);
     const Ref<TextureView> view = GraphicsDevice::CreateView(bloom);
+    EnableRenderPass(kPassGlow, false); // it has a picture of its own
     gFrameTimer.mFrameTime = 100;
     EXPECT_NEAR(Show({1, 1}), 1, 0.01f);
     SetBloomPicture(view);

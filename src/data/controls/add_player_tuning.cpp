@@ -68,6 +68,11 @@ void AddPlayerTuning(DataSet &data)
                                              BlueprintAttributeData::Float("Sprint Cool Down Time", 3),
                                              BlueprintAttributeData::Float("Sprint Turn Scale", 0.4f)};
     data.AddBlueprint("Player", {HashName("Sprint"), 0, sprint});
+    const BlueprintAttributeData assist[] = {BlueprintAttributeData::Float("Max_Range", 30),
+                                             BlueprintAttributeData::Float("Min_Range", 2),
+                                             BlueprintAttributeData::Float("Far_Scale", 0.8f),
+                                             BlueprintAttributeData::Float("Near_Scale", 0.45f)};
+    data.AddBlueprint("Player", {HashName("Aim_Assist"), 0, assist});
     const BlueprintAttributeData zoom[] = {BlueprintAttributeData::Float("Zoom.Min", 1)};
     data.AddBlueprint("Player", {HashName("Zoom"), 0, zoom});
 }

@@ -34,7 +34,7 @@ static void AddHarmPictures(ChunkFileWriter &file)
     pale.mGreen = pale.mBlue = 80;
     RadialBlurLayer &dizzy = weak.AddLayer<RadialBlurLayer>();
     dizzy.mStrength = 70;
-    dizzy.mLength = 6;
+    dizzy.mLength = 12;
     WriteScreenEffectSetChunk(file, Names::kLowHealthPicture, weak);
 
     ScreenEffectSet hit;
@@ -42,7 +42,7 @@ static void AddHarmPictures(ChunkFileWriter &file)
     hit.mPriority = 6;
     RadialBlurLayer &jolt = hit.AddLayer<RadialBlurLayer>();
     jolt.mStrength = 100;
-    jolt.mLength = 14;
+    jolt.mLength = 28;
     BrightnessContrastLayer &shock = hit.AddLayer<BrightnessContrastLayer>();
     shock.mBrightness = 0;
     shock.mContrast = 22;
@@ -65,7 +65,7 @@ static void AddScopePictures(ChunkFileWriter &file)
     ScreenEffectSet focus;
     focus.mIsExclusive = false;
     focus.mPriority = 3;
-    focus.AddLayer<DepthOfFieldLayer>();
+    focus.AddLayer<DepthOfFieldLayer>().mBlurSpread = 4;
     WriteScreenEffectSetChunk(file, kFocusPicture, focus);
 
     ScreenEffectSet zoom;
@@ -73,7 +73,7 @@ static void AddScopePictures(ChunkFileWriter &file)
     zoom.mPriority = 4;
     RadialBlurLayer &rush = zoom.AddLayer<RadialBlurLayer>();
     rush.mStrength = 100;
-    rush.mLength = 18;
+    rush.mLength = 36;
     WriteScreenEffectSetChunk(file, kZoomPicture, zoom);
 }
 
@@ -90,7 +90,7 @@ static void AddBulletPictures(ChunkFileWriter &file)
     hard.mContrast = 12;
     RadialBlurLayer &rush = bullet.AddLayer<RadialBlurLayer>();
     rush.mStrength = 70;
-    rush.mLength = 8;
+    rush.mLength = 16;
     WriteScreenEffectSetChunk(file, kBulletPicture, bullet);
 
     ScreenEffectSet splatter;

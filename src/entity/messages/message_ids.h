@@ -806,9 +806,17 @@ struct StancePayload
     u8 mUnused[3] = {};
 };
 
+/// Some of the player's actions, by their numbers.
 struct ActionSetPayload
 {
-    u32 mWords[4] = {3, 0, 0, 0};
+    bool Contains(u32 action) const
+    {
+        const u32 word = action / 32;
+        return word < 3 && word < mWordCount && (mWords[word] >> (action % 32) & 1) != 0;
+    }
+
+    u32 mWordCount = 3;
+    u32 mWords[3] = {};
 };
 
 struct EntityConePayload

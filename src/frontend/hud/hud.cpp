@@ -9,6 +9,7 @@
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/hud/noise_meter.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
@@ -137,15 +138,24 @@ static void RequestView(const ActorClient &character)
     }
 }
 
+/// The level may have taken the control from him that would do it.
+static bool HasControl(const ActorClient &character, PlayerAction action)
+{
+    const PlayerController *controls = character.GetPlayerController();
+    return controls && !controls->IsActionBlocked(action);
+}
+
 static void OfferMoves(const ActorClient &character)
 {
     const CharacterLocomotion *loco = character.GetLocomotion();
     const LocomotionAction action = loco ? loco->mPromptCandidate : LocomotionAction::Other;
-    GetHUDPrompts().OfferAction(PromptId::Vault, action == LocomotionAction::Vault);
-    GetHUDPrompts().OfferAction(PromptId::Climb,
-                                action == LocomotionAction::Mantle || action == LocomotionAction::ClimbUp ||
-                                    action == LocomotionAction::ClimbHigh);
-    GetHUDPrompts().OfferAction(PromptId::Cover, action == LocomotionAction::EnterCover);
+    const bool canMove = HasControl(character, PlayerAction::ContextMove);
+    const bool climbs = action == LocomotionAction::Mantle || action == LocomotionAction::ClimbUp ||
+                        action == LocomotionAction::ClimbHigh;
+    GetHUDPrompts().OfferAction(PromptId::Vault, action == LocomotionAction::Vault && canMove);
+    GetHUDPrompts().OfferAction(PromptId::Climb, climbs && canMove);
+    GetHUDPrompts().OfferAction(PromptId::Cover,
+                                action == LocomotionAction::EnterCover && HasControl(character, PlayerAction::Cover));
     struct Row
     {
         LocomotionAction mAction;
@@ -157,21 +167,25 @@ static void OfferMoves(const ActorClient &character)
                              {LocomotionAction::DropBody, PromptId::DropBody},
                              {LocomotionAction::Mount, PromptId::ManGun},
                              {LocomotionAction::Dismount, PromptId::LeaveGun}};
+    const bool canUse = HasControl(character, PlayerAction::ContextUse);
     for (const Row &row : kUses)
     {
-        const bool isPossible = loco && loco->mUseCandidate == row.mAction && !character.IsInMove();
+        const bool isPossible = canUse && loco && loco->mUseCandidate == row.mAction && !character.IsInMove();
         GetHUDPrompts().OfferAction(row.mPrompt, isPossible);
     }
-    GetHUDPrompts().OfferAction(PromptId::Revive, character.mReviveCandidate != kNoEntity);
+    GetHUDPrompts().OfferAction(
+        PromptId::Revive, character.mReviveCandidate != kNoEntity && HasControl(character, PlayerAction::Interact));
 }
 
 /// What he can use where he stands, and how far he has come with it.
 static void OfferTrigger(const ActorClient &character)
 {
     const TriggerOffer &offer = GetTriggerOffer();
-    if (offer.mPrompt != sTriggerPrompt)
+    const bool canUse = HasControl(character, PlayerAction::Interact) || HasControl(character, PlayerAction::Search);
+    const char16_t *prompt = canUse ? offer.mPrompt : nullptr;
+    if (prompt != sTriggerPrompt)
     {
-        sTriggerPrompt = offer.mPrompt;
+        sTriggerPrompt = prompt;
         GetHUDPrompts().FinishPrompt(PromptId::UseTrigger);
         if (sTriggerPrompt)
         {
@@ -233,6 +247,7 @@ void UpdateHUD()
     {
         NotePlay(character->GetPosition(), frame.mTime);
     }
+    UpdateNoiseMeter(*character, frame.mTime);
     OfferMoves(*character);
     OfferTrigger(*character);
     ShowObjectives(*character, frame);
@@ -244,6 +259,7 @@ void UpdateHUD()
 void StartHUD()
 {
     RegisterHUDVariables();
+    RegisterNoiseVariables();
     RegisterHUDFunctions();
     RegisterDeathNames();
     StartObjectivePanel();

@@ -6,6 +6,8 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/moves/player/player_object.h"
+#include "render/core/options.h"
+#include "render/core/stereo.h"
 #include "render/core/view.h"
 #include "render/screen/layers/effect_stacks.h"
 #include "render/screen/layers/focus_layers.h"
@@ -123,6 +125,7 @@ static void ShowZoom(f32 seconds)
 
 void FocusScreen(f32 distance, f32 seconds)
 {
+    AllowStereo(gGraphicsOptions.mUseStereoWhenScoped);
     constexpr f32 kRate = 8; // a second
     const f32 share = sFocusDistance > 0 ? 1 - std::exp(-kRate * seconds) : 1;
     sFocusDistance += (distance - sFocusDistance) * share;
@@ -134,6 +137,7 @@ void FocusScreen(f32 distance, f32 seconds)
 
 void EndScreenFocus()
 {
+    AllowStereo(true);
     sFocusDistance = sLastFov = 0;
     if (sStack)
     {

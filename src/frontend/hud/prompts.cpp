@@ -26,7 +26,7 @@ HUDPromptManager &GetHUDPrompts()
 static void ReadPromptData(HUDPrompt &prompt)
 {
     const i32 id = static_cast<i32>(prompt.mId);
-    if (id >= kFirstWithoutData && id <= kLastWithoutData)
+    if (prompt.mTextKey != 0 || (id >= kFirstWithoutData && id <= kLastWithoutData))
     {
         return;
     }

@@ -47,9 +47,9 @@ struct HUDPrompt
     i32 mArgument = 0;               // a number in the text
     bool mHasPriority = false;       // of hints
 
-    // Set by AddPrompt.
-    NameHash mTextCategory = 0, mTextKey = 0;
-    f32 mTimeLeft = -1; // seconds; below 0: until it is finished
+    NameHash mTextCategory = 0, mTextKey = 0; // 0: the data's
+
+    f32 mTimeLeft = -1; // seconds; below 0: until it is finished. Set by AddPrompt
 
     bool IsLive() const { return mId < PromptId::Finished; }
 };

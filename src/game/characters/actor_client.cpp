@@ -6,6 +6,7 @@
 #include "core/maths/random.h"
 #include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
+#include "entity/classes/triggers/action_trigger.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
@@ -269,9 +270,14 @@ Stance ActorClient::GetCharacterStance(bool ignoreMove) const
 
 void ActorClient::SetCharacterStance(Stance stance)
 {
+    constexpr NameHash kCoverTaken = HashName("CoverTaken"), kCoverLeft = HashName("CoverLeft"); // for triggers
     if (stance == mStance)
     {
         return;
+    }
+    if (mPlayerController && (stance == Stance::None || mStance == Stance::None))
+    {
+        FireActionTriggers(stance == Stance::None ? kCoverLeft : kCoverTaken);
     }
     if (stance == Stance::InCover && !IsCrouched())
     {
@@ -282,11 +288,17 @@ void ActorClient::SetCharacterStance(Stance stance)
 
 void ActorClient::SetSpeedClass(SpeedClass speedClass)
 {
-    if (speedClass != mSpeedClass)
+    if (speedClass == mSpeedClass)
     {
-        mPreviousSpeedClass = mSpeedClass;
-        mSpeedClass = speedClass;
+        return;
     }
+    const bool runs = speedClass >= SpeedClass::Medium;
+    if (runs != (mSpeedClass >= SpeedClass::Medium))
+    {
+        RequestCharacterLoopSound(runs ? BreathSounds::Runs : BreathSounds::Rests);
+    }
+    mPreviousSpeedClass = mSpeedClass;
+    mSpeedClass = speedClass;
 }
 
 void ActorClient::SetCharacterStateValue(u32 slot, i32 value)
@@ -578,6 +590,7 @@ void ActorClient::Update()
     {
         mExertion->Update();
     }
+    mPlayerController ? mBreathSounds.Update(gFrameTimer.mScaledFrameTime) : mBreathSounds.Stop();
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
     {
@@ -630,6 +643,7 @@ void ActorClient::BeginDeath(const DamageRecord *record)
     }
     mFlags.mHasHadKillingReaction = true;
     SetCarriesFlag(false);
+    mBreathSounds.Stop();
     mIsReviving = false;
     if (mCarriesBody)
     {
@@ -648,14 +662,9 @@ void ActorClient::BeginDeath(const DamageRecord *record)
 
 void ActorClient::RequestCharacterLoopSound(u32 index)
 {
-    constexpr u32 kLastOfAll = 7;
-    if (index <= kLastOfAll || mFlags.mIsPlayerControlled)
+    if (mPlayerController && IsAlive())
     {
-        mLoopSound = index;
-        if (gCharacterHooks.mSetLoopSound)
-        {
-            gCharacterHooks.mSetLoopSound(*this, index);
-        }
+        mBreathSounds.Request(index);
     }
 }
 
@@ -721,6 +730,14 @@ bool ActorClient::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::DeathNotice:
         BeginDeath(nullptr);
+        return true;
+    case MessageId::SetActionsDisabled:
+    case MessageId::SetActionsEnabled:
+    case MessageId::LookAtEntity:
+        if (mPlayerController)
+        {
+            mPlayerController->HandleMessage(message);
+        }
         return true;
     case MessageId::SetTransform:
     case MessageId::ObjectTeleported:

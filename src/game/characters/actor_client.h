@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/characters/animation_events.h"
+#include "game/characters/breath_sounds.h"
 #include "game/characters/character_types.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
@@ -165,7 +166,7 @@ public:
     CharacterRagdoll *GetRagdoll() const { return mRagdoll; }
     /// On whose shoulder it is, or will be in a moment. Null: nobody's.
     const ActorClient *FindBearer() const;
-    /// Breath and the like. Those above 7 are for players alone.
+    /// BreathSounds::State. Only this machine's player hears himself breathe.
     void RequestCharacterLoopSound(u32 index);
 
     // The bullet camera.
@@ -287,9 +288,9 @@ private:
     bool mHasPutWeaponAway = false; // for a move or a scene
     u32 mSceneThing = 0;            // entry on its model: what it has in the hand in a scene
     u32 mAlertness = 0;             // 0 to 3, of an AI
-    u32 mLoopSound = 18;            // none
-    f32 mCalmTime = 0;              // seconds since it was hurt
-    f32 mLastHealth = 0;            // then
+    BreathSounds mBreathSounds;
+    f32 mCalmTime = 0;   // seconds since it was hurt
+    f32 mLastHealth = 0; // then
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand, mPreviousPosture = Posture::Stand;
     Stance mStance = Stance::None;

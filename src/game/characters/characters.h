@@ -73,11 +73,11 @@ struct CharacterHooks
     // Owner: cameras. While it shows a bullet, players can't be hurt.
     bool (*mIsProtectedByBulletCam)(EntityId character);
 
-    // Owner: audio. The sound of breath, by its index.
-    void (*mSetLoopSound)(ActorClient &character, u32 index);
-
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
+
+    // Owner: vehicles. False: this one is no tank, and hides nobody. outIsOpen: whoever is in it can be hit.
+    bool (*mFindTankHatch)(EntityId vehicle, bool &outIsOpen);
 
     // Owner: the AI's senses. Somebody without a mind knows nobody.
     bool (*mKnowsCharacter)(const Actor &character, EntityId whom);

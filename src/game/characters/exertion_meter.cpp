@@ -16,9 +16,6 @@ static constexpr NameHash kPlayerCategory = HashName("Player");
 static constexpr NameHash kTuning = 0x0C00AA26;
 static constexpr NameHash kAdversarialTuning = 0xD037B7DA;
 
-// Loops of a character.
-static constexpr u32 kBreathesOut = 10, kHoldsBreath = 11;
-
 ExertionMeter::ExertionMeter(ActorClient &owner) : mOwner(owner), mLastHealth(owner.GetHealth())
 {
     ReadTuning();
@@ -84,13 +81,13 @@ void ExertionMeter::SetEmptyLungActive(bool isOn)
     }
     mHoldTime = 0;
     mIsFocused = mIsFocused || mRate < mFocusStart;
-    mOwner.RequestCharacterLoopSound(kHoldsBreath);
+    mOwner.RequestCharacterLoopSound(BreathSounds::HoldsBreath);
 }
 
 void ExertionMeter::EndHold()
 {
     mIsHolding = mIsFocused = false;
-    mOwner.RequestCharacterLoopSound(kBreathesOut);
+    mOwner.RequestCharacterLoopSound(BreathSounds::BreathesOut);
 }
 
 void ExertionMeter::UpdateHits(f32 time)

@@ -17,6 +17,7 @@ struct KillReport;
 enum class Statistic : u32
 {
     Kills = 0,
+    Tags = 1,
     Shots = 3,
     BestShot = 6, // the largest score of one
     HeadShots = 7,

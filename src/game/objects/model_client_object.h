@@ -79,8 +79,9 @@ public:
     /// Runs its moves. Null when nobody has given it any; the object owns it.
     MoveManager *GetMoveManager() const { return mMoveManager; }
 
-    // Hanging on the model of another object. `time` is that of the message: older ones than the last change count for
-    // nothing, and true is the answer. False when it hangs on something already, or the other has no model.
+    // Hanging on the model of another object, or on a part of a container. `time` is that of the message: older ones
+    // than the last change count for nothing, and true is the answer. False when it hangs on something already, or the
+    // other has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
     virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
     virtual bool AttachToEntity(EntityId parent, u32 locator, const Vector3 &position, const Quaternion &rotation,
@@ -152,6 +153,7 @@ private:
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void DestroyModel();
     bool HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time);
+    bool StaysAttached();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
     ModelInstance *mModel = nullptr;
@@ -161,6 +163,7 @@ private:
     NameHash mClip = 0;      // that was asked for
     u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
+    NameHash mAttachLocator = 0;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;
     f32 mAttachTime = 0;

@@ -5,6 +5,7 @@
 #include "effects/world/effect_attachment.h"
 #include "entity/messages/message_ids.h"
 #include "game/objects/animation_entries.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
 #include "physics/physics_component.h"
@@ -181,14 +182,27 @@ void ModelClientObject::ShowEffect(const ModelEffectPayload &request)
 
 // Hanging on another model
 
+/// Of an object, or of the part of a container that has the locator. Null when there is none.
+static ModelInstance *FindCarryingModel(EntityId id, NameHash locator)
+{
+    if (const ModelClientObject *object = FindModelClientObject(id))
+    {
+        return object->GetModel();
+    }
+    const ContainerClient *container = FindContainerClient(id);
+    WorldObject *content = container ? container->GetContent() : nullptr;
+    ModelObject *part = content ? content->FindLocatorModel(locator) : nullptr;
+    return part ? part->GetModel() : nullptr;
+}
+
 bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time)
 {
     if (time < mAttachTime)
     {
         return true;
     }
-    const ModelClientObject *object = FindModelClientObject(parent);
-    if (mAttachment || parent == GetId() || !mModel || !object || !object->GetModel())
+    ModelInstance *carrier = FindCarryingModel(parent, locator);
+    if (mAttachment || parent == GetId() || !mModel || !carrier)
     {
         return false;
     }
@@ -201,13 +215,14 @@ bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTran
     {
         attachment->SetAttachmentOffset(*offset);
     }
-    if (!attachment->AttachToLocator(*object->GetModel(), locator, false))
+    if (!attachment->AttachToLocator(*carrier, locator, false))
     {
         delete attachment;
         return false;
     }
     mAttachment = attachment;
     mAttachParent = parent;
+    mAttachLocator = locator;
     mAttachTime = time;
     OnVisibilityChanged();
     return true;
@@ -281,11 +296,22 @@ bool ModelClientObject::FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrie
 
 // Once a frame, and drawing
 
+/// False when what it hung on has gone. Containers have new parts after each change.
+bool ModelClientObject::StaysAttached()
+{
+    if (mAttachment->GetParent())
+    {
+        return true;
+    }
+    ModelInstance *carrier = FindCarryingModel(mAttachParent, mAttachLocator);
+    return carrier && mAttachment->AttachToLocator(*carrier, mAttachLocator, false);
+}
+
 void ModelClientObject::AdvancePose()
 {
-    if (mAttachment && !mAttachment->GetParent())
+    if (mAttachment && !StaysAttached())
     {
-        Detach(mAttachTime); // the other model has gone
+        Detach(mAttachTime);
     }
     if (mModel && !mAttachment)
     {

@@ -588,6 +588,10 @@ void PhysicalObject::OnStateChanged(u8 before, u8 now)
 
 void PhysicalObject::FollowParent()
 {
+    if (mAttachParent != kNoEntity && !FindEntity(mAttachParent))
+    {
+        Detach();
+    }
     if (mAttachParent == kNoEntity || HasStateFlag(LinkedToParent))
     {
         return;

@@ -1,5 +1,6 @@
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/model_client_object.h"
 #include "game/objects/object_hooks.h"
 #include "physics/physics_component.h"
@@ -36,7 +37,11 @@ void PhysicalObject::KeepForClient(const EntityMessage &message)
 static BodyId FindParentBody(EntityId parent)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
-    return object && object->GetPhysicsComponent() ? object->GetPhysicsComponent()->GetBodyId() : kNoBody;
+    const ContainerClient *container = object ? nullptr : FindContainerClient(parent);
+    const PhysicsComponent *body = object      ? object->GetPhysicsComponent()
+                                   : container ? container->FindFirstBody()
+                                               : nullptr;
+    return body ? body->GetBodyId() : kNoBody;
 }
 
 bool PhysicalObject::AttachTo(const EntityMessage &message)
@@ -166,6 +171,13 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
         return true;
     case MessageId::BlastRequest:
         HandleBlastRequest(message);
+        return true;
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
+        if (IsSentByHost(message)) // else anybody could put it anywhere
+        {
+            Forward(*this, message, Reliability::Yes);
+        }
         return true;
     case MessageId::LoadAnimationSet:
     case MessageId::RemoveAnimationEntry:

@@ -7,6 +7,7 @@
 #include "game/characters/reference_points.h"
 #include "game/moves/player/player_controller.h"
 #include "game/objects/object_hooks.h"
+#include "game/weapons/aim_assist.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
 #include "physics/collision/ray_cast.h"
@@ -58,11 +59,10 @@ Vector3 Firearm::FindAimedPoint() const
 
 // Help for the player
 
-/// The nearest one whom the line of sight passes closely.
-static const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &forward, f32 reach,
-                                              const ActorClient &shooter)
+const ActorClient *FindAimAssistTarget(const Vector3 &origin, const Vector3 &forward, f32 reach,
+                                       const ActorClient &shooter)
 {
-    constexpr f32 kRadius = 0.75f; // metres
+    constexpr f32 kRadius = kAimAssistRadius;
     const ActorClient *best = nullptr;
     f32 nearest = reach;
     for (const ActorClient *character : GetActorClients())

@@ -26,6 +26,10 @@ extern OverlayHooks gOverlayHooks;
 void GuiTexturePass();
 void GuiDrawPass();
 
+/// For menus that a projector throws onto the world: brings their pointer to where the player points. False when he
+/// doesn't point at any.
+bool PickProjectedGui();
+
 /// needsActive: not before the page has been told that it is open.
 bool IsMenuPageShown(NameHash page, bool failsIfClosing, bool needsActive);
 /// One of the four pages besides the pause that cover the world.

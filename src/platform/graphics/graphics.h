@@ -634,11 +634,21 @@ void Resize(u32 width, u32 height);
 /// swap chain.
 Texture *GetBackBuffer();
 
+/// Whether the screen can show each eye a picture of its own.
+bool HasStereo();
+
+/// On: the back buffer has two layers, for the left and the right eye. Release views of the old one before. False when
+/// the screen can't do it, or without memory: it has one.
+bool SetStereo(bool on);
+
+/// For tests: as if there were such a screen.
+void SimulateStereo(bool on);
+
 /// Ends the frame and shows it. At most two frames are under way: the one before this is done afterwards.
 void Present(bool waitForScreen);
 
 /// The back buffer as it is shown: RGBA, 4 bytes a pixel, rows from the top. `size` must fit. Holding the render lock.
-[[nodiscard]] bool Capture(u8 *rgba, u32 size);
+[[nodiscard]] bool Capture(u8 *rgba, u32 size, u32 eye = 0);
 
 /// Modes of the window's display from small to large. Returns their number, which may exceed `capacity`.
 u32 GetDisplayModes(DisplayMode *modes, u32 capacity);

@@ -7,6 +7,8 @@
 namespace Kovra
 {
 static Ref<VulkanTexture> sBackBuffer;
+static u32 sEyes = 1;
+static bool sSimulatesStereo = false;
 static u64 sLastPicture = 0; // the frame that ended with the last Present
 
 /// Its views may be linear or sRGB, which only this one is asked for.
@@ -18,8 +20,11 @@ static bool CreateBackBuffer(u32 width, u32 height)
         return false;
     }
     const Ref<VulkanTexture> texture = Ref<VulkanTexture>::Adopt(new VulkanTexture);
-    const TextureDesc desc = {
-        .mWidth = width, .mHeight = height, .mFormat = PixelFormat::RGBA8Srgb, .mBind = kBindTexture | kBindTarget};
+    const TextureDesc desc = {.mWidth = width,
+                              .mHeight = height,
+                              .mLayers = sEyes,
+                              .mFormat = PixelFormat::RGBA8Srgb,
+                              .mBind = kBindTexture | kBindTarget};
     if (!texture->Create(desc, nullptr, true))
     {
         return false;
@@ -43,6 +48,7 @@ void SwapChain::Stop()
 {
     CloseWindowSurface();
     sBackBuffer = nullptr;
+    sEyes = 1;
     sLastPicture = 0;
 }
 
@@ -56,6 +62,32 @@ void SwapChain::Resize(u32 width, u32 height)
             sBackBuffer = old; // the picture is stretched
         }
     }
+}
+
+bool SwapChain::HasStereo()
+{
+    return sSimulatesStereo || HasStereoSurface();
+}
+
+void SwapChain::SimulateStereo(bool on)
+{
+    sSimulatesStereo = on;
+}
+
+bool SwapChain::SetStereo(bool on)
+{
+    const u32 eyes = on && HasStereo() ? 2 : 1;
+    if (sBackBuffer && eyes != sEyes)
+    {
+        const Ref<VulkanTexture> old = sBackBuffer;
+        sEyes = eyes;
+        if (!CreateBackBuffer(old->GetDesc().mWidth, old->GetDesc().mHeight))
+        {
+            sBackBuffer = old;
+            sEyes = old->GetDesc().mLayers;
+        }
+    }
+    return on == (sEyes == 2);
 }
 
 Texture *SwapChain::GetBackBuffer()
@@ -77,8 +109,8 @@ void SwapChain::Present(bool waitForScreen)
     sLastPicture = GetCurrentFrame() - 1;
 }
 
-bool SwapChain::Capture(u8 *rgba, u32 size)
+bool SwapChain::Capture(u8 *rgba, u32 size, u32 eye)
 {
-    return gContext && sBackBuffer && gContext->ReadTexture(sBackBuffer, rgba, size);
+    return gContext && sBackBuffer && gContext->ReadTexture(sBackBuffer, rgba, size, eye);
 }
 }

@@ -28,6 +28,8 @@ static VkSurfaceKHR sSurface = VK_NULL_HANDLE;
 static VkSwapchainKHR sSwapChain = VK_NULL_HANDLE;
 static List<WindowImage> sImages;
 static VkExtent2D sSize = {};
+static u32 sWantedLayers = 1; // 2: for the left and the right eye
+static u32 sLayers = 1;       // that the screen shows
 static bool sWaitsForScreen = false;
 static bool sHasReported = false;
 
@@ -230,6 +232,13 @@ static bool HasWindowChangedSize(SDL_Window *window)
     return size.width != sSize.width || size.height != sSize.height;
 }
 
+bool HasStereoSurface()
+{
+    VkSurfaceCapabilitiesKHR surface;
+    return sSurface && vkGetPhysicalDeviceSurfaceCapabilitiesKHR(gVulkan.mAdapter, sSurface, &surface) == VK_SUCCESS &&
+           surface.maxImageArrayLayers >= 2;
+}
+
 static void FindImages()
 {
     u32 count = 0;
@@ -246,7 +255,7 @@ static void FindImages()
 }
 
 /// False while the window has no area, or can't be drawn to.
-static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
+static bool CreateSwapChain(SDL_Window *window, bool waitForScreen, u32 layers)
 {
     DestroySwapChain();
     VkSurfaceCapabilitiesKHR surface;
@@ -266,6 +275,8 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
         ReportNoPicture("the driver can't copy 8-bit colours into it");
         return false;
     }
+    sWantedLayers = layers;
+    sLayers = std::min(layers, surface.maxImageArrayLayers);
     const u32 wanted = surface.minImageCount > 3 ? surface.minImageCount : 3;
     const VkSwapchainCreateInfoKHR info = {
         .sType = VK_STRUCTURE_TYPE_SWAPCHAIN_CREATE_INFO_KHR,
@@ -274,7 +285,7 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
         .imageFormat = format.format,
         .imageColorSpace = format.colorSpace,
         .imageExtent = sSize,
-        .imageArrayLayers = 1,
+        .imageArrayLayers = sLayers,
         .imageUsage = VK_IMAGE_USAGE_TRANSFER_DST_BIT,
         .preTransform = surface.currentTransform,
         .compositeAlpha = ChooseAlpha(surface.supportedCompositeAlpha),
@@ -293,13 +304,13 @@ static bool CreateSwapChain(SDL_Window *window, bool waitForScreen)
 }
 
 /// The index of the image to draw, or the number of images when there is none now.
-static u32 TakeImage(SDL_Window *window, bool waitForScreen, VkSemaphore ready)
+static u32 TakeImage(SDL_Window *window, bool waitForScreen, u32 layers, VkSemaphore ready)
 {
     constexpr u64 kPatience = 1000000000; // nanoseconds; a covered window may never give one back
     for (u32 attempt = 0; attempt < 2; ++attempt)
     {
-        if ((!sSwapChain || sWaitsForScreen != waitForScreen || attempt != 0) &&
-            !CreateSwapChain(window, waitForScreen))
+        if ((!sSwapChain || sWaitsForScreen != waitForScreen || sWantedLayers != layers || attempt != 0) &&
+            !CreateSwapChain(window, waitForScreen, layers))
         {
             break;
         }
@@ -336,7 +347,7 @@ static void ChangeLayout(VkCommandBuffer commands, VkImage image, bool isBefore)
         .srcQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
         .dstQueueFamilyIndex = VK_QUEUE_FAMILY_IGNORED,
         .image = image,
-        .subresourceRange = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 1, 0, 1}};
+        .subresourceRange = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 1, 0, VK_REMAINING_ARRAY_LAYERS}};
     const VkDependencyInfo dependency = {
         .sType = VK_STRUCTURE_TYPE_DEPENDENCY_INFO, .imageMemoryBarrierCount = 1, .pImageMemoryBarriers = &barrier};
     vkCmdPipelineBarrier2(commands, &dependency);
@@ -348,7 +359,7 @@ static void CopyToWindow(VkCommandBuffer commands, const VulkanTexture &picture,
     const i32 height = static_cast<i32>(picture.GetDesc().mHeight);
     const VkExtent2D size = sSize;
     const bool isSameSize = size.width == picture.GetDesc().mWidth && size.height == picture.GetDesc().mHeight;
-    const VkImageSubresourceLayers layers = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1};
+    const VkImageSubresourceLayers layers = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, sLayers};
     const VkImageBlit blit = {
         .srcSubresource = layers,
         .srcOffsets = {{0, 0, 0}, {width, height, 1}},
@@ -375,7 +386,7 @@ bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen)
     }
     const VkCommandBuffer commands = BeginCopies();
     const VkSemaphore ready = GetRecordingSlot().mImageReady;
-    const u32 index = TakeImage(window, waitForScreen, ready);
+    const u32 index = TakeImage(window, waitForScreen, picture.GetDesc().mLayers, ready);
     if (index >= sImages.GetCount())
     {
         return false;

@@ -17,6 +17,9 @@ class VulkanTexture;
 [[nodiscard]] bool OpenWindowSurface(void *sdlWindow);
 void CloseWindowSurface();
 
+/// Whether the window's screen shows a picture for each eye.
+bool HasStereoSurface();
+
 /// Submits the frame with a copy of the picture into the window. False when there is no window to show it in: nothing
 /// was submitted then.
 bool ShowInWindow(const VulkanTexture &picture, bool waitForScreen);

@@ -7,6 +7,7 @@
 #include "platform/window/window.h"
 #include "render/core/display.h"
 #include "render/core/options.h"
+#include "render/core/stereo.h"
 #include "resources/textures/texture_loading.h"
 
 #include <utility>
@@ -64,7 +65,7 @@ DisplaySettings gEditedDisplaySettings;
 i32 gSelectedResolution = 0;
 
 static Changes sChanges;
-static bool sHasStereo = false; // the graphics layer has no such output
+static bool sHasStereo = false;
 
 // Presets
 
@@ -265,6 +266,7 @@ void StartDisplaySettings()
     gDisplaySettings.ResetDefaults();
     gEditedDisplaySettings = gDisplaySettings;
     gSelectedResolution = 0;
+    sHasStereo = HasStereoScreen();
     RegisterDisplayOptionVariables();
     SetDisplaySettingsHooks({.mHasStereo = sHasStereo,
                              .mHasComputeShaders = IsFeatureLevel11(),

@@ -11,6 +11,7 @@
 #include "render/core/render_lock.h"
 #include "render/core/render_textures.h"
 #include "render/core/states.h"
+#include "render/core/stereo.h"
 #include "render/core/targets.h"
 #include "render/core/view.h"
 #include "render/draw2d/batch2d.h"
@@ -106,6 +107,7 @@ static void WaitForGpuFrame()
 static void BeginRenderFrame()
 {
     FollowWindow();
+    FollowStereoOption();
     gFrameState.mIsResolved = false;
     const FrameSize &size = GetFrameSize();
     const i32 width = GetScaledSize(size.mWindowWidth);
@@ -181,10 +183,18 @@ void EndHdrScenePass()
 void ResolveSupersampling()
 {
     const FrameSize size = GetFrameSize();
+    const bool hasEyes = BuildEyePair();
+    if (hasEyes && size.mScale == 1)
+    {
+        BindOutputTarget();
+    }
     if (size.mScale != 1 && !gFrameState.mIsResolved)
     {
         gFrameState.mIsResolved = true;
-        CopyTextureToTarget(GetSceneColourView(), GetOutputTarget(), size.mWindowWidth, size.mWindowHeight);
+        if (!hasEyes)
+        {
+            CopyTextureToTarget(GetSceneColourView(), GetOutputTarget(), size.mWindowWidth, size.mWindowHeight);
+        }
         SetRenderSize(size.mWindowWidth, size.mWindowHeight);
         LayOutForRenderSize();
         BindOutputTarget();

@@ -22,11 +22,22 @@ void ReleaseSharedStates();
 void CreateFrameQueries();
 void ReleaseFrameQueries();
 
+/// Read and written as sRGB or as plain bytes.
+struct ColourPicture
+{
+    Ref<TextureView> mTarget;
+    Ref<TextureView> mTargetLinear;
+    Ref<TextureView> mView;
+    Ref<TextureView> mViewLinear;
+};
+[[nodiscard]] bool CreateColourPicture(ColourPicture &picture, u32 width, u32 height);
+
 /// For a window of this size in pixels. False when there is no memory: then take another size.
 [[nodiscard]] bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale);
 void ReleaseSizeDependentTargets();
 
-/// After the swap chain has got another picture.
+/// Before and after the swap chain gets another picture.
+void ForgetBackBuffer();
 void FindBackBuffer();
 
 /// The render size that belongs to a size of the window, with supersampling.

@@ -219,7 +219,7 @@ void RunPassList()
 
 void RunOverlayPassList()
 {
-    RunPasses(FindPass(kPassParticlesLate), FindPassEnd(kPassConsolePanel));
+    RunPasses(FindPassEnd(kPassParticlesLate), FindPassEnd(kPassConsolePanel));
 }
 
 static bool InsertPass(u32 index, u32 id, void (*pass)())

@@ -2,6 +2,7 @@
 
 #include "render/core/frame_state.h"
 #include "render/core/options.h"
+#include "render/core/stereo.h"
 #include "render/core/view.h"
 #include "render/screen/scene_copy.h"
 
@@ -11,18 +12,9 @@ namespace Kovra
 {
 namespace
 {
-/// Read and written as sRGB or as plain bytes.
-struct ColourPicture
-{
-    Ref<TextureView> mTarget;
-    Ref<TextureView> mTargetLinear;
-    Ref<TextureView> mView;
-    Ref<TextureView> mViewLinear;
-};
-
 struct Targets
 {
-    Ref<TextureView> mBackBuffer;
+    Ref<TextureView> mBackBuffers[2]; // the second one on screens that show one to each eye
     ColourPicture mScene;
     ColourPicture mWindowScene; // with supersampling only
     TextureViews mHdrCopy;
@@ -54,9 +46,13 @@ void CreateTextureViews(TextureViews &views, const TextureDesc &desc)
     {
         views.mTargetView = GraphicsDevice::CreateView(views.mTexture, {.mUse = kBindTarget});
     }
+    if (views.mTexture && (desc.mBind & kBindUnordered))
+    {
+        views.mUnorderedView = GraphicsDevice::CreateView(views.mTexture, {.mUse = kBindUnordered});
+    }
 }
 
-static bool CreateColourPicture(ColourPicture &picture, u32 width, u32 height)
+bool CreateColourPicture(ColourPicture &picture, u32 width, u32 height)
 {
     const Ref<Texture> texture = GraphicsDevice::CreateTexture({.mWidth = width,
                                                                 .mHeight = height,
@@ -109,10 +105,20 @@ static bool CreateTargets(u32 width, u32 height)
     return isComplete;
 }
 
+void ForgetBackBuffer()
+{
+    sTargets.mBackBuffers[0] = sTargets.mBackBuffers[1] = {};
+}
+
 void FindBackBuffer()
 {
+    ForgetBackBuffer();
     Texture *picture = SwapChain::GetBackBuffer();
-    sTargets.mBackBuffer = picture ? GraphicsDevice::CreateView(picture, {.mUse = kBindTarget}) : Ref<TextureView>();
+    for (u32 eye = 0; picture && eye < picture->GetDesc().mLayers; ++eye)
+    {
+        sTargets.mBackBuffers[eye] =
+            GraphicsDevice::CreateView(picture, {.mUse = kBindTarget, .mFirstLayer = eye, .mLayers = 1});
+    }
 }
 
 bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale)
@@ -128,7 +134,7 @@ bool CreateSizeDependentTargets(i32 width, i32 height, f32 scale)
     const bool isComplete =
         CreateTargets(static_cast<u32>(sSize.mWidth), static_cast<u32>(sSize.mHeight)) &&
         (scale == 1 || CreateColourPicture(sTargets.mWindowScene, static_cast<u32>(width), static_cast<u32>(height)));
-    return isComplete && sTargets.mBackBuffer;
+    return isComplete && sTargets.mBackBuffers[0];
 }
 
 void ReleaseSizeDependentTargets()
@@ -142,6 +148,7 @@ void ReleaseSizeDependentTargets()
         gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
     }
     sTargets = {};
+    ReleaseEyePictures();
     gFrameState.mSceneCopy = nullptr;
     gFrameState.mIsResolved = false;
 }
@@ -175,7 +182,8 @@ void ClearFrameSizeChanged()
 
 static const ColourPicture &GetOutput()
 {
-    return gFrameState.mIsResolved ? sTargets.mWindowScene : sTargets.mScene;
+    const ColourPicture *eye = GetEyePicture();
+    return eye ? *eye : gFrameState.mIsResolved ? sTargets.mWindowScene : sTargets.mScene;
 }
 
 TextureView *GetOutputTarget()
@@ -244,10 +252,15 @@ TextureView *GetSceneCopyView()
 
 void CopySceneToBackBuffer()
 {
-    CopyWithGamma(GetOutput().mView,
-                  sTargets.mBackBuffer,
-                  sSize.mWindowWidth,
-                  sSize.mWindowHeight,
-                  gGraphicsOptions.mOutputGamma);
+    DrawRightEyeOverlays();
+    for (u32 eye = 0; eye < 2 && sTargets.mBackBuffers[eye]; ++eye)
+    {
+        const ColourPicture *own = GetFinishedEye(eye);
+        CopyWithGamma(own ? own->mView : GetOutput().mView,
+                      sTargets.mBackBuffers[eye],
+                      sSize.mWindowWidth,
+                      sSize.mWindowHeight,
+                      gGraphicsOptions.mOutputGamma);
+    }
 }
 }

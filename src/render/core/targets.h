@@ -20,8 +20,9 @@ namespace Kovra
 struct TextureViews
 {
     Ref<Texture> mTexture;
-    Ref<TextureView> mShaderView; // with kBindTexture
-    Ref<TextureView> mTargetView; // with kBindTarget
+    Ref<TextureView> mShaderView;    // with kBindTexture
+    Ref<TextureView> mTargetView;    // with kBindTarget
+    Ref<TextureView> mUnorderedView; // with kBindUnordered
 };
 
 /// Null views on failure.

@@ -6,7 +6,7 @@
 #include "effects/effects.h"
 #include "render/core/passes.h"
 #include "render/core/view.h"
-#include "render/lights/render_light.h"
+#include "render/lights/shadow_cascades.h"
 #include "resources/chunks/chunk_file.h"
 
 #include <algorithm>
@@ -58,6 +58,7 @@ static void ReleaseWeatherEffects()
 void ClearWeather()
 {
     ReleaseWeatherEffects();
+    SetSunShadowSettings({});
     sWeather = WeatherState();
 }
 
@@ -83,15 +84,22 @@ void SetWeatherIntensity(f32 intensity)
 
 // Data
 
-static void SkipFloats(Stream &stream)
+/// Of a list the number at a place, or the last one. `value` stays as it is when there is none.
+static void ReadOneOf(Stream &stream, u32 place, f32 &value)
 {
     const u32 count = ReadStreamCount(stream, sizeof(f32));
-    SkipStreamBytes(stream, count * sizeof(f32));
+    for (u32 i = 0; i < count; ++i)
+    {
+        const f32 next = ReadStreamFiniteF32(stream);
+        value = i <= place ? next : value;
+    }
 }
 
-/// What no level of today uses: places and colours of the surroundings.
-static void SkipSurroundings(Stream &stream, u32 version)
+/// Of the surroundings only what old levels say about the sun's shadows is still in use.
+static SunShadowSettings ReadSurroundings(Stream &stream, u32 version)
 {
+    constexpr u32 kDistancePlace = 6;
+    SunShadowSettings shadows;
     const auto isWithin = [version](u32 first, u32 last) { return version >= first && version <= last; };
     if (isWithin(0, 9))
     {
@@ -106,13 +114,14 @@ static void SkipSurroundings(Stream &stream, u32 version)
     SkipStreamBytes(stream, isWithin(11, 13) ? 12 : 0);
     if (isWithin(13, 16))
     {
-        SkipFloats(stream);
+        ReadOneOf(stream, 0, shadows.mStrength);
     }
     SkipStreamBytes(stream, isWithin(11, 13) ? 1 : 0);
     if (isWithin(12, 16))
     {
-        SkipFloats(stream);
+        ReadOneOf(stream, kDistancePlace, shadows.mDistance);
     }
+    return shadows;
 }
 
 template <class Preset, class VisitNumber, class VisitWord>
@@ -158,7 +167,11 @@ bool ReadWeatherChunk(const ChunkHeader &header, Stream &stream)
 {
     constexpr u32 kLeastSize = 64; // of a preset
     ClearWeather();
-    SkipSurroundings(stream, header.mVersion);
+    const SunShadowSettings shadows = ReadSurroundings(stream, header.mVersion);
+    if (!stream.HasFailed())
+    {
+        SetSunShadowSettings(shadows);
+    }
     if (header.mVersion < kPresetVersion)
     {
         return !stream.HasFailed();

@@ -241,7 +241,7 @@ static void DrawDirectionalLight(const RenderLight &sun)
         .mTowardsSun = {towards.x, towards.y, towards.z, 0},
         .mColour = {colour.x, colour.y, colour.z, Dot3(sun.mColour, {1, 1, 1}) / 3},
         .mScreen = GetScreenParams(),
-        .mShadowStrength = GetSunShadowMaps() ? ClampToUnit(sun.mShadow.mStrength) : 0,
+        .mShadowStrength = GetSunShadowStrength(sun),
         .mShadow = GetSunShadowParams(),
     };
     BindParams(sResources.mSunlightParams, params);
@@ -259,7 +259,7 @@ static void BeginLightDraws()
     gContext->SetTarget(GetGBufferTarget(0), GetReadOnlyDepthTarget());
     gContext->SetTexture(ShaderStage::Pixel, kDepthSlot, GetDepthView());
     BindTexturePair(kGBufferSlot, GetGBuffer1View(), GetGBuffer2View());
-    BindShadowSampler();
+    BindShadowReadState();
 }
 
 static void EndLightDraws()

@@ -1,5 +1,6 @@
 #include "render/lights/shadow_cascades.h"
 
+#include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "render/core/options.h"
 #include "render/core/view.h"
@@ -15,7 +16,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr f32 kHalfWidths[kShadowCascades] = {2.66f, 4.5f, 7.4f, 15.4f, 27.4f, 150}; // metres, for a view of 90 degrees
+constexpr f32 kHalfWidths[kShadowCascades - 1] = {2.66f, 4.5f, 7.4f, 15.4f, 27.4f}; // metres, for a view of 90 degrees
+constexpr f32 kUsualDistance = 200;
 constexpr f32 kSlopeBias[kShadowCascades] = {2.5f, 2, 1.5f, 1.3f, 1.3f, 1};
 constexpr f32 kReach = 500;
 constexpr f32 kMargin = 0.2f; // of the half width, within which the middle may move
@@ -43,6 +45,32 @@ struct SunShadows
 }
 
 static SunShadows sSun;
+static SunShadowSettings sSettings;
+
+void SetSunShadowSettings(const SunShadowSettings &settings)
+{
+    sSettings = settings;
+}
+
+const SunShadowSettings &GetSunShadowSettings()
+{
+    return sSettings;
+}
+
+f32 GetSunShadowStrength(const RenderLight &sun)
+{
+    return sSun.mShown ? ClampToUnit(sSettings.mStrength < 0 ? sun.mShadow.mStrength : sSettings.mStrength) : 0;
+}
+
+/// The last one reaches as far as there are shadows.
+static f32 GetHalfWidth(u32 cascade)
+{
+    constexpr f32 kShare = 0.75f;
+    constexpr f32 kLeast = 30;
+    constexpr f32 kMost = 1000;
+    const f32 distance = sSettings.mDistance > 0 ? sSettings.mDistance : kUsualDistance;
+    return cascade < kShadowCascades - 1 ? kHalfWidths[cascade] : std::clamp(distance * kShare, kLeast, kMost);
+}
 
 static u32 GetMapSize()
 {
@@ -92,7 +120,7 @@ static u8 PlaceCascades(const RenderView &view)
     u8 stale = 0;
     for (u32 i = 0; i < kShadowCascades; ++i)
     {
-        const f32 radius = kHalfWidths[i] * scale;
+        const f32 radius = GetHalfWidth(i) * scale;
         const f32 corner = std::min(near * tangent * 1.4142135f, radius); // of the view, at its near end
         const f32 depth = near + std::sqrt(radius * radius - corner * corner);
         const Vector3 centre = ToLocal(sSun.mAxes, view.mPosition + view.mOrientation.GetForward() * depth);
@@ -203,7 +231,7 @@ static void FillParams()
         const Cascade &cascade = sSun.mCascades[i];
         const Vector3 &centre = cascade.mCentre;
         params.mCascades[i] = {centre.x, centre.y, centre.z, 1 / cascade.mHalfWidth};
-        params.mBlur[i] = {kHalfWidths[0] / kHalfWidths[i], 0, 0, 0};
+        params.mBlur[i] = {kHalfWidths[0] / GetHalfWidth(i), 0, 0, 0};
     }
 }
 

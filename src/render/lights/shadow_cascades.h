@@ -28,6 +28,18 @@ struct SunShadowParams
     f32 mMapSize = 1;                   // texels
 };
 
+/// What a level may say about them, whatever sun it has. 0 metres: as far as usual; a strength below 0: the sun's own.
+struct SunShadowSettings
+{
+    f32 mStrength = -1; // 0 to 1
+    f32 mDistance = 0;  // metres from the camera
+};
+void SetSunShadowSettings(const SunShadowSettings &settings);
+const SunShadowSettings &GetSunShadowSettings();
+
+/// 0 to 1. 0 without shadows.
+f32 GetSunShadowStrength(const RenderLight &sun);
+
 /// Pass: brings the maps up to date.
 void RenderSunShadows();
 

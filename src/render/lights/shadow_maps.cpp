@@ -1,13 +1,28 @@
 #include "render/lights/shadow_maps.h"
 
+#include "render/core/options.h"
 #include "render/core/states.h"
 #include "render/models/model_shadows.h"
 #include "render/world/instanced_drawing.h"
 #include "render/world/world_shadows.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace Kovra
 {
+namespace
+{
+/// As shaders/render/lights.hlsli has them.
+struct ShadowReadConstants
+{
+    u32 mSamples;
+    f32 mSpread;
+};
+}
+
 static Ref<Sampler> sSampler;
+static Ref<GraphicsBuffer> sReadConstants;
 
 void ShadowMaps::Create(Maps &maps) const
 {
@@ -94,15 +109,22 @@ void ShadowMaps::DrawCaster(u32 layer, ModelInstance &model, bool isFirst) const
     SubmitModelShadow(model);
 }
 
-void BindShadowSampler()
+void BindShadowReadState()
 {
-    constexpr u32 kSlot = 9;
-    gContext->SetSampler(ShaderStage::Pixel, kSlot, sSampler);
+    constexpr u32 kSamplerSlot = 9;
+    constexpr u32 kConstantSlot = 5;
+    static constexpr ShadowReadConstants kFilters[] = {{0, 0}, {8, 2.5f}, {12, 4}, {20, 6}, {32, 9}};
+    const auto level = std::min(static_cast<u32>(GetEffectiveShadowFiltering()), u32(std::size(kFilters)) - 1);
+    gContext->Update(sReadConstants, &kFilters[level], sizeof(ShadowReadConstants));
+    gContext->SetConstants(ShaderStage::Pixel, kConstantSlot, sReadConstants);
+    gContext->SetSampler(ShaderStage::Pixel, kSamplerSlot, sSampler);
 }
 
 void CreateShadowMapResources()
 {
     sSampler = GraphicsDevice::CreateSampler({.mCompare = CompareTest::LessEqual});
+    sReadConstants =
+        GraphicsDevice::CreateBuffer(sizeof(ShadowReadConstants), kBindConstant, BufferUsage::Default, nullptr, 2);
     CreateWorldShadowResources();
 }
 
@@ -110,5 +132,6 @@ void ReleaseShadowMapResources()
 {
     ReleaseWorldShadowResources();
     sSampler = {};
+    sReadConstants = {};
 }
 }

@@ -79,8 +79,9 @@ private:
     RasterState mRasters[kMostLayers];
 };
 
-/// Compares with what is stored: 1 where that isn't nearer. At s9 of pixel shaders while lights are drawn.
-void BindShadowSampler();
+/// For pixel shaders while lights are drawn: at s9 what compares with a map, 1 where that has nothing nearer; at b5 how
+/// soft edges are, by the player's option.
+void BindShadowReadState();
 
 // With the device.
 void CreateShadowMapResources();

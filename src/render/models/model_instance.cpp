@@ -71,6 +71,7 @@ void ModelInstance::CopyFrom(const ModelInstance &source, bool copyParts, bool c
     }
     SetModelTransform(source.mPosition, source.mOrientation);
     mClock = source.mClock;
+    mClock.mGlow = nullptr; // that belongs to the other's owner
     mUsesRemap = source.mUsesRemap;
     mOwner = source.mOwner;
     mUserWord = source.mUserWord;
@@ -373,6 +374,18 @@ void ModelInstance::SetModelLightColour(const Vector3 &colour, bool toAttachment
     for (ModelAttachment *hanging = toAttachments ? mAttachments : nullptr; hanging; hanging = hanging->mNext)
     {
         hanging->SetLightColour(colour, toAttachments);
+    }
+}
+
+void ModelInstance::SetMaterialsRemapped(bool remapped, bool toAttachments)
+{
+    mUsesRemap = remapped;
+    for (ModelAttachment *hanging = toAttachments ? mAttachments : nullptr; hanging; hanging = hanging->mNext)
+    {
+        if (ModelInstance *carried = hanging->GetCarriedInstance())
+        {
+            carried->SetMaterialsRemapped(remapped, true);
+        }
     }
 }
 

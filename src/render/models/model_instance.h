@@ -185,8 +185,10 @@ public:
     f32 GetUserWord() const { return mUserWord; }
     void SetModelLightColour(const Vector3 &colour, bool toAttachments);
     const Vector3 &GetLightColour() const { return mLightColour; }
+    /// material_remaps.h
+    void SetMaterialsRemapped(bool remapped, bool toAttachments);
 
-    bool mUsesRemap = false; // of materials: material_remaps.h
+    bool mUsesRemap = false; // of materials
     u32 mDrawFrame = 0;      // in which it was last queued
     AnimationClock mClock;   // of its materials
     ObjectLightingRecord mLighting;

@@ -256,7 +256,12 @@ void ModelInstance::UpdateModelBoundingSphere()
     {
         return;
     }
+    const u32 before = mTree.mBonesStamp;
     GetAnimatedPose();
+    if (mTree.mBonesStamp == before)
+    {
+        PassPoseToAttachments(); // they are where the model was
+    }
     for (ModelAttachment *attachment = mAttachments; attachment; attachment = attachment->mNext)
     {
         Vector3 centre;

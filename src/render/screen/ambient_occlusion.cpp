@@ -1,13 +1,11 @@
 #include "render/screen/ambient_occlusion.h"
 
-#include "core/console/print.h"
+#include "core/console/modes.h"
 #include "core/console/registry.h"
-#include "render/core/display.h"
 #include "render/core/options.h"
-#include "render/core/render_lock.h"
 #include "render/core/states.h"
-#include "render/core/targets.h"
-#include "shaders/render.h"
+#include "render/screen/effects.h"
+#include "render/screen/scene_copy.h"
 
 #include <cfloat>
 
@@ -15,12 +13,11 @@ namespace Kovra
 {
 namespace
 {
-enum class SsaoMode : i32
+enum class SsaoMode : u32
 {
     Off,
     On,
     Opaque, // for the developer: shows nothing else
-    Count,
 };
 
 /// As the shader has it.
@@ -31,33 +28,18 @@ struct SSAOConstants
     f32 mDistanceBiasMul = 0.998f;
     f32 mDistanceBiasAdd = 0.001f;
 };
-
-struct SsaoResources
-{
-    Ref<Shader> mOcclusionPixel;
-    Ref<Shader> mSmoothPixel;
-    Ref<GraphicsBuffer> mConstants;
-    TextureViews mOcclusion; // made when it is first needed
-};
 }
 
-static SsaoResources sSsao;
 static SSAOConstants sConstants;
 static SsaoMode sMode;
 
 static bool SsaoModeCommand(bool forward, bool noArgument, bool showHelp)
 {
     static constexpr const char *kNames[] = {"OFF", "SSAO_ON", "SSAO_OPAQUE"};
-    constexpr i32 kCount = static_cast<i32>(SsaoMode::Count);
-    if (showHelp || noArgument)
-    {
-        return ConsolePrint(u"%s", kNames[static_cast<i32>(sMode)]);
-    }
-    sMode = static_cast<SsaoMode>((static_cast<i32>(sMode) + (forward ? 1 : kCount - 1)) % kCount);
-    return true;
+    return StepConsoleMode(sMode, kNames, forward, noArgument || showHelp);
 }
 
-static void RegisterSsaoVariables()
+void RegisterSsaoVariables()
 {
     sConstants = {};
     sMode = SsaoMode::On;
@@ -68,61 +50,27 @@ static void RegisterSsaoVariables()
     RegisterFloatVariable(u"Render.SSAO.SSAODistanceBiasAdd", &sConstants.mDistanceBiasAdd, 0, FLT_MAX);
 }
 
-static void ForgetOcclusion()
-{
-    sSsao.mOcclusion = {};
-}
-
-void CreateSsaoResources()
-{
-    const RenderLockScope lock;
-    RegisterSsaoVariables();
-    sSsao.mOcclusionPixel = GraphicsDevice::CreateShader(Shaders::OcclusionPixel);
-    sSsao.mSmoothPixel = GraphicsDevice::CreateShader(Shaders::OcclusionSmoothPixel);
-    sSsao.mConstants = GraphicsDevice::CreateBuffer(sizeof(SSAOConstants), kBindConstant, BufferUsage::Default);
-    AddResizeListener(ForgetOcclusion);
-}
-
-void ReleaseSsaoResources()
-{
-    const RenderLockScope lock;
-    RemoveResizeListener(ForgetOcclusion);
-    sSsao = {};
-}
-
-static bool PrepareOcclusion()
-{
-    const FrameSize &size = GetFrameSize();
-    if (!sSsao.mOcclusion.mTexture)
-    {
-        CreateTextureViews(sSsao.mOcclusion,
-                           {.mWidth = static_cast<u32>(size.mWidth),
-                            .mHeight = static_cast<u32>(size.mHeight),
-                            .mFormat = PixelFormat::RG16Float,
-                            .mBind = kBindTexture | kBindTarget});
-    }
-    return sSsao.mOcclusion.mTargetView && sSsao.mOcclusion.mShaderView;
-}
-
 void ApplySsao()
 {
-    if (!gGraphicsOptions.mUseSSAO || sMode == SsaoMode::Off || !sSsao.mSmoothPixel || !PrepareOcclusion())
+    if (!gGraphicsOptions.mUseSSAO || sMode == SsaoMode::Off)
+    {
+        return;
+    }
+    const TextureViews &occlusion = GetEffectTarget(EffectTarget::Occlusion);
+    if (!occlusion.mTexture)
     {
         return;
     }
     const TargetScope targets;
-    gContext->Update(sSsao.mConstants, &sConstants, sizeof(sConstants));
-    gContext->SetConstants(ShaderStage::Pixel, 1, sSsao.mConstants);
-    gContext->SetTarget(sSsao.mOcclusion.mTargetView);
-    gContext->SetTexture(ShaderStage::Pixel, 1, GetGBuffer1View());
-    SetBlendMode(BlendMode::Off);
-    DrawFullScreenTriangle(sSsao.mOcclusionPixel);
+    BindEffectConstants(1, sConstants);
+    DrawBetween(EffectShader::Occlusion, occlusion, GetGBuffer1View(), 1);
 
     gContext->SetTarget(GetGBufferTarget(0));
-    gContext->SetTexture(ShaderStage::Pixel, 2, sSsao.mOcclusion.mShaderView);
+    SetWholeViewport();
+    gContext->SetTexture(ShaderStage::Pixel, 2, occlusion.mShaderView);
     SetBlendMode(sMode == SsaoMode::Opaque ? BlendMode::Off : BlendMode::Multiply);
-    DrawFullScreenTriangle(sSsao.mSmoothPixel);
-    gContext->SetTexture(ShaderStage::Pixel, 1, nullptr);
+    BindEffect(EffectShader::OcclusionSmooth);
+    DrawScreenEffectTriangle(true);
     gContext->SetTexture(ShaderStage::Pixel, 2, nullptr);
 }
 }

@@ -7,9 +7,8 @@
 
 namespace Kovra
 {
-// Start-up and shut-down. Both take the render lock.
-void CreateSsaoResources();
-void ReleaseSsaoResources();
+/// Start-up.
+void RegisterSsaoVariables();
 
 /// A pass: after all lights, over what they have lit.
 void ApplySsao();

@@ -3,22 +3,28 @@
 #include "core/maths/random.h"
 #include "render/core/display.h"
 #include "render/core/frame_state.h"
+#include "render/core/options.h"
 #include "render/core/states.h"
 #include "render/screen/scene_copy.h"
 #include "shaders/render.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace Kovra
 {
 namespace
 {
 constexpr u32 kShaders = static_cast<u32>(EffectShader::Count);
+constexpr u32 kComputes = static_cast<u32>(EffectCompute::Count);
 constexpr u32 kTargets = static_cast<u32>(EffectTarget::Count);
-constexpr u32 kConstantSlots = 4;
+constexpr u32 kConstantSlots = 5;
 constexpr u32 kNoiseSize = 64;
 
+template <class Effect>
 struct ShaderRow
 {
-    EffectShader mEffect;
+    Effect mEffect;
     const ShaderCode &mCode;
 };
 
@@ -27,6 +33,8 @@ enum class TargetSize : u8
     Full,
     Half,
     HalfUp, // rounded up
+    Quarter,
+    Bloom, // always as high
 };
 
 struct TargetRow
@@ -34,11 +42,13 @@ struct TargetRow
     EffectTarget mTarget;
     PixelFormat mFormat;
     TargetSize mSize;
+    u32 mMoreBinds = 0;
 };
 
 struct Effects
 {
     Ref<Shader> mShaders[kShaders];
+    Ref<Shader> mComputes[kComputes];
     Ref<Shader> mMaskVertex;
     Ref<Shader> mRadialBlurVertex;
     Ref<GraphicsBuffer> mConstants[kConstantSlots];
@@ -47,7 +57,7 @@ struct Effects
 };
 }
 
-static const ShaderRow kShaderRows[] = {
+static const ShaderRow<EffectShader> kShaderRows[] = {
     {EffectShader::BrightnessContrast, Shaders::BrightnessContrastPixel},
     {EffectShader::DesaturateTint, Shaders::DesaturateTintPixel},
     {EffectShader::GammaCurve, Shaders::GammaCurvePixel},
@@ -76,16 +86,36 @@ static const ShaderRow kShaderRows[] = {
     {EffectShader::MotionPrepare, Shaders::MotionPreparePixel},
     {EffectShader::MotionBlur, Shaders::MotionBlurPixel},
     {EffectShader::MotionComposite, Shaders::MotionCompositePixel},
+    {EffectShader::Occlusion, Shaders::OcclusionPixel},
+    {EffectShader::OcclusionSmooth, Shaders::OcclusionSmoothPixel},
+    {EffectShader::Edges, Shaders::EdgesPixel},
+    {EffectShader::MixEdges, Shaders::MixEdgesPixel},
+    {EffectShader::ShowEdges, Shaders::ShowEdgesPixel},
+    {EffectShader::ShowEdgeWeights, Shaders::ShowWeightsPixel},
+    {EffectShader::SceneBright, Shaders::BloomBrightPixel},
+    {EffectShader::SceneBloomDownSample, Shaders::BloomDownSamplePixel},
+    {EffectShader::SceneBloomBlur, Shaders::BloomIterationPixel},
+    {EffectShader::EyePair, Shaders::EyePairPixel},
 };
-static_assert(sizeof(kShaderRows) / sizeof(ShaderRow) == kShaders);
+static_assert(std::size(kShaderRows) == kShaders);
+
+static const ShaderRow<EffectCompute> kComputeRows[] = {
+    {EffectCompute::EdgeWeights, Shaders::EdgeWeightsCompute},
+    {EffectCompute::BlurAcross, Shaders::BlurAcrossCompute},
+    {EffectCompute::BlurDown, Shaders::BlurDownCompute},
+    {EffectCompute::CirclesAcross, Shaders::CirclesAcrossCompute},
+    {EffectCompute::CirclesDown, Shaders::CirclesDownCompute},
+};
+static_assert(std::size(kComputeRows) == kComputes);
 
 static constexpr TargetRow kTargetRows[] = {
     {EffectTarget::Bloom, PixelFormat::RGBA8Srgb, TargetSize::HalfUp},
     {EffectTarget::BloomBlur1, PixelFormat::RGBA8Srgb, TargetSize::HalfUp},
     {EffectTarget::BloomBlur2, PixelFormat::RGBA8Srgb, TargetSize::HalfUp},
-    {EffectTarget::Focus1, PixelFormat::RGBA16Float, TargetSize::HalfUp},
-    {EffectTarget::Focus2, PixelFormat::RGBA16Float, TargetSize::HalfUp},
-    {EffectTarget::BokehCircles, PixelFormat::RG16Float, TargetSize::Full},
+    {EffectTarget::Focus1, PixelFormat::RGBA16Float, TargetSize::HalfUp, kBindUnordered},
+    {EffectTarget::Focus2, PixelFormat::RGBA16Float, TargetSize::HalfUp, kBindUnordered},
+    {EffectTarget::BokehCircles, PixelFormat::RGBA16Float, TargetSize::Full, kBindUnordered},
+    {EffectTarget::BokehCircles2, PixelFormat::RGBA16Float, TargetSize::Full, kBindUnordered},
     {EffectTarget::BokehScene, PixelFormat::RGBA16Float, TargetSize::Half},
     {EffectTarget::BokehBlur1, PixelFormat::RGBA16Float, TargetSize::Half},
     {EffectTarget::BokehBlur2, PixelFormat::RGBA16Float, TargetSize::Half},
@@ -93,8 +123,14 @@ static constexpr TargetRow kTargetRows[] = {
     {EffectTarget::MotionVelocity, PixelFormat::RGBA8Unorm, TargetSize::Half},
     {EffectTarget::MotionBlur1, PixelFormat::RGBA8Srgb, TargetSize::Half},
     {EffectTarget::MotionBlur2, PixelFormat::RGBA8Srgb, TargetSize::Half},
+    {EffectTarget::Occlusion, PixelFormat::RG16Float, TargetSize::Full},
+    {EffectTarget::Edges, PixelFormat::R8Unorm, TargetSize::Full},
+    {EffectTarget::EdgeWeights, PixelFormat::RGBA8Unorm, TargetSize::Full, kBindUnordered},
+    {EffectTarget::SceneQuarter, PixelFormat::RGBA16Float, TargetSize::Quarter},
+    {EffectTarget::SceneBloom1, PixelFormat::RGBA16Float, TargetSize::Bloom, kBindUnordered},
+    {EffectTarget::SceneBloom2, PixelFormat::RGBA16Float, TargetSize::Bloom, kBindUnordered},
 };
-static_assert(sizeof(kTargetRows) / sizeof(TargetRow) == kTargets);
+static_assert(std::size(kTargetRows) == kTargets);
 
 static Effects sEffects;
 
@@ -124,16 +160,80 @@ void BindEffectConstants(u32 slot, const void *constants, u32 size)
 {
     GraphicsBuffer *buffer = sEffects.mConstants[slot % kConstantSlots];
     gContext->Update(buffer, constants, size);
-    gContext->SetConstants(ShaderStage::Vertex, slot, buffer);
-    gContext->SetConstants(ShaderStage::Pixel, slot, buffer);
+    for (const ShaderStage stage : {ShaderStage::Vertex, ShaderStage::Pixel, ShaderStage::Compute})
+    {
+        gContext->SetConstants(stage, slot, buffer);
+    }
+}
+
+void DrawBetween(EffectShader effect, const TextureViews &target, TextureView *source, u32 slot)
+{
+    const TextureDesc &desc = target.mTexture->GetDesc();
+    gContext->SetTarget(target.mTargetView);
+    gContext->SetViewport({.mWidth = static_cast<f32>(desc.mWidth), .mHeight = static_cast<f32>(desc.mHeight)});
+    gContext->SetTexture(ShaderStage::Pixel, slot, source);
+    SetBlendMode(BlendMode::Off);
+    BindEffect(effect);
+    DrawScreenEffectTriangle(true);
+    gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
+}
+
+void UnbindEffectTextures()
+{
+    constexpr u32 kSlots = 5;
+    for (u32 slot = 0; slot < kSlots; ++slot)
+    {
+        gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
+    }
+}
+
+bool UsesComputeEffects()
+{
+    return gGraphicsOptions.mUseComputeShaders && IsFeatureLevel11();
+}
+
+void ComputeBetween(EffectCompute effect, const TextureViews &target, TextureView *source, u32 groupWidth,
+                    u32 groupHeight, u32 slot)
+{
+    const TextureDesc &size = target.mTexture->GetDesc();
+    gContext->SetTarget(nullptr);
+    gContext->SetShader(ShaderStage::Compute, sEffects.mComputes[static_cast<u32>(effect)]);
+    gContext->SetTexture(ShaderStage::Compute, slot, source);
+    gContext->SetUnordered(0, target.mUnorderedView);
+    gContext->Dispatch((size.mWidth + groupWidth - 1) / groupWidth, (size.mHeight + groupHeight - 1) / groupHeight);
+    gContext->SetTexture(ShaderStage::Compute, slot, nullptr);
+    gContext->SetUnordered(0, nullptr);
+}
+
+void ComputeBlur(const TextureViews &picture, const TextureViews &between, f32 reach)
+{
+    constexpr u32 kLine = 128;
+    BindEffectConstants(1, BlurConstants{MakeSizeConstants(picture.mTexture), reach});
+    ComputeBetween(EffectCompute::BlurAcross, between, picture.mShaderView, kLine, 2);
+    ComputeBetween(EffectCompute::BlurDown, picture, between.mShaderView, 2, kLine);
 }
 
 /// By the scene's size, also late in a frame when the render size is another one.
-static u32 GetSide(i32 windowSide, TargetSize size)
+static Vector2 GetTargetSize(TargetSize size)
 {
-    const i32 side = GetScaledSize(windowSide);
-    const i32 pixels = size == TargetSize::Full ? side : size == TargetSize::Half ? side / 2 : (side + 1) / 2;
-    return static_cast<u32>(pixels > 0 ? pixels : 1);
+    constexpr i32 kBloomHeight = 180;
+    const i32 width = GetScaledSize(GetFrameSize().mWindowWidth);
+    const i32 height = GetScaledSize(GetFrameSize().mWindowHeight);
+    const auto make = [](i32 x, i32 y) { return Vector2{static_cast<f32>(x), static_cast<f32>(y)}; };
+    switch (size)
+    {
+    case TargetSize::Half:
+        return make(width / 2, height / 2);
+    case TargetSize::HalfUp:
+        return make((width + 1) / 2, (height + 1) / 2);
+    case TargetSize::Quarter:
+        return make(width / 4, height / 4);
+    case TargetSize::Bloom:
+        return make(width * kBloomHeight / height, kBloomHeight);
+    case TargetSize::Full:
+        break;
+    }
+    return make(width, height);
 }
 
 const TextureViews &GetEffectTarget(EffectTarget target)
@@ -143,17 +243,18 @@ const TextureViews &GetEffectTarget(EffectTarget target)
     {
         if (row.mTarget == target && !views.mTexture)
         {
+            const Vector2 size = GetTargetSize(row.mSize);
             CreateTextureViews(views,
-                               {.mWidth = GetSide(GetFrameSize().mWindowWidth, row.mSize),
-                                .mHeight = GetSide(GetFrameSize().mWindowHeight, row.mSize),
+                               {.mWidth = static_cast<u32>(std::max(size.x, 1.0f)),
+                                .mHeight = static_cast<u32>(std::max(size.y, 1.0f)),
                                 .mFormat = row.mFormat,
-                                .mBind = kBindTexture | kBindTarget});
+                                .mBind = kBindTexture | kBindTarget | (IsFeatureLevel11() ? row.mMoreBinds : 0)});
         }
     }
     return views;
 }
 
-void RecreateScreenEffectTargets()
+static void ReleaseEffectTargets()
 {
     for (TextureViews &views : sEffects.mTargets)
     {
@@ -191,9 +292,14 @@ static void CreateMotionNoise()
 
 void CreateEffects()
 {
-    for (const ShaderRow &row : kShaderRows)
+    for (const ShaderRow<EffectShader> &row : kShaderRows)
     {
         sEffects.mShaders[static_cast<u32>(row.mEffect)] = GraphicsDevice::CreateShader(row.mCode);
+    }
+    for (const ShaderRow<EffectCompute> &row : kComputeRows)
+    {
+        sEffects.mComputes[static_cast<u32>(row.mEffect)] =
+            IsFeatureLevel11() ? GraphicsDevice::CreateShader(row.mCode) : Ref<Shader>();
     }
     sEffects.mMaskVertex = GraphicsDevice::CreateShader(Shaders::EffectMaskVertex);
     sEffects.mRadialBlurVertex = GraphicsDevice::CreateShader(Shaders::RadialBlurVertex);
@@ -202,12 +308,12 @@ void CreateEffects()
         buffer = GraphicsDevice::CreateBuffer(sizeof(MotionBlurConstants), kBindConstant, BufferUsage::Default);
     }
     CreateMotionNoise();
-    AddResizeListener(RecreateScreenEffectTargets);
+    AddResizeListener(ReleaseEffectTargets);
 }
 
 void ReleaseEffects()
 {
-    RemoveResizeListener(RecreateScreenEffectTargets);
+    RemoveResizeListener(ReleaseEffectTargets);
     sEffects = {};
 }
 }

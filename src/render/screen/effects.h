@@ -9,6 +9,8 @@
 //     BeginScreenEffectStep();
 //     DrawScreenEffectTriangle();
 //
+// Lengths in pixels are those of a picture of kEffectLines lines: effects look the same at every size.
+//
 // Within a frame.
 
 #include "core/maths/matrix.h"
@@ -49,6 +51,27 @@ enum class EffectShader : u32
     MotionPrepare,   // t2 velocity
     MotionBlur,      // t2 velocity, t4 the step before; slots 2 and 3
     MotionComposite, // t4 the last step
+    Occlusion,       // t1 G-buffer 1; constants at slot 1
+    OcclusionSmooth, // t2 what Occlusion made
+    Edges,           // t1 G-buffer 1; constants at slot 4, as all of edges
+    MixEdges,        // t3 edges, t4 weights, here and below
+    ShowEdges,
+    ShowEdgeWeights,
+    SceneBright,          // of the HDR scene, t3 luminance that the eye is used to; constants at slot 1, here and below
+    SceneBloomDownSample, // t2
+    SceneBloomBlur,       // t1; slot 2 has the number of the step
+    EyePair,              // t1 depth; two targets
+    Count,
+};
+
+/// Compute shaders. They read t0, write u0, and have constants at slot 1.
+enum class EffectCompute : u32
+{
+    EdgeWeights, // t3 edges
+    BlurAcross,
+    BlurDown,
+    CirclesAcross,
+    CirclesDown,
     Count,
 };
 
@@ -70,8 +93,28 @@ void BindEffectConstants(u32 slot, const Constants &constants)
     BindEffectConstants(slot, &constants, sizeof(constants));
 }
 
+/// From one picture into another one, all of it, which stays the target. What is bound as target can't be read, so
+/// further textures are bound after SetTarget(nullptr).
+void DrawBetween(EffectShader effect, const TextureViews &target, TextureView *source, u32 slot = 0);
+
+/// After a step that read more than the picture.
+void UnbindEffectTextures();
+
+/// The player's option, on a machine that has compute shaders.
+bool UsesComputeEffects();
+
+/// From one picture into another one by groups of threads, each of which does groupWidth x groupHeight pixels.
+void ComputeBetween(EffectCompute effect, const TextureViews &target, TextureView *source, u32 groupWidth,
+                    u32 groupHeight, u32 slot = 0);
+
+/// A smooth blur by compute shaders. reach: texels, the standard deviation. `between` holds the half of it.
+void ComputeBlur(const TextureViews &picture, const TextureViews &between, f32 reach);
+
+/// Lines of the picture for which effects name their pixels.
+inline constexpr f32 kEffectLines = 720;
+
 /// Pictures for steps between. They are made when they are first asked for and start out as zeros, also after a change
-/// of size.
+/// of size. Without memory they have no texture.
 enum class EffectTarget : u32
 {
     Bloom, // keeps what shines on from frame to frame
@@ -80,6 +123,7 @@ enum class EffectTarget : u32
     Focus1,
     Focus2,
     BokehCircles,
+    BokehCircles2,
     BokehScene,
     BokehBlur1,
     BokehBlur2,
@@ -87,12 +131,15 @@ enum class EffectTarget : u32
     MotionVelocity,
     MotionBlur1,
     MotionBlur2,
+    Occlusion,
+    Edges,
+    EdgeWeights,
+    SceneQuarter,
+    SceneBloom1,
+    SceneBloom2,
     Count,
 };
 const TextureViews &GetEffectTarget(EffectTarget target);
-
-/// After options have changed what they are needed for.
-void RecreateScreenEffectTargets();
 
 /// 64 x 64 random numbers in the alpha channel.
 TextureView *GetMotionNoise();
@@ -100,6 +147,12 @@ TextureView *GetMotionNoise();
 // Constants, as the shaders have them. Sizes of pictures are {width, height, 1 / width, 1 / height}.
 
 Vector4 MakeSizeConstants(const Texture *picture);
+
+struct BlurConstants // of EffectCompute
+{
+    Vector4 mSize;
+    f32 mReach = 1;
+};
 
 struct BrightnessAndContrastConstants
 {
@@ -236,6 +289,13 @@ struct MotionBlurIterationConstants // slot 3
 {
     f32 mStep = 0;
     f32 mDistance = 1;
+};
+
+struct StereovisionConstants
+{
+    Vector2 mPixelSize;
+    f32 mScreenDistance;
+    f32 mMostShift;
 };
 
 static_assert(sizeof(RadialBlurConstants) <= sizeof(MotionBlurConstants)); // the largest

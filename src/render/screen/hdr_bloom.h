@@ -7,10 +7,6 @@
 
 namespace Kovra
 {
-// Start-up and shut-down. Both take the render lock.
-void CreateHdrBloomResources();
-void ReleaseHdrBloomResources();
-
 /// A pass: when the scene has all its light.
 void DrawHdrBloom();
 }

@@ -8,9 +8,8 @@
 
 namespace Kovra
 {
-// Start-up and shut-down.
-void CreateMlaaResources();
-void ReleaseMlaaResources();
+/// Start-up.
+void RegisterMlaaVariables();
 
 /// The options ask for it, and this machine can do it.
 bool IsMlaaSelected();

@@ -115,25 +115,25 @@ void PlacementHolder::ApplyInactive()
     }
 }
 
-void PlacementHolder::UpdatePlacement(const Vector3 &position, const Matrix3 &orientation, u32 drawFlags)
+void PlacementHolder::MovePlacement(const ModelPlace &place)
+{
+    if (mObject && !mObject->Has(WorldObject::Placed))
+    {
+        mObject->SetTransform(place.mPosition, place.mOrientation);
+    }
+    else if (mObject && !IsSamePlace(place.mPosition, place.mOrientation, mObject->mPosition, mObject->mOrientation))
+    {
+        mObject->SetTransformEx(place.mPosition, place.mOrientation, true);
+    }
+}
+
+void PlacementHolder::DrawPlacement(u32 drawFlags)
 {
     if (drawFlags & ModelInstance::MovesOnly && mIgnoresSkips)
     {
         drawFlags &= ~ModelInstance::MovesOnly;
     }
-    if (!mObject)
-    {
-        return;
-    }
-    if (!mObject->Has(WorldObject::Placed))
-    {
-        mObject->SetTransform(position, orientation);
-    }
-    else if (!IsSamePlace(position, orientation, mObject->mPosition, mObject->mOrientation))
-    {
-        mObject->SetTransformEx(position, orientation, true);
-    }
-    if (kDrawn.Passes(*mObject))
+    if (mObject && kDrawn.Passes(*mObject))
     {
         mObject->UpdatePose(drawFlags | (mSkipsPoses ? u32(ModelInstance::MovesOnly) : 0), kDrawn);
     }
@@ -170,9 +170,20 @@ void ObjectAttachment::SetHidden(bool hidden)
     }
 }
 
+/// Also while nobody sees the model: its lamp may shine round a corner.
+void ObjectAttachment::Tick(f32, bool force)
+{
+    ModelPlace place;
+    if (BeginTick(force) && GetAttachmentTransform(place))
+    {
+        mHolder.MovePlacement(place);
+    }
+}
+
 void ObjectAttachment::SetTransform(const ModelPlace &place, u32 drawFlags)
 {
-    mHolder.UpdatePlacement(place.mPosition, place.mOrientation, drawFlags);
+    mHolder.MovePlacement(place);
+    mHolder.DrawPlacement(drawFlags);
 }
 
 bool ObjectAttachment::GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const

@@ -1,6 +1,7 @@
 #pragma once
 
-// Lets a model wear world objects: a lamp on a belt, a banner on a cart. An ObjectAttachment carries it at a locator.
+// Lets a model wear world objects: a lamp on a belt with its light and its glow, a banner on a cart. An
+// ObjectAttachment carries it at a locator or a bone.
 
 #include "render/models/model_attachment.h"
 #include "world/objects/container_record.h"
@@ -30,8 +31,9 @@ public:
     void SetPlacementViewHidden(bool isHidden);
     /// Bodies take no part.
     void SetHolderBodiesInactive(bool isInactive);
-    /// Once a frame, and it is drawn. drawFlags: of ModelInstance.
-    void UpdatePlacement(const Vector3 &position, const Matrix3 &orientation, u32 drawFlags);
+    void MovePlacement(const ModelPlace &place);
+    /// drawFlags: of ModelInstance.
+    void DrawPlacement(u32 drawFlags);
 
     bool mSkipsPoses = false;   // of the objects
     bool mIgnoresSkips = false; // they are drawn when their model isn't
@@ -62,6 +64,7 @@ public:
     bool AttachToLocator(ModelInstance &instance, NameHash key, bool owned) override;
     bool AttachToBone(ModelInstance &instance, const BoneTransform &offset, i32 bone, bool owned) override;
     void SetHidden(bool hidden) override;
+    void Tick(f32 dt, bool force) override;
     void SetTransform(const ModelPlace &place, u32 drawFlags) override;
     bool GetBoundingSphere(Vector3 &outCentre, f32 &outRadius) const override;
     bool RayTest(const ModelPlace &place, const RayQuery &query, RayHit &hit) override;

@@ -3,6 +3,7 @@
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
 #include "animation/clip_tags.h"
+#include "core/maths/random.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -198,6 +199,17 @@ bool GameMove::TickAnimation(f32 time)
     return isGoingOn;
 }
 
+/// After some moves he stands otherwise than before. Nobody else's chance depends on it.
+static void RerollVariation(const ActorClient &character)
+{
+    if (CharacterAnimationController *controller = character.GetAnimationController())
+    {
+        RandomState own = GetThreadRandom();
+        const RandomScope scope(own);
+        controller->RerollAnimationVariation();
+    }
+}
+
 /// Over to what the character does next.
 void GameMove::LeaveAnimation()
 {
@@ -225,6 +237,10 @@ void GameMove::Finish()
 {
     ActorClient &character = GetCharacter();
     character.SetCharacterStateValue(0, 0);
+    if (mAnimation.mRerollsVariation)
+    {
+        RerollVariation(character);
+    }
     PhysicsComponent *body = character.GetPhysicsComponent();
     if (mPlacesBodyAtEnd && body && character.IsSimulatedHere())
     {

@@ -24,9 +24,4 @@ void MotionRecord::SetMotionOrientation(const Quaternion &orientation)
     mStepStart.mOrientation = mPlace.mOrientation;
     mPlace.mOrientation = orientation;
 }
-
-void MotionRecord::RotateMotionOrientation(f32 time, const Vector3 &axis, f32 rate)
-{
-    SetMotionOrientation(mPlace.mOrientation * QuaternionFromAxisAngle(axis, rate * time));
-}
 }

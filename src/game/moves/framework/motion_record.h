@@ -29,7 +29,5 @@ struct MotionRecord
     void ApplyMotionPosition(f32 time, const Vector3 &position);
     void IntegrateMotionVelocity(f32 time, const Vector3 &velocity);
     void SetMotionOrientation(const Quaternion &orientation);
-    /// rate: radians a second
-    void RotateMotionOrientation(f32 time, const Vector3 &axis, f32 rate);
 };
 }

@@ -280,6 +280,13 @@ bool Move::TickOrientation(f32 time)
 {
     if (!mOrientation.mIsUsed)
     {
+        MotionRecord &motion = mManager.mMotion;
+        if (mAnimation.mIsUsed && mAnimation.mState == RequestState::Running)
+        {
+            motion.SetMotionOrientation(
+                motion.mPlace.mOrientation *
+                (ConjugateQuaternion(motion.mPreviousRoot.mOrientation) * motion.mRoot.mOrientation));
+        }
         return false;
     }
     if (mOrientation.mState == RequestState::Waiting)

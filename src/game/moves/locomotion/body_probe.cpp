@@ -8,6 +8,7 @@
 #include "game/characters/characters.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprint_queries.h"
@@ -129,6 +130,10 @@ bool ProbeBody(CharacterLocomotion &loco)
     }
     const Vector3 point = FindBodyPoint(loco, *nearest);
     const Vector3 way = point - loco.mPosition;
+    if (IsCutOffByAirlock(loco.mPosition, point))
+    {
+        return false;
+    }
     loco.mActionPosition = point;
     loco.mActionPartner = nearest->GetId();
     if (!IsSearched(*nearest))

@@ -6,6 +6,7 @@
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/locomotion/world_probes.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/surface.h"
 
@@ -30,6 +31,12 @@ static void RunActionProbes(CharacterLocomotion &loco, const Vector3 &direction)
     {
         loco.SetProbeDirection(direction);
         ProbeClimb(loco);
+    }
+    constexpr f32 kWayOver = 1.5f; // metres
+    if (loco.mAction != LocomotionAction::Other &&
+        IsCutOffByAirlock(loco.mPosition, loco.mPosition + direction * kWayOver))
+    {
+        loco.mAction = LocomotionAction::Other;
     }
     loco.mProbeMask = 0;
 }

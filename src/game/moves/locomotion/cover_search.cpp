@@ -1,6 +1,7 @@
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/moves/player/airlock_constraint.h"
 #include "physics/collision/surface.h"
 
 #include <cmath>
@@ -82,8 +83,9 @@ bool GroundCoverCandidate(CharacterLocomotion &loco, const Vector3 &normal)
     body.z = {body.z.mMin + kMargin, body.z.mMax - kMargin};
     body.y.mMax = -2 * tuning.mProbeSkin;
     place.y += floor < reach ? floor - reach / 2 : 0;
-    const bool fits =
-        floor < reach && TestOrientedBoxSweep(body, place, MatrixFromDirection(normal), 0, loco.mIgnoredBody);
+    const bool fits = floor < reach &&
+                      TestOrientedBoxSweep(body, place, MatrixFromDirection(normal), 0, loco.mIgnoredBody) &&
+                      !IsCutOffByAirlock(loco.mPosition, place);
     loco.mCandidate = fits ? loco.mCandidate : LocomotionAction::Other;
     return fits;
 }

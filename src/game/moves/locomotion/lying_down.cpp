@@ -199,13 +199,44 @@ bool ProbeLieDown(CharacterLocomotion &loco)
     return true;
 }
 
+bool CanLieDownAt(CharacterLocomotion &loco, Vector3 &outPosition)
+{
+    constexpr f32 kLength = kAhead + kBehind;
+    outPosition = {};
+    loco.SetProbeDirection(-loco.mEntityForward);
+    loco.mProbeMask = 0;
+    const Vector3 &back = loco.mProbeDirection;
+    Vector3 normal = kWorldUp;
+    const f32 skin = gLocomotionTuning.mProbeSkin;
+    ProbeDistance(loco.mPosition + kWorldUp * skin, 2 * skin, kWorldDown, 0, loco.mIgnoredBody, 0, &normal);
+    const Vector3 way = BasisFromDirection(Normalised(normal), back).GetForward();
+    f32 missing = BlockedLengthAlong(loco, kLength, back);
+    f32 gap = 0;
+    if (!GroundSupportAlong(loco, loco.mPosition, way, kLength, normal, &gap))
+    {
+        missing = std::fmax(missing, gap);
+    }
+    if (missing <= kLeast)
+    {
+        return true;
+    }
+    if (BlockedLengthAlong(loco, missing, -back) > 0 ||
+        !GroundSupportAlong(loco, loco.mPosition, -way, missing, normal, nullptr))
+    {
+        return false;
+    }
+    outPosition = loco.mPosition - way * missing;
+    return true;
+}
+
 void FallDown(ActorClient &character)
 {
     if (CharacterLocomotion *loco = character.GetLocomotion())
     {
         loco->CacheLocomotionState();
+        Vector3 place;
         loco->mAction = LocomotionAction::Incapacitated;
-        loco->mActionPosition = {};
+        loco->mActionPosition = CanLieDownAt(*loco, place) ? place : Vector3();
         loco->mActionDirection = -loco->mEntityForward;
         loco->CommitLocomotionAction(false);
     }

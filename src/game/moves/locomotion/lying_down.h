@@ -13,7 +13,9 @@ inline constexpr Bounds kLyingBody = {{-0.28f, 0.28f}, {-0.55f, 0}, {-0.9f, 0.8f
 
 /// Whether he can lie down where he stands. Sets the action, with a place when he has to be moved for it.
 bool ProbeLieDown(CharacterLocomotion &loco);
-/// He is hit, and goes down. Whoever has decided so has looked for room.
+/// Whether he can fall on his back where he stands. outPosition: zero, or where he has to be moved for it.
+bool CanLieDownAt(CharacterLocomotion &loco, Vector3 &outPosition);
+/// He is hit, and goes down; away from a wall or an edge behind him, if there is room.
 void FallDown(ActorClient &character);
 
 /// Metres of the way that aren't free. Slopes are no obstacle.

@@ -67,6 +67,7 @@ bool FallMove::Begin(const MoveRequestView &view)
     {
         character.SetCharacterPosture(Posture::Stand, true);
     }
+    character.SetCharacterStance(Stance::None);
     SetMoveAnimationBlend(0.2f, 0.1f, true);
     mIsHolding = true; // until he lands
     return GameMove::Begin(view);

@@ -40,6 +40,23 @@ void ClearAirlockBlock()
     gTimeInLockedAirlock = 0;
 }
 
+bool IsCutOffByAirlock(const Vector3 &from, const Vector3 &to)
+{
+    constexpr f32 kChest = 0.5f;
+    for (const AirlockClient *airlock : GetAirlockClients())
+    {
+        const bool isInside = airlock->ContainsPoint(from + kWorldUp * kChest);
+        const f32 distance = airlock->mVolume.GetDistance(to + kWorldUp * kChest); // negative inside
+        const bool getsIn = airlock->IsSealed() && !isInside && distance < kNear;
+        const bool getsOut = !airlock->IsSealed() && isInside && distance > -kNear;
+        if (getsIn || (getsOut && Dot3(to - from, airlock->GetDirection()) > 0))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// Along a face instead of through it.
 static Vector3 SlideAlong(const Vector3 &direction, const Vector3 &normal)
 {

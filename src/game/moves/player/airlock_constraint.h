@@ -21,6 +21,9 @@ extern f32 gTimeInLockedAirlock;
 
 void ClearAirlockBlock();
 
+/// Nothing that he does brings him through an airlock's closed side.
+bool IsCutOffByAirlock(const Vector3 &from, const Vector3 &to);
+
 /// Each frame, with what the player asks for: x to the right, z ahead, as he looks (aim). It may be turned, and the
 /// sprint be taken. Returns the highest speed class that is left to him.
 i32 ApplyAirlockConstraint(const Vector3 &position, const Matrix3 &aim, Vector3 &stick, bool &sprints);

@@ -138,15 +138,36 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     controller.mWeaponSelectDelay -= gFrameTimer.mFrameTime;
 }
 
+static constexpr i32 kGrenade = 7, kMine = 8, kTripMine = 9; // types of items
+
+/// The first in the order of the group that can be used.
 static void SelectItemOfType(InventoryCategory &items, i32 type)
 {
-    for (Item *item : items.GetItems())
+    const Item *first = nullptr;
+    for (const Item *item : items.GetItems())
     {
-        if (item->mItemType == type && item->CanUseNow())
+        if (item->mItemType == type && item->CanUseNow() && (!first || ComesBefore(*item, *first)))
         {
-            UseInventoryItem(items, item->GetId());
-            return;
+            first = item;
         }
+    }
+    if (first)
+    {
+        UseInventoryItem(items, first->GetId());
+    }
+}
+
+/// That one, or any grenade when there is none left.
+static void SelectNamedItem(InventoryCategory &items, NameHash id)
+{
+    const Item *item = items.FindItem(id);
+    if (item && item->CanUseNow())
+    {
+        UseInventoryItem(items, id);
+    }
+    else
+    {
+        SelectItemOfType(items, kGrenade);
     }
 }
 
@@ -157,11 +178,17 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
         PlayerAction mAction;
         i32 mType;
     };
-    constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, 7},
+    constexpr Key kKeys[] = {{PlayerAction::SelectGrenade, kGrenade},
                              {PlayerAction::SelectKind12, 12},
-                             {PlayerAction::SelectMine, 8},
-                             {PlayerAction::SelectKind9, 9},
+                             {PlayerAction::SelectMine, kMine},
+                             {PlayerAction::SelectKind9, kTripMine},
                              {PlayerAction::SelectKind10, 10}};
+    struct NamedKey
+    {
+        PlayerAction mAction;
+        NameHash mItem;
+    };
+    constexpr NamedKey kNamedKeys[] = {{PlayerAction::SelectItem, 0x064ADE63}, {PlayerAction::SelectStick, 0xC7E71F2B}};
     const bool isNext = controller.IsPressed(PlayerAction::NextItem);
     if (isNext || controller.IsPressed(PlayerAction::PreviousItem))
     {
@@ -179,6 +206,44 @@ static void ReadItemKeys(const PlayerController &controller, InventoryCategory &
             return;
         }
     }
+    for (const NamedKey &key : kNamedKeys)
+    {
+        if (controller.IsPressed(key.mAction) && (!selected || selected->GetId() != key.mItem))
+        {
+            SelectNamedItem(items, key.mItem);
+            return;
+        }
+    }
+    if (selected && selected->mItemType == kGrenade && !selected->CanUseNow())
+    {
+        SelectItemOfType(items, kGrenade); // the last of its kind has gone
+    }
+}
+
+/// The level may want to say something about mines.
+static void FireItemTriggers(const Item &before, const Item &now)
+{
+    struct Trigger
+    {
+        i32 mType;
+        NameHash mTaken, mPutAway;
+    };
+    constexpr Trigger kTriggers[] = {{kTripMine, 0xEE59BA56, 0x76A4C3AF}, {kMine, 0xB42D1A68, 0x15206741}};
+    for (const Trigger &trigger : kTriggers)
+    {
+        const bool isTaken = now.mItemType == trigger.mType;
+        if (isTaken != (before.mItemType == trigger.mType))
+        {
+            FireActionTriggers(isTaken ? trigger.mTaken : trigger.mPutAway);
+        }
+    }
+}
+
+bool IsReloadingWeapon(const ActorClient &character)
+{
+    constexpr u8 kReload = 1;
+    const Item *weapon = character.GetCurrentWeapon();
+    return weapon && weapon->GetActionCode() == kReload && weapon->TestItemStateForAction(weapon->GetState(), false);
 }
 
 /// Held to get it ready, let go to throw or place it.
@@ -196,6 +261,10 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
                             character.GetSpeedClass() != SpeedClass::Sprint;
         if (isFree && !controller.mHasUsedItem && item.CanUseNow())
         {
+            if (IsReloadingWeapon(character))
+            {
+                character.GetCurrentWeapon()->RequestItemUse(true, 0); // he needs the hand
+            }
             controller.mHasUsedItem = item.RequestWeaponAction(1, 0);
         }
         return;
@@ -228,7 +297,12 @@ void UpdateItemSelection(PlayerController &controller, ActorClient &character)
     {
         ReadItemKeys(controller, *items, selected);
     }
-    if (Item *item = character.GetSelectedItem())
+    Item *item = character.GetSelectedItem();
+    if (selected && item && item != selected)
+    {
+        FireItemTriggers(*selected, *item);
+    }
+    if (item)
     {
         UseSelectedItem(controller, character, *item);
     }

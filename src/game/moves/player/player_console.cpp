@@ -80,7 +80,7 @@ void RegisterPlayerNames()
 {
     gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
     gUseRunAtWallTests = gIsContextMovePrompted = true;
-    gFirstPersonTurnSpeedX = gFirstPersonTurnSpeedY = 0;
+    gFirstPersonTurnSpeedX = gFirstPersonTurnSpeedY = gZoomScale = 0;
     gControlOptions = {};
 
     RegisterCommand(u"Player.Die", Die);
@@ -95,6 +95,7 @@ void RegisterPlayerNames()
     RegisterBoolVariable(u"Player.UseRunAtWallTests", &gUseRunAtWallTests);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedX", &gFirstPersonTurnSpeedX, 0, 1);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedY", &gFirstPersonTurnSpeedY, 0, 1);
+    RegisterFloatVariable(u"Player.ZoomScale", &gZoomScale, 0, 1);
     RegisterBoolVariable(u"Player.UsingTeamChat", &sUsesTeamChat);
     RegisterFloatVariable(u"DV2.HUD.TimeInLockedAirlock", &gTimeInLockedAirlock, 0, 1e30f);
 

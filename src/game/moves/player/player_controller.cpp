@@ -1,6 +1,8 @@
 #include "game/moves/player/player_controller.h"
 
 #include "core/input/devices.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_ids.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/airlock_constraint.h"
@@ -249,17 +251,37 @@ void PlayerController::ReturnToGameMap()
     }
 }
 
+void PlayerController::HandleMessage(const EntityMessage &message)
+{
+    if (const auto *look = message.mId == MessageId::LookAtEntity ? message.GetPayload<EntityConePayload>() : nullptr)
+    {
+        look->mThroughScope ? SetScopeLookAtTarget(look->mEntity, look->mCone)
+                            : SetLookAtTarget(look->mEntity, look->mCone);
+        return;
+    }
+    const bool isDisabled = message.mId == MessageId::SetActionsDisabled;
+    const auto *actions =
+        isDisabled || message.mId == MessageId::SetActionsEnabled ? message.GetPayload<ActionSetPayload>() : nullptr;
+    for (u32 action = 0; actions && action < kPlayerActionCount; ++action)
+    {
+        if (actions->Contains(action))
+        {
+            SetControlActionDisabled(action, isDisabled);
+        }
+    }
+}
+
 void PlayerController::SetLookAtTarget(EntityId target, f32 cone)
 {
-    mIsLookAtActive = true;
+    mIsLookAtActive = target != kNoEntity;
+    mIsScopeLookAtActive = mIsScopeLookAtActive && mIsLookAtActive;
     mLookAtTarget = target;
     mLookAtCone = cone;
 }
 
 void PlayerController::SetScopeLookAtTarget(EntityId target, f32 cone)
 {
-    mIsScopeLookAtActive = true;
-    mLookAtTarget = target;
-    mLookAtCone = cone;
+    SetLookAtTarget(target, cone);
+    mIsScopeLookAtActive = target != kNoEntity;
 }
 }

@@ -13,6 +13,7 @@ namespace Kovra
 {
 class ActorClient;
 class Stream;
+struct EntityMessage;
 
 /// How the player sees the world.
 enum class ViewMode : i32
@@ -94,7 +95,10 @@ public:
     void SwitchActionMap(ControlMap map);
     void ReturnToGameMap();
 
-    // The look stays within a cone around an entity; with a cone of 0 it points there.
+    /// The level takes controls from him and gives them back, or has him look somewhere.
+    void HandleMessage(const EntityMessage &message);
+
+    // The look stays within a cone around an entity; with a cone of 0 it points there. kNoEntity sets it free.
     void SetLookAtTarget(EntityId target, f32 cone);
     /// Through the scope.
     void SetScopeLookAtTarget(EntityId target, f32 cone);
@@ -126,7 +130,7 @@ public:
     bool mIsAimToggled = false;
     bool mAreBinocularsToggled = false;
     ZoomState mZoom;
-    f32 mZoomMin = 0;
+    f32 mZoomMin = 0; // what the display counts as 1
 
     NameHash mPendingWeapon = 0; // chosen, and not yet in the hands
     bool mHasUsedItem = false;   // since the button for items was last up
@@ -164,9 +168,9 @@ struct LookSensitivity
 struct ControllerTuning
 {
     LookSensitivity mPad, mMouse;
-    f32 mLookSpeed = 1.5f; // radians a second at full deflection
-    f32 mAimAssistRange = 30, mAimAssistInnerRange = 2;
-    f32 mAimAssistFarScale = 2, mAimAssistNearScale = 1;
+    f32 mLookSpeed = 1.5f;                              // radians a second at full deflection
+    f32 mAimAssistRange = 30, mAimAssistInnerRange = 2; // metres
+    f32 mAimAssistFarScale = 1, mAimAssistNearScale = 1;
 
     // The scope.
     f32 mLookMotionThreshold = 0.1f;

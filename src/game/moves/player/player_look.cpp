@@ -4,12 +4,16 @@
 #include "core/time/frame_timer.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
 #include "game/moves/player/body_turn_limits.h"
 #include "game/moves/player/breath.h"
 #include "game/moves/player/control_options.h"
 #include "game/moves/player/player_step.h"
 #include "game/objects/turret.h"
+#include "game/weapons/aim_assist.h"
+#include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
+#include "world/flow/game_settings.h"
 
 #include <cmath>
 
@@ -95,6 +99,36 @@ static void ApplyLookSensitivity(const ActorClient &character, LookAngles &axes)
     axes.mPitch *= curve.mMinY + std::pow(y, curve.mExpY) * (curve.mMaxY - curve.mMinY);
 }
 
+/// A stick is coarse: over an enemy the look turns slower, the slower the nearer he is to the middle and to the player.
+static f32 GetAimAssistScale(const PlayerController &controller, const ActorClient &character)
+{
+    const ControllerTuning &tuning = gControllerTuning;
+    const bool isMagnified = controller.mViewMode == ViewMode::Scope || controller.mViewMode == ViewMode::Binoculars;
+    if (!IsPadInUse() || isMagnified || !gGameSettings.mOptions.mAimAssist)
+    {
+        return 1;
+    }
+    const Vector3 eye = GetCurrentView().mPosition;
+    const Vector3 aim = character.GetAimDirection();
+    const ActorClient *target = FindAimAssistTarget(eye, aim, tuning.mAimAssistRange, character);
+    if (!target)
+    {
+        return 1;
+    }
+    RayQuery query = {.mStart = eye, .mDirection = GetCharacterMiddlePoint(*target) - eye};
+    const f32 aside = Length3(query.mDirection - aim * Dot3(query.mDirection, aim));
+    query.mLength = NormaliseVector3(query.mDirection);
+    query.mIgnoredEntity = character.GetId();
+    RayHit wall;
+    if (RayTestStaticWorld(query, wall))
+    {
+        return 1;
+    }
+    const f32 near = (tuning.mAimAssistRange - query.mLength) / (tuning.mAimAssistRange - tuning.mAimAssistInnerRange);
+    const f32 share = ClampToUnit(near) * (1 - ClampToUnit(aside / kAimAssistRadius));
+    return tuning.mAimAssistFarScale + (tuning.mAimAssistNearScale - tuning.mAimAssistFarScale) * share;
+}
+
 /// How far the look turns in this frame.
 static LookAngles ReadLook(PlayerController &controller, const ActorClient &character)
 {
@@ -112,6 +146,11 @@ static LookAngles ReadLook(PlayerController &controller, const ActorClient &char
     if (controller.mNoLookTime > kCentreAfter && gControlOptions.mAutoCentreView)
     {
         turn.mPitch = gFrameTimer.mScaledFrameTime * character.GetAimDirection().y;
+    }
+    if (turn.mPitch != 0 || turn.mYaw != 0)
+    {
+        const f32 scale = GetAimAssistScale(controller, character);
+        turn = {turn.mPitch * scale, turn.mYaw * scale};
     }
     if (character.GetSpeedClass() == SpeedClass::Sprint)
     {

@@ -36,8 +36,8 @@ struct Movement
 /// What the hands do.
 struct WeaponUse
 {
-    bool mIsBusy = false; // reloading and the like
     bool mIsFiring = false;
+    bool mIsReloading = false;
     bool mIsDry = false; // the trigger is pulled on an empty clip
     bool mIsHeavy = false;
 };
@@ -55,10 +55,10 @@ static WeaponUse GetWeaponUse(const PlayerController &controller, const ActorCli
     {
         return {};
     }
-    constexpr u8 kFiring = 1;
+    constexpr u8 kReload = 1;
     const bool isInAction = weapon->TestItemStateForAction(weapon->GetState(), false);
-    return {isInAction && weapon->GetActionCode() != kFiring,
-            isInAction && weapon->GetActionCode() == kFiring,
+    return {isInAction && weapon->GetActionCode() != kReload,
+            isInAction && weapon->GetActionCode() == kReload,
             weapon->GetKind() == ItemKind::Firearm && weapon->GetUnits() == 0 && controller.IsHeld(PlayerAction::Fire),
             weapon->mItemType == kHeavyWeapon};
 }
@@ -111,8 +111,8 @@ static void LimitByWeapon(const PlayerController &controller, const ActorClient 
                           Movement &move)
 {
     const bool mustLieStill = character.IsProne() && controller.mRequestedViewMode != ViewMode::Normal &&
-                              (weapon.mIsBusy || (weapon.mIsFiring && !move.mSprints) || weapon.mIsDry);
-    if (mustLieStill || (weapon.mIsHeavy && weapon.mIsBusy))
+                              (weapon.mIsFiring || (weapon.mIsReloading && !move.mSprints) || weapon.mIsDry);
+    if (mustLieStill || (weapon.mIsHeavy && weapon.mIsFiring))
     {
         move.mMaxClass = 0;
     }
@@ -158,7 +158,7 @@ static void LimitBySituation(const PlayerController &controller, const ActorClie
                           (controller.mViewMode == ViewMode::Scope && !(controller.mIsScopeToggled && move.mSprints)) ||
                           controller.mViewMode == ViewMode::Binoculars;
     const bool isSlow = isAiming || character.mCarriesBody || (character.IsCrouched() && !character.HasStance()) ||
-                        (weapon.mIsBusy && !weapon.mIsDry) || character.mSlowDownTimer != 0;
+                        (weapon.mIsFiring && !weapon.mIsDry) || character.mSlowDownTimer != 0;
     if (isSlow && move.mMaxClass > 1)
     {
         move.mMaxClass = 1;

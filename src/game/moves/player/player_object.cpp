@@ -4,6 +4,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -73,10 +74,31 @@ static bool ForwardToCharacter(EntityId id, const EntityMessage &message, bool o
     return character ? character->HandleMessage(message) : otherwise;
 }
 
+/// What the level wants to tell him.
+static void ShowPrompt(const PromptPayload &payload)
+{
+    GetHUDPrompts().AddPrompt({.mId = static_cast<PromptId>(payload.mSlot),
+                               .mList = HUDPrompt::List::Information,
+                               .mTextCategory = payload.mTextCategory,
+                               .mTextKey = payload.mText});
+}
+
 bool PlayerObject::HandleMessage(const EntityMessage &message)
 {
     switch (message.mId)
     {
+    case MessageId::ShowPrompt:
+        if (const auto *prompt = message.GetPayload<PromptPayload>())
+        {
+            ShowPrompt(*prompt);
+        }
+        return true;
+    case MessageId::HidePrompt:
+        if (const auto *slot = message.GetPayload<WordPayload>())
+        {
+            GetHUDPrompts().FinishPrompt(static_cast<PromptId>(slot->mValue));
+        }
+        return true;
     case MessageId::ForwardToCharacter:
         return ForwardToCharacter(mControlledEntity, message, false);
     case MessageId::ForwardToPlayerCharacter:

@@ -6,6 +6,8 @@
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/cover.h"
 #include "game/moves/player/player_object.h"
 #include "world/flow/game_settings.h"
 
@@ -161,8 +163,23 @@ void UpdateStanceToggles(PlayerController &controller, ActorClient &character)
     controller.mIsProneLatched = isProneDown;
 }
 
+/// In a match the others go on while he watches his bullet: he hides behind the wall.
+static void HideFromOthers(PlayerController &controller, ActorClient *character)
+{
+    CharacterLocomotion *loco = character ? character->GetLocomotion() : nullptr;
+    if (!IsAdversarialGame() || !loco || !character->IsAlive() || !character->IsInCoverStance())
+    {
+        return;
+    }
+    controller.mRequestedViewMode = ViewMode::Normal;
+    controller.mIsScopeToggled = controller.mIsAimToggled = controller.mAreBinocularsToggled = false;
+    loco->CacheLocomotionState();
+    UpdateCoverMovement(*loco, {}, {});
+}
+
 static void ControlCharacter(PlayerObject &player, ActorClient *character)
 {
+    constexpr NameHash kMarkersTrigger = 0xA0F8C73D;
     PlayerController &controller = player.mController;
     if (IsCutscenePlaying() && gFrameTimer.mScaledFrameTime > 0)
     {
@@ -172,9 +189,18 @@ static void ControlCharacter(PlayerObject &player, ActorClient *character)
         }
         return;
     }
-    if (controller.mIsSpecialMapActive || IsBulletCamActive())
+    if (controller.mIsSpecialMapActive)
     {
         return;
+    }
+    if (IsBulletCamActive())
+    {
+        HideFromOthers(controller, character);
+        return;
+    }
+    if (controller.IsPressed(PlayerAction::ShowMarkers))
+    {
+        FireActionTriggers(kMarkersTrigger);
     }
     if (!character || !character->IsAlive())
     {

@@ -23,6 +23,7 @@ void UpdateItemSelection(PlayerController &controller, ActorClient &character);
 /// Whom he could help up, and whether he does.
 void UpdatePlayerInteraction(PlayerController &controller, ActorClient &character);
 void UpdateTriggerUse(PlayerController &controller, ActorClient &character);
+bool IsReloadingWeapon(const ActorClient &character);
 /// The camera leads over.
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode);
 
@@ -34,6 +35,9 @@ bool CanToggleProne(ActorClient &character);
 extern bool gUseRunAtWallTests;
 // "Player.FirstPersonTurnSpeedX" and Y: how fast the scope turns, 0 to 1; 0.5 is still.
 extern f32 gFirstPersonTurnSpeedX, gFirstPersonTurnSpeedY;
+
+/// "Player.ZoomScale", 0 to 1
+extern f32 gZoomScale;
 
 // Three stops, or any place between the ends. False: it stays.
 bool StepZoom(ZoomState &zoom, bool zoomsIn, bool zoomsOut);

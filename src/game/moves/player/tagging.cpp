@@ -7,6 +7,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
@@ -262,6 +263,7 @@ void TaggingObject::TagAction(const PlayerController &controller)
     if (!marker)
     {
         AddTag(mLookTarget, mOwner, false, true);
+        AddToStatistic(Statistic::Tags, 1);
         SendTagMessage(mLookTarget, true);
     }
     else if (!marker->mIsAutomatic && !IsAdversarialGame())

@@ -1,6 +1,9 @@
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "frontend/hud/hud_state.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
@@ -9,6 +12,7 @@
 #include "game/moves/player/player_object.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -62,8 +66,7 @@ static bool IsMagnified(ViewMode mode)
 
 void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
 {
-    constexpr u32 kLowerScope = 8; // loop sounds
-    constexpr u32 kRaiseScope = 9;
+    constexpr NameHash kRaised = 0xD4F61B1D, kLowered = 0xD4F61CCF; // sounds
     const ViewMode before = controller.mViewMode;
     if (mode == before)
     {
@@ -81,7 +84,9 @@ void SetPlayerControlMode(PlayerController &controller, ViewMode mode)
         camera->SetCameraState(GetCameraState(mode), mode != ViewMode::Scope || !controller.mIsScopeLookAtActive);
         if (IsMagnified(mode) != IsMagnified(before))
         {
-            character->RequestCharacterLoopSound(IsMagnified(mode) ? kRaiseScope : kLowerScope);
+            const bool isRaised = IsMagnified(mode);
+            character->RequestCharacterLoopSound(isRaised ? BreathSounds::RaisesScope : BreathSounds::LowersScope);
+            PlaySound({.mEvent = FindSoundEvent(isRaised ? kRaised : kLowered)});
         }
     }
     if (mode != ViewMode::Scope && character && GetBreath(*character).mIsHeld)
@@ -283,24 +288,33 @@ bool SlideZoom(ZoomState &zoom, f32 rate)
     return zoom.mZoom != before;
 }
 
-static void ReadZoom(PlayerController &controller)
+/// Whether he has turned the ring.
+static bool ReadZoom(PlayerController &controller)
 {
     ZoomState &zoom = controller.mZoom;
     const f32 slide = controller.ReadControllerInput(PlayerAction::BinocularsZoom);
     if (controller.mIsScopeLookAtActive)
     {
-        StepZoom(zoom, true, false);
+        return StepZoom(zoom, true, false);
     }
-    else if (controller.mViewMode == ViewMode::Binoculars && slide != 0)
+    if (controller.mViewMode == ViewMode::Binoculars && slide != 0)
     {
-        SlideZoom(zoom, slide);
+        return SlideZoom(zoom, slide);
     }
-    else
-    {
-        StepZoom(zoom,
-                 controller.IsHeld(PlayerAction::ScopeZoomIn) || controller.IsHeld(PlayerAction::ZoomIn),
-                 controller.IsHeld(PlayerAction::ScopeZoomOut) || controller.IsHeld(PlayerAction::ZoomOut));
-    }
+    return StepZoom(zoom,
+                    controller.IsHeld(PlayerAction::ScopeZoomIn) || controller.IsHeld(PlayerAction::ZoomIn),
+                    controller.IsHeld(PlayerAction::ScopeZoomOut) || controller.IsHeld(PlayerAction::ZoomOut));
+}
+
+f32 gZoomScale;
+
+/// For the display: how much of the widest picture is seen.
+static f32 GetZoomScale(const PlayerController &controller, const WeaponCamera &weapon, const ThirdPersonCamera &camera)
+{
+    constexpr f32 kPlain = 0.3f;
+    const bool isMagnified = IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope;
+    const f32 unit = weapon.mWideFov * (controller.mZoomMin > 0 ? controller.mZoomMin : 1);
+    return isMagnified && unit > 0 ? ClampToUnit(camera.mFieldOfView / unit) : kPlain;
 }
 
 /// A scope keeps its zoom until it is taken down.
@@ -312,7 +326,11 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
     zoom.mLevels = weapon.mNarrowFov < weapon.mWideFov ? kStops : 1;
     if (IsMagnified(controller.mViewMode) && camera.mState == CameraState::Scope)
     {
-        ReadZoom(controller);
+        gHUD.mHasToggledZoom = ReadZoom(controller);
+        if (gHUD.mHasToggledZoom)
+        {
+            PlaySound({.mEvent = FindSoundEvent(HashName("Scope.Zoom"))});
+        }
     }
     else if (controller.mViewMode == ViewMode::Normal && !gControlOptions.mKeepsZoom)
     {
@@ -320,6 +338,7 @@ static void UpdateZoom(PlayerController &controller, ActorClient &character, Thi
     }
     const bool isSnapped = controller.mViewMode == ViewMode::Binoculars || controller.mIsScopeLookAtActive;
     camera.SetCameraZoom(zoom.mZoom, isSnapped);
+    gZoomScale = GetZoomScale(controller, weapon, camera);
 }
 
 void UpdateViewMode(PlayerController &controller, ActorClient &character)
@@ -341,6 +360,10 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
     }
     const bool isTooSoon = IsTooSoon(controller, *camera, controller.mRequestedViewMode);
     ViewMode mode = ChangeToNeededWeapon(controller, character, controller.mRequestedViewMode, isTooSoon);
+    if (mode == ViewMode::Scope && gGameSettings.mOptions.mZoomsOutToReload && IsReloadingWeapon(character))
+    {
+        mode = ViewMode::Aim;
+    }
     bool isForced = false;
     if (mode == ViewMode::Aim && character.IsActiveWeaponKind20())
     {

@@ -187,28 +187,28 @@ void ContainerClient::RestoreContent()
 
 // Where it is
 
-Vector3 ContainerClient::GetPosition() const
+PhysicsComponent *ContainerClient::FindFirstBody() const
 {
     for (const auto &entry : mRecord.mDrawn)
     {
-        if (entry.mValue->GetBody())
+        if (PhysicsComponent *body = entry.mValue->GetBody())
         {
-            return entry.mValue->GetBody()->GetPhysicsBodyPosition();
+            return body;
         }
     }
-    return PlacedClientObject::GetPosition();
+    return nullptr;
+}
+
+Vector3 ContainerClient::GetPosition() const
+{
+    const PhysicsComponent *body = FindFirstBody();
+    return body ? body->GetPhysicsBodyPosition() : PlacedClientObject::GetPosition();
 }
 
 Matrix3 ContainerClient::GetOrientation() const
 {
-    for (const auto &entry : mRecord.mDrawn)
-    {
-        if (entry.mValue->GetBody())
-        {
-            return entry.mValue->GetBody()->GetPhysicsBodyOrientation();
-        }
-    }
-    return PlacedClientObject::GetOrientation();
+    const PhysicsComponent *body = FindFirstBody();
+    return body ? body->GetPhysicsBodyOrientation() : PlacedClientObject::GetOrientation();
 }
 
 const Blueprint *ContainerClient::FindPartBlueprint() const

@@ -36,6 +36,8 @@ public:
             }
         }
     }
+    /// Of the first part that has one. Null when there is none.
+    PhysicsComponent *FindFirstBody() const;
     /// Bodies take no part while the container is frozen.
     void SetBodiesInactive(bool isInactive);
     /// Those that fall, within a part.

@@ -72,7 +72,7 @@ void RadialBlurLayer::Draw(f32 weight)
     {
         for (u32 sample = 0; sample < 4; ++sample)
         {
-            const f32 pull = mLength * 0.25f * kPulls[sample] / GetFrameSize().mHalfHeight;
+            const f32 pull = mLength * 0.25f * kPulls[sample] / (kEffectLines / 2);
             Matrix4 &transform = constants.mTransforms[sample];
             transform.m[0][0] = transform.m[1][1] = 0.5f;
             transform.m[3][0] = transform.m[3][1] = 0.5f;
@@ -103,22 +103,14 @@ void FishEyeLayer::VisitFields(LayerFields &fields)
     {
         fields.Blended(mPulseFloor);
     }
-    if (fields.mVersion >= 4)
-    {
-        fields.Kept(mMaskName);
-        fields.Blended(mMaskOffset.x, mMaskOffset.y, mMaskScale.x, mMaskScale.y);
-    }
-    if (fields.mVersion >= 5)
-    {
-        fields.Kept(mMaskKeepsShape);
-    }
+    mScreenMask.VisitFields(fields, 4);
 }
 
 void FishEyeLayer::FinishLoad(u32 version)
 {
     constexpr u32 kVersionOfSquares = 6; // before it, the scale went by a picture of 16:9
     mScale.y *= version < kVersionOfSquares ? 0.5625f : 1;
-    mMaskTexture = AcquireLayerTexture(mMaskName);
+    mScreenMask.FindTexture();
 }
 
 f32 FishEyeLayer::GetPulse() const
@@ -145,7 +137,7 @@ void FishEyeLayer::Draw(f32 weight)
                                          .mInverseTanHalfFov = 1 / atLeast(std::tan(mFov / 2)),
                                          .mSinQuarterFov = std::sin(mFov / 4),
                                          .mTanQuarterFov = std::tan(mFov / 4)});
-    BindMask(1, mMaskTexture, {.mOffset = mMaskOffset, .mScale = mMaskScale, .mKeepsShape = mMaskKeepsShape});
+    BindMask(1, mScreenMask);
     BeginScreenEffectStep();
     SetBlendMode(BlendMode::Off);
     BindEffect(kShaders[mVariant < 4 ? mVariant : 1]);

@@ -30,7 +30,7 @@ public:
     }
     void Draw(f32 weight) override;
 
-    f32 mLength = 1;   // pixels, at the border
+    f32 mLength = 1;   // pixels of kEffectLines, at the border
     f32 mStrength = 0; // percent
     f32 mReserved = 0;
     Vector2 mCentre; // percent of the way from the middle to the border
@@ -42,8 +42,8 @@ class FishEyeLayer final : public LayerOfKind<FishEyeLayer, EffectLayerType::Fis
 public:
     void VisitFields(LayerFields &fields) override;
     void Draw(f32 weight) override;
-    i32 GetTextureId() const override { return mMaskTexture; }
-    const char *GetTextureName() const override { return mMaskName.mText.GetText(); }
+    i32 GetTextureId() const override { return mScreenMask.mTexture; }
+    const char *GetTextureName() const override { return mScreenMask.mName.mText.GetText(); }
 
     Vector2 mScale = {1, 1};
     f32 mFov = 1.5707964f; // radians
@@ -54,11 +54,7 @@ public:
     f32 mPulseHigh = 1;
     f32 mPulseSpeed = 1; // radians a second
     f32 mPulseFloor = 0; // share of a pulse's height in which it rests
-    LayerText mMaskName;
-    i32 mMaskTexture = -1;
-    Vector2 mMaskOffset;
-    Vector2 mMaskScale = {1, 1};
-    bool mMaskKeepsShape = false;
+    LayerMask mScreenMask;
 
 private:
     void FinishLoad(u32 version) override;

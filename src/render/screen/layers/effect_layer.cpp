@@ -119,6 +119,24 @@ i32 AcquireLayerTexture(const LayerText &name)
     return name.mText.IsEmpty() ? kNoTexture : AcquireTextureIndex(name.mText.GetText());
 }
 
+void LayerMask::VisitFields(LayerFields &fields, u32 firstVersion)
+{
+    if (fields.mVersion >= firstVersion)
+    {
+        fields.Kept(mName);
+        fields.Blended(mOffset.x, mOffset.y, mScale.x, mScale.y);
+    }
+    if (fields.mVersion > firstVersion)
+    {
+        fields.Kept(mKeepsShape);
+    }
+}
+
+void LayerMask::FindTexture()
+{
+    mTexture = AcquireLayerTexture(mName);
+}
+
 void SkipLayerRecord(Stream &stream)
 {
     ReadStreamU32(stream); // version

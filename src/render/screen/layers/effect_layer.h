@@ -11,6 +11,7 @@
 // Made and read by any thread, drawn by the main thread.
 
 #include "core/containers/dynamic_string.h"
+#include "core/maths/vector.h"
 
 #include <new>
 
@@ -84,6 +85,20 @@ protected:
     virtual void Visit(u32 &value) = 0;
     virtual void Visit(bool &value) = 0;
     virtual void Visit(LayerText &text) = 0;
+};
+
+/// A texture over the picture: where it is dark, an effect leaves that as it is.
+struct LayerMask
+{
+    /// firstVersion: of the records that have one.
+    void VisitFields(LayerFields &fields, u32 firstVersion);
+    void FindTexture();
+
+    LayerText mName;
+    i32 mTexture = -1;
+    Vector2 mOffset;
+    Vector2 mScale = {1, 1};
+    bool mKeepsShape = false; // its pixels stay squares
 };
 
 /// The versions of its record that a kind reads. It writes the last one.

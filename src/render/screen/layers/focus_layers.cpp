@@ -9,22 +9,32 @@
 
 namespace Kovra
 {
-static constexpr u32 kMostPasses = 16; // data says how many
+/// Texels of a picture for a length in pixels of half of kEffectLines.
+static f32 GetTexels(f32 length, const TextureViews &picture)
+{
+    return length * static_cast<f32>(picture.mTexture->GetDesc().mHeight) / (kEffectLines / 2);
+}
 
-/// Along x and then y, as often as it is wanted. Returns the picture that has the result.
+/// As wide as `passes` blurs whose samples are `spread` texels apart. The first ones lie close together, or wide blurs
+/// would show single samples. Returns the picture that has the result.
 template <class Constants>
 static const TextureViews &BlurPicture(Constants constants, EffectShader shader, const TextureViews &source,
                                        const TextureViews &between, const TextureViews &result, u32 passes, f32 spread)
 {
+    constexpr f32 kFirstStep = 2;
+    constexpr f32 kLastStep = 64;
     const TextureViews *last = &source;
-    for (u32 pass = 0; pass < std::min(passes, kMostPasses); ++pass)
+    f32 left = static_cast<f32>(passes) * spread * spread;
+    for (f32 step = kFirstStep; left > 0.01f && step <= kLastStep; step *= 2)
     {
-        constants.mUvOffset = {spread * constants.mBlurSize.z, 0, 0, 0};
+        const f32 length = std::min(step, std::sqrt(left));
+        left -= length * length;
+        constants.mUvOffset = {length * constants.mBlurSize.z, 0, 0, 0};
         BindEffectConstants(2, constants);
-        DrawBetween(shader, between.mTargetView, last->mShaderView);
-        constants.mUvOffset = {0, spread * constants.mBlurSize.w, 0, 0};
+        DrawBetween(shader, between, last->mShaderView);
+        constants.mUvOffset = {0, length * constants.mBlurSize.w, 0, 0};
         BindEffectConstants(2, constants);
-        DrawBetween(shader, result.mTargetView, between.mShaderView);
+        DrawBetween(shader, result, between.mShaderView);
         last = &result;
     }
     return *last;
@@ -38,27 +48,19 @@ void DepthOfFieldLayer::VisitFields(LayerFields &fields)
     fields.Kept(mPasses, mFlag);
     fields.Blended(
         mDesaturation, mFocalDistances.x, mFocalDistances.y, mFocalDistances.z, mFocalDistances.w, mBleedScale);
-    if (fields.mVersion >= 2)
-    {
-        fields.Kept(mMaskName);
-        fields.Blended(mMaskOffset.x, mMaskOffset.y, mMaskScale.x, mMaskScale.y);
-    }
-    if (fields.mVersion >= 3)
-    {
-        fields.Kept(mMaskKeepsShape);
-    }
+    mScreenMask.VisitFields(fields, 2);
 }
 
 void DepthOfFieldLayer::FinishLoad(u32)
 {
-    mMaskTexture = AcquireLayerTexture(mMaskName);
+    mScreenMask.FindTexture();
 }
 
 void DepthOfFieldLayer::Draw(f32 weight)
 {
     const TextureViews &blurred = GetEffectTarget(EffectTarget::Focus1);
     const TextureViews &between = GetEffectTarget(EffectTarget::Focus2);
-    if (weight <= 0 || !blurred.mTargetView || !between.mTargetView)
+    if (weight <= 0 || !blurred.mTexture || !between.mTexture)
     {
         return;
     }
@@ -73,13 +75,21 @@ void DepthOfFieldLayer::Draw(f32 weight)
     gContext->SetTexture(ShaderStage::Pixel, 1, GetGBuffer1View());
     {
         const TargetScope scope;
+        const f32 spread = GetTexels(mBlurSpread, blurred);
         BindEffectConstants(2, constants);
-        gContext->SetTarget(blurred.mTargetView);
-        DrawBetween(EffectShader::FocusDownSample, blurred.mTargetView, GetPictureView());
-        BlurPicture(constants, EffectShader::FocusBlur, blurred, between, blurred, mPasses, mBlurSpread);
+        DrawBetween(EffectShader::FocusDownSample, blurred, GetPictureView());
+        if (UsesComputeEffects())
+        {
+            constexpr f32 kReachOfStep = 1.4f; // of the other blur: standard deviation
+            ComputeBlur(blurred, between, kReachOfStep * spread * std::sqrt(static_cast<f32>(mPasses)));
+        }
+        else
+        {
+            BlurPicture(constants, EffectShader::FocusBlur, blurred, between, blurred, mPasses, spread);
+        }
     }
     BindEffectConstants(2, constants);
-    BindMask(2, mMaskTexture, {.mOffset = mMaskOffset, .mScale = mMaskScale, .mKeepsShape = mMaskKeepsShape});
+    BindMask(2, mScreenMask);
     gContext->SetTexture(ShaderStage::Pixel, 0, blurred.mShaderView);
     SetBlendMode(BlendMode::Alpha);
     BindEffect(EffectShader::FocusComposite);
@@ -94,6 +104,19 @@ void BokehDepthOfFieldLayer::VisitFields(LayerFields &fields)
     fields.Blended(mReserved, mRadius, mAngle, mFocalDepths.x, mFocalDepths.y, mFocalDepths.z, mFocalDepths.w);
 }
 
+/// What is blurred reaches `reach` texels over what lies behind it.
+static void SpreadCircles(const TextureViews &circles, f32 reach)
+{
+    constexpr u32 kLine = 128;
+    const TextureViews &between = GetEffectTarget(EffectTarget::BokehCircles2);
+    if (UsesComputeEffects() && between.mTexture)
+    {
+        BindEffectConstants(1, BlurConstants{MakeSizeConstants(circles.mTexture), reach});
+        ComputeBetween(EffectCompute::CirclesAcross, between, circles.mShaderView, kLine, 2);
+        ComputeBetween(EffectCompute::CirclesDown, circles, between.mShaderView, 2, kLine);
+    }
+}
+
 void BokehDepthOfFieldLayer::Draw(f32 weight)
 {
     const TextureViews &circles = GetEffectTarget(EffectTarget::BokehCircles);
@@ -101,8 +124,7 @@ void BokehDepthOfFieldLayer::Draw(f32 weight)
     const TextureViews &blur1 = GetEffectTarget(EffectTarget::BokehBlur1);
     const TextureViews &blur2 = GetEffectTarget(EffectTarget::BokehBlur2);
     const TextureViews &result = GetEffectTarget(EffectTarget::BokehResult);
-    if (weight <= 0 || !circles.mTargetView || !scene.mTargetView || !blur1.mTargetView || !blur2.mTargetView ||
-        !result.mTargetView)
+    if (weight <= 0 || !circles.mTexture || !scene.mTexture || !blur1.mTexture || !blur2.mTexture || !result.mTexture)
     {
         return;
     }
@@ -113,16 +135,17 @@ void BokehDepthOfFieldLayer::Draw(f32 weight)
     for (u32 blade = 0; blade < 3; ++blade)
     {
         const f32 angle = (mAngle + 90 + 120 * static_cast<f32>(blade)) * kPi / 180;
-        blades[blade] = Vector2{std::cos(angle), -std::sin(angle)} * (mRadius / 2);
+        blades[blade] = Vector2{std::cos(angle), -std::sin(angle)} * (GetTexels(mRadius, scene) / 2);
     }
     {
         const TargetScope scope;
         BindEffectConstants(1, CocConstants{mFocalDepths});
-        DrawBetween(EffectShader::BokehCircle, circles.mTargetView, GetGBuffer1View(), 1);
+        DrawBetween(EffectShader::BokehCircle, circles, GetGBuffer1View(), 1);
+        SpreadCircles(circles, 4 * GetTexels(mRadius, circles) / 2);
         BindEffectConstants(1, BokehSceneConstants{pixel, power});
         gContext->SetTarget(scene.mTargetView);
         gContext->SetTexture(ShaderStage::Pixel, 1, circles.mShaderView);
-        DrawBetween(EffectShader::BokehScene, scene.mTargetView, GetPictureView());
+        DrawBetween(EffectShader::BokehScene, scene, GetPictureView());
 
         TextureView *const targets[] = {blur1.mTargetView, blur2.mTargetView};
         BindEffectConstants(1, BokehBlurConstants{{blades[0], blades[1]}, pixel});
@@ -135,7 +158,7 @@ void BokehDepthOfFieldLayer::Draw(f32 weight)
         BindEffectConstants(2, BokehSceneConstants{{}, 1 / power});
         gContext->SetTarget(result.mTargetView);
         gContext->SetTexture(ShaderStage::Pixel, 1, blur2.mShaderView);
-        DrawBetween(EffectShader::BokehSecondBlur, result.mTargetView, blur1.mShaderView);
+        DrawBetween(EffectShader::BokehSecondBlur, result, blur1.mShaderView);
     }
     const Vector4 full = MakeSizeConstants(circles.mTexture);
     BindEffectConstants(1, BokehCombineConstants{{full.z, full.w}, weight});
@@ -165,7 +188,7 @@ void AdvancedBloomLayer::Draw(f32 weight)
     const TextureViews &shining = GetEffectTarget(EffectTarget::Bloom);
     const TextureViews &blurred = GetEffectTarget(EffectTarget::BloomBlur1);
     const TextureViews &between = GetEffectTarget(EffectTarget::BloomBlur2);
-    if (weight <= 0 || !shining.mTargetView || !blurred.mTargetView || !between.mTargetView)
+    if (weight <= 0 || !shining.mTexture || !blurred.mTexture || !between.mTexture)
     {
         return;
     }
@@ -189,7 +212,7 @@ void AdvancedBloomLayer::Draw(f32 weight)
         BindEffect(EffectShader::BloomThreshold);
         DrawScreenEffectTriangle(true);
 
-        const f32 spread = mBlurSpread * GetFrameSize().mScale;
+        const f32 spread = GetTexels(mBlurSpread, blurred);
         picture =
             BlurPicture(constants, EffectShader::BloomBlur, shining, between, blurred, mPasses, spread).mShaderView;
     }

@@ -13,20 +13,16 @@ class DepthOfFieldLayer final : public LayerOfKind<DepthOfFieldLayer, EffectLaye
 public:
     void VisitFields(LayerFields &fields) override;
     void Draw(f32 weight) override;
-    i32 GetTextureId() const override { return mMaskTexture; }
-    const char *GetTextureName() const override { return mMaskName.mText.GetText(); }
+    i32 GetTextureId() const override { return mScreenMask.mTexture; }
+    const char *GetTextureName() const override { return mScreenMask.mName.mText.GetText(); }
 
     Vector4 mFocalDistances = {0, 10, 50, 60}; // metres: sharp from the second to the third
-    f32 mBlurSpread = 2;                       // pixels from sample to sample
+    f32 mBlurSpread = 2;                       // pixels of half of kEffectLines, from sample to sample
     u32 mPasses = 2;
     f32 mDesaturation = 0; // 0 to 1, of what is blurred
     f32 mBleedScale = 1.25f;
     bool mFlag = false;
-    LayerText mMaskName;
-    i32 mMaskTexture = -1;
-    Vector2 mMaskOffset;
-    Vector2 mMaskScale = {1, 1};
-    bool mMaskKeepsShape = false;
+    LayerMask mScreenMask;
 
 private:
     void FinishLoad(u32 version) override;
@@ -40,7 +36,7 @@ public:
     void Draw(f32 weight) override;
 
     f32 mReserved = 0.4f;
-    f32 mRadius = 2; // pixels from sample to sample, of 8
+    f32 mRadius = 2; // pixels of half of kEffectLines from sample to sample, of 8
     f32 mAngle = 0;  // degrees, of the blades
     Vector4 mFocalDepths = {0, 0, 50, 65};
 };
@@ -54,7 +50,7 @@ public:
 
     Vector3 mThreshold = {0.5f, 0.5f, 0.5f};
     Vector3 mOutputColour = {1, 0.6f, 0.2f};
-    f32 mBlurSpread = 2;
+    f32 mBlurSpread = 2; // as in DepthOfFieldLayer
     u32 mPasses = 2;
     f32 mSaturation = 0.5f;
     bool mIsAdding = true;    // to what shone before; else it takes its place bit by bit

@@ -15,18 +15,6 @@ void DrawEffectStep(EffectShader effect)
     DrawScreenEffectTriangle();
 }
 
-void DrawBetween(EffectShader effect, TextureView *target, TextureView *source, u32 slot)
-{
-    const TextureDesc &desc = target->GetTexture()->GetDesc();
-    gContext->SetTarget(target);
-    gContext->SetViewport({.mWidth = static_cast<f32>(desc.mWidth), .mHeight = static_cast<f32>(desc.mHeight)});
-    gContext->SetTexture(ShaderStage::Pixel, slot, source);
-    SetBlendMode(BlendMode::Off);
-    BindEffect(effect);
-    DrawScreenEffectTriangle(true);
-    gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
-}
-
 void BindTexturePlace(const TexturePlace &place)
 {
     const FrameSize &size = GetFrameSize();
@@ -39,18 +27,12 @@ void BindTexturePlace(const TexturePlace &place)
                                                 {-place.mOffset.x, -place.mOffset.y, 1, 0}}});
 }
 
-void UnbindEffectTextures()
+void BindMask(u32 slot, const LayerMask &mask)
 {
-    constexpr u32 kSlots = 5;
-    for (u32 slot = 0; slot < kSlots; ++slot)
-    {
-        gContext->SetTexture(ShaderStage::Pixel, slot, nullptr);
-    }
-}
-
-void BindMask(u32 slot, i32 texture, const TexturePlace &place)
-{
-    BindTexturePlace(texture < 0 ? TexturePlace() : place);
-    gContext->SetTexture(ShaderStage::Pixel, slot, texture < 0 ? GetDefaultTexture() : GetTexture(texture));
+    const bool isNone = mask.mTexture < 0;
+    BindTexturePlace(
+        isNone ? TexturePlace()
+               : TexturePlace{.mOffset = mask.mOffset, .mScale = mask.mScale, .mKeepsShape = mask.mKeepsShape});
+    gContext->SetTexture(ShaderStage::Pixel, slot, isNone ? GetDefaultTexture() : GetTexture(mask.mTexture));
 }
 }

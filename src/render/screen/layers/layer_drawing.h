@@ -3,6 +3,7 @@
 // Steps that the effect layers share. Within a frame.
 
 #include "render/screen/effects.h"
+#include "render/screen/layers/effect_layer.h"
 #include "render/screen/scene_copy.h"
 
 namespace Kovra
@@ -17,10 +18,6 @@ void DrawEffectStep(EffectShader effect, const Constants &constants)
     DrawEffectStep(effect);
 }
 
-/// From one picture into another one, all of it, which stays the target. What is bound as target can't be read, so
-/// further textures are bound after SetTarget(nullptr).
-void DrawBetween(EffectShader effect, TextureView *target, TextureView *source, u32 slot = 0);
-
 /// Where a mask or a texture lies over the picture. 1, 1 and no offset: just over all of it.
 struct TexturePlace
 {
@@ -31,9 +28,6 @@ struct TexturePlace
 };
 void BindTexturePlace(const TexturePlace &place);
 
-/// After a step that read more than the picture.
-void UnbindEffectTextures();
-
-/// The mask of an effect, white without one.
-void BindMask(u32 slot, i32 texture, const TexturePlace &place);
+/// White without one.
+void BindMask(u32 slot, const LayerMask &mask);
 }

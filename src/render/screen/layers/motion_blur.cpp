@@ -162,7 +162,7 @@ void MotionBlurLayer::Draw(f32 weight)
     const TextureViews &velocity = GetEffectTarget(EffectTarget::MotionVelocity);
     const TextureViews &blur1 = GetEffectTarget(EffectTarget::MotionBlur1);
     const TextureViews &blur2 = GetEffectTarget(EffectTarget::MotionBlur2);
-    if (!velocity.mTargetView || !blur1.mTargetView || !blur2.mTargetView)
+    if (!velocity.mTexture || !blur1.mTexture || !blur2.mTexture)
     {
         return;
     }
@@ -186,19 +186,16 @@ void MotionBlurLayer::Draw(f32 weight)
     {
         const TargetScope scope;
         gContext->SetTexture(ShaderStage::Pixel, 3, GetMotionNoise());
-        DrawBetween(EffectShader::MotionVelocity, velocity.mTargetView, GetGBuffer1View(), 1);
+        DrawBetween(EffectShader::MotionVelocity, velocity, GetGBuffer1View(), 1);
         gContext->SetTarget(blur2.mTargetView);
         gContext->SetTexture(ShaderStage::Pixel, 2, velocity.mShaderView);
-        DrawBetween(EffectShader::MotionPrepare, blur2.mTargetView, GetPictureView());
+        DrawBetween(EffectShader::MotionPrepare, blur2, GetPictureView());
         for (u32 step = 0; step < 3; ++step)
         {
             const bool isEven = step % 2 == 0;
             BindEffectConstants(3,
                                 MotionBlurIterationConstants{static_cast<f32>(step), 1 / static_cast<f32>(1 << step)});
-            DrawBetween(EffectShader::MotionBlur,
-                        (isEven ? blur1 : blur2).mTargetView,
-                        (isEven ? blur2 : blur1).mShaderView,
-                        4);
+            DrawBetween(EffectShader::MotionBlur, isEven ? blur1 : blur2, (isEven ? blur2 : blur1).mShaderView, 4);
         }
     }
     BeginScreenEffectStep();

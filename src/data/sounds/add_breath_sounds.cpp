@@ -1,0 +1,88 @@
+#include "data/data_set.h"
+
+#include "data/level/fort_plan.h"
+#include "data/name_for_hash.h"
+#include "data/sounds/game_sounds.h"
+#include "data/sounds/struck.h"
+#include "resources/chunks/chunk_file_writer.h"
+
+// What the player hears of himself: how he breathes, the strap of what he looks through, and its ring.
+
+namespace Kovra
+{
+namespace
+{
+struct BreathPart
+{
+    f32 mStart, mLength; // seconds
+    f32 mHertz;          // of the mouth: higher on the way in
+    f32 mGain = 1;
+};
+}
+
+static void AddBreath(Signal &signal, const BreathPart &part, u32 take)
+{
+    const Signal air = Struck(MakeNoise(part.mLength, 700 + take), 0.35f * part.mLength);
+    Signal breath = Filtered(air, Pass::Band, part.mHertz, 1.4f);
+    MixInto(breath, Filtered(air, Pass::Band, 2.7f * part.mHertz, 2), 0.35f);
+    MixInto(signal, WithPeak(std::move(breath), 0), part.mGain, part.mStart);
+}
+
+/// In and out, ever slower and softer or always the same.
+static Signal MakePanting(f32 seconds, f32 firstCycle, f32 slowing, f32 fading, u32 take)
+{
+    Signal signal = MakeSilence(seconds);
+    f32 gain = 1;
+    f32 cycle = firstCycle;
+    u32 count = 0;
+    for (f32 start = 0; start + cycle <= seconds + 0.01f; start += cycle, cycle *= slowing, gain *= fading)
+    {
+        AddBreath(signal, {start, 0.42f * cycle, 1150, 0.7f * gain}, take + ++count);
+        AddBreath(signal, {start + 0.46f * cycle, 0.48f * cycle, 720, gain}, take + ++count);
+    }
+    return signal;
+}
+
+static Signal MakeSingleBreath(f32 seconds, f32 hertz, u32 take)
+{
+    Signal signal = MakeSilence(seconds);
+    AddBreath(signal, {0, seconds, hertz}, take);
+    return signal;
+}
+
+void AddBreathSounds(DataSet &data)
+{
+    ChunkFileWriter &file = data.File(kFortFile);
+    const auto write = [&file](const char *name, f32 peak, std::vector<Signal> takes, bool loops = false)
+    {
+        for (Signal &take : takes)
+        {
+            take = WithPeak(std::move(take), peak);
+        }
+        const SoundEventSettings settings = {.mFlags = 0,
+                                             .mLooping = loops,
+                                             .mVolume = {0.9f, 1},
+                                             .mPitch = {loops ? 1 : 0.97f, loops ? 1 : 1.03f},
+                                             .mFadeInTime = loops ? 1.5f : 0,
+                                             .mFadeOutTime = 0.3f,
+                                             .mOutputMode = VoiceOutputMode::DistanceOnly,
+                                             .mInstanceLimit = 2};
+        WriteComputedSound(file, {name, kEffectsCategory, {}, settings}, takes);
+    };
+    write("Breath.In", -20, {MakeSingleBreath(0.7f, 1200, 1), MakeSingleBreath(0.8f, 1120, 2)});
+    write("Breath.Out", -19, {MakeSingleBreath(1, 700, 3), MakeSingleBreath(1.1f, 660, 4)});
+    write("Breath.Run", -25, {MakePanting(3.6f, 0.9f, 1, 1, 10)}, true);
+    write("Breath.Rest", -20, {MakePanting(5, 0.85f, 1.12f, 0.78f, 30), MakePanting(5, 0.8f, 1.14f, 0.76f, 50)});
+
+    constexpr NameHash kRaised = 0xD4F61B1D, kLowered = 0xD4F61CCF;
+    const auto makeStrap = [](u32 take)
+    {
+        Signal strap = MakeClothRustle(0.3f, take);
+        MixInto(strap, MakeMechanism(0.3f, {0.12f}, 2300, take), 0.4f);
+        return strap;
+    };
+    write("Scope.Zoom", -26, {MakeMechanism(0.15f, {0.01f, 0.05f}, 3400, 64)});
+    write(NameForHash("Scope.", kRaised).mText, -24, {makeStrap(60), makeStrap(61)});
+    write(NameForHash("Scope.", kLowered).mText, -26, {makeStrap(62), makeStrap(63)});
+}
+}

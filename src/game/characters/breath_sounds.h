@@ -1,0 +1,39 @@
+#pragma once
+
+#include "core/types.h"
+
+namespace Kovra
+{
+/// The breath of a player's character, for himself. Who runs pants after a while, and goes on for some breaths when he
+/// has stopped.
+class BreathSounds
+{
+public:
+    /// The numbers that his body knows them by.
+    enum State : u32
+    {
+        LowersScope = 8,
+        RaisesScope = 9,
+        BreathesOut = 10,
+        HoldsBreath = 11,
+        Runs = 12,
+        Rests = 13,
+        Silent = 18,
+    };
+
+    ~BreathSounds() { Stop(); }
+
+    void Request(u32 state);
+    /// Each frame.
+    void Update(f32 time);
+    void Stop();
+    u32 GetState() const { return mState; }
+
+private:
+    void Play(const char *event, bool loops);
+
+    u32 mState = Silent;
+    f32 mRunTime = 0; // seconds
+    i32 mVoice = -1;  // a SoundHandle
+};
+}

@@ -1,0 +1,147 @@
+// What the level, the weapon and the body do to what the player can do.
+
+#include "audio/sounds/play_sound.h"
+#include "entity/messages/message_router.h"
+#include "frontend/hud/prompts.h"
+#include "game/moves/locomotion/character_locomotion.h"
+#include "game/moves/locomotion/lying_down.h"
+#include "game/moves/player/player_object.h"
+#include "game/objects/turret.h"
+#include "game/weapons/item.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+#include "tests/program/soldier.h"
+
+namespace Kovra
+{
+namespace
+{
+template <class T>
+void Send(EntityId address, MessageId id, const T &payload)
+{
+    EntityMessage *message = CreateEntityMessage(id, payload);
+    message->mAddress = address;
+    PostEntityMessage(message);
+}
+
+ActionSetPayload MakeSet(PlayerAction action)
+{
+    ActionSetPayload actions;
+    actions.mWords[u32(action) / 32] = 1u << (u32(action) % 32);
+    return actions;
+}
+}
+
+TEST(Controls, AreTakenAndGivenByTheLevel)
+{
+    Soldier soldier(30);
+    const EntityId id = soldier.Get().GetId();
+    Send(id, MessageId::SetActionsDisabled, MakeSet(PlayerAction::Crouch));
+    soldier.Tap('C');
+    soldier.Hold({}, 3);
+    EXPECT_TRUE(soldier.Get().IsStanding());
+    Send(id, MessageId::SetActionsEnabled, MakeSet(PlayerAction::Crouch));
+    soldier.Tap('C');
+    soldier.Hold({}, 3);
+    EXPECT_TRUE(soldier.Get().IsCrouched());
+
+    const TurretClient *gun = *GetTurretClients().begin();
+    const auto isLookingThere = [&]
+    {
+        const Vector3 way = Normalised(gun->GetPosition() - soldier.Get().GetPosition());
+        return Dot3(way, soldier.GetCamera().mLookDirection) > 0.98f;
+    };
+    soldier.Turn(800, 0);
+    Send(id, MessageId::LookAtEntity, EntityConePayload{gun->GetId(), 0.1f});
+    soldier.Turn(400, 0);
+    EXPECT_TRUE(isLookingThere());
+    Send(id, MessageId::LookAtEntity, EntityConePayload{});
+    soldier.Turn(800, 0);
+    EXPECT_FALSE(isLookingThere());
+
+    constexpr NameHash kTexts = HashName(Names::kMenuTexts), kKey = HashName("Keys.Crouch");
+    const auto getText = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt ? GetPromptText(*prompt) : nullptr;
+    };
+    Send(ToGameSystem, MessageId::ShowPrompt, PromptPayload{.mSlot = 20, .mTextCategory = kTexts, .mText = kKey});
+    EXPECT_EQ(getText(), FindText(kTexts, kKey));
+    EXPECT_TRUE(getText());
+    Send(ToGameSystem, MessageId::HidePrompt, WordPayload{20});
+    EXPECT_FALSE(getText());
+    EXPECT_EQ(soldier.mGame.TakeOutput(), "");
+}
+
+TEST(Controls, RunningCostsBreath)
+{
+    Soldier soldier(30);
+    const auto isHeard = [](const char *sound) { return GetPlayingCount(HashName(sound)) > 0; };
+    soldier.Hold({'W'}, 6);
+    soldier.Hold({}, 1);
+    EXPECT_FALSE(isHeard("Breath.Run") || isHeard("Breath.Rest")) << "a few steps cost nothing";
+    for (i32 turn = 0; turn < 3; ++turn)
+    {
+        soldier.Hold({'D'}, 4);
+        soldier.Hold({'A'}, 4);
+    }
+    FeedKey('D', true);
+    soldier.Frames(10);
+    EXPECT_TRUE(isHeard("Breath.Run"));
+    FeedKey('D', false);
+    soldier.Frames(10);
+    EXPECT_FALSE(isHeard("Breath.Run"));
+    EXPECT_TRUE(isHeard("Breath.Rest"));
+}
+
+TEST(Controls, HandsDoOneThingAtATime)
+{
+    Soldier soldier(30);
+    const auto reload = [&]
+    {
+        soldier.mGame.Click(0);
+        soldier.Hold({}, 12);
+        soldier.Tap('R');
+        soldier.Hold({}, 2);
+        return soldier.Get().GetCurrentWeapon()->GetActionCode() == 1;
+    };
+    soldier.mGame.Click(2);
+    soldier.Hold({}, 4);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    ASSERT_EQ(controller.mViewMode, ViewMode::Scope);
+    ASSERT_TRUE(reload());
+    EXPECT_EQ(controller.mViewMode, ViewMode::Aim) << "he has to see his hands";
+    soldier.Hold({}, 30);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Scope);
+    soldier.mGame.Click(2);
+    soldier.Hold({}, 4);
+
+    soldier.Tap('4');
+    soldier.Hold({}, 4);
+    const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
+    ASSERT_TRUE(reload());
+    soldier.Hold({'G'}, 6);
+    soldier.Hold({}, 12);
+    EXPECT_EQ(soldier.Get().GetSelectedItem()->GetCount(), grenades - 1);
+    const Item &rifle = *soldier.Get().GetCurrentWeapon();
+    EXPECT_EQ(rifle.GetState(), ItemState::Ready);
+    EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
+}
+
+TEST(Controls, HeFallsWhereThereIsRoom)
+{
+    Soldier soldier(30);
+    const auto find = [&](const Vector3 &place, const Vector3 &direction, Vector3 &outPosition)
+    {
+        soldier.Put(place, direction);
+        CharacterLocomotion &loco = *soldier.Get().GetLocomotion();
+        loco.CacheLocomotionState();
+        return CanLieDownAt(loco, outPosition);
+    };
+    Vector3 position;
+    EXPECT_TRUE(find({0, 0, -9}, {0, 0, 1}, position));
+    EXPECT_EQ(position, Vector3()) << "in the open";
+    EXPECT_TRUE(find({8.2f, 0, 2.4f}, {0, 0, -1}, position));
+    EXPECT_LT(position.z, 1.6f) << "away from the wall behind him";
+}
+}
