@@ -85,7 +85,7 @@ private:
     bool IsStretchPassable(u32 first, u32 last) const;
 
     f32 mStuckTime = 0, mStandingTime = 0; // seconds without getting nearer: on the move, and altogether
-    f32 mOffTime = 0; // seconds above or below its path
+    f32 mOffTime = 0;                      // seconds above or below its path
     f32 mBestRemaining = 1e30f;
     PathPlace mPlace; // where it is on the path
     bool mHasTurned = false;
