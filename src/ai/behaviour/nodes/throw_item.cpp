@@ -105,8 +105,8 @@ public:
         const Actor *actor = GetControlledActor(GetController());
         const Item *item = actor ? FindThrownItem(*actor) : nullptr;
         const Squad *squad = actor ? GetActorSquad(*actor) : nullptr;
-        const bool canThrow = item && !item->IsEmpty() && actor->GetCurrentWeapon() &&
-                              (!squad || squad->MayThrow()) && Aim(*item);
+        const bool canThrow =
+            item && !item->IsEmpty() && actor->GetCurrentWeapon() && (!squad || squad->MayThrow()) && Aim(*item);
         if (!canThrow)
         {
             EndTask(*this, false);
