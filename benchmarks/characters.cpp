@@ -67,6 +67,10 @@ void Bench_characters()
     constexpr u32 kFrames = 100;
     StartPeople();
     MakeCrowd(64);
+    for (Actor *actor : GetActors())
+    {
+        actor->mDowned.mProtectionTime = 1; // runs out while they are updated
+    }
     const f64 time = MeasureSeconds(10,
                                     []
                                     {
@@ -78,7 +82,16 @@ void Bench_characters()
                                             UpdateEntitySync(i % 6 == 0);
                                         }
                                     });
-    ReportBenchmark("characters: frame of 64 idle ones, without animation", time / kFrames, 0, 0.3e-3);
+    u32 updated = 0;
+    for (const Actor *actor : GetActors())
+    {
+        updated += actor->mDowned.mProtectionTime == 0 && actor->FindClient();
+    }
+    ReportBenchmark(updated == 64 ? "characters: frame of 64 idle ones, without animation"
+                                  : "characters: BROKEN, somebody isn't updated",
+                    time / kFrames,
+                    0,
+                    0.3e-3);
     EndPeople();
 }
 

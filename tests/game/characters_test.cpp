@@ -4,6 +4,8 @@
 #include "entity/classes/places/start_point.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/reference_points.h"
+#include "game/objects/explosion.h"
 #include "game/objects/markup_volume.h"
 #include "game/weapons/item.h"
 #include "world/flow/flow_hooks.h"
@@ -427,5 +429,157 @@ TEST_F(Characters, ClientHalfSaysTheSameAfterOneState)
                   std::tuple(2u, u32(RidesAsTankCommander), 42.0f));
         EXPECT_TRUE(told.mAimsThroughSight);
     }
+}
+TEST_F(Characters, MatchesKeepTheirScore)
+{
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    const BlueprintAttributeData penalty[] = {Named(0x4D1DA5E0, BlueprintAttributeData::Integer("", -5))};
+    LoadBlueprints(0x72ADFECF, {{HashName("team_deathmatch"), 0, penalty}});
+    const struct
+    {
+        GameMode mMode;
+        i32 mVictimTeam;
+        f32 mDistance; // 0: not through a scope
+        i32 mScore, mTeamScore;
+        u32 mLongest, mKills, mDeaths;
+    } cases[] = {{GameMode::Deathmatch, 0, 0, 11, 0, 0, 1, 1}, // all are enemies
+                 {GameMode::TeamDeathmatch, 1, 0, 11, 1, 0, 1, 1},
+                 {GameMode::TeamDeathmatch, 0, 0, 5, 0, 0, 0, 0},
+                 {GameMode::DistanceKing, 0, 10, 22, 0, 112, 1, 1},
+                 {GameMode::TeamDistanceKing, 1, 10, 22, 12, 112, 1, 1},
+                 {GameMode::KeepTheFlag, 1, 10, 10, 0, 112, 1, 1}};
+    Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kSecondPlayer, {5, 0, 0});
+    PlayerInfoRecord &own = *FindPlayerRecord(kFirstPlayer), &other = *FindPlayerRecord(kSecondPlayer);
+    for (const auto &step : cases)
+    {
+        SCOPED_TRACE(&step - cases);
+        gGameSettings.mMode = step.mMode;
+        own.mTeamSlot = own.mSide = 0;
+        other.mTeamSlot = other.mSide = step.mVictimTeam;
+        own.mScore = other.mScore = {.mScore = 10};
+        DamageEvent event = MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId());
+        event.mIsScoped = step.mDistance > 0;
+        event.mDistance = step.mDistance;
+        ScoreObjectKill(event);
+        EXPECT_EQ(std::tuple(own.mScore.mScore, own.mScore.mTeamScores[0], other.mScore.mTeamScores[0]),
+                  std::tuple(step.mScore, step.mTeamScore, step.mTeamScore));
+        EXPECT_EQ(std::tuple(own.mScore.mLongestShot, u32(own.mScore.mKills), u32(other.mScore.mDeaths)),
+                  std::tuple(step.mLongest, step.mKills, step.mDeaths));
+    }
+    ScoreObjectKill(MakeDamageEvent(kBullet, killer.GetId(), 200, killer.GetId()));
+    EXPECT_EQ(own.mScore.mDeaths, 1);
+
+    // Whoever shoots the rifleman has the rifle next time.
+    gGameSettings.mMode = GameMode::RifleVersusMachineGun;
+    own.mSide = 1;
+    other.mSide = 0;
+    victim.FindClient()->mItems.GiveItem(kRifle);
+    ScoreObjectKill(MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId()));
+    EXPECT_EQ(std::tuple(own.mSide, other.mSide), std::tuple(0, 1));
+    EXPECT_EQ(killer.GetHealth(), 0);
+}
+
+TEST_F(Characters, WhoStaysDeadTooLongLeavesTheMatch)
+{
+    static u32 sDisconnected;
+    sDisconnected = 0;
+    gCharacterHooks.mDisconnectIdlePlayer = [](EntityId player) { sDisconnected += player == kSecondPlayer; };
+    Actor &actor = AddCharacter(kSecondPlayer);
+    PlayerInfo &info = *GetPlayerInfos().FindClassInstance(kSecondPlayer);
+    const auto wait = [&info](f32 seconds)
+    {
+        gFrameTimer.mFrameTime = seconds;
+        info.Update();
+    };
+    wait(200);
+    EXPECT_EQ(info.GetIdleTime(), 0);
+    actor.SetHealth(0);
+    wait(200);
+    EXPECT_EQ(sDisconnected, 0u) << "friends wait for him";
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    wait(1);
+    EXPECT_EQ(sDisconnected, 1u);
+    actor.SetHealth(1);
+    wait(1);
+    EXPECT_EQ(info.GetIdleTime(), 0);
+    gCharacterHooks.mDisconnectIdlePlayer = nullptr;
+}
+
+TEST_F(Characters, TanksHideWhoIsInThem)
+{
+    constexpr EntityId kOpenTank = 501, kClosedTank = 502;
+    gCharacterHooks.mFindTankHatch = [](EntityId vehicle, bool &outIsOpen)
+    {
+        outIsOpen = vehicle == kOpenTank;
+        return vehicle == kOpenTank || vehicle == kClosedTank;
+    };
+    const struct
+    {
+        EntityId mVehicle;
+        NameHash mType;
+        f32 mDown;
+        f32 mHealth;
+    } cases[] = {{kNoEntity, kBullet, -1, 90},
+                 {503, kBullet, -1, 90}, // no tank
+                 {kOpenTank, kBullet, -1, 100},
+                 {kOpenTank, kBullet, 1, 90},
+                 {kOpenTank, 0xEE9A8F4C, -1, 90},
+                 {kClosedTank, kBullet, 1, 100}};
+    for (const auto &step : cases)
+    {
+        Actor &actor = AddCharacter();
+        actor.mVehicle = step.mVehicle;
+        DamageEvent event = MakeDamageEvent(step.mType, actor.GetId(), 10);
+        event.mDirection = {0, step.mDown, 0};
+        SendDamageEvent(event);
+        EXPECT_EQ(actor.GetHealth(), step.mHealth) << &step - cases;
+    }
+    gCharacterHooks.mFindTankHatch = nullptr;
+}
+
+TEST_F(Characters, SeatsAreFoundByTheirNumber)
+{
+    const NameHash kTruck = HashName("Truck"), kSeats = HashName("Seats"), kBench = HashName("Bench");
+    const BlueprintAttributeData truck[] = {Named(0x8C67E927, BlueprintAttributeData::Hash("", kSeats))};
+    const BlueprintAttributeData seats[] = {Named(0x992C9C1B + 1, BlueprintAttributeData::Hash("", kBench))};
+    LoadBlueprints(kPhysicalObjectCategory, {{kTruck, 0, truck}});
+    LoadBlueprints(0x14638F2C, {{kSeats, 0, seats}, {kBench, 0, {}}});
+    PhysicsObject &vehicle = AddCrate({});
+    EXPECT_EQ(FindVehicleSubRecord(vehicle, 1), nullptr);
+    vehicle.mBlueprintName = kTruck;
+    vehicle.mBlueprintCategory = kPhysicalObjectCategory;
+    EXPECT_EQ(FindVehicleSubRecord(vehicle, 0), nullptr);
+    ASSERT_NE(FindVehicleSubRecord(vehicle, 1), nullptr);
+    EXPECT_EQ(FindVehicleSubRecord(vehicle, 1)->mName, kBench);
+}
+
+TEST_F(Characters, BlastsThatDontHurtSomebodyCanChangeHim)
+{
+    const NameHash kSmoke = HashName("Smoke"), kSleeper = HashName("Sleeper");
+    const BlueprintAttributeData smoke[] = {
+        Named(DamageTypeAttribute::kHurtsOthers, BlueprintAttributeData::Bool("", false))};
+    const BlueprintAttributeData sleeper[] = {Named(0xFBA58E20, BlueprintAttributeData::Hash("", kDrudge)),
+                                              Named(0xFBA58E24, BlueprintAttributeData::Hash("", HashName("Wakes")))};
+    LoadBlueprints(kDamageTypeCategory, {{kSmoke, 0, smoke}});
+    const BlueprintAttributeData drudge[] = {
+        Named(ActorAttribute::kClassId, BlueprintAttributeData::Integer("", kActorClass))};
+    LoadBlueprints(kActorCategory, {{kSleeper, 0, sleeper}, {kDrudge, 0, drudge}});
+    Actor &actor = AddCharacter(kNoEntity, {2, 0, 0});
+    const EntityId id = actor.GetId();
+    actor.mBlueprintName = kSleeper;
+    actor.mSquad = 77;
+    const ExplosionRecord blast = {.mDamageType = kSmoke, .mDamage = 10, .mInnerRadius = 5, .mOuterRadius = 5};
+    ApplyExplosion(blast);
+    Play(0.05f);
+    EXPECT_EQ(FindActor(id), nullptr);
+    ASSERT_EQ(GetActors().GetCount(), 1u);
+    const Actor &next = **GetActors().begin();
+    EXPECT_EQ(std::tuple(next.mBlueprintName, next.mSquad), std::tuple(kDrudge, EntityId(77)));
+    EXPECT_NEAR(next.GetPosition().x, 2, 0.01f);
+    ApplyExplosion(blast);
+    Play(0.05f);
+    EXPECT_EQ(FindActor(next.GetId()), &next) << "this one doesn't change";
 }
 }

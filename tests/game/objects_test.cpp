@@ -1,10 +1,13 @@
 #include "tests/game/object_fixture.h"
 
+#include "animation/animation_template.h"
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "game/moves/framework/move_manager.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/hit_reactor.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
 #include "physics/collision/ray_cast.h"
@@ -26,6 +29,18 @@ protected:
         event.mDirection = {0, 0, 1};
         event.mImpulse = impulse;
         Send(target, MessageId::Damage, event);
+    }
+
+    /// The root goes a metre ahead.
+    static NameHash StoreRisingClip(const char *name, f32 duration)
+    {
+        auto *clip = new AnimationClip;
+        clip->mName.AssignText(name);
+        clip->mDuration = duration;
+        const RotationKey keys[] = {{{}, 0}, {{}, 1}};
+        const Vector3 way[] = {{}, {0, 0, 1}};
+        EXPECT_TRUE(AddClipTrack(*clip, keys, {way, 1}) && SetClipRootTrack(*clip, keys, way));
+        return StoreAnimationClip(clip)->mNameHash;
     }
 
     static std::vector<u8> Save(const BaseEntity &entity)
@@ -427,6 +442,78 @@ TEST_F(Objects, SetsAreShownOnAModelAsMessagesSay)
     }
     Send(box->GetId(), MessageId::LoadAnimationSet, AnimationSetPayload{{}, kSmall});
     EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(7));
+}
+
+TEST_F(Objects, ThingsPlayTemplatesAndGoAlong)
+{
+    LoadBoxModel("Box");
+    auto *rising = new AnimTemplate;
+    rising->mId = 9;
+    AnimTemplateEntry entry;
+    entry.mFlags |= AnimTemplateEntry::NamesClip;
+    entry.mClip = StoreRisingClip("rise", 1);
+    rising->mEntries.GrowAndAppend(std::move(entry));
+    ASSERT_TRUE(RegisterAnimTemplate(rising));
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    box->SetPosition({3, 0, 0});
+    StartObject(*box);
+    const auto play = [](f32 seconds)
+    {
+        for (; seconds > 0; seconds -= kFrame)
+        {
+            Play(kFrame);
+            RunMoveManagerUpdates();
+        }
+    };
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = 9;
+    RequestMove(box->GetId(), request);
+    play(0.5f);
+    const ModelClientObject &client = *FindModelClientObject(box->GetId());
+    ASSERT_TRUE(client.GetMoveManager() && client.GetMoveManager()->GetCurrentMove());
+    EXPECT_NEAR(box->GetPosition().z, 0.5f, 0.06f) << "where its root goes";
+    play(1);
+    EXPECT_EQ(client.GetMoveManager()->GetCurrentMove(), nullptr);
+    EXPECT_NEAR(box->GetPosition().z, 1, 0.01f);
+
+    request.mAligns = 1;
+    request.mPosition = {-4, 0, 0};
+    request.mStartPhase = 0.9f;
+    RequestMove(box->GetId(), request);
+    play(0.15f);
+    EXPECT_NE(client.GetMoveManager()->GetCurrentMove(), nullptr) << "it takes its time to get there";
+    play(0.2f);
+    EXPECT_LT(Length3(box->GetPosition() - request.mPosition), 0.01f);
+    ClearAnimTemplates();
+    ClearAnimationClips();
+}
+
+TEST_F(Objects, ThingsReactToHitsForAWhile)
+{
+    LoadBoxModel("Box");
+    const NameHash kSwing = HashName("Swing");
+    const BlueprintAttributeData swing[] = {
+        Named(AnimationSetAttribute::kClip, BlueprintAttributeData::Hash("", StoreRisingClip("swing", 0.5f)))};
+    const BlueprintAttributeData lamp[] = {Named(HitReactor::kAttribute, BlueprintAttributeData::Hash("", kSwing))};
+    LoadBlueprints(kAnimationSetCategory, {{kSwing, 0, swing}});
+    LoadBlueprints(HashName("PhysicalObject"), {{HashName("Lamp"), 0, lamp}});
+    auto *box = new PhysicsObject(kNoEntity);
+    box->SetModelPartWord(HashName("Box"), 0);
+    box->SetHealth(100, 100);
+    box->SetDamageable(true);
+    box->mBlueprintName = HashName("Lamp");
+    StartObject(*box);
+    ModelClientObject &client = *FindModelClientObject(box->GetId());
+    for (const f32 pause : {0.3f, 0.3f, 0.6f})
+    {
+        SendDamageEvent(MakeDamageEvent(0, box->GetId(), 1));
+        EXPECT_TRUE(client.GetAnimationEntries()->IsPlaying(kSwing));
+        Play(pause);
+        EXPECT_EQ(client.GetAnimationEntries()->IsPlaying(kSwing), pause < 0.5f);
+    }
+    ClearAnimationClips();
 }
 
 /// What a machine without the entities sees, and what characters there bump into.

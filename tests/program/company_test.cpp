@@ -3,7 +3,9 @@
 #include "data/level/fort_plan.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/base_entity.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
@@ -16,6 +18,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "tests/support/game_driver.h"
+#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <bit>
@@ -461,5 +464,52 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
     {
         EXPECT_EQ(turret->GetOperator(), kNoEntity);
     }
+}
+TEST_F(Company, WhoGoesDownIsHelpedUp)
+{
+    KeepOneGuard();
+    constexpr EntityId kFriend = 1001;
+    gGameSettings.mIsCampaign = false; // now two play together
+    StartPoint start(kNoEntity);
+    start.mBlueprintName = FindActor(GetPlayer().GetId())->mBlueprintName;
+    start.mPosition = At(4, -8.3f, 0);
+    ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+    const auto getFriend = []() -> ActorClient & { return *FindActorClient(FindPlayerCharacter(kFriend)); };
+    const auto strike = [](const ActorClient &whom)
+    { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), whom.GetId(), 1000)); };
+    Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
+    Put(getFriend(), At(4, -8.3f, 0), GetDirection(Heading::North));
+    mGame.Wait(0.5f);
+
+    strike(getFriend());
+    mGame.Wait(2.5f);
+    EXPECT_EQ(std::tuple(getFriend().GetPosture(), getFriend().IsAlive()), std::tuple(Posture::Down, true));
+    FeedKey('E', true);
+    mGame.Wait(2);
+    EXPECT_TRUE(GetPlayer().mIsReviving);
+    Show("company_helps_up");
+    EXPECT_TRUE(mGame.WaitUntil([&] { return getFriend().IsStanding(); }));
+    FeedKey('E', false);
+    EXPECT_TRUE(HasWeapon());
+    EXPECT_FALSE(GetPlayer().mIsReviving);
+    EXPECT_GT(getFriend().GetHealth(), 40);
+
+    strike(GetPlayer());
+    mGame.Wait(2.5f);
+    EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
+    Show("company_is_down");
+    const WordPayload whom{GetPlayer().GetId()};
+    SendEntityMessage(getFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetPlayer().IsStanding(); }));
+    EXPECT_TRUE(HasWeapon());
+    const Vector3 before = GetPlayer().GetPosition();
+    mGame.HoldKey('S', 1);
+    EXPECT_GT(Length3(GetPlayer().GetPosition() - before), 1) << "he can walk again";
+
+    strike(GetPlayer());
+    mGame.Wait(2);
+    EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
+    EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive(); })) << "nobody has helped him";
+    ResetGameSettings();
 }
 }

@@ -318,6 +318,46 @@ TEST_F(WorldObjects, ObjectsOnAModelGoWhereItsLocatorIs)
     attachment.Detach();
 }
 
+TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
+{
+    ModelTemplate glass;
+    glass.mId = kWhole;
+    glass.mModel = HashName("box");
+    glass.mFlags |= ModelTemplate::GlowsInColour | ModelTemplate::GlowsByStrength | ModelTemplate::GlowsWhileShown;
+    glass.mScales[0] = 2;
+    glass.mScales[1] = 0.5f;
+    ColourCurveTemplate curve;
+    curve.mId = kHealth;
+    curve.mMode |= ColourCurveTemplate::ChangesColour;
+    InitCurveFromPoints(curve.mColour, 2, Vector4{1, 0.5f, 0, 1}, Vector4{1, 0.5f, 0, 1}, 0, 1);
+    CompoundTemplate lamp;
+    lamp.mId = kBarrel;
+    CompoundTemplate::State isWhole;
+    isWhole.mName = kIsWhole;
+    for (const u32 member : {kWhole, kHealth})
+    {
+        lamp.mMembers.GrowAndAppend(member);
+        isWhole.mMappings.GrowAndAppend({member, 0, kStateOn});
+    }
+    lamp.mStates.GrowAndAppend(std::move(isWhole));
+    Load({&glass, &curve, &lamp});
+    ContainerRecord record;
+    WorldObject *object = Place(record, kBarrel, {0, 0, 5}); // in view
+    ASSERT_NE(object, nullptr);
+    ModelInstance *model = object->FindLocatorModel(HashName("Hook"))->GetModel();
+    for (const bool isShown : {true, false})
+    {
+        object->SetShown(isShown);
+        object->UpdatePose(ModelInstance::MovesOnly, {});
+        const GlowOverride *glow = model->mClock.mGlow;
+        ASSERT_NE(glow, nullptr);
+        EXPECT_EQ(glow->mIsOn, isShown);
+        EXPECT_TRUE(!isShown || (glow->mStrength == 2 && glow->mColourShare == 0.5f));
+        EXPECT_NEAR(glow->mColour.y, isShown ? 0.5f : 1, 0.01f);
+    }
+    Remove(record);
+}
+
 TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)
 {
     const BlueprintAttributeData bomb[] = {Named(0x6DD81B43, BlueprintAttributeData::Float("", 8)),

@@ -45,10 +45,15 @@ void EffectAttachment::Tick(f32, bool force)
 }
 
 /// Spawns it where it will hang. Null when there is nothing to hang there.
-static EffectAttachment *MakeAttachment(ModelInstance &model, NameHash effect, const ModelPlace &place)
+static EffectAttachment *MakeAttachment(ModelInstance &model, NameHash effect, const ModelPlace &place,
+                                        EffectHandle *outEffect)
 {
     const EffectHandle handle =
         SpawnEffect(place.mPosition, place.mOrientation, effect, kEffectInAllViews, model.mOwner);
+    if (outEffect)
+    {
+        *outEffect = handle;
+    }
     auto *attachment = handle == kNoEffect ? nullptr : new (std::nothrow) EffectAttachment(handle);
     if (!attachment)
     {
@@ -57,25 +62,27 @@ static EffectAttachment *MakeAttachment(ModelInstance &model, NameHash effect, c
     return attachment;
 }
 
-bool AttachEffect(ModelInstance &model, NameHash effect, NameHash locator)
+bool AttachEffect(ModelInstance &model, NameHash effect, NameHash locator, EffectHandle *outEffect)
 {
     ModelPlace place;
     if (locator == 0 || !model.FindModelLocator(locator, place, true))
     {
         const ModelBounds &sphere = model.GetModelBoundingSphere();
-        return AttachEffectAtBone(model, effect, 0, sphere.mCentre, model.GetOrientation().GetForward());
+        return AttachEffectAtBone(model, effect, 0, sphere.mCentre, model.GetOrientation().GetForward(), outEffect);
     }
-    EffectAttachment *attachment = MakeAttachment(model, effect, place);
+    EffectAttachment *attachment = MakeAttachment(model, effect, place, outEffect);
     return attachment && attachment->AttachToLocator(model, locator, true);
 }
 
-bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const Vector3 &place, const Vector3 &direction)
+bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const Vector3 &place, const Vector3 &direction,
+                        EffectHandle *outEffect)
 {
     const Matrix3 orientation = MatrixFromDirection(direction);
     const BoneTransform inModel = ToParentFrame(model.GetPlace(), {place, QuaternionFromMatrix3(orientation)});
     BoneTransform offset;
-    EffectAttachment *attachment =
-        model.GetBoneTransform(inModel, bone, offset) ? MakeAttachment(model, effect, {place, orientation}) : nullptr;
+    EffectAttachment *attachment = model.GetBoneTransform(inModel, bone, offset)
+                                       ? MakeAttachment(model, effect, {place, orientation}, outEffect)
+                                       : nullptr;
     if (attachment && !attachment->AttachToBone(model, offset, bone, true))
     {
         delete attachment;

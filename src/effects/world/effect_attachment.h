@@ -40,9 +40,10 @@ private:
     bool mHasBegun = false; // since it hangs
 };
 
-/// At a locator, or without one in the middle of the model. False when there is no such effect.
-bool AttachEffect(ModelInstance &model, NameHash effect, NameHash locator = 0);
+/// At a locator, or without one in the middle of the model. False when there is no such effect. outEffect: to stop it,
+/// may be null.
+bool AttachEffect(ModelInstance &model, NameHash effect, NameHash locator = 0, EffectHandle *outEffect = nullptr);
 /// place and direction are in the world.
-bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const Vector3 &place,
-                        const Vector3 &direction);
+bool AttachEffectAtBone(ModelInstance &model, NameHash effect, i32 bone, const Vector3 &place, const Vector3 &direction,
+                        EffectHandle *outEffect = nullptr);
 }

@@ -85,7 +85,10 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
     {
         result.mViewMode = controller->mViewMode;
     }
-    DescribeWeapon(character, result.mWeapon);
+    if (!character.IsDowned()) // who lies there can't use it
+    {
+        DescribeWeapon(character, result.mWeapon);
+    }
     if (result.mViewMode == ViewMode::Scope)
     {
         DescribeImpact(character, result.mWeapon);

@@ -134,6 +134,9 @@ public:
 
     void TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal) override;
     bool AcceptsDamage(const DamageEvent &event) const override;
+    bool ChangeByBlast(NameHash damageType) override;
+    /// Who looks out of a tank is hit from above, and then only while its hatch is open.
+    bool AcceptsDamageInTank(const DamageEvent &event) const;
     bool IsFinishedBy(const DamageEvent &event, const Blueprint *type) const override;
     void DecideHit(const DamageEvent &event, HitDecision &hit) override;
     /// A dead body that has nothing left.

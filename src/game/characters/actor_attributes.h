@@ -40,7 +40,6 @@ inline constexpr NameHash kBehaviourTree = 0x08B9412E;
 inline constexpr NameHash kFirstWeapon = 0xE8B0EDFC;
 inline constexpr NameHash kItemList = 0x038C3B11;                 // continued by two digits, from 00
 inline constexpr NameHash kRisingClips = HashName("RisingClips"); // with which it gets up again; 0: it never does
-inline constexpr NameHash kHitReactorKey = 0xA6192844;
 inline constexpr NameHash kKnockOffPart = 0x76BAC230;
 inline constexpr NameHash kInnerModel = HashName("InnerModel"); // seen where the body is cut open
 inline constexpr NameHash kDamageTable = HashName("DamageTable");

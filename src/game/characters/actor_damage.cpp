@@ -57,6 +57,18 @@ bool Actor::AcceptsDamage(const DamageEvent &event) const
     return IsAdversarialGame() && (team == kNoTeam || team != attacker->GetActorTeam());
 }
 
+bool Actor::AcceptsDamageInTank(const DamageEvent &event) const
+{
+    constexpr NameHash kFromAllSides = 0xEE9A8F4C;
+    bool isOpen = false;
+    if (mVehicle == kNoEntity || !gCharacterHooks.mFindTankHatch || !gCharacterHooks.mFindTankHatch(mVehicle, isOpen))
+    {
+        return true;
+    }
+    const bool comesFromBelow = event.mDirection.y < 0; // +y is down
+    return isOpen && (event.mType == kFromAllSides || !comesFromBelow);
+}
+
 bool Actor::IsInvulnerable() const
 {
     if (mDowned.mIsInvulnerable)
@@ -144,6 +156,10 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
 void Actor::TakeDamage(const DamageEvent &event, bool isCounted, bool isLocal)
 {
     const bool wasAlive = GetHealth() > 0;
+    if (!AcceptsDamageInTank(event))
+    {
+        return;
+    }
     GamePhysicalObject::TakeDamage(event, isCounted, isLocal);
     if (!IsEntityLive(*this) || GetHealth() > 0 || !wasAlive)
     {

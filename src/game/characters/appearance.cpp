@@ -154,7 +154,7 @@ void ActorClient::SetSecondAppearance(bool isSecond)
     swap(findSet("TorsoSet0"), "TorsoAttachment");
 }
 
-/// Whose flag it is decides about the marker, as this machine's player sees it.
+/// Friend or enemy, as this machine's player sees it.
 static NameHash ChooseCarrierMarker(const ActorClient &carrier)
 {
     constexpr NameHash kFriendly = 0x13143305, kEnemy = 0xD1C597A4, kNeutral = 0xD32EED26;

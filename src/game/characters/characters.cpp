@@ -54,7 +54,7 @@ void StartCharacters()
     gFlowHooks.mIsCharacterDead = IsCharacterDead;
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
-    gObjectHooks.mNoteDeath = ReportKill;
+    gObjectHooks.mNoteDeath = ScoreObjectKill;
     gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }

@@ -76,6 +76,9 @@ struct CharacterHooks
     // Owner: the network game.
     void (*mDisconnectIdlePlayer)(EntityId player);
 
+    // Owner: vehicles. False: this one is no tank, and hides nobody. outIsOpen: whoever is in it can be hit.
+    bool (*mFindTankHatch)(EntityId vehicle, bool &outIsOpen);
+
     // Owner: the AI's senses. Somebody without a mind knows nobody.
     bool (*mKnowsCharacter)(const Actor &character, EntityId whom);
 

@@ -4,8 +4,10 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/match_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -43,17 +45,21 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent 
     return value;
 }
 
-void ReportKill(const DamageEvent &event)
+void ScoreObjectKill(const DamageEvent &event)
 {
     const EntityId killerId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
-    const Actor *killer = FindActor(killerId);
+    Actor *killer = FindActor(killerId);
+    Actor *character = FindActor(event.mTarget);
     const GamePhysicalObject *victim = FindGamePhysicalObject(event.mTarget);
-    if (!victim || killerId == event.mTarget || !killer || killer->mPlayer == kNoEntity ||
-        killer->GetTeam() == victim->GetTeam())
+    if (!victim || (IsAdversarialGame() && !ScoreMatchKill(killer, character, event)))
     {
         return;
     }
-    const Actor *character = FindActor(event.mTarget);
+    const bool isEnemy = IsAdversarialGame() || (killer && killer->GetTeam() != victim->GetTeam());
+    if (killerId == event.mTarget || !killer || killer->mPlayer == kNoEntity || !isEnemy)
+    {
+        return;
+    }
     const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon);
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, event.mType);
     const bool isExplosion = event.mType == kBlastDamage;
@@ -79,5 +85,6 @@ void ReportKill(const DamageEvent &event)
         message->mReliable = true;
         PostEntityMessage(message);
     }
+    SwapRifleVsMGRoles(*killer, character);
 }
 }

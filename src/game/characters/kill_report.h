@@ -33,6 +33,7 @@ struct KillReport
 };
 static_assert(sizeof(KillReport) == 40);
 
-/// Host: a hit has ended somebody or something. Only kills by players of another team count.
-void ReportKill(const DamageEvent &event);
+/// Host: a hit has ended somebody or something. Only kills by players of another team count, in a match for its score
+/// too.
+void ScoreObjectKill(const DamageEvent &event);
 }

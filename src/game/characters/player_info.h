@@ -8,6 +8,7 @@
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 #include "game/characters/character_types.h"
+#include "game/characters/match_score.h"
 
 namespace Kovra
 {
@@ -22,6 +23,7 @@ struct PlayerInfoRecord
     i32 mSide = 2;                 // 0 or 1; 2: none
     i32 mTeamSlot = kNoTeam;
     i32 mFlag = 0; // from the lobby
+    MemberScoreBlock mScore;
 };
 
 /// Made when missing. Null without memory.

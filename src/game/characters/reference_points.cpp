@@ -8,6 +8,7 @@
 #include "game/objects/model_client_object.h"
 #include "game/objects/physical_object.h"
 #include "render/models/model_instance.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -72,6 +73,13 @@ Vector3 GetEntityMiddlePoint(const BaseEntity &entity)
 Vector3 GetEntityUpperPoint(const BaseEntity &entity)
 {
     return GetEntityPoint(entity, kUpper);
+}
+
+const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat)
+{
+    constexpr NameHash kCategory = 0x14638F2C, kSeats = 0x8C67E927, kFirstSeat = 0x992C9C1B;
+    const Blueprint *seats = FindBlueprint(kCategory, GetBlueprintInt(FindObjectBlueprint(vehicle), kSeats, 0));
+    return FindBlueprint(kCategory, GetBlueprintInt(seats, kFirstSeat + seat, 0));
 }
 
 bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation)

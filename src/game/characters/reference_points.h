@@ -9,6 +9,8 @@ namespace Kovra
 {
 class ActorClient;
 class BaseEntity;
+class EntityObject;
+struct Blueprint;
 
 namespace BoneName
 {
@@ -21,6 +23,9 @@ Vector3 GetCharacterUpperPoint(const ActorClient &character);
 /// Of any entity. The origin for one without a place.
 Vector3 GetEntityMiddlePoint(const BaseEntity &entity);
 Vector3 GetEntityUpperPoint(const BaseEntity &entity);
+
+/// What the vehicle's data says of a seat. Null when it has none of this number.
+const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat);
 
 /// A bone or locator of its model, in the world. False when it has none. The results may be null.
 bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation);

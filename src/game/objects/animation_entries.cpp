@@ -1,6 +1,8 @@
 #include "game/objects/animation_entries.h"
 
 #include "animation/animation_tree.h"
+#include "effects/effects.h"
+#include "effects/world/effect_attachment.h"
 #include "entity/messages/entity_message.h"
 #include "render/models/model_attachment.h"
 #include "resources/blueprints/blueprints.h"
@@ -49,7 +51,9 @@ u32 AnimationEntries::Load(const Blueprint &set, NameHash name, u32 id, u32 valu
     {
         return id;
     }
-    Entry entry = {.mId = id, .mClip = GetBlueprintInt(&set, AnimationSetAttribute::kClip, 0)};
+    Entry entry = {.mId = id,
+                   .mClip = GetBlueprintInt(&set, AnimationSetAttribute::kClip, 0),
+                   .mEffectName = GetBlueprintInt(&set, AnimationSetAttribute::kEffect, 0)};
     if (const NameHash model = GetBlueprintInt(&set, AnimationSetAttribute::kModel, 0); FindModelResource(model))
     {
         auto *instance = new (std::nothrow) ModelInstance(model);
@@ -80,6 +84,10 @@ void AnimationEntries::Start(u32 id)
     {
         entry->mCarried->mSetDrawFlags = 0;
     }
+    if (entry->mEffectName != 0)
+    {
+        AttachEffect(mModel, entry->mEffectName, 0, &entry->mEffect);
+    }
     if (entry->mClip != 0)
     {
         constexpr u32 kPriority = 100;
@@ -106,6 +114,7 @@ void AnimationEntries::Stop(u32 id)
         return;
     }
     entry->mIsPlaying = false;
+    StopEffect(std::exchange(entry->mEffect, kNoEffect), false);
     if (entry->mCarried)
     {
         entry->mCarried->mSetDrawFlags = ModelInstance::MovesOnly;

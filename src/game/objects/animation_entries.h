@@ -1,7 +1,7 @@
 #pragma once
 
-// Sets that are shown on a model: a thing that it carries for a while, and a clip for that thing or for the model
-// itself. Each is an entry under an id, and can be stopped and started again while it is loaded.
+// Sets that are shown on a model: a thing that it carries for a while, a clip for that thing or for the model itself,
+// and an effect that goes along. Each is an entry under an id, and can be stopped and started again while it is loaded.
 //
 //     entries.Load(*FindBlueprint(kAnimationSetCategory, name), name); // begins
 //     entries.Stop(name);                                             // gone from sight
@@ -12,6 +12,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/text/name_hash.h"
+#include "effects/effect_types.h"
 
 #include <utility>
 
@@ -31,6 +32,7 @@ namespace AnimationSetAttribute
 inline constexpr NameHash kEntry = 0x00000D1B; // the id; else the set's name
 inline constexpr NameHash kClip = 0xD09D9165;  // of what is carried, or of the model itself
 inline constexpr NameHash kValue = 0xACA6EACE; // its first value
+inline constexpr NameHash kEffect = 0xA62FA13F;
 inline constexpr NameHash kModel = HashName("Model");
 inline constexpr NameHash kLocator = HashName("Locator");
 }
@@ -66,6 +68,8 @@ private:
     {
         u32 mId = 0;
         NameHash mClip = 0;
+        NameHash mEffectName = 0;
+        EffectHandle mEffect = kNoEffect; // while it plays
         InstanceAttachment *mCarried = nullptr;
         bool mIsPlaying = false;
     };

@@ -112,6 +112,11 @@ static void HurtByBlast(const ExplosionRecord &blast, const BlastTarget &target)
     {
         return;
     }
+    if (GamePhysicalObject *object = FindGamePhysicalObject(target.mId);
+        object && object->ChangeByBlast(blast.mDamageType))
+    {
+        return;
+    }
     // Away from the middle, and always a little upwards.
     const Vector3 centre = target.mBounds.GetCentre();
     DamageEvent event = MakeDamageEvent(blast.mDamageType, target.mId, blast.mDamage * share, blast.mInstigator);

@@ -60,6 +60,8 @@ public:
     HealthChange mHealthChange;
 
     // Rules of a hit, for characters.
+    /// A blast that can't hurt it changes it instead. It may have gone then. False: it doesn't.
+    virtual bool ChangeByBlast(NameHash /*damageType*/) { return false; }
     virtual bool AcceptsDamage(const DamageEvent &) const { return true; }
     /// Somebody who is down loses no health, and can be finished.
     virtual bool IsDown() const { return false; }

@@ -8,13 +8,15 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/damage_event.h"
 #include "game/characters/item_holder.h"
-#include "game/moves/framework/move_manager.h"
 #include "game/objects/game_physical_object.h"
+#include "game/objects/hit_reactor.h"
 #include "game/objects/impacts.h"
 #include "game/objects/object_effect.h"
 #include "game/objects/object_hooks.h"
+#include "game/objects/object_moves.h"
 #include "game/objects/object_states.h"
 #include "physics/physics_component.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -39,6 +41,7 @@ PhysicalObjectClient::PhysicalObjectClient(u16 classId, EntityId id) : ModelClie
 
 PhysicalObjectClient::~PhysicalObjectClient()
 {
+    delete mHitReactor;
     delete mEffect;
     DestroyPhysicsBody(mBody);
     sObjects.RemoveClassInstance(*this);
@@ -46,8 +49,11 @@ PhysicalObjectClient::~PhysicalObjectClient()
 
 void PhysicalObjectClient::Shutdown()
 {
-    delete mEffect; // before its model
+    delete mHitReactor; // both before its model
+    mHitReactor = nullptr;
+    delete mEffect;
     mEffect = nullptr;
+    mObjectMoves = nullptr;
     ModelClientObject::Shutdown();
 }
 
@@ -358,17 +364,30 @@ void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &pay
                                force);
 }
 
-/// Plain objects only play what level logic asks for.
 bool PhysicalObjectClient::CreateMoves()
 {
     if (!mMoveManager)
     {
-        mMoveManager = new (std::nothrow) MoveManager(*this);
+        mMoveManager = mObjectMoves = new (std::nothrow) ObjectMoveManager(*this);
     }
     return mMoveManager != nullptr;
 }
 
 // Hits
+
+void PhysicalObjectClient::ApplyHit(const DamageRecord &record, f32 time)
+{
+    ModelClientObject::ApplyHit(record, time);
+    const NameHash reaction = GetBlueprintInt(FindObjectBlueprint(*this), HitReactor::kAttribute, 0);
+    if (reaction != 0 && !mHitReactor && GetAnimationEntries())
+    {
+        mHitReactor = new (std::nothrow) HitReactor(*GetAnimationEntries(), reaction);
+    }
+    if (mHitReactor)
+    {
+        mHitReactor->React();
+    }
+}
 
 void PhysicalObjectClient::OnDamageEvent(const DamageRecord &record, bool)
 {
@@ -423,6 +442,14 @@ void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
 
 void PhysicalObjectClient::Update()
 {
+    if (mObjectMoves)
+    {
+        mObjectMoves->DriveObject();
+    }
+    if (mHitReactor)
+    {
+        mHitReactor->UpdateHitReactor(gFrameTimer.mScaledFrameTime);
+    }
     ModelClientObject::Update();
     if (mBody && mBody->GetKind() == BodyKind::OwnerMoved)
     {
@@ -464,6 +491,9 @@ bool PhysicalObjectClient::HandleMessage(const EntityMessage &message)
             ReadSpawnData(stream, message.mTimeStamp);
         }
         return true;
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
+        return CreateMoves() && mMoveManager->HandleMessage(message);
     case MessageId::SetLinkedEntity:
         if (const auto *entity = message.GetPayload<WordPayload>())
         {

@@ -11,7 +11,9 @@ namespace Kovra
 class BitReader;
 class Item;
 class ItemHolder;
+class HitReactor;
 class ObjectEffect;
+class ObjectMoveManager;
 enum class BodyKind : u32;
 struct DamageRecord;
 struct EntityImpactRecord;
@@ -89,6 +91,7 @@ public:
     /// The mark of a shot, told by the machine that fired.
     virtual void OnHitEvent(const EntityImpactRecord &impact);
 
+    void ApplyHit(const DamageRecord &record, f32 time) override;
     bool RayTest(const RayQuery &query, RayHit &hit) override;
     bool IsDrawn() const override;
     void UpdatePose() override;
@@ -117,7 +120,9 @@ private:
     void HandleDamageNotice(const EntityMessage &message);
 
     PhysicsComponent *mBody = nullptr;
+    ObjectMoveManager *mObjectMoves = nullptr; // the move manager, unless a subclass has made its own
     ObjectEffect *mEffect = nullptr;
+    HitReactor *mHitReactor = nullptr;  // made by the first hit
     VelocityEstimate mVelocityEstimate; // for an object without one
     NameHash mStatusEffect = 0;
     NameHash mTypeKey = 0;

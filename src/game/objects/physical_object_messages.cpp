@@ -172,6 +172,13 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
     case MessageId::BlastRequest:
         HandleBlastRequest(message);
         return true;
+    case MessageId::RequestMove:
+    case MessageId::EndMove:
+        if (IsSentByHost(message)) // else anybody could put it anywhere
+        {
+            Forward(*this, message, Reliability::Yes);
+        }
+        return true;
     case MessageId::LoadAnimationSet:
     case MessageId::RemoveAnimationEntry:
     case MessageId::FinishAnimationEntry:

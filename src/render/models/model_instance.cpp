@@ -71,6 +71,7 @@ void ModelInstance::CopyFrom(const ModelInstance &source, bool copyParts, bool c
     }
     SetModelTransform(source.mPosition, source.mOrientation);
     mClock = source.mClock;
+    mClock.mGlow = nullptr; // that belongs to the other's owner
     mUsesRemap = source.mUsesRemap;
     mOwner = source.mOwner;
     mUserWord = source.mUserWord;

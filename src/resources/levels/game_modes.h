@@ -32,6 +32,23 @@ constexpr bool IsAdversarialMode(GameMode mode)
     return mode >= GameMode::TeamDeathmatch && mode <= GameMode::RifleVersusMachineGun;
 }
 
+/// In two teams.
+constexpr bool IsTeamGameType(GameMode mode)
+{
+    return mode == GameMode::TeamDeathmatch || mode == GameMode::TeamDistanceKing || mode == GameMode::KeepTheFlag ||
+           (mode >= GameMode::TeamTagHarvest && mode <= GameMode::RifleVersusMachineGun);
+}
+
+constexpr bool IsDeathMatchGameType(GameMode mode)
+{
+    return mode == GameMode::TeamDeathmatch || mode == GameMode::Deathmatch;
+}
+
+constexpr bool IsDistanceKingGameType(GameMode mode)
+{
+    return mode == GameMode::TeamDistanceKing || mode == GameMode::DistanceKing;
+}
+
 /// By the hash of the name that data has for it. Unknown when there is none.
 GameMode FindGameModeIndex(NameHash name);
 /// The name itself, for data. Not for Unknown.

@@ -439,6 +439,36 @@ bool ModelObject::IsPoseDelayed() const
            ((model.mFlags & ModelTemplate::DelayInverted) != 0);
 }
 
+/// A lamp's glass flickers as its light does.
+void ModelObject::UpdateGlow()
+{
+    constexpr u32 kModulated = ModelTemplate::GlowsInColour | ModelTemplate::GlowsByStrength;
+    const ModelTemplate &model = GetTemplate();
+    if (!(model.mFlags & (kModulated | ModelTemplate::GlowsWhileShown)))
+    {
+        return;
+    }
+    mGlow = {.mStrength = model.mScales[0], .mColour = {1, 1, 1, 0}};
+    mModel->mClock.mGlow = &mGlow;
+    if (model.mFlags & ModelTemplate::GlowsWhileShown && !Has(Shown))
+    {
+        return;
+    }
+    ColourModulation modulation;
+    const bool isModulated = model.mFlags & kModulated && mOuter && mOuter->UpdateModulation(modulation);
+    SetFlag(IsModulated, isModulated);
+    mGlow.mIsOn = isModulated || !(model.mFlags & kModulated);
+    if (model.mFlags & ModelTemplate::GlowsByStrength)
+    {
+        mGlow.mStrength *= modulation.mIntensity;
+    }
+    if (model.mFlags & ModelTemplate::GlowsInColour)
+    {
+        mGlow.mColour = {modulation.mRed, modulation.mGreen, modulation.mBlue, 0};
+        mGlow.mColourShare = model.mScales[1];
+    }
+}
+
 void ModelObject::UpdatePose(u32 drawFlags, const ObjectFilter &)
 {
     if (!mModel || Has(Hidden) || !IsInView())
@@ -446,6 +476,7 @@ void ModelObject::UpdatePose(u32 drawFlags, const ObjectFilter &)
         return;
     }
     const bool isUnseen = Has(LostBody) || IsPoseDelayed();
+    UpdateGlow();
     mModel->UpdateModelInstance(drawFlags | (isUnseen ? u32(ModelInstance::MovesOnly) : 0));
 }
 

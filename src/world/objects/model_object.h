@@ -1,6 +1,7 @@
 #pragma once
 
 #include "physics/physics_component.h"
+#include "render/materials/texture_animation.h"
 #include "world/objects/object_templates.h"
 #include "world/objects/world_object.h"
 
@@ -67,8 +68,10 @@ private:
     void PlaceModel(const Vector3 &position, const Matrix3 &orientation);
     void AskForPhysicsBlock(AttachContext &context);
     void ScheduleClipEnd();
+    void UpdateGlow();
 
     ModelInstance *mModel = nullptr;
+    GlowOverride mGlow;
     PhysicsComponent *mBody = nullptr;
     Bounds mBounds;
     f32 mStartTime;

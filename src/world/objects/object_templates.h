@@ -30,6 +30,9 @@ struct ModelTemplate : ObjectTemplate
         FreeBody = 0x40,
         Immune = 0x80,
         OwnPart = 0x100,         // counts for itself, not as a piece of its compound
+        GlowsInColour = 0x200,   // that the curves of its compound have now, by mScales[1]
+        GlowsByStrength = 0x400, // the same
+        GlowsWhileShown = 0x800, // as mScales say; else as its materials do
         StartsAnywhere = 0x1000, // in its clip
         Transition = 0x2000,
         DelayInverted = 0x4000,
@@ -73,9 +76,9 @@ struct ModelTemplate : ObjectTemplate
     u32 mFlags = 0x8000;
     i32 mLinks[2] = {-1, -1};
     bool mTransitionSwitches[2] = {true, false};
-    f32 mScales[2] = {1, 1};
-    f32 mPoseDelay = 0; // seconds
-    f32 mSpeed = 1;     // of the clip
+    f32 mScales[2] = {1, 1}; // of its glow: the strength, and the colour's share in it
+    f32 mPoseDelay = 0;      // seconds
+    f32 mSpeed = 1;          // of the clip
 
     // The game's.
     bool mPassesSight = false; // minds see through it

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/text/name_hash.h"
+
+namespace Kovra
+{
+class Actor;
+
+/// Host: another character takes its place, with its second gun and its squad. tree: what that one has in mind; 0: what
+/// its blueprint says. False when the blueprint makes no character; then nothing changes.
+bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tree);
+}

@@ -1,0 +1,119 @@
+#include "game/characters/match_score.h"
+
+#include "core/text/name_hash.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/player_info.h"
+#include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+
+namespace Kovra
+{
+/// How much more a long shot counts than a short one.
+static constexpr f32 kDistanceExponent = 1.05f;
+
+static PlayerInfoRecord *FindRecord(const Actor *character)
+{
+    return character ? FindPlayerRecord(character->mPlayer) : nullptr;
+}
+
+static bool AreFriends(const Actor &killer, const Actor &victim)
+{
+    return IsTeamGameType(gGameSettings.mMode) && killer.GetActorTeam() == victim.GetActorTeam();
+}
+
+static void CountDeath(PlayerInfoRecord *victim)
+{
+    if (victim)
+    {
+        victim->mScore.mDeaths += victim->mScore.mDeaths < 255;
+    }
+}
+
+static void PunishTeamKill(PlayerInfoRecord &killer)
+{
+    constexpr NameHash kModes = 0x72ADFECF, kPenalty = 0x4D1DA5E0;
+    const Blueprint *mode = FindBlueprint(kModes, HashName(GetGameModeName(gGameSettings.mMode)));
+    const i32 penalty = std::abs(GetBlueprintInteger(mode, kPenalty, 0));
+    killer.mScore.mScore = std::max(killer.mScore.mScore - penalty, 0);
+}
+
+static i32 GetKillPoints(const PlayerInfoRecord &killer, const PlayerInfoRecord *victim, f32 distance)
+{
+    const GameMode mode = gGameSettings.mMode;
+    if (mode == GameMode::RifleVersusMachineGun)
+    {
+        return victim && killer.mSide == 1 && victim->mSide == 0;
+    }
+    return IsDistanceKingGameType(mode) ? i32(std::ceil(distance)) : IsDeathMatchGameType(mode);
+}
+
+/// All players have the same sum.
+static void SetTeamScore(u32 side, i32 score)
+{
+    for (const PlayerInfo *player : GetPlayerInfos())
+    {
+        if (PlayerInfoRecord *record = FindPlayerRecord(player->GetId()))
+        {
+            record->mScore.mTeamScores[side] = score;
+        }
+    }
+}
+
+bool ScoreMatchKill(const Actor *killer, const Actor *victim, const DamageEvent &event)
+{
+    PlayerInfoRecord *own = FindRecord(killer);
+    PlayerInfoRecord *other = FindRecord(victim);
+    if (!victim || !own)
+    {
+        return false;
+    }
+    if (killer == victim)
+    {
+        CountDeath(other);
+        return false;
+    }
+    if (AreFriends(*killer, *victim))
+    {
+        PunishTeamKill(*own);
+        return false;
+    }
+    const f32 distance = event.mIsScoped ? std::pow(std::clamp(event.mDistance, 0.0f, 1e5f), kDistanceExponent) : 0;
+    const i32 points = GetKillPoints(*own, other, distance);
+    own->mScore.mScore += points;
+    own->mScore.mKills += own->mScore.mKills < 255;
+    own->mScore.mLongestShot = std::max(own->mScore.mLongestShot, u32(std::lround(distance * 10)));
+    const GameMode mode = gGameSettings.mMode;
+    if (const u32 side = u32(own->mSide);
+        points != 0 && side < 2 && IsTeamGameType(mode) && mode != GameMode::RifleVersusMachineGun)
+    {
+        SetTeamScore(side, own->mScore.mTeamScores[side] + points);
+    }
+    CountDeath(other);
+    return true;
+}
+
+void SwapRifleVsMGRoles(Actor &killer, const Actor *victim)
+{
+    const ActorClient *own = killer.FindClient();
+    const ActorClient *other = victim ? victim->FindClient() : nullptr;
+    PlayerInfoRecord *records[] = {FindRecord(&killer), FindRecord(victim)};
+    constexpr u32 kRifle = 0;
+    if (!IsAdversarialGame() || gGameSettings.mMode != GameMode::RifleVersusMachineGun || !own || !other ||
+        !records[0] || !records[1] || own->GetInventoryWeapon(kRifle) || !other->GetInventoryWeapon(kRifle))
+    {
+        return;
+    }
+    for (PlayerInfoRecord *record : records)
+    {
+        record->mSide = record->mSide == 0 ? 1 : 0;
+    }
+    killer.Kill(); // he comes back with the other's weapons
+}
+}
