@@ -11,8 +11,8 @@
 #include "resources/data_names.h"
 #include "resources/text/languages.h"
 #include "tests/support/game_driver.h"
+#include "tests/support/heap_growth.h"
 
-#include <malloc.h>
 #include <optional>
 #include <set>
 
@@ -230,7 +230,8 @@ TEST(Fort, MemoryStaysLevelWhileItIsDrawn)
 {
     GameDriver game({.mWidth = 160, .mHeight = 90});
     ASSERT_TRUE(game.StartFlight(Names::kFortLevel));
-    const auto lookAround = [&]
+    HeapGrowth growth;
+    for (u32 round = 0; round < 5; ++round)
     {
         for (const FortView &view : GetFortViews())
         {
@@ -238,13 +239,8 @@ TEST(Fort, MemoryStaysLevelWhileItIsDrawn)
             game.Frame();
         }
         CaptureScreen(); // waits for the frames
-        const struct mallinfo2 heap = mallinfo2();
-        return heap.uordblks + heap.hblkhd;
-    };
-    lookAround();
-    const size_t before = lookAround();
-    lookAround();
-    constexpr size_t kNoise = 4 << 20;
-    EXPECT_LT(lookAround(), before + kNoise);
+        growth.EndRound();
+    }
+    EXPECT_LT(growth.GetLeast(), 1024);
 }
 }

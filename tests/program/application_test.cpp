@@ -6,10 +6,9 @@
 #include "entity/messages/message_router.h"
 #include "tests/program/player.h"
 #include "tests/support/count_threads.h"
+#include "tests/support/heap_growth.h"
 
 #include <fstream>
-
-#include <malloc.h>
 
 namespace Kovra
 {
@@ -94,13 +93,6 @@ static void PlayOnceByConsole(GameDriver &game)
     game.Wait(0.5f);
 }
 
-/// 0 under a sanitizer, which has a heap of its own.
-static f64 GetKilobytesInUse()
-{
-    const struct mallinfo2 heap = mallinfo2();
-    return static_cast<f64>(heap.uordblks + heap.hblkhd) / 1024;
-}
-
 TEST(Application, LeavesNothingBehindALevel)
 {
     Player player(kQuick);
@@ -113,29 +105,32 @@ TEST(Application, LeavesNothingBehindALevel)
     PlayOnceByConsole(player);
     PlayOnceByConsole(player);
     const u32 graphicsObjects = GraphicsDevice::GetLiveObjectCount(); // some are made at their first use
-    const f64 kilobytes = GetKilobytesInUse();
-    for (u32 round = 0; round < 2; ++round)
+    HeapGrowth growth;
+    for (u32 round = 0; round < 4; ++round)
     {
         PlayOnceByConsole(player);
         EXPECT_EQ(count(), before);
         EXPECT_EQ(GraphicsDevice::GetLiveObjectCount(), graphicsObjects);
+        growth.EndRound();
     }
-    EXPECT_LT(GetKilobytesInUse() - kilobytes, 512) << "more than the graphics driver's share varies";
+    EXPECT_LT(growth.GetLeast(), 128);
     EXPECT_EQ(player.TakeOutput(), "");
 }
 
 TEST(Application, LeavesNothingBehindItself)
 {
-    f64 kilobytes = 0;
-    for (u32 run = 0; run < 3; ++run)
+    HeapGrowth growth;
+    for (u32 run = 0; run < 4; ++run)
     {
-        kilobytes = GetKilobytesInUse(); // libraries keep what they make in the first run
-        Player player(kQuick);
-        ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
-        player.Pause();
-        ASSERT_TRUE(player.Choose("Pause.Quit"));
-        ASSERT_TRUE(player.Choose("MessageBox.Yes"));
-        EXPECT_FALSE(player.Frame());
+        {
+            Player player(kQuick);
+            ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+            player.Pause();
+            ASSERT_TRUE(player.Choose("Pause.Quit"));
+            ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+            EXPECT_FALSE(player.Frame());
+        }
+        growth.EndRound();
     }
     EXPECT_TRUE(WaitForThreadsToEnd());
     EXPECT_EQ(GetEntityCount(), 0u);
@@ -143,7 +138,7 @@ TEST(Application, LeavesNothingBehindItself)
     EXPECT_EQ(GetMessagesInUse(), 0u);
     EXPECT_EQ(GetMenuPages().mCount, 0u);
     EXPECT_EQ(GetConsoleCommands().mCount, 0u);
-    EXPECT_LT(GetKilobytesInUse() - kilobytes, 256) << "more than the graphics driver keeps";
+    EXPECT_LT(growth.GetLeast(), 128);
 }
 
 TEST(Application, DoesNotRunWithoutAWindow)

@@ -84,7 +84,18 @@ public:
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        Run(options.mDrawsWorld ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
+        for (const u32 pass : {kPassLightCulling,
+                               kPassInstances,
+                               kPassEnv,
+                               kPassCarpet,
+                               kPassDecals,
+                               kPassObjects,
+                               kPassParticlesMain,
+                               kPassDeferredLighting,
+                               kPassWaterForward,
+                               kPassGlow,
+                               kPassScreenEffects})
         {
             EnableRenderPass(pass, options.mDrawsWorld);
         }

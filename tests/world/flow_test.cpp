@@ -3,20 +3,19 @@
 #include "core/memory/aligned.h"
 #include "core/text/name_hash.h"
 #include "tests/support/count_threads.h"
+#include "tests/support/heap_growth.h"
 #include "world/flow/disconnect_reason.h"
 #include "world/flow/flow_steps.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/players.h"
 
-#include <malloc.h>
-
 namespace Kovra
 {
 TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
 {
     WriteLevel("Envs/Test/Test.pc", 50);
-    size_t memory = 0;
+    HeapGrowth growth;
     for (u32 run = 0; run < 6; ++run)
     {
         CountingEntity::sActivated = CountingEntity::sUpdated = CountingClient::sStarted = 0;
@@ -55,11 +54,9 @@ TEST_F(FlowTest, PlaysLevelsFromTheFrontEndAndLeavesNothingBehind)
         TakeStates();
         Stop();
         EXPECT_TRUE(WaitForThreadsToEnd());
-        // Some buffers keep the size that they once needed.
-        const size_t now = mallinfo2().uordblks;
-        memory = run == 1 ? now : memory;
-        EXPECT_TRUE(run < 2 || now < memory + 2048) << now << " bytes after " << memory;
+        growth.EndRound();
     }
+    EXPECT_LE(growth.GetLeast(), 0);
 }
 
 TEST_F(FlowTest, SaysWhatIsWrongWithALevelAndGoesBack)

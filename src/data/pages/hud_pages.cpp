@@ -506,7 +506,10 @@ static void AddPromptData(DataSet &data)
                                       "Prompt.DropBody",
                                       "Prompt.ManGun",
                                       "Prompt.LeaveGun",
-                                      "Prompt.Revive"};
+                                      "Prompt.Revive",
+                                      "Prompt.Emerge",
+                                      "Prompt.LeaveCover",
+                                      "Prompt.CancelItem"};
     for (u32 i = 0; i < std::size(kTexts); ++i)
     {
         char name[16];

@@ -218,6 +218,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.ManGun", {u"\uE84B  Man the gun", u"\uE84B  Servir la mitrailleuse", u"\uE84B  Usa la mitragliatrice", u"\uE84B  Ans Geschütz", u"\uE84B  Usar la ametralladora"}},
     {"Prompt.LeaveGun", {u"\uE84B  Leave the gun", u"\uE84B  Quitter la mitrailleuse", u"\uE84B  Lascia la mitragliatrice", u"\uE84B  Vom Geschütz weg", u"\uE84B  Dejar la ametralladora"}},
     {"Prompt.Revive", {u"\uE847  Hold to help him up", u"\uE847  Maintenir pour le relever", u"\uE847  Tieni premuto per rialzarlo", u"\uE847  Halten, um ihm aufzuhelfen", u"\uE847  Mantener para levantarlo"}},
+    {"Prompt.Emerge", {u"\uE828  Lean out and aim", u"\uE828  Se découvrir et viser", u"\uE828  Sporgiti e mira", u"\uE828  Hervorkommen und zielen", u"\uE828  Asomarse y apuntar"}},
+    {"Prompt.LeaveCover", {u"\uE848  Leave the cover", u"\uE848  Quitter l’abri", u"\uE848  Lascia il riparo", u"\uE848  Deckung verlassen", u"\uE848  Dejar la cobertura"}},
+    {"Prompt.CancelItem", {u"\uE85A  Put it away", u"\uE85A  Ranger", u"\uE85A  Metti via", u"\uE85A  Wegstecken", u"\uE85A  Guardar"}},
 
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},

@@ -156,6 +156,13 @@ static void OfferMoves(const ActorClient &character)
     GetHUDPrompts().OfferAction(PromptId::Climb, climbs && canMove);
     GetHUDPrompts().OfferAction(PromptId::Cover,
                                 action == LocomotionAction::EnterCover && HasControl(character, PlayerAction::Cover));
+    const bool isHidden = character.HasStance(true) && !character.IsInCoverStance() && !character.IsInMove();
+    GetHUDPrompts().OfferAction(PromptId::Emerge,
+                                isHidden && action == LocomotionAction::CoverEmerge &&
+                                    HasControl(character, PlayerAction::Aim));
+    GetHUDPrompts().OfferAction(PromptId::LeaveCover, isHidden && HasControl(character, PlayerAction::Cover));
+    GetHUDPrompts().OfferAction(PromptId::CancelItem,
+                                character.mFlags.mAimsThrow && HasControl(character, PlayerAction::CancelItem));
     struct Row
     {
         LocomotionAction mAction;
