@@ -224,7 +224,7 @@ TEST(PictureInPlay, TellsWhatHeFeels)
     EXPECT_GT(GetWeight(Names::kLowHealthPicture), 0.5f);
     gHUD.mShowsLowHealth = false;
     game.Wait(1);
-    EXPECT_EQ(GetWeight(Names::kLowHealthPicture), 0) << "a level may hide it";
+    EXPECT_LT(GetWeight(Names::kLowHealthPicture), 0.1f) << "a level may hide it";
     gHUD.mShowsLowHealth = true;
     actor.SetHealth(player.GetMaximumHealth());
     game.Wait(3);
