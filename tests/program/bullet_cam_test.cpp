@@ -13,6 +13,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
@@ -22,6 +23,7 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 
 #include <cmath>
 
@@ -307,5 +309,152 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     ASSERT_TRUE(player.Run("Core.Restart"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
     Marksman::ExpectNoTrace();
+}
+
+TEST(BulletCamInTheFort, EndsCleanlyWhateverHappensMeanwhile)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const Vector3 far = kStand + Vector3{0, 0, 27};
+    const auto start = [&](const char *what)
+    {
+        SCOPED_TRACE(what);
+        ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+        const EntityId enemy = Marksman::Spawn(far)->GetId();
+        player.Wait(0.5f);
+        player.ShootAt(enemy);
+        EXPECT_TRUE(IsBulletCamActive());
+        player.Wait(0.2f, GameDriver::kFrameTime);
+    };
+    const auto finish = [&](const char *what)
+    {
+        SCOPED_TRACE(what);
+        for (u32 i = 0; IsBulletCamActive() && i < 900; ++i)
+        {
+            player.Frame();
+            ASSERT_TRUE(Marksman::IsViewSound()) << i;
+        }
+        player.Wait(0.5f, GameDriver::kFrameTime);
+        EXPECT_TRUE(Marksman::IsViewSound());
+        Marksman::ExpectNoTrace();
+        EmptyTheFort(player);
+    };
+
+    start("the victim falls to another");
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity)
+        {
+            KillCharacter(actor->GetId());
+        }
+    }
+    finish("the victim falls to another");
+
+    start("other weapons");
+    for (const u32 key : {u32('2'), u32('3'), u32('R'), u32('F'), u32('C'), u32('1')})
+    {
+        player.PressKey(key);
+    }
+    finish("other weapons");
+
+    start("weapon gone");
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer != kNoEntity)
+            {
+                actor->mItems.RemoveAll();
+            }
+        }
+        FindLocalPlayerActor()->mItems.RemoveAll();
+    }
+    finish("weapon gone");
+
+    start("another one");
+    {
+        const f32 left = GetBulletCam()->GetRemainingTime();
+        const BulletPathSegment path[] = {{.mPoint = kStand},
+                                          {.mPoint = far, .mKind = BulletPathSegment::Kind::Entry, .mIsTrigger = true}};
+        EXPECT_FALSE(GetBulletCam()->StartBulletCam({.mPath = {path, 2},
+                                                     .mShooter = FindLocalPlayerActor()->GetId(),
+                                                     .mShot = 9,
+                                                     .mBlueprint = HashName("Rifle")}));
+        EXPECT_EQ(GetBulletCam()->GetRemainingTime(), left);
+    }
+    finish("another one");
+
+    start("checkpoint");
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
+    player.Frame();
+    player.Frame();
+    std::printf("checkpoint %d\n", HasCheckpoint());
+    finish("checkpoint");
+    ASSERT_TRUE(player.WaitUntil(HasCheckpoint));
+    start("load");
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    Marksman::ExpectNoTrace();
+    EXPECT_TRUE(Marksman::IsViewSound());
+    EmptyTheFort(player);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+    player.Wait(1);
+
+    start("death");
+    ASSERT_TRUE(player.Run("Player.Die"));
+    for (u32 i = 0; i < 60; ++i)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << i;
+    }
+    Marksman::ExpectNoTrace();
+    ASSERT_TRUE(player.Run("Player.RequestRespawn"));
+    player.Wait(2);
+    ASSERT_TRUE(FindLocalPlayerActor() && FindLocalPlayerActor()->IsAlive());
+    EmptyTheFort(player);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+    player.Wait(1);
+
+    start("the shooter is gone");
+    DestroyEntityAndNotify(*FindEntity(FindLocalPlayerActor()->GetId()));
+    for (u32 i = 0; i < 60; ++i)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << i;
+    }
+    Marksman::ExpectNoTrace();
+    ASSERT_TRUE(player.Run("Core.Restart"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
+    player.Wait(0.5f);
+    EmptyTheFort(player);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+    player.Wait(1);
+
+    start("the end of the mission");
+    RequestLevelState(LevelState::End);
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    player.Wait(1);
+    player.TakePicture("bullet_cam_end");
+    std::printf("state %d scale %f\n", int(GetLevelState()), gFrameTimer.mTimeScale);
+    EXPECT_FALSE(IsBulletCamActive());
+    ASSERT_TRUE(player.Run("Core.Restart"));
+    ASSERT_TRUE(player.ReachPlay());
+    player.Wait(0.5f);
+    EmptyTheFort(player);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+    player.Wait(1);
+
+    start("leaving");
+    player.Pause();
+    ASSERT_TRUE(player.Choose("Pause.Leave"));
+    player.Wait(0.2f);
+    if (GetCurrentMenuPageName() == HashName("MessageBox"))
+    {
+        ASSERT_TRUE(player.Choose("MessageBox.Yes"));
+    }
+    ASSERT_TRUE(player.ReachFrontEnd());
+    player.Wait(1);
+    EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+    EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -50,6 +50,14 @@ void SetWindVector(i32 index, const Vector3 &wind)
     }
 }
 
+void SetWindActive(i32 index, bool isActive)
+{
+    if (WindSource *source = sWinds.GetPoolItem(index))
+    {
+        source->mIsActive = isActive;
+    }
+}
+
 void SetWindRange(i32 index, const Bounds &range)
 {
     if (WindSource *source = sWinds.GetPoolItem(index))
@@ -59,18 +67,18 @@ void SetWindRange(i32 index, const Bounds &range)
     }
 }
 
-static const Blueprint *FindWindBlueprint(NameHash category, NameHash blueprint)
+const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual)
 {
     constexpr NameHash kByStrength[] = {455246350, 1903948598, 4021756116};
     const i32 strength = gGameSettings.mOptions.mWindStrength;
     const Blueprint *chosen =
         strength >= 1 && strength <= 3 ? FindBlueprint(category, kByStrength[strength - 1]) : nullptr;
-    return chosen ? chosen : FindBlueprint(category, blueprint);
+    return chosen ? chosen : usual;
 }
 
 void ConfigureWindFromBlueprint(i32 index, NameHash category, NameHash blueprint, const Vector3 &direction)
 {
-    const Blueprint *record = FindWindBlueprint(category, blueprint);
+    const Blueprint *record = FindWindBlueprint(category, FindBlueprint(category, blueprint));
     if (!record)
     {
         return;
