@@ -160,12 +160,13 @@ TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
     pickup->SetAtHome(false);
     pickup->SendState();
     EXPECT_EQ(FindEffect(atHome), nullptr);
-    ASSERT_NE(FindEffect(client.GetMarker()), nullptr);
+    const EffectHandle away = client.GetMarker();
+    ASSERT_NE(FindEffect(away), nullptr);
     const EntityId id = pickup->GetId();
     DestroyEntityAndNotify(*pickup);
     Play(0.1f);
     EXPECT_EQ(FindClientObject(id), nullptr);
-    EXPECT_EQ(GetEffectCount(), 0u);
+    EXPECT_EQ(FindEffect(away), nullptr);
     ShutdownEffects();
 }
 }

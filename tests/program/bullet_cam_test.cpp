@@ -302,6 +302,14 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     player.Wait(2);
     EXPECT_EQ(GetBulletCam()->GetRemainingTime(), left);
     EXPECT_EQ(gFrameTimer.mTimeScale, 0);
+    player.PressKey(kKeySpace);
+    player.Wait(0.2f);
+    EXPECT_TRUE(IsBulletCamActive()) << "keys are the menu's";
+    if (!player.See(Names::kPausePage))
+    {
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage));
+    }
     player.Pause();
     player.Wait(0.5f);
     EXPECT_LT(GetBulletCam()->GetRemainingTime(), left);

@@ -56,16 +56,7 @@ void WaypointBlocker::Read(Stream &stream)
         return;
     }
     mExtent = ReadStreamF32(stream);
-    ReadStoredArray(stream,
-                    mBoxes,
-                    sizeof(Box),
-                    [&stream]
-                    {
-                        Box box;
-                        box.mBounds = ReadBounds(stream);
-                        box.mRotation = ReadQuaternion(stream);
-                        return box;
-                    });
+    ReadStoredArray(stream, mBoxes, kStoredBoxSize, [&stream] { return ReadTurnedBox(stream); });
     const u32 count = version == 2 ? ReadStreamCount(stream, sizeof(BlockedLink))
                                    : CheckStreamCount(stream, ReadStreamU8(stream), sizeof(BlockedLink));
     mLinks.TruncateArray(0);
@@ -94,10 +85,9 @@ void WaypointBlocker::Write(Stream &stream) const
     WriteStreamU32(stream, kNewestVersion);
     WriteStreamF32(stream, mExtent);
     WriteStreamU32(stream, mBoxes.GetCount());
-    for (const Box &box : mBoxes)
+    for (const TurnedBox &box : mBoxes)
     {
-        WriteBounds(stream, box.mBounds);
-        WriteQuaternion(stream, box.mRotation);
+        WriteTurnedBox(stream, box);
     }
     WriteStreamU32(stream, mLinks.GetCount());
     WriteStreamBytes(stream, mLinks.GetCount() * sizeof(BlockedLink), mLinks.GetData());

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/containers/dynamic_array.h"
-#include "core/maths/bounds.h"
+#include "entity/core/turned_box.h"
 #include "entity/core/volume_base.h"
 
 namespace Kovra
@@ -17,12 +17,6 @@ public:
         u16 mNode = 0;
         u16 mLink = 0; // among those of the node
     };
-    /// Where the links come from when a level is made.
-    struct Box
-    {
-        Bounds mBounds;
-        Quaternion mRotation;
-    };
 
     explicit WaypointBlocker(EntityId id);
     ~WaypointBlocker() override;
@@ -35,7 +29,7 @@ public:
     void Write(Stream &stream) const override;
 
     f32 mExtent = 5;
-    DynamicArray<Box> mBoxes;
+    DynamicArray<TurnedBox> mBoxes; // from which the links were found when the level was made
     DynamicArray<BlockedLink> mLinks;
 
 private:

@@ -33,10 +33,11 @@ void ConveyorForceField::SetVolumesActive(bool isActive)
 void ConveyorForceField::ReapplyState()
 {
     RemoveVolumes();
-    for (const Box &box : mBoxes)
+    for (const TurnedBox &box : mBoxes)
     {
-        const OrientedBox place = {
-            box.mBounds.GetHalfExtents(), box.mBounds.GetCentre() + mPosition, QuaternionToRows(box.mRotation)};
+        const OrientedBox place = {box.mBounds.GetHalfExtents(),
+                                   box.mBounds.GetCentre() + mPosition,
+                                   QuaternionToRows(NormalisedQuaternion(box.mRotation))};
         auto *volume = mVolumes.GrowArray() ? new (std::nothrow) ConveyorForceVolume(mVelocity, place) : nullptr;
         if (volume)
         {
@@ -61,16 +62,7 @@ void ConveyorForceField::Read(Stream &stream)
     {
         mAngles = QuaternionToEulerAngles(QuaternionFromMatrix3(MatrixFromDirection(Normalised(mVelocity))));
     }
-    ReadStoredArray(stream,
-                    mBoxes,
-                    sizeof(Box),
-                    [&stream]
-                    {
-                        Box box;
-                        box.mBounds = ReadBounds(stream);
-                        box.mRotation = NormalisedQuaternion(ReadQuaternion(stream));
-                        return box;
-                    });
+    ReadStoredArray(stream, mBoxes, kStoredBoxSize, [&stream] { return ReadTurnedBox(stream); });
     SetUpdateListExcluded(true);
 }
 
@@ -81,10 +73,9 @@ void ConveyorForceField::Write(Stream &stream) const
     WriteStreamVector3(stream, mVelocity);
     WriteStreamVector3(stream, mAngles);
     WriteStreamU32(stream, mBoxes.GetCount());
-    for (const Box &box : mBoxes)
+    for (const TurnedBox &box : mBoxes)
     {
-        WriteBounds(stream, box.mBounds);
-        WriteQuaternion(stream, box.mRotation);
+        WriteTurnedBox(stream, box);
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/containers/dynamic_array.h"
-#include "core/maths/bounds.h"
+#include "entity/core/turned_box.h"
 #include "entity/core/volume_base.h"
 
 namespace Kovra
@@ -14,12 +14,6 @@ class ConveyorForceField : public VolumeBase
 public:
     static constexpr u16 kClass = 72;
 
-    struct Box
-    {
-        Bounds mBounds; // around the entity's position
-        Quaternion mRotation;
-    };
-
     explicit ConveyorForceField(EntityId id) : VolumeBase(kClass, id) { SetUpdateListExcluded(true); }
     ~ConveyorForceField() override;
 
@@ -27,9 +21,9 @@ public:
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
-    Vector3 mVelocity; // metres a second
-    Vector3 mAngles;   // of the velocity's direction, for those who make levels
-    DynamicArray<Box> mBoxes;
+    Vector3 mVelocity;              // metres a second
+    Vector3 mAngles;                // of the velocity's direction, for those who make levels
+    DynamicArray<TurnedBox> mBoxes; // around the entity's position
 
 private:
     void OnActivate() override { SetVolumesActive(true); }
