@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
@@ -365,19 +366,6 @@ TEST(BulletCamInTheFort, EndsCleanlyWhateverHappensMeanwhile)
     }
     finish("other weapons");
 
-    start("weapon gone");
-    {
-        for (Actor *actor : GetActors())
-        {
-            if (actor->mPlayer != kNoEntity)
-            {
-                actor->mItems.RemoveAll();
-            }
-        }
-        FindLocalPlayerActor()->mItems.RemoveAll();
-    }
-    finish("weapon gone");
-
     start("another one");
     {
         const f32 left = GetBulletCam()->GetRemainingTime();
@@ -403,6 +391,24 @@ TEST(BulletCamInTheFort, EndsCleanlyWhateverHappensMeanwhile)
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     Marksman::ExpectNoTrace();
     EXPECT_TRUE(Marksman::IsViewSound());
+    EmptyTheFort(player);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
+    player.Wait(1);
+
+    start("weapon gone");
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mPlayer != kNoEntity)
+            {
+                actor->mItems.RemoveAll();
+            }
+        }
+        FindLocalPlayerActor()->mItems.RemoveAll();
+    }
+    finish("weapon gone");
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     EmptyTheFort(player);
     gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), kStand, {});
     player.Wait(1);
@@ -438,8 +444,11 @@ TEST(BulletCamInTheFort, EndsCleanlyWhateverHappensMeanwhile)
     player.Wait(1);
 
     start("the end of the mission");
-    RequestLevelState(LevelState::End);
-    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    EntityMessage *end = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+    end->mAddress = ToGameSystem;
+    PostEntityMessage(end);
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Results; }));
+    ASSERT_TRUE(player.See(Names::kMissionCompletePage));
     player.Wait(1);
     player.TakePicture("bullet_cam_end");
     std::printf("state %d scale %f\n", int(GetLevelState()), gFrameTimer.mTimeScale);
