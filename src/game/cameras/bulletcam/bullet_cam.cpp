@@ -545,8 +545,7 @@ static bool IsOver(EntityId shooterId)
     const PlayerObject *player = GetLocalPlayer();
     const ActorClient *shooter = FindActorClient(shooterId);
     return !player || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           GetLevelState() != LevelState::Play ||
-           player->mController.IsPressed(PlayerAction::ContextMove);
+           GetLevelState() != LevelState::Play || player->mController.IsPressed(PlayerAction::ContextMove);
 }
 
 void BulletCam::UpdateThirdPersonCamera()
