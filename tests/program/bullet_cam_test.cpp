@@ -403,7 +403,7 @@ TEST(BulletCamInTheFort, DISABLED_EndsWithTheShooterTheCheckpointAndTheMission)
     PostEntityMessage(end);
     ASSERT_TRUE(player.See(Names::kMissionCompletePage));
     Marksman::ExpectNoTrace();
-    ASSERT_TRUE(player.Choose("MissionComplete.Leave") && player.ReachFrontEnd());
+    ASSERT_TRUE(player.Run("Core.Quit") && player.ReachFrontEnd());
     EXPECT_EQ(gFrameTimer.mTimeScale, 1);
     EXPECT_EQ(player.TakeOutput(), "");
 }
