@@ -124,7 +124,11 @@ TEST_F(LevelFields, WindWandersAndComesInGusts)
     EXPECT_TRUE(range.mMin > 1.99f && range.mMin < 3) << range.mMin;
     EXPECT_TRUE(range.mMax > 4 && range.mMax < 9.01f) << range.mMax;
     wind.SetEntityEnabled(false);
+    Play(0.1f);
     EXPECT_EQ(Length3(GetWind()), 0);
+    wind.SetEntityEnabled(true);
+    Play(0.1f);
+    EXPECT_GT(Length3(GetWind()), 1);
 }
 
 TEST_F(LevelFields, OnlyMatchesForZonesSendThem)

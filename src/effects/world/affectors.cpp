@@ -50,14 +50,6 @@ void SetWindVector(i32 index, const Vector3 &wind)
     }
 }
 
-void SetWindActive(i32 index, bool isActive)
-{
-    if (WindSource *source = sWinds.GetPoolItem(index))
-    {
-        source->mIsActive = isActive;
-    }
-}
-
 void SetWindRange(i32 index, const Bounds &range)
 {
     if (WindSource *source = sWinds.GetPoolItem(index))

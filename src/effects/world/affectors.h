@@ -58,7 +58,6 @@ extern IndexPool<GlobalAffector> gGlobalAffectors;
 [[nodiscard]] i32 AllocateWindAffector();
 void FreeWindAffector(i32 index);
 void SetWindVector(i32 index, const Vector3 &wind);
-void SetWindActive(i32 index, bool isActive);
 void SetWindRange(i32 index, const Bounds &range);
 /// The blueprint of the strength that a host has chosen, else the usual one.
 const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual);

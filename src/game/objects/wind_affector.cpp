@@ -168,18 +168,6 @@ WindAffectorClient::~WindAffectorClient()
     sClient = sClient == this ? nullptr : sClient;
 }
 
-void WindAffectorClient::Activate()
-{
-    ClientObject::Activate();
-    SetWindActive(mWindIndex, true);
-}
-
-void WindAffectorClient::Deactivate()
-{
-    ClientObject::Deactivate();
-    SetWindActive(mWindIndex, false);
-}
-
 bool WindAffectorClient::HandleMessage(const EntityMessage &message)
 {
     if (message.mId != MessageId::ClassState && message.mId != MessageId::CreateClient)

@@ -77,8 +77,6 @@ public:
     explicit WindAffectorClient(EntityId id);
     ~WindAffectorClient() override;
 
-    void Activate() override;
-    void Deactivate() override;
     bool HandleMessage(const EntityMessage &message) override;
 
 private:
