@@ -13,6 +13,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/volume_base.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/system_messages.h"
 #include "render/core/view.h"
 
@@ -385,15 +386,17 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
         sCalls += std::to_string(static_cast<u32>(message.mId)) + " ";
         return true;
     };
-    EXPECT_TRUE(SetEngineMessageHandler(MessageId::RaiseAchievementEvent, hear));
-    EXPECT_FALSE(
-        SetEngineMessageHandler(MessageId::RaiseAchievementEvent, [](const EntityMessage &) { return false; }));
+    const auto count = [](i32 value) { sCalls += "+" + std::to_string(value) + " "; };
+    EXPECT_TRUE(SetAchievementTrigger(1, count));
+    EXPECT_FALSE(SetAchievementTrigger(1, [](i32) {}));
     EXPECT_FALSE(SetEngineMessageHandler(MessageId::Trigger, hear));
     EXPECT_TRUE(SetEngineMessageHandler(MessageId::CharacterAppearances, hear));
+    EXPECT_FALSE(SetEngineMessageHandler(MessageId::CharacterAppearances, [](const EntityMessage &) { return false; }));
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{1, 2});
+    Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{2, 3});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent);
     Send(ToEngineSystem, MessageId::CharacterAppearances);
-    EXPECT_EQ(sCalls, "140 ") << "every machine hears it once; the host knows the appearances";
+    EXPECT_EQ(sCalls, "+2 ") << "every machine hears it once; the host knows the appearances";
 
     GameSetup client;
     client.mIsHost = false;
@@ -417,7 +420,7 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     PostReceivedMessage(message, 0);
     EXPECT_EQ(GetLocalMachineId(), 1002u);
     EXPECT_EQ(gFrameTimer.mGameClock, 50);
-    SetEngineMessageHandler(MessageId::RaiseAchievementEvent, nullptr);
+    ClearAchievementTriggers();
     SetEngineMessageHandler(MessageId::CharacterAppearances, nullptr);
 }
 }

@@ -241,6 +241,44 @@ TEST_F(Containers, CarryWhatHangsOnTheirParts)
     EXPECT_NEAR(load->GetPosition().y, -0.3f, 0.03f); // it has fallen
 }
 
+TEST_F(Containers, WhatSticksInABrokenPartGoesOverToAPiece)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    std::vector<PhysicsObject *> loads;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        auto *load = new PhysicsObject(kNoEntity);
+        load->SetModelPartWord(HashName("box"), 0);
+        StartObject(*load);
+        AttachAtPartPayload request;
+        request.mPoint.mParent = box.GetId();
+        request.mPoint.mParameter = i == 0 ? ~0u : 99; // a bone that it doesn't have
+        request.mPoint.mPosition = {0, -0.5f, 0};
+        request.mPart = 2; // the whole model
+        Send(load->GetId(), MessageId::AttachAtPointOfPart, request);
+        loads.push_back(load);
+    }
+    const auto findCarriers = [&]
+    {
+        std::vector<const ModelInstance *> carriers;
+        for (const PhysicsObject *load : loads)
+        {
+            carriers.push_back(FindModelClientObject(load->GetId())->GetModel()->GetParent());
+        }
+        return carriers;
+    };
+    PlayObjects(0.2f);
+    WorldObject *whole = FindContainerClient(box.GetId())->GetContent()->FindByPath(AlignPath(2));
+    ASSERT_TRUE(whole && whole->GetModel());
+    EXPECT_EQ(findCarriers(), (std::vector<const ModelInstance *>{whole->GetModel(), whole->GetModel()}));
+    EXPECT_NEAR(FindModelClientObject(loads[0]->GetId())->GetPosition().y, -0.8f, 0.05f);
+    Shoot(box, 11);
+    PlayObjects(1);
+    const std::vector<const ModelInstance *> pieces = findCarriers();
+    EXPECT_TRUE(pieces[0] && pieces[1]);
+    EXPECT_NE(pieces[0], pieces[1]) << "the second takes the piece that is free";
+}
+
 TEST_F(Containers, DamagedRecordsAreRefused)
 {
     ContainerEntity &box = AddBox({0, -0.3f, 0});
