@@ -46,7 +46,8 @@ const GameStatistics &GetGameStats();
 void AddToStatistic(Statistic statistic, u32 amount);
 
 // What happens to him
-void NoteShot(u32 hitCount, f32 score);
+/// Once for each bullet: those of one shot have one serial.
+void NoteShot(i32 serial, u32 hitCount, f32 score);
 void NoteKill(const KillReport &report);
 /// Each frame.
 void NotePlay(const Vector3 &position, f32 seconds);

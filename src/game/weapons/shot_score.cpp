@@ -291,7 +291,7 @@ void ShotScore::Finish()
     const bool isOwn = player && shooter && shooter->GetId() == player->GetControlledEntity();
     if (isOwn)
     {
-        NoteShot(mHitCount, value * streak * GetRulesScoreFactor());
+        NoteShot(mSerial, mHitCount, value * streak * GetRulesScoreFactor());
     }
     if (mHitCount == 0)
     {
