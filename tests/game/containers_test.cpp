@@ -1,11 +1,14 @@
 #include "tests/game/object_fixture.h"
 
+#include "ai/control/container_ai.h"
+#include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/containers/containers.h"
+#include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "world/objects/rules/delayed_responses.h"
 #include "world/objects/rules/rule_conditions.h"
@@ -239,6 +242,52 @@ TEST_F(Containers, CarryWhatHangsOnTheirParts)
     PlayObjects(2);
     EXPECT_EQ(load->GetAttachParent(), kNoEntity);
     EXPECT_NEAR(load->GetPosition().y, -0.3f, 0.03f); // it has fallen
+}
+
+namespace
+{
+/// Notes what it is told.
+class FakeMind final : public ObjectAi
+{
+public:
+    void Start() override { mIsRunning = true; }
+    void Stop() override { mIsRunning = false; }
+    bool IsRunning() const override { return mIsRunning; }
+    void QueueMessageCopy(const EntityMessage &message) override { mHeard.push_back(message.mId); }
+    void Read(Stream &stream) override { mKnown = ReadStreamU32(stream); }
+    void Write(Stream &stream) const override { WriteStreamU32(stream, mKnown); }
+
+    std::vector<MessageId> mHeard;
+    u32 mKnown = 7;
+    bool mIsRunning = false;
+};
+}
+
+TEST_F(Containers, CanBeDriven)
+{
+    gObjectHooks.mCreateContainerAi = [](ContainerEntity &) -> ObjectAi * { return new FakeMind; };
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    box.CreateAiController();
+    auto *mind = static_cast<FakeMind *>(box.GetAi());
+    ASSERT_TRUE(mind && mind->mIsRunning);
+    Send(box.GetId(), MessageId::FollowGuidanceSpline, WordPayload{1});
+    EXPECT_EQ(mind->mHeard.back(), MessageId::FollowGuidanceSpline);
+    mind->mKnown = 8;
+    const ContainerEntity *copy = Load(Save(box));
+    ASSERT_TRUE(copy && copy->GetAi());
+    EXPECT_EQ(static_cast<const FakeMind *>(copy->GetAi())->mKnown, 8u);
+
+    ContainerAiBody body(box);
+    EXPECT_TRUE(body.IsEntityValid());
+    EXPECT_EQ(body.GetState(), kNoHostBody);
+    body.SetState(kHeldHost);
+    EXPECT_TRUE(box.IsSwitchedOn());
+    EXPECT_EQ(body.GetState(), kHeldHost);
+    EXPECT_TRUE(body.MoveTo({2, -0.3f, 1}, false));
+    EXPECT_LT(Length3(FindContainerClient(box.GetId())->GetPosition() - Vector3{2, -0.3f, 1}), 0.01f);
+    body.SetVelocity({0, -3, 0});
+    EXPECT_EQ(body.GetVelocity().y, -3);
+    gObjectHooks.mCreateContainerAi = nullptr;
 }
 
 TEST_F(Containers, WhatSticksInABrokenPartGoesOverToAPiece)

@@ -1,5 +1,6 @@
 #include "ai/characters/character_controller.h"
 
+#include "ai/control/container_ai.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
 #include "ai/perception/character_brain.h"
@@ -571,6 +572,7 @@ void StartCharacterMinds()
         return mind && whom != kNoEntity && static_cast<CharacterAiController *>(mind)->IsTargetKnown(whom, kMemory);
     };
     gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
+    StartContainerMinds();
     StartStimuli();
 }
 }
