@@ -1,6 +1,8 @@
 #include "tests/entity/logic_fixture.h"
+#include "tests/entity/record_checks.h"
 
 #include "core/time/calendar.h"
+#include "entity/classes/effects/texture_anim_control.h"
 #include "entity/classes/logic/template.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/places/teleporter.h"
@@ -360,6 +362,28 @@ TEST_F(Triggers, TeleporterAsksAllMachines)
     EXPECT_EQ(sRequest.mColour, 0xFF000000);
     EXPECT_TRUE(teleporter.IsActive());
     SetEngineMessageHandler(MessageId::TeleportPlayers, nullptr);
+}
+
+TEST_F(Triggers, TextureAnimationsAreControlledOnEachMachine)
+{
+    static std::vector<TextureAnimationPayload> sHeard;
+    sHeard.clear();
+    const auto hear = [](const EntityMessage &message)
+    {
+        sHeard.push_back(*message.GetPayload<TextureAnimationPayload>());
+        return true;
+    };
+    ASSERT_TRUE(SetEngineMessageHandler(MessageId::SetTextureAnimation, hear));
+    auto &control = Make<TextureAnimControl>(110);
+    EXPECT_TRUE(sHeard.empty()) << "there is nothing to control";
+    control.mAnimation = 5;
+    Send(110, MessageId::SetAnimationClock, AnimationClockPayload{.mChanges = 2, .mCycle = 3, .mSpeed = 1.234f});
+    Send(110, MessageId::SetAnimationClock, AnimationClockPayload{.mChanges = 1, .mCycle = 3});
+    ASSERT_EQ(sHeard.size(), 2u);
+    EXPECT_TRUE(sHeard[0].mAnimation == 5 && sHeard[0].mSpeed == 123 && sHeard[0].mSequence == 0);
+    EXPECT_TRUE(sHeard[1].mSpeed == 123 && sHeard[1].mSequence == 3);
+    CheckRecord(control);
+    SetEngineMessageHandler(MessageId::SetTextureAnimation, nullptr);
 }
 
 TEST_F(Triggers, StartPointsAreKnownOnEachMachine)
