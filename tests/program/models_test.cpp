@@ -19,7 +19,6 @@
 #include "resources/data_names.h"
 #include "tests/render/model_fixture.h"
 #include "tests/support/game_driver.h"
-#include "world/objects/placement_holder.h"
 
 #include <memory>
 #include <set>
@@ -300,38 +299,5 @@ TEST(Models, StandInTheFort)
         sModels.clear();
     }
     RemoveRenderPass(7);
-}
-
-TEST(Models, DISABLED_Trial)
-{
-    GameDriver game({.mWidth = 640, .mHeight = 360});
-    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    ASSERT_TRUE(game.Run("Player.FlyCam 1"));
-    const FortView &view = *FindFortView("courtyard");
-    const Matrix3 turn = view.GetOrientation();
-    static Vector3 sPlace, sStep;
-    const Vector3 ahead = Normalised({turn.GetForward().x, 0, turn.GetForward().z});
-    AddPerson("soldier", "soldier_run_0", nullptr, view.mEye + ahead * 4 - turn.GetRight() * 2, 0);
-    ModelInstance &person = *sModels.back();
-    sPlace = person.GetPosition();
-    sStep = turn.GetRight() * (4.0f / 60);
-    auto *lamp = new ObjectAttachment(HashName("Lantern.Object"), {1, {HashName("whole")}}, kNoEntity);
-    ASSERT_TRUE(lamp->AttachToLocator(person, HashName("RightHand"), true));
-    ASSERT_TRUE(AttachEffect(person, HashName(Names::kTorchEffect), HashName("LeftHand")));
-    const auto submit = []
-    {
-        sPlace += sStep;
-        sModels[0]->SetModelTransform(sPlace, MatrixFromDirection(sStep));
-        SubmitModels();
-    };
-    InsertRenderPassAfter(kPassVisibility, 7, submit);
-    ApplyCamera({view.mEye, turn});
-    for (u32 i = 0; i < 3; ++i)
-    {
-        game.Wait(0.4f, 1.0f / 60);
-        game.TakePicture("trial_" + std::to_string(i));
-    }
-    RemoveRenderPass(7);
-    sModels.clear();
 }
 }
