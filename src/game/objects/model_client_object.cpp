@@ -319,8 +319,7 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::AttachAtLocator:
         if (const auto *request = message.GetPayload<AttachAtLocatorPayload>())
         {
-            AttachToEntity(
-                request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time);
+            AttachToEntity(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time);
         }
         return true;
     case MessageId::Detach:

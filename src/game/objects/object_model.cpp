@@ -210,7 +210,8 @@ static ModelInstance *FindCarryingPart(WorldObject &content, const AttachPoint &
     const auto choose = [&](WorldObject &part)
     {
         ModelInstance *other = part.mPath >> 8 == point.mPart >> 8 ? part.GetModel() : nullptr;
-        if (other && !part.Has(WorldObject::Hidden) && (!found || (CarriesSomething(*found) && !CarriesSomething(*other))))
+        if (other && !part.Has(WorldObject::Hidden) &&
+            (!found || (CarriesSomething(*found) && !CarriesSomething(*other))))
         {
             found = other;
         }

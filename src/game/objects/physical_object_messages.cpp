@@ -39,7 +39,8 @@ static BodyId FindParentBody(EntityId parent, NameHash locator)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
     const ContainerClient *container = object ? nullptr : FindContainerClient(parent);
-    ModelObject *part = container && container->GetContent() ? container->GetContent()->FindLocatorModel(locator) : nullptr;
+    ModelObject *part =
+        container && container->GetContent() ? container->GetContent()->FindLocatorModel(locator) : nullptr;
     const PhysicsComponent *body = object                    ? object->GetPhysicsComponent()
                                    : part && part->GetBody() ? part->GetBody()
                                    : container               ? container->FindFirstBody()

@@ -55,10 +55,8 @@ static TextureView *GetViewDepth(const TextureDesc &picture)
     const TextureDesc *desc = sDepth ? &sDepth->GetTexture()->GetDesc() : nullptr;
     if (!desc || desc->mWidth != picture.mWidth || desc->mHeight != picture.mHeight)
     {
-        const Ref<Texture> texture = GraphicsDevice::CreateTexture({.mWidth = picture.mWidth,
-                                                                    .mHeight = picture.mHeight,
-                                                                    .mFormat = PixelFormat::D24S8,
-                                                                    .mBind = kBindDepth});
+        const Ref<Texture> texture = GraphicsDevice::CreateTexture(
+            {.mWidth = picture.mWidth, .mHeight = picture.mHeight, .mFormat = PixelFormat::D24S8, .mBind = kBindDepth});
         sDepth = texture ? GraphicsDevice::CreateView(texture, {.mUse = kBindDepth}) : nullptr;
     }
     return sDepth;
