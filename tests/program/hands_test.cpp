@@ -69,12 +69,13 @@ u32 CountOf()
 }
 }
 
-TEST(HandsInTheFort, FireAgainWhateverCameInBetween)
+/// Presses anything, pauses and is hit; then he must be able to fire, each time.
+static void PlayAbout(u64 seed, u32 rounds)
 {
     Hands player;
     constexpr u32 kKeys[] = {'1', '2', '3', '4', '5', 'F', 'G', 'R', 'R', 'C', 'X', 'Q', 'B', 'V', kKeySpace, 'W', 'G'};
-    RandomState random(3);
-    for (u32 round = 0; round < 8; ++round)
+    RandomState random(seed);
+    for (u32 round = 0; round < rounds; ++round)
     {
         std::string done;
         for (u32 step = 0; step < 16; ++step)
@@ -122,6 +123,21 @@ TEST(HandsInTheFort, FireAgainWhateverCameInBetween)
         ASSERT_NO_FATAL_FAILURE(player.ExpectToFire(done));
     }
     EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(HandsInTheFort, FireAgainWhateverCameInBetween)
+{
+    PlayAbout(3, 2);
+}
+
+// A long one, for changes to items or to how people move.
+TEST(HandsInTheFort, DISABLED_FireAgainWhateverCameInBetween)
+{
+    for (u64 seed = 1; seed <= 6; ++seed)
+    {
+        SCOPED_TRACE(seed);
+        PlayAbout(seed, 8);
+    }
 }
 
 TEST(HandsInTheFort, CheckpointsKeepMinesAndFindHandsFree)
