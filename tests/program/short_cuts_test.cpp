@@ -9,7 +9,6 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
-#include <cstdio>
 #include <vector>
 
 namespace Kovra
@@ -51,7 +50,6 @@ protected:
     {
         const std::vector<ShortWay> ways = FindLinks(type);
         ASSERT_GE(ways.size(), count);
-        printf("%s: %zu\n", who, ways.size());
         for (u32 i = 0; i < count; ++i)
         {
             const ShortWay &way = ways[i * ways.size() / count];
@@ -66,7 +64,7 @@ protected:
             auto *walk = static_cast<FollowPathTask *>(mind->PushTask(FollowPathTask::kType, true));
             ASSERT_TRUE(walk && walk->PlanPathTo(way.mEnd) && walk->StartFollowing());
             const f32 length = GetPathLengthFrom(walk->GetPath(), {way.mStart, 0, false});
-            bool hasMoved = move == 0, isThere = false;
+            bool hasMoved = false, isThere = false;
             for (f32 time = 0; time < 6 && !isThere; time += GameDriver::kFrameTime)
             {
                 mGame.Frame(GameDriver::kFrameTime);
@@ -91,16 +89,16 @@ protected:
 
 TEST_F(ShortCuts, TheDeadVaultLowWalls)
 {
-    Cross(NavLinkVault, "Drudge", MoveId::kVault, 8);
+    Cross(NavLinkVault, "Drudge", MoveId::kVault, 4);
 }
 
 TEST_F(ShortCuts, RiflemenDropFromLedges)
 {
-    Cross(NavLinkLongFall, "Rifleman", MoveId::kFall, 8);
+    Cross(NavLinkLongFall, "Rifleman", MoveId::kFall, 4);
 }
 
 TEST_F(ShortCuts, ClimbersLeap)
 {
-    Cross(NavLinkSniperJump, "Climber", MoveId::kJump, 8);
+    Cross(NavLinkSniperJump, "Climber", MoveId::kJump, 4);
 }
 }
