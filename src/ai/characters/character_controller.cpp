@@ -3,6 +3,7 @@
 #include "ai/control/container_ai.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
+#include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/perception/stimuli.h"
@@ -61,11 +62,11 @@ bool CharacterNavQueryFilter::AcceptNode(const NavNode &node) const
 bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
 {
     constexpr u16 kNotWhileDown = 0x400;
-    constexpr u16 kForJumpers = 0x800;
     if (const Actor *actor = FindActor(mActor))
     {
         if ((link.mTypes & kNotWhileDown && actor->GetPosture() == Posture::Down) ||
-            (link.mTypes & kForJumpers && actor->GetCharacterType() != CharacterType::Jumper) ||
+            (link.mTypes & NavLinkSniperJump && actor->GetCharacterType() != CharacterType::Jumper) ||
+            (link.mTypes & NavLinkVault && actor->GetCharacterType() == CharacterType::Big) ||
             (GetNavNode(link.mTarget) && !IsInReach(*GetNavNode(link.mTarget))))
         {
             return false;
