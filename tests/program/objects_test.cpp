@@ -3,6 +3,7 @@
 #include "ai/navigation/nav_graph.h"
 #include "ai/navigation/route_search.h"
 #include "data/level/fort_plan.h"
+#include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
@@ -88,6 +89,18 @@ TEST(ObjectsInTheFort, CratesStandAreHitAndComeBackFromACheckpoint)
     game.Wait(2, 0.05f);
     EXPECT_LT(Length3(FindProp(1)->GetPlace() - lies), 0.5f); // it went on falling
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(ObjectsInTheFort, TheBrookCarriesAwayWhatFallsIn)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EXPECT_EQ(GetAffectorState().mWindCount, 1u) << "gusts";
+    FindProp(0)->SetContainerTransform(kFortRavine + Vector3{-7, 16, 0}, {});
+    game.Wait(4, 0.05f);
+    const f32 before = FindProp(0)->GetPlace().x;
+    game.Wait(4, 0.05f);
+    EXPECT_GT(FindProp(0)->GetPlace().x, before + 1) << FindProp(0)->GetPlace().y;
 }
 
 TEST(ObjectsInTheFort, BarrelRollsDownTheStairsBreaksAndLiesThereAfterACheckpoint)
