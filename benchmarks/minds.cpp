@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 
 namespace Kovra
@@ -61,6 +62,14 @@ static void AddHunter(const Vector3 &place, const Vector3 &prey)
     hunter->ReplicateState(kNoEntity, true);
 }
 
+/// Of this thread, seconds: a frame in which others had the processor is no long one.
+static f64 GetWorkedTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
+}
+
 static void Hunt()
 {
     constexpr u32 kHunters = 64, kFrames = 600;
@@ -81,9 +90,9 @@ static void Hunt()
     f64 sum = 0, longest = 0, ways = 0, thoughts = 0, senses = 0, nearby = 0;
     const auto measure = [](f64 &total, auto &&work)
     {
-        const f64 start = GetBenchmarkTime();
+        const f64 start = GetWorkedTime();
         work();
-        const f64 time = GetBenchmarkTime() - start;
+        const f64 time = GetWorkedTime() - start;
         total += time;
         return time;
     };

@@ -2,7 +2,9 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/navigation/navigation.h"
+#include "ai/perception/character_brain.h"
 #include "ai/tasks/follow_path.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
@@ -100,5 +102,23 @@ TEST_F(ShortCuts, RiflemenDropFromLedges)
 TEST_F(ShortCuts, ClimbersLeap)
 {
     Cross(NavLinkSniperJump, "Climber", MoveId::kJump, 4);
+}
+
+/// Whoever hunts somebody behind a low wall comes over it, not round it.
+TEST_F(ShortCuts, HuntersComeOverTheWall)
+{
+    const std::vector<ShortWay> ways = FindLinks(NavLinkVault);
+    ASSERT_FALSE(ways.empty());
+    const ShortWay &way = ways[ways.size() / 2];
+    const Vector3 step = Normalised({way.mEnd.x - way.mStart.x, 0, way.mEnd.z - way.mStart.z});
+    const ActorClient &player = *FindLocalPlayerActor();
+    gLogicHooks.mPlaceObject(player.GetId(), way.mEnd + step, {});
+    mGame.Wait(0.3f);
+    const EntityId id = AddEnemy("Drudge", way.mStart - step).GetId();
+    mGame.Wait(0.1f);
+    GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+    const auto vaults = [id]
+    { return FindActorClient(id) && FindActorClient(id)->GetCurrentMoveKind() == i32(MoveKind::Vault); };
+    EXPECT_TRUE(mGame.WaitUntil(vaults));
 }
 }
