@@ -2,6 +2,9 @@
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
 #include "core/maths/random.h"
+#include "core/maths/spline.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -108,6 +111,33 @@ protected:
         return costs[to] < 1e30f ? costs[to] : -1;
     }
 };
+}
+
+TEST_F(Navigation, ReadsPastWhatOnlyToolsNeed)
+{
+    MemoryStream stream;
+    const auto write = [&](std::initializer_list<u32> words)
+    {
+        for (const u32 word : words)
+        {
+            WriteStreamU32(stream, word);
+        }
+    };
+    Spline way;
+    const Vector3 points[] = {{}, {0, 0, 4}, {3, 0, 8}};
+    ASSERT_TRUE(SetSplinePoints(way, points));
+    write({1, 0, 2}); // no pairs, two splines
+    for (u32 i = 0; i < 2; ++i)
+    {
+        write({0, 7 + i, 1, 2, 3});
+        WriteSpline(way, stream);
+    }
+    write({0, 0});
+    WriteStreamBool(stream, false); // nothing about sight
+    write({1, 0});
+    ASSERT_TRUE(stream.SetPosition(0));
+    EXPECT_TRUE(ReadNavigationGraph({.mVersion = 21, .mFourth = 8}, stream));
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
 }
 
 TEST_F(Navigation, FindsTheNodeUnderAPlace)

@@ -210,9 +210,17 @@ TEST(HUD, CountsWhatThePlayerDoes)
 {
     StartGameStats();
     const u32 score = GetStatValue(1011);
-    for (const auto &[hits, points] : {std::pair{0u, 0.0f}, {1, 120.4f}, {2, 80}, {0, -5}})
+    struct Bullet
     {
-        NoteShot(hits, points);
+        i32 mShot;
+        u32 mHits;
+        f32 mPoints;
+    };
+    // The third shot is one of lead: one of its pellets is enough.
+    for (const Bullet &bullet :
+         {Bullet{1, 0, 0}, {2, 1, 120.4f}, {3, 0, 0}, {3, 2, 50}, {3, 1, 30}, {3, 0, 0}, {4, 0, -5}})
+    {
+        NoteShot(bullet.mShot, bullet.mHits, bullet.mPoints);
     }
     NoteKill({.mValue = 10, .mDistance = 41.2f, .mFlags = KillReport::HitHead | KillReport::Scoped});
     NoteKill({.mDistance = 7});
@@ -509,8 +517,8 @@ static void ReadEverySituation(bool takesPictures)
     ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
     game.Wait(2);
-    NoteShot(1, 240);
-    NoteShot(0, 0);
+    NoteShot(1, 1, 240);
+    NoteShot(2, 0, 0);
     ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.See(Names::kMissionCompletePage));
     EXPECT_GT(GetStatValue(1023), 0u) << "the time";
     show("hud_12_result");
