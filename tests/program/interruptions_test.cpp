@@ -1,14 +1,11 @@
 // Whatever he does is broken off: by a pause, a restart, a checkpoint, his death. Afterwards he obeys as before.
 
-#include "core/console/panel.h"
 #include "core/input/key_codes.h"
 #include "core/maths/random.h"
-#include "game/characters/item_holder.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/item.h"
 #include "resources/data_names.h"
 #include "tests/program/soldier.h"
-#include "world/flow/level_states.h"
 
 namespace Kovra
 {
@@ -110,7 +107,7 @@ void Obeys(GameDriver &game, const std::string &what)
 
 void PlayInterrupted(u32 seed, u32 rounds)
 {
-    GameDriver game({.mWidth = 160, .mHeight = 90, .mSeed = seed, .mDrawsWorld = false});
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     RandomState random(seed);
     const auto choose = [&random](u32 count) { return u32(RandomIntInRange(random, 0, i32(count) - 1)); };
