@@ -522,9 +522,10 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     strike(GetPlayer());
     mGame.Wait(2.5f);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
-    Show("company_is_down");
     const WordPayload whom{GetPlayer().GetId()};
     SendEntityMessage(getFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
+    mGame.Wait(2);
+    Show("company_is_down");
     EXPECT_TRUE(mGame.WaitUntil([] { return GetPlayer().IsStanding(); }));
     EXPECT_TRUE(HasWeapon());
     const Vector3 before = GetPlayer().GetPosition();

@@ -102,6 +102,8 @@ void AddHUDAnimations(DataSet &data)
         0.3f);
     const GUIAnimation search =
         Follow("DV2.HUD.SearchProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
+    const GUIAnimation revival =
+        Follow("DV2.HUD.ResuscitationProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
     const NamedAnimation animations[] = {{kFade, &fade},
                                          {kGlobalFade, &global},
@@ -112,6 +114,7 @@ void AddHUDAnimations(DataSet &data)
                                          {kDeathFade, &death},
                                          {kObjectiveLines, &lines},
                                          {kSearchWidth, &search},
+                                         {kRevivalWidth, &revival},
                                          {kSpread[0], &spread[0]},
                                          {kSpread[1], &spread[1]},
                                          {kSpread[2], &spread[2]},

@@ -36,6 +36,7 @@ inline constexpr char kHeartBeat[] = "HUDHeartBeat";
 inline constexpr char kDeathFade[] = "HUDDeathFade";
 inline constexpr char kObjectiveLines[] = "HUDObjectiveLines"; // each that was read moves the others up
 inline constexpr char kSearchWidth[] = "HUDSearchWidth";
+inline constexpr char kRevivalWidth[] = "HUDRevivalWidth";
 inline constexpr f32 kObjectiveLine = 32; // height
 inline constexpr const char *kSpread[4] = {"HUDSpreadUp", "HUDSpreadDown", "HUDSpreadLeft", "HUDSpreadRight"};
 }

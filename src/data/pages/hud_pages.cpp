@@ -275,6 +275,18 @@ static void AddSearch(GUIObject &parent)
     addText(warning, MakeCentredPlace(600, 600, 30), "Part.InTheWay", kTextCentre);
 }
 
+/// He lies there, and how long he has; how far whoever helps has come.
+static void AddRevival(GUIObject &parent)
+{
+    Group &down = AddGroup(parent, "Down");
+    ShowWhen(down, "DV2.HUD.DisplayBleedoutTimer", "1");
+    AddSign(down, MakeCentredPlace(500, 200, 44), "DV2.HUD.RenderBleedoutTimer", 0.9f, kEmber, kTextCentre);
+    AddSign(down, MakeCentredPlace(548, 700, 30), "DV2.HUD.RenderBleedoutText", 0.62f, Look::kWhite, kTextCentre);
+    Group &revival = AddGroup(parent, "Revival");
+    ShowWhen(revival, "DV2.HUD.DisplayResusitationProgress", "1");
+    AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
+}
+
 /// He can't get up, or down.
 static void AddStanceRefusals(GUIObject &parent)
 {
@@ -323,6 +335,7 @@ static void AddMainPage(DataSet &data)
         AddPrompts(group, 3);
         AddStanceRefusals(group);
         AddSearch(group);
+        AddRevival(group);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
     page.Write(data, Names::kLevelPagesFile);

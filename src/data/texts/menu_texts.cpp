@@ -224,6 +224,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.LeaveCover", {u"\uE848  Leave the cover", u"\uE848  Quitter l’abri", u"\uE848  Lascia il riparo", u"\uE848  Deckung verlassen", u"\uE848  Dejar la cobertura"}},
     {"Prompt.CancelItem", {u"\uE85A  Put it away", u"\uE85A  Ranger", u"\uE85A  Metti via", u"\uE85A  Wegstecken", u"\uE85A  Guardar"}},
 
+    {"Down.Waits", {u"You are down. A friend can help you up.", u"Vous êtes à terre. Un ami peut vous relever.", u"Sei a terra. Un amico può rialzarti.", u"Du liegst am Boden. Ein Freund kann dir aufhelfen.", u"Has caído. Un amigo puede levantarte."}},
+
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},
     {"Stance.NoRoomToLie", {u"No room to lie down", u"Pas la place de se coucher", u"Non c’è spazio per sdraiarsi", u"Kein Platz zum Hinlegen", u"No hay sitio para tumbarse"}},

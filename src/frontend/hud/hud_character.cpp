@@ -85,10 +85,7 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
     {
         result.mViewMode = controller->mViewMode;
     }
-    if (!character.IsDowned()) // who lies there can't use it
-    {
-        DescribeWeapon(character, result.mWeapon);
-    }
+    DescribeWeapon(character, result.mWeapon);
     if (result.mViewMode == ViewMode::Scope)
     {
         DescribeImpact(character, result.mWeapon);

@@ -114,6 +114,9 @@ static constexpr VariableRow kVariables[] = {
     {u"DV2.HUD.RemainingItemCount", &gHUD.mItemCount, 0, 100},
     {u"DV2.HUD.DisplaySearchProgressBar", &gHUD.mShowsSearch},
     {u"DV2.HUD.SearchProgress", &gHUD.mSearchProgress, 0, 1},
+    {u"DV2.HUD.DisplayBleedoutTimer", &gHUD.mShowsDownTime},
+    {u"DV2.HUD.DisplayResusitationProgress", &gHUD.mShowsRevival},
+    {u"DV2.HUD.ResuscitationProgress", &gHUD.mRevival, 0, 1},
     {u"DV2.HUD.CarryingPart", &gHUD.mCarriesPart},
     {u"DV2.HUD.DisplayPartCollectedMessage", &gHUD.mShowsPartCollected},
     {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
@@ -196,6 +199,17 @@ static bool PrintItemName(i32, bool noArgument, bool showHelp)
                                                      : ConsolePrintLine(u""));
 }
 
+static bool PrintDownTime(i32, bool noArgument, bool showHelp)
+{
+    const i32 seconds = static_cast<i32>(gHUD.mDownTime);
+    return noArgument || showHelp || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
+}
+
+static bool PrintDownText(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || PrintThing("Down.Waits");
+}
+
 static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 {
     constexpr i32 kBinoculars = 11;
@@ -213,6 +227,8 @@ void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.RemainingItems", PrintItemCount);
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.UpdateAwarenessMeter", UpdateAwarenessMeter);
     RegisterCommand(u"HUD.Scope.RenderImpact", DrawImpact);

@@ -86,6 +86,9 @@ struct HUDState
     // Tasks
     bool mShowsSearch = false;
     f32 mSearchProgress = 0;
+    bool mShowsDownTime = false, mShowsRevival = false;
+    f32 mDownTime = 0; // seconds until he dies
+    f32 mRevival = 0;  // his own, or that of whom he helps
     bool mCarriesPart = false, mShowsPartCollected = false, mShowsPartWarning = false;
     f32 mObjectiveOffset = 0;
     bool mShowsPriorityTutorial = false;
