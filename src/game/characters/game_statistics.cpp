@@ -67,6 +67,14 @@ void NoteKill(const KillReport &report)
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
 }
 
+bool NoteKillDistance(f32 points)
+{
+    sStats.mDistancePoints += points;
+    const bool isBest = points > sStats.mMostDistancePoints;
+    sStats.mMostDistancePoints = std::max(sStats.mMostDistancePoints, points);
+    return isBest;
+}
+
 void NotePlay(const Vector3 &position, f32 seconds)
 {
     constexpr f32 kFastest = 12; // metres a second; faster ones were put somewhere
