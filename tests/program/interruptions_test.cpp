@@ -139,8 +139,7 @@ void PlayInterrupted(u32 seed, u32 rounds)
         std::string what = "round " + std::to_string(round);
         game.Wait(1.2f, 1.0f / 30);
         const auto &place = kPlaces[choose(std::size(kPlaces))];
-        gLogicHooks.mPlaceObject(
-            FindLocalPlayerActor()->GetId(), place.mPlace, MatrixFromDirection(place.mDirection));
+        gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), place.mPlace, MatrixFromDirection(place.mDirection));
         FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(place.mDirection);
         for (u32 count = 2 + choose(4); count > 0; --count)
         {

@@ -1,5 +1,5 @@
-// Marks on the level and on what it places many times: cut out of the triangles that shots hit. They bring their own light, since that of the walls is
-// baked into corners which they don't have.
+// Marks on the level and on what it places many times: cut out of the triangles that shots hit. They bring their own
+// light, since that of the walls is baked into corners which they don't have.
 
 #include "physics/collision/instance_meshes.h"
 #include "physics/collision/static_world.h"
