@@ -176,6 +176,19 @@ TEST(Controls, ThrowsFromBehindAWall)
     EXPECT_EQ(soldier.Get().GetCharacterStance(true), Stance::InCover);
 }
 
+TEST(Controls, BinocularsTakeHimAwayFromAHighWall)
+{
+    Soldier soldier(30);
+    soldier.Put({-5, 0, -12}, {0, 0, -1}); // the outer wall
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    ASSERT_TRUE(soldier.Get().HasStance());
+    soldier.Tap('B');
+    soldier.Hold({}, 12);
+    EXPECT_FALSE(soldier.Get().HasStance());
+    EXPECT_EQ(soldier.Get().GetPlayerController()->mViewMode, ViewMode::Binoculars);
+}
+
 TEST(Controls, HeFallsWhereThereIsRoom)
 {
     Soldier soldier(30);

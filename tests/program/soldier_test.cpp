@@ -157,6 +157,19 @@ TEST(Soldier, FallsAndLands)
     EXPECT_TRUE(hasFallen);
     EXPECT_FALSE(soldier.Get().IsInMove());
     EXPECT_FALSE(soldier.Get().IsAirborne());
+    EXPECT_EQ(soldier.Get().GetHealth(), soldier.Get().GetMaximumHealth());
+
+    // From farther up it hurts, and from a tower it kills.
+    const auto fall = [&](f32 height)
+    {
+        gLogicHooks.mPlaceObject(soldier.Get().GetId(), {0, -height, -9}, {});
+        soldier.mGame.Wait(2, 1.0f / 60);
+        return soldier.Get().GetHealth() / soldier.Get().GetMaximumHealth();
+    };
+    const f32 left = fall(9);
+    EXPECT_GT(left, 0.4f);
+    EXPECT_LT(left, 0.95f);
+    EXPECT_LE(fall(14), 0);
 }
 
 // Requests come from other machines too: any move, with payloads of any length.

@@ -1,5 +1,6 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "physics/collision/instance_meshes.h"
 #include "physics/collision/static_world.h"
 #include "render/decals/decal_clip.h"
 #include "render/decals/decals.h"
@@ -112,5 +113,38 @@ TEST_F(WorldDecals, StayForTheirTimeAndMakeRoom)
     ASSERT_TRUE(Place({0, 0, 0}, mUp));
     ClearDecals();
     EXPECT_EQ(GetWorldDecalCount(), 0u);
+}
+
+/// A stone of which the level has two copies, one of them seen in a mirror.
+TEST_F(WorldDecals, StayOnWhatIsPlacedManyTimes)
+{
+    InstanceMeshCollision mesh;
+    const Vector4 corners[] = {{-1, 0, -1, 0}, {1, 0, -1, 0}, {1, 0, 1, 0}, {-1, 0, 1, 0}};
+    for (const Vector4 &corner : corners)
+    {
+        mesh.mVertices.GrowAndAppend(corner);
+    }
+    mesh.mQuads.GrowAndAppend({{0, 1, 2, 3}, 0});
+    mesh.mFlags.GrowAndAppend(0);
+    MeshInstance instances[2] = {};
+    Bounds boxes[2];
+    for (u32 i = 0; i < 2; ++i)
+    {
+        instances[i].mPosition = {f32(i) * 10, -5, 0};
+        for (u32 axis = 0; axis < 3; ++axis)
+        {
+            instances[i].mRows[axis][axis] = FloatToHalf(i == 1 && axis == 0 ? -1.0f : 1.0f);
+        }
+        boxes[i].IncludePoint(instances[i].mPosition - Vector3{1, 1, 1});
+        boxes[i].IncludePoint(instances[i].mPosition + Vector3{1, 1, 1});
+    }
+    WorldTree tree;
+    ASSERT_TRUE(BuildWorldTree(tree, boxes));
+    SetPlacedMeshes({&tree, instances, {&mesh, 1}});
+    EXPECT_TRUE(Place({0.2f, -5, 0.2f}, mUp));
+    EXPECT_TRUE(Place({10.2f, -5, 0.2f}, mUp));
+    EXPECT_FALSE(Place({5, -5, 0}, mUp));
+    SetPlacedMeshes({});
+    EXPECT_FALSE(Place({0.2f, -5, 0.2f}, mUp));
 }
 }

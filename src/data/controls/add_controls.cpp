@@ -56,9 +56,18 @@ static constexpr BindingSettings Keys(u32 positive, u32 negative)
     return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative};
 }
 
+/// The smoothing and the exponent only count for players who want them.
 static constexpr BindingSettings Mouse(u32 positive, u32 negative)
 {
-    return {.mType = BindingType::Stick, .mInput = positive, .mNegativeInput = negative, .mScale = kMouseScale};
+    constexpr f32 kSmoothing = 0.04f; // seconds
+    constexpr f32 kAcceleration = 1.25f;
+    return {.mType = BindingType::Stick,
+            .mInput = positive,
+            .mNegativeInput = negative,
+            .mScale = kMouseScale,
+            .mRiseTime = kSmoothing,
+            .mFallTime = kSmoothing,
+            .mExponent = kAcceleration};
 }
 
 static constexpr BindingSettings MoveStick(u32 positive, u32 negative)

@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/data_set.h"
 #include "data/effects/effect_parts.h"
+#include "data/sounds/game_sounds.h"
 #include "effects/data/trail_template.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/data_names.h"
@@ -73,24 +74,28 @@ static EffectTemplate MakeOnce(f32 seconds)
 static void AddFires(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 8;
-    WriteEffect(file,
-                Names::kBrazierEffect,
-                MakeLoop(kPass),
-                Join(Stream(MakeSmoke(kFireSmoke, 0.3f, 3.2f, 0.2f, 0.85f),
-                            7,
-                            kPass,
-                            {.mSpeed = 1.1f, .mSpeedSpread = 0.4f, .mCone = 12, .mGravity = -0.25f, .mDrag = 0.2f},
-                            0.12f),
-                     Stream(MakeFire(1.5f, 0.75f, 0.27f),
-                            42,
-                            kPass,
-                            {.mSpeed = 0.95f, .mSpeedSpread = 0.5f, .mCone = 9, .mGravity = -0.6f},
-                            0.24f),
-                     Stream(MakeSparks(5, 1.6f, 0.008f),
-                            7,
-                            kPass,
-                            {.mSpeed = 1.7f, .mSpeedSpread = 0.6f, .mCone = 22, .mGravity = -0.5f, .mDrag = 0.8f},
-                            0.2f)));
+    const auto makeBrazier = []
+    {
+        return Join(Stream(MakeSmoke(kFireSmoke, 0.3f, 3.2f, 0.2f, 0.85f),
+                           7,
+                           kPass,
+                           {.mSpeed = 1.1f, .mSpeedSpread = 0.4f, .mCone = 12, .mGravity = -0.25f, .mDrag = 0.2f},
+                           0.12f),
+                    Stream(MakeFire(1.5f, 0.75f, 0.27f),
+                           42,
+                           kPass,
+                           {.mSpeed = 0.95f, .mSpeedSpread = 0.5f, .mCone = 9, .mGravity = -0.6f},
+                           0.24f),
+                    Stream(MakeSparks(5, 1.6f, 0.008f),
+                           7,
+                           kPass,
+                           {.mSpeed = 1.7f, .mSpeedSpread = 0.6f, .mCone = 22, .mGravity = -0.5f, .mDrag = 0.8f},
+                           0.2f));
+    };
+    WriteEffect(file, Names::kBrazierEffect, MakeLoop(kPass), makeBrazier());
+    EffectTemplate beacon = MakeLoop(kPass);
+    beacon.mSound = HashName(kFireSound);
+    WriteEffect(file, kBeaconEffect, std::move(beacon), makeBrazier());
     WriteEffect(file,
                 Names::kTorchEffect,
                 MakeLoop(kPass),
@@ -234,9 +239,11 @@ static void AddGlint(ChunkFileWriter &file)
 static void AddFuse(ChunkFileWriter &file)
 {
     constexpr f32 kPass = 6;
+    EffectTemplate effect = MakeOnce(kPass);
+    effect.mSound = HashName("People.fuse");
     WriteEffect(file,
                 Names::kFuseEffect,
-                MakeOnce(kPass),
+                std::move(effect),
                 Join(Stream(MakeSmoke({0.8f, 0.8f, 0.78f}, 0.4f, 0.9f, 0.02f, 0.12f),
                             45,
                             kPass,

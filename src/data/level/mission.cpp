@@ -1,6 +1,7 @@
 #include "data/level/mission.h"
 
 #include "core/text/name_hash.h"
+#include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
@@ -158,7 +159,7 @@ static void WriteSearch(Stream &file, EntityId id, const PlanBox &place, const c
 static void WriteLamp(Stream &file)
 {
     PfxEffect flame(kFlameId);
-    flame.mPlace.mEffect = HashName(Names::kBrazierEffect);
+    flame.mPlace.mEffect = HashName(kBeaconEffect);
     flame.mPlace.mPosition = kFortLamp;
     flame.mPlace.SetOrientation(MatrixFromDirection(kWorldUp));
     flame.SetEntityEnabled(false);

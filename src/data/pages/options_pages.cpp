@@ -112,13 +112,15 @@ static void AddControlsPage(DataSet &data)
     page.AllowGoingBack();
     SetBindingName(page.GetPage().mInitCommand, CONTROLS("OnInit"));
     SetBindingName(page.GetPage().mDeinitCommand, CONTROLS("OnDeInit"));
-    AddHeading(page.GetBody(), "Options.Controls", kHeadingLine);
-    OptionList list(page.GetBody(), kTop);
+    AddHeading(page.GetBody(), "Options.Controls", 100); // it is the longest list
+    OptionList list(page.GetBody(), 112);
     list.AddSlider("Controls.SpeedX", CONTROLS("XSensitivity"));
     list.AddSlider("Controls.SpeedY", CONTROLS("YSensitivity"));
     list.AddSlider("Controls.ScopeSpeedX", CONTROLS("XAimSensitivity"));
     list.AddSlider("Controls.ScopeSpeedY", CONTROLS("YAimSensitivity"));
     list.AddSwitch("Controls.Invert", CONTROLS("InvertYAxis"));
+    list.AddSwitch("Controls.Accelerate", "Profile.CMD.Control.UseMouseAcceleration");
+    list.AddSwitch("Controls.Smooth", "Profile.CMD.Control.UseMouseSmoothing");
     list.AddSwitch("Controls.Centre", CONTROLS("AutoCentreView"));
     list.AddSwitch("Controls.Vibration", "Frontend.Options.Game.Vibration");
     list.AddSlider("Controls.BulletCams", CONTROLS("BulletCams"));

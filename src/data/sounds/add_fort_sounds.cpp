@@ -49,7 +49,6 @@ constexpr Room kRooms[] = {
     {"tower_stairs", kDraught, kStairwell},
 };
 
-constexpr char kFire[] = "Fort.Fire";
 constexpr char kWellDrips[] = "Fort.WellDrips";
 constexpr char kCellarDrips[] = "Fort.CellarDrips";
 constexpr char kBrook[] = "Fort.Brook";
@@ -186,7 +185,7 @@ static void WriteEvents(Stream &file)
     const FadeCurve falloff = MakeFalloff(2, kFireRange);
     const SoundEventSettings fire = {
         .mFlags = kPlacedFlags, .mLooping = true, .mPitch = {0.9f, 1.1f}, .mFadeInTime = 0.5f};
-    WriteComputedSound(file, {kFire, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
+    WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
 
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
@@ -218,7 +217,7 @@ static void WritePhonons(Stream &file)
     {
         if (lamp.mKind == LampKind::Brazier)
         {
-            phonons.push_back(MakePhonon(kFire, lamp.mPlace, kFireRange));
+            phonons.push_back(MakePhonon(kFireSound, lamp.mPlace, kFireRange));
         }
     }
 

@@ -21,6 +21,8 @@ inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pau
 /// Of the names of shots: as whoever fires hears them.
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
+inline constexpr char kFireSound[] = "Fort.Fire";
+
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);
 

@@ -158,6 +158,8 @@ static constexpr TextRow kMenuTexts[] = {
     {"Controls.ScopeSpeedX", {u"In the scope, sideways", u"Lunette, horizontal", u"Mirino, orizzontale", u"Zielfernrohr, seitwärts", u"Mira, a los lados"}},
     {"Controls.ScopeSpeedY", {u"In the scope, up and down", u"Lunette, vertical", u"Mirino, verticale", u"Zielfernrohr, auf und ab", u"Mira, arriba y abajo"}},
     {"Controls.Invert", {u"Invert up and down", u"Inverser haut et bas", u"Inverti su e giù", u"Oben und unten tauschen", u"Invertir arriba y abajo"}},
+    {"Controls.Accelerate", {u"Mouse accelerates", u"Accélération de la souris", u"Accelera il mouse", u"Maus beschleunigt", u"Acelerar el ratón"}},
+    {"Controls.Smooth", {u"Smooth the mouse", u"Lisser la souris", u"Ammorbidisci il mouse", u"Maus glätten", u"Suavizar el ratón"}},
     {"Controls.Centre", {u"Level the view by itself", u"Recentrer la vue", u"Raddrizza la vista", u"Blick selbst ausrichten", u"Nivelar la vista sola"}},
     {"Controls.Vibration", {u"Pad vibrates", u"Vibrations de la manette", u"Vibrazione del pad", u"Pad vibriert", u"Vibración del mando"}},
     {"Controls.BulletCams", {u"Follow good shots", u"Suivre les beaux tirs", u"Segui i bei colpi", u"Gute Schüsse verfolgen", u"Seguir los buenos tiros"}},

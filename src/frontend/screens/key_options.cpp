@@ -48,7 +48,12 @@ static bool CanBeChosen(u32 key)
            (key < kMouseUp || key > kMouseRight);
 }
 
-static void CloseKeyPage()
+bool HasPendingRebind()
+{
+    return IsMenuPageOpen(HashName(Names::kPressKeyPage));
+}
+
+void ResetPendingRebind()
 {
     if (MenuPage *page = FindMenuPage(HashName(Names::kPressKeyPage)))
     {
@@ -76,7 +81,7 @@ static void TakeKey(u32 key)
     }
     SetCommandKey(sEdited, key);
     SavePlayerOptions(true);
-    CloseKeyPage();
+    ResetPendingRebind();
 }
 
 static void ChooseKey(u32 key)

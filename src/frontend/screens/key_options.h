@@ -11,6 +11,11 @@ class IniFile;
 /// Start-up: what the page binds to.
 void RegisterKeyOptionCommands();
 
+/// The player is asked for a key.
+bool HasPendingRebind();
+/// He needn't answer any more.
+void ResetPendingRebind();
+
 // Lines of the player's options.
 void ReadKeyOptions(const IniFile &file);
 /// Returns their length.

@@ -53,8 +53,6 @@ static constexpr MenuCommand kUnbuilt[] = {
     {u"Profile.CMD.Control.UpdateKeyboardMouseList", "a list of keys that scrolls"},
     {u"Profile.CMD.Control.PCMenuOpened", "a list of keys that scrolls"},
     {u"Profile.CMD.Control.PCMenuClosed", "a list of keys that scrolls"},
-    {u"Profile.CMD.Control.UseMouseAcceleration", "acceleration and smoothing of the mouse"},
-    {u"Profile.CMD.Control.UseMouseSmoothing", "acceleration and smoothing of the mouse"},
 };
 
 // For the conditions of pages.

@@ -10,6 +10,7 @@
 #include "frontend/screens/confirm_box.h"
 #include "frontend/screens/key_options.h"
 #include "game/moves/player/control_options.h"
+#include "game/moves/player/key_commands.h"
 #include "platform/files/files.h"
 #include "resources/data_names.h"
 
@@ -52,6 +53,12 @@ constexpr Option kOptions[] = {
     {.mKey = "SensitivityY", .mVariable = CONTROLS("YSensitivity"), .mSlider = &ControlOptions::mSensitivityY},
     {.mKey = "AimSensitivityX", .mVariable = CONTROLS("XAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityX},
     {.mKey = "AimSensitivityY", .mVariable = CONTROLS("YAimSensitivity"), .mSlider = &ControlOptions::mAimSensitivityY},
+    {.mKey = "AcceleratesMouse",
+     .mVariable = u"Profile.CMD.Control.UseMouseAcceleration",
+     .mSwitch = &ControlOptions::mAcceleratesMouse},
+    {.mKey = "SmoothsMouse",
+     .mVariable = u"Profile.CMD.Control.UseMouseSmoothing",
+     .mSwitch = &ControlOptions::mSmoothsMouse},
     {.mKey = "BulletCameras", .mVariable = CONTROLS("BulletCams"), .mSlider = &ControlOptions::mBulletCams},
     {.mKey = "Vibration", .mVariable = u"Frontend.Options.Game.Vibration", .mSwitch = &ControlOptions::mVibrates},
 };
@@ -165,6 +172,7 @@ static void ApplyEditedControls()
     {
         gControlOptions = sEditedControls;
         sIsUnsaved = true;
+        BindPlayerControls();
     }
 }
 

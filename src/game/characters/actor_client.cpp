@@ -224,6 +224,8 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
         mIsPostureCommitted = true;
         return;
     }
+    constexpr f32 kPostureWait = 0.15f;
+    mPostureWait = kPostureWait;
     const NameHash move = posture == Posture::Crouch  ? MoveId::kToCrouch
                           : posture == Posture::Prone ? MoveId::kToProne
                           : posture == Posture::Stand ? HashName("Dravik2_Move_ToStand")
@@ -580,6 +582,7 @@ void ActorClient::Regenerate()
 void ActorClient::Update()
 {
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
+    mPostureWait = std::max(mPostureWait - gFrameTimer.mScaledFrameTime, 0.0f);
     if (mPlayerController)
     {
         HandlePlayerWeapon(*this);

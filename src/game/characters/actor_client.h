@@ -47,7 +47,7 @@ struct ActorClientFlags
     bool mCarriesPart = false;
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
-    bool mHasLandedHard = false;
+    bool mHasLandedHard = false; // too hard to get up
 };
 
 /// The half of a character that every machine has: its model, its moves, what it holds. It is found by rays. On the
@@ -229,8 +229,7 @@ public:
     Posture mPostureRequest = Posture::None;
     bool mIsPostureCommitted = true;
     bool mCrouchByte = false;
-    f32 mPostureWait = 0; // seconds
-    u32 mPostureLock = 0;
+    f32 mPostureWait = 0;   // seconds until it may change by hand again
     f32 mSlowDownTimer = 0; // seconds, after a hit
     f32 mIdleTime = 0;
     f32 mWeaponChangeTime = 0;

@@ -79,6 +79,38 @@ struct InstanceSpace
 };
 }
 
+void VisitInstanceTriangles(const Bounds &box, InstanceTriangleVisit visit, void *argument)
+{
+    const auto visitInstance = [&](u32 place)
+    {
+        const MeshInstance &instance = sPlaced.mInstances[place];
+        const u32 number = instance.GetMesh();
+        const u32 quads = number < sPlaced.mMeshes.mCount ? sPlaced.mMeshes[number].mQuads.GetCount() : 0;
+        const Matrix3 matrix = instance.GetMatrix();
+        const bool isMirrored = Dot3(matrix.GetAxis(0), Cross3(matrix.GetAxis(1), matrix.GetAxis(2))) < 0;
+        for (u32 triangle = 0; triangle < 2 * quads; ++triangle)
+        {
+            const InstanceMeshCollision &mesh = sPlaced.mMeshes[number];
+            const InstanceMeshCollision::Quad &quad = mesh.mQuads[triangle / 2];
+            if (triangle % 2 == 1 && quad.mCorners[3] == InstanceMeshCollision::Quad::kNoCorner)
+            {
+                continue;
+            }
+            Vector3 corners[3];
+            for (u32 i = 0; i < 3; ++i)
+            {
+                const Vector4 &corner = GetCorner(mesh, triangle / 2, ((triangle & 1) * 2 + i) % 4);
+                corners[isMirrored ? 2 - i : i] = instance.mPosition + ToWorld(matrix, {corner.x, corner.y, corner.z});
+            }
+            visit(argument, corners, quad.mSurface);
+        }
+    };
+    if (sPlaced.mTree)
+    {
+        BoxWalkWorldTree(*sPlaced.mTree, box, visitInstance);
+    }
+}
+
 static bool RayTestInstance(const RayQuery &query, u32 place, RayHit &hit)
 {
     const MeshInstance &instance = sPlaced.mInstances[place];

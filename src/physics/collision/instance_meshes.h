@@ -57,6 +57,10 @@ struct PlacedMeshes
 /// Main thread, while no query runs. The default takes them out again.
 void SetPlacedMeshes(const PlacedMeshes &placed);
 
+/// Calls visit(argument, corners, surface) for their triangles in and around the box, in the world.
+using InstanceTriangleVisit = void (*)(void *argument, const Vector3 (&corners)[3], NameHash surface);
+void VisitInstanceTriangles(const Bounds &box, InstanceTriangleVisit visit, void *argument);
+
 /// The nearest hit that is nearer than the one in `hit`. mPlacedMesh is the instance, and mTriangle one of its
 /// mesh.
 bool RayTestInstanceMeshes(const RayQuery &query, RayHit &hit);

@@ -1,6 +1,7 @@
-// Marks on the level: cut out of the triangles that shots hit. They bring their own light, since that of the walls is
-// baked into corners which they don't have.
+// Marks on the level and on what it places many times: cut out of the triangles that shots hit. They bring their own
+// light, since that of the walls is baked into corners which they don't have.
 
+#include "physics/collision/instance_meshes.h"
 #include "physics/collision/static_world.h"
 #include "render/core/states.h"
 #include "render/decals/decal_clip.h"
@@ -85,6 +86,12 @@ static void AddTriangle(DynamicArray<WorldVertex> &vertices, const StaticTriangl
     }
 }
 
+static bool CanBeMarked(NameHash surface)
+{
+    const MaterialRecord *material = FindMaterial(surface);
+    return !material || !IsMaterialHidden(*material);
+}
+
 static Bounds GetBoxBounds(const DecalBox &box)
 {
     Bounds bounds;
@@ -108,8 +115,7 @@ bool PlaceWorldDecal(const DecalPlacement &place)
     const StaticWorld &world = GetStaticWorld();
     const auto cut = [&](u32 quad)
     {
-        const MaterialRecord *surface = FindMaterial(world.mQuads[quad].mSurface);
-        if (surface && IsMaterialHidden(*surface))
+        if (!CanBeMarked(world.mQuads[quad].mSurface))
         {
             return;
         }
@@ -120,6 +126,18 @@ bool PlaceWorldDecal(const DecalPlacement &place)
         }
     };
     BoxWalkWorldTree(world.mTree, GetBoxBounds(box), cut);
+    auto cutPlaced = [&](const Vector3(&corners)[3], NameHash surface)
+    {
+        if (CanBeMarked(surface))
+        {
+            AddTriangle(vertices, {{corners[0], corners[1], corners[2]}}, box, picture, light);
+        }
+    };
+    VisitInstanceTriangles(
+        GetBoxBounds(box),
+        [](void *argument, const Vector3(&corners)[3], NameHash surface)
+        { (*static_cast<decltype(cutPlaced) *>(argument))(corners, surface); },
+        &cutPlaced);
     return sList.Add(place.mDecal.mType, vertices);
 }
 

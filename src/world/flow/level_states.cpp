@@ -7,6 +7,7 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
+#include "frontend/screens/key_options.h"
 #include "gui/core/open_pages.h"
 #include "render/core/renderer.h"
 #include "resources/data_names.h"
@@ -419,6 +420,10 @@ static void SwitchLevelPlayState()
         return;
     }
     RunLevelSteps(sFlow.mState, Moment::Leave);
+    if (HasPendingRebind())
+    {
+        ResetPendingRebind();
+    }
     EnterLevelState(state);
     const bool isLevelLeft = state == LevelState::None;
     if (!isLevelLeft && state != LevelState::End && sFlow.mRequested == LevelState::End)

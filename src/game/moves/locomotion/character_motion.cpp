@@ -5,6 +5,7 @@
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/damage_event.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/airlock_constraint.h"
 #include "game/moves/player/body_turn_limits.h"
@@ -144,6 +145,21 @@ static void FollowTurret(const ActorClient &character, PhysicsComponent &body)
     }
 }
 
+/// Deeper than from the top of a wall it hurts, and from a tower it kills.
+static void LandAfterFall(ActorClient &character, f32 depth)
+{
+    constexpr f32 kHarmless = 5.5f, kDeadly = 12; // metres
+    const f32 share = (depth - kHarmless) / (kDeadly - kHarmless);
+    if (share > 0 && character.IsControlledByPlayer())
+    {
+        character.mFlags.mHasLandedHard = share >= 1;
+        DamageEvent event =
+            MakeDamageEvent(HashName("Fall"), character.GetId(), share * share * character.GetMaximumHealth());
+        event.mInstigator = character.GetId();
+        SendDamageEvent(event);
+    }
+}
+
 /// Steps and slopes are no falls.
 static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const PhysicsComponent &body, f32 time)
 {
@@ -153,7 +169,11 @@ static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const Ph
     if (body.HasLanded())
     {
         loco.mAirTime = 0;
-        character.mFlags.mIsAirborne = false;
+        if (character.IsAirborne())
+        {
+            character.mFlags.mIsAirborne = false;
+            LandAfterFall(character, height - character.mFallStartHeight);
+        }
         return;
     }
     character.mFallStartHeight = loco.mAirTime == 0 ? height : std::fmin(character.mFallStartHeight, height);
@@ -161,6 +181,7 @@ static void NoteFall(ActorClient &character, CharacterLocomotion &loco, const Ph
     if (!character.IsAirborne() && loco.mAirTime > kLeastTime && body.GetFrameVelocity().y > kLeastSpeed)
     {
         character.mFlags.mIsAirborne = true;
+        character.mFlags.mHasLandedHard = false;
         character.RequestFallMove();
     }
 }

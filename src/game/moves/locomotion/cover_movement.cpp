@@ -265,7 +265,7 @@ static void Slide(CharacterLocomotion &loco, const CoverInput &input)
 }
 
 /// He comes out when the player aims. Returns whether that was all for this frame.
-static bool TryToEmerge(CharacterLocomotion &loco, bool isAiming)
+static bool TryToEmerge(CharacterLocomotion &loco, PlayerController &controller, bool isAiming)
 {
     if (isAiming && IsLookingOutOfCover(loco))
     {
@@ -283,6 +283,14 @@ static bool TryToEmerge(CharacterLocomotion &loco, bool isAiming)
     else if (canEmerge)
     {
         loco.mPromptCandidate = loco.mCandidate;
+    }
+    else if (isAiming && controller.mRequestedViewMode == ViewMode::Binoculars)
+    {
+        LeaveCover(loco, loco.mCoverNormal); // to look round he needn't stay
+    }
+    else if (isAiming)
+    {
+        controller.mIsScopeToggled = controller.mIsAimToggled = false; // or he would aim when he has forgotten it
     }
     return isAiming;
 }
@@ -334,7 +342,7 @@ void UpdateCoverMovement(CharacterLocomotion &loco, const Vector3 &wanted, const
         LeaveCover(loco, wanted);
         return;
     }
-    if (!isOut && (TryToVault(loco, *controller) || TryToEmerge(loco, isAiming)))
+    if (!isOut && (TryToVault(loco, *controller) || TryToEmerge(loco, *controller, isAiming)))
     {
         return;
     }

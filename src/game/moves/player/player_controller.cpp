@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/player/airlock_constraint.h"
+#include "game/moves/player/control_options.h"
 #include "gui/draw2d/button_glyphs.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -13,6 +14,7 @@
 namespace Kovra
 {
 ControllerTuning gControllerTuning;
+bool gIsOverlayOpen;
 
 static constexpr NameHash kPlayerCategory = HashName("Player");
 static constexpr f32 kDegree = kPi / 180;
@@ -125,6 +127,21 @@ static void BindActionMap(ActionMap &map, const char *layout)
     }
 }
 
+/// The bindings have it all; what the player doesn't want is taken out.
+static void ApplyMouseOptions(ActionMap &map)
+{
+    for (u32 action = 0; action <= u32(PlayerAction::LookUpBreathHeld); ++action)
+    {
+        for (InputBindingSource *source = map.mActions[action].mSources; source; source = source->mNext)
+        {
+            BindingSettings &settings = source->mSettings;
+            settings.mExponent = gControlOptions.mAcceleratesMouse ? settings.mExponent : 1;
+            settings.mRiseTime = gControlOptions.mSmoothsMouse ? settings.mRiseTime : 0;
+            settings.mFallTime = gControlOptions.mSmoothsMouse ? settings.mFallTime : 0;
+        }
+    }
+}
+
 void PlayerController::BindControls()
 {
     constexpr const char *kLayouts[] = {"Game", "Cutscene", "Special", "BulletCam"};
@@ -133,6 +150,7 @@ void PlayerController::BindControls()
         InitActionMap(mActionMaps[map], kPlayerActionCount);
         BindActionMap(mActionMaps[map], kLayouts[map]);
     }
+    ApplyMouseOptions(mActionMaps[0]);
 }
 
 PlayerController::PlayerController(EntityId player) : mPlayer(player)
@@ -218,7 +236,7 @@ bool PlayerController::IsActionBlocked(PlayerAction action) const
 
 f32 PlayerController::ReadControllerInput(PlayerAction action) const
 {
-    return IsActionBlocked(action) ? 0 : GetActionValue(*mCurrentMap, static_cast<u32>(action));
+    return gIsOverlayOpen || IsActionBlocked(action) ? 0 : GetActionValue(*mCurrentMap, static_cast<u32>(action));
 }
 
 void PlayerController::SetControlActionDisabled(u32 action, bool isDisabled)

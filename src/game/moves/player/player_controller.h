@@ -67,6 +67,9 @@ struct SprintStamina
     bool mIsToggled = false;
 };
 
+/// Pages of the online service lie over the game and have the keys. Set by what talks to the service.
+extern bool gIsOverlayOpen;
+
 class PlayerController
 {
 public:

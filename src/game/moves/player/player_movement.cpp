@@ -359,9 +359,8 @@ bool CanToggleCrouch(ActorClient &character)
 
 bool CanToggleProne(ActorClient &character)
 {
-    constexpr u32 kLocked = 1;
     CharacterLocomotion *loco = character.GetLocomotion();
-    if (IsBusyForPosture(character) || character.mPostureLock == kLocked)
+    if (IsBusyForPosture(character))
     {
         return false;
     }
