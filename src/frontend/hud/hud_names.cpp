@@ -119,6 +119,9 @@ static constexpr VariableRow kVariables[] = {
     {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
     {u"DV2.HUD.ObjectiveOffset", &gHUD.mObjectiveOffset, 0, 10},
     {u"DV2.HUD.DeathFadeTimer", &gHUD.mDeathFade, 0, 1},
+    {u"DV2.HUD.DisplayBleedoutTimer", &gHUD.mIsDown},
+    {u"DV2.HUD.DisplayResusitationProgress", &gHUD.mShowsHelp},
+    {u"DV2.HUD.ResuscitationProgress", &gHUD.mHelpProgress, 0, 1},
     {u"DV2.HUD.GlobalAlpha", &gHUD.mGlobalAlpha, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.VisionTimer", &gHUD.mAwarenessVision, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.Distance", &gHUD.mAwarenessDistance, 0, 1},
@@ -205,8 +208,15 @@ static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
     return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
 }
 
+static bool PrintDownTime(i32, bool noArgument, bool showHelp)
+{
+    const u32 seconds = static_cast<u32>(gHUD.mDownTimeLeft);
+    return noArgument || showHelp || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
+}
+
 void RegisterHUDCallbacks()
 {
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
     RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip", PrintClip);

@@ -54,6 +54,10 @@ struct HUDState
     f32 mSplatter = 0;
     f32 mFullRecharge = 0, mLowRecharge = 0;
     f32 mDeathFade = 0;
+    bool mIsDown = false; // and can be helped up
+    f32 mDownTimeLeft = 0;
+    bool mShowsHelp = false; // that he gets or gives
+    f32 mHelpProgress = 0;
 
     // Weapon and item
     bool mShowsWeapon = false;

@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+void (*gShowKill)(const KillReport &report) = nullptr;
+
 static constexpr NameHash kScoreFactor = 0x97E32DD3;
 
 static bool IsVehicle(const GamePhysicalObject &object)

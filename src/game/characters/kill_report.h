@@ -33,6 +33,9 @@ struct KillReport
 };
 static_assert(sizeof(KillReport) == 40);
 
+/// Owner: frontend/hud. This machine's player has killed somebody.
+extern void (*gShowKill)(const KillReport &report);
+
 /// Host: a hit has ended somebody or something. Only kills by players of another team count, in a match for its score
 /// too.
 void ScoreObjectKill(const DamageEvent &event);
