@@ -30,7 +30,9 @@ run: game
 test: build
 	@cd $(OUT) && ctest --output-on-failure -j $$(nproc)
 
-bench: configure
+bench:
+	@tools/setup librecast-dev
+	@cmake --preset $(PRESET) -B $(OUT) >/dev/null
 	@cmake --build $(OUT) --target bench
 	@$(OUT)/benchmarks/bench $(ONLY)
 

@@ -30,6 +30,7 @@
 #include "game/characters/characters.h"
 #include "game/weapons/firearm.h"
 #include "game/cameras/fly_camera.h"
+#include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/marks.h"
@@ -205,6 +206,7 @@ constexpr Step kSubsystemSteps[] = {
     {"stored resolution", ApplyStartupResolution},
     {"network statistics and objective commands", nullptr},
     {"fly camera", RegisterFlyCameraCommands},
+    {"remote camera", RegisterRemoteCamera},
     {"GUI, 2D overlay and pointer cursor", StartGUI},
     {"resource tables", nullptr},
     {"resource words", nullptr},

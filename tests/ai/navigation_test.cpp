@@ -1,13 +1,20 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
+#include "ai/navigation/nav_filter.h"
+#include "ai/tasks/detour.h"
 #include "core/maths/random.h"
+#include "core/maths/spline.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <queue>
 
@@ -108,6 +115,33 @@ protected:
         return costs[to] < 1e30f ? costs[to] : -1;
     }
 };
+}
+
+TEST_F(Navigation, ReadsPastWhatOnlyToolsNeed)
+{
+    MemoryStream stream;
+    const auto write = [&](std::initializer_list<u32> words)
+    {
+        for (const u32 word : words)
+        {
+            WriteStreamU32(stream, word);
+        }
+    };
+    Spline way;
+    const Vector3 points[] = {{}, {0, 0, 4}, {3, 0, 8}};
+    ASSERT_TRUE(SetSplinePoints(way, points));
+    write({1, 0, 2}); // no pairs, two splines
+    for (u32 i = 0; i < 2; ++i)
+    {
+        write({0, 7 + i, 1, 2, 3});
+        WriteSpline(way, stream);
+    }
+    write({0, 0});
+    WriteStreamBool(stream, false); // nothing about sight
+    write({1, 0});
+    ASSERT_TRUE(stream.SetPosition(0));
+    EXPECT_TRUE(ReadNavigationGraph({.mVersion = 21, .mFourth = 8}, stream));
+    EXPECT_EQ(stream.GetBytesLeft(), 0u);
 }
 
 TEST_F(Navigation, FindsTheNodeUnderAPlace)
@@ -279,5 +313,59 @@ TEST(RouteSettings, AreReadAsTheyWereWritten)
         delete copy;
     }
     EXPECT_EQ(CreateRouteSettings(static_cast<RouteSettingsKind>(1003)), nullptr);
+}
+
+TEST_F(Navigation, PathsLeadRoundWhoStandsOnThem)
+{
+    MakeField();
+    NavQueryFilter filter;
+    filter.mAgentRadius = 0.4f;
+    const Vector3 start{10, 0, 2}, goal{10, 0, 9};
+    struct Case
+    {
+        const char *mWhat;
+        Vector3 mPlace, mVelocity;
+        bool mIsPassed;
+    };
+    const Case cases[] = {{"stands there", {10, -0.9f, 5}, {}, true},
+                          {"a little to the side", {10.3f, -0.9f, 5}, {}, true},
+                          {"comes the other way", {10, -0.9f, 5}, {0, 0, -1}, true},
+                          {"goes the same way", {10, -0.9f, 5}, {0, 0, 1}, false},
+                          {"beside the way", {11, -0.9f, 5}, {}, false},
+                          {"at the goal", {10, -0.9f, 8.8f}, {}, false},
+                          {"on the floor above", {10, -3.9f, 5}, {}, false},
+                          {"too far ahead", {10, -0.9f, 7.5f}, {}, false}};
+    for (const Case &test : cases)
+    {
+        SCOPED_TRACE(test.mWhat);
+        NavPath path;
+        ASSERT_TRUE(path.GrowAndAppend({.mPosition = start}) && path.GrowAndAppend({.mPosition = {10, 0, 5.1f}}) &&
+                    path.GrowAndAppend({.mPosition = goal}));
+        const NearbyBody body{7, 1, {{0.3f, 0.9f, 0.3f}, test.mPlace, {}}, test.mVelocity};
+        PathDetour detour;
+        u32 waypoint = 1;
+        for (u32 tick = 0; tick < 3; ++tick) // it stays as it is
+        {
+            detour.Update(path, waypoint, start, {&body, 1}, filter);
+        }
+        f32 nearest = 1e30f;
+        for (u32 i = 0; i + 1 < path.GetCount(); ++i)
+        {
+            for (f32 part = 0; part <= 1; part += 0.05f)
+            {
+                const Vector3 way = path[i].mPosition * (1 - part) + path[i + 1].mPosition * part - test.mPlace;
+                nearest = std::min(nearest, std::hypot(way.x, way.z));
+            }
+        }
+        EXPECT_EQ(path.GetCount() > 3 || path[1].mIsDetour, test.mIsPassed);
+        EXPECT_EQ(path[path.GetCount() - 1].mPosition, goal);
+        EXPECT_EQ(waypoint, 1u);
+        if (test.mIsPassed)
+        {
+            EXPECT_GT(nearest, 0.7f);
+            detour.Update(path, waypoint, start, {}, filter); // he has gone
+            EXPECT_LE(path.GetCount(), 3u);
+        }
+    }
 }
 }

@@ -177,4 +177,19 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
         other.Shutdown();
     }
 }
+
+TEST(Marksmanship, MarksmenGetUsedToTheDistance)
+{
+    constexpr f32 kFar = 60, kNear = 10; // metres
+    Marksmanship marksman{.mFirstShots = 2, .mFirstRange = 30, .mHitChance = 100, .mTakesItsTime = true};
+    EXPECT_FALSE(marksman.MayHit(kFar));
+    EXPECT_FALSE(marksman.MayHit(kFar));
+    EXPECT_TRUE(marksman.MayHit(kFar));
+
+    Marksmanship other{.mFirstShots = 1, .mFirstRange = 30, .mHitChance = 100};
+    EXPECT_FALSE(other.MayHit(kFar));
+    EXPECT_FALSE(other.MayHit(kFar));
+    EXPECT_TRUE(other.MayHit(kNear));
+    EXPECT_TRUE(other.MayHit(kFar)); // he has hit his stride
+}
 }

@@ -130,6 +130,26 @@ TEST_F(SquadTest, TellsOthersWhomOneHasSeen)
     EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, kNoEntity);
 }
 
+TEST_F(SquadTest, ThrowsOneGrenadeAtATime)
+{
+    AddMembers(2);
+    constexpr NameHash kMayThrow = 0x75510D04;
+    const auto mayThrow = [&]
+    {
+        TypedValue value;
+        bool may = false;
+        return GetCharacterMind(*mMembers[1])->GetProperty(kMayThrow, value) && value.GetBoolValue(may) && may;
+    };
+    mMembers[1]->mSquad = mSquad->GetId();
+    EXPECT_TRUE(mayThrow());
+    mSquad->RestFromThrowing();
+    EXPECT_FALSE(mayThrow());
+    Step(4.9f);
+    EXPECT_FALSE(mSquad->MayThrow());
+    Step(0.2f);
+    EXPECT_TRUE(mayThrow());
+}
+
 TEST_F(SquadTest, MembersComeAndGo)
 {
     AddMembers(2);

@@ -132,6 +132,30 @@ TEST_F(Weapons, ReloadTakesWhatThereIsFromPlayersAlone)
     }
 }
 
+TEST_F(Weapons, HeldTriggerLoadsWhatIsEmptyAndRulesKeepAReserve)
+{
+    const BlueprintAttributeData least = Attribute(BlueprintAttributeData::Integer("", 20), 0xCD8CCA03);
+    const BlueprintData rules[] = {{0x0F08F1AF, 0, {&least, 1}}};
+    const BlueprintCategoryData categories[] = {{0xC53E9AE1, rules, {}}};
+    ChunkFileWriter file;
+    WriteBlueprintsChunk(file, categories);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "rules.asr"));
+
+    Firearm &gun = GetGun(AddShooter(kGun, kFirstPlayer));
+    Play(0.1f);
+    EXPECT_EQ(gun.GetWeaponAmmoRecord()->GetCount(), 20u);
+    gun.SetClipRounds(5);
+    bool wasLoaded = false;
+    for (u32 frame = 0; frame < 120; ++frame)
+    {
+        gun.HandlePlayerWeaponInput(true, frame == 0, false); // pressed once, and held
+        Play(1.0f / 60, 1.0f / 60);
+        wasLoaded |= gun.GetClipRounds() > 5;
+    }
+    EXPECT_TRUE(wasLoaded);
+}
+
 TEST_F(Weapons, SpreadStaysWithinItsCone)
 {
     for (const Vector3 &aim : {Vector3{0, 0, 1}, {1, 0, 0}, {0.6f, -0.8f, 0}, {0, 1, 0}})

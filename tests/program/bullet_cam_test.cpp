@@ -158,6 +158,14 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     player.Wait(1);
     player.ShootAt([&] { return FindContainerClient(barrel)->GetPosition(); });
     ASSERT_TRUE(IsBulletCamActive());
+    const auto countHeld = [barrel]
+    {
+        u32 held = 0;
+        FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &body)
+                                                 { held += body.IsPhysicsBodyInactive(); });
+        return held;
+    };
+    EXPECT_GT(countHeld(), 0u) << "it stays where the bullet meets it";
     f32 shaken = 0;
     for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
     {
@@ -171,6 +179,7 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     u32 pieces = 0;
     FindContainerClient(barrel)->VisitBodies([&](const ModelObject &, const PhysicsComponent &) { ++pieces; });
     EXPECT_GT(pieces, 1u);
+    EXPECT_EQ(countHeld(), 0u);
     Marksman::ExpectNoTrace();
 }
 

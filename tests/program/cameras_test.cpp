@@ -6,6 +6,7 @@
 #include "game/cameras/places/view_point.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/cameras/shakes/camera_shakes.h"
+#include "game/cameras/view_driver.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -163,5 +164,67 @@ TEST(PlayerCameras, FollowAFriend)
     player.PressKey('F');
     player.Wait(0.5f);
     EXPECT_TRUE(isNear(friends[0]));
+}
+
+TEST(PlayerCameras, LookFromBehindOthersAndCanBeHeld)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const ActorClient &own = *FindLocalPlayerActor();
+    auto *other = new Actor(kNoEntity);
+    other->mBlueprintName = HashName("Soldier");
+    other->mBlueprintCategory = kActorCategory;
+    ApplyObjectBlueprint(*other);
+    other->GiveFirstItems();
+    other->SetTransform(own.GetPosition() + Vector3{9, 0, 0}, {}, false);
+    other->ReapplyState();
+    other->ReplicateState(kNoEntity, true);
+    player.Wait(0.3f);
+    const auto isNear = [](EntityId id)
+    { return Length3(FindActorClient(id)->GetPosition() - GetCurrentView().mPosition) < 4; };
+    EXPECT_TRUE(SetRemoteCamera(other->GetId(), false));
+    player.Wait(1.5f);
+    EXPECT_TRUE(isNear(other->GetId()));
+    EXPECT_FALSE(SetRemoteCamera(kNoEntity, false));
+    player.Wait(1.5f);
+    EXPECT_TRUE(isNear(own.GetId()));
+
+    ASSERT_TRUE(player.Run("Player.FixCam 1"));
+    const Vector3 place = GetCurrentView().mPosition;
+    gLogicHooks.mPlaceObject(own.GetId(), own.GetPosition() + Vector3{0, 0, 2}, {});
+    player.Wait(0.5f);
+    EXPECT_EQ(GetCurrentView().mPosition, place);
+    ASSERT_TRUE(player.Run("Player.FixCam 0"));
+    player.Wait(0.5f);
+    EXPECT_GT(Length3(GetCurrentView().mPosition - place), 1);
+}
+
+TEST(PlayerCameras, ChangeWithoutAJumpAlsoHalfway)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    ThirdPersonCamera camera(FindLocalPlayerActor()->GetId());
+    f32 largest = 0;
+    const auto step = [&](u32 frames)
+    {
+        for (; frames > 0; --frames)
+        {
+            const f32 before = camera.mFieldOfView;
+            player.Frame();
+            camera.UpdateThirdPersonCamera();
+            largest = std::max(largest, std::fabs(camera.mFieldOfView - before));
+        }
+    };
+    step(3);
+    for (const CameraState state :
+         {CameraState::Aim, CameraState::Scope, CameraState::Follow, CameraState::Scope, CameraState::Aim})
+    {
+        camera.SetCameraState(state, true);
+        step(4); // of eleven
+    }
+    step(20);
+    EXPECT_LT(largest, 0.1f);
+    EXPECT_FALSE(camera.mIsInTransition);
 }
 }

@@ -394,6 +394,31 @@ private:
 };
 }
 
+TEST_F(Company, SticksTurnSlowerOverAnEnemy)
+{
+    ActorClient &guard = *FindActorClient(KeepOneGuard());
+    const i32 pad = PlugInPad();
+    const auto turn = [&](const Vector3 &guardPlace)
+    {
+        Put(GetPlayer(), {0, 0, -9}, {0, 0, 1});
+        Play(0.5f);
+        Put(guard, guardPlace, {0, 0, 1}); // he looks away
+        mGame.Frame(kStep);
+        const f32 before = GetPlayer().GetAimDirection().x;
+        FeedPadValue(pad, kPadRightStickRight, 0.6f);
+        Play(0.1f);
+        FeedPadValue(pad, kPadRightStickRight, 0);
+        mGame.Frame(kStep);
+        return std::fabs(GetPlayer().GetAimDirection().x - before);
+    };
+    turn({12, 0, -2}); // from now on a pad is used
+    const f32 free = turn({12, 0, -2});
+    const f32 over = turn({0.3f, 0, -5});
+    EXPECT_GT(free, 0.005f);
+    EXPECT_LT(over, 0.9f * free);
+    PullOutPad(pad);
+}
+
 /// Whatever was asked for, and whoever has gone meanwhile: in the end nobody is held, and everybody has his weapon.
 TEST_F(Company, NonsenseLeavesNobodyHeld)
 {
@@ -497,9 +522,10 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     strike(GetPlayer());
     mGame.Wait(2.5f);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
-    Show("company_is_down");
     const WordPayload whom{GetPlayer().GetId()};
     SendEntityMessage(getFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
+    mGame.Wait(2);
+    Show("company_is_down");
     EXPECT_TRUE(mGame.WaitUntil([] { return GetPlayer().IsStanding(); }));
     EXPECT_TRUE(HasWeapon());
     const Vector3 before = GetPlayer().GetPosition();

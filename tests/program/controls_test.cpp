@@ -1,5 +1,6 @@
 // What the level, the weapon and the body do to what the player can do.
 
+#include "animation/animation_template.h"
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
@@ -73,6 +74,32 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
     EXPECT_EQ(soldier.mGame.TakeOutput(), "");
 }
 
+TEST(Controls, AreNamedBehindAWall)
+{
+    Soldier soldier(30);
+    const auto isOffered = [](PromptId id)
+    {
+        for (u32 i = 0; const HUDPrompt *prompt = GetHUDPrompts().GetAction(i); ++i)
+        {
+            if (prompt->mId == id)
+            {
+                return GetPromptText(*prompt) != nullptr;
+            }
+        }
+        return false;
+    };
+    soldier.Put({-5.5f, 0, -1.6f}, {0, 0, 1});
+    EXPECT_FALSE(isOffered(PromptId::LeaveCover));
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    ASSERT_TRUE(soldier.Get().HasStance());
+    EXPECT_TRUE(isOffered(PromptId::LeaveCover));
+    EXPECT_TRUE(isOffered(PromptId::Emerge));
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    EXPECT_FALSE(isOffered(PromptId::LeaveCover) || isOffered(PromptId::Emerge));
+}
+
 TEST(Controls, RunningCostsBreath)
 {
     Soldier soldier(30);
@@ -128,6 +155,27 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 }
 
+TEST(Controls, ThrowsFromBehindAWall)
+{
+    Soldier soldier(30);
+    soldier.Put({-5.5f, 0, -1.6f}, {0, 0, 1});
+    soldier.Tap('4');
+    soldier.Tap('Q');
+    soldier.Hold({}, 6);
+    ASSERT_TRUE(soldier.Get().HasStance());
+    const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedKey('G', true);
+    soldier.Hold({}, 10);
+    EXPECT_EQ(controller.mViewMode, ViewMode::ItemAim);
+    EXPECT_TRUE(soldier.Get().IsInCoverStance()) << "he has to see where it goes";
+    FeedKey('G', false);
+    soldier.Hold({}, 16);
+    EXPECT_EQ(soldier.Get().GetSelectedItem()->GetCount(), grenades - 1);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+    EXPECT_EQ(soldier.Get().GetCharacterStance(true), Stance::InCover);
+}
+
 TEST(Controls, HeFallsWhereThereIsRoom)
 {
     Soldier soldier(30);
@@ -143,5 +191,29 @@ TEST(Controls, HeFallsWhereThereIsRoom)
     EXPECT_EQ(position, Vector3()) << "in the open";
     EXPECT_TRUE(find({8.2f, 0, 2.4f}, {0, 0, -1}, position));
     EXPECT_LT(position.z, 1.6f) << "away from the wall behind him";
+}
+
+/// Without a place to be at he goes where the clips of the template take him.
+TEST(Moves, FollowTheClipsOfATemplate)
+{
+    constexpr u32 kScene = 4711;
+    Soldier soldier(30);
+    auto *scene = new AnimTemplate;
+    scene->mId = kScene;
+    scene->mEntries.GrowAndAppend(
+        {.mFlags = AnimTemplateEntry::NamesClip | AnimTemplateEntry::MovesRoot, .mClip = HashName("soldier_vault")});
+    ASSERT_TRUE(RegisterAnimTemplate(scene));
+    TemplateMoveRequest request;
+    request.mMove = MoveId::kAnimTemplate;
+    request.mTemplate = kScene;
+    const Vector3 before = soldier.GetPlace();
+    Send(soldier.Get().GetId(), MessageId::RequestMove, request);
+    soldier.Hold({}, 2);
+    EXPECT_TRUE(soldier.Get().IsInMove());
+    soldier.Hold({}, 12);
+    EXPECT_FALSE(soldier.Get().IsInMove());
+    const Vector3 way = soldier.GetPlace() - before;
+    EXPECT_GT(way.z, 0.8f);
+    EXPECT_LT(std::fabs(way.x), 0.2f);
 }
 }

@@ -213,9 +213,17 @@ TEST(HUD, CountsWhatThePlayerDoes)
 {
     StartGameStats();
     const u32 score = GetStatValue(1011);
-    for (const auto &[hits, points] : {std::pair{0u, 0.0f}, {1, 120.4f}, {2, 80}, {0, -5}})
+    struct Bullet
     {
-        NoteShot(hits, points);
+        i32 mShot;
+        u32 mHits;
+        f32 mPoints;
+    };
+    // The third shot is one of lead: one of its pellets is enough.
+    for (const Bullet &bullet :
+         {Bullet{1, 0, 0}, {2, 1, 120.4f}, {3, 0, 0}, {3, 2, 50}, {3, 1, 30}, {3, 0, 0}, {4, 0, -5}})
+    {
+        NoteShot(bullet.mShot, bullet.mHits, bullet.mPoints);
     }
     NoteKill({.mValue = 10, .mDistance = 41.2f, .mFlags = KillReport::HitHead | KillReport::Scoped});
     NoteKill({.mDistance = 7});
@@ -408,7 +416,7 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
     const auto step = [&](f32 seconds) { game.Wait(seconds, 0.05f); };
     step(1);
-    NoteShot(2, 77);
+    NoteShot(9, 2, 77);
     ShowKill({.mShot = 7, .mDistance = 20, .mIsCharacterOrVehicle = 1});
     ShowKill({.mShot = 7, .mDistance = 31, .mIsCharacterOrVehicle = 1});
     EXPECT_TRUE(QueueReward({HashName("Stat.1019"), 10, 25}));
@@ -538,7 +546,7 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     EXPECT_TRUE(gHUD.mIsInScope && gHUD.mShowsWind && gHUD.mHoldsBreath);
     show("hud_5_scope");
     KillReport report{.mDistance = 84.26f, .mIsCharacterOrVehicle = 1, .mFlags = KillReport::HitHead};
-    NoteShot(1, 122.4f);
+    NoteShot(9, 1, 122.4f);
     ShowKill(report);
     game.Wait(0.4f, kFrame);
     EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"+120"));
@@ -599,8 +607,8 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
     game.Wait(2);
-    NoteShot(1, 240);
-    NoteShot(0, 0);
+    NoteShot(1, 1, 240);
+    NoteShot(2, 0, 0);
     ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.See(Names::kMissionCompletePage));
     EXPECT_GT(GetStatValue(1023), 0u) << "the time";
     show("hud_15_result");

@@ -3,13 +3,16 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/appearance.h"
 #include "game/characters/reference_points.h"
+#include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -147,6 +150,63 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     game.Click(2);
     game.Wait(0.5f, kFrame);
     EXPECT_LT(readings.GetLastRange(), 0);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
+TEST(WeaponsInTheFort, HelmetsTurnShotsFromAfarAndAimIsHelpedNearBy)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    ChangeInventoryItem(FindActor(player.GetId())->mItems, kWeaponGroup, HashName("shotgun"), 0);
+    game.Wait(1.5f, kFrame);
+
+    constexpr NameHash kEyes = 0x2FBC62;
+    struct Case
+    {
+        const char *mWeapon;
+        f32 mDistance; // of a shotgun 6 metres are enough
+        NameHash mAim;
+        bool mHurts;
+    };
+    const Case cases[] = {{"shotgun", 8, GetHatLocator(), false},
+                          {"shotgun", 8, kEyes, true},
+                          {"shotgun", 4, GetHatLocator(), true},
+                          {"rifle", 8, GetHatLocator(), true}};
+    for (const Case &shot : cases)
+    {
+        const EntityId id = AddEnemy("Rifleman", player.GetPosition() + Vector3{0, 0, 7}).GetId();
+        game.Wait(0.2f, kFrame);
+        Vector3 place;
+        ASSERT_TRUE(GetEntityLocatorTransform(id, shot.mAim, &place, nullptr));
+        const Vector3 facing = FindActorClient(id)->GetFacing();
+        const f32 health = FindActor(id)->GetHealth();
+        const Item *gun = player.mItems.FindItem(kWeaponGroup, HashName(shot.mWeapon));
+        FireShot(static_cast<const Firearm &>(*gun), place + facing * shot.mDistance, -facing, 1);
+        Actor *rest = FindActor(id);
+        EXPECT_EQ(!rest || rest->GetHealth() < health, shot.mHurts) << shot.mWeapon << " " << shot.mDistance;
+        if (rest)
+        {
+            DestroyEntityAndNotify(*rest);
+        }
+        game.Wait(0.1f, kFrame);
+    }
+
+    const Matrix3 view = GetCurrentView().mOrientation;
+    const Vector3 ahead = Normalised({view.GetForward().x, 0, view.GetForward().z});
+    const Vector3 beside = player.GetPosition() + ahead * 2.5f + view.GetRight() * 0.9f;
+    const ActorClient &enemy = *AddEnemy("Drudge", beside).FindClient();
+    game.Frame();
+    for (const bool isHelped : {true, false})
+    {
+        gGameSettings.mOptions.mAimAssist = isHelped;
+        Vector3 origin, direction;
+        static_cast<const Firearm *>(player.GetCurrentWeapon())->ComputeShotOrigin(origin, direction);
+        const f32 aim = Dot3(direction, Normalised(GetCharacterMiddlePoint(enemy) - origin));
+        EXPECT_EQ(aim > 0.9999f, isHelped) << aim;
+    }
     EXPECT_EQ(game.TakeOutput(), "");
 }
 }

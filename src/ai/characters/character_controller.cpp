@@ -26,7 +26,8 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 12;
 static constexpr f32 kBrainPeriod = 0.3f; // seconds
-static constexpr f32 kTurnRate = 4;       // radians a second, of the look
+static constexpr f32 kNearbyPeriod = 0.1f;
+static constexpr f32 kTurnRate = 4; // radians a second, of the look
 static constexpr NameHash kVariables = 0x1AE5194C;
 static constexpr NameHash kCrossesAll = 0x41C7978E; // false: links of type 4 are refused
 
@@ -187,12 +188,19 @@ void CharacterAiController::ScheduleTick()
         };
         mBrainTick = gBrainScheduler.RegisterTick(kBrainPeriod, {update, this});
     }
+    if (mNearbyTick == -1)
+    {
+        const auto update = [](void *controller, f32)
+        { static_cast<CharacterAiController *>(controller)->mNearby.UpdateBodies(); };
+        mNearbyTick = gNearbyScheduler.RegisterTick(kNearbyPeriod, {update, this});
+    }
 }
 
 void CharacterAiController::UnscheduleTick()
 {
     gBrainScheduler.UnregisterTick(mBrainTick);
-    mBrainTick = -1;
+    gNearbyScheduler.UnregisterTick(mNearbyTick);
+    mBrainTick = mNearbyTick = -1;
     AiController::UnscheduleTick();
 }
 

@@ -7,6 +7,7 @@
 #include "ai/characters/character_host.h"
 #include "ai/characters/marksmanship.h"
 #include "ai/control/ai_controller.h"
+#include "ai/control/body_collector.h"
 #include "ai/navigation/nav_filter.h"
 #include "ai/navigation/tactical_path.h"
 
@@ -81,6 +82,7 @@ public:
     f32 GetLocomotionScale() override;
     bool CanChangeMode(i32 current, i32 requested) const override;
     NavQueryFilter &GetHostRecord() override;
+    Span<const NearbyBody> GetNearbyBodies() const override { return mNearby.GetBodies(); }
 
     /// How fast it goes where RequestVelocity says, until somebody says otherwise.
     void RequestGait(SpeedClass speedClass) override;
@@ -126,7 +128,8 @@ private:
     CharacterPerceptionBrain *mBrain = nullptr; // owned
     VariableSet *mVariables = nullptr;          // owned; null without data
     CharacterNavQueryFilter mFilter;
-    i32 mBrainTick = -1;
+    i32 mBrainTick = -1, mNearbyTick = -1;
+    CharacterBodyCollector mNearby{*this};
     Awareness mAwareness = Awareness::Calm;
     Vector3 mAimDirection{0, 0, 1};
     Vector3 mHeading{0, 0, 1};

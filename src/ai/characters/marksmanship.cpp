@@ -56,6 +56,7 @@ bool Marksmanship::MayHit(f32 distance)
     mShotsBeforeMove -= mShotsBeforeMove > 0;
     if (mAlwaysMisses || (mFirstShots != 0 && distance > mFirstRange))
     {
+        mFirstShots -= mTakesItsTime && mFirstShots > 0; // others never get used to the distance
         return false;
     }
     mFirstShots = 0;

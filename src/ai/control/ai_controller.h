@@ -20,6 +20,7 @@ namespace Kovra
 class NavigationRoute;
 enum class SpeedClass : i32;
 struct NavQueryFilter;
+struct NearbyBody;
 struct NavRoutePolicy;
 
 /// Who asks for a movement, and whether he insists. The rules for who goes first are CanChangeMode's.
@@ -105,6 +106,8 @@ public:
     virtual bool CanChangeMode(i32 current, i32 requested) const;
 
     // Ways through the level.
+    /// Those that it may have to get round. Nobody for a controller that doesn't look.
+    virtual Span<const NearbyBody> GetNearbyBodies() const { return {}; }
     virtual const NavRoutePolicy &GetSquadRecord();
     virtual NavQueryFilter &GetHostRecord();
 

@@ -6,6 +6,7 @@
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/navigation.h"
 #include "ai/perception/stimuli.h"
+#include "core/maths/random.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "resources/blueprints/blueprints.h"
@@ -94,7 +95,11 @@ void UpdateAiSystem()
         }
     }
     Call(gAiHooks.mUpdateStimuli);
-    gNearbyScheduler.UpdateTickScheduler();
+    {
+        static RandomState sRandom; // when they look around is nobody else's chance
+        const RandomScope scope(sRandom);
+        gNearbyScheduler.UpdateTickScheduler();
+    }
     UpdateAlertTimer();
 }
 }

@@ -1,4 +1,5 @@
 #include "ai/navigation/nav_store.h"
+#include "core/maths/spline.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "resources/chunks/chunk_file.h"
@@ -123,8 +124,9 @@ static void SkipMarkerLists(Stream &stream)
     {
         if (ReadStreamU32(stream) == 0)
         {
+            Spline way;
             SkipStreamBytes(stream, 4 * 4);
-            SkipStreamBytes(stream, ReadStreamCount(stream, 12) * 12);
+            ReadSpline(way, stream);
         }
     }
     for (u32 switches = ReadStreamCount(stream, 4); switches > 0; --switches)

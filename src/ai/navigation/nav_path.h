@@ -13,6 +13,7 @@ struct PathPoint
     u16 mNode = kNoNavNode; // on which it lies
     u8 mLink = kNoLink;     // of that node, to the next point's
     bool mIsNode = false;   // the middle of a node that a search reached
+    bool mIsDetour = false; // beside somebody who stands on the path
 };
 
 /// From the start to the goal.

@@ -11,6 +11,7 @@
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 #include <iterator>
@@ -319,6 +320,12 @@ bool Squad::GetMemberTargetPosition(EntityId character, Vector3 &outPosition)
 }
 
 // Each frame
+
+void Squad::RestFromThrowing()
+{
+    constexpr NameHash kThrowRest = 0xC8FD23A3;
+    mCountdown = GetBlueprintFloat(GetAIRulesBlueprint(), kThrowRest, 5);
+}
 
 void Squad::Update()
 {

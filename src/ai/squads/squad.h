@@ -68,6 +68,9 @@ public:
     void ForgetTarget(EntityId target);
     /// How many go to the front and stay in the rear. ~0: all of them.
     void SetRoleLimits(u32 front, u32 rear);
+    // One grenade at a time.
+    bool MayThrow() const { return mCountdown <= 0; }
+    void RestFromThrowing();
     /// Whether its members may forget whom they saw.
     bool ForgetsPercepts() const { return !(mUsesAlternative ? mOtherKeepsTargets : mKeepsTargets); }
 
@@ -118,7 +121,7 @@ private:
     void ShareOutRoles(const SquadTarget &target);
 
     NameHash mTeam = 0;
-    f32 mCountdown = 0;      // seconds
+    f32 mCountdown = 0;      // seconds until somebody may throw again
     f32 mLastAssignTime = 0; // game time
     u32 mRefreshFrame = ~0u;
     u32 mSettings[5] = {0, ~0u, ~0u, ~0u, 0}; // the first and the last: how many at the front and in the rear

@@ -11,6 +11,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 
 #include <algorithm>
 #include <cmath>
@@ -97,8 +98,9 @@ f32 DefaultPathMover::GetRemaining() const
 void DefaultPathMover::OnEnter()
 {
     PathMover::OnEnter();
-    mStuckTime = mStandingTime = 0;
+    mStuckTime = mStandingTime = mOffTime = 0;
     mBestRemaining = 1e30f;
+    mHasTurned = false;
     Advance();
     ComputeTarget();
     Steer();
@@ -129,6 +131,14 @@ void DefaultPathMover::CheckProgress(f32 step)
 {
     constexpr f32 kPatience = 2, kStandingPatience = 5; // seconds
     constexpr f32 kStanding = 0.5f;                     // metres a second
+    constexpr f32 kOffPath = 0.8f, kOffTime = 0.3f;     // metres of height, seconds
+    const bool isOffPath = std::fabs(mPlace.mPosition.y - mOwner.GetAgentPosition().y) > kOffPath;
+    mOffTime = isOffPath && !IsHeldByMove(mOwner.GetController()) ? mOffTime + step : 0;
+    if (mOffTime > kOffTime)
+    {
+        mStatus |= Stuck; // fell from a stair: the way on begins elsewhere now
+        return;
+    }
     const f32 remaining = GetRemaining();
     if (mBestRemaining > remaining + 0.01f || IsHeldByMove(mOwner.GetController()))
     {
@@ -202,8 +212,36 @@ void DefaultPathMover::ComputeTarget()
     mDirection = length > 0 ? way / length : Vector3();
 }
 
+/// Who stands turns to his way before he sets off, unless he hurries or keeps somebody in view.
+bool DefaultPathMover::TurnFirst()
+{
+    constexpr f32 kAhead = 0.4f, kStanding = 0.5f, kHurries = 0.95f; // cosine, metres a second
+    AiController &controller = mOwner.GetController();
+    const Actor *actor = GetControlledActor(controller);
+    if (mHasTurned || !actor || controller.HasThreat() || GetTaskValue812(mOwner) > kHurries ||
+        Length3(controller.GetHostVelocity()) > kStanding)
+    {
+        return false;
+    }
+    mHasTurned = true; // once for each walk
+    const Vector3 way = ToLocal(controller.GetHostOrientation(), mDirection);
+    const f32 length = std::hypot(way.x, way.z);
+    if (length < 1e-5f || way.z > kAhead * length)
+    {
+        return false;
+    }
+    DirectedMoveRequest request;
+    request.mMove = MoveId::kAITurn;
+    request.mValues[0] = std::atan2(way.x, way.z);
+    return RequestMove(actor->GetId(), request);
+}
+
 void DefaultPathMover::Steer()
 {
+    if (IsHeldByMove(mOwner.GetController()) || TurnFirst())
+    {
+        return;
+    }
     AiController &controller = mOwner.GetController();
     controller.RequestVelocity(mDirection, kWalk);
     const Vector3 down = controller.GetHostOrientation().GetDown();
@@ -479,6 +517,15 @@ void FollowPathTask::SelectMover()
     }
 }
 
+void FollowPathTask::OnTick(f32)
+{
+    if (mPhase == Phase::Following && mMover == mWalker && !IsHeldByMove(GetController()))
+    {
+        mDetour.Update(
+            mPath, mWaypoint, GetAgentPosition(), GetController().GetNearbyBodies(), GetController().GetHostRecord());
+    }
+}
+
 void FollowPathTask::OnFrame()
 {
     if (mPhase == Phase::Following)
@@ -559,6 +606,8 @@ void FollowPathTask::Think(f32 step)
 
 // Stored
 
+static constexpr u8 kDetourPoint = 0x80;
+
 static void SavePath(Stream &stream, const NavPath &path)
 {
     WriteStreamU32(stream, path.GetCount());
@@ -567,7 +616,7 @@ static void SavePath(Stream &stream, const NavPath &path)
         WriteStreamU32(stream, 0);
         WriteStreamU16(stream, point.mNode);
         WriteStreamU8(stream, point.mLink);
-        WriteStreamU8(stream, point.mIsNode);
+        WriteStreamU8(stream, u8(point.mIsNode | point.mIsDetour * kDetourPoint));
         WriteStreamVector3(stream, point.mPosition);
     }
 }
@@ -585,7 +634,9 @@ static void LoadPath(Stream &stream, NavPath &path)
         ReadStreamU32(stream);
         point.mNode = ReadStreamU16(stream);
         point.mLink = ReadStreamU8(stream);
-        point.mIsNode = ReadStreamU8(stream) & 1;
+        const u8 flags = ReadStreamU8(stream);
+        point.mIsNode = flags & 1;
+        point.mIsDetour = flags & kDetourPoint;
         point.mPosition = ReadVector3(stream);
         path.AppendToArray(point);
     }

@@ -12,6 +12,7 @@
 
 #include "ai/navigation/navigation.h"
 #include "ai/tasks/behaviour_task.h"
+#include "ai/tasks/detour.h"
 #include "core/maths/matrix.h"
 
 namespace Kovra
@@ -78,13 +79,16 @@ protected:
     Vector3 mDirection; // of length 1, or 0
 
 private:
+    bool TurnFirst();
     void Advance();
     void ComputeTarget();
     bool IsStretchPassable(u32 first, u32 last) const;
 
     f32 mStuckTime = 0, mStandingTime = 0; // seconds without getting nearer: on the move, and altogether
+    f32 mOffTime = 0;                      // seconds above or below its path
     f32 mBestRemaining = 1e30f;
     PathPlace mPlace; // where it is on the path
+    bool mHasTurned = false;
 };
 
 enum class PathStatus : u8
@@ -107,6 +111,7 @@ public:
     bool IsKindOf(u32 kind) const override { return kind == kType; }
     void Stop() override;
     void Think(f32 step) override;
+    void OnTick(f32 step) override;
     void OnFrame() override;
     bool CanInterrupt() override { return !mMover || mMover->CanBeLeft(); }
 
@@ -163,6 +168,7 @@ private:
     PathStatus mPathStatus = PathStatus::Ready;
     NavPath mFound; // through the middles of nodes
     NavPath mPath;  // that is walked
+    PathDetour mDetour;
     u32 mWaypoint = 0;
     PathMover *mMover = nullptr;
     NavigationRoute *mRoute = nullptr;

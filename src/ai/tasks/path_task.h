@@ -25,15 +25,25 @@ inline f32 GetPathLengthLeft(const FollowPathTask &walk)
                              ProjectOnPath(walk.GetPath(), walk.GetWaypoint(), walk.GetAgentPosition()));
 }
 
-/// Each frame of a walk: how fast it is, by its urgency (GetTaskValue812). Nobody runs into his goal.
+/// A stair, or a slope like one.
+inline bool IsPathSteep(const FollowPathTask &walk)
+{
+    constexpr f32 kAhead = 1.5f, kSteep = 0.4f; // metres of way and of height
+    const Vector3 here = walk.GetAgentPosition();
+    return __builtin_fabsf(ProjectOnPath(walk.GetPath(), walk.GetWaypoint(), here, kAhead).mPosition.y -
+                           ProjectOnPath(walk.GetPath(), walk.GetWaypoint(), here).mPosition.y) > kSteep;
+}
+
+/// Each frame of a walk: how fast it is, by its urgency (GetTaskValue812). Nobody runs into his goal, or up a stair,
+/// from which he would fall.
 inline void UpdateGait(FollowPathTask &walk)
 {
     constexpr f32 kRunsUpTo = 5, kHurriesUpTo = 2.5f; // metres before it
     const f32 urgency = GetTaskValue812(walk);
     const f32 left = GetPathLengthLeft(walk);
-    const SpeedClass gait = urgency < 0.05f || left < kHurriesUpTo ? SpeedClass::Slow
-                            : urgency > 0.95f && left >= kRunsUpTo ? SpeedClass::Sprint
-                                                                   : SpeedClass::Medium;
+    const SpeedClass gait = urgency < 0.05f || left < kHurriesUpTo                       ? SpeedClass::Slow
+                            : urgency > 0.95f && left >= kRunsUpTo && !IsPathSteep(walk) ? SpeedClass::Sprint
+                                                                                         : SpeedClass::Medium;
     walk.GetController().RequestGait(gait);
 }
 }

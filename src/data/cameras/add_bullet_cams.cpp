@@ -3,9 +3,12 @@
 
 #include "data/data_set.h"
 #include "data/name_for_hash.h"
+#include "data/people/figure.h"
 #include "data/people/victim_parts.h"
 #include "frontend/hud/hud_effects.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/victim_view.h"
+#include "data/weapons/weapons.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -38,6 +41,11 @@ static Attribute Coded(NameHash name, Attribute attribute)
 {
     attribute.mName = name;
     return attribute;
+}
+
+static Attribute CodedName(NameHash name, const char *value)
+{
+    return Coded(name, Name("", value));
 }
 
 static void AddNamed(DataSet &data, const char *category, const char *name, std::initializer_list<Attribute> attributes)
@@ -83,6 +91,30 @@ static void AddStartUps(DataSet &data)
               Float("Camera.Path.MinimumClear", 0.5f)});
 }
 
+/// Beside the rifle's lock: the trigger comes back, the striker falls.
+static void AddLock(DataSet &data)
+{
+    const HashedName chamber = NameForHash("", kCasingLocator);
+    AddNamed(data,
+             "BulletCamPhase",
+             "Lock",
+             {Name("Type", "StartUp"),
+              Float("Duration", 1),
+              Float("TimeScale", 0.02f),
+              CodedName(PhaseAttribute::kWeaponClip, kRifleFires),
+              Float("Shooter.AnimationSpeed", 0.1f),
+              Float("Bullet.SpinRate", 1500),
+              Float("Bullet.Distance.Final", 1),
+              Float("Camera.FieldOfView.Initial", 40),
+              Float("Camera.FieldOfView.Final", 46),
+              Name("Camera.Target", chamber.mText),
+              Name("Camera.Anchor", chamber.mText),
+              Float("Camera.Angle", 125),
+              Float("Camera.Offset.Initial", 0.32f),
+              Float("Camera.Offset.Final", 0.4f),
+              Float("Camera.Path.MinimumClear", 0.5f)});
+}
+
 static void AddTravels(DataSet &data)
 {
     AddNamed(data,
@@ -112,9 +144,9 @@ static void AddTravels(DataSet &data)
               Float("Bullet.SpinRate", 1500),        Hash("Camera.Shooter", kMiddle),
               Hash("Camera.Target.Victim", kMiddle), Hash("Camera.Anchor", kEyes),
               Float("Camera.Look.Initial", 0),       Float("Camera.Look.Final", 0.9f),
-              Float("Camera.Side.Initial", 0.55f),   Float("Camera.Side.Final", 1),
-              Float("Camera.Offset.Initial", -0.9f), Float("Camera.Offset.Final", -0.7f),
-              Float("Camera.FieldOfView.Near", 50),  Float("Camera.FieldOfView.Initial", 22),
+              Float("Camera.Side.Initial", 0.3f),    Float("Camera.Side.Final", 0.9f),
+              Float("Camera.Offset.Initial", -1.2f), Float("Camera.Offset.Final", -0.8f),
+              Float("Camera.FieldOfView.Near", 34),  Float("Camera.FieldOfView.Initial", 14),
               Float("Camera.FieldOfView.Final", 55), Float("Camera.Distance.Near", 15),
               Float("Camera.Distance.Far", 100),     Float("Camera.Path.MinimumClear", 0.5f)});
 }
@@ -130,13 +162,14 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.65f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 5),
               Float("Camera.FieldOfView.Initial", 44),
               Float("Camera.FieldOfView.Final", 52),
@@ -148,7 +181,7 @@ static void AddHits(DataSet &data)
               Float("SlowMotion.Start", 0.4f),
               Float("SlowMotion.End", 1),
               Float("SlowMotion.TimeScale", 0.12f),
-              Float("SlowMotion.Distance.Start", -0.6f),
+              Float("SlowMotion.Distance.Start", -0.4f),
               Float("SlowMotion.Distance.End", 2.5f),
               Float("SlowMotion.SpinRate", 500),
               Float("SlowMotion.FieldOfView.Initial", 43),
@@ -166,7 +199,7 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.3f),
-              Name("Sound.Impact", "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
               Float("Bullet.SpinRate", 1500),
               Float("Hit.Distance.Start", -4),
               Float("Camera.FieldOfView.Initial", 46),
@@ -185,13 +218,14 @@ static void AddHits(DataSet &data)
               Float("Duration.ExitTime", 0.5f),
               Float("TimeScale", 0.04f),
               Float("TimeScale.AfterImpact", 0.4f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 6),
               Float("Camera.FieldOfView.Initial", 46),
               Float("Camera.FieldOfView.Impact", 42),
@@ -205,13 +239,14 @@ static void AddHits(DataSet &data)
              "Through",
              {Name("Type", "HitVictim"),
               Float("Duration", 2.8f),
-              Name("Sound.Impact", "BulletCam.Impact"),
-              Name("Sound.Part", "BulletCam.Bone"),
+              CodedName(PhaseAttribute::kImpactSound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kEntrySound, "BulletCam.Impact"),
+              CodedName(PhaseAttribute::kPartSound, "BulletCam.Bone"),
               Attribute::Bool("Victim.ShowParts", true),
               Attribute::Bool("Victim.PartsOptional", true),
-              Name("Effect.Exit", Names::kFleshImpactEffect),
+              CodedName(PhaseAttribute::kExitEffect, Names::kFleshImpactEffect),
               Float("Bullet.SpinRate", 1500),
-              Float("Hit.Distance.Start", -3),
+              Float("Hit.Distance.Start", -1.4f),
               Float("Hit.Distance.End", 2.5f),
               Float("Victim.01.Duration", 2.8f),
               Float("Victim.01.Duration.ImpactTime", 0.5f),
@@ -236,11 +271,15 @@ static void AddVictimParts(DataSet &data)
     data.AddBlueprint(kCategory, {HashName("Actor"), 0, {}});
     for (const VictimPartBox &part : kVictimParts)
     {
-        Attribute attributes[] = {Coded(VictimPartAttribute::kBone, Name("", part.mName)),
-                                  Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
-                                  Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
-                                  Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
-                                  Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z))};
+        Attribute attributes[] = {
+            Coded(VictimPartAttribute::kBone, Name("", part.mName)),
+            Coded(VictimPartAttribute::kAngle, Float("", part.mAngle)),
+            Coded(VictimPartAttribute::kExtent[0], Float("", part.mHalfSize.x)),
+            Coded(VictimPartAttribute::kExtent[1], Float("", part.mHalfSize.y)),
+            Coded(VictimPartAttribute::kExtent[2], Float("", part.mHalfSize.z)),
+            // Only ribs have pieces.
+            Coded(VictimPartAttribute::kHides[0], Attribute::Integer("", part.mBone == kChest ? kUnbrokenSlot : -1)),
+            Coded(VictimPartAttribute::kShows, Attribute::Integer("", part.mBone == kChest ? kBrokenSlot : -1))};
         data.AddBlueprint(kCategory, {HashName(part.mName), HashName("Actor"), attributes});
     }
 }
@@ -249,6 +288,7 @@ void AddBulletCams(DataSet &data)
 {
     AddVictimParts(data);
     AddStartUps(data);
+    AddLock(data);
     AddTravels(data);
     AddHits(data);
     AddNamed(data,
@@ -256,6 +296,7 @@ void AddBulletCams(DataSet &data)
              "RifleShot",
              {Name("StartUp.01", "Muzzle"),
               Name("StartUp.02", "Shoulder"),
+              Name("StartUp.03", "Lock"),
               Name("Travel.01", "Ride"),
               Float("Travel.01.Weight", 2),
               Name("Travel.02", "Await"),
@@ -267,8 +308,11 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Rifle",
              {Name("Sequence.01", "RifleShot"),
-              Name("Bullet.Model", "bullet"),
-              Name("Sound.Start", "BulletCam.Start"),
+              CodedName(BulletCamAttribute::kModel, "bullet"),
+              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
               Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still
@@ -287,8 +331,11 @@ void AddBulletCams(DataSet &data)
              "BulletCam",
              "Powder",
              {Name("Sequence.01", "PowderShot"),
-              Name("Bullet.Model", "bullet"),
-              Name("Sound.Start", "BulletCam.Start"),
+              CodedName(BulletCamAttribute::kModel, "bullet"),
+              CodedName(BulletCamAttribute::kSpentModel, "spent_bullet"),
+              CodedName(BulletCamAttribute::kTrail, Names::kBulletTrailEffect),
+              CodedName(BulletCamAttribute::kSpentTrail, Names::kBloodTrailEffect),
+              CodedName(BulletCamAttribute::kStartSound, "BulletCam.Start"),
               Coded(BulletPictureAttribute::kSet, Name("", kBulletPicture)),
               Coded(BulletPictureAttribute::kStrength, Float("", 1)),
               Coded(BulletPictureAttribute::kInTime, Float("", 0.005f)), // time nearly stands still

@@ -198,7 +198,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     Attributes rounds;
     rounds.Float(kMaximumCount, row.mCarried);
     rounds.Hash(0x0D4A151A, HashName("casing"));
-    rounds.Float(0xE089C9DF, 1); // the wind takes them along
+    rounds.Float(0xE089C9DF, 4); // how far the wind takes them along: seen from 100 metres on
     rounds.Hash(0x4C0F397C, HashName(Names::kTracerEffect));
     rounds.Hash(0x65254B95, HashName(Names::kRicochetEffect));
     data.AddBlueprint(NameForHash("", kItemCategory).mText, {HashName(row.mAmmo), 0, rounds.Get()});

@@ -1,6 +1,8 @@
 #include "data/data_set.h"
 #include "game/cameras/rig/third_person_camera.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 static constexpr f32 kAtOnce = 1000; // a second: within any frame
@@ -57,8 +59,27 @@ static CameraFraming MakeFraming()
     return framing;
 }
 
+/// Each stop of the zoom magnifies by the same factor.
+static void AddZoomCurve(DataSet &data)
+{
+    constexpr NameHash kCurve = HashName("Zoom");
+    constexpr u32 kSteps = 8;
+    constexpr f32 kRatio = 0.3f; // of the rifle's narrowest field of view to its widest
+    static FloatCurve sZoom;     // it is written when all has been added
+    InitCurveFromPoints(sZoom, kSteps + 1, 0.0f, 1.0f, 0, 1);
+    for (u32 i = 0; i <= kSteps; ++i)
+    {
+        sZoom.mSamples[i] = (1 - std::pow(kRatio, static_cast<f32>(i) / kSteps)) / (1 - kRatio);
+    }
+    data.AddBlueprintCurve("Player", {.mName = kCurve, .mCurve = &sZoom});
+    const BlueprintAttributeData curve[] = {BlueprintAttributeData::Hash("ZoomCurve", kCurve)};
+    data.AddBlueprint("Player", {HashName("ScopeCamera"), 0, curve});
+    data.AddBlueprint("Player", {HashName("BinocularsCamera"), 0, curve});
+}
+
 void AddPlayerTuning(DataSet &data)
 {
+    AddZoomCurve(data);
     DynamicArray<BlueprintAttributeData> camera;
     DescribeFraming(MakeFraming(), camera);
     data.AddBlueprint("Player", {HashName("Camera"), 0, {camera.GetData(), camera.GetCount()}});

@@ -173,6 +173,7 @@ static void AddMuzzleSmoke(ChunkFileWriter &file)
                 Join(Burst(MakeSmoke({1, 1, 1}, 0.4f, 1.1f, 0.035f, 0.26f),
                            7,
                            {.mSpeed = 2.6f, .mSpeedSpread = 0.8f, .mCone = 9, .mGravity = -0.25f, .mDrag = 5}),
+                     Burst(MakeFlash({8, 5, 2.3f}, 0.05f, 0.22f), 1, {}), // at the muzzle itself
                      Burst(MakeSparks(6, 0.12f, 0.004f), 5, {.mSpeed = 11, .mSpeedSpread = 0.6f, .mCone = 10}),
                      Burst(MakeFire(14, 0.06f, 0.07f), 6, {.mSpeed = 5, .mSpeedSpread = 0.9f, .mCone = 12})));
 }
@@ -196,6 +197,30 @@ static void AddTracer(ChunkFileWriter &file)
     EffectTemplate effect = MakeOnce(10);
     effect.mElements.GrowAndAppend({.mTemplate = HashName(Names::kTracerEffect), .mIsTrail = true});
     WriteEffectTemplate(file, Names::kTracerEffect, effect);
+}
+
+/// What a bullet draws behind it, so slowly that one sees it.
+static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const Vector3 &colour, f32 density)
+{
+    TrailTemplate trail;
+    trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
+                   TrailTemplate::HidesEndOn);
+    trail.mSettings[TrailTemplate::Length] = length;
+    trail.mSettings[TrailTemplate::Spacing] = length / 24;
+    trail.mSettings[TrailTemplate::Fading] = 0.1f;
+    trail.mTexture.mBlendMode = BlendMode::Alpha;
+    constexpr f32 kMiddle = 0.5f / kPicturesInRow;
+    trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
+    SetSamples(trail.mColourTrack,
+               {Vector4{colour.x, colour.y, colour.z, density},
+                Vector4{colour.x, colour.y, colour.z, density * 0.5f},
+                Vector4{colour.x, colour.y, colour.z, 0}});
+    SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
+    SetSamples(trail.mWidthCurve, {0.012f, 0.03f, 0.06f});
+    WriteTrailTemplate(file, name, trail, GetPictureName(ParticlePicture::Spark));
+    EffectTemplate effect = MakeOnce(10);
+    effect.mElements.GrowAndAppend({.mTemplate = HashName(name), .mIsTrail = true});
+    WriteEffectTemplate(file, name, effect);
 }
 
 static void AddGlint(ChunkFileWriter &file)
@@ -309,6 +334,8 @@ void AddEffects(DataSet &data)
     AddExplosion(file, Names::kLargeBlast, 1.35f);
     AddMuzzleSmoke(file);
     AddTracer(file);
+    AddWake(file, Names::kBulletTrailEffect, 2.4f, {1.2f, 1.25f, 1.3f}, 0.5f);
+    AddWake(file, Names::kBloodTrailEffect, 0.8f, kBlood, 0.9f);
     AddFuse(file);
     AddGlint(file);
     AddDrift(file);

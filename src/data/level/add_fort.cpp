@@ -255,7 +255,7 @@ static void WriteViewPoints(Stream &file)
         const FortView *view = FindFortView(name);
         ViewPoint point(id++);
         point.mPosition = view->mEye;
-        point.mOrientation = view->GetOrientation();
+        point.mRotation = view->GetOrientation();
         point.mTracks = true;
         WriteEntityChunk(point, 0, file);
     }

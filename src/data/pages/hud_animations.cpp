@@ -102,8 +102,6 @@ void AddHUDAnimations(DataSet &data)
         0.3f);
     const GUIAnimation search =
         Follow("DV2.HUD.SearchProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
-    const GUIAnimation help =
-        Follow("DV2.HUD.ResuscitationProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     // Noise within the reach of a voice is what matters.
     constexpr Vector2 kReaches[] = {{0, 0}, {0.05f, 0.2f}, {0.125f, 0.45f}, {0.3f, 0.75f}, {1, 1}};
     const GUIAnimation noise = Follow("DV2.HUD.CurrentNoiseLevel",
@@ -125,6 +123,8 @@ void AddHUDAnimations(DataSet &data)
                                                      {kReaches[3].x, kReaches[3].y * kAcross},
                                                      {kReaches[4].x, kReaches[4].y * kAcross}}),
                                       0.3f);
+    const GUIAnimation revival =
+        Follow("DV2.HUD.ResuscitationProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
     const NamedAnimation animations[] = {{kFade, &fade},
                                          {kGlobalFade, &global},
@@ -134,9 +134,9 @@ void AddHUDAnimations(DataSet &data)
                                          {kDeathFade, &death},
                                          {kObjectiveLines, &lines},
                                          {kSearchWidth, &search},
-                                         {kHelpWidth, &help},
                                          {kNoiseWidth, &noise},
                                          {kNoiseLimit, &limit},
+                                         {kRevivalWidth, &revival},
                                          {kSpread[0], &spread[0]},
                                          {kSpread[1], &spread[1]},
                                          {kSpread[2], &spread[2]},

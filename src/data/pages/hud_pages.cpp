@@ -353,17 +353,16 @@ static void AddSearch(GUIObject &parent)
     addText(warning, MakeCentredPlace(600, 600, 30), "Part.InTheWay", kTextCentre);
 }
 
-/// Friends can help each other up, for a while.
-static void AddHelp(GUIObject &parent)
+/// He lies there, and how long he has; how far whoever helps has come.
+static void AddRevival(GUIObject &parent)
 {
     Group &down = AddGroup(parent, "Down");
     ShowWhen(down, "DV2.HUD.DisplayBleedoutTimer", "1");
-    AddSign(down, MakeCentredPlace(440, 500, 34), nullptr, 0.74f, Look::kWhite, kTextCentre)
-        .SetTextKey(HashName(Names::kMenuTexts), HashName("Help.Down"));
-    AddSign(down, MakeCentredPlace(474, 200, 44), "DV2.HUD.RenderBleedoutTimer", 1, kEmber, kTextCentre);
-    Group &progress = AddGroup(parent, "Help");
-    ShowWhen(progress, "DV2.HUD.DisplayResusitationProgress", "1");
-    AddBar(progress, MakeCentredPlace(528, 240, 6), kHelpWidth);
+    AddSign(down, MakeCentredPlace(500, 200, 44), "DV2.HUD.RenderBleedoutTimer", 0.9f, kEmber, kTextCentre);
+    AddSign(down, MakeCentredPlace(548, 700, 30), "DV2.HUD.RenderBleedoutText", 0.62f, Look::kWhite, kTextCentre);
+    Group &revival = AddGroup(parent, "Revival");
+    ShowWhen(revival, "DV2.HUD.DisplayResusitationProgress", "1");
+    AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
 }
 
 /// He can't get up, or down.
@@ -421,7 +420,7 @@ static void AddMainPage(DataSet &data)
         AddPrompts(group, 3);
         AddStanceRefusals(group);
         AddSearch(group);
-        AddHelp(group);
+        AddRevival(group);
     }
     Animate(AddImage(page.GetFooter(), Look::kWholeScreen, {0, 0, 0, 1}), kDeathFade);
     page.Write(data, Names::kLevelPagesFile);
@@ -606,7 +605,10 @@ static void AddPromptData(DataSet &data)
                                       "Prompt.DropBody",
                                       "Prompt.ManGun",
                                       "Prompt.LeaveGun",
-                                      "Prompt.Revive"};
+                                      "Prompt.Revive",
+                                      "Prompt.Emerge",
+                                      "Prompt.LeaveCover",
+                                      "Prompt.CancelItem"};
     for (u32 i = 0; i < std::size(kTexts); ++i)
     {
         char name[16];

@@ -13,6 +13,7 @@
 #include "data/sounds/people_sounds.h"
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -26,8 +27,7 @@ constexpr NameHash kMiddleLocator = 0xe5a85d03;
 constexpr NameHash kMagazineLocator = 0x3b33bed5;
 constexpr NameHash kChestLocator = 0x888689a5;
 constexpr NameHash kBellyLocator = 0x888689a4;
-constexpr NameHash kCasingLocator = 0x36687b54; // of weapons: where empty cases come out
-constexpr NameHash kRestClip = 0x2370c850;      // lies under all others and moves nothing
+constexpr NameHash kRestClip = 0x2370c850; // lies under all others and moves nothing
 
 constexpr u32 kPersonTexture = 1024; // texels
 constexpr u32 kFirstHelmeted = 6;    // of the undead, as are those after it
@@ -86,8 +86,9 @@ static void WriteWeapons(FigureWriter &writer)
         Figure mFigure;
         u32 mTexture; // texels
         Vector3 mMuzzle;
+        std::vector<ModelBone> mMoreBones = {};
     };
-    Row rows[] = {{"rifle", MakeRifle(), 512, Measure(0, 0.036f, 0.887f)},
+    Row rows[] = {{"rifle", MakeRifle(), 512, Measure(0, 0.036f, 0.887f), {{.mParent = 0}, {.mParent = 0}}},
                   {"pistol", MakePistol(), 256, Measure(0, 0.036f, 0.29f)},
                   {"submachine_gun", MakeSubmachineGun(), 512, Measure(0, 0.042f, 0.5f)},
                   {"shotgun", MakeShotgun(), 512, Measure(0, 0.036f, 0.716f)},
@@ -102,16 +103,21 @@ static void WriteWeapons(FigureWriter &writer)
                   {"rounds", MakeRounds(), 128, {}},
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},
+                  {"spent_bullet", MakeSpentBullet(), 64, {}},
                   {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},
                   {"trip_wire", MakeTripWire(), 64, {}},
                   {"trip_peg", MakeTripPeg(), 64, {}}};
-    const HashedName casing = NameForHash("", kCasingLocator);
+    const HashedName casing = NameForHash("", kCasingLocator), tail = NameForHash("", kBulletTail);
     for (Row &row : rows)
     {
         row.mFigure.Pack(row.mTexture);
-        FigureFile file = {
-            .mName = row.mName, .mFigure = &row.mFigure, .mIsPerson = false, .mGlow = {1.6f, 1.2f, 0.5f}};
+        FigureFile file = {.mName = row.mName,
+                           .mFigure = &row.mFigure,
+                           .mIsPerson = false,
+                           .mGlow = {1.6f, 1.2f, 0.5f},
+                           .mMoreBones = row.mMoreBones,
+                           .mLocators = {{tail.mText, 0, Measure(0, 0, -0.02f), {}}}}; // of bullets
         if (row.mMuzzle.z > 0)
         {
             file.mLocators = {{"muz", 0, row.mMuzzle, {}}, {casing.mText, 0, Measure(0.02f, 0.045f, 0.05f), {}}};
@@ -188,6 +194,7 @@ void AddPeople(DataSet &data)
                   .mLocators = locators.Get(),
                   .mSounds = GetClipSounds(Speaker::Heavy)});
     WriteWeapons(writer);
+    WriteRifleClips(file);
     WriteGunMount(writer, file);
     writer.WriteMaterials();
 

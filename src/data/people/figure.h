@@ -48,6 +48,9 @@ struct Skin
 
 /// Parts that shine by themselves, in one colour.
 constexpr u32 kGlowing = 1;
+/// Bones are seen whole until a bullet breaks them.
+constexpr u32 kUnbroken = 2, kBroken = 3;
+constexpr i32 kUnbrokenSlot = 16, kBrokenSlot = 1; // of ModelInstance::SetGroupShown
 
 struct FigurePart
 {
@@ -61,7 +64,7 @@ struct FigurePart
     bool mIsMirrored = false; // there is one on each side; this is the left
     bool mIsSmall = false;    // not seen from afar
     bool mIsThin = false;     // takes no light away
-    u32 mGroup = 0;           // or kGlowing
+    u32 mGroup = 0;           // or one of the above
     u32 mVariants = ~0u;      // a bit for each of the figure's variants that has it
     bool mIsHat = false;      // that can be shot off
 };

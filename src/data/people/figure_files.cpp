@@ -112,17 +112,25 @@ static PackedMesh PackMesh(const FigureFile &figure, f32 detail)
             vertex.mBones[i] = static_cast<u8>(from.mSkin.mBones[i]);
             vertex.mWeights[i] = from.mSkin.mWeights[i];
         }
+        if (!figure.mMoreBones.empty())
+        {
+            vertex.mBones[0] = static_cast<u8>(from.mSkin.mBones[0]);
+        }
         packed.mVertices.push_back(vertex);
     }
     for (const std::vector<u32> &group : mesh.mGroups)
     {
-        const bool isGlowing = &group - mesh.mGroups.data() == kGlowing;
+        const u32 index = static_cast<u32>(&group - mesh.mGroups.data());
+        const bool isGlowing = index == kGlowing;
         if (!group.empty())
         {
             packed.mIndices.insert(packed.mIndices.end(), group.begin(), group.end());
             packed.mGroups.push_back(
                 {.mMaterial = HashName((GetMaterialName(figure) + (isGlowing ? kGlowSuffix : "")).c_str()),
-                 .mIndexCount = static_cast<u32>(group.size())});
+                 .mIndexCount = static_cast<u32>(group.size()),
+                 .mVisibilitySlot = index == kUnbroken ? kUnbrokenSlot
+                                    : index == kBroken ? kBrokenSlot
+                                                       : 0});
         }
     }
     return packed;

@@ -21,7 +21,7 @@ struct FigureFile
     bool mHasHoles = false;
     Vector3 mGlow;                     // of the group kGlowing
     f32 mLevelDistances[2] = {8, 20};  // metres from which there are fewer triangles
-    std::vector<ModelBone> mMoreBones; // of a thing: for what hangs on it
+    std::vector<ModelBone> mMoreBones; // of a thing: for what hangs on it, and for parts that move
     std::vector<ModelLocatorDesc> mLocators;
     std::vector<ModelSound> mSounds;
 };

@@ -502,8 +502,8 @@ Figure MakeUndead()
     return figure;
 }
 
-/// The left one, from the spine round to the breastbone.
-static Surface MakeRib(f32 height, f32 width, f32 front, f32 back)
+/// The left one, from the spine round to the breastbone, or a piece of it.
+static Surface MakeRib(f32 height, f32 width, f32 front, f32 back, f32 from = 0, f32 to = 1)
 {
     constexpr u32 kRings = 12;
     constexpr f32 kSink = 0.05f; // metres, on its way to the front
@@ -517,7 +517,7 @@ static Surface MakeRib(f32 height, f32 width, f32 front, f32 back)
     std::vector<Ring> rings;
     for (u32 i = 0; i <= kRings; ++i)
     {
-        const f32 share = static_cast<f32>(i) / kRings;
+        const f32 share = from + (to - from) * static_cast<f32>(i) / kRings;
         const Vector3 way = Normalised(getPlace(share + 0.01f) - getPlace(share - 0.01f));
         const f32 end = i == 0 || i == kRings ? 0.3f : 1;
         rings.push_back({.mCentre = getPlace(share),
@@ -555,7 +555,24 @@ Figure MakeBones()
                     .mSkin = {{kRibs, kChest}, 5},
                     .mPaint = bone,
                     .mTexelScale = 0.6f,
-                    .mIsMirrored = true});
+                    .mIsMirrored = true,
+                    .mGroup = kUnbroken});
+        // Broken, the pieces stand apart, each in its own way.
+        const f32 gap = 0.42f + 0.2f * std::sin(rib[0] * 90), sink = 0.012f * std::sin(rib[0] * 140);
+        const f32 pieces[][3] = {{0, gap, 0}, {gap + 0.07f, 1, sink}};
+        for (const f32(&piece)[3] : pieces)
+        {
+            const f32 inwards = piece[0] > 0 ? 0.015f : 0;
+            figure.Add(
+                {.mSurface = MakeRib(rib[0] + piece[2], rib[1] - inwards, rib[2] - inwards, rib[3], piece[0], piece[1]),
+                 .mSegments = 5,
+                 .mRows = 7,
+                 .mSkin = {{kRibs, kChest}, 5},
+                 .mPaint = bone,
+                 .mTexelScale = 0.4f,
+                 .mIsMirrored = true,
+                 .mGroup = kBroken});
+        }
     }
     figure.Add({.mSurface = Rod(Measure(0, 1.2f, 0.088f), Measure(0, 1.41f, 0.07f), 0.016f),
                 .mSegments = 6,

@@ -71,6 +71,7 @@ void AddBreathSounds(DataSet &data)
     };
     write("Breath.In", -20, {MakeSingleBreath(0.7f, 1200, 1), MakeSingleBreath(0.8f, 1120, 2)});
     write("Breath.Out", -19, {MakeSingleBreath(1, 700, 3), MakeSingleBreath(1.1f, 660, 4)});
+    write("Breath.Strain", -22, {MakeSingleBreath(0.45f, 900, 5), MakeSingleBreath(0.5f, 840, 6)});
     write("Breath.Run", -25, {MakePanting(3.6f, 0.9f, 1, 1, 10)}, true);
     write("Breath.Rest", -20, {MakePanting(5, 0.85f, 1.12f, 0.78f, 30), MakePanting(5, 0.8f, 1.14f, 0.76f, 50)});
 

@@ -219,6 +219,11 @@ static constexpr TextRow kMenuTexts[] = {
     {"Prompt.ManGun", {u"\uE84B  Man the gun", u"\uE84B  Servir la mitrailleuse", u"\uE84B  Usa la mitragliatrice", u"\uE84B  Ans Geschütz", u"\uE84B  Usar la ametralladora"}},
     {"Prompt.LeaveGun", {u"\uE84B  Leave the gun", u"\uE84B  Quitter la mitrailleuse", u"\uE84B  Lascia la mitragliatrice", u"\uE84B  Vom Geschütz weg", u"\uE84B  Dejar la ametralladora"}},
     {"Prompt.Revive", {u"\uE847  Hold to help him up", u"\uE847  Maintenir pour le relever", u"\uE847  Tieni premuto per rialzarlo", u"\uE847  Halten, um ihm aufzuhelfen", u"\uE847  Mantener para levantarlo"}},
+    {"Prompt.Emerge", {u"\uE828  Lean out and aim", u"\uE828  Se découvrir et viser", u"\uE828  Sporgiti e mira", u"\uE828  Hervorkommen und zielen", u"\uE828  Asomarse y apuntar"}},
+    {"Prompt.LeaveCover", {u"\uE848  Leave the cover", u"\uE848  Quitter l’abri", u"\uE848  Lascia il riparo", u"\uE848  Deckung verlassen", u"\uE848  Dejar la cobertura"}},
+    {"Prompt.CancelItem", {u"\uE85A  Put it away", u"\uE85A  Ranger", u"\uE85A  Metti via", u"\uE85A  Wegstecken", u"\uE85A  Guardar"}},
+
+    {"Down.Waits", {u"You are down. A friend can help you up.", u"Vous êtes à terre. Un ami peut vous relever.", u"Sei a terra. Un amico può rialzarti.", u"Du liegst am Boden. Ein Freund kann dir aufhelfen.", u"Has caído. Un amigo puede levantarte."}},
 
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},
@@ -228,7 +233,6 @@ static constexpr TextRow kMenuTexts[] = {
     {"Shot.Head", {u"Shot in the head", u"Tir à la tête", u"Colpo alla testa", u"Kopfschuss", u"Tiro a la cabeza"}},
     {"Shot.Explosion", {u"Blown up", u"Soufflé par l'explosion", u"Fatto saltare", u"Gesprengt", u"Volado"}},
     {"Shot.Several", {u"%u with one shot", u"%u d'un seul tir", u"%u con un colpo", u"%u mit einem Schuss", u"%u de un tiro"}},
-    {"Help.Down", {u"Somebody must help you up", u"On doit vous relever", u"Qualcuno deve rialzarti", u"Jemand muss dir aufhelfen", u"Alguien debe levantarte"}},
     {"Taken.Item", {u"+%u  %s"}},
     {"Taken.Rounds", {u"+%u rounds  %s", u"+%u cartouches  %s", u"+%u colpi  %s", u"+%u Patronen  %s", u"+%u balas  %s"}},
     {"Tagging.Mark", {u"\uE83B  Mark", u"\uE83B  Marquer", u"\uE83B  Segna", u"\uE83B  Markieren", u"\uE83B  Marcar"}},

@@ -146,6 +146,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
     constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
     constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5; // metres
     constexpr NameHash kHearsGrenades = 0xF8B6A098;
+    constexpr NameHash kHearsImpacts[] = {0xD3F6A0C8, 0x1B1BE8D5}; // of bullets, by the weapon's class
     constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
     const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", eyes.mRange),
                                                  Number("Cone.00.Angle.Horizontal", eyes.mAngle),
@@ -161,7 +162,9 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
                                                  Number(kHearsSteps, 4),
                                                  Number(kHearsRunning, 12),
                                                  Number(kHearsShots, 60),
-                                                 Number(kHearsGrenades, 15)};
+                                                 Number(kHearsGrenades, 15),
+                                                 Number(kHearsImpacts[0], 8),
+                                                 Number(kHearsImpacts[1], 8)};
     data.AddBlueprint("AI", {HashNameContinue(HashName(name), mood), 0, attributes});
 }
 

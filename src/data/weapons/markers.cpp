@@ -74,6 +74,24 @@ Figure MakeBullet()
     return bullet;
 }
 
+/// It has been through somebody.
+Figure MakeSpentBullet()
+{
+    Figure bullet(GetBodyPlan(Build::Soldier), 1);
+    const auto add = [&](f32 from, f32 to, f32 radius, f32 farRadius, u32 colour)
+    {
+        bullet.Add({.mSurface = Rod(Measure(0, 0, from), Measure(0, 0, to), radius, farRadius),
+                    .mSegments = 12,
+                    .mRows = 4,
+                    .mSkin = {{kRootBone}},
+                    .mPaint = Metal({.mColour = colour})});
+    };
+    add(-0.02f, -0.004f, 0.0056f, 0.0062f, 0x9a6542);
+    add(-0.005f, 0.003f, 0.0065f, 0.0105f, 0x7c3524);
+    add(0.002f, 0.007f, 0.0108f, 0.007f, 0x5d1a14);
+    return bullet;
+}
+
 Figure MakeTripWire()
 {
     Figure wire(GetBodyPlan(Build::Soldier), 1);

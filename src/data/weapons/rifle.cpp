@@ -1,3 +1,4 @@
+#include "animation/animation_clip.h"
 #include "data/people/paints.h"
 #include "data/people/shapes.h"
 #include "data/weapons/weapons.h"
@@ -109,6 +110,18 @@ Figure MakeRifle()
     // Bolt handle and trigger guard.
     add(Rod(Measure(0.012f, 0.037f, -0.018f), Measure(0.05f, 0.012f, -0.026f), 0.0045f), 6, 3, steel, true);
     add(Rod(Measure(0.045f, 0.015f, -0.025f), Measure(0.062f, 0.004f, -0.028f), 0.0095f), 8, 4, steel, true);
+    rifle.Add({.mSurface = rod(-0.092f, -0.06f, kBore, 0.0075f, 0.0055f),
+               .mSegments = 8,
+               .mRows = 4,
+               .mSkin = {{RifleBone::kStriker}},
+               .mPaint = steel,
+               .mIsSmall = true});
+    rifle.Add({.mSurface = Rod(Measure(0, -0.014f, 0.02f), Measure(0, -0.04f, 0.026f), 0.0035f, 0.0025f),
+               .mSegments = 6,
+               .mRows = 4,
+               .mSkin = {{RifleBone::kTrigger}},
+               .mPaint = steel,
+               .mIsSmall = true});
     add(Strap({{Measure(0, -0.02f, 0.055f), {0, 1, 0.6f}},
                {Measure(0, -0.046f, 0.044f), {0, 1, 0.4f}},
                {Measure(0, -0.052f, 0.02f), {0, 1, 0}},
@@ -149,5 +162,27 @@ Figure MakeRifle()
         add(rod(ahead - 0.008f, ahead + 0.008f, kScope, 0.0155f), 9, 3, steel, true);
     }
     return rifle;
+}
+
+/// The trigger comes back, the striker falls.
+void WriteRifleClips(Stream &file)
+{
+    constexpr u32 kKeys = 6;
+    constexpr f32 kStriker[kKeys] = {-0.016f, -0.016f, 0, -0.002f, 0, 0}, kTrigger[kKeys] = {0, -1, -1, -1, -0.5f, 0};
+    RotationKey keys[kKeys];
+    Vector3 striker[kKeys], trigger[kKeys];
+    for (u32 i = 0; i < kKeys; ++i)
+    {
+        keys[i].mTime = static_cast<f32>(i) / (kKeys - 1);
+        striker[i] = {0, 0, kStriker[i]};
+        trigger[i] = {0, 0, 0.007f * kTrigger[i]};
+    }
+    AnimationClip clip;
+    clip.mName.AssignText(kRifleFires);
+    clip.mDuration = 0.1f;
+    AddClipTrack(clip, {}, {});
+    AddClipTrack(clip, {keys, kKeys}, {striker, kKeys});
+    AddClipTrack(clip, {keys, kKeys}, {trigger, kKeys});
+    WriteAnimationClip(file, clip);
 }
 }

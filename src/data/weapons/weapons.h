@@ -6,13 +6,22 @@
 
 namespace Kovra
 {
+class Stream;
+
 // Where a person carries what isn't in the hands, besides the back.
 inline constexpr char kLeftOfBack[] = "LeftOfBack";
 inline constexpr char kLeftHip[] = "LeftHip";
 inline constexpr char kHolster[] = "Holster";
 inline constexpr char kBelt[] = "Belt"; // in front, of grenades
 
+namespace RifleBone
+{
+inline constexpr u32 kStriker = 1, kTrigger = 2;
+}
+inline constexpr char kRifleFires[] = "rifle_fires"; // a clip of these bones
+
 Figure MakeRifle();
+void WriteRifleClips(Stream &file);
 Figure MakePistol();
 Figure MakeSubmachineGun();
 Figure MakeShotgun();
@@ -29,6 +38,7 @@ Figure MakeMagazine(); ///< Of the rifle, in somebody's hand.
 Figure MakeRounds();   ///< A box of them, to take.
 Figure MakeCasing();
 Figure MakeBullet(); ///< As the bullet camera sees it.
+Figure MakeSpentBullet();
 
 // What players see while they aim or lay something.
 Figure MakeArcBead();

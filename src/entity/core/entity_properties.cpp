@@ -1,5 +1,6 @@
 #include "entity/core/entity_object.h"
 
+#include "entity/core/volume_base.h"
 #include "entity/values/typed_value.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -55,6 +56,13 @@ bool EntityObject::GetProperty(NameHash key, TypedValue &outValue, const TypedVa
     case ClassProperty:
         outValue.AssignIntValue(GetClassId());
         return true;
+    case PositionProperty:
+    {
+        Vector3 position;
+        const bool isSomewhere = GetPosition(position);
+        outValue.AssignVector3Value(position);
+        return isSomewhere;
+    }
     default:
         return false;
     }

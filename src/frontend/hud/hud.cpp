@@ -1,5 +1,6 @@
 #include "frontend/hud/hud.h"
 
+#include "core/maths/scalar.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -31,6 +32,7 @@
 #include "world/flow/level_states.h"
 #include "world/flow/screen_fade.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace Kovra
@@ -163,6 +165,13 @@ static void OfferMoves(const ActorClient &character)
     GetHUDPrompts().OfferAction(PromptId::Climb, climbs && canMove);
     GetHUDPrompts().OfferAction(PromptId::Cover,
                                 action == LocomotionAction::EnterCover && HasControl(character, PlayerAction::Cover));
+    const bool isHidden = character.HasStance(true) && !character.IsInCoverStance() && !character.IsInMove();
+    GetHUDPrompts().OfferAction(PromptId::Emerge,
+                                isHidden && action == LocomotionAction::CoverEmerge &&
+                                    HasControl(character, PlayerAction::Aim));
+    GetHUDPrompts().OfferAction(PromptId::LeaveCover, isHidden && HasControl(character, PlayerAction::Cover));
+    GetHUDPrompts().OfferAction(PromptId::CancelItem,
+                                character.mFlags.mAimsThrow && HasControl(character, PlayerAction::CancelItem));
     struct Row
     {
         LocomotionAction mAction;
@@ -203,6 +212,19 @@ static void OfferTrigger(const ActorClient &character)
     gHUD.mSearchProgress = offer.mProgress;
     gHUD.mCarriesPart = character.mFlags.mCarriesPart;
     gHUD.mShowsPartWarning = offer.mHasHandsFull;
+}
+
+/// Of himself while he lies there, else of a friend whom he helps.
+static void ShowRevival(const ActorClient &character)
+{
+    gHUD.mShowsDownTime = character.IsAlive() && character.IsDowned();
+    gHUD.mDownTime = std::max(character.mDownTimeLeft, 0.0f);
+    const ActorClient *lying = gHUD.mShowsDownTime     ? &character
+                               : character.mIsReviving ? FindActorClient(character.mReviveCandidate)
+                                                       : nullptr;
+    gHUD.mShowsRevival = character.IsAlive() && lying && lying->mReviver != kNoEntity && lying->mReviveDuration > 0;
+    gHUD.mRevival =
+        gHUD.mShowsRevival ? ClampToUnit(1 - std::max(lying->mReviveTimeLeft, 0.0f) / lying->mReviveDuration) : 0;
 }
 
 /// A short press reminds him of what he has to do, and where. While he holds the key he sees the map.
@@ -271,6 +293,7 @@ void UpdateHUD()
     UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, !IsBulletCamActive());
     OfferMoves(*character);
     OfferTrigger(*character);
+    ShowRevival(*character);
     ShowObjectives(*character, frame);
     RequestView(*character);
     ProcessInGameMenuRequests(character->IsAlive());

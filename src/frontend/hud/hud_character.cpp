@@ -1,8 +1,6 @@
 #include "frontend/hud/hud_character.h"
 
-#include "core/maths/scalar.h"
 #include "game/characters/actor_client.h"
-#include "game/characters/characters.h"
 #include "game/characters/exertion_meter.h"
 #include "game/weapons/ammo_record.h"
 #include "game/objects/wind.h"
@@ -11,8 +9,6 @@
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
-
-#include <algorithm>
 
 namespace Kovra
 {
@@ -75,32 +71,6 @@ static void DescribeImpact(const ActorClient &character, HUDCharacter::Weapon &w
     weapon.mIsImpactHidden = readings.mHits && IsHidden(readings.mImpact, character.GetId());
 }
 
-static f32 GetHelpProgress(const ActorClient &victim)
-{
-    return victim.mReviveDuration > 0 ? ClampToUnit(1 - victim.mReviveTimeLeft / victim.mReviveDuration) : 0;
-}
-
-static HUDCharacter::Help DescribeHelp(const ActorClient &character)
-{
-    if (!character.IsAlive())
-    {
-        return {};
-    }
-    if (character.IsDowned())
-    {
-        return {std::max(character.mDownTimeLeft, 0.0f),
-                character.mReviver != kNoEntity ? GetHelpProgress(character) : -1};
-    }
-    for (const ActorClient *other : GetActorClients())
-    {
-        if (other->mReviver == character.GetId())
-        {
-            return {0, GetHelpProgress(*other)};
-        }
-    }
-    return {};
-}
-
 HUDCharacter DescribeCharacter(const ActorClient &character)
 {
     HUDCharacter result;
@@ -115,15 +85,11 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
     {
         result.mViewMode = controller->mViewMode;
     }
-    if (!character.IsDowned()) // who lies there can't use it
-    {
-        DescribeWeapon(character, result.mWeapon);
-    }
+    DescribeWeapon(character, result.mWeapon);
     if (result.mViewMode == ViewMode::Scope)
     {
         DescribeImpact(character, result.mWeapon);
     }
-    result.mHelp = DescribeHelp(character);
     result.mWind = GetWindVector();
     result.mIsWindy = IsWindEnabled() && Length3(result.mWind) > 0;
     if (const Item *item = character.GetSelectedItem())

@@ -57,13 +57,6 @@ struct HUDCharacter
         f32 mHoldTime = 0;
     } mBreath;
 
-    /// Somebody lies there until another helps him up: he himself, or whom he helps.
-    struct Help
-    {
-        f32 mDownTimeLeft = 0; // seconds, of himself; 0: he is up
-        f32 mProgress = -1;    // 0 to 1; -1: nobody is being helped
-    } mHelp;
-
     bool mIsWindy = false;
     Vector3 mWind; // metres a second
 };

@@ -114,14 +114,14 @@ static constexpr VariableRow kVariables[] = {
     {u"DV2.HUD.RemainingItemCount", &gHUD.mItemCount, 0, 100},
     {u"DV2.HUD.DisplaySearchProgressBar", &gHUD.mShowsSearch},
     {u"DV2.HUD.SearchProgress", &gHUD.mSearchProgress, 0, 1},
+    {u"DV2.HUD.DisplayBleedoutTimer", &gHUD.mShowsDownTime},
+    {u"DV2.HUD.DisplayResusitationProgress", &gHUD.mShowsRevival},
+    {u"DV2.HUD.ResuscitationProgress", &gHUD.mRevival, 0, 1},
     {u"DV2.HUD.CarryingPart", &gHUD.mCarriesPart},
     {u"DV2.HUD.DisplayPartCollectedMessage", &gHUD.mShowsPartCollected},
     {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
     {u"DV2.HUD.ObjectiveOffset", &gHUD.mObjectiveOffset, 0, 10},
     {u"DV2.HUD.DeathFadeTimer", &gHUD.mDeathFade, 0, 1},
-    {u"DV2.HUD.DisplayBleedoutTimer", &gHUD.mIsDown},
-    {u"DV2.HUD.DisplayResusitationProgress", &gHUD.mShowsHelp},
-    {u"DV2.HUD.ResuscitationProgress", &gHUD.mHelpProgress, 0, 1},
     {u"DV2.HUD.GlobalAlpha", &gHUD.mGlobalAlpha, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.VisionTimer", &gHUD.mAwarenessVision, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.Distance", &gHUD.mAwarenessDistance, 0, 1},
@@ -199,6 +199,17 @@ static bool PrintItemName(i32, bool noArgument, bool showHelp)
                                                      : ConsolePrintLine(u""));
 }
 
+static bool PrintDownTime(i32, bool noArgument, bool showHelp)
+{
+    const i32 seconds = static_cast<i32>(gHUD.mDownTime);
+    return noArgument || showHelp || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
+}
+
+static bool PrintDownText(i32, bool noArgument, bool showHelp)
+{
+    return noArgument || showHelp || PrintThing("Down.Waits");
+}
+
 static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 {
     constexpr i32 kBinoculars = 11;
@@ -208,21 +219,16 @@ static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
     return !hasWeapon || PrintThing(hud->GetCharacter().mWeapon.mName);
 }
 
-static bool PrintDownTime(i32, bool noArgument, bool showHelp)
-{
-    const u32 seconds = static_cast<u32>(gHUD.mDownTimeLeft);
-    return noArgument || showHelp || ConsolePrint(u"%02d:%02d", seconds / 60, seconds % 60);
-}
-
 void RegisterHUDCallbacks()
 {
-    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
     RegisterUnsignedCommand(u"Dravik2.CMD.HeartRate", PrintHeartRate);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmo", PrintReserve);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingAmmoInClip", PrintClip);
     RegisterUnsignedCommand(u"DV2.HUD.RemainingItems", PrintItemCount);
     RegisterUnsignedCommand(u"DV2.HUD.ItemName", PrintItemName);
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.UpdateAwarenessMeter", UpdateAwarenessMeter);
     RegisterCommand(u"HUD.Scope.RenderImpact", DrawImpact);

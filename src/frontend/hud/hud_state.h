@@ -54,10 +54,6 @@ struct HUDState
     f32 mSplatter = 0;
     f32 mFullRecharge = 0, mLowRecharge = 0;
     f32 mDeathFade = 0;
-    bool mIsDown = false; // and can be helped up
-    f32 mDownTimeLeft = 0;
-    bool mShowsHelp = false; // that he gets or gives
-    f32 mHelpProgress = 0;
 
     // Weapon and item
     bool mShowsWeapon = false;
@@ -90,6 +86,9 @@ struct HUDState
     // Tasks
     bool mShowsSearch = false;
     f32 mSearchProgress = 0;
+    bool mShowsDownTime = false, mShowsRevival = false;
+    f32 mDownTime = 0; // seconds until he dies
+    f32 mRevival = 0;  // his own, or that of whom he helps
     bool mCarriesPart = false, mShowsPartCollected = false, mShowsPartWarning = false;
     f32 mObjectiveOffset = 0;
     bool mShowsPriorityTutorial = false;

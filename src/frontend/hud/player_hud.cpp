@@ -52,10 +52,6 @@ void PlayerHUD::UpdatePlayerHUD(const HUDCharacter &character, const HUDFrame &f
     const f32 health = character.mMaximumHealth > 0 ? ClampToUnit(character.mHealth / character.mMaximumHealth) : 0;
     gHUD.mIsHealing = gHUD.mHealth > 0 && health > gHUD.mHealth;
     gHUD.mHealth = health;
-    gHUD.mIsDown = character.mHelp.mDownTimeLeft > 0;
-    gHUD.mDownTimeLeft = character.mHelp.mDownTimeLeft;
-    gHUD.mShowsHelp = character.mHelp.mProgress >= 0;
-    gHUD.mHelpProgress = ClampToUnit(character.mHelp.mProgress);
     UpdateWeapon();
     UpdateWeaponsDisplay(frame.mTime);
     UpdateItem();

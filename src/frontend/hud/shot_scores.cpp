@@ -40,7 +40,7 @@ void ResetShotScoreState()
 
 void ShowKill(const KillReport &report)
 {
-    constexpr f32 kShownTime = 4, kStep = 5;
+    constexpr f32 kShownTime = 4;
     if (!report.mIsCharacterOrVehicle)
     {
         return;
@@ -53,9 +53,9 @@ void ShowKill(const KillReport &report)
     {
         shot = {.mShot = report.mShot};
     }
-    const f32 earned = static_cast<f32>(score - std::min(sDisplay.mTold, score));
+    const u32 told = score >= sDisplay.mTold ? sDisplay.mTold : 0; // the level has begun anew
     sDisplay.mTold = score;
-    shot.mScore += std::nearbyint(earned / kStep) * kStep;
+    shot.mScore += static_cast<f32>(score - told);
     shot.mKillCount += 1;
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
     shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
@@ -143,10 +143,10 @@ static bool PrintShot(i32, bool noArgument, bool showHelp)
 
 static bool PrintScore(i32, bool noArgument, bool showHelp)
 {
+    constexpr f32 kStep = 5;
+    const u32 score = static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
     return noArgument || showHelp ||
-           (sDisplay.mIsShown && sDisplay.mShot.mScore >= 1
-                ? ConsolePrint(u"+%u", static_cast<u32>(sDisplay.mShot.mScore))
-                : ConsolePrintLine(u""));
+           (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
 }
 
 static bool PrintIsRewardShown(bool showHelp)

@@ -1,10 +1,13 @@
 #include "game/cameras/view_driver.h"
 
+#include "core/console/print.h"
+#include "core/console/registry.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/places/camera_volume.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
 #include "render/core/view_drivers.h"
 
@@ -38,6 +41,47 @@ static void ApplyCameraVolume(const ActorClient &character, CameraView &view)
     }
 }
 
+/// With "Player.FixCam" the picture stays where it is, while cameras go on.
+static void ShowView(const CameraView &view)
+{
+    if (!gIsCameraFixed)
+    {
+        ApplyCamera(view);
+    }
+}
+
+bool SetRemoteCamera(EntityId id, bool takesLook)
+{
+    const PlayerObject *player = GetLocalPlayer();
+    const ActorClient *own = player ? FindActorClient(player->GetControlledEntity()) : nullptr;
+    const EntityId target = id == kNoEntity && own ? own->GetId() : id;
+    ThirdPersonCamera *camera = own && FindActorClient(target) ? own->GetCharacterCamera() : nullptr;
+    if (!camera)
+    {
+        return false;
+    }
+    const bool isOther = target != own->GetId();
+    camera->mTarget = target;
+    camera->mIsRemote = isOther && takesLook;
+    camera->mIsSpectating = isOther && !takesLook;
+    return isOther;
+}
+
+static bool FollowOther(i32 id, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"Looks from behind another character; without an id from behind one's own");
+    }
+    const bool isOn = SetRemoteCamera(noArgument ? kNoEntity : EntityId(id), false);
+    return ConsolePrint(u"Remote camera is %s", isOn ? u"on" : u"off");
+}
+
+void RegisterRemoteCamera()
+{
+    RegisterUnsignedCommand(u"Player.RemoteCam", FollowOther);
+}
+
 void UpdatePlayerView()
 {
     PlayerObject *player = GetLocalPlayer();
@@ -49,7 +93,7 @@ void UpdatePlayerView()
     if (player->mBulletCam.IsActive())
     {
         const BulletCam &camera = player->mBulletCam;
-        ApplyCamera({camera.mPosition, camera.mOrientation, camera.mFieldOfView});
+        ShowView({camera.mPosition, camera.mOrientation, camera.mFieldOfView});
         return;
     }
     ThirdPersonCamera &camera = *ChooseCamera(*player);
@@ -61,7 +105,7 @@ void UpdatePlayerView()
     {
         ApplyCameraVolume(*character, view);
     }
-    ApplyCamera(view);
+    ShowView(view);
     camera.FinishUpdate();
 }
 }

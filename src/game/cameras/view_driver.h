@@ -7,8 +7,16 @@
 //
 // Only this updates them. Main thread.
 
+#include "core/types.h"
+
 namespace Kovra
 {
 /// Once a frame, after everything has moved.
 void UpdatePlayerView();
+
+/// The camera of the player's character follows another one: takesLook: as that looks, else slowly turning to its aim.
+/// kNoEntity: his own again. False when it is his own, or nobody.
+bool SetRemoteCamera(EntityId id, bool takesLook);
+/// Start-up: its console command.
+void RegisterRemoteCamera();
 }

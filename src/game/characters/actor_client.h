@@ -168,6 +168,7 @@ public:
     const ActorClient *FindBearer() const;
     /// BreathSounds::State. Only this machine's player hears himself breathe.
     void RequestCharacterLoopSound(u32 index);
+    u32 GetCharacterLoopSound() const { return mBreathSounds.GetState(); }
 
     // The bullet camera.
     void HoldForBulletCam(const Vector3 &position, const Matrix3 &orientation, bool isHeld);
@@ -185,6 +186,8 @@ public:
     PlayerController *GetPlayerController() const { return mPlayerController; }
     CharacterLocomotion *GetLocomotion() const { return mLocomotion; }
     ExertionMeter *GetExertionMeter() const { return mExertion; }
+    /// The model of a hat that can be shot off. 0: he has none, or no longer.
+    NameHash FindWornHat() const;
     PlayerHUD *GetPlayerHUD() const { return mHud; }
     /// What the host is told each frame.
     CharacterStateRecord BuildPlayerState() const;

@@ -49,7 +49,7 @@ static PoseStance GetPoseStance(const ActorClient &character)
     {
         return PoseStance::BeingCarried;
     }
-    switch (character.GetPosture())
+    switch (character.GetSelectedItemValue(false)) // some things are carried close to the ground
     {
     case Posture::Crouch:
         return GetCrouchedPose(character);

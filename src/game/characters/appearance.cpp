@@ -38,8 +38,7 @@ CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model)
 
 // Hats that are shot off
 
-/// Where they sit on every model. 0 without data.
-static NameHash GetHatLocator()
+NameHash GetHatLocator()
 {
     return GetBlueprintInt(FindBlueprint(kKnockOffCategory, kKnockOffRules), 0x0E875596, 0);
 }
@@ -60,6 +59,12 @@ static void ThrowHat(ActorClient &character, NameHash hat, const DamageRecord &r
         request.mValues[PieceModel] = hat;
         RequestSpawn(request);
     }
+}
+
+NameHash ActorClient::FindWornHat() const
+{
+    const ModelResource *body = GetModel() ? GetModel()->GetPart(0) : nullptr;
+    return body ? FindCharacterSkin(FindObjectBlueprint(*this), body->mId).mHat : 0;
 }
 
 /// The model has another first part from now on. Who is down keeps what he wears until he is finished.

@@ -20,6 +20,8 @@ inline constexpr u32 kMostSkins = 10;
 
 /// `character`: the character's own blueprint, or null.
 CharacterSkin GetCharacterSkin(const Blueprint *character, u32 index);
+/// Where hats sit on every model. 0 without data.
+NameHash GetHatLocator();
 /// The one with this model, whatever its number.
 CharacterSkin FindCharacterSkin(const Blueprint *character, NameHash model);
 }

@@ -13,9 +13,9 @@ void BreathSounds::Stop()
     mState = Silent;
 }
 
-void BreathSounds::Play(const char *event, bool loops)
+void BreathSounds::Play(const char *event, bool loops, f32 volume)
 {
-    PlaySound({.mEvent = FindSoundEvent(HashName(event)), .mOutHandle = loops ? &mVoice : nullptr});
+    PlaySound({.mEvent = FindSoundEvent(HashName(event)), .mOutHandle = loops ? &mVoice : nullptr, .mVolume = volume});
 }
 
 void BreathSounds::Request(u32 state)
@@ -41,6 +41,11 @@ void BreathSounds::Request(u32 state)
         {
             Play("Breath.Rest", false);
         }
+        mState = Silent;
+        break;
+    case StrainsHard:
+    case Strains:
+        Play("Breath.Strain", false, state == Strains ? 0.6f : 1);
         mState = Silent;
         break;
     default: // what he wears and carries has sounds of its own

@@ -18,6 +18,8 @@ public:
         HoldsBreath = 11,
         Runs = 12,
         Rests = 13,
+        StrainsHard = 16, // against the recoil of what he fires
+        Strains = 17,
         Silent = 18,
     };
 
@@ -30,7 +32,7 @@ public:
     u32 GetState() const { return mState; }
 
 private:
-    void Play(const char *event, bool loops);
+    void Play(const char *event, bool loops, f32 volume = 1);
 
     u32 mState = Silent;
     f32 mRunTime = 0; // seconds

@@ -27,6 +27,8 @@ public:
     bool IsHoldingBreath() const { return mIsHolding; }
     bool IsFocused() const { return mIsFocused; }
     f32 GetHeartRate() const { return mRate; }
+    /// By so many beats a minute.
+    void QuickenHeart(f32 rise) { mRate += rise; }
     f32 GetRestingRate() const { return mRestingRate; }
     f32 GetRecoveryLeft() const { return mRecoveryLeft; }
     /// Since he holds his breath.

@@ -12,6 +12,18 @@ static GameStatistics sKept; // of the last checkpoint
 static Vector3 sLastPlace;
 static f32 sPlayTime; // seconds that aren't counted yet
 
+namespace
+{
+/// The last shot: of several bullets one is enough for a hit.
+struct LastShot
+{
+    i32 mSerial = 0;
+    bool mHasHit = false;
+    u32 mPoints = 0;
+};
+}
+static LastShot sShot;
+
 static u32 &GetCounter(Statistic statistic)
 {
     return sStats.mCounters[static_cast<u32>(statistic)];
@@ -27,13 +39,23 @@ void AddToStatistic(Statistic statistic, u32 amount)
     GetCounter(statistic) += amount;
 }
 
-void NoteShot(u32 hitCount, f32 score)
+void NoteShot(i32 serial, u32 hitCount, f32 score)
 {
     const u32 points = score > 0 ? static_cast<u32>(score + 0.5f) : 0;
-    AddToStatistic(Statistic::Shots, 1);
+    if (serial != sShot.mSerial)
+    {
+        sShot = {.mSerial = serial};
+        AddToStatistic(Statistic::Shots, 1);
+        ++sStats.mMisses;
+    }
+    if (hitCount > 0 && !sShot.mHasHit)
+    {
+        sShot.mHasHit = true;
+        --sStats.mMisses;
+    }
+    sShot.mPoints += points;
     AddToStatistic(Statistic::Score, points);
-    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), points);
-    sStats.mMisses += hitCount == 0;
+    GetCounter(Statistic::BestShot) = std::max(GetCounter(Statistic::BestShot), sShot.mPoints);
 }
 
 void NoteKill(const KillReport &report)
@@ -63,6 +85,7 @@ void StartGameStats()
     const u32 time = GetCounter(Statistic::PlayTime);
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
+    sShot = {};
     if (isGoingOn) // these can't be undone
     {
         GetCounter(Statistic::Deaths) = deaths;

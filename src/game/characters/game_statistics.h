@@ -21,9 +21,13 @@ enum class Statistic : u32
     Shots = 3,
     BestShot = 6, // the largest score of one
     HeadShots = 7,
+    WiresLaid = 14,
+    MinesLaid = 16,
+    SatchelsLaid = 18,
     Deaths = 30,
     ScopedKills = 32,
-    PlayTime = 34, // seconds
+    MarkedKills = 33, // of those, who had a sign over them
+    PlayTime = 34,    // seconds
     Score = 41,
 };
 
@@ -42,7 +46,8 @@ const GameStatistics &GetGameStats();
 void AddToStatistic(Statistic statistic, u32 amount);
 
 // What happens to him
-void NoteShot(u32 hitCount, f32 score);
+/// Once for each bullet: those of one shot have one serial.
+void NoteShot(i32 serial, u32 hitCount, f32 score);
 void NoteKill(const KillReport &report);
 /// Each frame.
 void NotePlay(const Vector3 &position, f32 seconds);

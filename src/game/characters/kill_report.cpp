@@ -13,12 +13,20 @@ namespace Kovra
 {
 void (*gShowKill)(const KillReport &report) = nullptr;
 
-static constexpr NameHash kScoreFactor = 0x97E32DD3;
-
 static bool IsVehicle(const GamePhysicalObject &object)
 {
     const u16 id = object.GetClassId();
     return id == 0x8016 || id == 0x8017 || id == 0x801D || id == 0x801E;
+}
+
+f32 GetRulesScoreFactor()
+{
+    f32 factor = 1;
+    for (const Blueprint *rules : {GetAIRulesBlueprint(), GetGameRulesBlueprint(), GetActorBlueprint()})
+    {
+        factor *= GetBlueprintFloat(rules, WeaponAttribute::kScoreFactor, 1);
+    }
+    return factor;
 }
 
 /// What the kill is worth, before the display rounds it.
@@ -27,24 +35,20 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent 
     f32 value = GetBlueprintFloat(FindObjectBlueprint(victim), ActorAttribute::kScore, 0);
     if (const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon))
     {
-        value *= GetBlueprintFloat(item, kScoreFactor, 1);
+        value *= GetBlueprintFloat(item, WeaponAttribute::kScoreFactor, 1);
     }
     else if (const Blueprint *weapon = FindBlueprint(kWeaponCategory, event.mWeapon))
     {
         // A single bullet is worth what it does on its whole way, not each kill for itself.
         value *= GetBlueprintInteger(weapon, WeaponAttribute::kPelletCount, 0) <= 1
                      ? 0
-                     : GetBlueprintFloat(weapon, kScoreFactor, 1);
+                     : GetBlueprintFloat(weapon, WeaponAttribute::kScoreFactor, 1);
     }
     else if (const Blueprint *strikes = event.mType == kMeleeDamage ? FindBlueprint(0x72ADFECF, 0xC53E9AE1) : nullptr)
     {
         value *= GetBlueprintFloat(strikes, 0x7E9797D1, 2);
     }
-    for (const Blueprint *rules : {GetAIRulesBlueprint(), GetGameRulesBlueprint(), GetActorBlueprint()})
-    {
-        value *= GetBlueprintFloat(rules, kScoreFactor, 1);
-    }
-    return value;
+    return value * GetRulesScoreFactor();
 }
 
 void ScoreObjectKill(const DamageEvent &event)

@@ -36,6 +36,9 @@ static_assert(sizeof(KillReport) == 40);
 /// Owner: frontend/hud. This machine's player has killed somebody.
 extern void (*gShowKill)(const KillReport &report);
 
+/// Of all that is scored.
+f32 GetRulesScoreFactor();
+
 /// Host: a hit has ended somebody or something. Only kills by players of another team count, in a match for its score
 /// too.
 void ScoreObjectKill(const DamageEvent &event);

@@ -387,9 +387,8 @@ static const PickupObjectClient *FindPickupInFront(const ActorClient &character,
 
 const PickupObjectClient *FindThingInReach(const ActorClient &character)
 {
-    const PickupObjectClient *pickup = character.IsAlive() && character.GetItemHolder()
-                                           ? GetPickupClients().FindClassInstance(FindPickupInFront(character, true))
-                                           : nullptr;
+    const PickupObjectClient *pickup =
+        character.IsAlive() && character.GetItemHolder() ? FindPickupInFront(character, true) : nullptr;
     return pickup && pickup->GetContent().mKind != PickupKind::Rounds ? pickup : nullptr;
 }
 

@@ -2,6 +2,8 @@
 
 #include "ai/perception/perception_record.h"
 #include "ai/perception/stimuli.h"
+#include "animation/animation_tree.h"
+#include "animation/clip_player.h"
 #include "audio/sounds/play_sound.h"
 #include "audio/sounds/sound_events.h"
 #include "core/time/frame_timer.h"
@@ -19,6 +21,7 @@
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
@@ -490,6 +493,7 @@ GenericProjectileClient::GenericProjectileClient(EntityId id) : PhysicalObjectCl
 
 GenericProjectileClient::~GenericProjectileClient()
 {
+    mAttached.Drop();
     StopSound(&mLoopSound);
     StopEffect(mFlightEffect, false); // its smoke stays for a while
     sClients.RemoveClassInstance(*this);
@@ -566,9 +570,34 @@ void GenericProjectileClient::UpdateBounceSound()
     mLastPosition = position;
 }
 
+/// Some have a second part, and some parts move.
+void GenericProjectileClient::UpdateModel()
+{
+    ModelInstance *model = mDefinition ? GetModel() : nullptr;
+    if (!model)
+    {
+        return;
+    }
+    if (mDefinition->mAttachmentModel != 0 && mDefinition->mAttachmentLocator != 0)
+    {
+        mAttached.Hang(model, mDefinition->mAttachmentModel, mDefinition->mAttachmentLocator);
+    }
+    if (mDefinition->mIdleClip != 0 && !mHasClip)
+    {
+        mHasClip = true;
+        AnimationTree &tree = model->GetAnimationTree();
+        if (AnimationClipPlayer *player =
+                AddAnimationPlayerAutoId(tree, AnimationNode::Loop, 0, mDefinition->mIdleClip, nullptr))
+        {
+            player->RequestPlay();
+        }
+    }
+}
+
 void GenericProjectileClient::Update()
 {
     PhysicalObjectClient::Update();
+    UpdateModel();
     if (mIsLaunched)
     {
         const NameHash effect = mDefinition ? mDefinition->mFlightEffect : 0;

@@ -5,6 +5,7 @@
 
 #include "game/objects/explosive.h"
 #include "game/objects/physical_object_client.h"
+#include "game/weapons/carried_model.h"
 
 namespace Kovra
 {
@@ -68,6 +69,7 @@ public:
     void Update() override;
 
 private:
+    void UpdateModel();
     void UpdateLoopSound();
     void UpdateBounceSound();
 
@@ -76,6 +78,8 @@ private:
     bool mIsLaunched = false;
     i32 mLoopSound = -1;   // a SoundHandle
     u32 mFlightEffect = 0; // an EffectHandle
+    CarriedModel mAttached;
+    bool mHasClip = false;
     Vector3 mLastPosition, mLastVelocity;
 };
 

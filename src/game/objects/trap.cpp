@@ -9,6 +9,7 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/objects/explosion.h"
 #include "game/objects/impacts.h"
@@ -16,6 +17,7 @@
 #include "game/weapons/item_definition.h"
 #include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
+#include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
 #include <cmath>
@@ -313,11 +315,25 @@ void TrapClient::ReadSpawnData(Stream &stream, f32 time)
     mPlacer = ReadStreamU32(stream);
     SkipStreamBytes(stream, 4); // when it was laid
     PlaceGroundDecal(GetPosition(), GetOrientation().GetDown());
+    const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), TrapAttribute::kFriendlyModel, 0);
+    if (model != 0 && GetModel() && IsFriendly())
+    {
+        GetModel()->SetModelPart(model, 0);
+    }
     if (const NameHash effect = GetBlueprintInt(FindObjectBlueprint(*this), TrapAttribute::kArmedEffect, 0))
     {
         ReleaseEffect(mArmedEffect);
         mArmedEffect = SpawnEffect(GetPosition(), GetOrientation(), effect);
     }
+}
+
+bool TrapClient::IsFriendly() const
+{
+    const ActorClient *player = FindLocalPlayerActor();
+    const ActorClient *placer = FindActorClient(mPlacer);
+    return player && placer &&
+           (player == placer ||
+            (player->GetActorTeam() != kNoTeam && player->GetActorTeam() == placer->GetActorTeam()));
 }
 
 void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const
@@ -375,8 +391,16 @@ void TripmineClient::UpdatePose()
     TrapClient::UpdatePose();
     constexpr Vector3 kHeight = kWorldUp * 0.2f;
     const Blueprint *data = FindObjectBlueprint(*this);
-    mPeg.Draw(0, GetBlueprintInt(data, TrapAttribute::kPegModel, 0), mWireEnd, MatrixFromQuaternion(mPegRotation));
-    DrawWire(mWire, GetBlueprintInt(data, TrapAttribute::kWireModel, 0), GetPosition() + kHeight, mWireEnd + kHeight);
+    const bool isFriendly = IsFriendly();
+    const auto findModel = [&](NameHash friendly, NameHash any)
+    {
+        const NameHash model = GetBlueprintInt(data, any, 0);
+        return isFriendly ? GetBlueprintInt(data, friendly, model) : model;
+    };
+    const NameHash peg = findModel(TrapAttribute::kFriendlyPegModel, TrapAttribute::kPegModel);
+    const NameHash wire = findModel(TrapAttribute::kFriendlyWireModel, TrapAttribute::kWireModel);
+    mPeg.Draw(0, peg, mWireEnd, MatrixFromQuaternion(mPegRotation));
+    DrawWire(mWire, wire, GetPosition() + kHeight, mWireEnd + kHeight);
 }
 
 void TripmineClient::GetBounds(Bounds &outBounds) const

@@ -36,6 +36,9 @@ inline constexpr NameHash kArmedEffect = 0xCD20CBFC;
 inline constexpr NameHash kCameraShake = 0xA8BABAC5;
 inline constexpr NameHash kGroundDecal = 0x48FA4770;
 inline constexpr NameHash kPegModel = 0x7C0B8283, kWireModel = 0xC467CB82; // of trip-mines
+// What it looks like to its owner and his friends; else as to all others.
+inline constexpr NameHash kFriendlyModel = 0x78D5C653;
+inline constexpr NameHash kFriendlyPegModel = 0x3984B76D, kFriendlyWireModel = 0x35DF5158;
 }
 
 enum class TrapKind : u32
@@ -130,6 +133,8 @@ public:
 
 protected:
     TrapClient(u16 classId, EntityId id);
+    /// Whether the player of this machine has nothing to fear from it.
+    bool IsFriendly() const;
     /// A mark on the ground below.
     void PlaceGroundDecal(const Vector3 &position, const Vector3 &down) const;
 

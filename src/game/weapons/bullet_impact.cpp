@@ -8,6 +8,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/appearance.h"
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
@@ -20,9 +21,11 @@
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/weapon_attributes.h"
+#include "physics/collision/oriented_box.h"
 #include "physics/collision/ray_cast.h"
 #include "render/materials/material.h"
 #include "render/materials/material_table.h"
+#include "render/models/model_resource.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
@@ -123,10 +126,31 @@ static bool IsWithinReach(const Bullet &bullet)
     return reach < 0 || bullet.mTravelled <= reach;
 }
 
+/// A helmet of steel on somebody's head. The face is free.
+static bool MeetsHat(const Bullet &bullet, const ActorClient &character)
+{
+    constexpr f32 kBrim = 0.3f;    // of its height: it hangs before the face, too thin to turn a bullet
+    constexpr f32 kDeepest = 0.3f; // metres behind where the head was hit
+    const ModelResource *hat = FindModelResource(character.FindWornHat());
+    Vector3 place;
+    Matrix3 orientation;
+    if (!hat || !GetEntityLocatorTransform(character.GetId(), GetHatLocator(), &place, &orientation))
+    {
+        return false;
+    }
+    Bounds crown = GetModelResourceBounds(*hat);
+    crown.y.mMax -= (crown.y.mMax - crown.y.mMin) * kBrim;
+    RayBoxHit hit;
+    return IntersectRayBox(
+               ToLocal(orientation, bullet.mPosition - place), ToLocal(orientation, bullet.mDirection), crown, hit) &&
+           hit.mDistance < kDeepest;
+}
+
 /// Helmets and the like.
 static bool IsDeflectedByPart(const Bullet &bullet, const RayHit &hit)
 {
-    return hit.mPart != -1 && !IsWithinReach(bullet) && FindActorClient(hit.mEntity);
+    const ActorClient *character = IsWithinReach(bullet) ? nullptr : FindActorClient(hit.mEntity);
+    return character && (hit.mPart != -1 || MeetsHat(bullet, *character));
 }
 
 /// How thick a thing is where the bullet goes through: the way back from behind it finds the far side.
@@ -550,6 +574,7 @@ static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
         return false;
     }
     bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Surface, hit.mNormal);
+    bullet.mScore.NoteCarriedItem(bullet.mTravelled);
     const KeyValuePayload cleared{item->GetCategory().GetKey(), static_cast<i32>(item->GetId())};
     if (EntityMessage *message = CreateEntityMessage(MessageId::ItemCleared, cleared))
     {

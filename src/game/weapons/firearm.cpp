@@ -142,6 +142,23 @@ bool Firearm::HasRoom() const
     return !ammo || ammo->mCount < ammo->mMaximumCount || !IsFull();
 }
 
+/// The rules may leave a player some rounds for what he has in his hands, however many he fires.
+void Firearm::TopUpReserve()
+{
+    const i32 least = GetBlueprintInteger(FindBlueprint(0xC53E9AE1, 0x0F08F1AF), 0xCD8CCA03, 0);
+    if (least <= 0 || !GetHolder().HasAuthority() || !QueryOwnerState(GetHolder()))
+    {
+        return;
+    }
+    AmmoRecord *ammo = GetWeaponAmmoRecord();
+    const u32 wanted = ammo ? std::min(static_cast<u32>(least), ammo->mMaximumCount) : 0;
+    if (ammo && !ammo->mIsUnlimited && ammo->mCount < wanted)
+    {
+        ammo->mCount = wanted;
+        SendAmmoState();
+    }
+}
+
 void Firearm::CompleteReload()
 {
     u32 rounds = mTuning.mLoadsOneByOne ? 1 : mTuning.mClipCapacity - mClipRounds;

@@ -106,6 +106,7 @@ public:
 private:
     FireMode GetFireMode() const { return static_cast<FireMode>(GetActionCode()); }
     bool IsReloading() const;
+    bool CanReloadNow() const;
     f32 GetStanceSpreadFactor() const;
     f32 ComputeTargetSpread() const;
     void UpdateSpread(f32 time);
@@ -116,6 +117,7 @@ private:
     f32 GetShotInterval() const;
     void TryAutoReload();
     void SendAmmoState();
+    void TopUpReserve();
     u32 CountShots(f32 time);
     void UpdateFiringLoop(f32 time);
     void Fire(u32 shots);
@@ -125,7 +127,9 @@ private:
     void PlayWeaponEvent(WeaponEvent event);
     void UpdateFireSounds();
     void PlayShotPresentation();
+    void ShowMuzzle();
     void ThrowUpView() const;
+    void StrainOwner(f32 time);
     void EjectCasing();
     void DropMagazine();
 
@@ -137,9 +141,11 @@ private:
     f32 mSpread = 0.1f;
     f32 mRecoveryTimer = 0;
     f32 mRefireTimer = 0;
+    f32 mStrainTimer = 0;  // seconds until his breath is heard again
     f32 mLastAmmoTime = 0; // stamp of the last message
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
+    bool mHasFlash = false;           // yet to be seen
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
     WeaponSounds mSounds;

@@ -66,6 +66,7 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
         const i32 most = static_cast<i32>(std::max(mTuning.mBurstMin, mTuning.mBurstMax));
         mBurstSize = mBurstLeft = static_cast<u32>(
             RandomIntInRange(GetThreadRandom(), static_cast<i32>(std::max(mTuning.mBurstMin, 1u)), std::max(most, 1)));
+        mStrainTimer = 0.5f;
         if (!IsEmpty())
         {
             PlayWeaponEvent(WeaponEvent::FireStart);
@@ -82,18 +83,16 @@ f32 Firearm::GetStanceSpreadFactor() const
     {
         return 1;
     }
-    if (owner->mTurret != kNoEntity)
-    {
-        return mTuning.mMountedFactor;
-    }
+    const f32 mounted = owner->mTurret != kNoEntity ? mTuning.mMountedFactor : 1;
     const Posture posture = owner->GetPosture();
     const f32 factor = posture == Posture::Prone    ? mTuning.mProneFactor
                        : posture == Posture::Crouch ? mTuning.mCrouchFactor
                                                     : mTuning.mStandFactor;
     const SpeedClass speed = owner->GetSpeedClass();
-    return factor * (speed == SpeedClass::Idle   ? 1
-                     : speed == SpeedClass::Slow ? mTuning.mWalkFactor
-                                                 : mTuning.mRunFactor);
+    return mounted * factor *
+           (speed == SpeedClass::Idle   ? 1
+            : speed == SpeedClass::Slow ? mTuning.mWalkFactor
+                                        : mTuning.mRunFactor);
 }
 
 f32 Firearm::ComputeTargetSpread() const
@@ -124,9 +123,14 @@ void Firearm::UpdateSpread(f32 time)
 void Firearm::UpdateItemLocal()
 {
     const f32 time = TakeFrameTime();
+    if (mHasFlash && time > 0)
+    {
+        ShowMuzzle();
+    }
     if (time > 0 && GetState() != ItemState::Stowed)
     {
         UpdateScopeReadings(*this);
+        TopUpReserve();
     }
     Weapon::UpdateItemLocal();
     UpdateSpread(time);
@@ -204,9 +208,12 @@ void Firearm::UpdateActing(f32 time)
 
 void Firearm::UpdateRecovering()
 {
+    const bool isLoadedNext =
+        GetQueuedAction() == static_cast<u8>(FireMode::Reload) && GetFireMode() != FireMode::Reload;
     const bool isOver =
-        mRefireTimer <= 0 &&
-        !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot);
+        isLoadedNext ||
+        (mRefireTimer <= 0 &&
+         !IsActionPlaying(GetFireMode() == FireMode::Reload ? WeaponAction::ReloadEnd : WeaponAction::AfterShot));
     if (isOver)
     {
         AdvanceItemState();
@@ -258,6 +265,14 @@ void Firearm::TryAutoReload()
     }
 }
 
+/// When it is ready, or while the bolt is worked after a shot.
+bool Firearm::CanReloadNow() const
+{
+    return GetState() == ItemState::Ready ||
+           (TestItemStateForAction(GetState(), false) && GetFireMode() == FireMode::Single &&
+            GetActionLength(WeaponAction::AfterShot) > mRefireTimer);
+}
+
 void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isReloadPressed)
 {
     const ActorClient *owner = GetHolder().GetActorClient();
@@ -267,15 +282,15 @@ void Firearm::HandlePlayerWeaponInput(bool isHeld, bool isFirePressed, bool isRe
     {
         RequestItemUse(false, 0); // the next shot is more urgent than the next round
     }
-    if (isBlocked || GetTimeInState() <= 0 || GetState() != ItemState::Ready)
+    if (isBlocked || GetTimeInState() <= 0)
     {
         return;
     }
-    if (isReloadPressed && mTuning.mCanReloadByHand && CanReload())
+    if (isReloadPressed && mTuning.mCanReloadByHand && CanReload() && CanReloadNow())
     {
         RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
     }
-    else if (IsAutomatic() ? isFirePressed || (isHeld && !IsEmpty()) : isFirePressed)
+    else if (GetState() == ItemState::Ready && (isFirePressed || (IsAutomatic() && isHeld && !IsEmpty())))
     {
         RequestWeaponAction(static_cast<u8>(IsAutomatic() ? FireMode::Automatic : FireMode::Single), 0);
     }
@@ -331,6 +346,10 @@ u32 Firearm::CountShots(f32 time)
             PlaySound({.mEvent = FindSoundEvent(IsPlayerCharacter(GetHolder().GetOwnerId()) ? mTuning.mOwnEmptySound
                                                                                             : mTuning.mEmptySound),
                        .mOwner = GetHolder().GetOwnerId()});
+            if (GetHolder().HasAuthority())
+            {
+                RequestItemUse(false, 0); // so that it can be loaded, whether the trigger is held or not
+            }
             break;
         }
         mClipRounds -= mTuning.mUsesNoAmmo ? 0 : 1;
@@ -348,6 +367,7 @@ u32 Firearm::CountShots(f32 time)
 void Firearm::UpdateFiringLoop(f32 time)
 {
     UpdateFireSounds();
+    StrainOwner(time);
     const u32 shots = CountShots(time);
     if (shots == 0)
     {
@@ -452,6 +472,7 @@ void Firearm::Fire(u32 shots)
     for (u32 shot = 0; shot < shots; ++shot)
     {
         const i32 serial = isPlayers ? NextLocalShotSerial() : 0;
+        TellItemUse();
         Vector2 points[kMostPellets];
         const u32 count = std::min(mTuning.mPelletCount, kMostPellets);
         MakePelletPattern({points, count});

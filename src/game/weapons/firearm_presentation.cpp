@@ -61,6 +61,26 @@ void Firearm::ThrowUpView() const
     }
 }
 
+/// Long fire is work for who holds the weapon down.
+void Firearm::StrainOwner(f32 time)
+{
+    constexpr f32 kPause = 1; // seconds
+    ActorClient *owner = GetHolder().GetActorClient();
+    mStrainTimer -= time;
+    if (mStrainTimer > 0 || GetFireMode() != FireMode::Automatic || IsEmpty() || !owner ||
+        owner->GetCharacterLoopSound() != BreathSounds::Silent)
+    {
+        return;
+    }
+    constexpr f32 kHard = 0.7f;
+    const PlayerController *controller = owner->GetPlayerController();
+    const FloatCurve *curve =
+        controller && mTuning.mRecoilCurve ? FindBlueprintCurve(kWeaponCategory, mTuning.mRecoilCurve) : nullptr;
+    const f32 recoil = curve ? EvaluateCurve(*curve, 1 - controller->mZoom.mZoom) : 0;
+    mStrainTimer = kPause;
+    owner->RequestCharacterLoopSound(recoil < kHard ? BreathSounds::Strains : BreathSounds::StrainsHard);
+}
+
 void Firearm::PlayShotPresentation()
 {
     PlayAction(IsEmpty() ? WeaponAction::LastShot : WeaponAction::Shot);
@@ -71,10 +91,13 @@ void Firearm::PlayShotPresentation()
         StartCameraShake(kShotShake, GetHolder().GetOwnerId());
     }
     EjectCasing();
-    if (mTuning.mIsQuiet)
-    {
-        return;
-    }
+    mHasFlash = !mTuning.mIsQuiet;
+}
+
+/// In the frame after the shot: by then the weapon has been thrown up, and its muzzle is elsewhere.
+void Firearm::ShowMuzzle()
+{
+    mHasFlash = false;
     constexpr f32 kAhead = 0.3f; // metres, so that it lights the shooter too
     Vector3 muzzle;
     Matrix3 orientation;
@@ -91,7 +114,6 @@ void Firearm::PlayShotPresentation()
 /// Out of its side, never twice the same way.
 void Firearm::EjectCasing()
 {
-    constexpr NameHash kCasingLocator = 0x36687B54;
     constexpr f32 kSpeed = 2;     // metres a second
     constexpr f32 kCone = 0.349f; // radians
     const AmmoRecord *ammo = GetWeaponAmmoRecord();

@@ -119,6 +119,8 @@ public:
     f32 GetTimeInState() const { return mTimeInState; } // seconds
     ItemRequest GetRequest() const { return mRequest; }
     u8 GetActionCode() const { return mActionCode; }
+    /// What it does next. 0: nothing.
+    u8 GetQueuedAction() const { return mQueuedAction; }
     bool SetNextItemState(ItemState state);
     bool HasPendingChange() const { return mIsChangePending; }
     bool IsGoingTo(ItemState state) const { return mIsChangePending && mNextState == state; }
@@ -163,6 +165,8 @@ public:
     bool mIsUnlimited = false;
 
 protected:
+    /// It counts for the player who has used it.
+    void TellItemUse() const;
     void AllowStates(u32 mask) { mAllowedStates |= mask; }
     bool IsAllowed(ItemState state) const { return (mAllowedStates >> u32(state) & 1) != 0; }
 

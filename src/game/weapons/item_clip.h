@@ -16,6 +16,7 @@ public:
     /// Fades out what is played.
     void Stop(const Item &item);
 
+    bool IsPlaying() const { return mClip != 0; }
     bool IsOver(f32 time) const { return time >= mLength; }
     /// Whether the clip has come to its mark. Without the mark it is the end that counts.
     bool HasPassed(u32 tag, f32 time) const;

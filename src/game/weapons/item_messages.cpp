@@ -1,6 +1,7 @@
 // What the copies of an item tell one another.
 
 #include "entity/messages/message_router.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/item.h"
 
@@ -46,6 +47,21 @@ bool Item::PostItemMessage(MessageId id, u32 address, u8 action, u8 parameter, b
     message->mReliable = true;
     PostEntityMessage(message);
     return true;
+}
+
+void Item::TellItemUse() const
+{
+    constexpr NameHash kItemUsed = 0x1D110663;
+    const ActorClient *owner = QueryOwnerState(GetHolder()) ? GetHolder().GetActorClient() : nullptr;
+    if (!owner)
+    {
+        return;
+    }
+    if (EntityMessage *message =
+            CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kItemUsed, mItemType}))
+    {
+        SendEntityMessage(*owner, message, owner->GetPlayerId());
+    }
 }
 
 bool Item::HandleItemMessage(const EntityMessage &message)

@@ -6,6 +6,8 @@
 #include "entity/messages/message_router.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/character_types.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
 #include "game/objects/trap.h"
 #include "game/weapons/consumable_item.h"
@@ -135,7 +137,6 @@ SpeedClass PlaceableItem::GetMaxMoveLevel() const
 
 void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd)
 {
-    constexpr NameHash kPlaced = 0x1D110663;
     constexpr NameHash kMinePlaced = 0xFD66961B, kWirePlaced = 0x5A1291C1;
     PlacementRecord record{
         .mPosition = place.mPosition, .mRotation = QuaternionFromMatrix3(place.mOrientation), .mItem = GetId()};
@@ -152,13 +153,17 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
         message->mReliable = true;
         PostEntityMessage(message);
     }
+    TellItemUse();
     const ActorClient *owner = GetHolder().GetActorClient();
     if (owner && QueryOwnerState(GetHolder()))
     {
-        if (EntityMessage *message =
-                CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{kPlaced, mItemType}))
+        if (owner->IsControlledByPlayer())
         {
-            SendEntityMessage(*owner, message, owner->GetPlayerId());
+            const bool isSatchel = mPlacementMode == static_cast<i32>(TrapKind::Satchel);
+            AddToStatistic(wireEnd     ? Statistic::WiresLaid
+                           : isSatchel ? Statistic::SatchelsLaid
+                                       : Statistic::MinesLaid,
+                           1);
         }
         if (wireEnd || mItemType == 8)
         {
@@ -167,6 +172,22 @@ void PlaceableItem::AnnounceItemUse(const GroundPlace &place, const GroundPlace 
     }
     RemoveCount(1);
     StartCameraShake(0xAB3ABBE4, GetHolder().GetOwnerId());
+}
+
+void PlaceableItem::UpdateHand(NameHash model)
+{
+    constexpr NameHash kHand = HashName("LeftHand");
+    const f32 time = GetTimeInState();
+    const bool isHeld = mClip.IsPlaying() && GetState() >= ItemState::Starting && GetState() <= ItemState::Recovering &&
+                        mClip.HasPassed(ClipTag::ThingToHand, time) && !mClip.HasPassed(ClipTag::ThingFromHand, time);
+    if (isHeld)
+    {
+        mInHand.Hang(GetHolder().GetActorClient()->GetModel(), model, kHand);
+    }
+    else
+    {
+        mInHand.Drop();
+    }
 }
 
 void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
@@ -182,7 +203,12 @@ void PlaceableItem::OnItemStateChanged(ItemState before, ItemState now)
 void PlaceableItem::UpdateItemLocal()
 {
     const ActorClient *owner = GetHolder().GetActorClient();
-    if (GetState() != ItemState::Acting || !owner || !GetHolder().HasAuthority())
+    if (!owner)
+    {
+        return;
+    }
+    UpdateHand(GetBlueprintInt(GetDataRecord(), ThrownAttribute::kModel, 0));
+    if (GetState() != ItemState::Acting || !GetHolder().HasAuthority())
     {
         return;
     }
@@ -247,6 +273,13 @@ bool CarriedPlaceableItem::CanUseNow() const
     return TestItemStateForAction(GetState(), false) ? IsPlacementValid() && IsWireValid() : PlaceableItem::CanUseNow();
 }
 
+/// The wire runs low above the ground.
+Posture CarriedPlaceableItem::GetPostureOverride() const
+{
+    const ActorClient *owner = GetHolder().GetActorClient();
+    return GetState() == ItemState::Acting && owner && owner->IsStanding() ? Posture::Crouch : Posture::None;
+}
+
 SpeedClass CarriedPlaceableItem::GetMaxMoveLevel() const
 {
     return GetState() == ItemState::Acting ? SpeedClass::Slow : PlaceableItem::GetMaxMoveLevel();
@@ -300,6 +333,8 @@ void CarriedPlaceableItem::UpdateItemLocal()
     {
         return;
     }
+    const bool isPeg = GetState() == ItemState::Recovering;
+    UpdateHand(GetBlueprintInt(GetDataRecord(), isPeg ? TrapAttribute::kPegModel : ThrownAttribute::kModel, 0));
     const bool decides = GetHolder().HasAuthority();
     const bool isOver = mClip.IsOver(GetTimeInState()) || GetTimeInState() > kLongestState;
     if (GetState() == ItemState::Starting && isOver)

@@ -2,6 +2,7 @@
 
 #include "core/maths/quaternion.h"
 #include "game/objects/model_row.h"
+#include "game/weapons/carried_model.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_clip.h"
 
@@ -27,6 +28,7 @@ public:
     PlaceableItem(InventoryCategory &category, NameHash id);
 
     void LoadItemData() override;
+    void ReleaseFromOwner() override { mInHand.Drop(); }
     bool CanUseNow() const override;
     bool CanUseItem(u8 action, u8 parameter) const override;
     SpeedClass GetMaxMoveLevel() const override;
@@ -41,6 +43,8 @@ protected:
     /// Tells the entity half to lay it, with a wire from there to the place or without, and takes it from the others.
     void AnnounceItemUse(const GroundPlace &place, const GroundPlace *wireEnd);
     const GroundPlace &GetPlace() const { return mPlace; }
+    /// Each frame: what he lays is in his hand from when he takes it until it lies there.
+    void UpdateHand(NameHash model);
 
     ItemClip mClip;
 
@@ -48,6 +52,7 @@ private:
     f32 mProbeDistance = 2, mProbeHeight = 0.5f; // metres
     i32 mPlacementMode = 0;                      // 1: the ground isn't looked at again while it is laid
     bool mIsLaid = false;
+    CarriedModel mInHand;
 
     mutable GroundPlace mPlace;
     mutable u32 mProbeFrame = ~0u;
@@ -63,6 +68,7 @@ public:
     void LoadItemData() override;
     bool CanUseNow() const override;
     bool RequestItemUse(bool atOnce, u8 parameter) override;
+    Posture GetPostureOverride() const override;
     SpeedClass GetMaxMoveLevel() const override;
     bool WaitsForRelease() const override { return GetState() == ItemState::Acting; }
     void OnItemStateChanged(ItemState before, ItemState now) override;

@@ -80,7 +80,8 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     {
         return false;
     }
-    const Vector3 way = Normalised(GetCharacterUpperPoint(player) - place);
+    Vector3 way = GetCharacterUpperPoint(player) - place;
+    const f32 distance = NormaliseVector3(way);
     const f32 brightness = GetGlintBrightness(Dot3(way, Normalised(who.GetAimDirection())));
     // Only who looks that way can see it, and it would be wasted on his back.
     constexpr f32 kLeastFacing = 0.906f;
@@ -88,9 +89,19 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     {
         return false;
     }
+    // It dazzles, so from afar it looks as large as from near by.
+    constexpr f32 kNear = 12; // metres
+    const f32 size = std::clamp(distance / kNear, 1.0f, 8.0f);
     const EffectHandle handle = SpawnEffectAt(place, way, effect);
-    SetEffectScales(handle, {.mSize = brightness + RandomFloatInRange(0, 0.17f)});
+    SetEffectScales(handle, {.mSize = (brightness + RandomFloatInRange(0, 0.17f)) * size});
     return handle != kNoEffect;
+}
+
+/// Players betray themselves only to those whom they play against.
+static bool IsRival(const ActorClient &who, const ActorClient &player)
+{
+    const i32 team = who.GetActorTeam();
+    return IsAdversarialGame() && (team == kNoTeam || team != player.GetActorTeam());
 }
 
 void UpdateScopeGlints()
@@ -102,7 +113,8 @@ void UpdateScopeGlints()
     }
     for (const ActorClient *who : GetActorClients())
     {
-        if (who == player || who->GetPlayerId() != kNoEntity || who->GetHealth() <= 0)
+        const bool isPlayers = who->GetPlayerId() != kNoEntity;
+        if (who == player || who->GetHealth() <= 0 || (isPlayers && !IsRival(*who, *player)))
         {
             continue;
         }
@@ -110,7 +122,9 @@ void UpdateScopeGlints()
         if (entry && ShowGlint(*who, *player))
         {
             constexpr f32 kPause = 4; // seconds
-            *entry = {who->GetId(), gFrameTimer.mScaledTime + RandomFloatInRange(0.5f, 1) * kPause};
+            const f32 pause = isPlayers ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
+                                        : RandomFloatInRange(0.5f, 1) * kPause;
+            *entry = {who->GetId(), gFrameTimer.mScaledTime + pause};
         }
     }
 }

@@ -35,10 +35,12 @@ void Firearm::ComputeMuzzlePosition(Vector3 &outPosition, Matrix3 &outOrientatio
     {
         return;
     }
-    // Whoever aims hits what he sees: the shot starts on his line of sight.
+    // Whoever aims hits what he sees: the shot starts on his line of sight. Against other players only near it.
+    const f32 rest = IsAdversarialGame() ? 0.75f : 0;
     const RenderView &view = GetCurrentView();
     Vector3 local = ToLocal(view.mOrientation, outPosition - view.mPosition);
-    local.x = local.y = 0;
+    local.x *= rest;
+    local.y *= rest;
     outPosition = view.mPosition + ToWorld(view.mOrientation, local);
     outOrientation = view.mOrientation;
 }

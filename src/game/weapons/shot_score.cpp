@@ -9,13 +9,17 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
+#include "game/characters/exertion_meter.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/item_holder.h"
+#include "game/characters/kill_report.h"
 #include "game/moves/framework/move_manager.h"
 #include "game/moves/player/player_object.h"
+#include "game/moves/player/tagging.h"
 #include "game/objects/containers/container_client.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
@@ -41,6 +45,7 @@ void ShotScore::NotePoint(const Vector3 &place, BulletPathSegment::Kind kind, co
     {
         mPath[mPointCount++] = {.mPoint = place, .mNormal = normal, .mKind = kind};
     }
+    mHasGlancedOff = mHasGlancedOff || kind == BulletPathSegment::Kind::Ricochet;
 }
 
 void ShotScore::Send(EntityMessage *message, f32 travelled) const
@@ -67,6 +72,9 @@ struct ScoreRules
     f32 mDistanceScores[5] = {1, 20, 40, 100, 100}; // there
     f32 mZones[5] = {1.5f, 1, 3, 2.5f, 2};          // legs, arms and chest, head, belly, hips
     f32 mKillStep = 0.5f;                           // for each further kill
+    f32 mStreakStep = 0.5f;                         // for each shot before it that killed
+    i32 mLongestStreak = 4;
+    f32 mHeldBreath = 1.5f;
 };
 }
 
@@ -82,6 +90,9 @@ static ScoreRules ReadScoreRules()
     }
     rules.mMotion = GetBlueprintFloat(data, 0xE96BC77E, rules.mMotion);
     rules.mKillStep = GetBlueprintFloat(data, 0x3B4A62E9, rules.mKillStep);
+    rules.mStreakStep = GetBlueprintFloat(data, 0xB5C88922, rules.mStreakStep);
+    rules.mLongestStreak = std::max(GetBlueprintInteger(data, 0xB8B23523, rules.mLongestStreak), 0);
+    rules.mHeldBreath = GetBlueprintFloat(data, 0xBE4BC22C, rules.mHeldBreath);
     for (u32 i = 0; i < 5; ++i)
     {
         rules.mDistances[i] = GetBlueprintFloat(data, kDistance + i, rules.mDistances[i]);
@@ -161,6 +172,45 @@ void ShotScore::ChooseObject(const DamageEvent &event, const ContainerClient &ob
     }
 }
 
+void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
+{
+    const EntityId shooter = mWeapon.GetHolder().GetOwnerId();
+    if (EntityMessage *message = CreateEntityMessage(MessageId::RaiseAchievementEvent, KeyValuePayload{event, value}))
+    {
+        message->mAddress = message->mSecondId = shooter;
+        message->mReliable = true;
+        Send(message, travelled);
+    }
+}
+
+void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const
+{
+    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15;
+    if (event.mHitsHead)
+    {
+        TellShooter(kHead, static_cast<i32>(event.mDistance * 100), event.mDistance);
+    }
+    if (event.mHitsHead && mHasGlancedOff)
+    {
+        TellShooter(kHeadAfterRicochet, 0, event.mDistance);
+    }
+    const ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
+    if (!shooter || !shooter->IsControlledByPlayer())
+    {
+        return;
+    }
+    const TagMarker *mark = FindTagMarker(victim.GetId());
+    AddToStatistic(Statistic::MarkedKills, mark && !mark->mIsAutomatic);
+}
+
+void ShotScore::NoteCarriedItem(f32 travelled)
+{
+    constexpr NameHash kCarriedItem = 0x8E1F9148, kExplosiveUsed = 0x664C29C9;
+    ++mHitCount;
+    TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
+    TellShooter(kExplosiveUsed, 7, travelled);
+}
+
 void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
 {
     if (mPointCount + 1 >= kMostBulletSegments)
@@ -182,6 +232,10 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
         entry.mKills = isKill;
         mKillCount += isKill;
         mScore += isKill ? ComputeHitScore(event, *victim) : 0;
+        if (isKill && mIsScoped)
+        {
+            NoteScopedKill(event, *victim);
+        }
         mIsUnfit = mIsUnfit || !IsShowable(*victim);
         ChooseCandidate(event, *victim, isKill);
     }
@@ -211,29 +265,59 @@ static f32 CountCrowd(const ActorClient &victim, f32 radius)
     return score;
 }
 
+/// One bullet for several people is worth a camera of its own.
+static NameHash ChooseCamera(NameHash ofVictim, EntityId victim, u32 kills)
+{
+    const ActorClient *character = kills >= 2 ? FindActorClient(victim) : nullptr;
+    const NameHash attribute = ScoreAttribute::kCamerasOfSeveral[std::min(std::max(kills, 2u), 4u) - 2];
+    return character ? GetBlueprintInt(FindObjectBlueprint(*character), attribute, ofVictim) : ofVictim;
+}
+
 void ShotScore::Finish()
 {
+    constexpr NameHash kMissed = 0xF2FAF815, kKillsOfShot = 0xB4D1595D;
     ActorClient *shooter = mWeapon.GetHolder().GetActorClient();
     PlayerObject *player = GetLocalPlayer();
+    const ScoreRules rules = ReadScoreRules();
+    const f32 value = mScore * GetBlueprintFloat(mWeapon.GetDataRecord(), WeaponAttribute::kScoreFactor, 1) *
+                      (1 + rules.mKillStep * static_cast<f32>(std::max(mKillCount, 1u) - 1));
+    f32 streak = 1;
     if (ItemHolder *holder = shooter ? shooter->GetItemHolder() : nullptr)
     {
+        const u32 longest = static_cast<u32>(rules.mLongestStreak);
+        streak += rules.mStreakStep * static_cast<f32>(std::min(holder->mHitStreak, longest));
         holder->mHitStreak = mHitCount == 0 ? 0 : holder->mHitStreak + (mKillCount > 0);
     }
-    if (player && shooter && shooter->GetId() == player->GetControlledEntity())
+    const bool isOwn = player && shooter && shooter->GetId() == player->GetControlledEntity();
+    if (isOwn)
     {
-        NoteShot(mHitCount, mScore);
+        NoteShot(mSerial, mHitCount, value * streak * GetRulesScoreFactor());
+    }
+    if (mHitCount == 0)
+    {
+        TellShooter(kMissed, mIsScoped, 0);
+    }
+    else if (mIsScoped)
+    {
+        TellShooter(kKillsOfShot, static_cast<i32>(mKillCount), 0);
+    }
+    if (ExertionMeter *meter = shooter ? shooter->GetExertionMeter() : nullptr)
+    {
+        const f32 rise = GetBlueprintFloat(mWeapon.GetDataRecord(), WeaponAttribute::kExcitement, 1);
+        meter->QuickenHeart(std::max(rise, 0.0f) / static_cast<f32>(std::max(mWeapon.GetTuning().mPelletCount, 1u)));
     }
     const Candidate &best = mKilled.mSegment != 0 ? mKilled : mHurt;
     const Blueprint *camera = FindBlueprint(kBulletCamCategory, best.mBlueprint);
     const bool isWanted = gIsBulletCamEnabled && GetBulletCamSetting() > 0 && gGameSettings.mOptions.mBulletCam &&
                           !IsMultiplayerGame() && mIsScoped && !mIsUnfit;
-    if (!isWanted || !player || !shooter || shooter->GetId() != player->GetControlledEntity() || best.mSegment == 0 ||
-        !camera || best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
+    if (!isWanted || !isOwn || best.mSegment == 0 || !camera ||
+        best.mTravelled < GetBlueprintFloat(camera, kLeastDistance, 1e30f) ||
         (mKillCount == 0 && GetBlueprintBool(camera, kNeedsKill, false)))
     {
         return;
     }
-    f32 score = mScore * (1 + ReadScoreRules().mKillStep * static_cast<f32>(std::max(mKillCount, 1u) - 1)) *
+    const ExertionMeter *breath = shooter->GetExertionMeter();
+    f32 score = value * (breath && breath->IsHoldingBreath() ? rules.mHeldBreath : 1) *
                 player->mBulletCamFrequency.GetBulletCamScoreMultiplier();
     const f32 radius = GetBlueprintFloat(camera, kCrowdRadius, 0);
     if (const ActorClient *victim = FindActorClient(mPath[best.mSegment].mTarget); victim && radius > 0)
@@ -245,10 +329,11 @@ void ShotScore::Finish()
         return;
     }
     mPath[best.mSegment].mIsTrigger = true;
-    player->mBulletCam.StartBulletCam({.mPath = {mPath, mPointCount},
-                                       .mShooter = shooter->GetId(),
-                                       .mShot = mSerial,
-                                       .mBlueprint = best.mBlueprint,
-                                       .mScore = score});
+    player->mBulletCam.StartBulletCam(
+        {.mPath = {mPath, mPointCount},
+         .mShooter = shooter->GetId(),
+         .mShot = mSerial,
+         .mBlueprint = ChooseCamera(best.mBlueprint, mPath[best.mSegment].mTarget, mKillCount),
+         .mScore = score});
 }
 }

@@ -32,6 +32,8 @@ public:
     void NoteHit(const DamageEvent &event, const Vector3 *exit);
     /// travelled: metres that the bullet has come.
     void Send(EntityMessage *message, f32 travelled) const;
+    /// It has hit what somebody carries on him: that goes off.
+    void NoteCarriedItem(f32 travelled);
     void Finish();
 
     f32 GetScore() const { return mScore; }
@@ -46,6 +48,9 @@ private:
         f32 mTravelled = 0;
     };
 
+    /// It counts for whoever plays him.
+    void TellShooter(NameHash event, i32 value, f32 travelled) const;
+    void NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const;
     f32 ComputeHitScore(const DamageEvent &event, const ActorClient &victim) const;
     bool IsShowable(const ActorClient &victim) const;
     void ChooseObject(const DamageEvent &event, const ContainerClient &object);
@@ -60,6 +65,7 @@ private:
     u32 mKillCount = 0;
     u32 mHitCount = 0;
     bool mIsUnfit = false; // somebody on the way can't be shown
+    bool mHasGlancedOff = false;
     Candidate mKilled, mHurt;
 };
 
@@ -72,5 +78,6 @@ namespace ScoreAttribute
 inline constexpr NameHash kScore = 0x06833E92;
 inline constexpr NameHash kKillCamera = 0x3C3875A6; // a blueprint of the category "BulletCam"
 inline constexpr NameHash kHitCamera = 0xF37BB99F;
+inline constexpr NameHash kCamerasOfSeveral[] = {0x3713292B, 0x38C801CA, 0xA8031C76}; // for two, three, more kills
 }
 }

@@ -9,6 +9,8 @@
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 namespace
@@ -86,6 +88,7 @@ void ThrownItem::ReleaseThrownItem()
     }
     mIsSpawned = false;
     mReadyTime = gFrameTimer.mScaledTime + mCooldown;
+    TellItemUse();
     const Vector3 aim = owner->GetAimDirection();
     const ReleaseProjectilePayload release{.mProjectile = mAssociatedEntity,
                                            .mPosition = FindThrowOrigin(*owner),
@@ -175,6 +178,7 @@ void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
         mClip.Play(*this, ThrownAttribute::kWindUpClip);
         break;
     case ItemState::Acting:
+        mArcStart = gFrameTimer.mScaledTime;
         mFuseEnd = gFrameTimer.mScaledTime + (definition ? definition->mFuseTime : 0);
         if (!mIsQuick && !mIsCancelled)
         {
@@ -308,13 +312,15 @@ void ThrownItem::UpdateItemEffects()
     {
         return;
     }
-    // Not right in front of the camera.
+    // It runs out of the hand. Not right in front of the camera.
     constexpr u32 kFirst = 2;
-    for (u32 i = kFirst; i < mArc.mPointCount; ++i)
+    constexpr f32 kGrowth = 120; // points a second
+    const u32 shown = static_cast<u32>(kGrowth * (gFrameTimer.mScaledTime - mArcStart));
+    for (u32 i = kFirst; i < std::min(mArc.mPointCount, shown); ++i)
     {
         mBeads.Draw(i - kFirst, mArc.mDefinition->mArcEffect, mArc.mPoints[i], {});
     }
-    if (mArc.mHasLanded)
+    if (mArc.mHasLanded && shown >= mArc.mPointCount)
     {
         mMarker.Draw(0,
                      mArc.mDefinition->mLandingEffect,

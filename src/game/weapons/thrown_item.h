@@ -44,6 +44,7 @@ private:
     bool mIsQuick = false;            // thrown without aiming
     bool mIsCancelled = false;
     bool mIsAiming = false; // its way is shown
+    f32 mArcStart = 0;      // scaled time, since when
     ItemClip mClip;
     ThrowArc mArc;
     ModelRow mBeads, mMarker;

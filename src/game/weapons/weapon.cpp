@@ -142,6 +142,20 @@ bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrien
     return true;
 }
 
+void Weapon::PlayModelClip(NameHash clip) const
+{
+    if (ModelInstance *model = mAttachment ? mAttachment->GetCarriedInstance() : nullptr)
+    {
+        AnimationTree &tree = model->GetAnimationTree();
+        RemoveAnimationNode(tree, clip);
+        if (AnimationClipPlayer *player =
+                AddAnimationClipPlayer(tree, clip, AnimationNode::RemoveWhenFinished, 0, clip, nullptr))
+        {
+            player->RequestPlay();
+        }
+    }
+}
+
 // Clips of the holder
 
 f32 Weapon::GetActionLength(WeaponAction action) const

@@ -29,6 +29,8 @@ public:
 
     /// Where it is and how it is turned: a locator of its model, in the world. False without a model.
     bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
+    /// Moves its own parts once; nothing without such a clip.
+    void PlayModelClip(NameHash clip) const;
     /// Blueprint of what its holder does with it (animation/character/clip_names.h).
     NameHash GetHolderClips() const { return mHolderClips; }
     /// How its holder stands and goes with it. 0: as ever.

@@ -11,6 +11,7 @@ namespace Kovra
 inline constexpr NameHash kBackLocator = 0x06BC80E3;
 inline constexpr NameHash kMuzzleLocator = HashName("muz");
 static_assert(kMuzzleLocator == 0x1A7D2);
+inline constexpr NameHash kCasingLocator = 0x36687b54; // where empty cases come out
 
 namespace WeaponAttribute
 {
@@ -56,6 +57,8 @@ inline constexpr NameHash kProneFactor = 0xA434E780, kCrouchFactor = 0xCC3922DE,
 inline constexpr NameHash kCrouchedTargetFactor = 0xC2CF3763; // of an AI's spread
 inline constexpr NameHash kSpreadCurveRange = 0x46E3066E;     // metres
 inline constexpr NameHash kRecoil = HashName("Recoil");       // without a curve
+inline constexpr NameHash kExcitement = 0xE9CB929E;           // by how much a shot quickens its player's heart
+inline constexpr NameHash kScoreFactor = 0x97E32DD3;          // of rules, too
 inline constexpr NameHash kBlast[4] = {
     0x3E470834, 0x66D5678C, 0xEAE512D6, 0x5C3EDFA5}; // of explosive bullets: damage, impulse, inner and outer radius
 inline constexpr NameHash kWalkFactor = 0x265737ED, kRunFactor = 0x1A02BFE7, kMountedFactor = 0x1A027E0C;

@@ -14,6 +14,8 @@
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/projectile.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 static constexpr u32 kId = 1031;
@@ -138,8 +140,21 @@ private:
             }
         }
         const GenericProjectile *grenade = best ? FindLive(best->mOriginEntity) : nullptr;
-        const bool isNear = grenade && Length3(grenade->GetPosition() - GetController().GetHostPosition()) < kSafeRange;
-        return isNear ? grenade : nullptr;
+        if (!grenade)
+        {
+            return nullptr;
+        }
+        const Vector3 way = grenade->GetPosition() - GetController().GetHostPosition();
+        return Length3(way) < kSafeRange && !FliesAway(*grenade, way) ? grenade : nullptr;
+    }
+
+    /// It was thrown at others, perhaps by himself. He looks again when it is slower.
+    static bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
+    {
+        constexpr f32 kRolls = 3; // metres a second
+        const Vector3 velocity = grenade.GetVelocity();
+        const f32 speed = std::hypot(velocity.x, velocity.z);
+        return speed > kRolls && velocity.x * way.x + velocity.z * way.z > -speed;
     }
 
     void Flee(const Actor &actor, const GenericProjectile &grenade)

@@ -3,6 +3,7 @@
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/perception_record.h"
+#include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/matrix.h"
@@ -103,7 +104,9 @@ public:
         mHasAsked = mHasBegun = mHasThrown = false;
         const Actor *actor = GetControlledActor(GetController());
         const Item *item = actor ? FindThrownItem(*actor) : nullptr;
-        const bool canThrow = item && !item->IsEmpty() && actor->GetCurrentWeapon() && Aim(*item);
+        const Squad *squad = actor ? GetActorSquad(*actor) : nullptr;
+        const bool canThrow =
+            item && !item->IsEmpty() && actor->GetCurrentWeapon() && (!squad || squad->MayThrow()) && Aim(*item);
         if (!canThrow)
         {
             EndTask(*this, false);
@@ -145,6 +148,10 @@ public:
             // He turns there first, and has his hands free.
             const bool isReady = mTime > kAimTime && weapon->IsWeaponStateUsable(weapon->GetState(), true);
             mHasAsked = isReady && item->RequestWeaponAction(kThrowAction, 0);
+            if (Squad *squad = mHasAsked ? GetActorSquad(*actor) : nullptr)
+            {
+                squad->RestFromThrowing();
+            }
             return;
         }
         const bool isAtIt = item->TestItemStateForAction(item->GetState(), false);

@@ -4,10 +4,8 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
-#include "entity/values/typed_value.h"
 
 namespace Kovra
 {
@@ -85,16 +83,6 @@ void DynamicLight::Update()
 bool DynamicLight::GetPosition(Vector3 &outPosition) const
 {
     outPosition = mDefinition.mPosition;
-    return true;
-}
-
-bool DynamicLight::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
-{
-    if (key != PositionProperty)
-    {
-        return BaseEntity::GetProperty(key, outValue, query);
-    }
-    outValue.AssignVector3Value(mDefinition.mPosition);
     return true;
 }
 

@@ -33,7 +33,6 @@ public:
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
     bool GetPosition(Vector3 &outPosition) const override;
-    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool IsSaved() const override { return true; }

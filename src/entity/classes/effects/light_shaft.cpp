@@ -5,10 +5,8 @@
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
-#include "entity/values/typed_value.h"
 
 #include <utility>
 
@@ -111,16 +109,6 @@ LightShaft::LightShaft(EntityId id) : BaseEntity(kClass, id)
 bool LightShaft::GetPosition(Vector3 &outPosition) const
 {
     outPosition = mShaft.mPosition;
-    return true;
-}
-
-bool LightShaft::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
-{
-    if (key != PositionProperty)
-    {
-        return BaseEntity::GetProperty(key, outValue, query);
-    }
-    outValue.AssignVector3Value(mShaft.mPosition);
     return true;
 }
 

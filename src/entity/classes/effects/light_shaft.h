@@ -55,7 +55,6 @@ public:
     explicit LightShaft(EntityId id);
 
     bool GetPosition(Vector3 &outPosition) const override;
-    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
     bool IsSaved() const override { return true; }

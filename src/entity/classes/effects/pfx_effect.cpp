@@ -7,10 +7,8 @@
 #include "effects/effects.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
-#include "entity/core/volume_base.h"
 #include "entity/messages/creation_data.h"
 #include "entity/messages/message_router.h"
-#include "entity/values/typed_value.h"
 
 namespace Kovra
 {
@@ -81,16 +79,6 @@ PfxEffect::PfxEffect(EntityId id) : BaseEntity(kClass, id)
 bool PfxEffect::GetPosition(Vector3 &outPosition) const
 {
     outPosition = mPlace.mPosition;
-    return true;
-}
-
-bool PfxEffect::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
-{
-    if (key != PositionProperty)
-    {
-        return BaseEntity::GetProperty(key, outValue, query);
-    }
-    outValue.AssignVector3Value(mPlace.mPosition);
     return true;
 }
 

@@ -1,6 +1,5 @@
 #include "entity/classes/places/start_point.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -15,12 +14,6 @@ const ClassInstanceTable<StartPointClient> &GetStartPoints()
     return sStartPoints;
 }
 
-StartPoint::StartPoint(EntityId id) : BaseEntity(kClass, id)
-{
-    SetUpdateListExcluded(true);
-    RemoveFromSyncTable(*this);
-}
-
 void StartPoint::Read(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
@@ -32,8 +25,7 @@ void StartPoint::Read(Stream &stream)
     {
         return;
     }
-    mPosition = ReadVector3(stream);
-    mRotation = ReadMatrix3x3(stream);
+    ReadPlace(stream);
     if (version < 2 && ReadStreamU32(stream) != 0)
     {
         mOwnState |= Enabled;
@@ -45,11 +37,10 @@ void StartPoint::Write(Stream &stream) const
 {
     WriteStreamU32(stream, 2);
     BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mPosition);
-    WriteMatrix3x3(stream, mRotation);
+    WritePlace(stream);
 }
 
-StartPointClient::StartPointClient(EntityId id) : ClientObject(StartPoint::kClass, id)
+StartPointClient::StartPointClient(EntityId id) : MarkedPlaceClient(StartPoint::kClass, id)
 {
     sStartPoints.AddClassInstance(*this);
 }
@@ -59,20 +50,11 @@ StartPointClient::~StartPointClient()
     sStartPoints.RemoveClassInstance(*this);
 }
 
-bool StartPointClient::GetPosition(Vector3 &outPosition) const
-{
-    outPosition = mPosition;
-    return true;
-}
-
 void StartPointClient::Read(Stream &stream)
 {
     StartPoint entity(kReaderId);
     entity.Read(stream);
-    mPosition = entity.mPosition;
-    mRotation = entity.mRotation;
-    mBlueprintName = entity.mBlueprintName;
-    mBlueprintCategory = entity.mBlueprintCategory;
+    TakePlace(entity);
 }
 
 extern const EntityClass KovraEntityClass_StartPoint = {

@@ -6,6 +6,7 @@
 #include "frontend/hud/hud_effects.h"
 #include "frontend/hud/hud_pages.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 #include "game/cameras/bulletcam/flight_model.h"
@@ -15,6 +16,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/containers/container_client.h"
 #include "game/objects/impacts.h"
 #include "game/weapons/shot_trails.h"
 #include "game/weapons/weapon.h"
@@ -30,7 +32,6 @@
 namespace Kovra
 {
 static constexpr f32 kLeastTimeScale = 0.00001f;
-static constexpr f32 kTrailStart = 0.1f; // metres behind the bullet
 
 BulletCam::BulletCam() : ThirdPersonCamera(kNoEntity) {}
 
@@ -51,9 +52,9 @@ u32 BulletCam::FindTriggerSegment() const
     return kMostBulletSegments;
 }
 
-// Those whom the bullet meets stand still, where it meets them
+// What the bullet meets stands still, where it meets it
 
-void BulletCam::HoldCharacters()
+void BulletCam::HoldTargets()
 {
     if (ActorClient *shooter = FindActorClient(mShooter))
     {
@@ -61,24 +62,41 @@ void BulletCam::HoldCharacters()
     }
     for (const BulletPathSegment &segment : GetPath())
     {
-        ActorClient *character =
-            segment.mKind == BulletPathSegment::Kind::Entry ? FindActorClient(segment.mTarget) : nullptr;
+        if (segment.mKind != BulletPathSegment::Kind::Entry)
+        {
+            continue;
+        }
+        ActorClient *character = FindActorClient(segment.mTarget);
         if (character && character->IsAlive())
         {
             character->HoldForBulletCam(segment.mTargetPosition, character->GetOrientation(), true);
         }
+        else if (ContainerClient *container = FindContainerClient(segment.mTarget))
+        {
+            container->SetBodiesInactive(true);
+        }
     }
 }
 
-void BulletCam::ReleaseCharacters()
+/// Or it couldn't fall.
+static void ReleaseTarget(EntityId target)
+{
+    if (ActorClient *character = FindActorClient(target))
+    {
+        character->ReleaseFromBulletCam();
+    }
+    else if (ContainerClient *container = FindContainerClient(target))
+    {
+        container->SetBodiesInactive(false);
+    }
+}
+
+void BulletCam::ReleaseTargets()
 {
     ReleaseShooter();
     for (const BulletPathSegment &segment : GetPath())
     {
-        if (ActorClient *character = FindActorClient(segment.mTarget))
-        {
-            character->ReleaseFromBulletCam();
-        }
+        ReleaseTarget(segment.mTarget);
     }
 }
 
@@ -104,9 +122,9 @@ bool BulletCam::FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3
 {
     const ActorClient *shooter = FindActorClient(mShooter);
     const Item *weapon = shooter ? shooter->GetCurrentWeapon() : nullptr;
-    return locator == kMuzzleLocator
-               ? weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)
-               : GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation);
+    // Other weapons that hang on him have the same locators.
+    return (weapon && static_cast<const Weapon *>(weapon)->FindPlace(locator, outPosition, outOrientation)) ||
+           (locator != kMuzzleLocator && GetEntityLocatorTransform(mShooter, locator, &outPosition, &outOrientation));
 }
 
 // Start and stop
@@ -122,8 +140,6 @@ bool BulletCam::Prepare(const BulletCamRequest &request)
                                                     [](const BulletPathSegment &segment)
                                                     { return segment.mKind == BulletPathSegment::Kind::Ricochet; }));
     mFlightCursor = mPassedSegment = 0;
-    mSpinAngle = mTumbleAngle = 0;
-    mHasLeftVictim = false;
     const u32 hit = FindTriggerSegment();
     if (hit == kMostBulletSegments)
     {
@@ -189,8 +205,19 @@ const Vector3 &BulletCam::GetVictimPartDirection() const
 
 void BulletCam::ShowVictimPart(u32 index)
 {
-    PlayPhaseSound("Sound.Part");
+    PlayPhaseSound(PhaseAttribute::kPartSound);
     mVictimView.ShowPart(index);
+    mBullet.Spend();
+}
+
+/// The stage moves it on with the shooter.
+void BulletCam::PlayWeaponClip() const
+{
+    const ActorClient *shooter = mWeaponClip != 0 ? FindActorClient(mShooter) : nullptr;
+    if (const Item *weapon = shooter ? shooter->GetCurrentWeapon() : nullptr)
+    {
+        static_cast<const Weapon *>(weapon)->PlayModelClip(mWeaponClip);
+    }
 }
 
 bool BulletCam::StartBulletCam(const BulletCamRequest &request)
@@ -202,7 +229,7 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
     }
     mIsRunning = true;
     mIsUpdating = false;
-    HoldCharacters();
+    HoldTargets();
     blueprint = PrepareVictimParts(blueprint);
     f32 score = request.mScore;
     if (!ChooseShot(*blueprint, score) || !BuildFlightLeg())
@@ -210,21 +237,24 @@ bool BulletCam::StartBulletCam(const BulletCamRequest &request)
         StopBulletCam(false);
         return false;
     }
+    if (std::none_of(
+            mStages, mStages + mStageCount, [](const BulletCamShot *stage) { return stage->UsesVictimParts(); }))
+    {
+        mVictimView.ForgetParts();
+    }
     if (const ActorClient *shooter = FindActorClient(mShooter); shooter && shooter->GetCharacterCamera())
     {
         static_cast<ThirdPersonCamera &>(*this) = *shooter->GetCharacterCamera();
     }
-    mBulletModel = GetBlueprintInt(blueprint, HashName("Bullet.Model"), 0);
-    mHasBullet = mBulletModel != 0;
+    mBullet.Start(*blueprint, mBulletPosition, mBulletDirection);
     InsertRenderPassBefore(kPassVisibility, kVictimPass, BeginDrawingPass);
     InsertRenderPassBefore(kPassSortDrawList, kBulletPass, DrawBulletPass);
     ClearShotTrails(); // so slowly and so near one would be a beam
-    const NameHash trail = GetBlueprintInt(blueprint, HashName("Bullet.Trail"), 0);
-    mTrail = trail ? SpawnEffectAt(mBulletPosition, mSideDirection, trail) : kNoEffect;
-    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, HashName("Sound.Start"), 0))});
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(blueprint, BulletCamAttribute::kStartSound, 0))});
     mHasPushedMix = PushMixerState(kBulletCamMixerState);
     StartBulletPicture(*blueprint);
     ShowHUD(false);
+    PlayWeaponClip();
     mStages[0]->Enter();
     TakePose();
     ApplyTimeScale();
@@ -246,13 +276,12 @@ void BulletCam::StopBulletCam(bool isFinished)
     {
         return; // the update sees it when the stage has returned
     }
-    mIsRunning = mHasBullet = false;
-    ReleaseEffect(mTrail);
+    mIsRunning = false;
     RemoveRenderPass(kVictimPass);
     RemoveRenderPass(kBulletPass);
     mVictimView.Hide();
     mVictimView.ForgetParts();
-    mBullet.Clear();
+    mBullet.End();
     DeleteStages();
     StopSound(&mLoopSound);
     StopSound(&mFlightSound);
@@ -262,7 +291,7 @@ void BulletCam::StopBulletCam(bool isFinished)
         mHasPushedMix = false;
     }
     EndBulletPicture();
-    ReleaseCharacters();
+    ReleaseTargets();
     SetTimeScale(IsGamePaused() ? 0 : 1);
     mSegmentCount = 0;
     mShooter = mVictim = kNoEntity;
@@ -317,8 +346,7 @@ void BulletCam::AdvanceFlightLeg()
 {
     if (!BuildFlightLeg())
     {
-        mHasBullet = false; // it has come to rest
-        ReleaseEffect(mTrail);
+        mBullet.End(); // it has come to rest
     }
     else if (mStageIndex < mStageCount)
     {
@@ -366,17 +394,24 @@ void BulletCam::AdvanceBullet()
     if (last > mPassedSegment)
     {
         mPassedSegment = last;
+        if (mSegments[last].mKind == BulletPathSegment::Kind::Exit)
+        {
+            mBullet.Spend();
+        }
+        else if (mSegments[last].mKind == BulletPathSegment::Kind::Surface)
+        {
+            mBullet.Tumble();
+        }
         ReleaseShotMessages(last, mShot);
     }
 }
 
 // What its stages tell
 
-void BulletCam::PlayPhaseSound(const char *attribute)
+void BulletCam::PlayPhaseSound(NameHash attribute)
 {
     const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
-    PlaySound(
-        {.mEvent = FindSoundEvent(GetBlueprintInt(phase, HashName(attribute), 0)), .mPosition = &mBulletPosition});
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(phase, attribute, 0)), .mPosition = &mBulletPosition});
     StopSound(&mLoopSound);
     StopSound(&mFlightSound);
 }
@@ -390,11 +425,9 @@ void BulletCam::OnBulletImpact(u32 segment)
     const BulletPathSegment hit = mSegments[segment]; // a message may end all of this
     if (hit.mKind == BulletPathSegment::Kind::Entry)
     {
-        PlayPhaseSound("Sound.Impact");
-        if (ActorClient *character = FindActorClient(hit.mTarget))
-        {
-            character->ReleaseFromBulletCam(); // or he couldn't fall
-        }
+        const bool breaksBones = mVictimView.GetParts().mCount > 0;
+        PlayPhaseSound(breaksBones ? PhaseAttribute::kEntrySound : PhaseAttribute::kImpactSound);
+        ReleaseTarget(hit.mTarget);
     }
     ReleaseShotMessages(segment, mShot);
     StartCameraShakeAt(kBulletImpactShake, mBulletPosition);
@@ -407,15 +440,14 @@ void BulletCam::OnBulletExit(u32 segment)
     {
         return;
     }
-    mHasLeftVictim = true;
-    PlayPhaseSound("Sound.Exit");
+    PlayPhaseSound(PhaseAttribute::kExitSound);
     constexpr f32 kSplatterDistance = 2;
     if (Length3(exit - mPosition) < kSplatterDistance && FindActorClient(mSegments[segment].mTarget))
     {
         SplatterScreen();
     }
     const Blueprint *phase = FindBlueprint(kPhaseCategory, mHitPreset ? mHitPreset : mTravelPreset);
-    if (const NameHash effect = GetBlueprintInt(phase, HashName("Effect.Exit"), 0))
+    if (const NameHash effect = GetBlueprintInt(phase, PhaseAttribute::kExitEffect, 0))
     {
         SpawnEffectAt(exit, mFlightDirection, effect);
     }
@@ -477,17 +509,13 @@ void BulletCam::TakePose()
     mPosition = pose.mPosition;
     mOrientation = pose.mOrientation;
     mFieldOfView = stage.GetFieldOfView();
-    mVictimView.SetCuts(stage.GetFocus(), stage.GetExitFocus(), mHasBullet ? mBullet.GetInstance(0) : nullptr);
+    mVictimView.SetCuts(stage.GetFocus(), stage.GetExitFocus());
 }
 
 void BulletCam::DrawBullet()
 {
-    mVictimView.EndDrawing();
-    if (IsActive() && mHasBullet)
-    {
-        const Matrix3 spin = MatrixFromEulerAngles({mTumbleAngle * 0.85f, mTumbleAngle * 0.15f, mSpinAngle});
-        mBullet.Draw(0, mBulletModel, mBulletPosition, MatrixFromDirection(mBulletDirection) * spin);
-    }
+    mBullet.Draw();
+    mVictimView.EndDrawing(mBullet.GetInstance());
 }
 
 void BulletCam::AdvanceStages(f32 time)
@@ -506,6 +534,7 @@ void BulletCam::AdvanceStages(f32 time)
         if (++mStageIndex < mStageCount)
         {
             mStages[mStageIndex]->Enter();
+            mBullet.Jump();
         }
     }
 }
@@ -540,12 +569,8 @@ void BulletCam::UpdateThirdPersonCamera()
     {
         ApplyTimeScale();
         TakePose();
-        const f32 spin = mStages[mStageIndex]->GetTravelRate() * time;
-        mSpinAngle = std::fmod(mSpinAngle + spin, 2 * kPi);
-        mTumbleAngle = mHasLeftVictim ? std::fmod(mTumbleAngle - spin * 0.8f, 2 * kPi) : 0;
+        mBullet.Move(mBulletPosition, mBulletDirection, mStages[mStageIndex]->GetTravelRate() * time);
         SetSoundPosition(mLoopSound, mBulletPosition);
-        SetEffectTransform(
-            mTrail, mBulletPosition - mBulletDirection * kTrailStart, MatrixFromDirection(-mBulletDirection));
         if (before > mOutroTime && GetRemainingTime() <= mOutroTime)
         {
             PlaySound({.mEvent = FindSoundEvent(mOutroSound), .mPosition = &mBulletPosition});

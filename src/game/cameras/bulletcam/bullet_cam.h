@@ -19,11 +19,10 @@
 // Main thread.
 
 #include "audio/sounds/play_sound.h"
-#include "effects/effect_types.h"
+#include "game/cameras/bulletcam/flying_bullet.h"
 #include "game/cameras/bulletcam/path_segments.h"
 #include "game/cameras/bulletcam/victim_view.h"
 #include "game/cameras/rig/third_person_camera.h"
-#include "game/objects/model_row.h"
 
 namespace Kovra
 {
@@ -70,7 +69,7 @@ public:
     Span<const BulletPathSegment> GetPath() const { return {mSegments, mSegmentCount}; }
     /// Of the hit that is worth it all. kMostBulletSegments: there is none.
     u32 FindTriggerSegment() const;
-    /// A locator of the shooter's model; the muzzle is that of the weapon in his hands. False when he has none.
+    /// A locator of the weapon in the shooter's hands, else of himself. False when there is none.
     bool FindShooterPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
     EntityId GetShooter() const { return mShooter; }
     EntityId GetVictim() const { return mVictim; }
@@ -108,10 +107,11 @@ public:
 private:
     bool Prepare(const BulletCamRequest &request);
     const Blueprint *PrepareVictimParts(const Blueprint *blueprint);
-    void HoldCharacters();
-    void ReleaseCharacters();
+    void HoldTargets();
+    void ReleaseTargets();
+    void PlayWeaponClip() const;
     bool ChooseShot(const Blueprint &blueprint, f32 &score);
-    bool ChooseStages(NameHash shot, f32 score);
+    bool ChooseStages(const Blueprint &shot, f32 score);
     bool BuildStages();
     void AddStage(const StagePresets &presets, const Blueprint *preset);
     void Mirror();
@@ -121,7 +121,7 @@ private:
     void AdvanceBullet();
     void TakePose();
     void ApplyTimeScale() const;
-    void PlayPhaseSound(const char *attribute);
+    void PlayPhaseSound(NameHash attribute);
 
     EntityId mShooter = kNoEntity;
     EntityId mVictim = kNoEntity;
@@ -134,6 +134,7 @@ private:
     u32 mStageCount = 0;
     u32 mStageIndex = 0;
     NameHash mStartUpPreset = 0, mTravelPreset = 0, mHitPreset = 0;
+    NameHash mWeaponClip = 0;
     f32 mOutroTime = 0; // seconds before the end
     NameHash mOutroSound = 0;
     bool mIsRunning = false;  // it holds something
@@ -148,12 +149,7 @@ private:
     Vector3 mSideDirection;
     VictimView mVictimView;
     bool mIsMirrored = false;
-    bool mHasBullet = false;
-    bool mHasLeftVictim = false; // it tumbles from then on
-    f32 mSpinAngle = 0, mTumbleAngle = 0;
-    NameHash mBulletModel = 0;
-    ModelRow mBullet;
-    EffectHandle mTrail{};
+    FlyingBullet mBullet;
 
     SoundHandle mLoopSound = kNoSound, mFlightSound = kNoSound;
     bool mHasPushedMix = false;

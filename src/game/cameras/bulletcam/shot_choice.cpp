@@ -3,6 +3,7 @@
 
 #include "core/maths/random.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
+#include "game/cameras/bulletcam/bullet_cam_attributes.h"
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 #include "game/moves/player/player_object.h"
@@ -82,13 +83,14 @@ bool BulletCam::BuildStages()
     StagePresets presets = {FindBlueprint(kPhaseCategory, mStartUpPreset),
                             FindBlueprint(kPhaseCategory, mTravelPreset),
                             FindBlueprint(kPhaseCategory, mHitPreset)};
-    if (GetBlueprintBool(presets.mTravel, HashName("IsLast"), false))
+    if (GetBlueprintBool(presets.mTravel, PhaseAttribute::kIsLast, false))
     {
         presets.mHit = nullptr;
         mHitPreset = 0;
     }
     AddStage(presets, presets.mStartUp);
     const bool hasStartUp = mStageCount > 0;
+    mWeaponClip = hasStartUp ? GetBlueprintInt(presets.mStartUp, PhaseAttribute::kWeaponClip, 0) : 0;
     mOutroTime = 0;
     for (const Blueprint *preset : {presets.mTravel, presets.mHit})
     {
@@ -96,7 +98,7 @@ bool BulletCam::BuildStages()
         AddStage(presets, preset);
         if (mStageCount > before)
         {
-            mOutroTime = GetBlueprintFloat(preset, HashName("Sound.Outro.Time"), 0);
+            mOutroTime = GetBlueprintFloat(preset, PhaseAttribute::kOutroTime, 0);
             mOutroSound = GetBlueprintInt(preset, HashName("Sound.Outro"), 0);
         }
     }
@@ -119,6 +121,7 @@ bool BulletCam::BuildStages()
     if (dropsFirst) // a beginning that can't be shown is left out
     {
         delete mStages[0];
+        mWeaponClip = 0;
         --mStageCount;
         for (u32 i = 0; i < mStageCount; ++i)
         {
@@ -141,13 +144,12 @@ void BulletCam::Mirror()
     mIsMirrored = !mIsMirrored;
 }
 
-bool BulletCam::ChooseStages(NameHash shotName, f32 score)
+bool BulletCam::ChooseStages(const Blueprint &shot, f32 score)
 {
-    const Blueprint *shot = FindBlueprint(kBulletCamCategory, shotName);
     const bool hasParts = mVictimView.GetParts().mCount > 0;
-    mStartUpPreset = PickStagePreset(shot, "StartUp.", score, hasParts);
-    mTravelPreset = PickStagePreset(shot, "Travel.", score, hasParts);
-    mHitPreset = PickStagePreset(shot, "Hit.", score, hasParts);
+    mStartUpPreset = PickStagePreset(&shot, "StartUp.", score, hasParts);
+    mTravelPreset = PickStagePreset(&shot, "Travel.", score, hasParts);
+    mHitPreset = PickStagePreset(&shot, "Hit.", score, hasParts);
     for (u32 side = 0; side < 2; ++side)
     {
         if (BuildStages())
@@ -167,11 +169,13 @@ bool BulletCam::ChooseShot(const Blueprint &blueprint, f32 &score)
     for (u32 i = 0; i < kTries && count > 0; ++i)
     {
         const u32 index = static_cast<u32>(RandomIntInRange(1, static_cast<i32>(count)));
-        if (ChooseStages(GetBlueprintInt(&blueprint, GetIndexedAttributeName(list, index, 2), 0), score))
+        const NameHash name = GetBlueprintInt(&blueprint, GetIndexedAttributeName(list, index, 2), 0);
+        const Blueprint *shot = FindBlueprint(kBulletCamCategory, name);
+        if (shot && ChooseStages(*shot, score))
         {
             return true;
         }
-        score *= 0.5f;
+        score *= shot ? 0.5f : 1;
     }
     return false;
 }

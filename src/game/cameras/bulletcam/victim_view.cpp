@@ -194,6 +194,21 @@ void VictimView::Mirror(const Matrix3 &flight)
     }
 }
 
+/// In its place its pieces are seen.
+static void BreakPart(ModelInstance &victim, const Blueprint &part)
+{
+    const auto show = [&](NameHash attribute, bool isShown)
+    {
+        if (const i32 slot = GetBlueprintInteger(&part, attribute, -1); slot >= 0)
+        {
+            victim.SetGroupShown(static_cast<u32>(slot), isShown);
+        }
+    };
+    show(VictimPartAttribute::kHides[0], false);
+    show(VictimPartAttribute::kHides[1], false);
+    show(VictimPartAttribute::kShows, true);
+}
+
 void VictimView::ShowPart(u32 index)
 {
     constexpr NameHash kWhole = 1986762265;
@@ -208,7 +223,12 @@ void VictimView::ShowPart(u32 index)
     }
     const NameHash objects = GetBlueprintInt(part.mBlueprint, VictimPartAttribute::kObjects, 0);
     const ActorClient *victim = FindActorClient(mVictim);
-    if (objects == 0 || part.mObjects || !victim || !victim->GetModel())
+    if (!victim || !victim->GetModel())
+    {
+        return;
+    }
+    BreakPart(*victim->GetModel(), *part.mBlueprint);
+    if (objects == 0 || part.mObjects)
     {
         return;
     }
@@ -256,7 +276,7 @@ void VictimView::Hide()
     mXRay = nullptr;
 }
 
-void VictimView::SetCuts(const VictimCut &way, const VictimCut &part, ModelInstance *bullet)
+void VictimView::SetCuts(const VictimCut &way, const VictimCut &part)
 {
     if (!mXRay)
     {
@@ -269,7 +289,6 @@ void VictimView::SetCuts(const VictimCut &way, const VictimCut &part, ModelInsta
     xray.mSecondStart = part.mStart;
     xray.mSecondEnd = part.mEnd;
     xray.SetSecondCutRadius(mHasPartCut ? part.mRadius : 0);
-    xray.mInnerModel = bullet;
     SetOpen(way.mRadius > 0 || xray.mHasSecondCut);
 }
 
@@ -282,10 +301,11 @@ void VictimView::BeginDrawing()
     }
 }
 
-void VictimView::EndDrawing()
+void VictimView::EndDrawing(ModelInstance *bullet)
 {
     if (mXRay)
     {
+        static_cast<XRayCutaway &>(*mXRay).mInnerModel = bullet;
         PopDrawHook();
     }
 }

@@ -4,7 +4,7 @@
 //
 //     view.ChooseParts(victim, entry, exit); // up to three; cameras look at the first one
 //     view.Show(victim);                     // from now on the body is drawn with its inside
-//     view.SetCuts(way, part, bullet);       // each frame
+//     view.SetCuts(way, part);               // each frame
 //     view.Hide();                           // all is as before
 //
 // Parts are blueprints of the category "BulletCamVictim", derived from "Actor". What is inside a body is a model that
@@ -36,6 +36,11 @@ inline constexpr NameHash kBone = 1901043637;    // or a locator
 inline constexpr NameHash kCamera = 1010333094;  // another set of shots, category "BulletCam"
 inline constexpr NameHash kEvent = 904153291;    // raised when the part is shown
 inline constexpr NameHash kObjects = 3884010625; // template of what appears there
+
+// Whole numbers: what of the inner model is hidden when the part is hit, and what is seen instead
+// (ModelInstance::SetGroupShown).
+inline constexpr NameHash kHides[2] = {259035616, 4120092580};
+inline constexpr NameHash kShows = 1809471310;
 
 // Booleans
 inline constexpr NameHash kIsExclusive = 2096783531;    // others don't count beside it
@@ -83,13 +88,13 @@ public:
     void ShowPart(u32 index);
 
     void Show(EntityId victim);
-    /// bullet: shown inside; may be null.
-    void SetCuts(const VictimCut &way, const VictimCut &part, ModelInstance *bullet);
+    void SetCuts(const VictimCut &way, const VictimCut &part);
     void Hide();
 
     // Within a frame: before objects draw themselves, and after.
     void BeginDrawing();
-    void EndDrawing();
+    /// bullet: shown inside; null when there is none. It must live until the frame is drawn.
+    void EndDrawing(ModelInstance *bullet);
     bool TakeInstance(ModelInstance &instance) override;
     void OnOpaqueDrawn() override;
     void OnTranslucentDrawn() override;

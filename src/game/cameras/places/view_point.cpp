@@ -1,6 +1,5 @@
 #include "game/cameras/places/view_point.h"
 
-#include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -15,18 +14,11 @@ const ClassInstanceTable<ViewPointClient> &GetViewPoints()
     return sViewPoints;
 }
 
-ViewPoint::ViewPoint(EntityId id) : BaseEntity(kClass, id)
-{
-    SetUpdateListExcluded(true);
-    RemoveFromSyncTable(*this);
-}
-
 void ViewPoint::Read(Stream &stream)
 {
     const i32 version = static_cast<i32>(ReadStreamU32(stream));
     BaseEntity::Read(stream);
-    mPosition = ReadVector3(stream);
-    mOrientation = ReadMatrix3x3(stream);
+    ReadPlace(stream);
     mTracks = version > 0 && ReadStreamU32(stream) != 0;
 }
 
@@ -34,12 +26,11 @@ void ViewPoint::Write(Stream &stream) const
 {
     WriteStreamU32(stream, 1);
     BaseEntity::Write(stream);
-    WriteStreamVector3(stream, mPosition);
-    WriteMatrix3x3(stream, mOrientation);
+    WritePlace(stream);
     WriteStreamU32(stream, mTracks);
 }
 
-ViewPointClient::ViewPointClient(EntityId id) : ClientObject(ViewPoint::kClass, id)
+ViewPointClient::ViewPointClient(EntityId id) : MarkedPlaceClient(ViewPoint::kClass, id)
 {
     sViewPoints.AddClassInstance(*this);
 }
@@ -49,22 +40,13 @@ ViewPointClient::~ViewPointClient()
     sViewPoints.RemoveClassInstance(*this);
 }
 
-bool ViewPointClient::GetPosition(Vector3 &outPosition) const
-{
-    outPosition = mPosition;
-    return true;
-}
-
 void ViewPointClient::Read(Stream &stream)
 {
     ViewPoint entity(kReaderId);
     entity.Read(stream);
     mOwnState = entity.GetEffectiveState();
-    mPosition = entity.mPosition;
-    mOrientation = entity.mOrientation;
+    TakePlace(entity);
     mTracks = entity.mTracks;
-    mBlueprintName = entity.mBlueprintName;
-    mBlueprintCategory = entity.mBlueprintCategory;
 }
 
 extern const EntityClass DRAVIK2_ENTITYCLASS_VIEWPOINT = {

@@ -174,8 +174,8 @@ void PlayerCamera::TrackNearest(const ViewPointClient &point, Vector3 &direction
     const auto getDistance = [&](const ActorClient &character)
     {
         const Vector3 way = GetEyes(character) - point.mPosition;
-        const bool isSeen = character.IsAlive() && character.GetId() != mTarget &&
-                            IsInPicture(point.mOrientation, way) && CanSee(point.mPosition, character, kFar);
+        const bool isSeen = character.IsAlive() && character.GetId() != mTarget && IsInPicture(point.mRotation, way) &&
+                            CanSee(point.mPosition, character, kFar);
         return isSeen ? Length3(way) : kFar;
     };
     const ActorClient *tracked = FindActorClient(mTracked);
@@ -220,7 +220,7 @@ void PlayerCamera::ViewPointStep()
         mSnap = true;
     }
     mPosition = point->mPosition;
-    Vector3 direction = point->mOrientation.GetForward();
+    Vector3 direction = point->mRotation.GetForward();
     if (point->mTracks)
     {
         TrackNearest(*point, direction);

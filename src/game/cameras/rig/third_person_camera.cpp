@@ -97,8 +97,6 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
     {
         return;
     }
-    const bool wasHalfway = mIsInTransition && mTransitionProgress > 0 && mTransitionProgress < 1;
-    const CameraState before = mPreviousState;
     mPreviousState = mState;
     mState = state;
     if (IsQuickChange(mPreviousState, mState))
@@ -116,11 +114,6 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
             SetCameraZoom(mZoomLevel, true);
             mTransitionDuration = scopeTime;
         }
-        // The aim had hardly begun: the way starts at the shoulder.
-        if (before == CameraState::Aim && wasHalfway && isMoving)
-        {
-            mPreviousState = CameraState::Follow;
-        }
     }
     else
     {
@@ -130,6 +123,7 @@ void ThirdPersonCamera::SetCameraState(CameraState state, bool animate)
     mTransitionDuration = animate ? mTransitionDuration : 0;
     mIsInTransition = true;
     mTransitionFromCurrent = true;
+    mTransitionStartFov = mFieldOfView; // it may be on its way to somewhere else
     mTransitionTime = 0;
     mTransitionProgress = 0;
 }
@@ -200,12 +194,12 @@ void ThirdPersonCamera::TakeWeaponFov(const WeaponCamera &weapon)
 {
     const f32 base = mFraming.mBaseFieldOfView / kDegree;
     const f32 narrow = weapon.mIsHeld ? weapon.mNarrowFov : base;
-    if (narrow != mZoomNarrowFov)
+    const f32 wide = weapon.mIsHeld ? weapon.mWideFov : base;
+    mAimFov = weapon.mIsHeld ? weapon.mAimFov : base;
+    if (narrow != mZoomNarrowFov || wide != mZoomWideFov)
     {
         mZoomNarrowFov = narrow;
-        mZoomWideFov = weapon.mIsHeld ? weapon.mWideFov : base;
-        mAimFov = weapon.mIsHeld ? weapon.mAimFov : base;
-        mScopeFov = mZoomWideFov;
+        mZoomWideFov = mScopeFov = wide;
     }
 }
 
@@ -561,7 +555,6 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         mTransitionStart = mPosition;
     }
     mTransitionFromCurrent = false;
-    const f32 startFov = GetStateFov(mPreviousState);
 
     AimAt(mTargetAngles);
     const CameraFrame frame = ChooseTransitionFrame(subject);
@@ -599,7 +592,7 @@ void ThirdPersonCamera::TransitionStep(const Subject &subject)
         mPosition = isBlocked ? focus + path.mDirection * path.mDistance : path.mCamera;
         mCameraDistance = isBlocked ? path.mDistance : mCameraDistance;
     }
-    mFieldOfView = BlendValue(startFov, GetStateFov(mState), mTransitionProgress);
+    mFieldOfView = BlendValue(mTransitionStartFov, GetStateFov(mState), mTransitionProgress);
     if (mTransitionProgress >= 1)
     {
         mIsInTransition = false;

@@ -183,6 +183,7 @@ protected:
     f32 mTransitionTime = 0, mTransitionDuration = 0;
     bool mTransitionFromCurrent = false;
     Vector3 mTransitionStart;
+    f32 mTransitionStartFov = 0;
     f32 mZoomWideFov = 75, mZoomNarrowFov = 75, mAimFov = 75; // degrees
     const FloatCurve *mScopeZoomCurve = nullptr;
     const FloatCurve *mBinocularsZoomCurve = nullptr;

@@ -280,6 +280,10 @@ static bool TryToEmerge(CharacterLocomotion &loco, bool isAiming)
     {
         loco.CommitLocomotionAction(true);
     }
+    else if (canEmerge)
+    {
+        loco.mPromptCandidate = loco.mCandidate;
+    }
     return isAiming;
 }
 

@@ -274,5 +274,8 @@ public:
     bool Begin(const MoveRequestView &view) override;
     void End() override;
     void Finish() override;
+
+protected:
+    bool GetMotionVelocity(f32 time, Vector3 &outVelocity) override;
 };
 }

@@ -1,6 +1,7 @@
 #include "animation/animation_template.h"
 #include "animation/character/animation_controller.h"
 #include "animation/character/clip_names.h"
+#include "animation/root_motion.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -205,7 +206,23 @@ bool TemplateMove::Begin(const MoveRequestView &view)
         mOrientation.Aim(NormalisedQuaternion(request.mOrientation), duration, PathKind::Straight);
         AttachMoveOrientationTarget();
     }
+    if (!request.mAligns)
+    {
+        mPositionMode = PositionMode::Velocity; // the target only says how long
+    }
     return GameMove::Begin(view);
+}
+
+/// He goes where the clips take him.
+bool TemplateMove::GetMotionVelocity(f32 time, Vector3 &outVelocity)
+{
+    AnimationTree *tree = mManager.FindAnimationTree();
+    outVelocity = {};
+    if (tree && GetRootVelocity(*tree, outVelocity))
+    {
+        outVelocity = ToWorld(GetCharacter().GetOrientation(), outVelocity);
+    }
+    return mPosition.TickVelocity(time, outVelocity);
 }
 
 void TemplateMove::End()

@@ -284,8 +284,17 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     }
 }
 
+/// Until it has left his hand. He comes out of cover for it, and the camera makes room for the arm.
+static bool IsThrowing(const ActorClient &character)
+{
+    const Item *item = character.GetSelectedItem();
+    return item && item->GetKind() == ItemKind::Thrown &&
+           (item->GetState() == ItemState::Acting || item->GetState() == ItemState::Recovering);
+}
+
 void UpdateItemSelection(PlayerController &controller, ActorClient &character)
 {
+    character.mFlags.mAimsThrow = IsThrowing(character);
     InventoryCategory *items = character.mItems.FindInventoryCategory(kItemGroup);
     if (!items || character.mFlags.mIsScripted || character.mCarriesBody || character.mTurret != kNoEntity ||
         character.IsDowned())

@@ -7,6 +7,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/clear_arcs.h"
 #include "game/cameras/bulletcam/flight_model.h"
+#include "game/cameras/bulletcam/shot_messages.h"
 #include "game/characters/characters.h"
 #include "game/characters/actor_client.h"
 #include "game/objects/physical_object_client.h"
@@ -362,6 +363,11 @@ bool HitDollyStage::BuildPath()
 void HitDollyStage::Enter()
 {
     HitStage::Enter();
+    if (mWoundEffect) // in place of what hits always show
+    {
+        RemoveShotMessages(MessageId::HitRecord, mOwner.GetShot(), mEntrySegment);
+        RemoveShotMessages(MessageId::PackedHitRecord, mOwner.GetShot(), mEntrySegment);
+    }
     if (mShowsParts && mWave.mDistance > kShortest)
     {
         const u32 count = static_cast<u32>(RandomIntInRange(mWave.mLeastCount, mWave.mMostCount));

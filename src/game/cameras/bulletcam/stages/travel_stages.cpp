@@ -138,7 +138,7 @@ bool TravelStage::GetEndSide() const
     return FindSide(mWobble.mLastAngle, mLastOffset, mOwner.IsMirrored());
 }
 
-/// Swings that meet something stay on the line of flight.
+/// Where it would meet something, the nearest end of a swing stays on the line of flight.
 void TravelStage::CheckSwings(f32 end)
 {
     const f32 start = mWobble.mStart, step = (end - start) / kWaySteps;
@@ -148,8 +148,8 @@ void TravelStage::CheckSwings(f32 end)
         const Vector3 next = GetBulletPosition(start + step * static_cast<f32>(i), true);
         if (SweepFreePart(place, next, kWayHalfSize, mOwner.GetShooter(), mTarget) < 1)
         {
-            const u32 swing = (i - 1) * (mWobble.mSwingCount + 1) / kWaySteps;
-            mWobble.mIsZero[swing] = mWobble.mIsZero[swing + 1] = true;
+            const f32 part = (static_cast<f32>(i) - 0.5f) / kWaySteps;
+            mWobble.mIsZero[std::lround(part * static_cast<f32>(mWobble.mSwingCount + 1))] = true;
         }
         place = next;
     }

@@ -1,0 +1,54 @@
+#include "core/maths/heading_smoother.h"
+
+#include "core/maths/scalar.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+void HeadingSmoother::Aim(const Vector3 &target, f32 duration)
+{
+    AimFrom(mOutput, target, duration);
+}
+
+void HeadingSmoother::AimFrom(const Vector3 &start, const Vector3 &target, f32 duration)
+{
+    mStart = start;
+    mTarget = target;
+    mArc = QuaternionFromVectors(start, target);
+    mElapsed = 0;
+    mDuration = duration > 0 ? duration : 0;
+    Evaluate();
+}
+
+Vector3 HeadingSmoother::Update(f32 step)
+{
+    mElapsed += step;
+    if (mElapsed > mDuration)
+    {
+        mElapsed = mDuration = 0;
+    }
+    Evaluate();
+    return mOutput;
+}
+
+Vector3 HeadingSmoother::EvaluateAt(f32 fraction)
+{
+    mDuration = 1;
+    mElapsed = fraction;
+    Evaluate();
+    return mOutput;
+}
+
+void HeadingSmoother::Evaluate()
+{
+    const f32 share = EaseFactor(mElapsed, mDuration, mEasing);
+    mOutput = mDuration > 0 ? RotateVector3ByQuaternion(SlerpQuaternion({}, mArc, share), mStart) : mTarget;
+}
+
+void AimHeadingSmoother(HeadingSmoother &smoother, const Vector3 &direction, f32 speed)
+{
+    const f32 angle = std::acos(ClampValue(Dot3(smoother.GetOutput(), direction), -1, 1));
+    smoother.Aim(direction, speed > 0 ? angle / speed : 0);
+}
+}
