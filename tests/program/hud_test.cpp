@@ -435,6 +435,24 @@ TEST(HUD, RewardsWaitUntilAShotWasRead)
     EXPECT_FALSE(QueueReward({}));
 }
 
+TEST(HUD, TellsWhatThePlayerCanTake)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1);
+    EXPECT_FALSE(GetHUDPrompts().GetInformation()) << "what he begins with is no news";
+    gLogicHooks.mPlaceObject(
+        FindLocalPlayerActor()->GetId(), At(13, -40, 0), MatrixFromDirection(GetDirection(Heading::East)));
+    const auto isOffered = []
+    { return GetHUDPrompts().GetAction(0) && GetHUDPrompts().GetAction(0)->mId == PromptId::TakeThing; };
+    ASSERT_TRUE(game.WaitUntil(isOffered, 0.05f));
+    game.PressKey('E');
+    ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetInformation(); }, 0.05f));
+    game.Wait(0.5f, 0.05f);
+    EXPECT_FALSE(isOffered());
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"+1  Shotgun"));
+}
+
 TEST(HUD, FriendsPauseTogether)
 {
     Player game(kQuick);
@@ -531,14 +549,6 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     FeedMouseButton(1, false);
     game.Wait(0.5f, kFrame);
 
-    game.PressKey('2');
-    game.Wait(0.6f, kFrame);
-    EXPECT_TRUE(gHUD.mShowsWheel);
-    show("hud_4_other_weapon");
-    game.PressKey('1');
-    game.Wait(2.5f, kFrame);
-    EXPECT_FALSE(gHUD.mShowsWheel);
-
     game.Click(2);
     game.Wait(1, kFrame);
     game.PressKey(kKeyLeftShift);
@@ -561,16 +571,6 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     show("hud_7_hit_from_behind");
     player.SetHealth(player.GetMaximumHealth());
     game.Wait(0.8f, kFrame);
-
-    gLogicHooks.mPlaceObject(player.GetId(), At(13, -40, 0), MatrixFromDirection(GetDirection(Heading::East)));
-    ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetAction(0); }, kFrame));
-    EXPECT_EQ(GetHUDPrompts().GetAction(0)->mId, PromptId::TakeThing);
-    game.PressKey('E');
-    ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetInformation(); }, kFrame));
-    EXPECT_FALSE(GetHUDPrompts().GetAction(0));
-    game.Wait(0.5f, kFrame);
-    show("hud_8_taken");
-
     MeetGuard(player, 1.2f, false);
     ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetAction(0); }, kFrame));
     show("hud_9_prompt");
@@ -595,6 +595,12 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     show("hud_12_map");
     FeedKey(kKeyTab, false);
     game.Wait(0.5f, kFrame);
+    game.PressKey('2');
+    game.Wait(0.6f, kFrame);
+    EXPECT_TRUE(gHUD.mShowsWheel);
+    show("hud_8_other_weapon");
+    game.Wait(2, kFrame);
+    EXPECT_FALSE(gHUD.mShowsWheel);
     game.Pause();
     ASSERT_TRUE(game.See(Names::kPausePage));
     show("hud_13_pause");
