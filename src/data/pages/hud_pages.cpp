@@ -190,8 +190,7 @@ static void AddWheel(GUIObject &parent)
         Group &chosen = AddObject<Group>(group, {{}, Look::kPageSize});
         ShowWhenAnswered(chosen, kState, kSlots[slot], "2");
         addPicture(chosen, Look::kWhite);
-        AddCentred(
-            chosen, {kRight - kWidth - 14, y + kWidth * 40 / 256}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
+        AddCentred(chosen, {kRight + 16, y + kWidth * 40 / 256}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
     }
 }
 

@@ -71,7 +71,6 @@ static void DestroyPlayerHUD()
         sTriggerPrompt = nullptr;
         ResetWeaponWheel();
         ResetSupplies();
-        ResetShotScoreState();
         UpdateMap(false);
         ShowHUD(false);
         ClearHUDEffects();
@@ -271,6 +270,7 @@ void UpdateHUD()
     if (!sHUD)
     {
         sHUD = std::make_unique<PlayerHUD>(character->GetId());
+        ResetShotScoreState(); // the level has its statistics by now
         character->mHud = sHUD.get();
         ShowHUD(true);
     }

@@ -53,9 +53,8 @@ void ShowKill(const KillReport &report)
     {
         shot = {.mShot = report.mShot};
     }
-    const u32 told = score >= sDisplay.mTold ? sDisplay.mTold : 0; // the level has begun anew
+    shot.mScore += static_cast<f32>(score - std::min(sDisplay.mTold, score));
     sDisplay.mTold = score;
-    shot.mScore += static_cast<f32>(score - told);
     shot.mKillCount += 1;
     shot.mDistance = std::max(shot.mDistance, report.mDistance);
     shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
