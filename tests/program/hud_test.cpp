@@ -11,6 +11,7 @@
 #include "frontend/hud/hud_tuning.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/hud/shot_scores.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/result_statistics.h"
 #include "game/characters/actor.h"
@@ -19,6 +20,8 @@
 #include "game/characters/damage_event.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "game/characters/player_info.h"
+#include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/firearm.h"
@@ -406,6 +409,86 @@ TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(HUD, RewardsWaitUntilAShotWasRead)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
+    const auto step = [&](f32 seconds) { game.Wait(seconds, 0.05f); };
+    step(1);
+    NoteShot(9, 2, 77);
+    ShowKill({.mShot = 7, .mDistance = 20, .mIsCharacterOrVehicle = 1});
+    ShowKill({.mShot = 7, .mDistance = 31, .mIsCharacterOrVehicle = 1});
+    EXPECT_TRUE(QueueReward({HashName("Stat.1019"), 10, 25}));
+    EXPECT_TRUE(QueueReward({HashName("Stat.1016"), 1.26f, 10, true}));
+    step(0.5f);
+    EXPECT_TRUE(HasText(page, u"2 with one shot, 31.0 m") && HasText(page, u"+75"));
+    EXPECT_FALSE(HasText(page, u"10 / 25"));
+    step(4);
+    EXPECT_TRUE(HasText(page, u"10 / 25") && HasText(page, u"Shots in the head"));
+    step(3);
+    EXPECT_TRUE(HasText(page, u"1.3 / 10.0"));
+    for (u32 i = 0; i < 8; ++i)
+    {
+        EXPECT_TRUE(QueueReward({}));
+    }
+    EXPECT_FALSE(QueueReward({}));
+}
+
+TEST(HUD, TellsWhatThePlayerCanTake)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1);
+    EXPECT_FALSE(GetHUDPrompts().GetInformation()) << "what he begins with is no news";
+    gLogicHooks.mPlaceObject(
+        FindLocalPlayerActor()->GetId(), At(13, -40, 0), MatrixFromDirection(GetDirection(Heading::East)));
+    const auto isOffered = []
+    { return GetHUDPrompts().GetAction(0) && GetHUDPrompts().GetAction(0)->mId == PromptId::TakeThing; };
+    ASSERT_TRUE(game.WaitUntil(isOffered, 0.05f));
+    game.PressKey('E');
+    ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetInformation(); }, 0.05f));
+    game.Wait(0.5f, 0.05f);
+    EXPECT_FALSE(isOffered());
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"+1  Shotgun"));
+}
+
+TEST(HUD, FriendsPauseTogether)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    gGameSettings.mIsCampaign = false; // now two play together
+    const PlayerInfo *other = CreatePlayerInfo(1001, 0, kNoTeam, 0);
+    ASSERT_TRUE(other);
+    game.Wait(0.3f);
+    const auto ask = [](MessageId id, EntityId player)
+    {
+        EntityMessage *message = CreateEntityMessage(id);
+        message->mAddress = message->mSecondId = player;
+        PostEntityMessage(message);
+    };
+    ask(MessageId::PauseRequestOn, other->GetId());
+    ASSERT_TRUE(game.See(Names::kPausePage)) << "he has asked for it on his machine";
+    EXPECT_EQ(gFrameTimer.mTimeScale, 0);
+    game.GoBack();
+    game.Wait(1);
+    EXPECT_TRUE(IsPauseMenuShown(true)) << "the other doesn't want to go on yet";
+    EXPECT_EQ(gFrameTimer.mTimeScale, 0);
+    ask(MessageId::PauseRequestOff, other->GetId());
+    EXPECT_TRUE(game.WaitUntil([] { return !IsPauseMenuShown(); }));
+    EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+    game.Wait(1);
+
+    game.Pause();
+    ASSERT_TRUE(game.See(Names::kPausePage));
+    ask(MessageId::PauseRequestOff, other->GetId());
+    game.Wait(0.5f);
+    EXPECT_TRUE(IsPauseMenuShown(true)) << "it is his own now";
+    game.GoBack();
+    EXPECT_TRUE(game.WaitUntil([] { return !IsPauseMenuShown(); }));
+    EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+}
+
 /// The player and a guard face each other, or the guard turns his back. Distance in metres.
 static EntityId MeetGuard(ActorClient &player, f32 distance, bool isSeen)
 {
@@ -426,10 +509,10 @@ static EntityId MeetGuard(ActorClient &player, f32 distance, bool isSeen)
 }
 
 /// Checks the pages on screens of three shapes. With pictures of each situation it takes minutes.
-static void ReadEverySituation(bool takesPictures)
+static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
 {
     constexpr f32 kFrame = 0.05f;
-    Player game({.mWidth = takesPictures ? 1280 : 320, .mHeight = takesPictures ? 720 : 180, .mDrawsWorld = false});
+    Player game({.mWidth = width, .mHeight = height, .mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
     gGameSettings.mOptions.mWeaponDifficulty = HashName("hard"); // where bullets feel the wind
     const auto show = [&](const char *name)
@@ -437,12 +520,12 @@ static void ReadEverySituation(bool takesPictures)
         SCOPED_TRACE(name);
         if (takesPictures)
         {
-            Look(game, name);
+            Look(game, (name + ("_" + std::to_string(height))).c_str());
         }
-        for (const auto &[width, height] : {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1280, 720}})
+        for (const auto &[screenWidth, screenHeight] : {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1280, 720}})
         {
-            SCOPED_TRACE(width);
-            SetVirtualScreen(width, height);
+            SCOPED_TRACE(screenWidth);
+            SetVirtualScreen(screenWidth, screenHeight);
             for (const OpenPageRecord &record : GetOpenPageRecords())
             {
                 CheckTexts(*record.mPage, record.mPage->mPageFlags & kPauseGame || IsGamePaused());
@@ -471,24 +554,31 @@ static void ReadEverySituation(bool takesPictures)
     game.PressKey(kKeyLeftShift);
     game.Wait(0.5f, kFrame);
     EXPECT_TRUE(gHUD.mIsInScope && gHUD.mShowsWind && gHUD.mHoldsBreath);
-    show("hud_4_scope");
+    show("hud_5_scope");
+    KillReport report{.mDistance = 84.26f, .mIsCharacterOrVehicle = 1, .mFlags = KillReport::HitHead};
+    NoteShot(9, 1, 122.4f);
+    ShowKill(report);
+    game.Wait(0.4f, kFrame);
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"+120"));
+    EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kScopePage)), u"Shot in the head, 84.3 m"));
+    show("hud_6_good_shot");
     game.Click(2);
     game.Wait(0.5f, kFrame);
 
     HurtPlayer(player, 0.3f, player.GetFacing());
     game.Wait(0.2f, kFrame);
     EXPECT_TRUE(gHUD.mIsHitInScope);
-    show("hud_5_hit_from_behind");
+    show("hud_7_hit_from_behind");
     player.SetHealth(player.GetMaximumHealth());
     game.Wait(0.8f, kFrame);
     MeetGuard(player, 1.2f, false);
     ASSERT_TRUE(game.WaitUntil([] { return GetHUDPrompts().GetAction(0); }, kFrame));
-    show("hud_6_prompt");
+    show("hud_9_prompt");
 
     MeetGuard(player, 16, true);
     ASSERT_TRUE(game.WaitUntil([] { return GetAwarenessMeter().Get().mCount > 0; }, kFrame));
     game.Wait(0.4f, kFrame);
-    show("hud_7_noticed");
+    show("hud_10_noticed");
     for (const Actor *actor : GetActors())
     {
         if (actor->mPlayer == kNoEntity && Length3(actor->GetPosition() - player.GetPosition()) < 40)
@@ -498,22 +588,28 @@ static void ReadEverySituation(bool takesPictures)
     }
     game.Wait(0.5f, kFrame);
     EXPECT_GT(GetTagMarkers().mCount, 1u);
-    show("hud_8_marked");
+    show("hud_11_marked");
 
     FeedKey(kKeyTab, true);
     game.Wait(0.8f, kFrame);
-    show("hud_9_map");
+    show("hud_12_map");
     FeedKey(kKeyTab, false);
     game.Wait(0.5f, kFrame);
+    game.PressKey('2');
+    game.Wait(0.6f, kFrame);
+    EXPECT_TRUE(gHUD.mShowsWheel);
+    show("hud_8_other_weapon");
+    game.Wait(2, kFrame);
+    EXPECT_FALSE(gHUD.mShowsWheel);
     game.Pause();
     ASSERT_TRUE(game.See(Names::kPausePage));
-    show("hud_10_pause");
+    show("hud_13_pause");
     game.GoBack();
     game.Wait(1);
     FindActor(player.GetId())->SetActorOptionByte(false);
     ASSERT_TRUE(game.Run("Player.Die"));
     game.Wait(2.2f, kFrame);
-    show("hud_11_down");
+    show("hud_14_down");
     ASSERT_TRUE(game.Choose("GameOver.TryAgain"));
     ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && game.ReachPlay());
     game.Wait(2);
@@ -521,17 +617,27 @@ static void ReadEverySituation(bool takesPictures)
     NoteShot(2, 0, 0);
     ASSERT_TRUE(game.Run("Dravik2.Cheat.SkipLevel") && game.See(Names::kMissionCompletePage));
     EXPECT_GT(GetStatValue(1023), 0u) << "the time";
-    show("hud_12_result");
+    show("hud_15_result");
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
 TEST(HUD, CanBeReadInEverySituation)
 {
-    ReadEverySituation(false);
+    ReadEverySituation(320, 180, false);
 }
 
 TEST(HUD, DISABLED_Looks)
 {
-    ReadEverySituation(true);
+    ReadEverySituation(1280, 720, true);
+}
+
+TEST(HUD, DISABLED_LooksOnALargeScreen)
+{
+    ReadEverySituation(1920, 1080, true);
+}
+
+TEST(HUD, DISABLED_LooksOnAWideScreen)
+{
+    ReadEverySituation(3440, 1440, true);
 }
 }

@@ -8,9 +8,20 @@ namespace Kovra
 /// Takes a picture with the world in a game that doesn't draw it: frames are quick until somebody looks.
 inline void Look(GameDriver &game, const char *name)
 {
-    const auto show = [](bool isShown)
+    const auto show = [&game](bool isShown)
     {
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
+        game.Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
+        for (const u32 pass : {kPassLightCulling,
+                               kPassInstances,
+                               kPassEnv,
+                               kPassCarpet,
+                               kPassDecals,
+                               kPassObjects,
+                               kPassParticlesMain,
+                               kPassDeferredLighting,
+                               kPassWaterForward,
+                               kPassGlow,
+                               kPassScreenEffects})
         {
             EnableRenderPass(pass, isShown);
         }

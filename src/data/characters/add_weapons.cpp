@@ -232,7 +232,7 @@ void AddWeapons(DataSet &data)
         bool mHasDrop, mHasWind;
     };
     for (const Difficulty &difficulty :
-         {Difficulty{"easy", false, false}, Difficulty{"medium", true, false}, Difficulty{"hard", true, true}})
+         {Difficulty{"easy", false, false}, Difficulty{"medium", true, true}, Difficulty{"hard", true, true}})
     {
         Attributes all = rules;
         all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);

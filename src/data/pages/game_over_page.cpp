@@ -15,6 +15,9 @@ void AddGameOverPage(DataSet &data)
             {{"GameOver.TryAgain", "Dravik2.Checkpoint.Load"},
              {"GameOver.Restart", "Core.Restart"},
              {"Pause.Leave", "Core.Quit"}});
+    // Why, when it wasn't his death.
+    FillFrom(AddText(body, MakePlace(Look::kMargin, Look::kMenuTop + 250, 640, 80), nullptr, 0.8f),
+             "FrontEnd.InGame.GameOver.PopulateSubtitleText");
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }
@@ -62,8 +65,15 @@ void AddMissionCompletePage(DataSet &data)
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.MissionComplete.OnUpdate");
     AddHeading(page.GetBody(), "MissionComplete.Heading");
     AddStatistics(page.GetBody());
-    AddMenu(page.GetBody(), {{"Pause.Leave", "Core.Quit"}, {"MissionComplete.Again", "Core.Restart"}});
-    AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 170, 640, 80), "MissionComplete.Text", 0.8f);
+    const std::vector<GUIWidget *> menu =
+        AddMenu(page.GetBody(),
+                {{"Pause.Leave", "Core.Quit"},
+                 {"MissionComplete.Again", "Core.Restart"},
+                 {"MissionComplete.Continue", "FrontEnd.InGame.MissionComplete.ContinueToNextLevel"}});
+    ShowWhen(*menu[2], "Frontend.InGame.IsLastMission", "0");
+    FillFrom(
+        AddText(page.GetBody(), MakePlace(Look::kMargin, Look::kMenuTop + 220, 640, 80), "MissionComplete.Text", 0.8f),
+        "FrontEnd.InGame.MissionComplete.PopulateSubtitleText");
     page.AddHints(false);
     page.Write(data, Names::kLevelPagesFile);
 }

@@ -102,18 +102,40 @@ void AddHUDAnimations(DataSet &data)
         0.3f);
     const GUIAnimation search =
         Follow("DV2.HUD.SearchProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
+    // Noise within the reach of a voice is what matters.
+    constexpr Vector2 kReaches[] = {{0, 0}, {0.05f, 0.2f}, {0.125f, 0.45f}, {0.3f, 0.75f}, {1, 1}};
+    const GUIAnimation noise = Follow("DV2.HUD.CurrentNoiseLevel",
+                                      MakeAnimation(Type::ScaleX,
+                                                    kOneNumber,
+                                                    {{kReaches[0].x, kReaches[0].y},
+                                                     {kReaches[1].x, kReaches[1].y},
+                                                     {kReaches[2].x, kReaches[2].y},
+                                                     {kReaches[3].x, kReaches[3].y},
+                                                     {kReaches[4].x, kReaches[4].y}}),
+                                      0.15f);
+    constexpr f32 kAcross = kNoiseBar / Look::kPageSize.x;
+    const GUIAnimation limit = Follow("DV2.HUD.AllowedNoiseLevel",
+                                      MakeAnimation(Type::PagePosition,
+                                                    kTwoNumbers,
+                                                    {{kReaches[0].x, kReaches[0].y * kAcross},
+                                                     {kReaches[1].x, kReaches[1].y * kAcross},
+                                                     {kReaches[2].x, kReaches[2].y * kAcross},
+                                                     {kReaches[3].x, kReaches[3].y * kAcross},
+                                                     {kReaches[4].x, kReaches[4].y * kAcross}}),
+                                      0.3f);
     const GUIAnimation revival =
         Follow("DV2.HUD.ResuscitationProgress", MakeAnimation(Type::ScaleX, kOneNumber, {{0, 0}, {1, 1}}));
     const GUIAnimation spread[] = {MakeSpread(0, -1), MakeSpread(0, 1), MakeSpread(-1, 0), MakeSpread(1, 0)};
     const NamedAnimation animations[] = {{kFade, &fade},
                                          {kGlobalFade, &global},
                                          {kHealthWidth, &health},
-
                                          {kBreathWidth, &breath},
                                          {kHeartBeat, &beat},
                                          {kDeathFade, &death},
                                          {kObjectiveLines, &lines},
                                          {kSearchWidth, &search},
+                                         {kNoiseWidth, &noise},
+                                         {kNoiseLimit, &limit},
                                          {kRevivalWidth, &revival},
                                          {kSpread[0], &spread[0]},
                                          {kSpread[1], &spread[1]},

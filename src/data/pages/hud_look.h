@@ -26,6 +26,9 @@ inline constexpr char kPlaceSign[] = "\\HUD\\place.dds";        // where to go
 inline constexpr char kPlaceArrow[] = "\\HUD\\place_arrow.dds"; // upwards
 inline constexpr char kRing[] = "\\HUD\\ring.dds";              // where a shot would end
 inline constexpr char kPlayerSign[] = "\\HUD\\player.dds";      // on the map, upwards
+inline constexpr char kSound[] = "\\HUD\\sound.dds";
+inline constexpr char kRounds[] = "\\HUD\\rounds.dds"; // that lie somewhere
+inline constexpr char kThings[] = "\\HUD\\Things\\";   // weapons and items: frontend/hud/weapon_wheel.cpp
 
 // Animations
 inline constexpr char kFade[] = "HUDFade";               // of what comes and goes
@@ -37,6 +40,9 @@ inline constexpr char kDeathFade[] = "HUDDeathFade";
 inline constexpr char kObjectiveLines[] = "HUDObjectiveLines"; // each that was read moves the others up
 inline constexpr char kSearchWidth[] = "HUDSearchWidth";
 inline constexpr char kRevivalWidth[] = "HUDRevivalWidth";
-inline constexpr f32 kObjectiveLine = 32; // height
+inline constexpr char kNoiseWidth[] = "HUDNoiseWidth";
+inline constexpr char kNoiseLimit[] = "HUDNoiseLimit"; // from the bar's beginning to its end
+inline constexpr f32 kObjectiveLine = 32;              // height
+inline constexpr f32 kNoiseBar = 120;                  // width
 inline constexpr const char *kSpread[4] = {"HUDSpreadUp", "HUDSpreadDown", "HUDSpreadLeft", "HUDSpreadRight"};
 }

@@ -58,6 +58,30 @@ static TextElement &AddSign(GUIObject &parent, const Rect &place, const char *co
     return text;
 }
 
+static Group &AddGroup(GUIObject &parent, const char *name, const char *animation = kFade)
+{
+    Group &group = AddObject<Group>(parent, {{}, Look::kPageSize}, name);
+    Animate(group, animation);
+    return group;
+}
+
+/// What the last good shot was worth, or a reward that has come nearer.
+static void AddScores(GUIObject &parent, f32 y)
+{
+    constexpr f32 kScoreHeight = 30, kLineHeight = 26;
+    const auto add = [&](GUIObject &group, const char *score, const char *line)
+    {
+        AddSign(group, MakeCentredPlace(y, 420, kScoreHeight), score, 0.7f, Look::kAccent, kTextCentre);
+        AddSign(group, MakeCentredPlace(y + kScoreHeight, 420, kLineHeight), line, 0.56f, Look::kWhite, kTextCentre);
+    };
+    Group &shot = AddGroup(parent, "ShotScore");
+    ShowWhen(shot, "DV2.HUD.DisplayShotScore", "1");
+    add(shot, "DV2.HUD.RenderShotScore", "DV2.HUD.RenderShotScoreString");
+    Group &reward = AddGroup(parent, "Reward");
+    ShowWhenAnswered(reward, "DV2.HUD.RenderRewardPopup", nullptr, "1");
+    add(reward, "DV2.HUD.PopulateRewardPopupProgress", "DV2.HUD.PopulateRewardPopupName");
+}
+
 /// A thin bar in a dark frame. The animation makes it shorter.
 static ImageElement &AddBar(GUIObject &parent, const Rect &place, const char *animation)
 {
@@ -80,13 +104,6 @@ static void SetUpHUDPage(PageBuilder &page, i32 priority)
     page.GetPage().mPageFlags = kFillScreen;
     page.GetPage().mPriority = priority;
     page.GetPage().mAnimationRefs.ClearBuffer();
-}
-
-static Group &AddGroup(GUIObject &parent, const char *name, const char *animation = kFade)
-{
-    Group &group = AddObject<Group>(parent, {{}, Look::kPageSize}, name);
-    Animate(group, animation);
-    return group;
 }
 
 static void AddHealth(GUIObject &parent)
@@ -133,17 +150,67 @@ static void AddWeapon(GUIObject &parent)
 static void AddItem(GUIObject &parent)
 {
     constexpr f32 kY = 552;
-    constexpr f32 kCount = 34;
+    constexpr f32 kCount = 34, kPicture = 32;
     Group &group = AddGroup(parent, "Item");
     ShowWhile(group, "DV2.HUD.RemainingItemCount", GUICompare::Greater, "0");
     ShowWhen(group, "DV2.HUD.DisplayWeaponsAndAmmo", "1");
-    AddSign(group, MakePlace(kRight - 330, kY, 330 - kCount, 30), "DV2.HUD.ItemName", 0.5f, kSoft, kTextRight);
+    AddSign(
+        group, MakePlace(kRight - 330, kY, 324 - kCount - kPicture, 30), "DV2.HUD.ItemName", 0.5f, kSoft, kTextRight);
+    ImageElement &picture =
+        AddImage(group, MakePlace(kRight - kCount - kPicture, kY - 1, kPicture, kPicture), Look::kWhite, kDot);
+    FillFrom(picture, "DV2.HUD.ItemImage");
     AddSign(group,
             MakePlace(kRight - kCount, kY - 3, kCount, 34),
             "DV2.HUD.RemainingItems",
             0.7f,
             Look::kWhite,
             kTextRight);
+}
+
+/// The weapons that he can choose from, above what he has in his hands.
+static void AddWheel(GUIObject &parent)
+{
+    constexpr f32 kLowest = 504, kHeight = 46, kWidth = 140;
+    constexpr char kState[] = "DV2.HUD.WeaponSlotState";
+    constexpr const char *kSlots[] = {"0", "1", "2", "3"};
+    Group &group = AddGroup(parent, "Wheel");
+    ShowWhen(group, "DV2.HUD.DisplayPetalGraph", "1");
+    for (u32 slot = 0; slot < std::size(kSlots); ++slot)
+    {
+        const f32 y = kLowest - kHeight * static_cast<f32>(slot);
+        const auto addPicture = [&](GUIObject &row, const Vector4 &colour)
+        {
+            ImageElement &image = AddImage(row, MakePlace(kRight - kWidth, y, kWidth, kWidth * 80 / 256), colour, kDot);
+            FillFrom(image, "DV2.HUD.RenderWeaponInSlot");
+            image.GetOrCreateCommands().mPopulateNumber = slot;
+        };
+        Group &other = AddObject<Group>(group, {{}, Look::kPageSize});
+        ShowWhenAnswered(other, kState, kSlots[slot], "1");
+        addPicture(other, {1, 1, 1, 0.45f});
+        Group &chosen = AddObject<Group>(group, {{}, Look::kPageSize});
+        ShowWhenAnswered(chosen, kState, kSlots[slot], "2");
+        addPicture(chosen, Look::kWhite);
+        AddCentred(chosen, {kRight + 16, y + kWidth * 40 / 256}, {12, 12}, Look::kDiamondTexture, Look::kAccent);
+    }
+}
+
+/// How loud he is, up to the mark at which somebody hears him who knows nothing yet. It takes the place of the heart.
+static void AddNoise(GUIObject &parent)
+{
+    constexpr f32 kY = 622, kBar = kLeft + 24;
+    Group &group = AddGroup(parent, "Noise");
+    ShowWhen(group, "DV2.HUD.AllowNoise", "0");
+    ShowWhen(group, "Dravik2.HUD.IsAiming", "0");
+    AddCentred(group, {kLeft + 7, kY}, {22, 22}, kSound);
+    AddImage(group, MakePlace(kBar - 1.5f, kY - 3.5f, kNoiseBar + 3, 7), {0, 0, 0, 0.45f});
+    for (const bool isHeard : {false, true})
+    {
+        Group &state = AddObject<Group>(group, {{}, Look::kPageSize});
+        ShowWhen(state, "DV2.HUD.NoiseLevelBreached", isHeard ? "1" : "0");
+        ImageElement &bar = AddImage(state, MakePlace(kBar, kY - 2, kNoiseBar, 4), isHeard ? kEmber : Look::kWhite);
+        Animate(bar, kNoiseWidth);
+    }
+    Animate(AddCentred(group, {kBar, kY}, {5, 17}, kTick, Look::kAccent), kNoiseLimit);
 }
 
 static void AddPrompts(GUIObject &parent, u32 rows)
@@ -246,6 +313,14 @@ static void AddPlaceSigns(GUIObject &parent)
     AddSign(element, MakePlace(0, 0, 64, 26), nullptr, 0.56f, Look::kWhite, kTextCentre);
 }
 
+/// Where rounds lie that he can use.
+static void AddSupplySigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderAmmoIndicators");
+    AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kRounds);
+}
+
 /// Over enemies that he has marked.
 static void AddTagSigns(GUIObject &parent)
 {
@@ -254,6 +329,8 @@ static void AddTagSigns(GUIObject &parent)
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kMark);
     AddImage(element, MakePlace(0, 0, 26, 26), kEmber, kPlaceArrow);
     AddSign(element, MakePlace(0, 0, 54, 22), nullptr, 0.46f, Look::kWhite, kTextCentre);
+    AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kMark);
+    AddImage(element, MakePlace(0, 0, 26, 26), kSoft, kPlaceArrow);
 }
 
 /// What he carries, and how far a search has come.
@@ -307,6 +384,7 @@ static void AddMainPage(DataSet &data)
     PageBuilder page(Names::kHUDPage);
     SetUpHUDPage(page, 50);
     AddHarm(page.GetBody());
+    AddSupplySigns(page.GetBody());
     AddPlaceSigns(page.GetBody());
     AddTagSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
@@ -317,6 +395,10 @@ static void AddMainPage(DataSet &data)
         {
             AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
             AddReticule(group);
+            Group &nearMiss = AddGroup(group, "NearMiss");
+            ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
+            AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
+            AddScores(group, 130);
             AddObjectives(group);
             AddSign(group,
                     MakeCentredPlace(86, 700, 38),
@@ -332,6 +414,8 @@ static void AddMainPage(DataSet &data)
         AddHeart(heart, {kLeft - 4, 612});
         AddWeapon(group);
         AddItem(group);
+        AddWheel(group);
+        AddNoise(group);
         AddPrompts(group, 3);
         AddStanceRefusals(group);
         AddSearch(group);
@@ -428,6 +512,7 @@ static void AddScopePage(DataSet &data)
             Look::kWhite,
             kTextRight);
 
+    AddScores(body, 496);
     AddWind(body, {kMiddle.x + 170, kMiddle.y + 42});
     CustomElement &impact = AddObject<CustomElement>(body, Look::kWholeScreen);
     SetBindingName(impact.mDrawCommand, "HUD.Scope.RenderImpact");

@@ -67,6 +67,32 @@ static f32 GetChevron(f32 x, f32 y)
     return std::fmax(bar, across - 19);
 }
 
+/// Waves from a point at the left. 64 texels wide.
+static f32 GetSound(f32 x, f32 y)
+{
+    const f32 distance = std::hypot(x - 12, y - 32);
+    const f32 aside = std::fabs(std::atan2(y - 32, x - 12));
+    f32 nearest = distance - 6;
+    for (const f32 radius : {17.0f, 29.0f, 41.0f})
+    {
+        nearest = std::fmin(nearest, std::fmax(std::fabs(distance - radius) - 2.6f, (aside - 0.75f) * distance));
+    }
+    return nearest;
+}
+
+/// Three cartridges side by side. 64 texels wide.
+static f32 GetRounds(f32 x, f32 y)
+{
+    f32 nearest = 100;
+    for (const f32 middle : {16.0f, 32.0f, 48.0f})
+    {
+        const f32 across = std::fabs(x - middle);
+        const f32 tip = std::fmax(std::hypot(across + 6, y - 27) - 12, y - 27);
+        nearest = std::fmin(nearest, std::fmin(GetBox(x - middle, y - 41, 5.2f, 11), tip));
+    }
+    return nearest;
+}
+
 /// An arrow head with a notch.
 static f32 GetPlayerSign(f32 x, f32 y)
 {
@@ -138,6 +164,8 @@ void AddHUDPictures(DataSet &data)
     WriteSign(data, kPlaceSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlaceSign(x, y), 5); });
     WriteSign(data, kPlaceArrow, 64, 64, [](f32 x, f32 y) { return PaintSign(GetChevron(x, y), 5); });
     WriteSign(data, kPlayerSign, 64, 64, [](f32 x, f32 y) { return PaintSign(GetPlayerSign(x, y), 5); });
+    WriteSign(data, kSound, 64, 64, [](f32 x, f32 y) { return PaintSign(GetSound(x, y), 5); });
+    WriteSign(data, kRounds, 64, 64, [](f32 x, f32 y) { return PaintSign(GetRounds(x, y), 5); });
     WriteSign(data, kHitArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.42f, 20); });
     WriteSign(data, kEyeArc, 512, 512, [](f32 x, f32 y) { return PaintArc(x, y, 512, 236, 0.2f, 8); });
     WriteSign(data, kMark, 48, 48, [](f32 x, f32 y) { return PaintSign(GetMark(x, y), 5); });

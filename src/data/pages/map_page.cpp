@@ -50,6 +50,8 @@ void AddMapPage(DataSet &data)
     AddImage(map, MakePlace(0, 0, 26, 26), Look::kWhite, HUDLook::kPlayerSign);
     AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
     AddImage(map, MakePlace(0, 0, 26, 26), Look::kAccent, HUDLook::kPlaceSign);
+    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kSoft, HUDLook::kPlayerSign);
+    AddImage(map, MakePlace(0, 0, 18, 18), HUDLook::kEmber, HUDLook::kMark);
 
     AddText(body, MakePlace(820, kTop, 400, 50), "Map.Heading", 1, Look::kBright);
     constexpr const char *kPlaces[] = {"0", "1", "2", "3", "4", "5", "6"};

@@ -1,12 +1,30 @@
 #include "data/pages/key_list.h"
 #include "data/pages/page_builder.h"
+#include "gui/elements/fmv_element.h"
 #include "resources/data_names.h"
 
 namespace Kovra
 {
+static constexpr char kResume[] = "Frontend.InGame.Pause.OnBackRequest";
+
+/// A film that somebody shows to all players.
+static void AddFilmPage(DataSet &data)
+{
+    PageBuilder page("Movie");
+    SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
+    Group &body = page.GetBody();
+    AddImage(body, Look::kWholeScreen, {0, 0, 0, 1});
+    FMVElement &film = AddObject<FMVElement>(body, {{}, Look::kPageSize}, "Film");
+    film.SetImageTexture("\\GUI\\film.dds", true);
+    film.mTextureRect = {{0, 0}, {1, 1}};
+    AddHotKey(body, kInputStart, kResume);
+    AddHotKey(body, kInputBack, kResume);
+    page.Write(data, Names::kLevelPagesFile);
+}
+
 void AddPausePage(DataSet &data)
 {
-    constexpr char kResume[] = "Frontend.InGame.Pause.OnBackRequest";
+    AddFilmPage(data);
     PageBuilder page(Names::kPausePage);
     page.ShowBackdrop(); // the world isn't drawn behind this page
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");

@@ -89,13 +89,18 @@ void AwarenessMeter::UpdateIndicators(f32 seconds)
     mCount = static_cast<u32>(end - mIndicators);
 }
 
-/// What his mind has made of the player; machines that don't have it know nothing.
-static f32 GetDoubt(const ActorClient &enemy, EntityId player)
+CharacterPerceptionBrain *FindBrainOf(const ActorClient &character)
 {
     // Only characters have ids of characters, and their minds are of this class.
-    AiController *controller = enemy.IsAlive() && !enemy.IsDowned() ? FindAiControllerById(enemy.GetId()) : nullptr;
-    CharacterPerceptionBrain *brain =
-        controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    AiController *controller =
+        character.IsAlive() && !character.IsDowned() ? FindAiControllerById(character.GetId()) : nullptr;
+    return controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+}
+
+/// What his mind has made of the player.
+static f32 GetDoubt(const ActorClient &enemy, EntityId player)
+{
+    CharacterPerceptionBrain *brain = FindBrainOf(enemy);
     const PerceptionRecord *record = brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
     if (!record || record->mState == PerceptionState::Stale)
     {

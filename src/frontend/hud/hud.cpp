@@ -14,11 +14,15 @@
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/hud/shot_scores.h"
+#include "frontend/hud/supplies.h"
+#include "frontend/hud/weapon_wheel.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_object.h"
 #include "game/triggers/interaction_trigger.h"
@@ -65,6 +69,8 @@ static void DestroyPlayerHUD()
         }
         sHUD.reset();
         sTriggerPrompt = nullptr;
+        ResetWeaponWheel();
+        ResetSupplies();
         UpdateMap(false);
         ShowHUD(false);
         ClearHUDEffects();
@@ -229,10 +235,21 @@ static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
     if (controls && controls->IsPressed(PlayerAction::ShowMarkers))
     {
         GetObjectivePanel().ShowAll();
+        ShowHUDTemporarily();
+        ShowAllSupplies();
     }
     const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
     sHeldTime = isHeld ? sHeldTime + frame.mTime : 0;
     UpdateMap(sHeldTime >= kMapDelay);
+    if (controls && GetMapView())
+    {
+        const i32 inwards =
+            controls->IsPressed(PlayerAction::PreviousWeaponWheel) - controls->IsPressed(PlayerAction::NextWeaponWheel);
+        if (inwards != 0)
+        {
+            ZoomMapAt(character.GetPosition(), static_cast<f32>(inwards));
+        }
+    }
     if (frame.mIsPlaying)
     {
         GetObjectivePanel().Update(frame.mTime);
@@ -253,6 +270,7 @@ void UpdateHUD()
     if (!sHUD)
     {
         sHUD = std::make_unique<PlayerHUD>(character->GetId());
+        ResetShotScoreState(); // the level has its statistics by now
         character->mHud = sHUD.get();
         ShowHUD(true);
     }
@@ -270,6 +288,9 @@ void UpdateHUD()
         NotePlay(character->GetPosition(), frame.mTime);
     }
     UpdateNoiseMeter(*character, frame.mTime);
+    UpdateWeaponWheel(*character, frame.mTime);
+    UpdateSupplies(*character);
+    UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, !IsBulletCamActive());
     OfferMoves(*character);
     OfferTrigger(*character);
     ShowRevival(*character);
@@ -285,10 +306,14 @@ void StartHUD()
     RegisterNoiseVariables();
     RegisterHUDFunctions();
     RegisterDeathNames();
+    RegisterWeaponWheel();
+    RegisterSupplies();
+    RegisterShotScores();
     StartObjectivePanel();
     StartMap();
     StartHUDEffects();
     gCharacterHooks.mShowHit = ShowHit;
     gCharacterHooks.mShowNearMiss = ShowNearMiss;
+    gShowKill = ShowKill;
 }
 }

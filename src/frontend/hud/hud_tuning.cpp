@@ -26,6 +26,7 @@ void ReadHUDTuning()
                                     {"TutorialTime", &HUDTuning::mTutorialTime},
                                     {"ObjectiveTime", &HUDTuning::mObjectiveTime},
                                     {"ObjectiveLineDelay", &HUDTuning::mObjectiveLineDelay},
+                                    {"SupplyDistance", &HUDTuning::mSupplyDistance},
                                     {"LargestWind", &HUDTuning::mLargestWind}};
     const HUDTuning first;
     for (const Row &row : kRows)

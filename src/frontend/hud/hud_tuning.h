@@ -19,7 +19,8 @@ struct HUDTuning
     f32 mNearMissTime = 0.5f;
     f32 mObjectiveTime = 5; // of each line
     f32 mObjectiveLineDelay = 1;
-    f32 mLargestWind = 50; // metres a second across the view, which fill the meter
+    f32 mSupplyDistance = 20; // metres, from which the player is shown rounds that he can use
+    f32 mLargestWind = 50;    // metres a second across the view, which fill the meter
 
     // Names of sounds; 0: none.
     NameHash mNoticedSound = 0, mLostSound = 0; // by an enemy

@@ -6,6 +6,9 @@
 #include "entity/core/class_instance_table.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/moves/player/player_object.h"
 #include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/custom_element.h"
 #include "gui/elements/draw_overrides.h"
@@ -52,12 +55,22 @@ static void FitRange(f32 &least, f32 &most, f32 lowest, f32 highest)
 void MapView::Zoom(f32 inwards)
 {
     const f32 step = inwards * mZoomStep;
-    const MapWindow zoomed = {mWindow.mLeft + step, mWindow.mTop - step, mWindow.mRight - step, mWindow.mBottom + step};
+    const f32 upwards = mWindow.GetWidth() > 0 ? step * mWindow.GetHeight() / mWindow.GetWidth() : 0; // in proportion
+    const MapWindow zoomed = {
+        mWindow.mLeft + step, mWindow.mTop - upwards, mWindow.mRight - step, mWindow.mBottom + upwards};
     if (zoomed.GetWidth() <= 0 || zoomed.GetHeight() <= 0)
     {
         return;
     }
     mWindow = zoomed;
+    FitRange(mWindow.mLeft, mWindow.mRight, mLimits.mLeft, mLimits.mRight);
+    FitRange(mWindow.mBottom, mWindow.mTop, mLimits.mBottom, mLimits.mTop);
+}
+
+void MapView::CentreOn(f32 x, f32 z)
+{
+    const f32 width = mWindow.GetWidth(), height = mWindow.GetHeight();
+    mWindow = {x - width / 2, z + height / 2, x + width / 2, z - height / 2};
     FitRange(mWindow.mLeft, mWindow.mRight, mLimits.mLeft, mLimits.mRight);
     FitRange(mWindow.mBottom, mWindow.mTop, mLimits.mBottom, mLimits.mTop);
 }
@@ -118,7 +131,17 @@ void UpdateMap(bool isWanted)
     }
 }
 
-// Drawing. The element's children are the pictures: the map, the player, a place, the one to go to next.
+void ZoomMapAt(const Vector3 &place, f32 inwards)
+{
+    if (sView)
+    {
+        sView->Zoom(inwards);
+        sView->CentreOn(place.x, place.z);
+    }
+}
+
+// Drawing. The element's children are the pictures: the map, the player, a place, the one to go to next, a friend, an
+// enemy whom the player has marked.
 
 namespace
 {
@@ -128,6 +151,8 @@ enum Stamp : u32
     Player,
     Place,
     ChosenPlace,
+    Friend,
+    MarkedEnemy,
 };
 }
 
@@ -184,6 +209,29 @@ static void DrawPlaces(const CustomElement &element)
     }
 }
 
+static f32 GetHeading(const Vector3 &facing)
+{
+    return std::atan2(facing.x, facing.z);
+}
+
+static void DrawPeople(const CustomElement &element, const HUDCharacter &player)
+{
+    const ActorClient *self = FindActorClient(player.mId);
+    for (const ActorClient *character : GetActorClients())
+    {
+        const Vector3 place = character->GetPosition();
+        if (self && character != self && character->IsAlive() && character->GetTeam() == self->GetTeam())
+        {
+            DrawIcon(element, Friend, place.x, place.z, GetHeading(character->GetFacing()));
+        }
+    }
+    for (const TagMarker &marker : GetTagMarkers())
+    {
+        DrawIcon(element, MarkedEnemy, marker.mAnchor.x, marker.mAnchor.z, 0);
+    }
+    DrawIcon(element, Player, player.mPosition.x, player.mPosition.z, GetHeading(player.mFacing));
+}
+
 static bool DrawMap(bool showHelp)
 {
     const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
@@ -195,9 +243,7 @@ static bool DrawMap(bool showHelp)
     DrawPlaces(*element);
     if (const PlayerHUD *hud = GetPlayerHUD())
     {
-        const HUDCharacter &player = hud->GetCharacter();
-        const f32 heading = std::atan2(player.mFacing.x, player.mFacing.z);
-        DrawIcon(*element, Player, player.mPosition.x, player.mPosition.z, heading);
+        DrawPeople(*element, hud->GetCharacter());
     }
     return true;
 }

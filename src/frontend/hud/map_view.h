@@ -31,8 +31,10 @@ struct MapView
 
     /// Not beyond the limits: the window then stays.
     void Pan(f32 right, f32 up);
-    /// By one step on each side. At the limits the window keeps its shape and moves.
+    /// By one step on the left and right. At the limits the window keeps its shape and moves.
     void Zoom(f32 inwards);
+    /// As far as the limits let it.
+    void CentreOn(f32 x, f32 z);
     /// What of the whole picture is seen, in its fractions.
     Rect GetPictureRect() const;
     /// Of a place of the world, in this rectangle.
@@ -44,4 +46,6 @@ const MapView *GetMapView();
 
 void StartMap();
 void UpdateMap(bool isWanted);
+/// 1: nearer to this place; -1: further from it.
+void ZoomMapAt(const Vector3 &place, f32 inwards);
 }

@@ -1,9 +1,11 @@
 #include "frontend/hud/noise_meter.h"
 
+#include "ai/perception/character_brain.h"
 #include "ai/perception/stimuli.h"
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/hud/awareness_meter.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 
@@ -18,9 +20,11 @@ namespace
 struct NoiseMeter
 {
     f32 mAllowed = 1, mCurrent = 0;
-    f32 mMask = 0; // 0 to 1: how loud the others are
-    bool mIsAllowed = true, mIsAllowedShownForTagsOnly = false;
+    f32 mMask = 0;          // 0 to 1: how loud the others are
+    bool mIsAllowed = true; // nobody is there who mustn't hear it
+    bool mIsAllowedShownForTagsOnly = false;
     bool mIsBreached = false, mPulses = false;
+    f32 mNeedTime = 0; // seconds for which it is still shown
 };
 }
 static NoiseMeter sMeter;
@@ -37,36 +41,63 @@ void RegisterNoiseVariables()
     RegisterFloatVariable(u"DV2.HUD.MaskSound", &sMeter.mMask, 0, 1);
 }
 
-/// The way to the nearest one who could still be surprised.
-static f32 FindAllowedNoise(const ActorClient &player)
+/// The nearest one who could still be surprised. Null while others fight nearby: then nobody listens for steps.
+static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f32 &outDistance)
 {
-    constexpr u32 kAlarmed = 2;
-    f32 nearest = kMost;
+    constexpr u32 kFighting = 2;
+    constexpr f32 kFightRadius = 80; // metres
+    const CharacterPerceptionBrain *listener = nullptr;
+    outDistance = kMost;
     for (const ActorClient *enemy : GetActorClients())
     {
-        if (enemy->mFlags.mIsAiDriven && enemy->IsAlive() && enemy->GetTeam() != player.GetTeam() &&
-            enemy->GetAlertness() < kAlarmed)
+        const f32 distance = Length3(enemy->GetPosition() - player.GetPosition());
+        if (!enemy->IsAlive() || enemy->GetTeam() == player.GetTeam() || distance > std::max(outDistance, kFightRadius))
         {
-            nearest = std::min(nearest, Length3(enemy->GetPosition() - player.GetPosition()));
+            continue;
+        }
+        if (enemy->GetAlertness() == kFighting)
+        {
+            outDistance = kMost;
+            return nullptr;
+        }
+        const CharacterPerceptionBrain *brain = FindBrainOf(*enemy);
+        if (brain && distance < outDistance)
+        {
+            listener = brain;
+            outDistance = distance;
         }
     }
-    return nearest;
+    return listener;
+}
+
+/// It matters to who creeps up on somebody, or is about to be heard.
+static void UpdateNeed(const ActorClient &player, f32 time)
+{
+    constexpr f32 kRadius = 50; // metres
+    constexpr f32 kNearly = 0.6f;
+    constexpr f32 kShownTime = 2; // seconds
+    const bool isCreeping = player.GetPosture() == Posture::Crouch || player.GetPosture() == Posture::Prone;
+    const bool isNeeded =
+        sMeter.mAllowed < kRadius && (isCreeping || sMeter.mCurrent > sMeter.mAllowed * kNearly) && player.IsAlive();
+    sMeter.mNeedTime = isNeeded ? kShownTime : std::max(sMeter.mNeedTime - time, 0.0f);
+    sMeter.mIsAllowed = sMeter.mNeedTime <= 0 || sMeter.mAllowed >= kMost;
 }
 
 void UpdateNoiseMeter(const ActorClient &player, f32 time)
 {
     constexpr f32 kFall = 60; // metres a second
     f32 own = 0, others = 0;
+    const CharacterPerceptionBrain *listener = FindListener(player, sMeter.mAllowed);
     for (const StimulusRecord &noise : GetStimuli())
     {
         f32 &loudest = noise.mSource == player.GetId() ? own : others;
-        loudest = std::max(loudest, noise.mValue);
+        loudest = std::max(loudest, listener ? listener->GetSettings().GetHearingRange(noise.mKind) : 0);
     }
     const f32 before = sMeter.mCurrent;
     sMeter.mCurrent = std::min(std::max(own, before - kFall * time), kMost);
     sMeter.mPulses = sMeter.mCurrent > before;
     sMeter.mMask = ClampToUnit(others / kMost);
-    sMeter.mAllowed = FindAllowedNoise(player);
-    sMeter.mIsBreached = sMeter.mCurrent > sMeter.mAllowed;
+    sMeter.mIsBreached = listener && own > sMeter.mAllowed;
+    UpdateNeed(player, time);
 }
 }

@@ -49,7 +49,9 @@ void PlayerHUD::UpdatePlayerHUD(const HUDCharacter &character, const HUDFrame &f
     UpdateWindMeter();
     UpdateHits(frame.mTime);
     UpdateBulletDropMarker();
-    gHUD.mHealth = character.mMaximumHealth > 0 ? ClampToUnit(character.mHealth / character.mMaximumHealth) : 0;
+    const f32 health = character.mMaximumHealth > 0 ? ClampToUnit(character.mHealth / character.mMaximumHealth) : 0;
+    gHUD.mIsHealing = gHUD.mHealth > 0 && health > gHUD.mHealth;
+    gHUD.mHealth = health;
     UpdateWeapon();
     UpdateWeaponsDisplay(frame.mTime);
     UpdateItem();

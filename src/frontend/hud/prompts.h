@@ -29,6 +29,7 @@ enum class PromptId : i32
     Emerge = 11, // out of cover, to shoot
     LeaveCover = 12,
     CancelItem = 13,
+    TakeThing = 31,  // the text names it
     UseTrigger = 54, // the trigger has the text
     Finished = 75,   // and all above
 };

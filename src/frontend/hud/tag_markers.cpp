@@ -30,6 +30,8 @@ enum Stamp : u32
     Sign,
     Arrow,
     Distance,
+    CalmSign, // of a place or a friend, and of whom he could mark
+    CalmArrow,
 };
 }
 
@@ -42,11 +44,20 @@ static f32 GetAlpha(const TagMarker &marker)
                                                         : 1;
 }
 
+/// A danger.
+static bool IsEnemy(const TagMarker &marker)
+{
+    const ActorClient *target = FindActorClient(marker.mTarget);
+    const ActorClient *player = FindLocalPlayerActor();
+    return target && player && target->GetTeam() != player->GetTeam();
+}
+
 static void DrawTagMarker(const CustomElement &element, const TagMarker &marker, const Vector3 &player)
 {
     constexpr f32 kDesignedHeight = 720;
-    const ImageElement *sign = AsImage(element.GetChild(Sign));
-    const ImageElement *arrow = AsImage(element.GetChild(Arrow));
+    const bool isEnemy = IsEnemy(marker);
+    const ImageElement *sign = AsImage(element.GetChild(isEnemy ? Sign : CalmSign));
+    const ImageElement *arrow = AsImage(element.GetChild(isEnemy ? Arrow : CalmArrow));
     if (!sign || !arrow)
     {
         return;
@@ -69,6 +80,27 @@ static void DrawTagMarker(const CustomElement &element, const TagMarker &marker,
         element, Distance, place.mPoint - Vector2{0, 2 * half + kAbove * unit}, Length3(marker.mAnchor - player));
 }
 
+/// Whom he looks at and hasn't marked yet.
+static void DrawCandidate(const CustomElement &element)
+{
+    const PlayerObject *player = GetLocalPlayer();
+    const ActorClient *target = player ? FindActorClient(player->mTagging.GetLookTarget()) : nullptr;
+    const ImageElement *sign = AsImage(element.GetChild(CalmSign));
+    if (!target || !sign || FindTagMarker(target->GetId()))
+    {
+        return;
+    }
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const ScreenPlace place = FindScreenPlace(GetCurrentView(), picture, {{}, picture}, FindTagAnchor(*target));
+    if (place.mIsSeen)
+    {
+        constexpr f32 kAlpha = 0.6f;
+        const f32 half = GetRectSize(sign->GetRect()).y / 2;
+        DrawPlaceSign(*sign, place.mPoint - Vector2{0, half}, 0, kAlpha * gHUD.mGlobalAlpha);
+    }
+}
+
 static bool DrawTagMarkers(bool showHelp)
 {
     const CustomElement *element = GetCurrentCustomElement();
@@ -80,6 +112,7 @@ static bool DrawTagMarkers(bool showHelp)
     {
         DrawTagMarker(*element, marker, GetPlayerHUD()->GetCharacter().mPosition);
     }
+    DrawCandidate(*element);
     return true;
 }
 

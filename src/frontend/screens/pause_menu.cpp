@@ -9,11 +9,19 @@
 #include "core/time/frame_timer.h"
 #include "core/window/main_window.h"
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
+#include "game/characters/player_info.h"
+#include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
 #include "gui/core/message_box_page.h"
+#include "gui/core/page_registry.h"
 #include "gui/draw2d/gui_overlay.h"
+#include "gui/elements/fmv_element.h"
 #include "gui/gui.h"
+#include "resources/blueprints/blueprints.h"
 #include "resources/data_names.h"
+#include "resources/text/languages.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_pages.h"
 #include "world/flow/level_states.h"
@@ -24,8 +32,13 @@ namespace Kovra
 static constexpr f32 kLeastTimeScale = 0.000001f;
 static constexpr u32 kPauseAction = 0;
 
-static bool sIsRequested;
+/// A film's blueprint: its file, without folder and ending.
+static constexpr NameHash kFilmCategory = HashName("Film"), kFilmFile = HashName("File");
+
+static bool sIsRequested; // by a lone player
 static bool sIsPaused;
+static u32 sPage = kPagePause; // or kPageMovie
+static bool sHasOtherResumed;
 static ActionMap sKeys;
 
 void SetTimeScale(f32 scale)
@@ -40,18 +53,41 @@ bool IsGamePaused()
 
 void SetLocalPauseRequest(bool isOn)
 {
-    sIsRequested = isOn;
+    sIsRequested = isOn && !IsMultiplayerGame();
+    if (EntityMessage *message = CreateEntityMessage(isOn ? MessageId::PauseRequestOn : MessageId::PauseRequestOff))
+    {
+        message->mAddress = message->mSecondId = GetLocalPlayerEntityId();
+        message->mReliable = true;
+        PostEntityMessage(message);
+    }
+}
+
+static bool IsAnyPlayerFlagged(PlayerInfoState::Flag flag, EntityId except = kNoEntity)
+{
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        if (player->GetId() != except && player->mState.mFlags & flag)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+static bool IsPauseRequested()
+{
+    return IsMultiplayerGame() ? IsAnyPlayerFlagged(PlayerInfoState::WantsPause) : sIsRequested;
 }
 
 bool IsPauseMenuShown(bool failsIfClosing, bool needsActive)
 {
-    return IsMenuPageShown(GetLevelPage(kPagePause), failsIfClosing, needsActive);
+    return IsMenuPageShown(GetLevelPage(sPage), failsIfClosing, needsActive);
 }
 
 /// While the page fades in or out, the world is seen through it.
 static bool DoesPauseMenuHideWorld()
 {
-    return IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(kPagePause))->GetState() == kPageOpen;
+    return IsPauseMenuShown(true, true) && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
 void RequestPauseMenu()
@@ -84,6 +120,36 @@ static bool DoesAnyPagePauseGame()
     return false;
 }
 
+static FMVElement *FindFilmElement()
+{
+    GUIObject *object = FindGUIObject(HashName("Movie.Film"));
+    return object && object->GetGUIObjectType() == GUIType::FMV ? static_cast<FMVElement *>(object) : nullptr;
+}
+
+/// Whoever has begun a film shows it to all.
+static void ChoosePage()
+{
+    if (IsPauseMenuShown())
+    {
+        return;
+    }
+    sPage = kPagePause;
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoState &state = player->mState;
+        FMVElement *element = state.mFlags & PlayerInfoState::WantsFilm ? FindFilmElement() : nullptr;
+        const char *file = element ? GetBlueprintString(FindBlueprint(kFilmCategory, state.mFilm), kFilmFile, "") : "";
+        if (*file)
+        {
+            element->mMovieName.AssignText(file);
+            element->mAudioTrack = GetLanguageIndex();
+            element->RebindMovie();
+            sPage = kPageMovie;
+            return;
+        }
+    }
+}
+
 void UpdatePause()
 {
     if (GetActionValue(sKeys, kPauseAction) != 0)
@@ -91,11 +157,13 @@ void UpdatePause()
         RequestPauseMenu();
     }
     const bool mayOpen = GetLevelState() == LevelState::Play && ScreenFadeAllowsMenus() && !GetFocusedPage();
-    if (sIsRequested && mayOpen && !IsPauseMenuShown(true))
+    const bool isRequested = IsPauseRequested();
+    if (isRequested && mayOpen && !IsPauseMenuShown(true))
     {
-        OpenMenuPage(GetLevelPage(kPagePause), true, true);
+        ChoosePage();
+        OpenMenuPage(GetLevelPage(sPage), true, true);
     }
-    const bool isPaused = (sIsRequested && !IsMultiplayerGame()) || (DoesAnyPagePauseGame() && !IsPauseMenuShown());
+    const bool isPaused = (isRequested && !IsAdversarialGame()) || (DoesAnyPagePauseGame() && !IsPauseMenuShown());
     if (isPaused != sIsPaused)
     {
         sIsPaused = isPaused;
@@ -107,12 +175,31 @@ void ResetPauseForLevel()
 {
     sIsRequested = false;
     sIsPaused = false;
+    sPage = kPagePause;
     SetTimeScale(1);
+}
+
+/// The film's page is open, and nothing plays on it any more.
+static bool HasFilmEnded()
+{
+    const FMVElement *film = sPage == kPageMovie ? FindFilmElement() : nullptr;
+    return film && !film->IsPlaying() && FindMenuPage(GetLevelPage(sPage))->GetState() == kPageOpen;
 }
 
 static bool UpdatePausePage(bool showHelp)
 {
-    if (showHelp || sIsRequested)
+    if (showHelp)
+    {
+        return true;
+    }
+    if (HasFilmEnded())
+    {
+        SetLocalPauseRequest(false);
+    }
+    const bool isRequested = IsPauseRequested();
+    sHasOtherResumed = isRequested && IsMultiplayerGame() &&
+                       IsAnyPlayerFlagged(PlayerInfoState::WantsResume, GetLocalPlayerEntityId());
+    if (isRequested)
     {
         return true;
     }
@@ -122,7 +209,7 @@ static bool UpdatePausePage(bool showHelp)
     }
     else if (IsPauseMenuShown(true))
     {
-        CloseMenuPage(GetLevelPage(kPagePause));
+        CloseMenuPage(GetLevelPage(sPage));
     }
     return true;
 }
@@ -150,6 +237,7 @@ void StartPauseMenu()
         AddKeySource(*GetOrCreateActionMap(sKeys, kFirstPad), kPauseAction, kPadStart, PressMode::Pressed);
     }
     AddOwnerActionMap(&sKeys, sKeys);
+    RegisterBoolVariable(u"FrontEnd.InGame.Pause.OtherPlayerResumed", &sHasOtherResumed);
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);

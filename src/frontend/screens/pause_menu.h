@@ -1,8 +1,12 @@
 #pragma once
 
-// The pause of a single player's level. Asking for it only raises a flag. While the flag is up the game's time stands
-// still and the pause page is opened as soon as it may be; the page closes itself once the flag is down. So closing the
-// page doesn't end the pause: "Frontend.InGame.Pause.OnBackRequest" does.
+// The pause. Asking for it only raises a flag. While the flag is up the game's time stands still and the pause page is
+// opened as soon as it may be; the page closes itself once the flag is down. So closing the page doesn't end the pause:
+// "Frontend.InGame.Pause.OnBackRequest" does.
+//
+// Friends pause together: each has a flag in his PlayerInfo, every machine sees all of them, and the host lets the game
+// go on when everybody wants to. A film that one of them has begun takes the place of the pause page until it ends.
+// Adversaries can open the page, but the match goes on.
 //
 // Main thread.
 

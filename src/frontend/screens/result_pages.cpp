@@ -1,12 +1,19 @@
 #include "frontend/screens/result_pages.h"
 
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
 #include "core/text/name_hash.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
+#include "resources/levels/level_catalogue.h"
+#include "resources/text/text_tables.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
+#include "world/flow/level_states.h"
+#include "world/flow/selected_level.h"
 
 #include <initializer_list>
 
@@ -14,6 +21,15 @@ namespace Kovra
 {
 static constexpr NameHash kCompletePage = HashName(Names::kMissionCompletePage);
 static constexpr NameHash kFailurePage = HashName(Names::kGameOverPage);
+
+static bool sIsLastMission; // of its list
+static NameHash sReason;    // key of a text that the level has sent with its end, or 0
+
+static const LevelEntry *FindNextLevel()
+{
+    const i32 place = FindLevelIndex(GetCurrentLevelName(), LevelList::Solo);
+    return place >= 0 ? GetListedLevel(static_cast<u32>(place) + 1, LevelList::Solo) : nullptr;
+}
 
 static bool IsShowingResults()
 {
@@ -35,12 +51,43 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
+    sIsLastMission = !FindNextLevel();
+    sReason = result.mWord;
     CloseAllMenuPages(true);
     OpenMenuPage(isCompleted ? kCompletePage : kFailurePage);
 }
 
+// What the pages ask
+
+static bool ContinueToNext(bool showHelp)
+{
+    const LevelEntry *next = showHelp ? nullptr : FindNextLevel();
+    if (next)
+    {
+        char path[96];
+        FormatString(path, sizeof(path), "Envs\\%s\\%s.pc", GetLevelFolder(*next), GetLevelName(*next));
+        SelectLevel(path);
+        ContinueToNextLevel();
+    }
+    return true;
+}
+
+/// Without a reason the page says what it has been given.
+static bool PrintReason()
+{
+    const char16_t *text = sReason != 0 ? FindText(HashName(Names::kMenuTexts), sReason) : nullptr;
+    return text && ConsolePrintLine(text);
+}
+
 void StartResultPages()
 {
+    RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
+    RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateSubtitleText",
+                            [](i32, bool noArgument, bool showHelp)
+                            { return noArgument || showHelp || PrintReason(); });
+    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateSubtitleText",
+                    [](bool showHelp) { return showHelp || PrintReason(); });
     gFlowHooks.mIsShowingResults = IsShowingResults;
     RegisterResultStatistics();
 }

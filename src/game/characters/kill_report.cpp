@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+void (*gShowKill)(const KillReport &report) = nullptr;
+
 static bool IsVehicle(const GamePhysicalObject &object)
 {
     const u16 id = object.GetClassId();

@@ -33,6 +33,9 @@ struct KillReport
 };
 static_assert(sizeof(KillReport) == 40);
 
+/// Owner: frontend/hud. This machine's player has killed somebody.
+extern void (*gShowKill)(const KillReport &report);
+
 /// Of all that is scored.
 f32 GetRulesScoreFactor();
 

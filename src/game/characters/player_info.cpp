@@ -137,9 +137,11 @@ PlayerInfoState PlayerInfo::BuildPlayerInfoState() const
 {
     PlayerInfoState state;
     state.mCharacter = mCharacter;
-    state.mFlags = (mMayRespawn ? 1 : 0) | (mWantsPause ? 2 : 0) | (HasCheckpoint() ? 4 : 0) | (mWantsFilm ? 8 : 0) |
-                   (mWantsResume ? 16 : 0);
-    state.mValue = mFilm;
+    using enum PlayerInfoState::Flag;
+    state.mFlags = (mMayRespawn ? MayRespawn : 0u) | (mWantsPause ? WantsPause : 0u) |
+                   (::Kovra::HasCheckpoint() ? HasCheckpoint : 0u) | (mWantsFilm ? WantsFilm : 0u) |
+                   (mWantsResume ? WantsResume : 0u);
+    state.mFilm = mFilm;
     state.mCharacterChangeTime = mCharacterChangeTime;
     return state;
 }
@@ -163,17 +165,42 @@ void PlayerInfo::ReplicateState(EntityId player, bool reliable)
     SendCreationData(*this, data, player, reliable);
 }
 
+void PlayerInfo::RequestPause()
+{
+    mWantsPause = true;
+    mWantsResume = false;
+    SendState();
+}
+
+void PlayerInfo::RequestResume()
+{
+    mWantsResume = true;
+    bool isAnyoneAway = false;
+    for (const PlayerInfo *info : sInfos)
+    {
+        isAnyoneAway |= !info->mWantsResume;
+    }
+    if (IsMultiplayerGame() && isAnyoneAway)
+    {
+        SendState();
+        return;
+    }
+    for (PlayerInfo *info : sInfos)
+    {
+        info->mWantsPause = info->mWantsResume = info->mWantsFilm = false;
+        info->SendState();
+    }
+}
+
 bool PlayerInfo::HandleMessage(const EntityMessage &message)
 {
     switch (message.mId)
     {
     case MessageId::PauseRequestOn:
-        mWantsPause = true;
-        mWantsResume = false;
+        RequestPause();
         return true;
     case MessageId::PauseRequestOff:
-        mWantsPause = false;
-        mWantsResume = true;
+        RequestResume();
         return true;
     case MessageId::KillReport:
     case MessageId::RaiseAchievementEvent:
@@ -275,6 +302,10 @@ bool PlayerInfoClient::HandleMessage(const EntityMessage &message)
         if (const auto *report = IsPlayerCharacter(GetId()) ? message.GetPayload<KillReport>() : nullptr)
         {
             NoteKill(*report);
+            if (gShowKill)
+            {
+                gShowKill(*report);
+            }
         }
         return true;
     default:

@@ -35,9 +35,18 @@ void ClearPlayerInfoRecords();
 /// Payload of the state message: the layout can't change.
 struct PlayerInfoState
 {
+    enum Flag : u32
+    {
+        MayRespawn = 1,
+        WantsPause = 2,
+        HasCheckpoint = 4,
+        WantsFilm = 8,
+        WantsResume = 16,
+    };
+
     EntityId mCharacter = kNoEntity;
     u32 mFlags = 0;
-    u32 mValue = 0;
+    u32 mFilm = 0;
     f32 mCharacterChangeTime = 0;
 };
 static_assert(sizeof(PlayerInfoState) == 16);
@@ -64,13 +73,17 @@ public:
     f32 GetIdleTime() const { return mIdleTime; }
 
     bool mMayRespawn = true;
+    // Who has asked for a pause waits until all others want to go on, too. SendState tells the other machines.
     bool mWantsPause = false;
     bool mWantsResume = false;
-    bool mWantsFilm = false;
-    u32 mFilm = 0;
+    bool mWantsFilm = false; // meanwhile
+    NameHash mFilm = 0;      // a blueprint
     bool mIsIdleExempt = false;
 
 private:
+    void RequestPause();
+    void RequestResume();
+
     EntityId mCharacter = kNoEntity;
     f32 mCharacterChangeTime = 0; // game clock
     f32 mIdleTime = 0;            // seconds without a living character

@@ -363,39 +363,55 @@ static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
     return item ? item->HasRoom() : content.mKind != PickupKind::Rounds;
 }
 
+static const PickupObjectClient *FindPickupInFront(const ActorClient &character, bool isReaching)
+{
+    constexpr f32 kReach = 1.1f, kAbove = 2, kBelow = 0.5f; // metres
+    const PickupObjectClient *found = nullptr;
+    f32 nearest = kReach * kReach;
+    for (const PickupObjectClient *pickup : GetPickupClients())
+    {
+        const PickupContent &content = pickup->GetContent();
+        const Vector3 way = pickup->GetPosition() - character.GetPosition();
+        const f32 distance = way.x * way.x + way.z * way.z;
+        const bool isThing = content.mKind == PickupKind::Weapon || content.mKind == PickupKind::Item;
+        if (!pickup->IsTaken() && distance < nearest && way.y > -kAbove && way.y < kBelow &&
+            (isThing ? isReaching : content.mKind == PickupKind::Rounds) &&
+            HasRoomFor(*character.GetItemHolder(), content))
+        {
+            nearest = distance;
+            found = pickup;
+        }
+    }
+    return found;
+}
+
+const PickupObjectClient *FindThingInReach(const ActorClient &character)
+{
+    const PickupObjectClient *pickup =
+        character.IsAlive() && character.GetItemHolder() ? FindPickupInFront(character, true) : nullptr;
+    return pickup && pickup->GetContent().mKind != PickupKind::Rounds ? pickup : nullptr;
+}
+
+bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup)
+{
+    return !pickup.IsTaken() && character.GetItemHolder() &&
+           HasRoomFor(*character.GetItemHolder(), pickup.GetContent());
+}
+
 void TakePickupsInFront()
 {
-    constexpr f32 kReach = 1.1f; // metres
     ActorClient *character = FindLocalPlayerActor();
     const PlayerController *controls = character ? character->GetPlayerController() : nullptr;
     if (!controls || !character->IsAlive() || !character->GetItemHolder())
     {
         return;
     }
-    const Vector3 feet = character->GetPosition();
-    const bool isReaching = controls->IsHeld(PlayerAction::Pickup);
-    EntityId found = kNoEntity;
-    f32 nearest = kReach * kReach;
-    const auto look = [&](const PickupObjectClient &pickup)
-    {
-        const PickupContent &content = pickup.GetContent();
-        const Vector3 way = pickup.GetPosition() - feet;
-        const f32 distance = way.x * way.x + way.z * way.z;
-        const bool isThing = content.mKind == PickupKind::Weapon || content.mKind == PickupKind::Item;
-        if (!pickup.IsTaken() && distance < nearest && (isThing ? isReaching : content.mKind == PickupKind::Rounds) &&
-            HasRoomFor(*character->GetItemHolder(), content))
-        {
-            nearest = distance;
-            found = pickup.GetId();
-        }
-    };
-    VisitPickupsInBox(
-        {{feet.x - kReach, feet.x + kReach}, {feet.y - 2, feet.y + 0.5f}, {feet.z - kReach, feet.z + kReach}}, look);
-    if (found != kNoEntity)
+    const PickupObjectClient *found = FindPickupInFront(*character, controls->IsHeld(PlayerAction::Pickup));
+    if (found)
     {
         SendEntityMessage(
             *character,
-            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found, 0}, character->GetClassId()),
+            CreateEntityMessage(MessageId::TakePickup, KeyValuePayload{found->GetId(), 0}, character->GetClassId()),
             character->GetId());
     }
 }

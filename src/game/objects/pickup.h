@@ -11,6 +11,8 @@
 
 namespace Kovra
 {
+class ActorClient;
+
 /// Stored and sent numbers.
 enum class PickupKind : i32
 {
@@ -162,6 +164,10 @@ void DropWeapon(const GamePhysicalObject &character);
 
 /// Each frame, for this machine's player: he takes rounds that he walks over, and what he reaches for.
 void TakePickupsInFront();
+/// The weapon or item that he would take. Null when there is none.
+const PickupObjectClient *FindThingInReach(const ActorClient &character);
+/// It is there, and he has a use and room for it.
+bool CanUsePickup(const ActorClient &character, const PickupObjectClient &pickup);
 
 const ClassInstanceTable<PickupObject> &GetPickups();
 const ClassInstanceTable<PickupObjectClient> &GetPickupClients();

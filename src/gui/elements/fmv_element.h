@@ -21,6 +21,7 @@ public:
 
     /// After any of the following has changed.
     void RebindMovie();
+    bool IsPlaying() const { return mIsPlaying; }
 
     DynamicString mMovieName;
     u32 mAudioTrack = 0;

@@ -76,10 +76,11 @@ static void ReadWeaponKeys(PlayerController &controller, const ActorClient &char
         controller.mWeaponSelectDelay = 0; // the wheel zooms
         return;
     }
-    const bool isNext =
-        controller.IsPressed(PlayerAction::NextWeapon) || controller.IsPressed(PlayerAction::NextWeaponWheel);
-    const bool isPrevious =
-        controller.IsPressed(PlayerAction::PreviousWeapon) || controller.IsPressed(PlayerAction::PreviousWeaponWheel);
+    const bool hasMap = controller.IsHeld(PlayerAction::Objectives); // the wheel zooms it
+    const bool isNext = controller.IsPressed(PlayerAction::NextWeapon) ||
+                        (controller.IsPressed(PlayerAction::NextWeaponWheel) && !hasMap);
+    const bool isPrevious = controller.IsPressed(PlayerAction::PreviousWeapon) ||
+                            (controller.IsPressed(PlayerAction::PreviousWeaponWheel) && !hasMap);
     if (isNext || isPrevious)
     {
         const Item *from =

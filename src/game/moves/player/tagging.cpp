@@ -63,7 +63,7 @@ const TagMarker *FindTagMarker(EntityId target)
 }
 
 /// Over his head.
-static Vector3 FindAnchor(const ActorClient &character)
+Vector3 FindTagAnchor(const ActorClient &character)
 {
     constexpr f32 kStanding = 2, kLow = 1.4f, kLying = 0.7f; // metres
     const f32 height = character.IsStanding() ? kStanding : character.IsCrouched() ? kLow : kLying;
@@ -79,7 +79,7 @@ void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers)
     }
     sMarkers.GrowAndAppend({.mTarget = target,
                             .mTagger = tagger,
-                            .mAnchor = FindAnchor(*character),
+                            .mAnchor = FindTagAnchor(*character),
                             .mTimeLeft = sTuning.mMarkerTime,
                             .mIsRemote = isRemote,
                             .mIsAutomatic = !isRemote && !isPlayers});
@@ -162,7 +162,7 @@ static bool UpdateMarker(TagMarker &marker, f32 time)
     }
     else if (target)
     {
-        marker.mAnchor = FindAnchor(*target);
+        marker.mAnchor = FindTagAnchor(*target);
     }
     return true;
 }

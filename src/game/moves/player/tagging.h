@@ -38,6 +38,8 @@ inline constexpr f32 kTagFadeTime = 0.25f; // seconds, of appearing and hiding
 
 Span<const TagMarker> GetTagMarkers();
 const TagMarker *FindTagMarker(EntityId target);
+/// Where his sign stands, with or without one.
+Vector3 FindTagAnchor(const ActorClient &character);
 /// Nothing when he has one already. isPlayers: somebody has asked for it.
 void AddTag(EntityId target, EntityId tagger, bool isRemote, bool isPlayers);
 void RemoveTag(EntityId target);

@@ -1,0 +1,196 @@
+#include "frontend/hud/shot_scores.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/text/format.h"
+#include "game/characters/game_statistics.h"
+#include "game/characters/kill_report.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr u32 kMostRewards = 8;
+
+namespace
+{
+struct ScoreDisplay
+{
+    ShotScoreRecord mShot;
+    u32 mTold = 0; // of the score in the statistics
+    Reward mRewards[kMostRewards];
+    u32 mRewardCount = 0;
+    Reward mReward; // that is shown
+    f32 mRewardTime = 0;
+    bool mIsRewardNew = false;
+    bool mIsShown = false;
+};
+}
+static ScoreDisplay sDisplay;
+
+void ResetShotScoreState()
+{
+    sDisplay = {};
+    sDisplay.mTold = GetGameStats().mCounters[u32(Statistic::Score)];
+}
+
+void ShowKill(const KillReport &report)
+{
+    constexpr f32 kShownTime = 4;
+    if (!report.mIsCharacterOrVehicle)
+    {
+        return;
+    }
+    ShotScoreRecord &shot = sDisplay.mShot;
+    // The score counts at the shot, the kill when the bullet arrives: all that hasn't been told yet belongs to it.
+    const u32 score = GetGameStats().mCounters[u32(Statistic::Score)];
+    const bool isSame = shot.mTimeLeft > 0 && shot.mShot == report.mShot;
+    if (!isSame)
+    {
+        shot = {.mShot = report.mShot};
+    }
+    shot.mScore += static_cast<f32>(score - std::min(sDisplay.mTold, score));
+    sDisplay.mTold = score;
+    shot.mKillCount += 1;
+    shot.mDistance = std::max(shot.mDistance, report.mDistance);
+    shot.mHitsHead |= (report.mFlags & KillReport::HitHead) != 0;
+    shot.mIsExplosion |= (report.mFlags & KillReport::WasExplosion) != 0;
+    shot.mTimeLeft = kShownTime;
+}
+
+bool QueueReward(const Reward &reward)
+{
+    if (sDisplay.mRewardCount == kMostRewards)
+    {
+        return false;
+    }
+    sDisplay.mRewards[sDisplay.mRewardCount++] = reward;
+    return true;
+}
+
+static void ShowNextReward()
+{
+    constexpr f32 kShownTime = 3;
+    sDisplay.mReward = sDisplay.mRewards[0];
+    std::copy(sDisplay.mRewards + 1, sDisplay.mRewards + sDisplay.mRewardCount, sDisplay.mRewards);
+    --sDisplay.mRewardCount;
+    sDisplay.mRewardTime = kShownTime;
+    sDisplay.mIsRewardNew = true;
+}
+
+void UpdateShotScores(f32 time, f32 realTime, bool isSeen)
+{
+    if (!isSeen) // the bullet camera shows it itself
+    {
+        return;
+    }
+    sDisplay.mShot.mTimeLeft = std::max(sDisplay.mShot.mTimeLeft - time, 0.0f);
+    sDisplay.mRewardTime = std::max(sDisplay.mRewardTime - (time > 0 ? realTime : 0), 0.0f);
+    if (sDisplay.mRewardTime <= 0 && sDisplay.mShot.mTimeLeft <= 0 && sDisplay.mRewardCount > 0)
+    {
+        ShowNextReward();
+    }
+    sDisplay.mIsShown = sDisplay.mShot.mTimeLeft > 0 && sDisplay.mRewardTime <= 0;
+}
+
+static const char16_t *FindMenuText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return text ? text : u"";
+}
+
+void FormatShotScoreString(const ShotScoreRecord &record, char16_t (&outText)[128])
+{
+    outText[0] = 0;
+    if (record.mKillCount == 0)
+    {
+        return;
+    }
+    const char16_t *kind = record.mIsExplosion ? FindMenuText("Shot.Explosion")
+                           : record.mHitsHead  ? FindMenuText("Shot.Head")
+                                               : FindMenuText("Shot.Kill");
+    char16_t several[64] = {};
+    if (record.mKillCount > 1)
+    {
+        FormatWideString(several, std::size(several), FindMenuText("Shot.Several"), record.mKillCount);
+    }
+    constexpr f32 kFarthest = 99999;
+    const bool hasDistance = record.mDistance > 0 && record.mDistance < kFarthest && !record.mIsExplosion;
+    const char16_t *what = record.mKillCount > 1 ? several : kind;
+    if (hasDistance)
+    {
+        FormatWideString(outText, std::size(outText), u"%s, %.1f m", what, record.mDistance);
+    }
+    else
+    {
+        FormatWideString(outText, std::size(outText), u"%s", what);
+    }
+}
+
+// What the pages ask
+
+static bool PrintShot(i32, bool noArgument, bool showHelp)
+{
+    char16_t text[128];
+    FormatShotScoreString(sDisplay.mShot, text);
+    return noArgument || showHelp || ConsolePrintLine(sDisplay.mIsShown ? text : u"");
+}
+
+static bool PrintScore(i32, bool noArgument, bool showHelp)
+{
+    constexpr f32 kStep = 5;
+    const u32 score = static_cast<u32>(std::nearbyint(sDisplay.mShot.mScore / kStep) * kStep);
+    return noArgument || showHelp ||
+           (sDisplay.mIsShown && score > 0 ? ConsolePrint(u"+%u", score) : ConsolePrintLine(u""));
+}
+
+static bool PrintIsRewardShown(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sDisplay.mRewardTime > 0);
+}
+
+static bool PrintIsRewardNew(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sDisplay.mIsRewardNew);
+}
+
+static bool PrintRewardName(i32 place, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const char16_t *name = FindText(HashName(Names::kMenuTexts), sDisplay.mReward.mName);
+    return place == 0 && ConsolePrintLine(name ? name : u"");
+}
+
+static bool PrintRewardProgress(i32 place, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const Reward &reward = sDisplay.mReward;
+    sDisplay.mIsRewardNew = sDisplay.mIsRewardNew && place != 0;
+    return place == 0 &&
+           (reward.mIsFraction
+                ? ConsolePrint(u"%.1f / %.1f", reward.mValue, reward.mTarget)
+                : ConsolePrint(u"%u / %u", static_cast<u32>(reward.mValue), static_cast<u32>(reward.mTarget)));
+}
+
+void RegisterShotScores()
+{
+    ResetShotScoreState();
+    RegisterBoolVariable(u"DV2.HUD.DisplayShotScore", &sDisplay.mIsShown);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderShotScoreString", PrintShot);
+    RegisterUnsignedCommand(u"DV2.HUD.RenderShotScore", PrintScore);
+    RegisterCommand(u"DV2.HUD.RenderRewardPopup", PrintIsRewardShown);
+    RegisterCommand(u"DV2.HUD.UpdateRewardPopup", PrintIsRewardNew);
+    RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupName", PrintRewardName);
+    RegisterUnsignedCommand(u"DV2.HUD.PopulateRewardPopupProgress", PrintRewardProgress);
+}
+}

@@ -1,0 +1,236 @@
+#include "frontend/hud/supplies.h"
+
+#include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "core/text/format.h"
+#include "core/text/name_hash.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
+#include "frontend/hud/hud_tuning.h"
+#include "frontend/hud/objective_markers.h"
+#include "frontend/hud/prompts.h"
+#include "frontend/hud/screen_place.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/actor_attributes.h"
+#include "game/characters/characters.h"
+#include "game/objects/pickup.h"
+#include "game/weapons/firearm.h"
+#include "game/weapons/weapon_attributes.h"
+#include "gui/elements/custom_element.h"
+#include "gui/elements/image_element.h"
+#include "render/core/view.h"
+#include "render/draw2d/batch2d.h"
+#include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr i32 kFirstNotice = 58; // PromptId; successive notices take them by turns
+static constexpr u32 kNoticeCount = 5;
+
+namespace
+{
+/// What he had in the frame before.
+struct Stock
+{
+    static constexpr u32 kCapacity = 24;
+
+    struct Entry
+    {
+        NameHash mThing;
+        u32 mCount;
+    };
+
+    const Entry *Find(NameHash thing) const
+    {
+        const Entry *end = mEntries + mCount;
+        const Entry *found = std::find_if(mEntries, end, [thing](const Entry &entry) { return entry.mThing == thing; });
+        return found != end ? found : nullptr;
+    }
+    void Add(NameHash thing, u32 count)
+    {
+        if (mCount < kCapacity)
+        {
+            mEntries[mCount++] = {thing, count};
+        }
+    }
+
+    Entry mEntries[kCapacity];
+    u32 mCount = 0;
+};
+
+using Text = char16_t[96];
+}
+
+static Stock sStock;
+static Text sNotices[kNoticeCount];
+static u32 sNextNotice;
+static Text sOffer;
+static EntityId sOffered = kNoEntity;
+static bool sShowsAll;
+
+void ResetSupplies()
+{
+    sStock = {};
+    sNextNotice = 0;
+    sOffered = kNoEntity;
+    sShowsAll = false;
+}
+
+void ShowAllSupplies()
+{
+    sShowsAll = true;
+}
+
+static const char16_t *FindMenuText(const char *key)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return text ? text : u"";
+}
+
+// What he has taken
+
+/// format: the key of a text with places for a number and a name.
+static void AddNotice(const char *format, u32 count, const char *thing)
+{
+    Text &text = sNotices[sNextNotice];
+    FormatWideString(text, std::size(text), FindMenuText(format), count, FindMenuText(thing));
+    GetHUDPrompts().AddPrompt({.mId = PromptId{kFirstNotice + static_cast<i32>(sNextNotice)},
+                               .mList = HUDPrompt::List::Information,
+                               .mText = text});
+    sNextNotice = (sNextNotice + 1) % kNoticeCount;
+}
+
+static void CountWeapon(const Firearm &weapon, Stock &stock)
+{
+    const NameHash ammo = weapon.GetTuning().mAmmoType;
+    const AmmoRecord *reserve = weapon.GetWeaponAmmoRecord();
+    const bool isNew = !sStock.Find(weapon.GetId());
+    stock.Add(weapon.GetId(), 1);
+    if (isNew && sStock.mCount > 0)
+    {
+        AddNotice("Taken.Item", 1, weapon.GetDisplayName());
+    }
+    if (ammo == 0 || stock.Find(ammo)) // another weapon shares them
+    {
+        return;
+    }
+    // With those in the clip, or each reload would count.
+    const u32 count = weapon.GetClipRounds() + (reserve ? reserve->GetCount() : 0);
+    const Stock::Entry *before = sStock.Find(ammo);
+    if (!isNew && before && count > before->mCount)
+    {
+        AddNotice("Taken.Rounds", count - before->mCount, weapon.GetDisplayName());
+    }
+    stock.Add(ammo, count);
+}
+
+static void CompareStock(const ActorClient &character)
+{
+    Stock stock;
+    for (const NameHash key : {kWeaponGroup, kItemGroup})
+    {
+        const InventoryCategory *group = character.mItems.FindInventoryCategory(key);
+        for (const Item *item : group ? group->GetItems() : Span<Item *const>())
+        {
+            if (item->GetKind() == ItemKind::Firearm)
+            {
+                CountWeapon(static_cast<const Firearm &>(*item), stock);
+                continue;
+            }
+            const Stock::Entry *before = sStock.Find(item->GetId());
+            const u32 count = item->GetCount(), had = before ? before->mCount : 0;
+            if (count > had && sStock.mCount > 0)
+            {
+                AddNotice("Taken.Item", count - had, item->GetDisplayName());
+            }
+            stock.Add(item->GetId(), count);
+        }
+    }
+    sStock = stock;
+}
+
+// What he could take
+
+static const char *GetThingName(const PickupContent &content)
+{
+    const bool isWeapon = content.mKind == PickupKind::Weapon;
+    const Blueprint *thing =
+        FindBlueprint(isWeapon ? kWeaponCategory : kItemCategory, isWeapon ? content.mWeapon : content.mItem);
+    return GetBlueprintString(thing, WeaponAttribute::kDisplayName, "");
+}
+
+static void OfferThing(const ActorClient &character)
+{
+    const PickupObjectClient *thing = FindThingInReach(character);
+    const EntityId offered = thing ? thing->GetId() : kNoEntity;
+    if (offered == sOffered)
+    {
+        return;
+    }
+    sOffered = offered;
+    GetHUDPrompts().FinishPrompt(PromptId::TakeThing);
+    if (thing)
+    {
+        FormatWideString(
+            sOffer, std::size(sOffer), FindMenuText("Prompt.Take"), FindMenuText(GetThingName(thing->GetContent())));
+        GetHUDPrompts().AddPrompt({.mId = PromptId::TakeThing, .mText = sOffer});
+    }
+}
+
+void UpdateSupplies(const ActorClient &character)
+{
+    CompareStock(character);
+    OfferThing(character);
+    sShowsAll = sShowsAll && gHUD.mShowsWeapon;
+}
+
+// Where rounds lie
+
+/// At his feet he sees them himself.
+static f32 GetSupplyAlpha(f32 distance)
+{
+    constexpr f32 kNear = 5, kAtFeet = 2; // metres
+    return ClampToUnit((distance - kAtFeet) / (kNear - kAtFeet));
+}
+
+static bool DrawSupplies(bool showHelp)
+{
+    const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
+    const ImageElement *sign = element ? AsImage(element->GetChild(0)) : nullptr;
+    const ActorClient *character = sign && MayShowPlaces() ? FindLocalPlayerActor() : nullptr;
+    if (!character)
+    {
+        return true;
+    }
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    for (const PickupObjectClient *pickup : GetPickupClients())
+    {
+        constexpr f32 kAbove = 0.45f; // metres
+        const f32 distance = Length3(pickup->GetPosition() - character->GetPosition());
+        const bool isWanted = distance < gHUDTuning.mSupplyDistance || gHUD.mIsLowOnAmmo || sShowsAll;
+        if (pickup->GetContent().mKind != PickupKind::Rounds || !isWanted || !CanUsePickup(*character, *pickup))
+        {
+            continue;
+        }
+        const ScreenPlace place = FindScreenPlace(
+            GetCurrentView(), picture, GetMarkerArea(picture), pickup->GetPosition() + kWorldUp * kAbove);
+        if (place.mIsSeen)
+        {
+            DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha * GetSupplyAlpha(distance));
+        }
+    }
+    return true;
+}
+
+void RegisterSupplies()
+{
+    ResetSupplies();
+    RegisterCommand(u"DV2.HUD.RenderAmmoIndicators", DrawSupplies);
+}
+}
