@@ -32,6 +32,8 @@ protected:
     void TearDown() override
     {
         SetSunShadowSettings({});
+        gGraphicsOptions = {}; // or later tests would have them, as well as the dark corners
+        EXPECT_TRUE(ExecuteConsoleLine(u"Render.SSAO.Mode 0", ConsoleLineSource::Program));
         Lighting::TearDown();
     }
 
