@@ -474,6 +474,7 @@ static void ReadEverySituation(bool takesPictures)
     show("hud_4_scope");
     game.Click(2);
     game.Wait(0.5f, kFrame);
+    EXPECT_GT(GetGameStats().mHeldBreath, 0);
 
     HurtPlayer(player, 0.3f, player.GetFacing());
     game.Wait(0.2f, kFrame);

@@ -67,6 +67,11 @@ void NoteKill(const KillReport &report)
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
 }
 
+void NoteHeldBreath(f32 seconds)
+{
+    sStats.mHeldBreath += seconds / 60;
+}
+
 void NotePlay(const Vector3 &position, f32 seconds)
 {
     constexpr f32 kFastest = 12; // metres a second; faster ones were put somewhere

@@ -40,6 +40,7 @@ struct GameStatistics
     // Metres
     f32 mWay = 0;
     f32 mLongestKill = 0;
+    f32 mHeldBreath = 0; // minutes
 };
 
 const GameStatistics &GetGameStats();
@@ -49,6 +50,7 @@ void AddToStatistic(Statistic statistic, u32 amount);
 /// Once for each bullet: those of one shot have one serial.
 void NoteShot(i32 serial, u32 hitCount, f32 score);
 void NoteKill(const KillReport &report);
+void NoteHeldBreath(f32 seconds);
 /// Each frame.
 void NotePlay(const Vector3 &position, f32 seconds);
 
