@@ -8,7 +8,7 @@ cbuffer DepthOfFieldConstants : register(b2)
     float4 g_xBlurRTSize; // width, height and their reciprocals, here and below
     float4 g_xFramebufferRTSize;
     float4 g_xFocalDistances; // metres: fully blurred before the first, sharp from the second to the third, blurred again
-    float4 g_xUVOffset;       // from one sample of the blur to the next
+    float4 g_xUVOffset; // from one sample of the blur to the next; for the last step how far out of focus it begins, ends
     float g_fEffectStrength;
     float g_fBleedScale;
     float g_fSaturation;
@@ -54,10 +54,11 @@ float4 FocusBlurPixel(float4 position : SV_Position) : SV_Target
     return float4(sum.a > 0.001 ? sum.rgb / sum.a : centre.rgb, max(sum.a, centre.a));
 }
 
-// Blended over the sharp picture.
+// Blended over the sharp picture, first slightly blurred, then fully: a sharp picture that shines through looks like haze.
 [shader("pixel")]
 float4 FocusCompositePixel(MaskInput i) : SV_Target
 {
     float mask = g_xMaskTexture.Sample(g_xTrilinearWrap, i.mask).r;
-    return float4(SampleScreen(i.screen), OutOfFocus(i.screen) * mask * g_fEffectStrength);
+    float blur = OutOfFocus(i.screen) * mask * g_fEffectStrength;
+    return float4(SampleScreen(i.screen), saturate((blur - g_xUVOffset.x) / (g_xUVOffset.y - g_xUVOffset.x)));
 }

@@ -7,7 +7,9 @@
 #include "game/characters/reference_points.h"
 #include "game/objects/explosion.h"
 #include "game/objects/markup_volume.h"
+#include "game/objects/team_beams.h"
 #include "game/weapons/item.h"
+#include "render/glow/light_shafts.h"
 #include "world/flow/flow_hooks.h"
 #include "world/flow/players.h"
 #include "tests/game/character_fixture.h"
@@ -594,5 +596,36 @@ TEST_F(Characters, LocatorsAreFoundWithoutAModelInTheWorld)
     EXPECT_LT(Length3(place - Vector3{5, -1, 0}), 1e-4f);
     EXPECT_FALSE(GetEntityLocatorTransform(post.GetId(), HashName("Eye"), &place, nullptr));
     EXPECT_FALSE(GetEntityLocatorTransform(post.GetId(), 0, &place, nullptr));
+}
+
+TEST_F(Characters, BeamsShowWhoHoldsAPlace)
+{
+    CreateLocalPlayerObject();
+    CreatePlayerInfo(GetLocalPlayerObject()->GetId(), 0, 1, 0);
+    {
+        TeamBeams beams;
+        beams.Update({}, 1);
+        EXPECT_FALSE(beams.GetRecord(0)) << "only in matches for places";
+        gGameSettings.mMode = GameMode::Domination;
+        static constexpr struct
+        {
+            i32 mTeam;
+            Vector3 mColour;
+        } kCases[] = {{kNoTeam, {1, 1, 1}}, {1, {0, 0, 1}}, {0, {1, 0, 0}}};
+        for (const auto &[team, colour] : kCases)
+        {
+            beams.Update({5, 0, 7}, team);
+            for (u32 beam = 0; beam < TeamBeams::kBeams; ++beam)
+            {
+                const LightShaftRecord *record = beams.GetRecord(beam);
+                ASSERT_TRUE(record);
+                EXPECT_EQ(record->mNearColour, (Vector4{colour.x, colour.y, colour.z, 1})) << team;
+                EXPECT_LT(record->mWorldBounds.y.mMin, -90) << "it stands upright";
+                EXPECT_NEAR(record->mWorldBounds.x.mMax, 8, 0.01f);
+            }
+        }
+    }
+    FreeLightShafts();
+    DestroyLocalPlayerObject();
 }
 }

@@ -6,6 +6,7 @@
 #include "data/level/fort_plan.h"
 #include "entity/messages/system_messages.h"
 #include "frontend/hud/hud_effects.h"
+#include "frontend/hud/hud_state.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/damage_event.h"
 #include "render/core/view_drivers.h"
@@ -221,6 +222,10 @@ TEST(PictureInPlay, TellsWhatHeFeels)
     actor.SetHealth(player.GetMaximumHealth() * 0.1f);
     game.Wait(1);
     EXPECT_GT(GetWeight(Names::kLowHealthPicture), 0.5f);
+    gHUD.mShowsLowHealth = false;
+    game.Wait(1);
+    EXPECT_LT(GetWeight(Names::kLowHealthPicture), 0.1f) << "a level may hide it";
+    gHUD.mShowsLowHealth = true;
     actor.SetHealth(player.GetMaximumHealth());
     game.Wait(3);
     EXPECT_LT(GetWeight(Names::kLowHealthPicture), 0.01f);

@@ -68,10 +68,7 @@ void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
     }
     gHUD.mSplatter = 0;
     KeepScreenEffect(kSplatter, 0, 0);
-    if (gHUD.mShowsLowHealth)
-    {
-        KeepScreenEffect(kLowHealth, ClampToUnit(1 - gHUD.mHealth / kThreshold), kFadeTime);
-    }
+    KeepScreenEffect(kLowHealth, gHUD.mShowsLowHealth ? ClampToUnit(1 - gHUD.mHealth / kThreshold) : 0, kFadeTime);
     const bool isDowned = character.mPosture == Posture::Down && character.mHealth > 0;
     KeepScreenEffect(kDowned, isDowned ? 1 : 0, kFadeTime);
 }

@@ -56,6 +56,36 @@ void DepthOfFieldLayer::FinishLoad(u32)
     mScreenMask.FindTexture();
 }
 
+/// width: share of the full blur. Widths add up as the sides of a right triangle do.
+void DepthOfFieldLayer::BlurFocus(const DepthOfFieldConstants &constants, const TextureViews &blurred,
+                                  const TextureViews &between, f32 width) const
+{
+    const f32 spread = GetTexels(mBlurSpread, blurred) * width;
+    if (UsesComputeEffects())
+    {
+        constexpr f32 kReachOfStep = 1.4f; // of the other blur: standard deviation
+        ComputeBlur(blurred, between, kReachOfStep * spread * std::sqrt(static_cast<f32>(mPasses)));
+    }
+    else
+    {
+        BlurPicture(constants, EffectShader::FocusBlur, blurred, between, blurred, mPasses, spread);
+    }
+}
+
+/// Lays it over the picture, from nothing at `from` to all of it at `to`: how far out of focus something is.
+void DepthOfFieldLayer::DrawFocus(DepthOfFieldConstants constants, const TextureViews &blurred, f32 from, f32 to) const
+{
+    constants.mUvOffset = {from, to, 0, 0};
+    BindEffectConstants(2, constants);
+    BindMask(2, mScreenMask);
+    gContext->SetTexture(ShaderStage::Pixel, 0, blurred.mShaderView);
+    gContext->SetTexture(ShaderStage::Pixel, 1, GetGBuffer1View());
+    SetBlendMode(BlendMode::Alpha);
+    BindEffect(EffectShader::FocusComposite);
+    DrawMaskTriangle();
+    UnbindEffectTextures();
+}
+
 void DepthOfFieldLayer::Draw(f32 weight)
 {
     const TextureViews &blurred = GetEffectTarget(EffectTarget::Focus1);
@@ -72,29 +102,20 @@ void DepthOfFieldLayer::Draw(f32 weight)
                                              .mBleedScale = mBleedScale,
                                              .mSaturation = saturation,
                                              .mDesaturate = saturation < 0.99999f};
+    constexpr f32 kSlight = 0.3f; // of the full blur's width, and how far out of focus it is enough
     gContext->SetTexture(ShaderStage::Pixel, 1, GetGBuffer1View());
     {
         const TargetScope scope;
-        const f32 spread = GetTexels(mBlurSpread, blurred);
         BindEffectConstants(2, constants);
         DrawBetween(EffectShader::FocusDownSample, blurred, GetPictureView());
-        if (UsesComputeEffects())
-        {
-            constexpr f32 kReachOfStep = 1.4f; // of the other blur: standard deviation
-            ComputeBlur(blurred, between, kReachOfStep * spread * std::sqrt(static_cast<f32>(mPasses)));
-        }
-        else
-        {
-            BlurPicture(constants, EffectShader::FocusBlur, blurred, between, blurred, mPasses, spread);
-        }
+        BlurFocus(constants, blurred, between, kSlight);
     }
-    BindEffectConstants(2, constants);
-    BindMask(2, mScreenMask);
-    gContext->SetTexture(ShaderStage::Pixel, 0, blurred.mShaderView);
-    SetBlendMode(BlendMode::Alpha);
-    BindEffect(EffectShader::FocusComposite);
-    DrawMaskTriangle();
-    UnbindEffectTextures();
+    DrawFocus(constants, blurred, 0, kSlight);
+    {
+        const TargetScope scope;
+        BlurFocus(constants, blurred, between, std::sqrt(1 - kSlight * kSlight));
+    }
+    DrawFocus(constants, blurred, kSlight, 1);
 }
 
 // Bokeh

@@ -7,6 +7,9 @@
 
 namespace Kovra
 {
+struct DepthOfFieldConstants;
+struct TextureViews;
+
 /// What isn't in focus is blurred. Where a mask is dark, the picture stays sharp.
 class DepthOfFieldLayer final : public LayerOfKind<DepthOfFieldLayer, EffectLayerType::DepthOfField, 1, 3>
 {
@@ -26,6 +29,9 @@ public:
 
 private:
     void FinishLoad(u32 version) override;
+    void BlurFocus(const DepthOfFieldConstants &constants, const TextureViews &blurred, const TextureViews &between,
+                   f32 width) const;
+    void DrawFocus(DepthOfFieldConstants constants, const TextureViews &blurred, f32 from, f32 to) const;
 };
 
 /// As through a lens with six blades.
