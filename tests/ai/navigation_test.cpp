@@ -1,7 +1,8 @@
+#include "ai/navigation/nav_filter.h"
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
-#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/way_blocker.h"
 #include "ai/tasks/detour.h"
 #include "core/maths/random.h"
 #include "core/maths/spline.h"
@@ -10,6 +11,7 @@
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "tests/entity/record_checks.h"
 
 #include <gtest/gtest.h>
 
@@ -214,6 +216,29 @@ TEST_F(Navigation, RoutesBeginAnewWhenALinkThatTheySawIsBlocked)
     }
     EXPECT_EQ(route->GetState(), RouteState::Failed) << "there is no way out any more";
     ReleaseRoute(route);
+}
+
+TEST_F(Navigation, BlockersCloseLinksWhileTheyAreActive)
+{
+    MakeField();
+    const u16 start = Find(0, 0);
+    const auto isClosed = [start] { return (GetNavNode(start)->GetLinks()[1].mTypes & NavLink::Blocked) != 0; };
+    WaypointBlocker gate(kNoEntity);
+    ASSERT_TRUE(gate.mLinks.GrowAndAppend({start, 1}) && gate.mLinks.GrowAndAppend({0xfff0, 3}));
+    gate.ReapplyState();
+    EXPECT_TRUE(isClosed());
+    {
+        WaypointBlocker other(kNoEntity);
+        ASSERT_TRUE(other.mLinks.GrowAndAppend({start, 1}));
+        other.ReapplyState();
+        gate.SetEntityEnabled(false);
+        gate.SetEntityEnabled(false);
+        EXPECT_TRUE(isClosed()) << "the other one still stands there";
+    }
+    EXPECT_FALSE(isClosed());
+    gate.SetEntityEnabled(true);
+    EXPECT_TRUE(isClosed());
+    CheckRecord(gate);
 }
 
 TEST_F(Navigation, SmoothPathsCutCornersWithinTheNodes)

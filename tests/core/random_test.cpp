@@ -1,9 +1,11 @@
 #include "core/maths/random.h"
 
+#include "core/maths/random_cone.h"
 #include "core/maths/shuffled_sequence.h"
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <set>
 #include <thread>
 
@@ -44,6 +46,26 @@ TEST(Random, StaysInRange)
     }
     EXPECT_EQ(seen, (std::set<i32>{-2, -1, 0, 1, 2, 3}));
     RandomIntInRange(i32(0x80000000), 0x7fffffff); // 2^32 values
+}
+
+TEST(Random, ConesHaveAnInnerAndAnOuterEdge)
+{
+    for (const Vector3 &axis : {Vector3{0, 0, 3}, Vector3{0, -1, 0}, Vector3{2, 1, -4}})
+    {
+        Vector3 sum;
+        for (u32 i = 0; i < 2000; ++i)
+        {
+            const Vector3 way = RandomDirectionInCone(axis, 0.5f, 0.2f);
+            const f32 angle = std::acos(std::fmin(Dot3(way, Normalised(axis)), 1.0f));
+            ASSERT_NEAR(Length3(way), 1, 1e-5f);
+            ASSERT_TRUE(angle > 0.199f && angle < 0.501f) << angle;
+            sum += way;
+        }
+        EXPECT_GT(Dot3(Normalised(sum), Normalised(axis)), 0.999f) << "all around";
+        EXPECT_EQ(RandomDirectionInCone(axis, 0.2f, 0.5f), Normalised(axis));
+        const f32 length = Length3(RandomScaledDirectionInCone(axis, 0.5f, 0, 4, 3));
+        EXPECT_TRUE(length > 2.999f && length < 4.001f);
+    }
 }
 
 TEST(Random, ShuffledSequenceGivesEachIndexOnce)

@@ -142,6 +142,15 @@ TEST(Spline, TimedPathRunsOverItsEnd)
     EXPECT_EQ(SplineTangentAtTime(path, 1, tangent), 0);
     EXPECT_EQ(SplineTangentAtTime(path, 2.5f, tangent), 0.5f);
     ExpectNear(Normalised(tangent), {0, 0, 1});
+
+    EXPECT_EQ(PathRawFractionAtTime(path, 1), PathFractionAtTime(path, 1));
+    FloatCurve fraction;
+    InitCurveFromPoints(fraction, 16, 0.0f, 1.0f, 0, 1);
+    const TimedPath other{&spline, &fraction, TimedPath::OtherDuration, 2, 4};
+    EXPECT_NEAR(PathRawFractionAtTime(other, 1), 0.25f, 1e-4f);
+    const TimedPath still{&spline, &speed, TimedPath::RawOtherDuration, 0, 4};
+    EXPECT_EQ(PathRawFractionAtTime(still, 1), 0.25f);
+    EXPECT_EQ(PathRawFractionAtTime(still, 9), 1);
 }
 
 TEST(Curve, KeysAndSamples)

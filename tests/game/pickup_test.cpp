@@ -1,3 +1,4 @@
+#include "tests/effects/effect_records.h"
 #include "tests/game/object_fixture.h"
 
 #include "core/text/name_hash.h"
@@ -134,5 +135,38 @@ TEST_F(Pickups, GivesTheTakerWhatItHoldsAndStaysWhenHeHasNoRoom)
     EXPECT_TRUE(first->IsTaken());
     EXPECT_TRUE(second->IsTaken());
     EXPECT_FALSE(third->IsTaken());
+}
+
+TEST_F(Pickups, FlagsAreMarkedWhereTheyLie)
+{
+    SetUpMainView();
+    InitEffects();
+    ChunkFileWriter file;
+    EffectRecords().Write(file, "AtHome");
+    EffectRecords().Write(file, "Away");
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "effects"));
+    const BlueprintAttributeData flag[] = {Named(0xC689FBB6, BlueprintAttributeData::Integer("", 6)),
+                                           Named(0xA403E5BC, BlueprintAttributeData::Hash("", HashName("AtHome"))),
+                                           Named(0xC28D08EA, BlueprintAttributeData::Hash("", HashName("Away")))};
+    ClearBlueprints();
+    LoadBlueprints(kPickups, {{HashName("Flag"), 0, flag}});
+    PickupObject *pickup =
+        SpawnPickup({.mBlueprint = HashName("Flag"), .mPosition = {2, -1, 0}, .mTeam = 1, .mFalls = false});
+    ASSERT_NE(pickup, nullptr);
+    const PickupObjectClient &client = *GetPickupClients().FindClassInstance(pickup->GetId());
+    const EffectHandle atHome = client.GetMarker();
+    ASSERT_NE(FindEffect(atHome), nullptr);
+    pickup->SetAtHome(false);
+    pickup->SendState();
+    EXPECT_EQ(FindEffect(atHome), nullptr);
+    const EffectHandle away = client.GetMarker();
+    ASSERT_NE(FindEffect(away), nullptr);
+    const EntityId id = pickup->GetId();
+    DestroyEntityAndNotify(*pickup);
+    Play(0.1f);
+    EXPECT_EQ(FindClientObject(id), nullptr);
+    EXPECT_EQ(FindEffect(away), nullptr);
+    ShutdownEffects();
 }
 }

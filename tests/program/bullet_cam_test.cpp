@@ -5,6 +5,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/entity_lists.h"
+#include "entity/messages/message_router.h"
 #include "frontend/hud/hud_effects.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/bulletcam/shot_messages.h"
@@ -13,6 +14,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
@@ -22,6 +24,7 @@
 #include "render/screen/layers/effect_stacks.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 
 #include <cmath>
 
@@ -30,6 +33,7 @@ namespace Kovra
 namespace
 {
 constexpr Vector3 kStand{-20, 0, -16}; // the meadow is level for 29 metres along +z
+constexpr Vector3 kFar = kStand + Vector3{0, 0, 27};
 
 class Marksman : public Player
 {
@@ -92,6 +96,18 @@ public:
             Frame();
         }
         Click();
+    }
+
+    /// The bullet is on its way to this one.
+    EntityId StartWatching()
+    {
+        EXPECT_TRUE(Run("Player.Controls.BulletCams 1"));
+        const EntityId enemy = Spawn(kFar)->GetId();
+        Wait(0.5f);
+        ShootAt(enemy);
+        EXPECT_TRUE(IsBulletCamActive());
+        Wait(0.2f, kFrameTime);
+        return enemy;
     }
 
     /// False: something that the player would see is broken.
@@ -300,6 +316,14 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     player.Wait(2);
     EXPECT_EQ(GetBulletCam()->GetRemainingTime(), left);
     EXPECT_EQ(gFrameTimer.mTimeScale, 0);
+    player.PressKey(kKeySpace);
+    player.Wait(0.2f);
+    EXPECT_TRUE(IsBulletCamActive()) << "keys are the menu's";
+    if (!player.See(Names::kPausePage))
+    {
+        player.Pause();
+        ASSERT_TRUE(player.See(Names::kPausePage));
+    }
     player.Pause();
     player.Wait(0.5f);
     EXPECT_LT(GetBulletCam()->GetRemainingTime(), left);
@@ -307,5 +331,72 @@ TEST(BulletCamInTheFort, StandsStillInAPauseAndEndsWithTheLevel)
     ASSERT_TRUE(player.Run("Core.Restart"));
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() != LevelState::Play; }) && player.ReachPlay());
     Marksman::ExpectNoTrace();
+}
+
+TEST(BulletCamInTheFort, GoesOnWhateverHappensMeanwhile)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    const auto finish = [&]
+    {
+        for (u32 i = 0; IsBulletCamActive() && i < 300; ++i)
+        {
+            player.Frame(0.05f);
+            ASSERT_TRUE(Marksman::IsViewSound()) << i;
+        }
+        player.Wait(0.3f);
+        EXPECT_TRUE(Marksman::IsViewSound());
+        Marksman::ExpectNoTrace();
+        EmptyTheFort(player);
+    };
+    const EntityId first = player.StartWatching();
+    KillCharacter(first); // somebody else was quicker
+    finish();
+
+    const EntityId second = player.StartWatching();
+    const f32 left = GetBulletCam()->GetRemainingTime();
+    const BulletPathSegment path[] = {
+        {.mPoint = kStand},
+        {.mPoint = kFar, .mKind = BulletPathSegment::Kind::Entry, .mIsTrigger = true, .mTarget = second}};
+    EXPECT_FALSE(GetBulletCam()->StartBulletCam({.mPath = {path, 2},
+                                                 .mShooter = FindLocalPlayerActor()->GetId(),
+                                                 .mShot = 9,
+                                                 .mBlueprint = HashName("Rifle")}));
+    EXPECT_EQ(GetBulletCam()->GetRemainingTime(), left) << "there is one at a time";
+    for (const u32 key : {u32('2'), u32('R'), u32('F'), u32('C'), u32('1')})
+    {
+        player.PressKey(key);
+    }
+    finish();
+    player.StartWatching();
+    FindLocalPlayerActor()->mItems.RemoveAll();
+    finish();
+    EXPECT_EQ(player.TakeOutput(), "");
+}
+
+TEST(BulletCamInTheFort, EndsWithTheCheckpointAndTheMission)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin() && player.Run("Dravik2.Checkpoint.Save") && player.WaitUntil(HasCheckpoint));
+    player.StartWatching();
+    ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
+    Marksman::ExpectNoTrace();
+    EXPECT_TRUE(Marksman::IsViewSound());
+    player.Wait(1);
+
+    player.StartWatching();
+    ASSERT_TRUE(player.Run("Player.Die"));
+    player.Frame();
+    EXPECT_TRUE(FindLocalPlayerActor()->IsAlive()) << "he is safe meanwhile";
+    EntityMessage *end = CreateEntityMessage(MessageId::EndGame, EndGamePayload{.mKind = 1});
+    end->mAddress = ToGameSystem;
+    PostEntityMessage(end);
+    ASSERT_TRUE(player.See(Names::kMissionCompletePage));
+    EXPECT_FALSE(IsBulletCamActive());
+    EXPECT_FALSE(IsMixerStateActive(kBulletCamMixerState));
+    ASSERT_TRUE(player.Run("Core.Quit") && player.ReachFrontEnd());
+    EXPECT_EQ(gFrameTimer.mTimeScale, 1);
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 }

@@ -166,6 +166,23 @@ TEST(PlayerCameras, FollowAFriend)
     EXPECT_TRUE(isNear(friends[0]));
 }
 
+TEST(PlayerCameras, StayWhereTheyAreWithNobodyToFollow)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const Vector3 before = GetCurrentView().mPosition;
+    GetLocalPlayer()->mCamera.StartSpectating();
+    for (const u32 key : {u32('F'), u32('F'), u32('W')})
+    {
+        player.PressKey(key);
+        player.Wait(0.3f);
+        const RenderView &view = GetCurrentView();
+        EXPECT_LT(Length3(view.mPosition - before), 5) << view.mPosition.x << ' ' << view.mPosition.y;
+        EXPECT_GT(view.mVertical.mTangent, 0.1f);
+    }
+}
+
 TEST(PlayerCameras, LookFromBehindOthersAndCanBeHeld)
 {
     Player player(kQuick);

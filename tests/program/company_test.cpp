@@ -18,6 +18,7 @@
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "render/core/view.h"
 #include "tests/support/game_driver.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/game_settings.h"
@@ -427,6 +428,82 @@ TEST_F(Company, MansTheGunOverTheGate)
     ASSERT_TRUE(HasWeapon());
     EXPECT_EQ(GetPlayer().mTurret, kNoEntity);
     EXPECT_EQ(turret->GetOperator(), kNoEntity);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+// The scope comes down for whatever needs both hands, and can be raised again afterwards.
+TEST_F(Company, AimsOnlyWithFreeHands)
+{
+    const EntityId guard = KeepOneGuard();
+    ASSERT_NE(guard, kNoEntity);
+    const auto getMode = [] { return GetPlayer().GetPlayerController()->mViewMode; };
+    const auto openScope = [&]
+    {
+        for (u32 i = 0; i < 3 && getMode() != ViewMode::Scope; ++i)
+        {
+            mGame.Click(2);
+            Play(0.7f);
+        }
+        return getMode() == ViewMode::Scope;
+    };
+    const auto isOutside = [&] // he sees himself from behind
+    { return getMode() != ViewMode::Scope && GetPlayer().GetCharacterCamera()->mFieldOfView > 0.6f; };
+
+    Put(GetPlayer(), {8.2f, 0, 2.2f}, {0, 0, 1});
+    Play(0.5f);
+    ASSERT_TRUE(openScope());
+    mGame.PressKey(kKeySpace);
+    if (GetPlayer().GetCurrentMoveKind() == i32(MoveKind::Vault))
+    {
+        Play(0.5f);
+        EXPECT_TRUE(isOutside());
+    }
+    ASSERT_TRUE(HasWeapon());
+
+    KillCharacter(guard);
+    Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
+    Put(*FindActorClient(guard), At(4, -8, 0), GetDirection(Heading::South));
+    Play(2.5f);
+    const Vector3 body = FindActorClient(guard)->GetPosition();
+    Put(GetPlayer(), body + Vector3{0, 0, 0.9f}, GetDirection(Heading::South));
+    ASSERT_TRUE(IsOffered(MoveKind::SearchCorpse));
+    Use();
+    ASSERT_TRUE(HasWeapon());
+    ASSERT_TRUE(openScope());
+    ASSERT_TRUE(IsOffered(MoveKind::GrabBody));
+    Use();
+    Play(2.7f);
+    ASSERT_TRUE(GetPlayer().mCarriesBody);
+    EXPECT_TRUE(isOutside());
+    mGame.Click(2);
+    FeedMouseButton(1, true);
+    Play(1);
+    EXPECT_TRUE(isOutside());
+    EXPECT_EQ(getMode(), ViewMode::Normal);
+    FeedMouseButton(1, false);
+    ASSERT_TRUE(IsOffered(MoveKind::DropBody));
+    Use();
+    ASSERT_TRUE(HasWeapon());
+    ASSERT_TRUE(openScope());
+
+    Put(GetPlayer(), kFortGunner + GetDirection(Heading::North) * 0.8f, GetDirection(Heading::South));
+    ASSERT_TRUE(IsOffered(MoveKind::Mount));
+    Use();
+    Play(1.9f);
+    ASSERT_NE(GetPlayer().mTurret, kNoEntity);
+    EXPECT_TRUE(isOutside());
+    mGame.Click(2);
+    mGame.PressKey('B');
+    Play(0.7f);
+    EXPECT_EQ(getMode(), ViewMode::Aim);
+    ASSERT_TRUE(IsOffered(MoveKind::Dismount));
+    Use();
+    ASSERT_TRUE(HasWeapon());
+
+    ASSERT_TRUE(openScope());
+    KillCharacter(GetPlayer().GetId());
+    Play(1);
+    EXPECT_GT(GetCurrentView().mVertical.mTangent, 0.3f) << "the dead don't look through scopes";
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

@@ -6,6 +6,7 @@
 #include "data/level/blocks.h"
 #include "data/level/breakables.h"
 #include "data/level/covers.h"
+#include "data/level/currents.h"
 #include "data/level/enemies.h"
 #include "data/level/glows.h"
 #include "data/level/land.h"
@@ -282,6 +283,7 @@ void AddFort(DataSet &data)
     WriteLamps(file);
     WriteFires(file);
     WriteAir(file, kFirstZoneId);
+    WriteCurrents(file);
     WriteStartPoint(file);
     WriteViewPoints(file);
     WriteRampartGun(file);
@@ -293,6 +295,7 @@ void AddFort(DataSet &data)
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);
+    AddWindBlueprint(data);
     AddPropBlueprints(data);
     AddBreakableBlueprints(data);
 }

@@ -59,18 +59,18 @@ void SetWindRange(i32 index, const Bounds &range)
     }
 }
 
-static const Blueprint *FindWindBlueprint(NameHash category, NameHash blueprint)
+const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual)
 {
     constexpr NameHash kByStrength[] = {455246350, 1903948598, 4021756116};
     const i32 strength = gGameSettings.mOptions.mWindStrength;
     const Blueprint *chosen =
         strength >= 1 && strength <= 3 ? FindBlueprint(category, kByStrength[strength - 1]) : nullptr;
-    return chosen ? chosen : FindBlueprint(category, blueprint);
+    return chosen ? chosen : usual;
 }
 
 void ConfigureWindFromBlueprint(i32 index, NameHash category, NameHash blueprint, const Vector3 &direction)
 {
-    const Blueprint *record = FindWindBlueprint(category, blueprint);
+    const Blueprint *record = FindWindBlueprint(category, FindBlueprint(category, blueprint));
     if (!record)
     {
         return;

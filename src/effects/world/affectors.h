@@ -10,6 +10,8 @@
 
 namespace Kovra
 {
+struct Blueprint;
+
 /// Pushes what it touches.
 struct SphereAffector
 {
@@ -57,6 +59,8 @@ extern IndexPool<GlobalAffector> gGlobalAffectors;
 void FreeWindAffector(i32 index);
 void SetWindVector(i32 index, const Vector3 &wind);
 void SetWindRange(i32 index, const Bounds &range);
+/// The blueprint of the strength that a host has chosen, else the usual one.
+const Blueprint *FindWindBlueprint(NameHash category, const Blueprint *usual);
 /// The range that a blueprint gives to a wind of this direction. Strong weather has blueprints of its own in the same
 /// category.
 void ConfigureWindFromBlueprint(i32 index, NameHash category, NameHash blueprint, const Vector3 &direction);

@@ -5,6 +5,7 @@
 // A level's pickups come from its data. Others are made while it runs, by SpawnPickup. Who takes one gets what it holds
 // (GivePickup); then it is hidden, and comes back after a while or goes.
 
+#include "effects/effect_types.h"
 #include "game/objects/game_physical_object.h"
 #include "game/objects/physical_object_client.h"
 
@@ -126,6 +127,7 @@ public:
 
     const PickupContent &GetContent() const { return mContent; }
     bool IsTaken() const { return mIsTaken; }
+    EffectHandle GetMarker() const { return mMarker; }
 
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
@@ -137,8 +139,14 @@ private:
     void SetTaken(bool isTaken);
     /// Flags and tags look another way to those whose they are.
     void ApplyTeamLook();
+    /// What shows from afar where they lie.
+    void StartMarker();
+    void MoveMarker();
 
     PickupContent mContent;
+    EffectHandle mMarker = kNoEffect;
+    f32 mMarkerHeight = 0; // above it
+    bool mIsOwn = false;   // of this machine's player, or of his team
     bool mIsTaken = false;
 };
 

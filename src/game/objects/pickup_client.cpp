@@ -1,5 +1,6 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "effects/effects.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/player_info.h"
 #include "game/objects/pickup_records.h"
@@ -27,6 +28,7 @@ PickupObjectClient::PickupObjectClient(EntityId id) : PhysicalObjectClient(Picku
 
 PickupObjectClient::~PickupObjectClient()
 {
+    ReleaseEffect(mMarker);
     sPickups.RemoveClassInstance(*this);
 }
 
@@ -48,13 +50,42 @@ void PickupObjectClient::ApplyTeamLook()
     {
         return;
     }
-    const bool isOwn = isTag && gGameSettings.mMode == GameMode::TagHarvest ? player->GetId() == mContent.mOwner
-                                                                            : record->mTeamSlot == i32(mContent.mTeam);
-    const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), isOwn ? 0x160B112D : 0xC44C7ACE, 0);
+    mIsOwn = isTag && gGameSettings.mMode == GameMode::TagHarvest ? player->GetId() == mContent.mOwner
+                                                                  : record->mTeamSlot == i32(mContent.mTeam);
+    const NameHash model = GetBlueprintInt(FindObjectBlueprint(*this), mIsOwn ? 0x160B112D : 0xC44C7ACE, 0);
     if (model)
     {
         SetModelParts({model, 0, 0});
     }
+}
+
+void PickupObjectClient::StartMarker()
+{
+    constexpr NameHash kTagMarker = 0x09793BA4, kTagHeight = 0x417B221E;
+    constexpr NameHash kFlagMarkers[2][2] = {{0xC28D08EA, 0xA403E5BC}, {0x86608849, 0xE593789B}}; // away and at home
+    constexpr f32 kFlagHeight = 0.05f;
+    const bool isTag = mContent.mKind == PickupKind::Tag;
+    const Blueprint *blueprint = FindObjectBlueprint(*this);
+    ReleaseEffect(mMarker);
+    if (!blueprint || (!isTag && (mContent.mKind != PickupKind::Flag || mContent.mTeam == kNoPickupTeam)))
+    {
+        return;
+    }
+    mMarkerHeight = isTag ? GetBlueprintFloat(blueprint, kTagHeight, 0) : kFlagHeight;
+    const NameHash effect =
+        GetBlueprintInt(blueprint, isTag ? kTagMarker : kFlagMarkers[mIsOwn][mContent.mIsAtHome], 0);
+    if (effect)
+    {
+        mMarker = SpawnEffect(GetPosition() + kWorldUp * mMarkerHeight, {}, effect);
+        MoveMarker();
+    }
+}
+
+/// Nobody needs to find what somebody has.
+void PickupObjectClient::MoveMarker()
+{
+    SetEffectPosition(mMarker, GetPosition() + kWorldUp * mMarkerHeight);
+    SetEffectHidden(mMarker, IsHidden());
 }
 
 void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
@@ -64,6 +95,7 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     ReadReplicatedContent(mContent, stream);
     SetTaken(isTaken);
     ApplyTeamLook();
+    StartMarker();
     if (mContent.mKind == PickupKind::Refill && MakeOwnBody(BodyKind::Fixed))
     {
         const i32 shapeKind = GetBlueprintInteger(FindObjectBlueprint(*this), 0xED23327C, 0);
@@ -88,6 +120,7 @@ bool PickupObjectClient::HandleMessage(const EntityMessage &message)
         {
             mReturner = kNoEntity;
         }
+        mContent.mIsAtHome != wasAtHome ? StartMarker() : MoveMarker();
     }
     return true;
 }

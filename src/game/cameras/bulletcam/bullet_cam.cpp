@@ -539,13 +539,13 @@ void BulletCam::AdvanceStages(f32 time)
     }
 }
 
-/// The player wants to go on, or nobody is there any more to come back to.
+/// The player wants to go on, the level has ended, or nobody is there any more to come back to.
 static bool IsOver(EntityId shooterId)
 {
     const PlayerObject *player = GetLocalPlayer();
     const ActorClient *shooter = FindActorClient(shooterId);
     return !player || !gGameSettings.mOptions.mBulletCam || !shooter || !shooter->IsAlive() ||
-           player->mController.IsPressed(PlayerAction::ContextMove);
+           GetLevelState() != LevelState::Play || player->mController.IsPressed(PlayerAction::ContextMove);
 }
 
 void BulletCam::UpdateThirdPersonCamera()

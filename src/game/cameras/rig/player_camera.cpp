@@ -26,9 +26,18 @@ static Vector3 GetEyes(const ActorClient &character)
     return character.GetPosition() + kWorldUp * GetEyeHeight(character.GetPosture());
 }
 
-void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer)
+/// The view goes on from there, but not through a scope.
+void PlayerCamera::BeginWhereItIs(const ThirdPersonCamera &camera)
 {
     static_cast<ThirdPersonCamera &>(*this) = camera;
+    mState = CameraState::Follow;
+    mIsInTransition = false;
+    mFieldOfView = mFraming.mBaseFieldOfView;
+}
+
+void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, EntityId killer)
+{
+    BeginWhereItIs(camera);
     const Blueprint *blueprint = FindBlueprint(HashName("Player"), HashName("DeathCamera"));
     const auto read = [blueprint](const char *name, f32 &value)
     { value = GetBlueprintFloat(blueprint, HashName(name), value); };
@@ -46,14 +55,16 @@ void PlayerCamera::TakeOverCharacterCamera(const ThirdPersonCamera &camera, Enti
     mKiller = killer == mTarget ? kNoEntity : killer;
     const ActorClient *own = FindActorClient(mTarget);
     mDeathPlace = own ? GetEyes(*own) : mPosition;
-    mState = CameraState::Follow;
-    mIsInTransition = false;
-    mFieldOfView = mFraming.mBaseFieldOfView;
     EnterPhase(DeathPhase::Body, mDeath.mBodyTime);
 }
 
 void PlayerCamera::StartSpectating()
 {
+    const ActorClient *own = FindActorClient(mTarget);
+    if (mMode == Mode::NotStarted && own && own->GetCharacterCamera())
+    {
+        BeginWhereItIs(*own->GetCharacterCamera()); // there may be nobody to watch
+    }
     mMode = Mode::Spectate;
     mShown = kNoEntity;
     mIsSpectating = true;

@@ -48,6 +48,7 @@ private:
         f32 mTurnRate = 2, mTurnRateAfterLoss = 1; // a second
     };
 
+    void BeginWhereItIs(const ThirdPersonCamera &camera);
     void SpectateStep();
     void ViewPointStep();
     void TrackNearest(const ViewPointClient &point, Vector3 &direction);

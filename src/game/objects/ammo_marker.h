@@ -1,0 +1,41 @@
+#pragma once
+
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+template <class T>
+class ClassInstanceTable;
+
+/// Where ammunition is to be found.
+class AmmoMarker final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 0x801F;
+
+    explicit AmmoMarker(EntityId id);
+
+    bool IsSaved() const override { return true; }
+    bool HasClientClass() const override { return true; }
+    bool GetPosition(Vector3 &outPosition) const override;
+    void ReplicateState(EntityId player, bool reliable) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Vector3 mPosition;
+};
+
+/// Hidden until somebody wants to show it.
+class AmmoMarkerClient final : public PlacedClientObject
+{
+public:
+    explicit AmmoMarkerClient(EntityId id);
+    ~AmmoMarkerClient() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+    void UpdatePose() override {}
+};
+
+const ClassInstanceTable<AmmoMarkerClient> &GetAmmoMarkers();
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+// A place that two teams fight over. Only matches of that kind have any; in other games it stays asleep.
+
+#include "core/containers/dynamic_string.h"
+#include "core/maths/vector.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+#include "physics/collision/volume_shapes.h"
+
+namespace Kovra
+{
+/// What a zone shows while it belongs to a side.
+struct ZoneLook
+{
+    Vector4 mColour{1, 1, 1, 25}; // and how far it shines, in metres
+    u32 mValue = 0;
+    f32 mScale = 1;
+    f32 mOffset = 0;
+    DynamicString mName;
+};
+
+struct ZoneData
+{
+    static constexpr u32 kSides = 2;
+
+    ZoneData();
+    void Read(Stream &stream);
+    void Write(Stream &stream) const;
+
+    u32 mKind = 0;
+    Vector3 mPosition;
+    ZoneLook mLooks[kSides], mOtherLooks[kSides];
+    f32 mRadius = 5, mHeight = 0.5f; // metres
+    f32 mOtherRadius = 5, mOtherHeight = 0.5f;
+    f32 mNear = 0.1f, mFar = 25;
+    u32 mCount = 4;
+};
+
+class ControlledZone final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 0x8023;
+
+    explicit ControlledZone(EntityId id);
+
+    bool ContainsPoint(const Vector3 &point) const;
+
+    bool IsSaved() const override { return true; }
+    bool HasClientClass() const override { return true; }
+    bool GetPosition(Vector3 &outPosition) const override;
+    void ReplicateState(EntityId player, bool reliable) override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    ZoneData mData;
+    bool mIsForSide[ZoneData::kSides] = {true, true};
+    bool mExtraFlag = false;
+    EntityId mZoneOwner = kNoEntity;
+};
+
+class ControlledZoneClient final : public ClientObject
+{
+public:
+    explicit ControlledZoneClient(EntityId id) : ClientObject(ControlledZone::kClass, id) {}
+
+    const ZoneData &GetData() const { return mData; }
+
+    bool HandleMessage(const EntityMessage &message) override;
+
+private:
+    ZoneData mData;
+};
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "entity/classes/nodes/node.h"
+#include "physics/collision/volume_shapes.h"
+
+namespace Kovra
+{
+/// A place where something is loud enough to cover other sounds.
+class SoundMasker final : public Node
+{
+public:
+    static constexpr u16 kClass = 0x8014;
+
+    explicit SoundMasker(EntityId id) : Node(kClass, id) {}
+
+    bool ContainsPoint(const Vector3 &point) const { return mVolume.ContainsPoint(point); }
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    // For those who make levels; the game only keeps the words.
+    VolumeShapeSet mVolume;
+    u32 mValue = 0;
+    bool mFlag = false;
+    f32 mScale = 1;
+    EntityId mSource = kNoEntity;
+    u32 mExtra = 0;
+};
+}

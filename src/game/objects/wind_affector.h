@@ -1,0 +1,86 @@
+#pragma once
+
+// The wind of a level, besides its steady breeze: it blows one way, grows and drops, and now and then comes in a gust.
+// Its blueprint says how strongly. A level has one at most.
+
+#include "core/maths/random.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+inline constexpr NameHash kWindCategory = 0x0037B008; // of its blueprint
+
+namespace WindAttribute
+{
+// Metres a second.
+inline constexpr NameHash kMeanStrength = 0x6F74298E;
+inline constexpr NameHash kDeviation = 0x04429818;
+inline constexpr NameHash kGustStrength = 0xE5121CF4; // at most
+// Seconds.
+inline constexpr NameHash kGustInterval = 0x32FF3D94;
+inline constexpr NameHash kGustHoldMin = 0xFCF461B5;
+inline constexpr NameHash kGustHoldMax = 0x3F2455C7;
+inline constexpr NameHash kGustChance = 0xB6135906; // after each interval
+}
+
+class WindAffector final : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 0x8012;
+
+    explicit WindAffector(EntityId id);
+    ~WindAffector() override;
+
+    const Vector3 &GetWind() const { return mWind; }
+    f32 GetStrength() const { return mStrength; }
+
+    bool IsSaved() const override { return true; }
+    bool HasClientClass() const override { return true; }
+    void ApplyBlueprint(const Blueprint &blueprint) override;
+    void ReapplyState() override;
+    void Update() override;
+    void ReplicateState(EntityId player, bool reliable) override;
+    void SendState() override;
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    Vector3 mDirection;
+
+private:
+    struct Settings
+    {
+        f32 mLeast = 0, mMost = 0;
+        f32 mGust = 0, mGustInterval = 0, mGustChance = 0;
+        f32 mGustHoldMin = 0, mGustHoldMax = 0;
+    };
+
+    void StartChange(f32 target, f32 duration, f32 left);
+    void ChooseChange();
+    void SetStrength(f32 strength);
+
+    Settings mSettings;
+    RandomState mRandom; // nobody else's chance depends on the wind
+    Vector3 mWind;
+    f32 mStrength = 0;
+    f32 mFrom = 0, mTarget = 0; // of the change that goes on
+    f32 mChangeTime = 0, mChangeLeft = 0;
+    f32 mHoldLeft = 0;
+    f32 mGustTime = 0; // of the game's clock, when it last could have come
+    bool mIsGusting = false;
+};
+
+/// What particles and bullets feel of it.
+class WindAffectorClient final : public ClientObject
+{
+public:
+    explicit WindAffectorClient(EntityId id);
+    ~WindAffectorClient() override;
+
+    bool HandleMessage(const EntityMessage &message) override;
+
+private:
+    i32 mWindIndex;
+    f32 mNewest = 0; // time stamp
+};
+}
