@@ -110,8 +110,7 @@ void ScoreObjectKill(const DamageEvent &event)
     const bool wasHeld = character && character->mBodyState == BodyState::Carried && character->mCarrier == killerId;
     report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
                     (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
-                    (isExplosion ? KillReport::WasExplosion : 0u) |
-                    (wasHeld ? KillReport::WasHeldByKiller : 0u) |
+                    (isExplosion ? KillReport::WasExplosion : 0u) | (wasHeld ? KillReport::WasHeldByKiller : 0u) |
                     (character && character->mFlags.mIsTaken ? KillReport::WasTaken : 0u) |
                     (character && character->mFlags.mHoldsDownedPose ? KillReport::HeldDownedPose : 0u) |
                     (character && character->GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |

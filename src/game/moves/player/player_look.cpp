@@ -342,9 +342,7 @@ static Vector3 LimitToMove(const PlayerController &controller, const ActorClient
 }
 
 /// A heavy gun follows his hands at its own speed.
-static Vector3 TurnTurret(PlayerController &controller,
-                          const ActorClient &gunner,
-                          const TurretClient &turret,
+static Vector3 TurnTurret(PlayerController &controller, const ActorClient &gunner, const TurretClient &turret,
                           const Vector3 &wanted)
 {
     controller.mTurretPitchLeft = controller.mTurretYawLeft = 0;
