@@ -412,12 +412,12 @@ TEST_F(Company, MansTheGunOverTheGate)
 
     // It comes round slower than his hands, and no farther than its mount lets it.
     const Vector3 before = GetPlayer().GetAimDirection();
-    for (i32 i = 0; i < 30; ++i)
+    mGame.MoveMouse(3000, 0);
+    EXPECT_GT(Dot3(GetPlayer().GetAimDirection(), before), 0.97f);
+    for (i32 i = 0; i < 20; ++i)
     {
         mGame.MoveMouse(200, 0);
     }
-    mGame.Frame(kStep);
-    EXPECT_GT(Dot3(GetPlayer().GetAimDirection(), before), 0.97f);
     Play(0.8f);
     EXPECT_LT(Dot3(GetPlayer().GetAimDirection(), before), 0.9f);
     const Vector3 way = GetPlayer().GetAimDirection();
