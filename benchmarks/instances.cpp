@@ -11,6 +11,7 @@
 #include "render/materials/material_drawing.h"
 #include "render/materials/material_file.h"
 #include "render/materials/materials.h"
+#include "render/screen/scene_copy.h"
 #include "render/world/instanced_drawing.h"
 #include "render/world/instanced_meshes.h"
 #include "resources/chunks/chunk_file.h"
@@ -97,6 +98,7 @@ void Bench_instances()
     ReportBenchmark("drawing 20,000 tufts", sPassTime, 0, 0.5e-3);
     ShutdownInstancedMeshes();
     ShutdownMaterials();
+    ReleaseScreenEffectResources();
     ReleaseRendererResources();
     ShutdownConsole();
 }

@@ -16,6 +16,7 @@
 #include "render/materials/materials.h"
 #include "render/models/model_instance.h"
 #include "render/models/models.h"
+#include "render/screen/scene_copy.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "resources/stores/resource_chunks.h"
@@ -173,6 +174,7 @@ void Bench_models()
     ClearModels();
     ClearAnimationClips();
     ShutdownMaterials();
+    ReleaseScreenEffectResources();
     ReleaseRendererResources();
     ShutdownConsole();
 }

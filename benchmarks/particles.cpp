@@ -16,6 +16,7 @@
 #include "effects/runtime/effect_list.h"
 #include "render/core/renderer.h"
 #include "render/core/view_drivers.h"
+#include "render/screen/scene_copy.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 
@@ -127,6 +128,7 @@ void Bench_particles()
     {
         MeasureWithWorkers(workers);
     }
+    ReleaseScreenEffectResources();
     ReleaseRendererResources();
     ShutdownConsole();
 }

@@ -123,6 +123,7 @@ static Result FindOurs(const Field &field)
         way.mPath = &path;
         for (u32 i = 0; i < kPaths; ++i)
         {
+            path.TruncateArray(0);
             way.mStart = field.mWays[i].first;
             way.mGoal = field.mWays[i].second;
             way.mStartNode = nodes[i].first;

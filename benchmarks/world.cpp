@@ -14,6 +14,7 @@
 #include "render/core/view_drivers.h"
 #include "render/materials/material_file.h"
 #include "render/materials/materials.h"
+#include "render/screen/scene_copy.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_drawing.h"
 #include "render/world/world_geometry.h"
@@ -102,6 +103,7 @@ void Bench_world()
     MeasureDrawing();
     ShutdownWorldInstances();
     ShutdownMaterials();
+    ReleaseScreenEffectResources();
     ReleaseRendererResources();
     ShutdownConsole();
 }

@@ -23,6 +23,7 @@
 #include "entity/core/entity_lists.h"
 #include "physics/physics.h"
 #include "frontend/frontend.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/event_links.h"
 #include "entity/values/variable_set.h"
 #include "game/cameras/bulletcam/bullet_cam.h"
@@ -62,6 +63,7 @@
 #include "render/world/visibility.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
+#include "resources/files/content_packs.h"
 #include "resources/files/data_file.h"
 #include "resources/fonts/fonts.h"
 #include "resources/textures/streaming.h"
@@ -278,6 +280,7 @@ constexpr Step kShutdownSteps[] = {
     {"delayed responses", ClearDelayedResponses},
     {"actor configuration", nullptr},
     {"game modules", nullptr},
+    {"notice of installed content", UnregisterDlcInstalledCallback},
     {"content packs and shut-down callbacks", RunShutdownCallbacks},
     {"animation", StopAnimation},
     {"AI", ShutdownAi},
@@ -308,7 +311,7 @@ constexpr Step kShutdownSteps[] = {
     {"task workers", ShutdownTaskSystem},
     {"IK chain sets", nullptr},
     {"load sets", UnloadAllLoadSets},
-    {"statistics and achievements", nullptr},
+    {"statistics and achievements", ClearAchievementTriggers},
 };
 
 template <u32 N>

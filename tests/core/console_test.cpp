@@ -2,6 +2,7 @@
 #include "core/console/panel.h"
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/console/remote_requests.h"
 #include "core/console/run.h"
 #include "core/memory/aligned.h"
 #include "core/text/wide_text.h"
@@ -423,6 +424,20 @@ TEST_F(Console, GUIRunsCommandsDirectlyOrAsLines)
 
     UnregisterConsoleCommand(u"T.Text");
     EXPECT_FALSE(RunGUICommand(binding, nullptr));
+}
+
+TEST_F(Console, ForgetsWhatTheRemoteConsoleWaitsFor)
+{
+    RemoteConsole &remote = GetRemoteConsole();
+    CopyWideStringBounded(remote.mAwaitedCommand, u"ListVars", RemoteConsole::kLongestCommand + 1);
+    remote.mRequests.ListPushBack({.mChallenge = 1, .mRequester = 1001});
+    remote.mRequests.ListPushBack({.mChallenge = 2, .mRequester = 1002});
+    for (u32 i = 0; i < 2; ++i)
+    {
+        ClearRemoteConsoleRequests();
+        EXPECT_EQ(remote.mAwaitedCommand[0], 0);
+        EXPECT_TRUE(remote.mRequests.IsEmpty());
+    }
 }
 
 TEST_F(Console, OtherThreadsRegisterFindAndPrint)

@@ -234,6 +234,40 @@ TEST(DeferredTreeMap, DestroysObjectsThatRemoveThemselves)
     EXPECT_TRUE(map.IsEmpty());
 }
 
+TEST(DeferredTreeMap, FindsWhetherAnyObjectIsActive)
+{
+    struct Worker
+    {
+        bool IsActive()
+        {
+            ++mQuestions;
+            return mIsActive;
+        }
+
+        bool mIsActive = false;
+        u32 mQuestions = 0;
+    };
+    Worker workers[3];
+    DeferredTreeMap<Worker *> map;
+    map.InsertDeferredTreeEntry(0, nullptr);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        map.InsertDeferredTreeEntry(i + 1, &workers[i]);
+    }
+    const auto isAnyActive = [&]
+    {
+        AnyObjectActiveVisitor<Worker> visitor;
+        map.VisitDeferredTreeMap(visitor);
+        return visitor.mIsAnyActive;
+    };
+    EXPECT_FALSE(isAnyActive());
+    workers[2].mIsActive = true; // the lowest in the tree
+    EXPECT_TRUE(isAnyActive());
+    EXPECT_EQ(workers[0].mQuestions, 1u);
+    EXPECT_EQ(workers[1].mQuestions, 1u);
+    EXPECT_EQ(workers[2].mQuestions, 2u);
+}
+
 TEST(DeferredTreeMap, SearchesParents)
 {
     DeferredTreeMap<u32> top, middle, bottom;

@@ -29,7 +29,7 @@ protected:
     void TearDown() override { StopNavigation(); }
 };
 
-/// From above. High ground is bright, links are dim.
+/// From above. High ground is bright, links are dim, and those that aren't walked are red.
 class Plan
 {
 public:
@@ -93,6 +93,7 @@ TEST_F(FortNavigation, WalkersStayOnTheirWays)
     FakeHost host;
     host.mIsAnimated = true;
     AiController controller(host);
+    controller.GetHostRecord().mLinkMask |= NavLinkCrossed; // it can only walk
     auto *walk = static_cast<FollowPathTask *>(controller.PushTask(FollowPathTask::kType, true));
     ASSERT_TRUE(walk);
     for (u32 i = 0; i < 100; ++i)
@@ -146,9 +147,10 @@ TEST_F(FortNavigation, LooksLikeThePlan)
         for (const NavLink &link : node.GetLinks())
         {
             const Vector3 way = GetNavNode(link.mTarget)->mPosition - node.mPosition;
-            for (f32 share = 0; share < 0.5f; share += 0.05f)
+            const bool isWalked = !(link.mTypes & NavLinkCrossed);
+            for (f32 share = 0; share < (isWalked ? 0.5f : 1); share += 0.05f)
             {
-                plan.Dot(node.mPosition + way * share, 0.4f, 90, 7);
+                plan.Dot(node.mPosition + way * share, 0.4f, isWalked ? 90 : 255, isWalked ? 7 : 1);
             }
         }
         const f32 height = std::clamp((-node.mPosition.y + 8) / 26, 0.0f, 1.0f);

@@ -1,6 +1,8 @@
 #include "tests/entity/logic_fixture.h"
+#include "tests/entity/record_checks.h"
 
 #include "core/time/calendar.h"
+#include "entity/classes/effects/texture_anim_control.h"
 #include "entity/classes/logic/template.h"
 #include "entity/classes/places/start_point.h"
 #include "entity/classes/places/teleporter.h"
@@ -13,6 +15,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/volume_base.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/system_messages.h"
 #include "render/core/view.h"
 
@@ -361,6 +364,28 @@ TEST_F(Triggers, TeleporterAsksAllMachines)
     SetEngineMessageHandler(MessageId::TeleportPlayers, nullptr);
 }
 
+TEST_F(Triggers, TextureAnimationsAreControlledOnEachMachine)
+{
+    static std::vector<TextureAnimationPayload> sHeard;
+    sHeard.clear();
+    const auto hear = [](const EntityMessage &message)
+    {
+        sHeard.push_back(*message.GetPayload<TextureAnimationPayload>());
+        return true;
+    };
+    ASSERT_TRUE(SetEngineMessageHandler(MessageId::SetTextureAnimation, hear));
+    auto &control = Make<TextureAnimControl>(110);
+    EXPECT_TRUE(sHeard.empty()) << "there is nothing to control";
+    control.mAnimation = 5;
+    Send(110, MessageId::SetAnimationClock, AnimationClockPayload{.mChanges = 2, .mCycle = 3, .mSpeed = 1.234f});
+    Send(110, MessageId::SetAnimationClock, AnimationClockPayload{.mChanges = 1, .mCycle = 3});
+    ASSERT_EQ(sHeard.size(), 2u);
+    EXPECT_TRUE(sHeard[0].mAnimation == 5 && sHeard[0].mSpeed == 123 && sHeard[0].mSequence == 0);
+    EXPECT_TRUE(sHeard[1].mSpeed == 123 && sHeard[1].mSequence == 3);
+    CheckRecord(control);
+    SetEngineMessageHandler(MessageId::SetTextureAnimation, nullptr);
+}
+
 TEST_F(Triggers, StartPointsAreKnownOnEachMachine)
 {
     auto &written = Make<StartPoint>(110);
@@ -385,15 +410,17 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
         sCalls += std::to_string(static_cast<u32>(message.mId)) + " ";
         return true;
     };
-    EXPECT_TRUE(SetEngineMessageHandler(MessageId::RaiseAchievementEvent, hear));
-    EXPECT_FALSE(
-        SetEngineMessageHandler(MessageId::RaiseAchievementEvent, [](const EntityMessage &) { return false; }));
+    const auto count = [](i32 value) { sCalls += "+" + std::to_string(value) + " "; };
+    EXPECT_TRUE(SetAchievementTrigger(1, count));
+    EXPECT_FALSE(SetAchievementTrigger(1, [](i32) {}));
     EXPECT_FALSE(SetEngineMessageHandler(MessageId::Trigger, hear));
     EXPECT_TRUE(SetEngineMessageHandler(MessageId::CharacterAppearances, hear));
+    EXPECT_FALSE(SetEngineMessageHandler(MessageId::CharacterAppearances, [](const EntityMessage &) { return false; }));
     Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{1, 2});
+    Send(ToGameSystem, MessageId::RaiseAchievementEvent, KeyValuePayload{2, 3});
     Send(ToGameSystem, MessageId::RaiseAchievementEvent);
     Send(ToEngineSystem, MessageId::CharacterAppearances);
-    EXPECT_EQ(sCalls, "140 ") << "every machine hears it once; the host knows the appearances";
+    EXPECT_EQ(sCalls, "+2 ") << "every machine hears it once; the host knows the appearances";
 
     GameSetup client;
     client.mIsHost = false;
@@ -417,7 +444,7 @@ TEST_F(Triggers, ServicesTakeTheirMessages)
     PostReceivedMessage(message, 0);
     EXPECT_EQ(GetLocalMachineId(), 1002u);
     EXPECT_EQ(gFrameTimer.mGameClock, 50);
-    SetEngineMessageHandler(MessageId::RaiseAchievementEvent, nullptr);
+    ClearAchievementTriggers();
     SetEngineMessageHandler(MessageId::CharacterAppearances, nullptr);
 }
 }

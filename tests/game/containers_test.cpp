@@ -1,11 +1,14 @@
 #include "tests/game/object_fixture.h"
 
+#include "ai/control/container_ai.h"
+#include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
 #include "entity/classes/physics/physics_constraint.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/containers/containers.h"
+#include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
 #include "world/objects/rules/delayed_responses.h"
 #include "world/objects/rules/rule_conditions.h"
@@ -239,6 +242,90 @@ TEST_F(Containers, CarryWhatHangsOnTheirParts)
     PlayObjects(2);
     EXPECT_EQ(load->GetAttachParent(), kNoEntity);
     EXPECT_NEAR(load->GetPosition().y, -0.3f, 0.03f); // it has fallen
+}
+
+namespace
+{
+/// Notes what it is told.
+class FakeMind final : public ObjectAi
+{
+public:
+    void Start() override { mIsRunning = true; }
+    void Stop() override { mIsRunning = false; }
+    bool IsRunning() const override { return mIsRunning; }
+    void QueueMessageCopy(const EntityMessage &message) override { mHeard.push_back(message.mId); }
+    void Read(Stream &stream) override { mKnown = ReadStreamU32(stream); }
+    void Write(Stream &stream) const override { WriteStreamU32(stream, mKnown); }
+
+    std::vector<MessageId> mHeard;
+    u32 mKnown = 7;
+    bool mIsRunning = false;
+};
+}
+
+TEST_F(Containers, CanBeDriven)
+{
+    gObjectHooks.mCreateContainerAi = [](ContainerEntity &) -> ObjectAi * { return new FakeMind; };
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    box.CreateAiController();
+    auto *mind = static_cast<FakeMind *>(box.GetAi());
+    ASSERT_TRUE(mind && mind->mIsRunning);
+    Send(box.GetId(), MessageId::FollowGuidanceSpline, WordPayload{1});
+    EXPECT_EQ(mind->mHeard.back(), MessageId::FollowGuidanceSpline);
+    mind->mKnown = 8;
+    const ContainerEntity *copy = Load(Save(box));
+    ASSERT_TRUE(copy && copy->GetAi());
+    EXPECT_EQ(static_cast<const FakeMind *>(copy->GetAi())->mKnown, 8u);
+
+    ContainerAiBody body(box);
+    EXPECT_TRUE(body.IsEntityValid());
+    EXPECT_EQ(body.GetState(), kNoHostBody);
+    body.SetState(kHeldHost);
+    EXPECT_TRUE(box.IsSwitchedOn());
+    EXPECT_EQ(body.GetState(), kHeldHost);
+    EXPECT_TRUE(body.MoveTo({2, -0.3f, 1}, false));
+    EXPECT_LT(Length3(FindContainerClient(box.GetId())->GetPosition() - Vector3{2, -0.3f, 1}), 0.01f);
+    body.SetVelocity({0, -3, 0});
+    EXPECT_EQ(body.GetVelocity().y, -3);
+    gObjectHooks.mCreateContainerAi = nullptr;
+}
+
+TEST_F(Containers, WhatSticksInABrokenPartGoesOverToAPiece)
+{
+    ContainerEntity &box = AddBox({0, -0.3f, 0});
+    std::vector<PhysicsObject *> loads;
+    for (u32 i = 0; i < 2; ++i)
+    {
+        auto *load = new PhysicsObject(kNoEntity);
+        load->SetModelPartWord(HashName("box"), 0);
+        StartObject(*load);
+        AttachAtPartPayload request;
+        request.mPoint.mParent = box.GetId();
+        request.mPoint.mParameter = i == 0 ? ~0u : 99; // a bone that it doesn't have
+        request.mPoint.mPosition = {0, -0.5f, 0};
+        request.mPart = 2; // the whole model
+        Send(load->GetId(), MessageId::AttachAtPointOfPart, request);
+        loads.push_back(load);
+    }
+    const auto findCarriers = [&]
+    {
+        std::vector<const ModelInstance *> carriers;
+        for (const PhysicsObject *load : loads)
+        {
+            carriers.push_back(FindModelClientObject(load->GetId())->GetModel()->GetParent());
+        }
+        return carriers;
+    };
+    PlayObjects(0.2f);
+    WorldObject *whole = FindContainerClient(box.GetId())->GetContent()->FindByPath(AlignPath(2));
+    ASSERT_TRUE(whole && whole->GetModel());
+    EXPECT_EQ(findCarriers(), (std::vector<const ModelInstance *>{whole->GetModel(), whole->GetModel()}));
+    EXPECT_NEAR(FindModelClientObject(loads[0]->GetId())->GetPosition().y, -0.8f, 0.05f);
+    Shoot(box, 11);
+    PlayObjects(1);
+    const std::vector<const ModelInstance *> pieces = findCarriers();
+    EXPECT_TRUE(pieces[0] && pieces[1]);
+    EXPECT_NE(pieces[0], pieces[1]) << "the second takes the piece that is free";
 }
 
 TEST_F(Containers, DamagedRecordsAreRefused)

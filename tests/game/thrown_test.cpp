@@ -1,12 +1,16 @@
 // Grenades, mines and charges: thrown, laid, and what they do when they go off.
 
+#include "game/moves/player/player_object.h"
 #include "game/objects/explosion.h"
+#include "game/objects/impacts.h"
+#include "game/objects/object_states.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
 #include "game/weapons/placeable_item.h"
 #include "game/weapons/thrown_item.h"
 #include "tests/game/character_fixture.h"
+#include "world/flow/flow_hooks.h"
 
 #include <cmath>
 
@@ -15,6 +19,7 @@ namespace Kovra
 namespace
 {
 constexpr NameHash kGrenade = HashName("Grenade"), kContactGrenade = HashName("ContactGrenade");
+constexpr NameHash kLantern = HashName("Lantern"), kPaintedMine = HashName("PaintedMine");
 constexpr NameHash kMine = HashName("Mine"), kTripmine = HashName("Tripmine"), kSatchel = HashName("Satchel");
 constexpr NameHash kAllies = HashName("Allies"), kDead = HashName("Dead");
 
@@ -53,9 +58,17 @@ protected:
         }
         tripmine.push_back(Named(TrapAttribute::kKind, Data::Integer("", 1)));
         satchel.push_back(Named(TrapAttribute::kKind, Data::Integer("", 2)));
+        std::vector<Data> painted = mine, lantern = grenade;
+        painted.push_back(Named(kModel, Data::Hash("", HashName("Plain"))));
+        painted.push_back(Named(TrapAttribute::kFriendlyModel, Data::Hash("", HashName("Painted"))));
+        lantern.push_back(Named(kModel, Data::Hash("", HashName("Plain"))));
+        lantern.push_back(Named(kAttachmentModel, Data::Hash("", HashName("Painted"))));
+        lantern.push_back(Named(kAttachmentLocator, Data::Hash("", HashName("Hook"))));
         const auto get = [](const std::vector<Data> &data) { return Span<const Data>{data.data(), u32(data.size())}; };
         LoadBlueprints(kItemCategory,
-                       {{kGrenade, 0, get(grenade)},
+                       {{kPaintedMine, 0, get(painted)},
+                        {kLantern, 0, get(lantern)},
+                        {kGrenade, 0, get(grenade)},
                         {kContactGrenade, 0, get(contact)},
                         {kMine, 0, get(mine)},
                         {kTripmine, 0, get(tripmine)},
@@ -232,6 +245,80 @@ TEST_F(Thrown, TrapsKnowFriendFromFoe)
         DestroyEntityAndNotify(enemy);
         FlushDestroyQueue();
     }
+}
+
+TEST_F(Thrown, PlayerKnowsHisOwnMinesByTheirLook)
+{
+    LoadBoxModel("Plain");
+    LoadBoxModel("Painted");
+    Actor &player = AddThrower(kPaintedMine), &stranger = AddThrower(kPaintedMine, kNoEntity, {5, 0, 0});
+    static EntityId character;
+    character = player.GetId();
+    const auto findCharacter = gFlowHooks.mFindCharacter;
+    gFlowHooks.mFindCharacter = [](EntityId) { return character; };
+    CreateLocalPlayer();
+    for (Actor *placer : {&player, &stranger})
+    {
+        const Trap &trap = Lay(*placer, kPaintedMine, {0, 0, 10});
+        const ModelClientObject *seen = FindModelClientObject(trap.GetId());
+        ASSERT_TRUE(seen && seen->GetModel());
+        EXPECT_EQ(seen->GetModel()->GetPart(0), FindModelResource(HashName(placer == &player ? "Painted" : "Plain")));
+    }
+    DestroyLocalPlayer();
+    gFlowHooks.mFindCharacter = findCharacter;
+}
+
+TEST_F(Thrown, ThingWithASecondPartShowsIt)
+{
+    LoadBoxModel("Plain");
+    LoadBoxModel("Painted");
+    Actor &thrower = AddThrower(kLantern);
+    GenericProjectile *lantern = LaunchThrownProjectile({.mItem = kLantern}, thrower);
+    ASSERT_TRUE(lantern);
+    lantern->Launch({0, -3, 5}, {}, {}, thrower.GetId(), 1, 100);
+    Play(0.1f);
+    const ModelClientObject *seen = FindModelClientObject(lantern->GetId());
+    ASSERT_TRUE(seen && seen->GetModel());
+    EXPECT_TRUE(seen->GetModel()->GetAttachments());
+}
+
+TEST_F(Thrown, OtherMachinesSeeItLeaveTheHandAndMarkWhatItFliesThrough)
+{
+    struct State // of a projectile, as it is sent
+    {
+        FullObjectStatePayload mObject;
+        EntityId mThrower = kNoEntity;
+        f32 mDamageScale = 1;
+        u32 mIsLaunched = 0;
+        NameHash mCategory = kItemCategory, mItem = kGrenade;
+        EntityId mLinked = kNoEntity;
+    };
+    static std::vector<Vector3> marks;
+    marks.clear();
+    const auto spawnDecal = gSpawnDecal;
+    gSpawnDecal = [](const DecalRequest &mark) { marks.push_back(mark.mPosition); };
+    GenericProjectileClient thing(4711); // its entity isn't here
+    const auto tell = [&thing](const Vector3 &place, bool isLaunched)
+    {
+        State state{.mIsLaunched = isLaunched};
+        state.mObject.mPosition = place;
+        state.mObject.mHealth = 1;
+        EntityMessage *message = CreateEntityMessage(MessageId::ClassState, state, GenericProjectile::kClass);
+        message->mTimeStamp = gFrameTimer.mGameClock;
+        thing.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    };
+    tell({0, 0, 0}, false); // at the thrower's feet, where it was made
+    Play(0.2f);
+    tell({0, -1.5f, 0.5f}, true);
+    EXPECT_NEAR(thing.GetPosition().y, -1.5f, 0.01f);
+    Play(0.1f);
+    EXPECT_TRUE(marks.empty());
+    tell({0, 0.5f, 0.5f}, true);
+    Play(0.5f);
+    ASSERT_EQ(marks.size(), 1u);
+    EXPECT_NEAR(marks[0].y, 0, 0.01f);
+    gSpawnDecal = spawnDecal;
 }
 
 TEST_F(Thrown, PlayerLaysWhatHeHasOnFlatGround)

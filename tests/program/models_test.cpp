@@ -182,7 +182,8 @@ TEST(Models, NeverVanishWhileTheyCanBeSeen)
         if (!IsBoxVisible(box, false, true))
         {
             ++hidden;
-            EXPECT_LE(CountSeenCells(eye, box), 1u) << "from " << eye.x << ", " << eye.y << ", " << eye.z << " to "
+            // A slit that is narrower than a cell may lie in two of them.
+            EXPECT_LE(CountSeenCells(eye, box), 2u) << "from " << eye.x << ", " << eye.y << ", " << eye.z << " to "
                                                     << feet.x << ", " << feet.y << ", " << feet.z;
         }
     }

@@ -143,20 +143,32 @@ TEST_F(ModelDrawing, LevelsGoByDistanceAndGroupsCanBeHidden)
 TEST_F(ModelDrawing, MenusShowModelsInViewsOfTheirOwn)
 {
     static ModelElement *sElement;
-    ModelElement element;
+    ModelElement element, inside;
     sElement = &element;
+    inside.SetModel(HashName("thing"), 0, 1);
+    inside.Update(0);
+    static_cast<ModelInstance *>(inside.GetShownModel())->SetModelTransform({0, -0.4f, 0}, {});
     element.SetModel(HashName("pole"), 0, 1);
     element.mSettings.mCameraPosition = {0, -1.5f, -7};
     element.mSettings.mModelRotation = {0, 0.6f, 0};
     element.Update(0);
     const auto draw = []
     {
-        const Rect rects[] = {{{20, 20}, {120, 160}}, {{200, 20}, {300, 160}}};
+        const Rect rects[] = {{{20, 20}, {100, 160}}, {{120, 20}, {200, 160}}, {{220, 20}, {300, 160}}};
         sElement->DrawContent(0, rects[0]);
+        sElement->Update(0.5f);
+        sElement->DrawContent(0, rects[1]); // cut open half way
+        sElement->SetCut({});
         sElement->mSettings.mIsOrthographic = true;
         sElement->mSettings.mViewScale = 2;
-        sElement->DrawContent(0, rects[1]);
+        sElement->DrawContent(0, rects[2]);
     };
+    element.SetCut({.mStartBone = 0,
+                    .mEndBone = 1,
+                    .mRadius = 0.4f,
+                    .mRadiusSeconds = 0.5f,
+                    .mWaySeconds = 1,
+                    .mInside = &inside});
     InsertRenderPassAfter(kPassGuiDraw, 8, draw);
     RenderGameFrame();
     RemoveRenderPass(8);

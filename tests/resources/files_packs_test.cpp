@@ -115,6 +115,21 @@ TEST_F(ContentPacks, DamagedListsReplaceNothing)
     EXPECT_FALSE(WriteDlcFileList(path.c_str(), mPack, tooMany));
 }
 
+TEST_F(ContentPacks, OnesInstalledWhileTheProgramRunsCountAtOnce)
+{
+    const char *const files[] = {"envs/New.hdr"};
+    ASSERT_TRUE(WriteDlcFileList((mPackFolder + "FileList.dat").c_str(), mPack, files));
+    OnDlcInstalled();
+    EXPECT_FALSE(IsInContentPack("envs/new.hdr"));
+    RegisterDlcInstalledCallback();
+    OnDlcInstalled();
+    EXPECT_TRUE(IsInContentPack("envs/new.hdr"));
+    UnregisterDlcInstalledCallback();
+    ClearDlcFileTable();
+    OnDlcInstalled();
+    EXPECT_FALSE(IsInContentPack("envs/new.hdr"));
+}
+
 TEST_F(ContentPacks, ScansFindTheFilesOfGameAndPacks)
 {
     const char *const files[] = {"envs/Added/Added.hdr", "envs/top.hdr"};

@@ -72,6 +72,30 @@ TEST_F(ValueSelectors, StoredOnesAnswer)
     EXPECT_EQ(FindValueSelector(1)->Select(), 12u);
 }
 
+TEST_F(ValueSelectors, AreMadeForTaggedThings)
+{
+    RegisterTagTable();
+    constexpr TagDefinition kTags[] = {{"run"}, {"jump"}};
+    ChunkFileWriter file;
+    WriteTagTable(file, kTags);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "tags"));
+    constexpr Tag kRun = HashName("run"), kJump = HashName("jump");
+    TagIndex clips;
+    clips.AddToTagIndex(31, {&kRun, 1});
+    clips.AddToTagIndex(32, {&kJump, 1});
+    clips.AddToTagIndex(33, {&kRun, 1});
+    DynamicArray<const ValueSelector *> made;
+    EXPECT_FALSE(BuildSelectors(clips, HashTags(&kRun, 0), made));
+    ASSERT_TRUE(BuildSelectors(clips, HashTags(&kRun, 1), made));
+    ASSERT_EQ(made.GetCount(), 2u);
+    EXPECT_EQ(made[0]->Select(), 31u);
+    EXPECT_EQ(FindValueSelector(33)->Select(), 33u);
+    EXPECT_EQ(FindValueSelector(32), nullptr);
+    clips.ClearTagIndex();
+    ClearTagTable();
+}
+
 TEST(Arcs, MayCrossZero)
 {
     f32 fraction;

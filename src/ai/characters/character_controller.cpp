@@ -1,7 +1,9 @@
 #include "ai/characters/character_controller.h"
 
+#include "ai/control/container_ai.h"
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/nav_graph.h"
+#include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/perception/stimuli.h"
@@ -62,11 +64,11 @@ bool CharacterNavQueryFilter::AcceptNode(const NavNode &node) const
 bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
 {
     constexpr u16 kNotWhileDown = 0x400;
-    constexpr u16 kForJumpers = 0x800;
     if (const Actor *actor = FindActor(mActor))
     {
         if ((link.mTypes & kNotWhileDown && actor->GetPosture() == Posture::Down) ||
-            (link.mTypes & kForJumpers && actor->GetCharacterType() != CharacterType::Jumper) ||
+            (link.mTypes & NavLinkSniperJump && actor->GetCharacterType() != CharacterType::Jumper) ||
+            (link.mTypes & NavLinkVault && actor->GetCharacterType() == CharacterType::Big) ||
             (GetNavNode(link.mTarget) && !IsInReach(*GetNavNode(link.mTarget))))
         {
             return false;
@@ -563,6 +565,7 @@ void StartCharacterMinds()
         return mind && whom != kNoEntity && static_cast<CharacterAiController *>(mind)->IsTargetKnown(whom, kMemory);
     };
     gCharacterHooks.mSpeak = [](Actor &character, CharacterSpeech what) { PlayAiSpeech(character, u32(what)); };
+    StartContainerMinds();
     StartStimuli();
 }
 }

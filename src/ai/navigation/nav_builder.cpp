@@ -1,10 +1,13 @@
 #include "ai/navigation/nav_builder.h"
 
+#include "ai/navigation/navigation.h"
 #include "physics/collision/clearance.h"
 #include "physics/collision/ray_cast.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <queue>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -12,6 +15,9 @@
 // The ground is flooded from the start, cell by cell. A cell's node stands where there is most room in it: a plain grid
 // would miss stairs and narrow doors. Two nodes are linked when a body can walk from one to the other: the floor is
 // followed in short strides under its middle and both sides, and the body is swept over it.
+//
+// Last come the short cuts between nodes that are there: over low walls, down from ledges, and for who can leap also
+// back up.
 
 namespace Kovra
 {
@@ -23,16 +29,32 @@ constexpr f32 kCellHeight = 1;   // nodes of a cell with less between them are o
 constexpr u32 kMostInCell = 3;   // on one floor, where a wall divides it
 constexpr f32 kFlattest = -0.6f; // a floor's normal
 
+// Short cuts, metres.
+constexpr f32 kLowestWall = 1.1f, kHighestWall = 1.36f; // that is vaulted
+constexpr f32 kThickestWall = 0.75f;
+constexpr f32 kVault = 1.3f; // from the wall's front to where one lands
+constexpr f32 kLowestLedge = 0.6f, kHighestLedge = 2.8f;
+constexpr f32 kLeastLeap = 2, kFarthestLeap = 6;
+constexpr f32 kDetour = 3; // a way that is so much longer is worth it
+
 struct Place
 {
     Vector3 mPosition;
     f32 mRoom = 0; // for the body's middle, on all sides
 };
 
+struct ShortCut
+{
+    u32 mTarget;
+    u16 mType; // NavLinkType
+    f32 mCost;
+};
+
 struct BuiltNode : Place
 {
     i32 mX = 0, mZ = 0; // cell
     std::vector<u32> mLinks;
+    std::vector<ShortCut> mShortCuts; // one-way
 };
 
 class Builder
@@ -41,6 +63,7 @@ public:
     explicit Builder(const NavBuildSettings &settings) : mSettings(settings) {}
 
     bool Flood();
+    void AddShortCuts();
     bool Store(NavGraph &graph) const;
 
 private:
@@ -55,6 +78,15 @@ private:
     u32 AddNode(const Place &place, i32 x, i32 z);
     void Link(u32 from, u32 to);
     void ExploreCell(u32 from, i32 x, i32 z);
+
+    bool CanVault(const Vector3 &from, const Vector3 &to) const;
+    bool CanDrop(const Vector3 &from, const Vector3 &to) const;
+    bool CanLeap(const Vector3 &from, const Vector3 &to) const;
+    template <class Call>
+    void VisitNodesAround(u32 node, f32 reach, Call call) const;
+    f32 MeasureWay(u32 from, u32 to, f32 longest) const;
+    template <class Test>
+    bool AddShortCut(u32 from, f32 reach, u16 type, Test test);
 
     const NavBuildSettings &mSettings;
     std::vector<BuiltNode> mNodes;
@@ -238,6 +270,180 @@ bool Builder::Flood()
     return true;
 }
 
+// Short cuts
+
+Vector3 GetLevelWay(const Vector3 &from, const Vector3 &to)
+{
+    return {to.x - from.x, 0, to.z - from.z};
+}
+
+/// A wall of the right height and thickness stands across the way, and there is room over it and behind it.
+bool Builder::CanVault(const Vector3 &from, const Vector3 &to) const
+{
+    constexpr f32 kAcross = 0.94f;                     // cosine
+    constexpr f32 kChest = 0.9f, kBefore = 0.45f;      // metres
+    constexpr f32 kLeastRise = 0.05f, kDeepest = 1.5f; // of the ground behind
+    Vector3 way = GetLevelWay(from, to);
+    const f32 length = NormaliseVector3(way);
+    RayHit hit(length);
+    if (to.y < from.y - kLeastRise || length < kVault ||
+        !RayTestStaticWorld({.mStart = from + kWorldUp * kChest, .mDirection = way, .mLength = length}, hit))
+    {
+        return false;
+    }
+    const Vector3 out = Normalised({hit.mNormal.x, 0, hit.mNormal.z});
+    const Vector3 front = from + way * hit.mDistance;
+    const Vector3 before = front + out * kBefore;
+    Vector3 top, landing, behind;
+    if (std::fabs(hit.mNormal.y) > 0.1f || -Dot3(way, out) < kAcross ||
+        !FindFloor(front - out * 0.1f, kHighestWall + 0.2f, 0, top) || from.y - top.y < kLowestWall ||
+        from.y - top.y > kHighestWall || FindFloor(front - out * kThickestWall, kHighestWall + 0.2f, -0.4f, behind) ||
+        !FindFloor(front - out * kVault, kLeastRise, kDeepest, landing) || !IsFree(landing) || !CanWalk(from, before) ||
+        !CanWalk(landing, to))
+    {
+        return false;
+    }
+    SweepQuery over;
+    over.mStart = before + kWorldUp * (from.y - top.y + 0.45f);
+    over.mDelta = out * -(kBefore + kVault);
+    over.mShape = {{0.35f, 0.35f, 0.35f}, {}, {}};
+    over.mShapeKind = BodyShapeKind::Sphere;
+    SweepHit blocked = {.mDistance = kBefore + kVault};
+    return !SweepStaticWorld(over, blocked);
+}
+
+/// Straight on over the edge, and down to where there is room to run on: nobody lands on a stair.
+bool Builder::CanDrop(const Vector3 &from, const Vector3 &to) const
+{
+    constexpr f32 kRunOut = 1; // metres
+    const f32 height = to.y - from.y;
+    const Vector3 way = GetLevelWay(from, to);
+    SweepHit ahead = {.mDistance = Length3(way)}, below = {.mDistance = height};
+    return height > kLowestLedge && height < kHighestLedge && CanWalk(to, to + Normalised(way) * kRunOut) &&
+           !SweepStaticWorld(MakeSweep(from, way), ahead) &&
+           !SweepStaticWorld(MakeSweep(from + way, kWorldDown * height), below);
+}
+
+/// In the arc of who jumps.
+bool Builder::CanLeap(const Vector3 &from, const Vector3 &to) const
+{
+    constexpr f32 kHeight = 0.2f; // of the way's length
+    constexpr u32 kParts = 6;
+    const Vector3 way = to - from;
+    Vector3 last = from;
+    for (u32 i = 1; i <= kParts; ++i)
+    {
+        const f32 part = static_cast<f32>(i) / kParts;
+        const Vector3 next = from + way * part + kWorldUp * (kHeight * Length3(way) * 4 * part * (1 - part));
+        SweepHit hit = {.mDistance = Length3(next - last)};
+        if (SweepStaticWorld(MakeSweep(last, next - last), hit))
+        {
+            return false;
+        }
+        last = next;
+    }
+    return true;
+}
+
+template <class Call>
+void Builder::VisitNodesAround(u32 node, f32 reach, Call call) const
+{
+    const i32 cells = static_cast<i32>(std::ceil(reach / mSettings.mCellSize));
+    const BuiltNode &middle = mNodes[node];
+    for (i32 x = middle.mX - cells; x <= middle.mX + cells; ++x)
+    {
+        for (i32 z = middle.mZ - cells; z <= middle.mZ + cells; ++z)
+        {
+            const auto cell = mCells.find(MakeKey(static_cast<u32>(x), static_cast<u32>(z)));
+            for (u32 i = 0; cell != mCells.end() && i < cell->second.size(); ++i)
+            {
+                call(cell->second[i]);
+            }
+        }
+    }
+}
+
+/// On foot. Up to `longest`.
+f32 Builder::MeasureWay(u32 from, u32 to, f32 longest) const
+{
+    std::unordered_map<u32, f32> lengths = {{from, 0.0f}};
+    std::priority_queue<std::pair<f32, u32>, std::vector<std::pair<f32, u32>>, std::greater<>> open;
+    open.push({0, from});
+    while (!open.empty())
+    {
+        const auto [length, node] = open.top();
+        open.pop();
+        if (node == to)
+        {
+            return length;
+        }
+        for (const u32 next : mNodes[node].mLinks)
+        {
+            const f32 total = length + Length3(mNodes[next].mPosition - mNodes[node].mPosition);
+            const auto [known, isNew] = lengths.insert({next, total});
+            if (total < longest && (isNew || total < known->second))
+            {
+                known->second = total;
+                open.push({total, next});
+            }
+        }
+    }
+    return longest;
+}
+
+/// To the nearest node for which the test holds, if it saves enough.
+template <class Test>
+bool Builder::AddShortCut(u32 from, f32 reach, u16 type, Test test)
+{
+    std::vector<std::pair<f32, u32>> targets;
+    VisitNodesAround(from,
+                     reach,
+                     [&](u32 node)
+                     {
+                         const f32 length = Length3(GetLevelWay(mNodes[from].mPosition, mNodes[node].mPosition));
+                         if (node != from && length < reach)
+                         {
+                             targets.push_back({length, node});
+                         }
+                     });
+    std::sort(targets.begin(), targets.end());
+    for (const auto &[length, node] : targets)
+    {
+        const Vector3 way = mNodes[node].mPosition - mNodes[from].mPosition;
+        const f32 cost = Length3(way) + kDetour / 2;
+        if (test(mNodes[from].mPosition, mNodes[node].mPosition) &&
+            MeasureWay(from, node, cost + kDetour) >= cost + kDetour)
+        {
+            mNodes[from].mShortCuts.push_back({node, type, cost});
+            return true;
+        }
+    }
+    return false;
+}
+
+void Builder::AddShortCuts()
+{
+    constexpr f32 kFarthestVault = 2.8f, kFarthestDrop = 1.6f;
+    for (u32 node = 0; node < mNodes.size(); ++node)
+    {
+        AddShortCut(node,
+                    kFarthestVault,
+                    NavLinkVault,
+                    [this](const Vector3 &from, const Vector3 &to) { return CanVault(from, to); });
+        const bool isLedge = AddShortCut(node,
+                                         kFarthestDrop,
+                                         NavLinkLongFall,
+                                         [this](const Vector3 &from, const Vector3 &to) { return CanDrop(from, to); });
+        const auto canLeap = [this](const Vector3 &from, const Vector3 &to)
+        { return to.y - from.y > 1 && Length3(to - from) > kLeastLeap && CanLeap(from, to) && CanLeap(to, from); };
+        if (isLedge && AddShortCut(node, kFarthestLeap, NavLinkSniperJump, canLeap))
+        {
+            const ShortCut down = mNodes[node].mShortCuts.back();
+            mNodes[down.mTarget].mShortCuts.push_back({node, down.mType, down.mCost});
+        }
+    }
+}
+
 /// Along the middle of each eighth of the circle and beside it: the longest of the three, or the shortest.
 f32 LookAround(const Vector3 &eye, u32 octant, bool isLongest)
 {
@@ -258,7 +464,7 @@ bool Builder::Store(NavGraph &graph) const
     u32 links = 0;
     for (const BuiltNode &node : mNodes)
     {
-        links += static_cast<u32>(node.mLinks.size());
+        links += static_cast<u32>(node.mLinks.size() + node.mShortCuts.size());
     }
     const u32 count = static_cast<u32>(mNodes.size());
     if (!graph.mNodes.ReserveArray(count) || !graph.mLinks.ReserveArray(links) || !graph.mSight.ReserveArray(count))
@@ -270,13 +476,24 @@ bool Builder::Store(NavGraph &graph) const
         NavNode node;
         node.mPosition = built.mPosition;
         node.mRadius = static_cast<u16>((built.mRoom + mSettings.mBodyRadius) * 100);
-        node.mLinkCount = static_cast<u8>(std::min<size_t>(built.mLinks.size(), 255));
+        const size_t walks = std::min<size_t>(built.mLinks.size(), 200);
+        const size_t shortCuts = std::min<size_t>(built.mShortCuts.size(), 55);
+        node.mLinkCount = static_cast<u8>(walks + shortCuts);
         graph.mNodes.AppendToArray(node);
-        for (u32 i = 0; i < node.mLinkCount; ++i)
+        for (size_t i = 0; i < walks; ++i)
         {
             NavLink link;
             link.mTarget = static_cast<u16>(built.mLinks[i]);
             link.mCost = static_cast<u16>(Length3(mNodes[link.mTarget].mPosition - built.mPosition) * 100);
+            graph.mLinks.AppendToArray(link);
+        }
+        for (size_t i = 0; i < shortCuts; ++i)
+        {
+            const ShortCut &way = built.mShortCuts[i];
+            NavLink link;
+            link.mTarget = static_cast<u16>(way.mTarget);
+            link.mTypes = way.mType;
+            link.mCost = static_cast<u16>(way.mCost * 100);
             graph.mLinks.AppendToArray(link);
         }
         NavNodeSight sight;
@@ -295,6 +512,11 @@ bool Builder::Store(NavGraph &graph) const
 bool BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings)
 {
     Builder builder(settings);
-    return builder.Flood() && builder.Store(graph);
+    if (!builder.Flood())
+    {
+        return false;
+    }
+    builder.AddShortCuts();
+    return builder.Store(graph);
 }
 }

@@ -18,7 +18,7 @@ struct NavBuildSettings
     f32 mStep = 0.32f; // that it takes up or down in one stride
 };
 
-/// False without any ground at the start, and without memory. Links lead both ways; nodes that can reach each other
-/// have one zone.
+/// False without any ground at the start, and without memory. Links lead both ways, but for those over low walls and
+/// down from ledges; nodes that can reach each other have one zone.
 [[nodiscard]] bool BuildNavGraph(NavGraph &graph, const NavBuildSettings &settings);
 }

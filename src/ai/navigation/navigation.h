@@ -111,6 +111,8 @@ enum NavLinkType : u16
     NavLinkMove = 0x200, // a context-sensitive one
     NavLinkSniperJump = 0x800,
     NavLinkVault = 0x1000,
+
+    NavLinkCrossed = NavLinkLongFall | NavLinkSniperJump | NavLinkVault, // not by walking, from node to node
 };
 
 // Who is about to use a node; others then rather go elsewhere.

@@ -21,7 +21,7 @@ static bool IsNodeRefused(const PathPoint &point)
 static bool IsLinkRefused(const PathPoint &point)
 {
     const NavLink *link = GetPathLink(point);
-    return link && (link->mTypes & NavLinkRestrictive);
+    return link && (link->mTypes & (NavLinkRestrictive | NavLinkCrossed));
 }
 
 static f32 GetNodeRadius(const PathPoint &point)

@@ -6,6 +6,7 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/routes.h"
 #include "ai/tasks/game_support.h"
+#include "ai/tasks/link_mover.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
 #include "game/characters/actor.h"
@@ -163,7 +164,7 @@ bool DefaultPathMover::IsStretchPassable(u32 first, u32 last) const
     {
         const NavLink *link = GetPathLink(path[i]);
         const NavNode *node = path[i].mIsNode ? GetNavNode(path[i].mNode) : nullptr;
-        if ((link && (link->mTypes & (NavLinkBlocked | NavLinkRestrictive))) ||
+        if ((link && (link->mTypes & (NavLinkBlocked | NavLinkRestrictive | NavLinkCrossed))) ||
             (node && (node->mFlags & NavNode::IsGuidance)))
         {
             return false;
@@ -245,24 +246,28 @@ void DefaultPathMover::Steer()
     AiController &controller = mOwner.GetController();
     controller.RequestVelocity(mDirection, kWalk);
     const Vector3 down = controller.GetHostOrientation().GetDown();
-    const Vector3 facing = mDirection - down * Dot3(mDirection, down);
+    const Vector3 &last = mOwner.GetFinalFacing();
+    constexpr f32 kNearEnd = 2; // metres
+    const Vector3 ahead = !(last == Vector3()) && GetRemaining() < kNearEnd ? last : mDirection;
+    const Vector3 facing = ahead - down * Dot3(ahead, down);
     if (Length3(facing) > 1e-5f)
     {
         controller.RequestFacing(Normalised(facing), kWalk);
-        controller.RequestAimDirection(mDirection, kWalk);
+        controller.RequestAimDirection(ahead, kWalk);
     }
 }
 
 // The task
 
 FollowPathTask::FollowPathTask(AiController &controller)
-    : BehaviourTask(kType, controller), mWalker(new DefaultPathMover(*this))
+    : BehaviourTask(kType, controller), mWalker(new DefaultPathMover(*this)), mLinkMover(new LinkMover(*this))
 {
 }
 
 FollowPathTask::~FollowPathTask()
 {
     ReleaseRoutes();
+    delete mLinkMover;
     delete mWalker;
 }
 
@@ -280,6 +285,7 @@ void FollowPathTask::Reset()
     mFound.TruncateArray(0);
     mPath.TruncateArray(0);
     mWaypoint = 0;
+    mFinalFacing = {};
 }
 
 void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
@@ -403,6 +409,13 @@ bool FollowPathTask::PlanPathTo(const Vector3 &goal)
     return Plan(MakeRoute(goal));
 }
 
+bool FollowPathTask::PlanPathToPose(const Vector3 &goal, const Matrix3 &orientation)
+{
+    const bool isFound = PlanPathTo(goal);
+    mFinalFacing = isFound ? orientation.GetForward() : Vector3();
+    return isFound;
+}
+
 bool FollowPathTask::PlanPathWithRadius(const Vector3 &threat, f32 distance)
 {
     Reset();
@@ -500,7 +513,7 @@ void FollowPathTask::EndFollowing(bool hasSucceeded)
 
 void FollowPathTask::SelectMover()
 {
-    PathMover *next = mWalker->CanHandle() ? mWalker : nullptr;
+    PathMover *next = mLinkMover->CanHandle() ? mLinkMover : mWalker;
     if (next == mMover)
     {
         return;

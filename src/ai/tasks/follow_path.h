@@ -117,13 +117,13 @@ public:
 
     // At once. False: there is no way.
     bool PlanPathTo(const Vector3 &goal);
-    virtual bool PlanPathToPose(const Vector3 &goal, const Matrix3 &) { return PlanPathTo(goal); }
+    /// He looks that way when he comes near.
+    bool PlanPathToPose(const Vector3 &goal, const Matrix3 &orientation);
     /// Away from a place, until it is so far.
     bool PlanPathWithRadius(const Vector3 &threat, f32 distance);
 
     // Over several frames.
     virtual PathStatus RequestPathTo(const Vector3 &goal);
-    virtual PathStatus RequestPathToPose(const Vector3 &goal, const Matrix3 &) { return RequestPathTo(goal); }
     PathStatus RequestPathWithRadius(const Vector3 &threat, f32 distance);
     PathStatus GetPathStatus() const { return mPathStatus; }
 
@@ -136,10 +136,13 @@ public:
     u32 GetWaypoint() const { return mWaypoint; }
     void SetWaypoint(u32 waypoint) { mWaypoint = waypoint; }
     Vector3 GetAgentPosition() const;
+    /// Where he looks at the end. 0: along his way.
+    const Vector3 &GetFinalFacing() const { return mFinalFacing; }
 
 protected:
     virtual bool HasArrived() const;
     DefaultPathMover *mWalker; // owned
+    PathMover *mLinkMover;     // the same
 
 private:
     enum class Phase : u32 // stored
@@ -173,6 +176,7 @@ private:
     PathMover *mMover = nullptr;
     NavigationRoute *mRoute = nullptr;
     f32 mArrivalRadius = 0.2f;
+    Vector3 mFinalFacing;
     i32 mRevision = 0; // of the graph
 };
 }

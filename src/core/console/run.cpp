@@ -4,6 +4,7 @@
 #include "core/console/input_line.h"
 #include "core/console/lines.h"
 #include "core/console/registry.h"
+#include "core/console/remote_requests.h"
 #include "core/console/startup.h"
 #include "core/text/wide_text.h"
 #include "core/threads/main_thread.h"
@@ -207,6 +208,7 @@ void InitConsole()
 
 void ShutdownConsole()
 {
+    ClearRemoteConsoleRequests();
     CloseConsoleRegistry();
     ClearConsoleLines();
 }

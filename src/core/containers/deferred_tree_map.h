@@ -122,6 +122,23 @@ void FreeBlockVisitor(u32, T *&value)
     FreeHeap(std::exchange(value, nullptr));
 }
 
+/// Whether one of the objects is busy. Those after it aren't asked:
+///
+///     AnyObjectActiveVisitor<Move> visitor;
+///     map.VisitDeferredTreeMap(visitor);
+///     if (visitor.mIsAnyActive) ...
+template <class T>
+struct AnyObjectActiveVisitor
+{
+    bool operator()(u32, T *&object)
+    {
+        mIsAnyActive = object && object->IsActive();
+        return !mIsAnyActive;
+    }
+
+    bool mIsAnyActive = false;
+};
+
 template <class V>
 bool DeferredTreeMap<V>::RemoveDeferredTreeEntry(u32 key)
 {

@@ -48,6 +48,11 @@ BodyStance GetAimedStance(f32 pitch, f32 yaw)
     stance.mLook = {pitch * 0.95f, yaw, 13};
     stance.mShoulders = 5;
     stance.mLeftGrip = {0, 0, 0.27f - 0.0014f * std::max(pitch, 0.0f)};
+    // Far down the fore-end is out of the left arm's reach: that shoulder comes ahead, and the hand slides back.
+    const f32 down = std::max(-pitch - 30, 0.0f);
+    stance.mRibs.mYaw += 0.2f * down;
+    stance.mChest.mYaw += 0.2f * down;
+    stance.mLeftGrip.mForward -= 0.0016f * down;
     return stance;
 }
 

@@ -498,6 +498,17 @@ void AddClipSets(DataSet &data)
             hands.Add(WeaponClipKey::kSwitch, "switch");
             AddMoves(moves);
         }
+        if (figure == kUndeadClips)
+        {
+            // Over walls and down from ledges they go like the living.
+            constexpr NameHash kVault = 0x49A25A81, kFalling = 0x7E6B1855;
+            moves.Refer(kVault, Clip("soldier", "vault"));
+            moves.Refer(kFalling, Clip("soldier", "fall"));
+            for (u32 band = 0; band < 5; ++band)
+            {
+                moves.Refer(kLandings + band, Clip("soldier", ("land_" + std::to_string(band)).c_str()));
+            }
+        }
         data.AddBlueprint(weaponClips.mText, {HashName(figure), 0, hands.Get()});
         data.AddBlueprint(clipSets.mText, {moveSet, 0, moves.Get()});
         if (figure == kUndeadClips)

@@ -2,6 +2,7 @@
 
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "entity/messages/achievement_triggers.h"
 #include "entity/messages/message_router.h"
 
 namespace Kovra
@@ -33,6 +34,15 @@ static bool IgnoreMessage(const EntityMessage &)
     return true;
 }
 
+static bool RaiseEventHere(const EntityMessage &message)
+{
+    if (const auto *event = message.GetPayload<KeyValuePayload>())
+    {
+        RaiseAchievementEvent(event->mKey, event->mValue);
+    }
+    return true;
+}
+
 static ServiceRow sEngineRows[] = {
     {MessageId::RunMenuAction},
     {MessageId::PlayLine},
@@ -48,7 +58,7 @@ static ServiceRow sEngineRows[] = {
     {MessageId::SetMusicState},
     {MessageId::StartCameraShake},
     {MessageId::StopCameraShake},
-    {MessageId::RaiseAchievementEvent},
+    {MessageId::RaiseAchievementEvent, RaiseEventHere},
     {MessageId::ReplicatedState},
     {MessageId::AssignMachineId, TakeMachineId, true},
     {MessageId::PlayerDisconnected},

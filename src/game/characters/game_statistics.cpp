@@ -72,6 +72,14 @@ void NoteHeldBreath(f32 seconds)
     sStats.mHeldBreath += seconds / 60;
 }
 
+bool NoteKillDistance(f32 points)
+{
+    sStats.mDistancePoints += points;
+    const bool isBest = points > sStats.mMostDistancePoints;
+    sStats.mMostDistancePoints = std::max(sStats.mMostDistancePoints, points);
+    return isBest;
+}
+
 void NotePlay(const Vector3 &position, f32 seconds)
 {
     constexpr f32 kFastest = 12; // metres a second; faster ones were put somewhere

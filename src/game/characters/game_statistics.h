@@ -24,6 +24,7 @@ enum class Statistic : u32
     WiresLaid = 14,
     MinesLaid = 16,
     SatchelsLaid = 18,
+    SpottedKills = 25, // through the scope, of whom a partner had marked
     Deaths = 30,
     ScopedKills = 32,
     MarkedKills = 33, // of those, who had a sign over them
@@ -41,6 +42,9 @@ struct GameStatistics
     f32 mWay = 0;
     f32 mLongestKill = 0;
     f32 mHeldBreath = 0; // minutes
+    // Of kills through the scope: points that grow a little faster than the distance
+    f32 mDistancePoints = 0;
+    f32 mMostDistancePoints = 0; // for one
 };
 
 const GameStatistics &GetGameStats();
@@ -51,6 +55,8 @@ void AddToStatistic(Statistic statistic, u32 amount);
 void NoteShot(i32 serial, u32 hitCount, f32 score);
 void NoteKill(const KillReport &report);
 void NoteHeldBreath(f32 seconds);
+/// Through the scope. True when it was the farthest one.
+bool NoteKillDistance(f32 points);
 /// Each frame.
 void NotePlay(const Vector3 &position, f32 seconds);
 

@@ -306,14 +306,20 @@ bool ModelClientObject::HandleMessage(const EntityMessage &message)
     case MessageId::AttachAtPointOfPart:
         if (const auto *request = message.GetPayload<AttachAtPointPayload>())
         {
-            const Quaternion rotation = NormalisedQuaternion(__builtin_bit_cast(Quaternion, request->mWords));
-            AttachToEntity(request->mParent, request->mParameter, request->mPosition, rotation, time);
+            const auto *ofPart = message.GetPayload<AttachAtPartPayload>();
+            const AttachPoint point{
+                .mBone = static_cast<i32>(request->mParameter),
+                .mPart = ofPart ? ofPart->mPart : ~0u,
+                .mPosition = request->mPosition,
+                .mRotation = NormalisedQuaternion(__builtin_bit_cast(Quaternion, request->mWords)),
+            };
+            AttachToEntity(request->mParent, point, time);
         }
         return true;
     case MessageId::AttachAtLocator:
         if (const auto *request = message.GetPayload<AttachAtLocatorPayload>())
         {
-            AttachAtLocator(request->mParent, request->mParameter, request->mLocator, request->mPosition, time);
+            AttachToEntity(request->mParent, {.mLocator = request->mLocator, .mPosition = request->mPosition}, time);
         }
         return true;
     case MessageId::Detach:

@@ -11,6 +11,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/core/client_object.h"
+#include "entity/messages/message_ids.h"
 #include "physics/collision/object_tree.h"
 
 namespace Kovra
@@ -46,6 +47,23 @@ struct ReplicatedObjectState
     u16 mClockSpeed = 100;       // hundredths
     u8 mClockCycle = 0;
     bool mHasParts = true; // else only the first of the parts, and neither time nor rate nor clock, are known
+};
+
+/// Where on the other's model something hangs: at a locator, else at a bone.
+struct AttachPoint
+{
+    NameHash mLocator = 0;
+    i32 mBone = -1;    // -1: on the model itself
+    u32 mPart = ~0u;   // path of a container's part; ~0u: the first that has the locator
+    Vector3 mPosition; // from there on
+    Quaternion mRotation;
+};
+
+/// Of MessageId::AttachAtPointOfPart.
+struct AttachAtPartPayload
+{
+    AttachAtPointPayload mPoint;
+    u32 mPart = ~0u;
 };
 
 class ModelClientObject : public PlacedClientObject, public CollidableObject
@@ -84,9 +102,7 @@ public:
     // other has no model.
     EntityId GetAttachParent() const { return mAttachParent; }
     virtual bool Attach(EntityId parent, u32 locator, f32 time, bool linksBodies);
-    virtual bool AttachToEntity(EntityId parent, u32 locator, const Vector3 &position, const Quaternion &rotation,
-                                f32 time);
-    virtual bool AttachAtLocator(EntityId parent, u32 parameter, u32 locator, const Vector3 &position, f32 time);
+    virtual bool AttachToEntity(EntityId parent, const AttachPoint &point, f32 time);
     virtual bool Detach(f32 time);
 
     /// From MessageId::HideByOwner and whoever carries it.
@@ -152,7 +168,6 @@ private:
     void ApplyAnimationRequest(const ObjectAnimationPayload &request, f32 time);
     void PlayAnimation(NameHash clip, u32 flags, f32 time, f32 rate, f32 blendTime);
     void DestroyModel();
-    bool HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time);
     bool StaysAttached();
     bool FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrientation) const;
 
@@ -163,7 +178,7 @@ private:
     NameHash mClip = 0;      // that was asked for
     u32 mPlayerSwitch = 0;
     EntityId mAttachParent = kNoEntity;
-    NameHash mAttachLocator = 0;
+    AttachPoint mAttachPoint;
     f32 mHealthTime = 0;
     f32 mAnimationTime = 0;
     f32 mAttachTime = 0;

@@ -7,9 +7,10 @@
 
 namespace Kovra
 {
+class ContainerEntity;
 struct DamageEvent;
 
-/// What drives a physical object, as that sees it. It belongs to the object.
+/// What drives a physical object or a container, as that sees it. It belongs to the object.
 class ObjectAi
 {
 public:
@@ -35,6 +36,7 @@ struct ObjectHooks
 {
     // Owner: the AI.
     ObjectAi *(*mCreateAi)(PhysicalObject &object);
+    ObjectAi *(*mCreateContainerAi)(ContainerEntity &container);
     /// Where a character that aims sends a shot from there. False: nobody drives it.
     bool (*mAimShot)(EntityId shooter, const Vector3 &origin, Vector3 &outDirection);
     void (*mNoteDeath)(const DamageEvent &event); // of anything that a hit has ended

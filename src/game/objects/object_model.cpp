@@ -182,8 +182,46 @@ void ModelClientObject::ShowEffect(const ModelEffectPayload &request)
 
 // Hanging on another model
 
-/// Of an object, or of the part of a container that has the locator. Null when there is none.
-static ModelInstance *FindCarryingModel(EntityId id, NameHash locator)
+static bool HasBone(const ModelInstance &model, i32 bone)
+{
+    return bone == kNoBone || static_cast<u32>(bone) < model.GetBoneCount();
+}
+
+static bool CarriesSomething(const ModelInstance &model)
+{
+    const ModelAttachment *attachment = model.GetAttachments();
+    while (attachment && !attachment->GetCarriedInstance())
+    {
+        attachment = attachment->GetNext();
+    }
+    return attachment;
+}
+
+/// The part that was asked for. When it has broken off, one of those around it, if possible one that carries nothing.
+static ModelInstance *FindCarryingPart(WorldObject &content, const AttachPoint &point)
+{
+    WorldObject *asked = content.FindByPath(AlignPath(point.mPart));
+    ModelInstance *model = asked ? asked->GetModel() : nullptr;
+    if (model && HasBone(*model, point.mBone))
+    {
+        return model;
+    }
+    ModelInstance *found = nullptr;
+    const auto choose = [&](WorldObject &part)
+    {
+        ModelInstance *other = part.mPath >> 8 == point.mPart >> 8 ? part.GetModel() : nullptr;
+        if (other && !part.Has(WorldObject::Hidden) &&
+            (!found || (CarriesSomething(*found) && !CarriesSomething(*other))))
+        {
+            found = other;
+        }
+    };
+    VisitObjectsOfTypes(content, TypeBit(WorldObjectType::Model), choose);
+    return found;
+}
+
+/// Of an object, or of a part of a container. Null when there is none.
+static ModelInstance *FindCarryingModel(EntityId id, const AttachPoint &point)
 {
     if (const ModelClientObject *object = FindModelClientObject(id))
     {
@@ -191,38 +229,45 @@ static ModelInstance *FindCarryingModel(EntityId id, NameHash locator)
     }
     const ContainerClient *container = FindContainerClient(id);
     WorldObject *content = container ? container->GetContent() : nullptr;
-    ModelObject *part = content ? content->FindLocatorModel(locator) : nullptr;
+    if (content && point.mPart != kNoPath)
+    {
+        return FindCarryingPart(*content, point);
+    }
+    ModelObject *part = content ? content->FindLocatorModel(point.mLocator) : nullptr;
     return part ? part->GetModel() : nullptr;
 }
 
-bool ModelClientObject::HangOn(EntityId parent, NameHash locator, const BoneTransform *offset, f32 time)
+static bool HangOn(ModelAttachment &attachment, EntityId parent, const AttachPoint &point)
+{
+    ModelInstance *carrier = FindCarryingModel(parent, point);
+    const BoneTransform offset{point.mPosition, point.mRotation};
+    if (carrier && point.mLocator == 0)
+    {
+        return attachment.AttachToBone(*carrier, offset, HasBone(*carrier, point.mBone) ? point.mBone : kNoBone, false);
+    }
+    attachment.SetAttachmentOffset(offset);
+    return carrier && attachment.AttachToLocator(*carrier, point.mLocator, false);
+}
+
+bool ModelClientObject::AttachToEntity(EntityId parent, const AttachPoint &point, f32 time)
 {
     if (time < mAttachTime)
     {
         return true;
     }
-    ModelInstance *carrier = FindCarryingModel(parent, locator);
-    if (mAttachment || parent == GetId() || !mModel || !carrier)
+    if (mAttachment || parent == GetId() || !mModel)
     {
         return false;
     }
     auto *attachment = new (std::nothrow) InstanceAttachment(mModel, false);
-    if (!attachment)
-    {
-        return false;
-    }
-    if (offset)
-    {
-        attachment->SetAttachmentOffset(*offset);
-    }
-    if (!attachment->AttachToLocator(*carrier, locator, false))
+    if (!attachment || !HangOn(*attachment, parent, point))
     {
         delete attachment;
         return false;
     }
     mAttachment = attachment;
     mAttachParent = parent;
-    mAttachLocator = locator;
+    mAttachPoint = point;
     mAttachTime = time;
     OnVisibilityChanged();
     return true;
@@ -239,25 +284,12 @@ void ModelClientObject::OnVisibilityChanged()
 
 bool ModelClientObject::Attach(EntityId parent, u32 locator, f32 time, bool linksBodies)
 {
-    if (!HangOn(parent, locator, nullptr, time))
+    if (!AttachToEntity(parent, {.mLocator = locator}, time))
     {
         return false;
     }
     mIsLinkedToParent = linksBodies && mAttachParent == parent;
     return true;
-}
-
-bool ModelClientObject::AttachToEntity(EntityId parent, u32 locator, const Vector3 &position,
-                                       const Quaternion &rotation, f32 time)
-{
-    const BoneTransform offset{position, rotation};
-    return HangOn(parent, locator, &offset, time);
-}
-
-bool ModelClientObject::AttachAtLocator(EntityId parent, u32, u32 locator, const Vector3 &position, f32 time)
-{
-    const BoneTransform offset{position, {}};
-    return HangOn(parent, locator, &offset, time);
 }
 
 bool ModelClientObject::Detach(f32 time)
@@ -299,12 +331,7 @@ bool ModelClientObject::FindAttachedPlace(Vector3 &outPosition, Matrix3 &outOrie
 /// False when what it hung on has gone. Containers have new parts after each change.
 bool ModelClientObject::StaysAttached()
 {
-    if (mAttachment->GetParent())
-    {
-        return true;
-    }
-    ModelInstance *carrier = FindCarryingModel(mAttachParent, mAttachLocator);
-    return carrier && mAttachment->AttachToLocator(*carrier, mAttachLocator, false);
+    return mAttachment->GetParent() || HangOn(*mAttachment, mAttachParent, mAttachPoint);
 }
 
 void ModelClientObject::AdvancePose()

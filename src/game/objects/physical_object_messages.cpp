@@ -34,13 +34,17 @@ void PhysicalObject::KeepForClient(const EntityMessage &message)
 }
 
 /// The body of whom it hangs on.
-static BodyId FindParentBody(EntityId parent)
+/// Of a container: that of the part with the locator.
+static BodyId FindParentBody(EntityId parent, NameHash locator)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
     const ContainerClient *container = object ? nullptr : FindContainerClient(parent);
-    const PhysicsComponent *body = object      ? object->GetPhysicsComponent()
-                                   : container ? container->FindFirstBody()
-                                               : nullptr;
+    ModelObject *part =
+        container && container->GetContent() ? container->GetContent()->FindLocatorModel(locator) : nullptr;
+    const PhysicsComponent *body = object                    ? object->GetPhysicsComponent()
+                                   : part && part->GetBody() ? part->GetBody()
+                                   : container               ? container->FindFirstBody()
+                                                             : nullptr;
     return body ? body->GetBodyId() : kNoBody;
 }
 
@@ -59,7 +63,7 @@ bool PhysicalObject::AttachTo(const EntityMessage &message)
     {
         mSavedBodyKind = static_cast<u32>(mPhysics->GetKind());
         mPhysics->SetPhysicsComponentMode(BodyKind::OwnerMoved);
-        mPhysics->SetPhysicsBodyLink(FindParentBody(mAttachParent));
+        mPhysics->SetPhysicsBodyLink(FindParentBody(mAttachParent, mAttachParameter));
     }
     else if (mPhysics)
     {

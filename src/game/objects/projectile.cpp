@@ -519,8 +519,15 @@ bool GenericProjectileClient::HandleMessage(const EntityMessage &message)
         }
     }
     mThrower = state.mThrower;
+    const bool wasLaunched = mIsLaunched;
     mIsLaunched = state.mIsLaunched & 1;
     ApplyFullClassState(state.mObject, message.mTimeStamp, true);
+    if (mIsLaunched && !wasLaunched)
+    {
+        // It sets out from the hand, not from where it was before it hung there.
+        ModelClientObject::SetTransform(state.mObject.mPosition, MatrixFromQuaternion(state.mObject.mRotation));
+        mLastPosition = state.mObject.mPosition;
+    }
     return true;
 }
 
@@ -543,6 +550,26 @@ void GenericProjectileClient::UpdateLoopSound()
     else
     {
         SetSoundPosition(mLoopSound, position);
+    }
+}
+
+/// What it flies through, such as thin cloth, shows where.
+void GenericProjectileClient::MarkItsWay() const
+{
+    constexpr NameHash kMark = 0xF31662EA;
+    RayQuery query;
+    query.mStart = mLastPosition;
+    query.mDirection = GetPosition() - mLastPosition;
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    if (gSpawnDecal && query.mLength > 0 && RayTestStaticWorld(query, hit))
+    {
+        gSpawnDecal({.mPosition = query.mStart + query.mDirection * hit.mDistance,
+                     .mDirection = query.mDirection,
+                     .mNormal = hit.mNormal,
+                     .mEffect = kMark,
+                     .mMaterial = hit.mSurface,
+                     .mInstigator = mThrower});
     }
 }
 
@@ -606,6 +633,7 @@ void GenericProjectileClient::Update()
             mFlightEffect = SpawnEffectAt(GetPosition(), kWorldUp, effect);
         }
         SetEffectPosition(mFlightEffect, GetPosition());
+        MarkItsWay();
         UpdateBounceSound();
         UpdateLoopSound();
     }

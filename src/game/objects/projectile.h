@@ -71,6 +71,7 @@ public:
 private:
     void UpdateModel();
     void UpdateLoopSound();
+    void MarkItsWay() const;
     void UpdateBounceSound();
 
     const ItemDefinition *mDefinition = nullptr;

@@ -6,6 +6,7 @@
 #include "game/cameras/bulletcam/bullet_cam_frequency.h"
 #include "game/cameras/bulletcam/bullet_cam_shot.h"
 #include "game/cameras/bulletcam/shot_messages.h"
+#include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/damage_event.h"
@@ -20,6 +21,8 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon_attributes.h"
+#include "physics/collision/sweep.h"
+#include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
 
@@ -75,6 +78,7 @@ struct ScoreRules
     f32 mStreakStep = 0.5f;                         // for each shot before it that killed
     i32 mLongestStreak = 4;
     f32 mHeldBreath = 1.5f;
+    f32 mDistanceExponent = 1.05f;
 };
 }
 
@@ -93,6 +97,7 @@ static ScoreRules ReadScoreRules()
     rules.mStreakStep = GetBlueprintFloat(data, 0xB5C88922, rules.mStreakStep);
     rules.mLongestStreak = std::max(GetBlueprintInteger(data, 0xB8B23523, rules.mLongestStreak), 0);
     rules.mHeldBreath = GetBlueprintFloat(data, 0xBE4BC22C, rules.mHeldBreath);
+    rules.mDistanceExponent = GetBlueprintFloat(data, 0x024C350E, rules.mDistanceExponent);
     for (u32 i = 0; i < 5; ++i)
     {
         rules.mDistances[i] = GetBlueprintFloat(data, kDistance + i, rules.mDistances[i]);
@@ -145,6 +150,21 @@ bool ShotScore::IsShowable(const ActorClient &victim) const
            type != CharacterType::Ordinary;
 }
 
+/// Whoever runs is shown where the bullet will meet him. That mustn't be in a wall.
+static bool HasRoomAt(const ActorClient &victim, const Vector3 &place)
+{
+    constexpr f32 kStep = 0.4f; // metres that the ground may rise until then
+    const PhysicsComponent *physics = victim.GetPhysicsComponent();
+    const EntityCollisionShape *shape = physics ? physics->GetPhysicsComponentShape() : nullptr;
+    if (!shape || Length3(place - victim.GetPosition()) < 0.001f)
+    {
+        return true;
+    }
+    Bounds body = shape->GetBounds();
+    body.y.mMax = std::max(body.y.mMax - kStep, body.y.mMin);
+    return TestOrientedBoxSweep(body, place, victim.GetOrientation(), 0, physics->GetBodyId(), SweepWorld);
+}
+
 void ShotScore::ChooseCandidate(const DamageEvent &event, const ActorClient &victim, bool isKill)
 {
     const Blueprint *blueprint = FindObjectBlueprint(victim);
@@ -153,7 +173,8 @@ void ShotScore::ChooseCandidate(const DamageEvent &event, const ActorClient &vic
     const bool isFirst = mKilled.mSegment == 0 && mHurt.mSegment == 0;
     const bool isLucky = isFirst && (StepRandom(GetThreadRandom()) >> 1) % 5 == 0;
     Candidate &candidate = isKill ? mKilled : mHurt;
-    if (camera != 0 && candidate.mSegment == 0 && (isKill || isLucky))
+    if (camera != 0 && candidate.mSegment == 0 && (isKill || isLucky) &&
+        HasRoomAt(victim, mPath[mPointCount - 1].mTargetPosition))
     {
         candidate = {mPointCount - 1, camera, event.mDistance};
     }
@@ -185,7 +206,9 @@ void ShotScore::TellShooter(NameHash event, i32 value, f32 travelled) const
 
 void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &victim) const
 {
-    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15;
+    constexpr NameHash kHead = 0xBD8CB8DA, kHeadAfterRicochet = 0x9D869B15, kScopedFromThere = 0xA9A20669;
+    constexpr NameHash kDistance = 0x03642F45;    // 0: the sum has grown, 1: the best one too
+    constexpr u32 kCountsScopedKills = 0x1000000; // among the state flags that a level gives somebody
     if (event.mHitsHead)
     {
         TellShooter(kHead, static_cast<i32>(event.mDistance * 100), event.mDistance);
@@ -199,8 +222,23 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     {
         return;
     }
-    const TagMarker *mark = FindTagMarker(victim.GetId());
-    AddToStatistic(Statistic::MarkedKills, mark && !mark->mIsAutomatic);
+    const Actor *entity = shooter->FindEntityHalf();
+    if (entity && entity->GetStateFlags() & kCountsScopedKills)
+    {
+        TellShooter(kScopedFromThere, 0, event.mDistance);
+    }
+    if (const TagMarker *mark = FindTagMarker(victim.GetId()))
+    {
+        const bool isTeam = gGameSettings.mMode == GameMode::CoopSniperTeams;
+        AddToStatistic(Statistic::SpottedKills, mark->mIsRemote && isTeam);
+        AddToStatistic(Statistic::MarkedKills, !mark->mIsRemote && !mark->mIsAutomatic);
+    }
+    const f32 points = std::pow(event.mDistance, ReadScoreRules().mDistanceExponent);
+    if (NoteKillDistance(points))
+    {
+        TellShooter(kDistance, 1, event.mDistance);
+    }
+    TellShooter(kDistance, 0, event.mDistance);
 }
 
 void ShotScore::NoteCarriedItem(f32 travelled)

@@ -36,9 +36,16 @@ void ModelElement::SetModel(NameHash model, NameHash animation, u32 animationPar
     }
 }
 
+void ModelElement::SetCut(const Cut &cut)
+{
+    mCut = cut;
+    mCutSeconds = 0;
+}
+
 void ModelElement::Update(f32 seconds)
 {
     GUIElement::Update(seconds);
+    mCutSeconds += seconds;
     if (!mModel && mSettings.mModel != 0 && gModelElementHooks.mCreate)
     {
         mModel = gModelElementHooks.mCreate(*this);

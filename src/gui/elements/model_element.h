@@ -38,10 +38,29 @@ public:
     };
     Settings mSettings;
 
+    /// Opens the model as an x-ray does, along the way from one bone to another. Not stored: for whoever shows it.
+    struct Cut
+    {
+        i32 mStartBone = 0;
+        i32 mEndBone = 0;
+        f32 mRadius = 0; // metres; 0: the model is whole
+        f32 mRadiusSeconds = 0;
+        f32 mWaySeconds = 0;
+        bool mIsSecondCut = false;
+        const ModelElement *mInside = nullptr; // its model is seen inside
+    };
+    /// It begins to grow.
+    void SetCut(const Cut &cut);
+    const Cut &GetCut() const { return mCut; }
+    f32 GetCutSeconds() const { return mCutSeconds; }
+    void *GetShownModel() const { return mModel; }
+
 private:
     void DestroyModel();
 
     void *mModel = nullptr; // of the hooks
+    Cut mCut;
+    f32 mCutSeconds = 0; // since it began
 };
 
 /// What the GUI wants from the renderer's models. Their owner sets it; without it models are not shown.

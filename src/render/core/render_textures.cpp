@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "render/core/renderer.h"
 #include "render/core/view.h"
+#include "render/world/instanced_meshes.h"
 #include "resources/textures/streaming.h"
 #include "resources/textures/texture_views.h"
 #include "resources/textures/textures.h"
@@ -45,6 +46,7 @@ void TextureStreamingPass()
             views[count++] = GetStreamingView(GetView(index));
         }
     }
+    WaitForInstanceCulling(); // only one thread may wait for a job
     TextureStreamingFrameUpdate({views, count});
 }
 

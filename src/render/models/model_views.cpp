@@ -5,6 +5,7 @@
 #include "render/core/targets.h"
 #include "render/core/view.h"
 #include "render/models/model_groups.h"
+#include "render/models/xray_cutaway.h"
 
 #include <algorithm>
 
@@ -54,10 +55,8 @@ static TextureView *GetViewDepth(const TextureDesc &picture)
     const TextureDesc *desc = sDepth ? &sDepth->GetTexture()->GetDesc() : nullptr;
     if (!desc || desc->mWidth != picture.mWidth || desc->mHeight != picture.mHeight)
     {
-        const Ref<Texture> texture = GraphicsDevice::CreateTexture({.mWidth = picture.mWidth,
-                                                                    .mHeight = picture.mHeight,
-                                                                    .mFormat = PixelFormat::D32Float,
-                                                                    .mBind = kBindDepth});
+        const Ref<Texture> texture = GraphicsDevice::CreateTexture(
+            {.mWidth = picture.mWidth, .mHeight = picture.mHeight, .mFormat = PixelFormat::D24S8, .mBind = kBindDepth});
         sDepth = texture ? GraphicsDevice::CreateView(texture, {.mUse = kBindDepth}) : nullptr;
     }
     return sDepth;
@@ -97,6 +96,31 @@ static bool SetElementViewport(const Rect &rect, const TextureDesc &picture)
     return isSeen;
 }
 
+static void DrawElementCut(ModelInstance &instance, const ModelElement &element)
+{
+    const ModelElement::Cut &cut = element.GetCut();
+    EffectHandleObject *handle = cut.mRadius > 0 ? CreateEffectHandleObject(EffectHandleObject::kXRay) : nullptr;
+    if (!handle)
+    {
+        return;
+    }
+    auto &xray = static_cast<XRayCutaway &>(*handle);
+    xray.mFirstRadius = 0;
+    xray.SetSecondCutRadius(0);
+    xray.mInnerModel = cut.mInside ? static_cast<ModelInstance *>(cut.mInside->GetShownModel()) : nullptr;
+    const GrowingCut growing = {.mStartBone = cut.mStartBone,
+                                .mEndBone = cut.mEndBone,
+                                .mRadius = cut.mRadius,
+                                .mRadiusSeconds = cut.mRadiusSeconds,
+                                .mWaySeconds = cut.mWaySeconds,
+                                .mIsSecondCut = cut.mIsSecondCut};
+    if (GrowCut(xray, growing, instance, element.GetCutSeconds()))
+    {
+        DrawXRayCuts(xray, instance);
+    }
+    delete handle;
+}
+
 static void DrawElementModel(void *model, const ModelElement &element, const Rect &rect)
 {
     auto &instance = *static_cast<ModelInstance *>(model);
@@ -120,6 +144,7 @@ static void DrawElementModel(void *model, const ModelElement &element, const Rec
     UpdateFrameConstants();
     instance.SetModelTransform(settings.mModelPosition, MatrixFromEulerAngles(settings.mModelRotation));
     DrawModelInLight(instance, kShowcase);
+    DrawElementCut(instance, element);
     SetCurrentView(before);
     UpdateFrameConstants();
 }

@@ -7,6 +7,7 @@
 #include "render/screen/world_shaders.h"
 #include "shaders/render.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <new>
@@ -83,6 +84,7 @@ struct Cut
 }
 
 static XRayResources sResources;
+static bool sIsOn = true;
 
 EffectHandleObject *CreateEffectHandleObject(i32 kind)
 {
@@ -116,6 +118,30 @@ void XRayCutaway::SetSecondCutRadius(f32 radius)
 {
     mSecondRadius = radius;
     mHasSecondCut = radius > 0;
+}
+
+bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, f32 seconds)
+{
+    ModelPlace start, end;
+    if (!instance.GetBoneModelSpaceTransform(cut.mStartBone, start, true) ||
+        !instance.GetBoneModelSpaceTransform(cut.mEndBone, end, true))
+    {
+        return false;
+    }
+    const auto getShare = [&](f32 duration) { return duration > 0 ? std::min(seconds / duration, 1.0f) : 0.0f; };
+    const Vector3 tip = start.mPosition + (end.mPosition - start.mPosition) * getShare(cut.mWaySeconds);
+    const f32 radius = cut.mRadius * getShare(cut.mRadiusSeconds);
+    if (cut.mIsSecondCut)
+    {
+        xray.mSecondEnd = start.mPosition;
+        xray.SetSecondCutStart(tip, {});
+        xray.SetSecondCutRadius(radius);
+        return true;
+    }
+    xray.SetCutEnd(start.mPosition);
+    xray.SetCutStart(tip, {});
+    xray.mFirstRadius = radius;
+    return true;
 }
 
 /// Two half spheres whose vertices say at which end of the segment they stand.
@@ -211,10 +237,12 @@ static bool BindCut(const Cut &cut, f32 skinShare)
     {
         return false;
     }
-    const FrameSize &size = GetFrameSize();
+    const Viewport &viewport = gContext->GetViewport();
     const RenderView &view = GetCurrentView();
     constants.mFade = {1 / cut.mFadeShare, skinShare, 0, 0};
-    constants.mPixelToScreen = {2 / static_cast<f32>(size.mWidth), 2 / static_cast<f32>(size.mHeight), 1, 1};
+    const f32 across = 2 / viewport.mWidth;
+    const f32 down = 2 / viewport.mHeight;
+    constants.mPixelToScreen = {across, down, viewport.mX * across + 1, viewport.mY * down + 1};
     constants.mTanHalfFov = {view.mHorizontal.mTangent, view.mVertical.mTangent, 0, 0};
     constants.mColour = cut.mColour;
     gContext->Update(sResources.mCutConstants, &constants, sizeof(constants));
@@ -299,7 +327,7 @@ static void DrawModelXRay(ModelInstance &instance, u32 firstSlot, u32 slots, boo
 static void DrawCut(const Cut &cut, const XRayCutaway &xray, ModelInstance &instance)
 {
     constexpr f32 kShellShare = 0.1f;
-    if (!BindCut(cut, 1))
+    if (cut.mRadius <= 0 || !BindCut(cut, 1))
     {
         return;
     }
@@ -313,12 +341,8 @@ static void DrawCut(const Cut &cut, const XRayCutaway &xray, ModelInstance &inst
     DrawModelXRay(instance, 0, kOuterParts, false);
 }
 
-void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance)
+void DrawXRayCuts(const XRayCutaway &xray, ModelInstance &instance)
 {
-    if (!IsDrawingTranslucentModels())
-    {
-        return DrawModelParts(instance, kOuterParts);
-    }
     BeginModelBatch();
     MarkModel(instance, kMark);
     DrawCut({xray.mFirstStart, xray.mFirstEnd, xray.mFirstRadius, {0, 0, 0, 1}, 0.4f}, xray, instance);
@@ -328,5 +352,19 @@ void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance)
     }
     MarkModel(instance, kUnmark);
     EndModelBatch();
+}
+
+void SetXRaySwitch(bool isOn)
+{
+    sIsOn = isOn;
+}
+
+void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance)
+{
+    if (IsDrawingTranslucentModels() && sIsOn)
+    {
+        return DrawXRayCuts(xray, instance);
+    }
+    DrawModelParts(instance, kOuterParts);
 }
 }

@@ -59,7 +59,24 @@ public:
     f32 mSecondRadius = 0.075f;
 };
 
+/// An opening that grows from one bone of a model to another.
+struct GrowingCut
+{
+    i32 mStartBone = 0;
+    i32 mEndBone = 0;
+    f32 mRadius = 0.25f;
+    f32 mRadiusSeconds = 0; // until it is that wide; 0: it never opens
+    f32 mWaySeconds = 0;    // until it reaches the other bone; 0: it stays at the first
+    bool mIsSecondCut = false;
+};
+/// seconds: since it began. False, and nothing changes, when the model lacks one of the bones.
+bool GrowCut(XRayCutaway &xray, const GrowingCut &cut, ModelInstance &instance, f32 seconds);
+
+/// Off: models that would be cut open are drawn whole.
+void SetXRaySwitch(bool isOn);
 void DrawXRayCutaway(const XRayCutaway &xray, ModelInstance &instance);
+/// The cuts alone, over a model that has been drawn. The target's depth needs a stencil.
+void DrawXRayCuts(const XRayCutaway &xray, ModelInstance &instance);
 
 // With the device.
 void CreateXRayResources();

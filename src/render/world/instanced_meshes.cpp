@@ -513,10 +513,10 @@ bool WriteInstancedMeshes(Stream &file, Span<const InstancedModel> models, Span<
     return true;
 }
 
-/// On a task worker, or on the main thread while a level loads. The lists don't change before it has ended.
+/// On a task worker, or on the main thread while a level loads. The lists are done, and don't change before it has
+/// ended.
 static void RequestInstanceStreaming(const StreamingView &view)
 {
-    WaitForInstanceCulling();
     for (u32 mesh = 0; mesh < sSet.mLists.GetCount(); ++mesh)
     {
         const InstanceList &list = sSet.mLists[mesh];

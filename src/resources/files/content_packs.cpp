@@ -222,6 +222,26 @@ void ForgetEnvironmentHeaders()
     sHasEnvironmentHeaders = false;
 }
 
+static bool sHearsOfInstalledPacks = false;
+
+void RegisterDlcInstalledCallback()
+{
+    sHearsOfInstalledPacks = true;
+}
+
+void UnregisterDlcInstalledCallback()
+{
+    sHearsOfInstalledPacks = false;
+}
+
+void OnDlcInstalled()
+{
+    if (sHearsOfInstalledPacks)
+    {
+        LoadDlcFileLists();
+    }
+}
+
 void LoadDlcContent()
 {
     LoadDlcFileLists();

@@ -31,6 +31,12 @@ bool IsInContentPack(const char *path);
 void LoadDlcFileLists();
 void ClearDlcFileTable();
 
+/// While the program runs, the service may install a pack: from then on its files count.
+void RegisterDlcInstalledCallback();
+void UnregisterDlcInstalledCallback();
+/// From the service.
+void OnDlcInstalled();
+
 /// The lists, and once the headers of the packs' levels.
 void LoadDlcContent();
 void LoadEnvironmentHeaders();

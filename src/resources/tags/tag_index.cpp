@@ -179,7 +179,7 @@ static void AdjustUseCount(Tag tag, i32 change)
     }
 }
 
-static u32 HashTags(const Tag *tags, u32 count)
+u32 HashTags(const Tag *tags, u32 count)
 {
     u32 hash = count > 0 ? 0x9E3779B9 : 0;
     for (u32 i = 0; i < count; ++i)
@@ -270,6 +270,21 @@ void TagIndex::AddToTagIndex(u32 id, Span<const Tag> tags)
         }
         DropFoundAnswers();
     }
+}
+
+bool TagIndex::FindTagGroup(u32 hash, DynamicArray<u32> &outIds, DynamicArray<Tag> &outTags)
+{
+    const ScopedLock tableLock(sLock);
+    const ScopedLock lock(mLock);
+    outIds.TruncateArray(0);
+    for (const Item &item : mItems)
+    {
+        if (item.mGroup == hash && (!outIds.GrowAndAppend(item.mId) || !outTags.CopyArray(item.mTags)))
+        {
+            return false;
+        }
+    }
+    return !outIds.IsEmpty();
 }
 
 void TagIndex::RemoveFromTagIndex(u32 id)

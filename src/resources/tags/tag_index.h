@@ -62,6 +62,9 @@ bool IsTagKnown(Tag tag);
 /// The inner one is the outer one, or lies below it.
 bool TagIsWithin(Tag outer, Tag inner);
 
+/// Names a set of tags, in the order of their priority.
+u32 HashTags(const Tag *tags, u32 count);
+
 /// Ids of one kind of thing, by their sets of tags.
 class TagIndex
 {
@@ -71,6 +74,8 @@ public:
     void RemoveFromTagIndex(u32 id);
     void ClearTagIndex();
 
+    /// Those with exactly the tags of a set, which is named by its hash. False when there are none.
+    bool FindTagGroup(u32 hash, DynamicArray<u32> &outIds, DynamicArray<Tag> &outTags);
     /// What fits best. False, and none, when nothing does. The answers are kept until something is added or removed.
     bool FindTagged(const TagQuery &query, DynamicArray<u32> &outIds);
     /// An answer that was worked out before. It lasts until ForgetAnswers.

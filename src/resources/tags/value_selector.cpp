@@ -329,6 +329,27 @@ const ValueSelector *CloneSelectorUnderKey(const ValueSelector &selector, u32 id
     return copy ? AddSelector(copy, id) : nullptr;
 }
 
+bool BuildSelectors(TagIndex &things, u32 tagSet, DynamicArray<const ValueSelector *> &outSelectors)
+{
+    DynamicArray<u32> ids;
+    SingleValueSelector selector;
+    outSelectors.TruncateArray(0);
+    if (!things.FindTagGroup(tagSet, ids, selector.mTags))
+    {
+        return false;
+    }
+    for (const u32 id : ids)
+    {
+        selector.mValue = id;
+        const ValueSelector *added = CloneSelectorUnderKey(selector, id);
+        if (!added || !outSelectors.GrowAndAppend(added))
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
 const ValueSelector *FindValueSelector(u32 id)
 {
     const StoredSelector *stored = sSelectors.FindStoreEntry(id);

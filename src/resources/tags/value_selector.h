@@ -121,6 +121,9 @@ void ClearValueSelectors();
 const ValueSelector *AddSelector(ValueSelector *selector, u32 id);
 /// Adds a copy. Null also for a selector of an unknown type.
 const ValueSelector *CloneSelectorUnderKey(const ValueSelector &selector, u32 id);
+/// Adds one for each thing with the tags of a set (TagIndex::FindTagGroup), such as all clips of a kind. It has the
+/// thing's id, and answers it. False when there is none, or no memory.
+bool BuildSelectors(TagIndex &things, u32 tagSet, DynamicArray<const ValueSelector *> &outSelectors);
 /// Null when there is none.
 const ValueSelector *FindValueSelector(u32 id);
 TagIndex &GetSelectorTagIndex();

@@ -6,6 +6,7 @@
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
+#include "core/console/remote_requests.h"
 #include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "effects/world/affectors.h"
@@ -357,7 +358,7 @@ static constexpr FlowStep kResetSteps[] = {
     {"weather", ClearWeather},
     {"coronas without lamps", ClearPlacedCoronas},
     {"console", ResetConsole},
-    {"remote console: ClearRemoteConsoleRequests", nullptr},
+    {"remote console", ClearRemoteConsoleRequests},
     {"transition between places", ResetScreenFade},
     {"delayed responses of rules", ClearDelayedResponses},
     {"bullet camera", ResetBulletCam},

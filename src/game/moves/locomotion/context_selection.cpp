@@ -104,4 +104,21 @@ void UpdateContextAction(CharacterLocomotion &loco)
         loco.CommitLocomotionAction(false);
     }
 }
+
+bool VaultAhead(ActorClient &character, const Vector3 &direction)
+{
+    CharacterLocomotion *loco = character.GetLocomotion();
+    if (!loco || character.IsRagdoll() || character.IsProne() || character.mTurret != kNoEntity)
+    {
+        return false;
+    }
+    loco->CacheLocomotionState();
+    loco->mAction = LocomotionAction::Other;
+    loco->mSkipsVault = false;
+    loco->mSkipsClimb = true;
+    RunActionProbes(*loco, direction);
+    const bool isFound = loco->mAction == LocomotionAction::Vault;
+    loco->mAction = isFound ? loco->mAction : LocomotionAction::Other;
+    return isFound && loco->CommitLocomotionAction(false);
+}
 }

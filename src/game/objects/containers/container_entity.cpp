@@ -12,11 +12,13 @@
 #include "game/objects/containers/changed_rules.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_messages.h"
+#include "game/objects/object_hooks.h"
 #include "world/flow/checkpoint.h"
 #include "world/objects/object_types.h"
 #include "world/objects/rules/delayed_responses.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kovra
 {
@@ -40,12 +42,14 @@ ContainerEntity::ContainerEntity(EntityId id) : BaseEntity(kClass, id)
 
 ContainerEntity::~ContainerEntity()
 {
+    delete mAi;
     DestroyContent();
     sContainers.RemoveClassInstance(*this);
 }
 
 void ContainerEntity::Shutdown()
 {
+    DestroyAiController();
     DestroyContent();
     BaseEntity::Shutdown();
 }
@@ -262,8 +266,14 @@ bool ContainerEntity::GetPosition(Vector3 &outPosition) const
 
 bool ContainerEntity::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
-    return GetPlaceProperty(key, GetPlace(), MatrixFromQuaternion(mOrientation), outValue) ||
+    return (mAi && mAi->GetProperty(key, outValue, query)) ||
+           GetPlaceProperty(key, GetPlace(), MatrixFromQuaternion(mOrientation), outValue) ||
            BaseEntity::GetProperty(key, outValue, query);
+}
+
+bool ContainerEntity::SetProperty(NameHash key, const TypedValue &value)
+{
+    return (mAi && mAi->SetProperty(key, value)) || BaseEntity::SetProperty(key, value);
 }
 
 WorldObject *ContainerEntity::FindClientContent() const
@@ -359,10 +369,12 @@ void ContainerEntity::OnActivated()
     BaseEntity::OnActivated();
     mWasFrozen = false;
     BlockWays(true);
+    TellAi(MessageId::Activate);
 }
 
 void ContainerEntity::OnDeactivated()
 {
+    TellAi(MessageId::Deactivate);
     mWasFrozen = IsFrozen();
     if (mWasFrozen)
     {
@@ -399,6 +411,46 @@ void ContainerEntity::OnClientContentChanged()
     }
     RebuildJoints();
     SetUpdateListExcluded(false);
+}
+
+// Who drives it
+
+void ContainerEntity::CreateAiController()
+{
+    mAi = mAi || !gObjectHooks.mCreateContainerAi ? mAi : gObjectHooks.mCreateContainerAi(*this);
+    if (mAi && !mAi->IsRunning())
+    {
+        mAi->Start();
+    }
+}
+
+void ContainerEntity::DestroyAiController()
+{
+    if (ObjectAi *ai = std::exchange(mAi, nullptr))
+    {
+        ai->Stop();
+        delete ai;
+    }
+}
+
+/// As if somebody had sent it.
+void ContainerEntity::TellAi(MessageId id)
+{
+    EntityMessage *message = mAi ? CreateEntityMessage(id) : nullptr;
+    if (message)
+    {
+        message->mAddress = message->mSecondId = GetId();
+        mAi->QueueMessageCopy(*message);
+    }
+    ReleaseEntityMessage(message);
+}
+
+void ContainerEntity::ApplyBlueprint(const Blueprint &blueprint)
+{
+    if (mAi)
+    {
+        mAi->ApplyBlueprint(blueprint);
+    }
 }
 
 // Rules
@@ -538,6 +590,21 @@ bool ContainerEntity::HandleMessage(const EntityMessage &message)
     case MessageId::EntityHit:
     case MessageId::PackedEntityHit:
         RepostEntityMessage(message, ToClientObjects, GetId());
+        return true;
+    case MessageId::GoToGuidanceNode:
+    case MessageId::SkipGuidanceNodes:
+    case MessageId::FollowGuidanceSpline:
+    case MessageId::LeaveGuidanceNode:
+    case MessageId::FinishGuidance:
+    case MessageId::StartTimedMode:
+    case MessageId::EnterGuidanceNode:
+    case MessageId::ReplaceBehaviourTree:
+    case MessageId::OfferAttractor:
+    case MessageId::ReleaseFromAttractor:
+        if (mAi)
+        {
+            mAi->QueueMessageCopy(message);
+        }
         return true;
     case MessageId::ContainerOn:
     case MessageId::ContainerOff:

@@ -8,6 +8,8 @@
 
 namespace Kovra
 {
+class ObjectAi;
+enum class MessageId : u16;
 struct DamageEvent;
 
 /// The logic of a placed object, on the host. To place one where data is made:
@@ -31,6 +33,7 @@ public:
     void SetContainerTransform(const Vector3 &position, const Quaternion &orientation);
     /// Metres and radians a second that its bodies begin with.
     void SetInitialMotion(const Vector3 &linear, const Vector3 &angular);
+    Vector3 GetInitialVelocity() const { return mInitialMotion.mIsSet ? mInitialMotion.mLinear : Vector3(); }
     /// Seconds from now on; then it goes.
     void SetLifetime(f32 seconds);
 
@@ -42,6 +45,8 @@ public:
     u32 GetBlockedLinkCount() const { return mBlockedLinkCount; }
     /// The place of its first body, else where it was put.
     Vector3 GetPlace() const;
+    /// As it was put, whatever its bodies do.
+    const Quaternion &GetPlaceOrientation() const { return mOrientation; }
 
     void SetStateWords(const StateWords &words);
     /// Gives the pieces of one part words of their own, or takes them back.
@@ -53,6 +58,12 @@ public:
     void ApplyRadiusDamage(const Vector3 &origin, const BlastDefinition &blast);
     /// A part stays where it is from now on. False when it did already.
     bool ReleaseMemberPhysicsBlock(u32 path);
+
+    /// Somebody drives it from now on, as its blueprint says. Nothing happens when there is one, or nobody can.
+    void CreateAiController();
+    void DestroyAiController();
+    /// Null when nobody does.
+    ObjectAi *GetAi() const { return mAi; }
 
     /// For the physics state of a part that its client half has just made. False when it never moved.
     bool GetStoredPartVelocities(u32 path, Vector3 &outLinear, Vector3 &outAngular) const;
@@ -79,7 +90,9 @@ public:
     void ReapplyState() override;
     bool HandleMessage(const EntityMessage &message) override;
     void Update() override;
+    void ApplyBlueprint(const Blueprint &blueprint) override;
     bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    bool SetProperty(NameHash key, const TypedValue &value) override;
     bool GetPosition(Vector3 &outPosition) const override;
     void OnActivated() override;
     void OnDeactivated() override;
@@ -117,6 +130,7 @@ private:
     void RestoreContent(const EntityMessage &message);
     bool HandleWordMessage(const EntityMessage &message);
     void HandleBlastRequest(const EntityMessage &message);
+    void TellAi(MessageId id);
     void TakeDamage(const DamageEvent &event);
     void PushParts(const DamageEvent &event);
     void ScatterPieces(u32 path) const;
@@ -135,6 +149,7 @@ private:
     i32 mGameValue = -1;
     u32 mGameFlags = 0;
 
+    ObjectAi *mAi = nullptr;
     ObjectState *mState = nullptr;
     DynamicArray<MemberLink> mLinks; // by path
     u32 mBlockedLinkCount = 0;

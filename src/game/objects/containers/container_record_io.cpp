@@ -10,6 +10,7 @@
 #include "entity/messages/message_router.h"
 #include "game/objects/containers/container_entity.h"
 #include "game/objects/containers/container_messages.h"
+#include "game/objects/object_hooks.h"
 
 #include <algorithm>
 
@@ -126,10 +127,16 @@ bool ContainerEntity::ReadEnginePart(Stream &stream)
         mPlaneNormal = ReadVector3(stream);
         mPlanePoint = ReadVector3(stream);
     }
-    if (version >= 8 && ReadStreamBool(stream))
+    const bool isDriven = version >= 8 && ReadStreamBool(stream);
+    isDriven ? CreateAiController() : DestroyAiController();
+    if (isDriven && !mAi)
     {
-        stream.Fail("nothing drives containers");
+        stream.Fail("nobody reads the AI of a container");
         return false;
+    }
+    if (mAi)
+    {
+        mAi->Read(stream);
     }
     mIsSwitchedOn = version >= 9 && ReadStreamBool(stream);
     mSwitches[0] = version >= 11 && ReadStreamBool(stream);
@@ -160,7 +167,11 @@ void ContainerEntity::Write(Stream &stream) const
     WriteStreamU32(stream, 0);
     WriteStreamVector3(stream, mPlaneNormal);
     WriteStreamVector3(stream, mPlanePoint);
-    WriteStreamBool(stream, false); // nothing drives it
+    WriteStreamBool(stream, mAi);
+    if (mAi)
+    {
+        mAi->Write(stream);
+    }
     WriteStreamBool(stream, mIsSwitchedOn);
     WriteStreamBool(stream, mSwitches[0]);
     WriteStreamBool(stream, mSwitches[1]);

@@ -1,0 +1,106 @@
+#include "ai/control/container_ai.h"
+
+#include "ai/behaviour/node_types.h"
+#include "entity/core/entity_lists.h"
+#include "game/objects/containers/container_client.h"
+#include "game/objects/containers/container_entity.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Made before the controller, which refers to it.
+struct BodyHolder
+{
+    explicit BodyHolder(ContainerEntity &container) : mBody(container) {}
+
+    ContainerAiBody mBody;
+};
+
+class ContainerAiController final : private BodyHolder, public AiController
+{
+public:
+    explicit ContainerAiController(ContainerEntity &container) : BodyHolder(container), AiController(mBody) {}
+
+    /// Those that need no character.
+    TaskType GetTaskType(u32 type) const override
+    {
+        const NodeType *row = FindNodeType(type);
+        return row ? row->mVehicleTask : TaskType{};
+    }
+};
+}
+
+EntityId ContainerAiBody::GetEntityId() const
+{
+    return mContainer.GetId();
+}
+
+bool ContainerAiBody::IsEntityValid()
+{
+    return FindEntity(mContainer.GetId()) == &mContainer && ResolveClient();
+}
+
+bool ContainerAiBody::ResolveClient()
+{
+    return FindContainerClient(mContainer.GetId()) != nullptr;
+}
+
+BlueprintRef ContainerAiBody::GetBlueprintRef() const
+{
+    return {mContainer.mBlueprintCategory, mContainer.mBlueprintName};
+}
+
+Vector3 ContainerAiBody::GetPosition(NameHash)
+{
+    return mContainer.GetPlace();
+}
+
+bool ContainerAiBody::MoveTo(const Vector3 &target, bool)
+{
+    mContainer.SetContainerTransform(target, mContainer.GetPlaceOrientation());
+    return true;
+}
+
+Vector3 ContainerAiBody::GetVelocity()
+{
+    return mContainer.GetInitialVelocity();
+}
+
+void ContainerAiBody::SetVelocity(const Vector3 &velocity)
+{
+    mContainer.SetInitialMotion(velocity, {});
+}
+
+Matrix3 ContainerAiBody::GetOrientation()
+{
+    return MatrixFromQuaternion(mContainer.GetPlaceOrientation());
+}
+
+void ContainerAiBody::SetOrientation(const Matrix3 &orientation)
+{
+    mContainer.SetContainerTransform(mContainer.GetPlace(), QuaternionFromMatrix3(orientation));
+}
+
+void ContainerAiBody::SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify)
+{
+    const Quaternion rotation = QuaternionFromMatrix3(orientation);
+    notify ? mContainer.SetContainerTransform(position, rotation) : mContainer.SetPlace(position, rotation);
+}
+
+HostState ContainerAiBody::GetState() const
+{
+    return mContainer.IsSwitchedOn() ? kHeldHost : kNoHostBody;
+}
+
+void ContainerAiBody::SetState(HostState state)
+{
+    mContainer.SetSwitchedOn(state == kHeldHost);
+}
+
+void StartContainerMinds()
+{
+    gObjectHooks.mCreateContainerAi = [](ContainerEntity &container) -> ObjectAi *
+    { return new (std::nothrow) ContainerAiController(container); };
+}
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+// Drives a container: puts it somewhere, turns it, gives it a push, switches it on and off.
+
+#include "ai/control/ai_controller.h"
+
+namespace Kovra
+{
+class ContainerEntity;
+
+class ContainerAiBody final : public AiHost
+{
+public:
+    /// The container outlives it.
+    explicit ContainerAiBody(ContainerEntity &container) : mContainer(container) {}
+
+    EntityId GetEntityId() const override;
+    bool IsEntityValid() override;
+    BlueprintRef GetBlueprintRef() const override;
+    Vector3 GetPosition(NameHash bone = 0) override;
+    bool MoveTo(const Vector3 &target, bool isForced) override;
+    Vector3 GetAimDirection() override { return {}; }
+    void SetLookDirection(const Vector3 &) override {}
+    void LookAt(const Vector3 &) override {}
+    /// What its bodies begin with: afterwards they move by themselves.
+    Vector3 GetVelocity() override;
+    void SetVelocity(const Vector3 &velocity) override;
+    Matrix3 GetOrientation() override;
+    void SetOrientation(const Matrix3 &orientation) override;
+    void SetTransform(const Vector3 &position, const Matrix3 &orientation, bool notify) override;
+    bool GetAnimDisplacement(Vector3 &) override { return false; }
+    bool GetAnimTurn(Vector3 &, f32 &) override { return false; }
+    /// Held while it is switched on, else without a body.
+    HostState GetState() const override;
+    void SetState(HostState state) override;
+    void SetBodyEnabled(bool) override {}
+    bool GetBounds(HostBounds &) const override { return false; }
+    HostBodyIds GetBodyIds() const override { return {}; }
+    void PlayDialogue(NameHash) override {}
+    bool IsDialoguePlaying(NameHash) override { return false; }
+    void PlaySound(NameHash) override {}
+    bool IsSoundPlaying(NameHash) override { return false; }
+    bool ResolveClient() override;
+
+private:
+    ContainerEntity &mContainer;
+};
+
+/// Start-up.
+void StartContainerMinds();
+}

@@ -1,0 +1,124 @@
+#include "ai/tasks/link_mover.h"
+
+#include "ai/control/ai_controller.h"
+#include "ai/tasks/game_support.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
+#include "game/moves/framework/move_requests.h"
+#include "game/moves/locomotion/context_selection.h"
+
+#include <cmath>
+
+namespace Kovra
+{
+static constexpr HostRequest kWalk = {.mKind = 1};
+
+static ActorClient *FindBody(const AiController &controller)
+{
+    const Actor *actor = GetControlledActor(controller);
+    return actor ? actor->FindClient() : nullptr;
+}
+
+/// The link that begins where the agent is, on its path.
+bool LinkMover::CanHandle()
+{
+    constexpr f32 kNear = 0.45f, kSameFloor = 0.5f; // metres
+    const NavPath &path = mOwner.GetPath();
+    const u32 next = mOwner.GetWaypoint();
+    if (!FindBody(mOwner.GetController()))
+    {
+        return false;
+    }
+    for (u32 i = next > 0 ? next - 1 : 0; i <= next && i + 1 < path.GetCount(); ++i)
+    {
+        const NavLink *link = GetPathLink(path[i]);
+        const NavNode *end = link && link->mTypes & NavLinkCrossed ? GetNavNode(link->mTarget) : nullptr;
+        const Vector3 away = path[i].mPosition - mOwner.GetAgentPosition();
+        if (end && std::hypot(away.x, away.z) < kNear && std::fabs(away.y) < kSameFloor)
+        {
+            mType = link->mTypes & NavLinkCrossed;
+            mStart = path[i].mPosition;
+            mEnd = end->mPosition;
+            mWay = Normalised({mEnd.x - mStart.x, 0, mEnd.z - mStart.z});
+            for (mEndPoint = i + 1; path[mEndPoint].mIsDetour && mEndPoint + 1 < path.GetCount();)
+            {
+                ++mEndPoint;
+            }
+            return true;
+        }
+    }
+    return false;
+}
+
+void LinkMover::OnEnter()
+{
+    PathMover::OnEnter();
+    mHasBegun = mFalls = false;
+    mTime = 0;
+}
+
+/// False: not yet.
+bool LinkMover::BeginMove()
+{
+    ActorClient *body = FindBody(mOwner.GetController());
+    if (!body || mType & NavLinkLongFall)
+    {
+        return body != nullptr; // he simply walks on
+    }
+    if (mType & NavLinkVault)
+    {
+        return VaultAhead(*body, mWay);
+    }
+    JumpMoveRequest request;
+    request.mMove = MoveId::kJump;
+    request.mStart = mStart;
+    request.mEnd = mEnd;
+    return RequestMove(body->GetId(), request);
+}
+
+void LinkMover::Finish()
+{
+    mOwner.SetWaypoint(mEndPoint);
+    mStatus |= Finished;
+}
+
+void LinkMover::Update(f32 step)
+{
+    constexpr f32 kPatience = 2.5f, kLongest = 5; // seconds
+    constexpr f32 kBeginning = 0.2f;              // seconds until an asked move runs
+    constexpr f32 kLanded = 0.4f;                 // metres
+    AiController &controller = mOwner.GetController();
+    const ActorClient *body = FindBody(controller);
+    mTime += step;
+    if (!body || mTime > (mHasBegun ? kLongest : kPatience))
+    {
+        mStatus |= Stuck;
+        controller.GetHostRecord().mLinkMask |= mType; // whoever can't do it goes round from now on
+        return;
+    }
+    if (body->IsInMove())
+    {
+        return;
+    }
+    if (body->IsAirborne() && !mFalls)
+    {
+        mFalls = RequestMove(body->GetId(), MoveId::kFall);
+    }
+    if (mHasBegun && mTime > kBeginning && !body->IsAirborne() &&
+        std::fabs(mOwner.GetAgentPosition().y - mEnd.y) < kLanded)
+    {
+        Finish();
+        return;
+    }
+    if (!mHasBegun || mType & NavLinkLongFall)
+    {
+        controller.RequestVelocity(mWay, kWalk);
+        controller.RequestFacing(mWay, kWalk);
+    }
+    if (!mHasBegun && BeginMove())
+    {
+        mHasBegun = true;
+        mTime = 0;
+    }
+}
+}

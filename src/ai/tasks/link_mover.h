@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ai/tasks/follow_path.h"
+
+namespace Kovra
+{
+/// Over links that can't be walked: vaults low walls, steps down from ledges, and leaps. Characters only.
+class LinkMover final : public PathMover
+{
+public:
+    using PathMover::PathMover;
+
+    bool CanHandle() override;
+    bool CanBeLeft() const override { return false; }
+    void OnEnter() override;
+    void Update(f32 step) override;
+
+private:
+    bool BeginMove();
+    void Finish();
+
+    Vector3 mStart, mEnd;
+    Vector3 mWay;      // level and of length 1
+    u16 mType = 0;     // NavLinkType
+    u32 mEndPoint = 0; // of the path
+    f32 mTime = 0;     // seconds since it began
+    bool mHasBegun = false, mFalls = false;
+};
+}
