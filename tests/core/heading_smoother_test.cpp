@@ -25,6 +25,16 @@ TEST(HeadingSmoother, TurnsAtTheSpeedHoweverOftenItIsAimed)
     EXPECT_EQ(smoother.GetOutput(), kRight);
 }
 
+TEST(HeadingSmoother, LimitedTurnsGoTheShortWay)
+{
+    const auto at = [](f32 heading, f32 pitch) -> Vector3 {
+        return {std::sin(heading) * std::cos(pitch), std::sin(pitch), std::cos(heading) * std::cos(pitch)};
+    };
+    const Vector3 from = at(3, 0), across = LimitDirectionTurn(from, at(-3, 1), 0.2f);
+    EXPECT_LT(Length3(across - at(3.2f, 0.2f)), 1e-4f);
+    EXPECT_LT(Length3(LimitDirectionTurn(from, at(3.1f, -0.1f), 0.2f) - at(3.1f, -0.1f)), 1e-4f);
+}
+
 TEST(HeadingSmoother, EasesAlongTheArc)
 {
     for (const Easing easing : {Easing::Linear, Easing::SlowEnds})

@@ -585,6 +585,19 @@ TEST_F(Characters, BlastsThatDontHurtSomebodyCanChangeHim)
     EXPECT_EQ(FindActor(next.GetId()), &next) << "this one doesn't change";
 }
 
+TEST_F(Characters, LocatorsAreFoundWithoutAModelInTheWorld)
+{
+    LoadBoxModel("Post");
+    GamePhysicalObject &post = *new GamePhysicalObject(kNoEntity);
+    post.SetModelPartWord(HashName("Post"), 0);
+    post.SetTransform({5, 0, 0}, MatrixFromDirection({1, 0, 0}), false);
+    Vector3 place;
+    EXPECT_TRUE(GetEntityLocatorTransform(post.GetId(), HashName("Hook"), &place, nullptr));
+    EXPECT_LT(Length3(place - Vector3{5, -1, 0}), 1e-4f);
+    EXPECT_FALSE(GetEntityLocatorTransform(post.GetId(), HashName("Eye"), &place, nullptr));
+    EXPECT_FALSE(GetEntityLocatorTransform(post.GetId(), 0, &place, nullptr));
+}
+
 TEST_F(Characters, BeamsShowWhoHoldsAPlace)
 {
     CreateLocalPlayerObject();

@@ -14,15 +14,18 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/player/player_object.h"
+#include "game/objects/explosion.h"
 #include "game/objects/turret.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
 #include "tests/support/game_driver.h"
+#include "world/flow/checkpoint.h"
 #include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <set>
 #include <vector>
 
@@ -232,6 +235,137 @@ TEST_F(Company, MarksAGuardThroughTheBinoculars)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
+/// Back to the last checkpoint, or to the start.
+static bool GoBack(GameDriver &game, const char *line)
+{
+    return game.Run(line) && game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay();
+}
+
+TEST_F(Company, CheckpointAndRestartWhileSomebodyIsCarried)
+{
+    const EntityId guard = KeepOneGuard();
+    ASSERT_NE(guard, kNoEntity);
+    const Vector3 south = GetDirection(Heading::South);
+    Put(*FindActorClient(guard), At(4, -8, 0), south);
+    Put(GetPlayer(), At(4, -7, 0), south);
+    ASSERT_TRUE(IsOffered(MoveKind::StealthKill));
+    Use();
+    Play(2.5f);
+    ASSERT_TRUE(HasWeapon() && IsOffered(MoveKind::SearchCorpse));
+    Use();
+    Play(0.8f);
+    ASSERT_TRUE(HasWeapon() && IsOffered(MoveKind::GrabBody));
+    Use();
+    Play(2.7f);
+    ASSERT_TRUE(GetPlayer().mCarriesBody);
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    const auto isFree = [&]
+    {
+        mGame.Wait(1.5f);
+        const ActorClient *body = FindActorClient(guard);
+        EXPECT_EQ(GetPlayer().mCarriesBody, body && body->mCarrier == GetPlayer().GetId());
+        if (GetPlayer().mCarriesBody)
+        {
+            EXPECT_TRUE(IsOffered(MoveKind::DropBody));
+            Use();
+            Play(1.5f);
+        }
+        EXPECT_TRUE(HasWeapon());
+        EXPECT_FALSE(GetPlayer().mCarriesBody);
+        const Vector3 before = GetPlayer().GetPosition();
+        mGame.HoldKey('S', 1);
+        EXPECT_GT(Length3(GetPlayer().GetPosition() - before), 0.8f);
+    };
+    ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
+    isFree();
+    ASSERT_TRUE(GoBack(mGame, "Core.Restart"));
+    isFree();
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Company, WhoDiesOnTheWayToTheGunLeavesItToOthers)
+{
+    KeepOneGuard();
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    for (const f32 time : {0.2f, 1.0f, 1.9f})
+    {
+        SCOPED_TRACE(time);
+        Put(GetPlayer(), kFortGunner + GetDirection(Heading::North) * 0.8f, GetDirection(Heading::South));
+        ASSERT_TRUE(IsOffered(MoveKind::Mount));
+        Use();
+        Play(time);
+        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), GetPlayer().GetId(), 1000));
+        Play(1);
+        EXPECT_FALSE(FindLocalPlayerActor() && GetPlayer().IsAlive());
+        for (const TurretClient *turret : GetTurretClients())
+        {
+            EXPECT_EQ(turret->GetOperator(), kNoEntity);
+        }
+        ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
+        mGame.Wait(1.5f);
+        EXPECT_EQ(GetPlayer().mTurret, kNoEntity);
+        EXPECT_TRUE(HasWeapon());
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Everybody at once, some of them out of the world, with a pause and a checkpoint while they fall.
+TEST_F(Company, ABlastKillsAllAtOnce)
+{
+    std::vector<EntityId> people;
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity)
+        {
+            people.push_back(actor->GetId());
+        }
+    }
+    ASSERT_GT(people.size(), 5u);
+    for (u32 i = 0; i < people.size(); ++i)
+    {
+        const f32 aside = 0.8f * f32(i);
+        Put(*FindActorClient(people[i]), i & 1 ? At(-3 + aside, -8, 0) : At(400 + aside, 400, 5), {0, 0, 1});
+    }
+    Play(0.1f);
+    for (const Vector3 &place : {At(0, -9, 0.2f), At(402, 399, 5), At(1e6f, -1e6f, 0), At(0, 0, 1e9f)})
+    {
+        ApplyExplosion({.mDamageType = kBlastDamage,
+                        .mDamage = 1000,
+                        .mImpulse = 500,
+                        .mInnerRadius = 20,
+                        .mOuterRadius = 25,
+                        .mStopsAtWalls = 0,
+                        .mPosition = place});
+    }
+    GetPlayer().SetHealth(100);
+    Play(0.3f);
+    const auto areDead = [&]
+    {
+        for (const EntityId id : people)
+        {
+            const ActorClient *client = FindActorClient(id);
+            const Vector3 place = client ? client->GetPosition() : Vector3();
+            EXPECT_TRUE(std::isfinite(place.x + place.y + place.z));
+            EXPECT_FALSE(client && client->IsAlive());
+        }
+    };
+    areDead();
+    FeedKey(kKeyEscape, true);
+    mGame.Frame();
+    FeedKey(kKeyEscape, false);
+    mGame.Wait(3, 0.1f);
+    FeedKey(kKeyEscape, true);
+    mGame.Frame();
+    FeedKey(kKeyEscape, false);
+    mGame.Wait(0.5f);
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    Play(2);
+    ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
+    Play(3);
+    areDead();
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
 TEST_F(Company, MansTheGunOverTheGate)
 {
     const EntityId guard = KeepOneGuard();
@@ -276,12 +410,16 @@ TEST_F(Company, MansTheGunOverTheGate)
     EXPECT_LT(gun->GetClipRounds(), rounds - 8);
     EXPECT_LT(FindActorClient(guard) ? FindActorClient(guard)->GetHealth() : 0, 60);
 
-    // It doesn't turn farther than its mount lets it.
-    for (i32 i = 0; i < 30; ++i)
+    // It comes round slower than his hands, and no farther than its mount lets it.
+    const Vector3 before = GetPlayer().GetAimDirection();
+    mGame.MoveMouse(3000, 0);
+    EXPECT_GT(Dot3(GetPlayer().GetAimDirection(), before), 0.97f);
+    for (i32 i = 0; i < 20; ++i)
     {
         mGame.MoveMouse(200, 0);
     }
-    Play(0.3f);
+    Play(0.8f);
+    EXPECT_LT(Dot3(GetPlayer().GetAimDirection(), before), 0.9f);
     const Vector3 way = GetPlayer().GetAimDirection();
     EXPECT_GT(Dot3(Normalised({way.x, 0, way.z}), GetDirection(Heading::South)), 0.6f);
 

@@ -564,6 +564,7 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
     show("hud_6_good_shot");
     game.Click(2);
     game.Wait(0.5f, kFrame);
+    EXPECT_GT(GetGameStats().mHeldBreath, 0);
 
     HurtPlayer(player, 0.3f, player.GetFacing());
     game.Wait(0.2f, kFrame);

@@ -8,6 +8,7 @@
 #include "ai/perception/speech_events.h"
 #include "ai/perception/stimuli.h"
 #include "ai/squads/squad.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/streams/primitives.h"
 #include "entity/core/entity_lists.h"
@@ -17,6 +18,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/objects/markup_nodes.h"
+#include "game/objects/turret.h"
 #include "physics/physics_component.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -228,18 +230,6 @@ void CharacterAiController::Think(f32 step)
     }
 }
 
-/// Turned towards another direction, by so many radians at most: level and in height.
-static Vector3 TurnTowards(const Vector3 &now, const Vector3 &wanted, f32 most)
-{
-    const f32 heading = std::atan2(now.x, now.z);
-    const f32 turn = std::remainder(std::atan2(wanted.x, wanted.z) - heading, 2 * kPi);
-    const f32 pitch = std::asin(ClampValue(now.y, -1, 1));
-    const f32 tilt = std::asin(ClampValue(wanted.y, -1, 1)) - pitch;
-    const f32 newHeading = heading + ClampValue(turn, -most, most);
-    const f32 newPitch = pitch + ClampValue(tilt, -most, most);
-    return {std::sin(newHeading) * std::cos(newPitch), std::sin(newPitch), std::cos(newHeading) * std::cos(newPitch)};
-}
-
 /// Whoever walks looks where he goes, unless he has something to look at.
 void CharacterAiController::UpdateAim(f32 step)
 {
@@ -247,7 +237,9 @@ void CharacterAiController::UpdateAim(f32 step)
     {
         mAimDirection = mHeading;
     }
-    mLookDirection = TurnTowards(mLookDirection, mAimDirection, kTurnRate * step);
+    const TurretClient *turret = FindTurretClient(GetActor().mTurret);
+    mLookDirection = turret ? turret->TurnAim(mLookDirection, mAimDirection, step)
+                            : LimitDirectionTurn(mLookDirection, mAimDirection, kTurnRate * step);
     mCharacterHost.SetLookDirection(mLookDirection);
 }
 

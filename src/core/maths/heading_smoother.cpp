@@ -6,6 +6,17 @@
 
 namespace Kovra
 {
+Vector3 LimitDirectionTurn(const Vector3 &from, const Vector3 &wanted, f32 most)
+{
+    const f32 heading = std::atan2(from.x, from.z);
+    const f32 turn = std::remainder(std::atan2(wanted.x, wanted.z) - heading, 2 * kPi);
+    const f32 pitch = std::asin(ClampValue(from.y, -1, 1));
+    const f32 tilt = std::asin(ClampValue(wanted.y, -1, 1)) - pitch;
+    const f32 newHeading = heading + ClampValue(turn, -most, most);
+    const f32 newPitch = pitch + ClampValue(tilt, -most, most);
+    return {std::sin(newHeading) * std::cos(newPitch), std::sin(newPitch), std::cos(newHeading) * std::cos(newPitch)};
+}
+
 void HeadingSmoother::Aim(const Vector3 &target, f32 duration)
 {
     AimFrom(mOutput, target, duration);

@@ -36,6 +36,9 @@ private:
     f32 mDuration = 0; // 0: it has arrived
 };
 
+/// The nearest direction to the wanted one that lies at most so many radians from here, round and in height each.
+Vector3 LimitDirectionTurn(const Vector3 &from, const Vector3 &wanted, f32 most);
+
 /// speed: radians a second. 0: at once.
 void AimHeadingSmoother(HeadingSmoother &smoother, const Vector3 &direction, f32 speed);
 }

@@ -75,6 +75,7 @@ void AddGunMount(DataSet &data)
                                name(kYawLimit, Data::Float("", 50)),
                                name(kPitchLimit, Data::Float("", 45)),
                                name(kReach, Data::Float("", kToAxis)),
+                               name(kTurnRate, Data::Float("", 140)),
                                name(kYawClip, Data::Hash("", HashName("gun_mount_yaw"))),
                                name(kPitchClip, Data::Hash("", HashName("gun_mount_pitch")))};
     data.AddBlueprint(NameForHash("", kTurretCategory).mText, {HashName("RampartGun"), 0, attributes});

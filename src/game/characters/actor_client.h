@@ -245,11 +245,11 @@ public:
     BodyState mBodyState = BodyState::None;
     EntityId mStealthKillVictim = kNoEntity, mStealthKillPartner = kNoEntity;
     u8 mMarkByte = 0;
-    /// What the mount move lets it look at: a direction, and how far it may turn away, in radians.
+    /// What a move lets it look at through a scope: a direction, and how far it may turn away, in radians.
     struct LookLimits
     {
-        Vector3 mDirection{0, 0, 1};
-        f32 mYaw[2] = {}, mPitch[2] = {};
+        Vector3 mDirection; // zero: ahead
+        f32 mAngle = 0;
     } mLookLimits;
 
     // Reviving another.

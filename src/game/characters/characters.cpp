@@ -55,6 +55,7 @@ void StartCharacters()
     gFlowHooks.mIsPlayerBusy = IsPlayerBusy;
     gLogicHooks.mPlaceObject = PlaceObject;
     gObjectHooks.mNoteDeath = ScoreObjectKill;
+    StartKillFactor();
     gObjectHooks.mNoteSpawnedEnd = NoteSpawnedEnd;
     gDownRules = {};
 }
@@ -72,6 +73,7 @@ void ResetCharacters()
     DropWaitingDamageEvents();
     DropWaitingExplosions();
     ClearMuzzleFlashes();
+    ResetKillFactor();
     gDownRules = {};
 }
 

@@ -3,6 +3,8 @@
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -86,6 +88,10 @@ void ExertionMeter::SetEmptyLungActive(bool isOn)
 
 void ExertionMeter::EndHold()
 {
+    if (IsPlayerCharacter(mOwner.GetId()))
+    {
+        NoteHeldBreath(mHoldTime);
+    }
     mIsHolding = mIsFocused = false;
     mOwner.RequestCharacterLoopSound(BreathSounds::BreathesOut);
 }

@@ -67,6 +67,11 @@ void NoteKill(const KillReport &report)
     sStats.mLongestKill = std::max(sStats.mLongestKill, report.mDistance);
 }
 
+void NoteHeldBreath(f32 seconds)
+{
+    sStats.mHeldBreath += seconds / 60;
+}
+
 bool NoteKillDistance(f32 points)
 {
     sStats.mDistancePoints += points;

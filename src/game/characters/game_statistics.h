@@ -41,6 +41,7 @@ struct GameStatistics
     // Metres
     f32 mWay = 0;
     f32 mLongestKill = 0;
+    f32 mHeldBreath = 0; // minutes
     // Of kills through the scope: points that grow a little faster than the distance
     f32 mDistancePoints = 0;
     f32 mMostDistancePoints = 0; // for one
@@ -53,6 +54,7 @@ void AddToStatistic(Statistic statistic, u32 amount);
 /// Once for each bullet: those of one shot have one serial.
 void NoteShot(i32 serial, u32 hitCount, f32 score);
 void NoteKill(const KillReport &report);
+void NoteHeldBreath(f32 seconds);
 /// Through the scope. True when it was the farthest one.
 bool NoteKillDistance(f32 points);
 /// Each frame.

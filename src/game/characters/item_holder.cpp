@@ -87,6 +87,18 @@ Item *ItemHolder::FindItem(NameHash category, NameHash id) const
     return found ? found->FindItem(id) : nullptr;
 }
 
+Item *ItemHolder::FindItem(NameHash id) const
+{
+    for (const InventoryCategory *category : mCategories)
+    {
+        if (Item *item = category->FindItem(id))
+        {
+            return item;
+        }
+    }
+    return nullptr;
+}
+
 const AmmoRecord *ItemHolder::FindAmmo(NameHash type) const
 {
     const auto found =

@@ -54,6 +54,8 @@ public:
     Span<InventoryCategory *const> GetCategories() const { return {mCategories.GetData(), mCategories.GetCount()}; }
     Item *GetCurrentCategoryItem(NameHash key) const;
     Item *FindItem(NameHash category, NameHash id) const;
+    /// In whichever group it is.
+    Item *FindItem(NameHash id) const;
 
     /// Null for 0 and without memory; made with nothing in it.
     AmmoRecord *FindOrCreateAmmo(NameHash type);

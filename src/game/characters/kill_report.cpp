@@ -7,16 +7,44 @@
 #include "game/characters/match_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/flow/game_rules.h"
 #include "world/flow/game_settings.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
 void (*gShowKill)(const KillReport &report) = nullptr;
+static f32 sKillFactor = 1;
 
 static bool IsVehicle(const GamePhysicalObject &object)
 {
     const u16 id = object.GetClassId();
     return id == 0x8016 || id == 0x8017 || id == 0x801D || id == 0x801E;
+}
+
+static bool HandleKillFactorMessage(const EntityMessage &message)
+{
+    if (message.mId == MessageId::ResetKillFactor)
+    {
+        ResetKillFactor();
+        return true;
+    }
+    const Blueprint *rules = GetGameRulesBlueprint();
+    const f32 step = GetBlueprintFloat(rules, HashName("KillFactorStep"), 10) * 0.01f;
+    sKillFactor = std::max(sKillFactor - step, GetBlueprintFloat(rules, HashName("KillFactorMinimum"), 0));
+    return true;
+}
+
+void StartKillFactor()
+{
+    SetGameNotice(MessageId::LowerKillFactor, HandleKillFactorMessage);
+    SetGameNotice(MessageId::ResetKillFactor, HandleKillFactorMessage);
+}
+
+void ResetKillFactor()
+{
+    sKillFactor = 1;
 }
 
 f32 GetRulesScoreFactor()
@@ -30,7 +58,7 @@ f32 GetRulesScoreFactor()
 }
 
 /// What the kill is worth, before the display rounds it.
-static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent &event)
+static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *character, const DamageEvent &event)
 {
     f32 value = GetBlueprintFloat(FindObjectBlueprint(victim), ActorAttribute::kScore, 0);
     if (const Blueprint *item = FindBlueprint(kItemCategory, event.mWeapon))
@@ -48,7 +76,8 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const DamageEvent 
     {
         value *= GetBlueprintFloat(strikes, 0x7E9797D1, 2);
     }
-    return value * GetRulesScoreFactor();
+    const bool sinks = character && character->mPlayer == kNoEntity && character->mBodyState != BodyState::Dropping;
+    return value * GetRulesScoreFactor() * (sinks ? sKillFactor : 1);
 }
 
 void ScoreObjectKill(const DamageEvent &event)
@@ -74,14 +103,17 @@ void ScoreObjectKill(const DamageEvent &event)
     report.mVictim = event.mTarget;
     report.mVictimPlayer = character ? character->mPlayer : kNoEntity;
     report.mShot = event.mShot;
-    report.mValue = ComputeKillValue(*victim, event);
+    report.mValue = ComputeKillValue(*victim, character, event);
     report.mDistance = event.mDistance;
     report.mIsCharacterOrVehicle = character || IsVehicle(*victim);
     report.mIsCharacter = character != nullptr;
     report.mItemType = GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), 0x51DDE356, 0);
+    const bool wasHeld = character && character->mBodyState == BodyState::Carried && character->mCarrier == killerId;
     report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
                     (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
-                    (isExplosion ? KillReport::WasExplosion : 0u) |
+                    (isExplosion ? KillReport::WasExplosion : 0u) | (wasHeld ? KillReport::WasHeldByKiller : 0u) |
+                    (character && character->mFlags.mIsTaken ? KillReport::WasTaken : 0u) |
+                    (character && character->mFlags.mHoldsDownedPose ? KillReport::HeldDownedPose : 0u) |
                     (character && character->GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |
                     (isFinishing ? KillReport::WasFinishing : 0u);
     if (EntityMessage *message = CreateEntityMessage(MessageId::KillReport, report))

@@ -15,8 +15,10 @@ struct KillReport
         HitHead = 0x4,
         WasVehicle = 0x8, // or a shot at one
         WasExplosion = 0x10,
-        HitWithItsOwnItem = 0x40,
+        WasHeldByKiller = 0x40,
         WasDown = 0x80,
+        WasTaken = 0x200, // by somebody, for an action of two
+        HeldDownedPose = 0x400,
         WasFinishing = 0x1000,
     };
 
@@ -35,6 +37,10 @@ static_assert(sizeof(KillReport) == 40);
 
 /// Owner: frontend/hud. This machine's player has killed somebody.
 extern void (*gShowKill)(const KillReport &report);
+
+/// What enemies are worth sinks by MessageId::LowerKillFactor, until ResetKillFactor comes or the level begins.
+void StartKillFactor();
+void ResetKillFactor();
 
 /// Of all that is scored.
 f32 GetRulesScoreFactor();

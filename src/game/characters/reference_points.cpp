@@ -82,11 +82,37 @@ const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat)
     return FindBlueprint(kCategory, GetBlueprintInt(seats, kFirstSeat + seat, 0));
 }
 
+/// As it lies in the data, without a pose.
+static bool FindRestingLocator(EntityId entity, NameHash key, ModelPlace &outPlace)
+{
+    const PhysicalObject *object = FindPhysicalObject(entity);
+    const ModelResource *model = object ? FindModelResource(object->GetModelPart(0)) : nullptr;
+    const ModelLocator *locator = model ? model->FindLocator(key) : nullptr;
+    if (!locator)
+    {
+        return false;
+    }
+    Matrix4 place = MakeTransform(locator->mOrientation, locator->mPosition);
+    if (const u32 bone = static_cast<u32>(locator->mBone); bone < model->mBindMatrices.GetCount())
+    {
+        place = place * model->mBindMatrices[bone];
+    }
+    const f32(&m)[4][4] = (place * MakeTransform(object->GetOrientation(), object->GetPosition())).m;
+    outPlace = {{m[3][0], m[3][1], m[3][2]},
+                MatrixFromAxes({m[0][0], m[0][1], m[0][2]}, {m[1][0], m[1][1], m[1][2]}, {m[2][0], m[2][1], m[2][2]})};
+    return true;
+}
+
 bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation)
 {
-    const ModelClientObject *object = locator != 0 ? FindModelClientObject(entity) : nullptr;
+    if (locator == 0)
+    {
+        return false;
+    }
+    const ModelClientObject *object = FindModelClientObject(entity);
+    ModelInstance *model = object ? object->GetModel() : nullptr;
     ModelPlace place;
-    if (!object || !object->GetModel() || !object->GetModel()->FindModelLocator(locator, place, true))
+    if (model ? !model->FindModelLocator(locator, place, true) : !FindRestingLocator(entity, locator, place))
     {
         return false;
     }

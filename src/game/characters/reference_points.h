@@ -27,6 +27,7 @@ Vector3 GetEntityUpperPoint(const BaseEntity &entity);
 /// What the vehicle's data says of a seat. Null when it has none of this number.
 const Blueprint *FindVehicleSubRecord(const EntityObject &vehicle, u32 seat);
 
-/// A bone or locator of its model, in the world. False when it has none. The results may be null.
+/// A bone or locator of its model, in the world. Where no model is shown, that of its data at rest stands for it. False
+/// when it has none. The results may be null.
 bool GetEntityLocatorTransform(EntityId entity, NameHash locator, Vector3 *outPosition, Matrix3 *outOrientation);
 }

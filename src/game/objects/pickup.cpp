@@ -359,7 +359,7 @@ static bool HasRoomFor(const ItemHolder &holder, const PickupContent &content)
 {
     const bool isItem = content.mKind == PickupKind::Item;
     const NameHash id = isItem ? content.mItem : content.mKind == PickupKind::Weapon ? content.mWeapon : content.mMatch;
-    const Item *item = holder.FindItem(isItem ? kItemGroup : kWeaponGroup, id);
+    const Item *item = holder.FindItem(id);
     return item ? item->HasRoom() : content.mKind != PickupKind::Rounds;
 }
 

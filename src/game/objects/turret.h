@@ -22,7 +22,8 @@ inline constexpr NameHash kYawLimit = 0x6AAD2D56, kPitchLimit = 0xB52EAD28; // d
 inline constexpr NameHash kMannedClip = 0xADCE645C, kUnmannedClip = 0x0C548867;
 inline constexpr NameHash kMountClip = 0x538A3D4F, kDismountClip = 0xBC4C4B55; // of whoever mans it
 inline constexpr NameHash kYawClip = HashName("YawClip"), kPitchClip = HashName("PitchClip");
-inline constexpr NameHash kReach = HashName("Reach"); // metres from the gunner to the gun's axis
+inline constexpr NameHash kReach = HashName("Reach");       // metres from the gunner to the gun's axis
+inline constexpr NameHash kTurnRate = HashName("TurnRate"); // degrees a second: 180
 }
 
 class Turret : public GamePhysicalObject
@@ -77,6 +78,8 @@ public:
     Vector3 GetGunnerPlace(const Vector3 &aim) const;
     /// The nearest direction that the gun can point in.
     Vector3 LimitAim(const Vector3 &aim) const;
+    /// How far it comes round towards the wanted direction in so many seconds.
+    Vector3 TurnAim(const Vector3 &now, const Vector3 &wanted, f32 time) const;
 
     ItemHolder *GetItemHolder() const override { return const_cast<ItemHolder *>(&mItems); }
     Item *GetCurrentWeapon() const override { return mItems.GetCurrentCategoryItem(kWeaponGroup); }
@@ -97,6 +100,7 @@ private:
     Matrix3 mHomeRotation;
     f32 mYawLimit = kPi / 2, mPitchLimit = kPi / 2; // radians to each side
     f32 mReach = 0.7f;
+    f32 mTurnRate = kPi; // radians a second
     EntityId mOperator = kNoEntity;
     NameHash mYawClip = 0, mPitchClip = 0;
     NameHash mMannedClip = 0, mUnmannedClip = 0;

@@ -1,3 +1,4 @@
+#include "core/maths/heading_smoother.h"
 #include "core/maths/scalar.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -64,6 +65,7 @@ void TurretClient::ApplyBlueprint(const Blueprint &blueprint)
     mMountClip = read(TurretAttribute::kMountClip);
     mDismountClip = read(TurretAttribute::kDismountClip);
     mReach = GetBlueprintFloat(&blueprint, TurretAttribute::kReach, mReach);
+    mTurnRate = GetBlueprintFloat(&blueprint, TurretAttribute::kTurnRate, 180) * kPi / 180;
 }
 
 void TurretClient::ReadSpawnData(Stream &stream, f32 time)
@@ -120,6 +122,11 @@ Vector3 TurretClient::LimitAim(const Vector3 &aim) const
     const f32 pitch = ClampValue(std::asin(ClampValue(local.y, -1, 1)), -mPitchLimit, mPitchLimit);
     const f32 level = std::cos(pitch);
     return ToWorld(mHomeRotation, {std::sin(yaw) * level, std::sin(pitch), std::cos(yaw) * level});
+}
+
+Vector3 TurretClient::TurnAim(const Vector3 &now, const Vector3 &wanted, f32 time) const
+{
+    return LimitAim(LimitDirectionTurn(now, LimitAim(wanted), mTurnRate * time));
 }
 
 bool TurretClient::HandleMessage(const EntityMessage &message)

@@ -136,7 +136,7 @@ bool GameMove::Begin(const MoveRequestView &request)
     if (!character.mFlags.mIsAiDriven)
     {
         character.SetCharacterStateValue(0, mStateValue);
-        character.mLookLimits = {mStateVector, {mLookLimit, mLookLimit}, {mLookLimit, mLookLimit}};
+        character.mLookLimits = {mStateVector, mLookLimit};
     }
     mHasPassedExit = mHasExited = mExitsWithoutInput = false;
     return true;

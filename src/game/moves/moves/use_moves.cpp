@@ -94,10 +94,8 @@ void MountMove::Finish()
     {
         SetCurrentTurret(gunner, mTurret);
         gunner.mPendingTurret = kNoEntity;
-        const f32 yaw = turret->GetYawLimit();
-        const f32 pitch = turret->GetPitchLimit();
         gunner.SetCharacterStateValue(2, 4);
-        gunner.mLookLimits = {turret->GetHomeRotation().GetForward(), {yaw, yaw}, {pitch, pitch}};
+        gunner.mLookLimits = {turret->GetHomeRotation().GetForward(), turret->GetYawLimit()};
     }
     mTurret = kNoEntity;
 }

@@ -199,6 +199,7 @@ void PlayerController::ResetPlayerController()
     mIsLookAtActive = mIsScopeLookAtActive = false;
     mLookAtTarget = kNoEntity;
     mLookAtCone = 0;
+    mTurretPitchLeft = mTurretYawLeft = 0;
     ClearAirlockBlock();
     for (bool &isBlocked : mBlockedActions)
     {

@@ -143,6 +143,7 @@ public:
     bool mIsScopeLookAtActive = false;
     EntityId mLookAtTarget = kNoEntity;
     f32 mLookAtCone = 0;
+    f32 mTurretPitchLeft = 0, mTurretYawLeft = 0; // radians that the gun is behind his hands
     bool mIsSpecialMapActive = false;
 
     // Of this frame.

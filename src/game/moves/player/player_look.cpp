@@ -1,4 +1,5 @@
 #include "core/input/devices.h"
+#include "core/maths/heading_smoother.h"
 #include "core/maths/random.h"
 #include "core/maths/scalar.h"
 #include "core/time/frame_timer.h"
@@ -297,7 +298,7 @@ static void PublishTurnSpeed(const ThirdPersonCamera *camera, f32 pitch, f32 yaw
     gFirstPersonTurnSpeedY = (ClampValue(y, -1, 1) + 1) / 2;
 }
 
-/// Within the cone around what he must look at.
+/// Within the cone around what he must look at. From elsewhere the look turns there, and doesn't jump.
 static Vector3 LimitToTarget(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
 {
     const PlacedClientObject *target = controller.mIsLookAtActive || controller.mIsScopeLookAtActive
@@ -307,11 +308,13 @@ static Vector3 LimitToTarget(const PlayerController &controller, const ActorClie
     {
         return look;
     }
+    constexpr f32 kNoCone = 0.01f, kRate = 2 * kPi; // radians, and a second
     const Vector3 towards = Normalised(target->GetPosition() - character.GetPosition());
-    constexpr f32 kNoCone = 0.01f;
+    const auto turn = [&character](const Vector3 &there)
+    { return LimitDirectionTurn(character.GetAimDirection(), there, kRate * gFrameTimer.mScaledFrameTime); };
     if (controller.mLookAtCone < kNoCone)
     {
-        return towards;
+        return turn(towards);
     }
     const Matrix3 frame = MatrixFromDirection(towards);
     const Vector3 local = ToLocal(frame, look);
@@ -322,7 +325,37 @@ static Vector3 LimitToTarget(const PlayerController &controller, const ActorClie
         return look;
     }
     const f32 ahead = aside * cosine / std::sqrt(1 - cosine * cosine);
-    return ToWorld(frame, Normalised({local.x, local.y, ahead}));
+    return turn(ToWorld(frame, Normalised({local.x, local.y, ahead})));
+}
+
+/// Whoever gets down or up behind his scope can't look farther round than his body allows.
+static Vector3 LimitToMove(const PlayerController &controller, const ActorClient &character, const Vector3 &look)
+{
+    constexpr i32 kWithinLimits = 4;
+    if (controller.mViewMode != ViewMode::Scope || character.FirstNonZeroOfThree() != kWithinLimits)
+    {
+        return look;
+    }
+    const ActorClient::LookLimits &limits = character.mLookLimits;
+    const Vector3 ahead = limits.mDirection == Vector3() ? character.GetFacing() : limits.mDirection;
+    return LimitDirectionTurn(ahead, look, limits.mAngle);
+}
+
+/// A heavy gun follows his hands at its own speed.
+static Vector3 TurnTurret(PlayerController &controller, const ActorClient &gunner, const TurretClient &turret,
+                          const Vector3 &wanted)
+{
+    controller.mTurretPitchLeft = controller.mTurretYawLeft = 0;
+    const Vector3 before = gunner.GetAimDirection();
+    const Vector3 aim = turret.TurnAim(before, wanted, gFrameTimer.mScaledFrameTime);
+    if (!TestTurretTurnClear(gunner, turret, aim))
+    {
+        return before;
+    }
+    const Vector3 goal = turret.LimitAim(wanted);
+    controller.mTurretPitchLeft = std::asin(ClampValue(-goal.y, -1, 1)) - std::asin(ClampValue(-aim.y, -1, 1));
+    controller.mTurretYawLeft = std::remainder(GetHeading(goal) - GetHeading(aim), 2 * kPi);
+    return aim;
 }
 
 static void SetAimDirection(ActorClient &character, const Vector3 &direction)
@@ -341,7 +374,7 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     {
         camera->mMirrorsShoulder = !camera->mMirrorsShoulder;
     }
-    const LookAngles turn = ReadLook(controller, character);
+    LookAngles turn = ReadLook(controller, character);
     const Vector3 aim = character.GetAimDirection();
     const Vector3 facing = character.GetOrientation().GetForward();
     const Matrix3 heading = MatrixFromEulerAngles({0, GetHeading(facing), 0});
@@ -349,6 +382,12 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     const LookAngles before = {std::asin(ClampValue(-local.y, -1, 1)), GetHeading(local)};
     LookAngles look = before;
     UpdateScopeSway(controller, look, character);
+    const TurretClient *turret = FindTurretClient(character.mTurret);
+    if (turret)
+    {
+        turn.mPitch += controller.mTurretPitchLeft;
+        turn.mYaw += controller.mTurretYawLeft;
+    }
     look.mPitch = ClampValue(look.mPitch + turn.mPitch, -kMostDown, kMostUp);
     look.mYaw = std::remainder(look.mYaw + turn.mYaw, 2 * kPi);
     PublishTurnSpeed(camera, look.mPitch - before.mPitch, look.mYaw - before.mYaw);
@@ -356,15 +395,11 @@ void UpdatePlayerLook(PlayerController &controller, ActorClient &character)
     const Vector3 direction =
         ToWorld(heading, {std::sin(look.mYaw) * level, -std::sin(look.mPitch), std::cos(look.mYaw) * level});
     Vector3 aimed = LimitToTarget(controller, character, Normalised(direction));
+    aimed = LimitToMove(controller, character, aimed);
     if (character.IsProne() && character.GetLocomotion())
     {
         LimitAimToBodyTurn(*character.GetLocomotion(), aimed);
     }
-    if (const TurretClient *turret = FindTurretClient(character.mTurret))
-    {
-        aimed = turret->LimitAim(aimed);
-        aimed = TestTurretTurnClear(character, *turret, aimed) ? aimed : aim;
-    }
-    SetAimDirection(character, aimed);
+    SetAimDirection(character, turret ? TurnTurret(controller, character, *turret, aimed) : aimed);
 }
 }
