@@ -9,6 +9,7 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/player.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace Kovra
@@ -117,4 +118,32 @@ TEST_P(Enemies, FindAndFight)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 INSTANTIATE_TEST_SUITE_P(AloneAndTogether, Enemies, testing::Values(1u, 4u));
+
+TEST(MarksmenInTheFort, DontRunUpToWhomTheyShootAt)
+{
+    Player game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
+    gLogicHooks.mPlaceObject(soldier.GetId(), At(3, -48, 0), {}); // where their posts are
+    game.Wait(0.5f);
+    const EntityId id = AddEnemy("Marksman", At(0, -19, 0)).GetId();
+    game.Wait(0.1f);
+    GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+    const u32 rounds = static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds();
+    f32 nearest = 1e30f;
+    bool hasShot = false;
+    for (f32 time = 0; time < 15; time += 0.1f)
+    {
+        game.Wait(0.1f);
+        soldier.SetHealth(soldier.GetMaximumHealth());
+        const Actor *marksman = FindActor(id);
+        ASSERT_TRUE(marksman);
+        nearest = std::min(nearest, Length3(marksman->GetPosition() - soldier.GetPosition()));
+        hasShot |= static_cast<const Firearm *>(marksman->GetCurrentWeapon())->GetClipRounds() != rounds;
+    }
+    EXPECT_GT(nearest, 14);
+    EXPECT_TRUE(hasShot);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
 }

@@ -1,6 +1,7 @@
 // Weapons and whatever else happens to who holds them: hits, moves, pauses, checkpoints, death.
 
 #include "core/maths/random.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/projectile.h"
@@ -103,6 +104,7 @@ static void PlayAbout(u64 seed, u32 rounds)
                 player.Pause();
                 player.Wait(0.7f, kFrame);
                 player.GoBack();
+                player.Wait(0.7f, kFrame); // the page doesn't hear the next key before it has gone
             }
             else
             {
@@ -118,6 +120,7 @@ static void PlayAbout(u64 seed, u32 rounds)
         ASSERT_TRUE(soldier) << done;
         soldier->PhysicalObject::SetHealth(100, 100);
         player.Wait(6, kFrame);
+        ASSERT_FALSE(IsPauseMenuShown()) << done;
         soldier->Teleport({-2, 0, -9}, {});
         player.Wait(0.5f, kFrame);
         ASSERT_NO_FATAL_FAILURE(player.ExpectToFire(done));

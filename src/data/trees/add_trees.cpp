@@ -83,13 +83,15 @@ static constexpr MindRow kMinds[] = {
         then { alarmed  away 1.5  walk place }
         then { has_way  patrol }
         idle })"},
-    // Shoots from marked points, and takes another one when he has been noticed.
+    // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
+    // from where he is: the way to a point could lead right up to him.
     {"Marksman",
      {35, 90},
      {120, 40},
      R"(first {
         dodge
         while { knows! 8  then { nearer 2.4  strike } }
+        then { knows 2  between 8 32  limit 5 { alert { shoot } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
             first { while { knows! 20  alert { snipe } }  lurk } }
         while { knows! 2  alert { shoot } }
