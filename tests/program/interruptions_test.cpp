@@ -11,6 +11,7 @@ namespace Kovra
 {
 namespace
 {
+// Grenades are left out: he would drop one at his feet.
 constexpr u32 kKeys[] = {'W',
                          'A',
                          'S',
@@ -21,7 +22,6 @@ constexpr u32 kKeys[] = {'W',
                          'E',
                          'F',
                          'R',
-                         'G',
                          'B',
                          '1',
                          '2',

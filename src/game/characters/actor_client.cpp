@@ -489,6 +489,7 @@ void ActorClient::Place(const Vector3 &position, const Matrix3 &rotation)
     {
         body->SetFrameVelocity({});
     }
+    SetCharacterStance(Stance::None); // the wall stays behind
     mFlags.mIsAirborne = false;
     mFallStartHeight = position.y; // else he would be hurt by a fall that is over
 }
