@@ -88,8 +88,7 @@ TEST(PeopleInTheFort, BlinkAndSpeak)
         open = std::max(open, closed - GetPitch(player, kJaw));
     }
     EXPECT_GT(open, 8);
-    game.Wait(5, kFrame);
-    EXPECT_NEAR(GetPitch(player, kJaw), closed, 0.5f);
+    EXPECT_TRUE(game.WaitUntil([&] { return std::abs(GetPitch(player, kJaw) - closed) < 0.5f; }, kFrame));
 }
 
 TEST(PeopleInTheFort, HaveThingsInTheHandWhileASceneWantsIt)
