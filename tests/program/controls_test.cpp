@@ -55,6 +55,7 @@ TEST(Controls, AreTakenAndGivenByTheLevel)
     soldier.Turn(800, 0);
     Send(id, MessageId::LookAtEntity, EntityConePayload{gun->GetId(), 0.1f});
     soldier.Turn(400, 0);
+    soldier.Hold({}, 60); // his head turns there
     EXPECT_TRUE(isLookingThere());
     Send(id, MessageId::LookAtEntity, EntityConePayload{});
     soldier.Turn(800, 0);
