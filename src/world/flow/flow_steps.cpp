@@ -171,6 +171,7 @@ static void HideWorld()
 
 static void PrefetchTextures()
 {
+    WaitForInstanceCulling(); // after a restart the level has just been drawn
     PrefetchLevelTextures(GetStreamingView(GetCurrentView()));
 }
 
