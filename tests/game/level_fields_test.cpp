@@ -75,7 +75,7 @@ TEST_F(LevelFields, AffectorsCountWhileTheyAreActive)
     sphere.SetEntityEnabled(true);
     EXPECT_EQ(count(), 10u);
     ResetAffectorPools(); // the effects may go first
-    EXPECT_EQ(sphere.GetSphere(), nullptr);
+    EXPECT_EQ(sphere.GetRecord(), nullptr);
 }
 
 TEST_F(LevelFields, WindWandersAndComesInGusts)

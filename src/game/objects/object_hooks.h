@@ -32,6 +32,9 @@ public:
     virtual void Write(Stream &stream) const = 0;
 };
 
+/// False: not one of the messages that only an AI answers. Without AI nobody does.
+bool PassToAi(ObjectAi *ai, const EntityMessage &message);
+
 struct ObjectHooks
 {
     // Owner: the AI.

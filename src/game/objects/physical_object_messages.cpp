@@ -13,6 +13,30 @@ static void Forward(const PhysicalObject &object, const EntityMessage &message,
     RepostEntityMessage(message, ToClientObjects, object.GetId(), reliability);
 }
 
+bool PassToAi(ObjectAi *ai, const EntityMessage &message)
+{
+    switch (message.mId)
+    {
+    case MessageId::GoToGuidanceNode:
+    case MessageId::SkipGuidanceNodes:
+    case MessageId::FollowGuidanceSpline:
+    case MessageId::LeaveGuidanceNode:
+    case MessageId::FinishGuidance:
+    case MessageId::StartTimedMode:
+    case MessageId::EnterGuidanceNode:
+    case MessageId::ReplaceBehaviourTree:
+    case MessageId::OfferAttractor:
+    case MessageId::ReleaseFromAttractor:
+        if (ai)
+        {
+            ai->QueueMessageCopy(message);
+        }
+        return true;
+    default:
+        return false;
+    }
+}
+
 void PhysicalObject::ApplyAnimation(const ObjectAnimationPayload &request)
 {
     constexpr u32 kPaused = 0x20000;
@@ -33,8 +57,7 @@ void PhysicalObject::KeepForClient(const EntityMessage &message)
     mPendingClientMessage = CloneEntityMessage(message);
 }
 
-/// The body of whom it hangs on.
-/// Of a container: that of the part with the locator.
+/// The body of whom it hangs on; of a container that of the part with the locator.
 static BodyId FindParentBody(EntityId parent, NameHash locator)
 {
     const PhysicalObject *object = FindPhysicalObject(parent);
@@ -143,21 +166,6 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
             mIsDamageable = flag->mValue & 1;
         }
         return true;
-    case MessageId::GoToGuidanceNode:
-    case MessageId::SkipGuidanceNodes:
-    case MessageId::FollowGuidanceSpline:
-    case MessageId::LeaveGuidanceNode:
-    case MessageId::FinishGuidance:
-    case MessageId::StartTimedMode:
-    case MessageId::EnterGuidanceNode:
-    case MessageId::ReplaceBehaviourTree:
-    case MessageId::OfferAttractor:
-    case MessageId::ReleaseFromAttractor:
-        if (mAi)
-        {
-            mAi->QueueMessageCopy(message);
-        }
-        return true;
     case MessageId::AiMoveEnded:
         KeepForClient(message);
         return true;
@@ -221,7 +229,7 @@ bool PhysicalObject::HandleMessage(const EntityMessage &message)
     case MessageId::MoveSequenceEnded:
         return true;
     default:
-        return BaseEntity::HandleMessage(message);
+        return PassToAi(mAi, message) || BaseEntity::HandleMessage(message);
     }
 }
 

@@ -8,51 +8,6 @@ namespace Kovra
 {
 static constexpr u32 kNewestVersion = 2;
 
-template <class Record>
-static void SetActive(Record *record, bool isActive)
-{
-    if (record)
-    {
-        record->mIsActive = isActive;
-    }
-}
-
-ParticleAffector::ParticleAffector(EntityId id) : BaseEntity(kClass, id)
-{
-    SetUpdateListExcluded(true);
-    RemoveFromSyncTable(*this);
-    TakeSphere();
-}
-
-ParticleAffector::~ParticleAffector()
-{
-    gSphereAffectors.FreePoolIndex(mIndex);
-}
-
-void ParticleAffector::TakeSphere()
-{
-    gSphereAffectors.FreePoolIndex(mIndex);
-    mIndex = gSphereAffectors.AcquirePoolIndex();
-}
-
-void ParticleAffector::ReapplyState()
-{
-    BaseEntity::ReapplyState();
-    SetActive(GetSphere(), IsActive());
-}
-
-void ParticleAffector::Activate()
-{
-    BaseEntity::Activate();
-    SetActive(GetSphere(), true);
-}
-
-void ParticleAffector::Deactivate()
-{
-    BaseEntity::Deactivate();
-    SetActive(GetSphere(), false);
-}
-
 void ParticleAffector::Read(Stream &stream)
 {
     const u32 version = ReadStreamU32(stream);
@@ -65,8 +20,8 @@ void ParticleAffector::Read(Stream &stream)
         BaseEntity::Read(stream);
     }
     SetUpdateListExcluded(true);
-    TakeSphere();
-    SphereAffector *sphere = GetSphere();
+    TakeRecord();
+    SphereAffector *sphere = GetRecord();
     if (sphere && ReadStreamU32(stream) <= 1)
     {
         sphere->mCentre = ReadVector3(stream);
@@ -80,49 +35,13 @@ void ParticleAffector::Write(Stream &stream) const
 {
     WriteStreamU32(stream, kNewestVersion);
     BaseEntity::Write(stream);
-    const SphereAffector *own = GetSphere();
+    const SphereAffector *own = GetRecord();
     const SphereAffector sphere = own ? *own : SphereAffector();
     WriteStreamU32(stream, 1);
     WriteStreamVector3(stream, sphere.mCentre);
     WriteStreamF32(stream, sphere.mRadius);
     WriteStreamF32(stream, sphere.mStrength);
     WriteStreamU32(stream, sphere.mIsActive);
-}
-
-AirAffector::AirAffector(EntityId id) : BaseEntity(kClass, id)
-{
-    SetUpdateListExcluded(true);
-    RemoveFromSyncTable(*this);
-    TakeRecord();
-}
-
-AirAffector::~AirAffector()
-{
-    gGlobalAffectors.FreePoolIndex(mIndex);
-}
-
-void AirAffector::TakeRecord()
-{
-    gGlobalAffectors.FreePoolIndex(mIndex);
-    mIndex = gGlobalAffectors.AcquirePoolIndex();
-}
-
-void AirAffector::ReapplyState()
-{
-    BaseEntity::ReapplyState();
-    SetActive(GetRecord(), IsActive());
-}
-
-void AirAffector::Activate()
-{
-    BaseEntity::Activate();
-    SetActive(GetRecord(), true);
-}
-
-void AirAffector::Deactivate()
-{
-    BaseEntity::Deactivate();
-    SetActive(GetRecord(), false);
 }
 
 void AirAffector::Read(Stream &stream)

@@ -8,53 +8,84 @@
 
 namespace Kovra
 {
-/// Pushes what comes near.
-class ParticleAffector : public BaseEntity
+/// Owns a record of that pool.
+template <class Record, IndexPool<Record> &Pool>
+class RecordAffector : public BaseEntity
 {
 public:
-    static constexpr u16 kClass = 65;
-
-    explicit ParticleAffector(EntityId id);
-    ~ParticleAffector() override;
+    ~RecordAffector() override { Pool.FreePoolIndex(mIndex); }
 
     /// Null without memory, and once the level's effects have gone.
-    SphereAffector *GetSphere() const { return gSphereAffectors.GetPoolItem(mIndex); }
+    Record *GetRecord() const { return Pool.GetPoolItem(mIndex); }
 
     bool IsSaved() const override { return true; }
-    void ReapplyState() override;
-    void Activate() override;
-    void Deactivate() override;
-    void Read(Stream &stream) override;
-    void Write(Stream &stream) const override;
+
+    void ReapplyState() override
+    {
+        BaseEntity::ReapplyState();
+        SetRecordActive(IsActive());
+    }
+
+    void Activate() override
+    {
+        BaseEntity::Activate();
+        SetRecordActive(true);
+    }
+
+    void Deactivate() override
+    {
+        BaseEntity::Deactivate();
+        SetRecordActive(false);
+    }
+
+protected:
+    RecordAffector(u16 classId, EntityId id) : BaseEntity(classId, id)
+    {
+        SetUpdateListExcluded(true);
+        RemoveFromSyncTable(*this);
+        TakeRecord();
+    }
+
+    /// A new one with the values of its beginning.
+    void TakeRecord()
+    {
+        Pool.FreePoolIndex(mIndex);
+        mIndex = Pool.AcquirePoolIndex();
+    }
 
 private:
-    void TakeSphere();
+    void SetRecordActive(bool isActive)
+    {
+        if (Record *record = GetRecord())
+        {
+            record->mIsActive = isActive;
+        }
+    }
 
     i32 mIndex = kNoIndex;
 };
 
+/// Pushes what comes near.
+class ParticleAffector : public RecordAffector<SphereAffector, gSphereAffectors>
+{
+public:
+    static constexpr u16 kClass = 65;
+
+    explicit ParticleAffector(EntityId id) : RecordAffector(kClass, id) {}
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+};
+
 /// Makes all air of the level more restless.
-class AirAffector : public BaseEntity
+class AirAffector : public RecordAffector<GlobalAffector, gGlobalAffectors>
 {
 public:
     static constexpr u16 kClass = 66;
 
-    explicit AirAffector(EntityId id);
-    ~AirAffector() override;
+    explicit AirAffector(EntityId id) : RecordAffector(kClass, id) {}
 
-    /// Null without memory, and once the level's effects have gone.
-    GlobalAffector *GetRecord() const { return gGlobalAffectors.GetPoolItem(mIndex); }
-
-    bool IsSaved() const override { return true; }
-    void ReapplyState() override;
-    void Activate() override;
-    void Deactivate() override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
-
-private:
-    void TakeRecord();
-
-    i32 mIndex = kNoIndex;
 };
 }

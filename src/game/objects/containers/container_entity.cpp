@@ -591,27 +591,12 @@ bool ContainerEntity::HandleMessage(const EntityMessage &message)
     case MessageId::PackedEntityHit:
         RepostEntityMessage(message, ToClientObjects, GetId());
         return true;
-    case MessageId::GoToGuidanceNode:
-    case MessageId::SkipGuidanceNodes:
-    case MessageId::FollowGuidanceSpline:
-    case MessageId::LeaveGuidanceNode:
-    case MessageId::FinishGuidance:
-    case MessageId::StartTimedMode:
-    case MessageId::EnterGuidanceNode:
-    case MessageId::ReplaceBehaviourTree:
-    case MessageId::OfferAttractor:
-    case MessageId::ReleaseFromAttractor:
-        if (mAi)
-        {
-            mAi->QueueMessageCopy(message);
-        }
-        return true;
     case MessageId::ContainerOn:
     case MessageId::ContainerOff:
         SetSwitchedOn(message.mId == MessageId::ContainerOn);
         return true;
     default:
-        return BaseEntity::HandleMessage(message);
+        return PassToAi(mAi, message) || BaseEntity::HandleMessage(message);
     }
 }
 
