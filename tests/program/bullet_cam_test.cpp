@@ -225,8 +225,7 @@ TEST(BulletCamInTheFort, ShowsNobodyWhoWouldBeInsideAWallAndCountsTheKill)
         const u32 running = getCounter(Statistic::RunningKills), marked = getCounter(Statistic::MarkedKills);
         const f32 points = GetGameStats().mDistancePoints;
         constexpr f32 kDistance = 26;
-        const Vector3 head =
-            GetCharacterUpperPoint(victim) + velocity * (kDistance / rifle.GetTuning().mBulletSpeed);
+        const Vector3 head = GetCharacterUpperPoint(victim) + velocity * (kDistance / rifle.GetTuning().mBulletSpeed);
         shooter.mFlags.mAimsThroughSight = true;
         FireShot(rifle, head - Vector3{0, 0, kDistance}, {0, 0, 1}, NextLocalShotSerial());
         shooter.mFlags.mAimsThroughSight = false;
