@@ -123,6 +123,8 @@ bool Actor::HandleMessage(const EntityMessage &message)
             }
         }
         return true;
+    case MessageId::RestoreHealth: // the dead stay dead
+        return GetHealth() <= 0 || GamePhysicalObject::HandleMessage(message);
     case MessageId::MakeDead:
         mDowned.mIsAiInvulnerable = mDowned.mIsInvulnerable = false;
         ClearDownedState();
