@@ -351,7 +351,7 @@ f32 CharacterAnimationController::GetStanceFade(PoseStance stance) const
         return 0.3f;
     }
     const bool isStanding = mSpeedLow == 0 && mSpeedBlend < 0.5f;
-    return mState.mIsAiming || isStanding ? 0.35f : 0.15f;
+    return mState.mIsAiming || mState.mHasMove || isStanding ? 0.35f : 0.15f;
 }
 
 void CharacterAnimationController::RefreshStanceAnimations()
@@ -373,12 +373,13 @@ void CharacterAnimationController::RefreshStanceAnimations()
         request.mFade = 0;
         mHasRequestedFade = false;
     }
-    else if (stance != mStance && mState.mHasMove)
+    else if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
     {
-        request.mFade = IsCoverPose(stance) || IsCoverPose(mStance) ? kCoverFade : request.mFade;
+        request.mFade = kCoverFade;
     }
     else if (stance != mStance)
     {
+        // Also below a move: that has to fade in itself.
         AddControllerLayer(GetStanceFade(stance), true, true, false);
     }
     else if (mSpeedLow == 0 && mSpeedBlend < 1 && mState.mSpeed != PoseSpeed::Idle)

@@ -59,6 +59,7 @@ struct ActionClip
     bool mRestart = false;               // not in the group of the last action
     bool mPlaysAtOnce = false;           // else when it has faded in
     bool mFadesAtEnd = false;            // so that the fade is over with the clip
+    bool mKeepsPose = false;             // at its end, until the next one covers it
     u32 mFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand;
     f32 mPosition = 0;
 };

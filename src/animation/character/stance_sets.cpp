@@ -416,6 +416,17 @@ void StanceSets::ChooseDirection(u32 index, const Request &request)
     }
 }
 
+/// Seconds. What comes in over a change that still goes on takes as long, or it would end that with a jump.
+f32 StanceSets::GetSwitchTimeLeft(const Slot &slot) const
+{
+    const AnimationBlendNode *node = slot.mItemNode ? FindBlendNode(mController.mTree, slot.mItemNode) : nullptr;
+    if (!node || !node->mOwnLink || !node->mOwnLink->IsEnvelope())
+    {
+        return 0;
+    }
+    return (1 - node->mOwnLink->mWeight) * static_cast<const EnvelopeWeightModifier *>(node->mOwnLink)->mFadeInTime;
+}
+
 void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, const Place &place, f32 switchTime)
 {
     Slot &slot = mSlots[index];
@@ -431,6 +442,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
         return;
     }
     const f32 phase = GetPhase();
+    switchTime = std::max(switchTime, GetSwitchTimeLeft(slot));
     for (u32 i = 0; i < 2; ++i)
     {
         slot.mClips[i] = 0;
@@ -447,6 +459,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
     {
         return;
     }
+    slot.mItemNode = node->mId;
     const PoseClips *items[2] = {&lower, &upper};
     for (u32 i = 0; i < 2; ++i)
     {
