@@ -1,7 +1,13 @@
 // Every movement flows into the next: no limb jumps, whatever is pressed.
 
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "game/characters/actor.h"
+#include "game/characters/damage_event.h"
 #include "render/models/model_instance.h"
+#include "tests/program/fort_people.h"
 #include "tests/program/soldier.h"
+#include "world/flow/players.h"
 
 namespace Kovra
 {
@@ -52,6 +58,28 @@ private:
     u32 mSeen = 0;
     Vector3 mLast[std::size(kLimbs)], mBefore[std::size(kLimbs)];
 };
+
+void Trace(u32 frame, const ActorClient &who)
+{
+    const Vector3 at = who.GetPosition();
+    std::printf("%u body %.3f %.3f %.3f move %d", frame, at.x, at.y, at.z, who.GetCurrentMoveKind());
+    for (const auto &limb : kLimbs)
+    {
+        ModelPlace place;
+        who.GetModel()->GetBoneModelSpaceTransform(limb.mBone, place, true);
+        std::printf(" | %s %.2f %.2f %.2f", limb.mName, place.mPosition.x - at.x, place.mPosition.y - at.y, place.mPosition.z - at.z);
+    }
+    for (const auto &entry : who.GetModel()->GetAnimationTree().mPlayers)
+    {
+        const AnimationClipPlayer &player = *entry.mValue;
+        f32 weight = 1;
+        for (const AnimationNode *node = &player; node && node->mParent; node = node->mParent)
+            weight *= node->mOwnLink ? node->mOwnLink->GetFullWeight() : 1;
+        if (player.GetClip() && weight > 0.001f && getenv("CLIPS"))
+            std::printf("\n      %s %.2f w %.2f", player.GetClip()->mName.GetText(), player.GetPosition(), weight);
+    }
+    std::printf("\n");
+}
 }
 
 TEST(MotionFlow, NoLimbJumps)
@@ -121,29 +149,59 @@ TEST(MotionFlow, NoLimbJumps)
             }
             soldier.mGame.Frame(1 / kRate);
             meter.Look(soldier.Get());
-            if (const char *trace = getenv("TRACE"); trace && std::string(trace) == act.mName && frame >= atoi(getenv("FROM")) && frame <= atoi(getenv("TO")))
+            if (getenv("TRACE") && std::string(getenv("TRACE")) == act.mName && frame >= atoi(getenv("FROM")) && frame <= atoi(getenv("TO")))
             {
-                const Vector3 at = soldier.Get().GetPosition();
-                std::printf("%d body %.3f %.3f %.3f move %d", frame, at.x, at.y, at.z, soldier.Get().GetCurrentMoveKind());
-                for (const auto &limb : kLimbs)
-                {
-                    ModelPlace place;
-                    soldier.Get().GetModel()->GetBoneModelSpaceTransform(limb.mBone, place, true);
-                    std::printf(" | %s %.2f %.2f %.2f", limb.mName, place.mPosition.x - at.x, place.mPosition.y - at.y, place.mPosition.z - at.z);
-                }
-                for (const auto &entry : soldier.Get().GetModel()->GetAnimationTree().mPlayers)
-                {
-                    const AnimationClipPlayer &player = *entry.mValue;
-                    f32 weight = 1;
-                    for (const AnimationNode *node = &player; node && node->mParent; node = node->mParent)
-                        weight *= node->mOwnLink ? node->mOwnLink->GetFullWeight() : 1;
-                    if (player.GetClip() && weight > 0.001f && getenv("CLIPS"))
-                        std::printf("\n      %s %.2f w %.2f", player.GetClip()->mName.GetText(), player.GetPosition(), weight);
-                }
-                std::printf("\n");
+                Trace(frame, soldier.Get());
             }
         }
         std::printf("%-20s %.3f %s\n", act.mName, meter.mWorst, meter.mWhere.c_str());
+    }
+}
+
+TEST(MotionFlow, NoEnemyJumps)
+{
+    for (const char *kind : {"Drudge", "Rifleman", "Marksman", "Climber", "Captain", "Fuse"})
+    {
+        GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
+        ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+        EmptyTheFort(game);
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-1, 3, 0), {});
+        game.Wait(1, 1 / kRate);
+        Actor &enemy = AddEnemy(kind, At(-3, -11, 0));
+        const EntityId id = enemy.GetId();
+        game.Wait(0.1f, 1 / kRate);
+        GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+        FlowMeter meter;
+        u32 frame = 0;
+        for (; frame < 1200; ++frame)
+        {
+            if (Actor *player = FindActor(FindLocalCharacter()))
+            {
+                player->PhysicalObject::SetHealth(100, 100);
+            }
+            if (frame % 240 == 239 && FindActor(id))
+            {
+                SendDamageEvent(MakeDamageEvent(HashName("Base"), id, 8));
+            }
+            game.Frame(1 / kRate);
+            const ActorClient *client = FindActorClient(id);
+            if (!client || client->IsRagdoll())
+            {
+                break;
+            }
+            if (getenv("MOVES"))
+            {
+                static i32 last = 0;
+                if (client->GetCurrentMoveKind() != last || frame % 120 == 0)
+                    std::printf("  %u move %d at %.1f %.1f\n", frame, last = client->GetCurrentMoveKind(), client->GetPosition().x, client->GetPosition().z);
+            }
+            meter.Look(*client);
+            if (getenv("TRACE") && std::string(getenv("TRACE")) == kind && i32(frame) >= atoi(getenv("FROM")) && i32(frame) <= atoi(getenv("TO")))
+            {
+                Trace(frame, *client);
+            }
+        }
+        std::printf("%-20s %.3f %s, %u frames\n", kind, meter.mWorst, meter.mWhere.c_str(), frame);
     }
 }
 }
