@@ -204,4 +204,49 @@ TEST(MotionFlow, NoEnemyJumps)
         std::printf("%-20s %.3f %s, %u frames\n", kind, meter.mWorst, meter.mWhere.c_str(), frame);
     }
 }
+
+TEST(MotionFlow, NoDeadJump)
+{
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalCharacter(), At(-1, 3, 0), {});
+    for (const char *kind : {"Drudge", "Rifleman", "Captain"})
+    {
+        for (u32 side = 0; side < 4; ++side)
+        {
+            Actor &enemy = AddEnemy(kind, At(-3, -11, 0));
+            const EntityId id = enemy.GetId();
+            game.Wait(0.1f, 1 / kRate);
+            GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+            game.Wait(0.7f + 0.3f * f32(side), 1 / kRate);
+            FlowMeter meter;
+            u32 ragdoll = 0;
+            for (u32 frame = 0; frame < 240; ++frame)
+            {
+                if (frame == 5)
+                {
+                    DamageEvent event = MakeDamageEvent(HashName("Base"), id, 5000);
+                    event.mDirection = side == 0 ? Vector3{0, 0, 1} : side == 1 ? Vector3{0, 0, -1} : side == 2 ? Vector3{1, 0, 0} : Vector3{-1, 0, 0};
+                    event.mBone = 4;
+                    SendDamageEvent(event);
+                }
+                game.Frame(1 / kRate);
+                const ActorClient *client = FindActorClient(id);
+                if (!client)
+                {
+                    break;
+                }
+                ragdoll = client->IsRagdoll() && ragdoll == 0 ? frame : ragdoll;
+                meter.Look(*client);
+                if (getenv("TRACE") && std::string(getenv("TRACE")) == kind && i32(frame) >= atoi(getenv("FROM")) && i32(frame) <= atoi(getenv("TO")))
+                {
+                    Trace(frame, *client);
+                }
+            }
+            std::printf("%-10s %u %.3f %s, ragdoll from %u\n", kind, side, meter.mWorst, meter.mWhere.c_str(), ragdoll);
+            EmptyTheFort(game);
+        }
+    }
+}
 }

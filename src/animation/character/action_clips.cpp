@@ -162,7 +162,7 @@ void CharacterAnimationController::StopActionGroup()
 
 bool CharacterAnimationController::CanAct() const
 {
-    return mState.mIsAlive && !mState.mIsLocked && mLocomotionRoot != 0;
+    return mState.mIsAlive && mLocomotionRoot != 0;
 }
 
 bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f32 position)

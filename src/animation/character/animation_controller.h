@@ -160,9 +160,8 @@ private:
     void AddLayers();
     void UpdateLocomotion(f32 dt);
     void RefreshStanceAnimations();
-    bool StanceAnimationsAllowed() const;
     bool ChooseDirection(Vector3 &direction, PoseSpeed &target, bool &instant);
-    void ClimbSpeeds(f32 time, PoseSpeed target, bool snap, bool reverse);
+    void ClimbSpeeds(f32 time, PoseSpeed target, bool reverse);
     void UpdateTurnWeights(f32 dt);
     void UpdateIdlePose(f32 dt);
     f32 GetStanceFade(PoseStance stance) const;
