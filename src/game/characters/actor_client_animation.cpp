@@ -255,6 +255,7 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
+    mRunningHit = &record;
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;
@@ -270,6 +271,7 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 /// Who lies about is still moved by what hits him.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
+    mRunningHit = nullptr;
     DamageRecord hit = record;
     hit.mSurfaceEffect = HashName("Body"); // strikes and blasts don't say what they meet
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);
