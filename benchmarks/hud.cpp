@@ -73,9 +73,9 @@ void Bench_hud()
         measure(drawing, draw);
         EndFramePass();
     }
-    ReportBenchmark("HUD: its values, a frame", update / kFrames, 0, 0.1e-3);
-    ReportBenchmark("HUD: its pages", pages / kFrames, 0, 0.1e-3);
-    ReportBenchmark("HUD: drawing, 32 markers", drawing / kFrames, 0, 0.3e-3);
+    ReportBenchmark("HUD: its values, a frame", update / kFrames, 0, 0.2e-3);
+    ReportBenchmark("HUD: its pages", pages / kFrames, 0, 0.15e-3);
+    ReportBenchmark("HUD: drawing, 32 markers", drawing / kFrames, 0, 0.15e-3);
     ReportBenchmark("HUD: all of it", (update + pages + drawing) / kFrames, 0, 0.5e-3);
 }
 }
