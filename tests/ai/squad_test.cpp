@@ -138,7 +138,7 @@ TEST_F(SquadTest, ThrowsOneGrenadeAtATime)
     {
         TypedValue value;
         bool may = false;
-        return GetCharacterMind(*mMembers[1])->GetProperty(kMayThrow, value) && value.GetBoolValue(may) && may;
+        return mMembers[1]->GetProperty(kMayThrow, value, nullptr) && value.GetBoolValue(may) && may;
     };
     mMembers[1]->mSquad = mSquad->GetId();
     EXPECT_TRUE(mayThrow());

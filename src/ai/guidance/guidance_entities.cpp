@@ -91,12 +91,12 @@ void GuideTree::Refer(u32 treeId)
 
 bool GuideTree::Own(BehaviourNode *root, const char *name)
 {
-    return Own(root, 1, name);
+    Drop();
+    return Own(root, 1, ChooseTreeId(name));
 }
 
-bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, const char *name)
+bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, u32 treeId)
 {
-    Drop();
     auto *tree = new (std::nothrow) BehaviourTree;
     if (!tree)
     {
@@ -105,8 +105,7 @@ bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, const char *name)
     }
     tree->mRoot = root;
     tree->mNodeCount = nodeCount;
-    tree->mTreeId = ChooseTreeId(name);
-    mId = tree->mTreeId;
+    tree->mTreeId = mId = treeId;
     mIsOwn = RegisterBehaviourTree(tree);
     if (!mIsOwn)
     {
@@ -143,7 +142,7 @@ void GuideTree::Read(Stream &stream, bool isOwn, const char *name)
     BehaviourTree stored;
     if (LoadBehaviourTree(stored, stream))
     {
-        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name);
+        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name ? ChooseTreeId(name) : stored.mTreeId);
     }
 }
 
@@ -154,10 +153,10 @@ void GuideTree::Write(Stream &stream) const
         WriteStreamU32(stream, mId);
         return;
     }
-    // Its id comes from its name when it is read.
     BehaviourTree stored;
     if (const BehaviourTree *tree = FindBehaviourTree(mId))
     {
+        stored.mTreeId = mId;
         stored.mNodeCount = tree->mNodeCount;
         stored.mRoot = tree->mRoot;
     }
@@ -330,7 +329,7 @@ void GuidanceNode::Read(Stream &stream)
     }
     else
     {
-        mTree.Read(stream, flags & NodeHasTree, TreeName("Node", GetId(), "BT").mText);
+        mTree.Read(stream, flags & NodeHasTree, version == 8 ? nullptr : TreeName("Node", GetId(), "BT").mText);
     }
     mLinkWeights.TruncateArray(0);
     for (u32 i = 0; i < GetNodeLinks().mCount; ++i)

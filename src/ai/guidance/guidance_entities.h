@@ -32,11 +32,12 @@ public:
     /// For all of its nodes.
     bool HandleMessage(const EntityMessage &message) const;
 
+    /// Null for the name: the tree keeps the id that it was stored with.
     void Read(Stream &stream, bool isOwn, const char *name);
     void Write(Stream &stream) const;
 
 private:
-    bool Own(BehaviourNode *root, u32 nodeCount, const char *name);
+    bool Own(BehaviourNode *root, u32 nodeCount, u32 treeId);
     void Drop();
 
     u32 mId = 0;

@@ -55,6 +55,17 @@ void LinkMover::OnEnter()
     PathMover::OnEnter();
     mHasBegun = mFalls = false;
     mTime = 0;
+    ShowLanding(false);
+}
+
+/// What the data of those who leap shows where they come down.
+void LinkMover::ShowLanding(bool isShown)
+{
+    constexpr NameHash kLanding = 0x27DD40AA;
+    if (mType & NavLinkSniperJump)
+    {
+        TellHost(mOwner.GetController(), MessageId::SetModelPart, ModelPartPayload{kLanding, 1, isShown});
+    }
 }
 
 /// False: not yet.

@@ -14,8 +14,10 @@ public:
     bool CanBeLeft() const override { return false; }
     void OnEnter() override;
     void Update(f32 step) override;
+    void OnExit() override { ShowLanding(true); }
 
 private:
+    void ShowLanding(bool isShown);
     bool BeginMove();
     void Finish();
 
