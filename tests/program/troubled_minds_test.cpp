@@ -1,5 +1,5 @@
-// Minds in the fort whose world changes under them: a checkpoint is read, their way is closed, whoever they deal with or
-// whatever leads them is gone.
+// Minds in the fort whose world changes under them: a checkpoint is read, their way is closed, whoever they deal with
+// or whatever leads them is gone.
 
 #include "ai/characters/character_controller.h"
 #include "ai/guidance/guidance_entities.h"

@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "game/objects/physical_object.h"
@@ -208,15 +209,27 @@ static void TellUsers(const EntityObject &entity, const DynamicArray<EntityId> &
     }
 }
 
-static void RemoveFrom(DynamicArray<EntityId> &users, EntityId user)
+static void AddTo(Node &place, DynamicArray<EntityId> &users, EntityId user)
+{
+    constexpr u32 kIsTaken = 11;
+    users.GrowAndAppend(user);
+    place.SetInUse(true);
+    FireEntityEvent(place, kIsTaken);
+}
+
+static void RemoveFrom(Node &place, DynamicArray<EntityId> &users, EntityId user)
 {
     for (u32 i = 0; i < users.GetCount(); ++i)
     {
         if (users[i] == user)
         {
             users.RemoveArrayElements(i);
-            return;
+            break;
         }
+    }
+    if (users.IsEmpty())
+    {
+        place.SetInUse(false);
     }
 }
 
@@ -238,9 +251,14 @@ GuidanceNode::~GuidanceNode()
     sNodes.RemoveClassInstance(*this);
 }
 
+void GuidanceNode::AddUser(EntityId user)
+{
+    AddTo(*this, mUsers, user);
+}
+
 void GuidanceNode::RemoveUser(EntityId user)
 {
-    RemoveFrom(mUsers, user);
+    RemoveFrom(*this, mUsers, user);
 }
 
 void GuidanceNode::AddComing(i32 count)
@@ -376,9 +394,14 @@ GuidanceSpline::~GuidanceSpline()
     sSplines.RemoveClassInstance(*this);
 }
 
+void GuidanceSpline::AddUser(EntityId user)
+{
+    AddTo(*this, mUsers, user);
+}
+
 void GuidanceSpline::RemoveUser(EntityId user)
 {
-    RemoveFrom(mUsers, user);
+    RemoveFrom(*this, mUsers, user);
 }
 
 bool GuidanceSpline::Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points)

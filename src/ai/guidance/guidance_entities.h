@@ -53,8 +53,8 @@ public:
     GuidanceNode(u16 classId, EntityId id);
     ~GuidanceNode() override;
 
-    // Who is led there, and how many are on their way.
-    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    // Who is led there, and how many are on their way. Level logic hears of each who comes.
+    void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     void AddComing(i32 count);
     bool IsAwaited() const { return mComing != 0; }
@@ -99,7 +99,7 @@ public:
     explicit GuidanceSpline(EntityId id);
     ~GuidanceSpline() override;
 
-    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     /// In a straight line for two points. False without memory.
     bool Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points);
