@@ -19,6 +19,7 @@ public:
 private:
     void ShowLanding(bool isShown);
     bool BeginMove();
+    void DropDown();
     void Finish();
 
     Vector3 mStart, mEnd;
