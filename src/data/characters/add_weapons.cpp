@@ -156,6 +156,8 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     const NameHash sound = HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName);
     weapon.Hash(WeaponSound::kShot, sound);
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
+    weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
+    weapon.Hash(kOwnEmptySound, HashName(kEmptyClipSound));
     weapon.Hash(kMuzzleFlash, HashName(Names::kMuzzleSmokeEffect));
     if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
     {
@@ -188,6 +190,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Integer(kBurstMax, 1);
     weapon.Integer(kClipCapacity, row.mClip);
     weapon.Bool(kIsAutomatic, row.mIsAutomatic);
+    weapon.Bool(kLoadsOneByOne, HashName(row.mClips) == HashName(kShellClips));
     weapon.Bool(kIsQuiet, row.mIsQuiet);
     data.AddBlueprint(NameForHash("", kWeaponCategory).mText, {HashName(row.mName), 0, weapon.Get()});
 

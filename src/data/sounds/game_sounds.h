@@ -22,6 +22,7 @@ inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pau
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
 inline constexpr char kFireSound[] = "Fort.Fire";
+inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);
