@@ -31,7 +31,7 @@ namespace Kovra
 {
 static constexpr u32 kVersion = 12;
 static constexpr HostState kUsualState = ~0u; // no task has changed it
-static constexpr f32 kBrainPeriod = 0.3f; // seconds
+static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
 static constexpr f32 kTurnRate = 4; // radians a second, of the look
 static constexpr NameHash kVariables = 0x1AE5194C;

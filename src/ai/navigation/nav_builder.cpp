@@ -330,8 +330,7 @@ bool Builder::CanDrop(const Vector3 &from, const Vector3 &to) const
     const Vector3 way = GetLevelWay(from, to);
     SweepHit ahead = {.mDistance = Length3(way)}, below = {.mDistance = height};
     return height > kLowestLedge && height < kHighestLedge && CanWalk(to, to + Normalised(way) * kRunOut) &&
-           IsLevelBeside(from, way) && IsLevelBeside(to, way) &&
-           !SweepStaticWorld(MakeSweep(from, way), ahead) &&
+           IsLevelBeside(from, way) && IsLevelBeside(to, way) && !SweepStaticWorld(MakeSweep(from, way), ahead) &&
            !SweepStaticWorld(MakeSweep(from + way, kWorldDown * height), below);
 }
 

@@ -110,8 +110,8 @@ void LinkMover::Update(f32 step)
 {
     constexpr f32 kPatience = 2.5f; // seconds
     const f32 longest = mType & NavLinkLongFall ? 3 : 5;
-    constexpr f32 kBeginning = 0.2f;              // seconds until an asked move runs
-    constexpr f32 kLanded = 0.4f;                 // metres
+    constexpr f32 kBeginning = 0.2f; // seconds until an asked move runs
+    constexpr f32 kLanded = 0.4f;    // metres
     AiController &controller = mOwner.GetController();
     const ActorClient *body = FindBody(controller);
     mTime += step;

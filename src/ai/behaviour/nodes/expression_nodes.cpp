@@ -117,9 +117,8 @@ private:
     {
         const auto *node = GetNode<PhaseCallbackDecorator>();
         TypedValue value;
-        return node &&
-               (!node->mCallbacks[phase].mIsEnabled ||
-                node->mCallbacks[phase].mExpression.Evaluate(value, GetExpressionContext(*this)));
+        return node && (!node->mCallbacks[phase].mIsEnabled ||
+                        node->mCallbacks[phase].mExpression.Evaluate(value, GetExpressionContext(*this)));
     }
 };
 }
