@@ -154,10 +154,10 @@ void GuideTree::Write(Stream &stream) const
         WriteStreamU32(stream, mId);
         return;
     }
+    // Its id comes from its name when it is read.
     BehaviourTree stored;
     if (const BehaviourTree *tree = FindBehaviourTree(mId))
     {
-        stored.mTreeId = mId;
         stored.mNodeCount = tree->mNodeCount;
         stored.mRoot = tree->mRoot;
     }
