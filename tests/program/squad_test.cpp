@@ -13,6 +13,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
@@ -48,18 +49,11 @@ protected:
 
     void TakePictureFrom(const char *name, const Vector3 &eye, const Vector3 &target)
     {
-        const auto draw = [](bool isOn)
-        {
-            for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-            {
-                EnableRenderPass(pass, isOn);
-            }
-        };
         StartFlyCamera(eye, MatrixFromDirection(Normalised(target - eye)));
-        draw(true);
+        ShowWorld(mGame, true);
         mGame.Frame();
         mGame.TakePicture(name);
-        draw(false);
+        ShowWorld(mGame, false);
         gIsFlyCameraOn = false;
     }
 
@@ -175,7 +169,8 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal)
         shooters += rifleman.mShots > 0;
         firstShot = std::min(firstShot, rifleman.mFirstShot);
         EXPECT_GT(rifleman.mWalked, 2) << "somebody stands still";
-        EXPECT_LT(rifleman.mLongestStill, 4.5f) << "somebody has nothing to do";
+        EXPECT_LT(rifleman.mLongestStill, 5)
+            << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
     EXPECT_LT(firstShot, 3);

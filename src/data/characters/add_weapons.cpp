@@ -8,6 +8,7 @@
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -219,7 +220,7 @@ void AddWeapons(DataSet &data)
     Attributes silent; // nobody gets up again
     silent.Bool(DamageTypeAttribute::kIsFinishing, true);
     silent.Bool(DamageTypeAttribute::kPutsDown, false);
-    data.AddBlueprint("damagetype", {HashName("StealthKill"), HashName("Base"), silent.Get()});
+    data.AddBlueprint("damagetype", {kMeleeDamage, HashName("Base"), silent.Get()});
     AddGunMount(data);
     Attributes rules;
     for (const ZoneRow &zone : kZones)
@@ -240,6 +241,7 @@ void AddWeapons(DataSet &data)
         Attributes all = rules;
         all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);
         all.Bool(BallisticRule::kWind, difficulty.mHasWind);
+        all.Float(HashName("KillFactorMinimum"), 0.5f);
         data.AddBlueprint("GameRules", {HashName(difficulty.mName), 0, all.Get()});
     }
 }
