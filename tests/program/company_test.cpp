@@ -19,7 +19,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
-#include "tests/support/game_driver.h"
+#include "tests/program/look.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/game_settings.h"
 
@@ -92,20 +92,8 @@ protected:
         {
             camera.SetCameraLookDirection(Normalised(GetPlayer().GetOrientation().GetRight() + kWorldDown * 0.25f));
         }
-        DrawWorld(true);
-        mGame.Frame(0.001f);
-        mGame.Frame(0.001f);
-        mGame.TakePicture(picture);
-        DrawWorld(false);
+        Look(mGame, picture);
         camera.SetCameraLookDirection(look);
-    }
-
-    static void DrawWorld(bool isDrawn)
-    {
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-        {
-            EnableRenderPass(pass, isDrawn);
-        }
     }
 
     /// One key does all that he can do with somebody or something.

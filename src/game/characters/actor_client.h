@@ -278,13 +278,15 @@ private:
     void SetSecondAppearance(bool isSecond);
     void SetCarriesFlag(bool carries);
     void FollowTemplateTags();
+    void FollowClipTags();
+    void TakePreviousWeapon();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
-    StepEffects mStepEffects;
+    u32 mClipTags = 0;              // of the last frame
     NameHash mCarrierMarker = 0;    // entry that shows who has the flag
     NameHash mPoseTable = 0;        // without a weapon that has its own
     bool mHasPutWeaponAway = false; // for a move or a scene
