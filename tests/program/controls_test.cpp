@@ -4,6 +4,7 @@
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_object.h"
@@ -154,6 +155,45 @@ TEST(Controls, HandsDoOneThingAtATime)
     const Item &rifle = *soldier.Get().GetCurrentWeapon();
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
+}
+
+TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
+{
+    Soldier soldier(30);
+    const auto pause = [&]
+    {
+        soldier.mGame.PressKey(kKeyEscape);
+        soldier.mGame.Wait(1);
+        EXPECT_TRUE(IsPauseMenuShown());
+        soldier.mGame.PressKey(kKeyEscape);
+        soldier.mGame.Wait(0.5f);
+        soldier.Hold({}, 3);
+    };
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 4);
+    pause();
+    EXPECT_EQ(controller.mViewMode, ViewMode::Aim);
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 4);
+    FeedKey('W', true);
+    soldier.Hold({}, 2);
+    pause();
+    EXPECT_EQ(soldier.Get().GetSpeedClass(), SpeedClass::Medium);
+    FeedKey('W', false);
+
+    soldier.Tap('4');
+    soldier.Hold({}, 4);
+    const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
+    FeedKey('G', true);
+    soldier.Hold({}, 6);
+    pause();
+    const Item &grenade = *soldier.Get().GetSelectedItem();
+    EXPECT_EQ(grenade.GetState(), ItemState::Acting) << "it is still in his hand";
+    FeedKey('G', false);
+    soldier.Hold({}, 12);
+    EXPECT_EQ(grenade.GetState(), ItemState::Ready);
+    EXPECT_EQ(grenade.GetCount(), grenades - 1);
 }
 
 TEST(Controls, ThrowsFromBehindAWall)
