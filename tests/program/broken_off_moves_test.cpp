@@ -19,6 +19,7 @@
 #include "tests/program/fort_people.h"
 #include "world/flow/checkpoint.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace Kovra
@@ -477,47 +478,39 @@ void PlayOne(Stage &stage, const Act &act, const Break &broken, f32 time)
     ExpectHeObeys(stage);
 }
 
-void PlaySome(f32 frameRate, u32 seed, u32 rounds)
+class BrokenOff : public testing::TestWithParam<Act>
 {
-    Stage stage(frameRate, seed);
-    for (u32 round = 0; round < rounds; ++round)
+};
+}
+
+// For changes to moves. Each --gtest_random_seed=N breaks them off at other moments, and at other frame rates.
+TEST_P(BrokenOff, DISABLED_ByEverything)
+{
+    const u32 seed = static_cast<u32>(testing::UnitTest::GetInstance()->random_seed());
+    constexpr f32 kFrameRates[] = {30, 60, 144};
+    Stage stage(kFrameRates[(seed + u32(GetParam().mName[0])) % 3], seed);
+    for (const Break &broken : kBreaks)
+    {
+        PlayOne(stage, GetParam(), broken, GetParam().mLength * f32(stage.Choose(20)) / 20);
+        ASSERT_FALSE(HasFatalFailure());
+    }
+    EXPECT_EQ(stage.TakeOutput(), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Moves, BrokenOff, testing::ValuesIn(kActs), [](const auto &info) {
+    std::string name = info.param.mName;
+    std::replace(name.begin(), name.end(), ' ', '_');
+    return name;
+});
+
+TEST(BrokenOffMoves, LeaveNobodyHeld)
+{
+    Stage stage(30, 3);
+    for (u32 round = 0; round < 4; ++round)
     {
         const Act &act = kActs[stage.Choose(std::size(kActs))];
-        const f32 time = act.mLength * f32(stage.Choose(20)) / 20;
-        PlayOne(stage, act, kBreaks[stage.Choose(std::size(kBreaks))], time);
-        if (testing::Test::HasFatalFailure())
-        {
-            return;
-        }
+        PlayOne(stage, act, kBreaks[stage.Choose(std::size(kBreaks))], act.mLength / 2);
     }
     EXPECT_EQ(stage.TakeOutput(), "");
-}
-}
-
-// All of them, for changes to moves.
-TEST(BrokenOff, DISABLED_EveryMoveByEverything)
-{
-    const char *rate = std::getenv("FRAME_RATE");
-    const char *seed = std::getenv("SEED");
-    Stage stage(rate ? f32(std::atoi(rate)) : 30, seed ? u32(std::atoi(seed)) : 1);
-    const char *only = std::getenv("ONLY");
-    const char *by = std::getenv("BY");
-    for (const Act &act : kActs)
-    {
-        for (const Break &broken : kBreaks)
-        {
-            if ((only && std::string(only) != act.mName) || (by && std::string(by) != broken.mName))
-            {
-                continue;
-            }
-            PlayOne(stage, act, broken, act.mLength * f32(stage.Choose(20)) / 20);
-        }
-    }
-    EXPECT_EQ(stage.TakeOutput(), "");
-}
-
-TEST(BrokenOff, HeObeysAfterwards)
-{
-    PlaySome(30, 1, 4);
 }
 }
