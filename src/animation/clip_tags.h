@@ -28,6 +28,7 @@ struct ClipTag
         TemplateReport = 0x2000,
         TemplateMayEnd = 0x4000,
         MoveMayEnd = 0x8000, // the stick may end it
+        CaseFlies = 0x10000, // the empty one, out of an open bolt
         MagazineFalls = 0x20000,
         StillBusy = 0x80000,
         ThingToHand = 0x1000000,

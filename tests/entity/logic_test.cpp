@@ -1,7 +1,9 @@
 #include "tests/entity/logic_fixture.h"
 
+#include "audio/space/phonons.h"
 #include "core/console/registry.h"
 #include "core/streams/primitives.h"
+#include "entity/classes/effects/sound_controller.h"
 #include "entity/classes/logic/console_var.h"
 #include "entity/classes/logic/counted_trigger.h"
 #include "entity/classes/logic/logic_trigger.h"
@@ -11,6 +13,7 @@
 #include "entity/classes/logic/timeline_trigger.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/volume_base.h"
+#include "tests/entity/record_checks.h"
 
 #include <cmath>
 
@@ -352,5 +355,41 @@ TEST_F(LogicEntities, PlaceIsKnownByProperties)
     EXPECT_TRUE(GetEntityRotation(place, rotation));
     EXPECT_TRUE(Matrix3x3NearlyEqual(MatrixFromQuaternion(rotation), place.mRotation, 1e-6f));
     EXPECT_FALSE(GetEntityPosition(*FindEntity(kListener), position));
+}
+
+TEST_F(LogicEntities, SoundControllerSwitchesItsPhonon)
+{
+    constexpr u32 kGuid = 77;
+    Phonon *phonon = CreatePhonon(kGuid);
+    ASSERT_NE(phonon, nullptr);
+    phonon->mIsPlayRequested = false;
+    auto &controller = *new SoundController(110);
+    controller.mPhonon = kGuid;
+    controller.SetEntityEnabled(false);
+    CheckRecord(controller);
+    const std::vector<u8> record = WriteRecord(controller);
+    DestroyEntityAndNotify(controller);
+    FlushDestroyQueue();
+
+    phonon->mIsActive = true;
+    ASSERT_TRUE(InstantiateLevelEntity(0, 110, SoundController::kClass, {record.data(), u32(record.size())}));
+    EXPECT_FALSE(phonon->mIsActive) << "until it is switched on";
+    const struct
+    {
+        MessageId mMessage;
+        bool mIsActive, mPlays;
+    } steps[] = {{MessageId::Activate, true, false},
+                 {MessageId::Deactivate, false, false},
+                 {MessageId::Trigger, true, true},
+                 {MessageId::Deactivate, false, false}};
+    for (const auto &step : steps)
+    {
+        phonon->mIsPlayRequested = false;
+        Send(110, step.mMessage);
+        EXPECT_EQ(std::tuple(phonon->mIsActive, phonon->mIsPlayRequested), std::tuple(step.mIsActive, step.mPlays));
+        EXPECT_EQ(FindEntity(110)->IsActive(), step.mIsActive);
+    }
+    CheckMessages(*FindEntity(110), {MessageId::Activate, MessageId::Trigger, MessageId::Deactivate});
+    ResetPhononRegistry();
 }
 }

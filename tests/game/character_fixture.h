@@ -36,7 +36,8 @@ inline void WriteCharacterData(Stream &file)
 {
     using Data = BlueprintAttributeData;
     const Data harmless[] = {Attribute(Data::Bool("", false), DamageTypeAttribute::kHurtsPlayers)};
-    const BlueprintData types[] = {{kBase, 0, {}}, {kBullet, kBase, {}}, {kHarmless, kBase, harmless}};
+    const BlueprintData types[] = {
+        {kBase, 0, {}}, {kBullet, kBase, {}}, {kMeleeDamage, kBase, {}}, {kHarmless, kBase, harmless}};
     const Data bandage[] = {Attribute(Data::Integer("", 0), 0x51DDE356),
                             Attribute(Data::Float("", 3), 0x28B065EF),
                             Attribute(Data::Float("", 2), 0x1A7037CF),

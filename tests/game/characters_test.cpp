@@ -70,6 +70,7 @@ TEST_F(Characters, HitsDoWhatTheRulesSay)
         {"player alone", Ordinary, true, 0, 100, 100, kBullet, nothing, 0, Posture::Stand, "h"},
         {"what doesn't hurt players", Ordinary, true, 0, 100, 100, kHarmless, nothing, 100, Posture::Stand, "h"},
         {"player without friends", Ordinary, true, 1, 100, 100, kBullet, nothing, 0, Posture::Stand, "h"},
+        {"a blow doesn't put him down", Ordinary, true, 2, 100, 30, kMeleeDamage, nothing, 70, Posture::Stand, "h"},
         {"player with a friend goes down", Ordinary, true, 2, 100, 100, kBullet, nothing, 50, Posture::Down, "dh"},
         {"is hit again there",
          Ordinary,
@@ -345,6 +346,36 @@ TEST_F(Characters, KillsOfAnotherTeamAreReportedToTheirPlayer)
         sReports = 0;
         SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), amount, killer.GetId()));
         EXPECT_EQ(sReports, reports);
+    }
+}
+
+TEST_F(Characters, ReportsSayHowTheVictimLay)
+{
+    static u32 sFlags;
+    gMessageHooks.mWorldMessage = [](const EntityMessage &message)
+    {
+        const auto *report = message.mId == MessageId::KillReport ? message.GetPayload<KillReport>() : nullptr;
+        sFlags = report ? report->mFlags : sFlags;
+        return false;
+    };
+    const struct
+    {
+        void (*mPrepare)(DownedState &downed);
+        u32 mFlags;
+    } cases[] = {{[](DownedState &) {}, 0},
+                 {[](DownedState &downed) { downed.mIsFirst = true; }, KillReport::InLastStand},
+                 {[](DownedState &downed) { downed.mIsSecond = true; }, KillReport::Lies},
+                 {[](DownedState &downed) { downed.mCount = 2; }, KillReport::HadRisen}};
+    for (const auto &[prepare, flags] : cases)
+    {
+        Actor &killer = AddCharacter(kFirstPlayer), &victim = AddCharacter(kNoEntity, {5, 0, 0});
+        killer.SetTeam(HashName("Ours"));
+        prepare(victim.mDowned);
+        sFlags = ~0u;
+        SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId()));
+        EXPECT_EQ(sFlags, flags);
+        EXPECT_EQ(victim.GetHealth(), 0);
+        EXPECT_FALSE(victim.IsDown());
     }
 }
 

@@ -367,6 +367,16 @@ TEST_F(Thrown, RecordsSurviveAnythingAndComeBackAsTheyWere)
             EXPECT_EQ(std::vector<u8>(second.GetData().begin(), second.GetData().end()), bytes);
         }
     }
+    // Another day the clock has begun anew.
+    Play(1);
+    MemoryStream kept;
+    trap.Write(kept);
+    MemoryStream stream(kept.GetData());
+    const f32 now = std::exchange(gFrameTimer.mGameClock, 0.1f);
+    Tripmine copy(kNoEntity);
+    copy.Read(stream);
+    EXPECT_TRUE(copy.IsArmed());
+    gFrameTimer.mGameClock = now;
     // What another machine says a character does.
     for (const MessageId id : {MessageId::LaunchProjectile,
                                MessageId::ReleaseProjectile,

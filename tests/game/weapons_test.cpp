@@ -132,6 +132,20 @@ TEST_F(Weapons, ReloadTakesWhatThereIsFromPlayersAlone)
     }
 }
 
+TEST_F(Weapons, FullPocketsLeaveTheRestForTheClip)
+{
+    Firearm &gun = GetGun(AddShooter(kRifle, kFirstPlayer));
+    AmmoRecord &ammo = *gun.GetWeaponAmmoRecord();
+    gun.SetClipRounds(2);
+    ammo.mCount = ammo.mMaximumCount - 3;
+    EXPECT_EQ(gun.AddCountReportAdded(5), 5u);
+    EXPECT_EQ(ammo.mCount, ammo.mMaximumCount);
+    EXPECT_EQ(gun.GetClipRounds(), 4u);
+    EXPECT_TRUE(gun.HasRoom());
+    EXPECT_EQ(gun.AddCountReportAdded(100), 6u);
+    EXPECT_FALSE(gun.HasRoom());
+}
+
 TEST_F(Weapons, HeldTriggerLoadsWhatIsEmptyAndRulesKeepAReserve)
 {
     const BlueprintAttributeData least = Attribute(BlueprintAttributeData::Integer("", 20), 0xCD8CCA03);

@@ -6,23 +6,15 @@
 #include "game/characters/down_rules.h"
 #include "game/objects/body_piece.h"
 #include "physics/ragdoll_slots.h"
-#include "render/core/passes.h"
 #include "render/core/view_drivers.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 
 namespace Kovra
 {
-static void DrawWorld(bool isDrawn)
-{
-    for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-    {
-        EnableRenderPass(pass, isDrawn);
-    }
-}
-
 static Actor &AddPerson(const char *blueprint, const Vector3 &place, const Vector3 &facing)
 {
     auto *actor = new Actor(kNoEntity);
@@ -39,10 +31,10 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
 {
     ASSERT_TRUE(player.Run("Player.FlyCam 1"));
     ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-    DrawWorld(true);
+    ShowWorld(player, true);
     player.Wait(0.05f, 0.01f);
     player.TakePicture(name);
-    DrawWorld(false);
+    ShowWorld(player, false);
 }
 
 TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)

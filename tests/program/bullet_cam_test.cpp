@@ -14,10 +14,13 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/player_spawn.h"
+#include "game/characters/reference_points.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
 #include "render/core/view.h"
@@ -197,6 +200,42 @@ TEST(BulletCamInTheFort, FollowsAShotIntoPowder)
     EXPECT_GT(pieces, 1u);
     EXPECT_EQ(countHeld(), 0u);
     Marksman::ExpectNoTrace();
+}
+
+TEST(BulletCamInTheFort, ShowsNobodyWhoWouldBeInsideAWallAndCountsTheKill)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+    constexpr u32 kCountsScopedKills = 0x1000000;
+    ActorClient &shooter = *FindLocalPlayerActor();
+    Actor &soldier = *FindActor(shooter.GetId());
+    soldier.SetPhysicalObjectFlags(soldier.GetStateFlags() | kCountsScopedKills);
+    const auto &rifle = static_cast<const Firearm &>(*shooter.GetCurrentWeapon());
+    const auto getCounter = [](Statistic statistic) { return GetGameStats().mCounters[u32(statistic)]; };
+    for (const bool sinks : {true, false})
+    {
+        Actor &enemy = *Marksman::Spawn(kFar);
+        player.Wait(0.5f);
+        ActorClient &victim = *enemy.FindClient();
+        AddTag(enemy.GetId(), GetLocalPlayerEntityId(), false, true);
+        victim.SetSpeedClass(SpeedClass::Sprint);
+        const Vector3 velocity = sinks ? kWorldDown * 10.0f : Vector3();
+        enemy.GetPhysicsComponent()->SetPhysicsComponentVelocities(velocity, {});
+        const u32 running = getCounter(Statistic::RunningKills), marked = getCounter(Statistic::MarkedKills);
+        const f32 points = GetGameStats().mDistancePoints;
+        constexpr f32 kDistance = 26;
+        const Vector3 head = GetCharacterUpperPoint(victim) + velocity * (kDistance / rifle.GetTuning().mBulletSpeed);
+        shooter.mFlags.mAimsThroughSight = true;
+        FireShot(rifle, head - Vector3{0, 0, kDistance}, {0, 0, 1}, NextLocalShotSerial());
+        shooter.mFlags.mAimsThroughSight = false;
+        EXPECT_EQ(IsBulletCamActive(), !sinks);
+        EXPECT_EQ(getCounter(Statistic::RunningKills), running + 1);
+        EXPECT_EQ(getCounter(Statistic::MarkedKills), marked + 1);
+        EXPECT_GT(GetGameStats().mDistancePoints, points + kDistance);
+        EXPECT_TRUE(shooter.GetStateFlags() & kCountsScopedKills);
+        player.Wait(1);
+    }
 }
 
 /// Pictures of it, side by side in the order of time.

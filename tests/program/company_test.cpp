@@ -34,6 +34,7 @@ namespace Kovra
 namespace
 {
 constexpr f32 kStep = 1.0f / 30;
+constexpr EntityId kFriend = 1001;
 
 class Company : public testing::Test
 {
@@ -92,7 +93,11 @@ protected:
         {
             camera.SetCameraLookDirection(Normalised(GetPlayer().GetOrientation().GetRight() + kWorldDown * 0.25f));
         }
-        Look(mGame, picture);
+        ShowWorld(mGame, true);
+        mGame.Frame(0.001f);
+        mGame.Frame(0.001f);
+        mGame.TakePicture(picture);
+        ShowWorld(mGame, false);
         camera.SetCameraLookDirection(look);
     }
 
@@ -103,6 +108,26 @@ protected:
         mGame.Frame(kStep);
         FeedKey('E', false);
         mGame.Frame(kStep);
+    }
+
+    /// Two play together from now on.
+    void BringFriend()
+    {
+        gGameSettings.mIsCampaign = false;
+        StartPoint start(kNoEntity);
+        start.mBlueprintName = FindActor(GetPlayer().GetId())->mBlueprintName;
+        start.mPosition = At(4, -8.3f, 0);
+        ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+        Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
+        Put(GetFriend(), At(4, -8.3f, 0), GetDirection(Heading::North));
+        mGame.Wait(0.5f);
+    }
+
+    static ActorClient &GetFriend() { return *FindActorClient(FindPlayerCharacter(kFriend)); }
+
+    static void Strike(const ActorClient &whom)
+    {
+        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), whom.GetId(), 1000));
     }
 
     bool IsOffered(MoveKind action)
@@ -696,37 +721,26 @@ TEST_F(Company, NonsenseLeavesNobodyHeld)
 TEST_F(Company, WhoGoesDownIsHelpedUp)
 {
     KeepOneGuard();
-    constexpr EntityId kFriend = 1001;
-    gGameSettings.mIsCampaign = false; // now two play together
-    StartPoint start(kNoEntity);
-    start.mBlueprintName = FindActor(GetPlayer().GetId())->mBlueprintName;
-    start.mPosition = At(4, -8.3f, 0);
-    ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
-    const auto getFriend = []() -> ActorClient & { return *FindActorClient(FindPlayerCharacter(kFriend)); };
-    const auto strike = [](const ActorClient &whom)
-    { SendDamageEvent(MakeDamageEvent(HashName("Bullet"), whom.GetId(), 1000)); };
-    Put(GetPlayer(), At(4, -7, 0), GetDirection(Heading::South));
-    Put(getFriend(), At(4, -8.3f, 0), GetDirection(Heading::North));
-    mGame.Wait(0.5f);
+    BringFriend();
 
-    strike(getFriend());
+    Strike(GetFriend());
     mGame.Wait(2.5f);
-    EXPECT_EQ(std::tuple(getFriend().GetPosture(), getFriend().IsAlive()), std::tuple(Posture::Down, true));
+    EXPECT_EQ(std::tuple(GetFriend().GetPosture(), GetFriend().IsAlive()), std::tuple(Posture::Down, true));
     FeedKey('E', true);
     mGame.Wait(2);
     EXPECT_TRUE(GetPlayer().mIsReviving);
     Show("company_helps_up");
-    EXPECT_TRUE(mGame.WaitUntil([&] { return getFriend().IsStanding(); }));
+    EXPECT_TRUE(mGame.WaitUntil([&] { return GetFriend().IsStanding(); }));
     FeedKey('E', false);
     EXPECT_TRUE(HasWeapon());
     EXPECT_FALSE(GetPlayer().mIsReviving);
-    EXPECT_GT(getFriend().GetHealth(), 40);
+    EXPECT_GT(GetFriend().GetHealth(), 40);
 
-    strike(GetPlayer());
+    Strike(GetPlayer());
     mGame.Wait(2.5f);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
     const WordPayload whom{GetPlayer().GetId()};
-    SendEntityMessage(getFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
+    SendEntityMessage(GetFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
     mGame.Wait(2);
     Show("company_is_down");
     EXPECT_TRUE(mGame.WaitUntil([] { return GetPlayer().IsStanding(); }));
@@ -735,10 +749,35 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     mGame.HoldKey('S', 1);
     EXPECT_GT(Length3(GetPlayer().GetPosition() - before), 1) << "he can walk again";
 
-    strike(GetPlayer());
+    Strike(GetPlayer());
     mGame.Wait(2);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
     EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive(); })) << "nobody has helped him";
+    ResetGameSettings();
+}
+
+TEST_F(Company, CheckpointWhileSomebodyIsHelpedUp)
+{
+    KeepOneGuard();
+    BringFriend();
+    Strike(GetFriend());
+    mGame.Wait(2);
+    FeedKey('E', true);
+    mGame.Wait(3);
+    EXPECT_TRUE(GetPlayer().mIsReviving);
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save") && mGame.WaitUntil(HasCheckpoint));
+    FeedKey('E', false);
+    ASSERT_TRUE(GoBack(mGame, "Dravik2.Checkpoint.Load"));
+    gGameSettings.mIsCampaign = false;
+    mGame.Wait(1.5f);
+    EXPECT_TRUE(GetFriend().IsDowned());
+    EXPECT_FALSE(GetPlayer().mIsReviving);
+    EXPECT_TRUE(HasWeapon());
+    FeedKey('E', true);
+    EXPECT_TRUE(mGame.WaitUntil([] { return GetFriend().IsStanding(); }));
+    FeedKey('E', false);
+    EXPECT_TRUE(HasWeapon());
+    EXPECT_EQ(mGame.TakeOutput(), "");
     ResetGameSettings();
 }
 }

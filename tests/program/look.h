@@ -5,30 +5,32 @@
 
 namespace Kovra
 {
-/// Takes a picture with the world in a game that doesn't draw it: frames are quick until somebody looks.
+/// For a game that doesn't draw the world: frames are quick until somebody looks.
+inline void ShowWorld(GameDriver &game, bool isShown)
+{
+    game.Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
+    for (const u32 pass : {kPassLightCulling,
+                           kPassInstances,
+                           kPassEnv,
+                           kPassCarpet,
+                           kPassDecals,
+                           kPassObjects,
+                           kPassParticlesMain,
+                           kPassDeferredLighting,
+                           kPassWaterForward,
+                           kPassGlow,
+                           kPassScreenEffects})
+    {
+        EnableRenderPass(pass, isShown);
+    }
+}
+
+/// Takes a picture with the world.
 inline void Look(GameDriver &game, const char *name)
 {
-    const auto show = [&game](bool isShown)
-    {
-        game.Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
-        for (const u32 pass : {kPassLightCulling,
-                               kPassInstances,
-                               kPassEnv,
-                               kPassCarpet,
-                               kPassDecals,
-                               kPassObjects,
-                               kPassParticlesMain,
-                               kPassDeferredLighting,
-                               kPassWaterForward,
-                               kPassGlow,
-                               kPassScreenEffects})
-        {
-            EnableRenderPass(pass, isShown);
-        }
-    };
-    show(true);
+    ShowWorld(game, true);
     game.Wait(2 * GameDriver::kFrameTime, GameDriver::kFrameTime);
     game.TakePicture(name);
-    show(false);
+    ShowWorld(game, false);
 }
 }

@@ -13,6 +13,7 @@
 #include "game/weapons/firearm.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 
 #include <algorithm>
@@ -48,18 +49,11 @@ protected:
 
     void TakePictureFrom(const char *name, const Vector3 &eye, const Vector3 &target)
     {
-        const auto draw = [](bool isOn)
-        {
-            for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-            {
-                EnableRenderPass(pass, isOn);
-            }
-        };
         StartFlyCamera(eye, MatrixFromDirection(Normalised(target - eye)));
-        draw(true);
+        ShowWorld(mGame, true);
         mGame.Frame();
         mGame.TakePicture(name);
-        draw(false);
+        ShowWorld(mGame, false);
         gIsFlyCameraOn = false;
     }
 

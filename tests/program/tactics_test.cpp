@@ -16,6 +16,7 @@
 #include "entity/classes/nodes/node.h"
 #include "physics/collision/ray_cast.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -46,18 +47,11 @@ protected:
         const Vector3 middle = enemy.GetPosition() + kWorldUp * 0.9f;
         const Vector3 eye = middle + way * 2.5f + Cross3(way, kWorldUp) * 2.5f + kWorldUp * 1.2f;
         StartFlyCamera(eye, MatrixFromDirection(middle - eye));
-        Draw(true);
+        ShowWorld(mGame, true);
         mGame.Frame();
         mGame.TakePicture(name);
-        Draw(false);
+        ShowWorld(mGame, false);
         gIsFlyCameraOn = false;
-    }
-    static void Draw(bool isOn)
-    {
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-        {
-            EnableRenderPass(pass, isOn);
-        }
     }
 
     static const GenericProjectile *FindGrenade()

@@ -10,6 +10,7 @@
 #include "game/weapons/thrown_item.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 
 namespace Kovra
@@ -31,13 +32,7 @@ public:
     /// Looks along +z, into the courtyard.
     ActorClient &GetSoldier() { return *FindLocalPlayerActor(); }
 
-    void Show(const std::string &name)
-    {
-        Draw(true);
-        mGame.Frame();
-        mGame.TakePicture(name);
-        Draw(false);
-    }
+    void Show(const char *name) { Look(mGame, name); }
 
     static Actor &AddSomebody(const char *name, const Vector3 &place)
     {
@@ -54,15 +49,6 @@ public:
 
     static constexpr f32 kFrame = 1.0f / 20;
     GameDriver mGame{{.mDrawsWorld = false}};
-
-private:
-    static void Draw(bool isOn)
-    {
-        for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-        {
-            EnableRenderPass(pass, isOn);
-        }
-    }
 };
 
 bool IsInTheAir()

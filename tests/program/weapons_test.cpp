@@ -11,6 +11,7 @@
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
+#include "tests/program/look.h"
 #include "tests/program/player.h"
 #include "world/flow/game_settings.h"
 
@@ -20,14 +21,6 @@ namespace
 {
 constexpr f32 kFrame = 1.0f / 20;
 constexpr u8 kReload = static_cast<u8>(FireMode::Reload), kSingle = static_cast<u8>(FireMode::Single);
-
-void DrawWorld(bool isOn)
-{
-    for (const u32 pass : {kPassEnv, kPassObjects, kPassLightCulling, kPassDeferredLighting, kPassWaterForward})
-    {
-        EnableRenderPass(pass, isOn);
-    }
-}
 
 /// Stands before the player's camera and looks to the side.
 Actor &AddShooter(const Vector3 &place, const Vector3 &direction)
@@ -68,13 +61,7 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
     Actor &shooter = AddShooter(player.GetPosition() + ahead * 1.2f + side * 0.75f, side);
     game.Wait(0.5f, kFrame);
     ActorClient &client = *shooter.FindClient();
-    const auto show = [&](const std::string &name)
-    {
-        DrawWorld(true);
-        game.Frame();
-        game.TakePicture(name);
-        DrawWorld(false);
-    };
+    const auto show = [&](const std::string &name) { Look(game, name.c_str()); };
     for (const char *name : {"rifle", "pistol", "submachine_gun", "shotgun"})
     {
         InventoryCategory &group = *client.mItems.FindInventoryCategory(kWeaponGroup);
@@ -118,6 +105,52 @@ TEST(WeaponsInTheFort, AreHeldAimedFiredLoadedAndPutAway)
         }
     }
     EXPECT_EQ(game.TakeOutput(), "");
+}
+
+/// To be looked at after changes to weapons: build/pictures/arms_*.png.
+TEST(WeaponsInTheFort, DISABLED_Looks)
+{
+    GameDriver game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    ActorClient &player = *FindLocalPlayerActor();
+    FindActor(player.GetId())->Teleport({-2, 0, -9}, {});
+    game.Wait(1.5f, kFrame);
+    const ThirdPersonCamera &camera = *player.GetCharacterCamera();
+    const Vector3 ahead = Normalised({camera.mOrientation.GetForward().x, 0, camera.mOrientation.GetForward().z});
+    const Vector3 side = camera.mOrientation.GetRight();
+    Actor &shooter = AddShooter(player.GetPosition() + ahead * 1.2f + side * 0.75f, side);
+    game.Wait(0.5f, kFrame);
+    ActorClient &client = *shooter.FindClient();
+    client.mFlags.mIsAiDriven = false;
+    client.SetLookDirection(side);
+    for (const char *name : {"rifle", "pistol", "submachine_gun", "shotgun"})
+    {
+        u32 number = 0;
+        const auto show = [&](f32 seconds)
+        {
+            game.Wait(seconds, kFrame);
+            Look(game, ("arms_" + std::string(name) + "_" + std::to_string(10 + number++)).c_str());
+        };
+        UseInventoryItem(*client.mItems.FindInventoryCategory(kWeaponGroup), HashName(name));
+        show(0.25f);
+        show(0.25f);
+        show(1.2f);
+        shooter.mFlags.mAimsThroughSight = true;
+        show(0.8f);
+        auto &weapon = *static_cast<Firearm *>(client.GetCurrentWeapon());
+        weapon.RequestWeaponAction(kSingle, 0);
+        show(0);
+        show(0.35f);
+        game.Wait(1, kFrame);
+        shooter.mFlags.mAimsThroughSight = false;
+        weapon.RequestWeaponAction(kReload, 0);
+        for (u32 step = 0; step < 4; ++step)
+        {
+            show(0.5f);
+        }
+        game.Wait(2, kFrame);
+    }
 }
 
 TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)

@@ -8,6 +8,7 @@
 #include "data/weapons/gun_mount.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
+#include "game/characters/damage_event.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -156,6 +157,8 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     const NameHash sound = HashNameContinue(HashName("Weapon."), row.mModel ? row.mModel : row.mName);
     weapon.Hash(WeaponSound::kShot, sound);
     weapon.Hash(WeaponSound::kOwnShot, HashNameContinue(sound, kOwnSoundEnding));
+    weapon.Hash(kEmptySound, HashName(kEmptyClipSound));
+    weapon.Hash(kOwnEmptySound, HashName(kEmptyClipSound));
     weapon.Hash(kMuzzleFlash, HashName(Names::kMuzzleSmokeEffect));
     if (HashName(row.mClips) == HashName(kRifleClips)) // it has a scope
     {
@@ -188,6 +191,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
     weapon.Integer(kBurstMax, 1);
     weapon.Integer(kClipCapacity, row.mClip);
     weapon.Bool(kIsAutomatic, row.mIsAutomatic);
+    weapon.Bool(kLoadsOneByOne, HashName(row.mClips) == HashName(kShellClips));
     weapon.Bool(kIsQuiet, row.mIsQuiet);
     data.AddBlueprint(NameForHash("", kWeaponCategory).mText, {HashName(row.mName), 0, weapon.Get()});
 
@@ -216,7 +220,7 @@ void AddWeapons(DataSet &data)
     Attributes silent; // nobody gets up again
     silent.Bool(DamageTypeAttribute::kIsFinishing, true);
     silent.Bool(DamageTypeAttribute::kPutsDown, false);
-    data.AddBlueprint("damagetype", {HashName("StealthKill"), HashName("Base"), silent.Get()});
+    data.AddBlueprint("damagetype", {kMeleeDamage, HashName("Base"), silent.Get()});
     AddGunMount(data);
     Attributes rules;
     for (const ZoneRow &zone : kZones)
@@ -237,6 +241,7 @@ void AddWeapons(DataSet &data)
         Attributes all = rules;
         all.Bool(BallisticRule::kBulletDrop, difficulty.mHasDrop);
         all.Bool(BallisticRule::kWind, difficulty.mHasWind);
+        all.Float(HashName("KillFactorMinimum"), 0.5f);
         data.AddBlueprint("GameRules", {HashName(difficulty.mName), 0, all.Get()});
     }
 }

@@ -470,6 +470,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
               {0.9f, atRifle({0, 0, 0.215f})},
               {1, ready}},
              {{Tag::ThingToHand, 0.24f, 0.38f},
+              {Tag::CaseFlies, 0.2f, 0.2f},
               {Tag::MagazineFalls, 0.36f, 0.36f},
               {Tag::ThingFromHand, 0.78f, 0.78f},
               {Tag::ActionCounts, 0.8f, 0.8f}},
@@ -488,6 +489,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
              2.9f,
              {{0, prone}, {0.2f, atMagazine}, {0.48f, atPouch}, {0.54f, atPouch}, {0.76f, atMagazine}, {1, prone}},
              {{Tag::ThingToHand, 0.24f, 0.38f},
+              {Tag::CaseFlies, 0.2f, 0.2f},
               {Tag::MagazineFalls, 0.36f, 0.36f},
               {Tag::ThingFromHand, 0.78f, 0.78f},
               {Tag::ActionCounts, 0.8f, 0.8f}},
@@ -504,7 +506,7 @@ static void AddReloads(const BodyPlan &plan, std::vector<MadeClip> &clips)
              "soldier_bolt",
              0.85f,
              {{0, bolt}, {0.3f, pulled}, {0.55f, pulled}, {0.75f, pushed}, {1, bolt}},
-             {},
+             {{Tag::CaseFlies, 0.34f, 0.34f}},
              {{0.3f, "bolt", ""}});
 
     // Round by round: up, each round, down.

@@ -4,6 +4,8 @@
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/sounds/game_sounds.h"
+#include "entity/classes/effects/sound_controller.h"
 #include "entity/core/entity_record.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_attributes.h"
@@ -18,8 +20,9 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
-constexpr f32 kSavedBefore = 3; // seconds before each attack
-constexpr u32 kFighting = 2;    // how their minds begin
+constexpr EntityId kHowlId = 2818; // of the pack, out of the mist
+constexpr f32 kSavedBefore = 3;    // seconds before each attack
+constexpr u32 kFighting = 2;       // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
@@ -113,11 +116,18 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         set.AddLink(message, address);
         events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet});
     };
+    SoundController howl(kHowlId);
+    howl.mPhonon = kHowlPhonon;
+    howl.SetEntityEnabled(false);
+    WriteEntityChunk(howl, 0, file);
     EntityId id = kFirstControllerId, point = kFirstPointId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
+        constexpr f32 kHowls = 12; // seconds, with its echo
         send(attack.mTime, MessageId::ReadyObjective, objective);
+        send(attack.mTime, MessageId::Trigger, kHowlId);
+        send(attack.mTime + kHowls, MessageId::Deactivate, kHowlId);
         if (objective != FirstAttackObjective)
         {
             send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);

@@ -82,6 +82,8 @@ void AddBreathSounds(DataSet &data)
         MixInto(strap, MakeMechanism(0.3f, {0.12f}, 2300, take), 0.4f);
         return strap;
     };
+    constexpr NameHash kBandage = 0x97A1D36E;
+    write(NameForHash("Item.", kBandage).mText, -21, {MakeClothRustle(0.9f, 64), MakeClothRustle(0.8f, 65)});
     write("Scope.Zoom", -26, {MakeMechanism(0.15f, {0.01f, 0.05f}, 3400, 64)});
     write(NameForHash("Scope.", kRaised).mText, -24, {makeStrap(60), makeStrap(61)});
     write(NameForHash("Scope.", kLowered).mText, -26, {makeStrap(62), makeStrap(63)});

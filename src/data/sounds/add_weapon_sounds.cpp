@@ -304,6 +304,19 @@ static void AddFallingThings(ChunkFileWriter &file)
     }
 }
 
+/// The hammer falls, and nothing follows.
+static void AddEmptyClip(ChunkFileWriter &file)
+{
+    constexpr f32 kRange = 12;
+    const FadeCurve falloff = MakeFalloff(kRange / 5, kRange);
+    const SoundEventSettings settings = {
+        .mFlags = kDefaultSoundFlags, .mPitch = {0.96f, 1.04f}, .mMaxDistance = kRange, .mInstanceLimit = 4};
+    WriteComputedSound(file,
+                       {kEmptyClipSound, kEffectsCategory, {}, settings, &falloff},
+                       {WithPeak(MakeMechanism(0.12f, {0.005f, 0.03f}, 3600, 70), -16),
+                        WithPeak(MakeMechanism(0.12f, {0.005f, 0.034f}, 3500, 71), -16)});
+}
+
 void AddWeaponSounds(DataSet &data)
 {
     ChunkFileWriter &file = data.File(kFortFile);
@@ -325,5 +338,6 @@ void AddWeaponSounds(DataSet &data)
         }
     }
     AddFallingThings(file);
+    AddEmptyClip(file);
 }
 }

@@ -22,6 +22,10 @@ inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pau
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
 inline constexpr char kFireSound[] = "Fort.Fire";
+inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
+
+/// From the road, before they come: the phonon that a level switches.
+inline constexpr u32 kHowlPhonon = 2817;
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);

@@ -180,7 +180,8 @@ static BlueprintAttributeData Hash(NameHash name, NameHash value)
 /// Whom the captain calls: one more for each player. They get up around him.
 static void AddCalls(DataSet &data, ChunkFileWriter &file)
 {
-    constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489;
+    constexpr NameHash kCounts = 0xB0F1EB39, kNames = 0xACDEAF13, kTrees = 0x14EEEC4B, kAnimations = 0x2C2F9489,
+                       kWorth = 0xB3051EC5; // above 1: each call makes all enemies worth less
     AnimTemplate rising;
     rising.mId = HashName("undead.rise");
     rising.mEntries.GrowAndAppend({.mFlags = AnimTemplateEntry::NamesClip, .mClip = HashName("undead_get_up")});
@@ -190,7 +191,10 @@ static void AddCalls(DataSet &data, ChunkFileWriter &file)
     {
         BlueprintAttributeData count = BlueprintAttributeData::Integer("", 2 + players);
         count.mName = HashNameContinue(kCounts, "00");
+        BlueprintAttributeData worth = BlueprintAttributeData::Integer("", 2);
+        worth.mName = kWorth;
         const BlueprintAttributeData attributes[] = {count,
+                                                     worth,
                                                      Hash(HashNameContinue(kNames, "00"), HashName("Drudge")),
                                                      Hash(HashNameContinue(kTrees, "00"), HashName("Drudge")),
                                                      Hash(HashNameContinue(kAnimations, "00"), rising.mId)};

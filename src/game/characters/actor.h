@@ -105,6 +105,8 @@ public:
     // Going down and getting up again (actor_downed.cpp).
     /// In a state in which a hit can finish it.
     bool IsDown() const override { return mDowned.mIsFirst || (mDowned.mIsSecond && !mDowned.mIsThird); }
+    /// As the last hit left it, or found it when it has ended it.
+    const DownedState &GetDownedByHit() const { return mDownedByHit; }
     bool CanBeDowned() const;
     f32 GetDownTime() const;
     void StartDownTimer() { mDowned.mDownTimer = GetDownTime(); }
@@ -191,7 +193,6 @@ private:
     void ApplyDownRules(const DamageEvent &event, HitDecision &hit);
     void ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit);
     void ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit);
-    void GoDown(HitDecision &hit);
     void TellSurvivedHit(bool wasDown);
     bool FindDownPoint(Vector3 &outPosition) const;
     void UpdateDowned();
@@ -207,6 +208,7 @@ private:
     Posture mPosture = Posture::Stand;
     bool mHasSentDeathNotice = false;
     bool mIsSearched = false;
+    DownedState mDownedByHit;
     DamageEvent mLastDamage;
     f32 mLastDamageTime = -1;
     u32 mBodyCategory = ~0u; // before it went down

@@ -137,6 +137,7 @@ void ActorClient::ReadSpawnData(Stream &stream, f32 time)
     mLookDirection = GetOrientation().GetForward();
     mFlags.mIsPlayers = player != kNoEntity;
     mFlags.mIsAiDriven = !mFlags.mIsPlayers;
+    mFlags.mIsRagdollProtected = mFlags.mIsPlayers; // his camera needs it, and his way back
     if (!mItems.ReadInventoryCategories(stream, true))
     {
         return;
@@ -256,6 +257,10 @@ void ActorClient::FollowPosture(Posture posture)
 {
     const bool falls = posture == Posture::Down && mPosture != Posture::Down && IsAlive();
     const bool rises = posture != Posture::Down && mPosture == Posture::Down && IsAlive();
+    if (ActorClient *helper = rises ? FindActorClient(mReviver) : nullptr; helper && helper->mIsReviving)
+    {
+        helper->mIsReviveComplete = true;
+    }
     SetCharacterPosture(posture, true);
     if (rises && mFlags.mIsPlayerControlled)
     {

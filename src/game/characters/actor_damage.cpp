@@ -132,7 +132,7 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     if (IsInvulnerable())
     {
         hit.mAmount = 0;
-        hit.mKills = hit.mFinishes = false;
+        hit.mKills = hit.mFinishes = hit.mLasts = false;
         return;
     }
     if (hit.mWasDown && !hit.mFinishes && hit.mApplies)
@@ -147,6 +147,7 @@ void Actor::DecideHit(const DamageEvent &event, HitDecision &hit)
     }
     // Somebody who got up for a last stand has died once already.
     hit.mIsReported = !(hit.mWasDown && mType == CharacterType::LastStand);
+    mDownedByHit = mDowned;
     if (hit.mFinishes)
     {
         ClearDownedState(); // else it can't die

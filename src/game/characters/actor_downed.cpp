@@ -125,10 +125,10 @@ void Actor::ApplyDownRules(const DamageEvent &event, HitDecision &hit)
     }
     if (IsPlayerSide())
     {
-        if (isCoop && GetPlayerInfos().GetCount() > 1 && GetDownTime() > 0)
+        if (hit.mKills && isCoop && GetPlayerInfos().GetCount() > 1 && GetDownTime() > 0)
         {
             hit.mAmount = 0;
-            hit.mKills = hit.mFinishes = false;
+            hit.mKills = hit.mFinishes = hit.mLasts = false;
             SetActorConditionState(Posture::Down);
             StartDownTimer();
             SetDownedCollision();
@@ -368,7 +368,6 @@ void Actor::UpdateRevive()
     {
         return;
     }
-    const EntityId helperId = mRevive.mReviver;
     EndRevive();
     ClearDownedState();
     mFlags.mIsDownAndOut = false;
@@ -376,10 +375,6 @@ void Actor::UpdateRevive()
     MarkRevived();
     mLastStateTime = mStateReceivedTime; // states that are under way still say that it lies
     SetActorConditionState(Posture::Stand);
-    if (ActorClient *client = FindActorClient(helperId))
-    {
-        client->mIsReviveComplete = true;
-    }
 }
 
 void Actor::ResetRecoveryState()

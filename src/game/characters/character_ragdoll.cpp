@@ -97,8 +97,7 @@ bool CharacterRagdoll::MayGiveRagdollUp() const
 {
     const Actor *entity = mCharacter.FindEntityHalf();
     const bool mayRise = entity && entity->IsDown();
-    return !mCharacter.IsAlive() && !mayRise && mCharacter.GetPlayerId() == kNoEntity &&
-           !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
+    return !mCharacter.IsAlive() && !mayRise && !mCharacter.mFlags.mIsRagdollProtected && !mCharacter.mFlags.mIsTaken;
 }
 
 void CharacterRagdoll::ReleaseCharacterRagdoll()

@@ -21,7 +21,7 @@ inline constexpr NameHash kDamageTypeCategory = 0x9643CB29;
 
 // Damage types that have rules of their own.
 inline constexpr NameHash kBlastDamage = 0x41B0F569;
-inline constexpr NameHash kMeleeDamage = 0xD2C22890;     // puts an enemy down where others kill
+inline constexpr NameHash kMeleeDamage = 0xD2C22890;     // of a kill from behind: counted, and worth more
 inline constexpr NameHash kResurrectDamage = 0x93DF92A1; // "Resurrect"
 inline constexpr NameHash kUnbandedDamage = 0x5625AD09;  // hurts big ones without a limit
 inline constexpr NameHash kFinalDamage = 0x14D52D9B;     // doesn't revive special ones

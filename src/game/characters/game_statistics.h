@@ -24,6 +24,7 @@ enum class Statistic : u32
     WiresLaid = 14,
     MinesLaid = 16,
     SatchelsLaid = 18,
+    RunningKills = 24, // through the scope, of whoever was on the run
     SpottedKills = 25, // through the scope, of whom a partner had marked
     Deaths = 30,
     ScopedKills = 32,

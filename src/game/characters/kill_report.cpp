@@ -80,6 +80,16 @@ static f32 ComputeKillValue(const GamePhysicalObject &victim, const Actor *chara
     return value * GetRulesScoreFactor() * (sinks ? sKillFactor : 1);
 }
 
+static u32 GetVictimFlags(const Actor &victim, EntityId killer)
+{
+    const DownedState &downed = victim.GetDownedByHit();
+    const bool wasHeld = victim.mBodyState == BodyState::Carried && victim.mCarrier == killer;
+    return (wasHeld ? KillReport::WasHeldByKiller : 0u) |
+           (victim.GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |
+           (downed.mIsFirst ? KillReport::InLastStand : 0u) | (downed.mIsSecond ? KillReport::Lies : 0u) |
+           (downed.mIsThird ? KillReport::LiesForGood : 0u) | (downed.mCount != 0 ? KillReport::HadRisen : 0u);
+}
+
 void ScoreObjectKill(const DamageEvent &event)
 {
     const EntityId killerId = event.mSecondId != kNoEntity ? event.mSecondId : event.mInstigator;
@@ -108,14 +118,10 @@ void ScoreObjectKill(const DamageEvent &event)
     report.mIsCharacterOrVehicle = character || IsVehicle(*victim);
     report.mIsCharacter = character != nullptr;
     report.mItemType = GetBlueprintInteger(item ? item : FindBlueprint(kWeaponCategory, event.mWeapon), 0x51DDE356, 0);
-    const bool wasHeld = character && character->mBodyState == BodyState::Carried && character->mCarrier == killerId;
     report.mFlags = (event.mIsScoped ? KillReport::Scoped : 0u) | (event.mHitsHead ? KillReport::HitHead : 0u) |
                     (IsVehicle(*victim) || isExplosion ? KillReport::WasVehicle : 0u) |
-                    (isExplosion ? KillReport::WasExplosion : 0u) | (wasHeld ? KillReport::WasHeldByKiller : 0u) |
-                    (character && character->mFlags.mIsTaken ? KillReport::WasTaken : 0u) |
-                    (character && character->mFlags.mHoldsDownedPose ? KillReport::HeldDownedPose : 0u) |
-                    (character && character->GetPosture() == Posture::Down ? KillReport::WasDown : 0u) |
-                    (isFinishing ? KillReport::WasFinishing : 0u);
+                    (isExplosion ? KillReport::WasExplosion : 0u) | (isFinishing ? KillReport::WasFinishing : 0u) |
+                    (character ? GetVictimFlags(*character, killerId) : 0u);
     if (EntityMessage *message = CreateEntityMessage(MessageId::KillReport, report))
     {
         message->mAddress = killer->mPlayer;

@@ -17,8 +17,10 @@ struct KillReport
         WasExplosion = 0x10,
         WasHeldByKiller = 0x40,
         WasDown = 0x80,
-        WasTaken = 0x200, // by somebody, for an action of two
-        HeldDownedPose = 0x400,
+        InLastStand = 0x100,
+        Lies = 0x200, // and can get up again, unless this has finished him
+        LiesForGood = 0x400,
+        HadRisen = 0x800, // before
         WasFinishing = 0x1000,
     };
 

@@ -27,6 +27,7 @@ struct HitDecision
     bool mApplies = false;  // it costs health
     bool mFinishes = false; // it ends somebody who is down
     bool mKills = false;
+    bool mLasts = true;      // what the type does afterwards, such as fire
     bool mIsReported = true; // the AI hears of a death
 };
 

@@ -156,14 +156,21 @@ const Blueprint *FindStruckSurface(const DecalRequest &request)
     return surface ? surface : FindBlueprint(kSurfaceCategory, kDefaultSurface);
 }
 
+static void PlaySurfaceSound(const DecalRequest &request, f32 volume = 1)
+{
+    constexpr NameHash kSound = HashName("ImpactSound");
+    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(FindStruckSurface(request), kSound, 0)),
+               .mPosition = &request.mPosition,
+               .mVolume = volume});
+}
+
 /// Dust, splinters, sparks or blood, which goes on flowing out of a body that falls.
 static void SpawnImpactEffect(const DecalRequest &request)
 {
-    constexpr NameHash kEffect = HashName("ImpactEffect"), kSound = HashName("ImpactSound");
+    constexpr NameHash kEffect = HashName("ImpactEffect");
     constexpr NameHash kRicochet = HashName(Names::kRicochetEffect);
-    const Blueprint *surface = FindStruckSurface(request);
-    const NameHash effect = GetBlueprintInt(surface, kEffect, 0);
-    PlaySound({.mEvent = FindSoundEvent(GetBlueprintInt(surface, kSound, 0)), .mPosition = &request.mPosition});
+    const NameHash effect = GetBlueprintInt(FindStruckSurface(request), kEffect, 0);
+    PlaySurfaceSound(request);
     if (request.mEffect == kRicochet)
     {
         PlaySound({.mEvent = FindSoundEvent(kRicochet), .mPosition = &request.mPosition});
@@ -185,17 +192,37 @@ void ShowImpact(const DecalRequest &request)
     }
 }
 
+static DecalRequest DescribeSurface(const Vector3 &position, const Vector3 &direction, const Vector3 &normal,
+                                    NameHash effect, NameHash material, EntityId instigator)
+{
+    const MaterialRecord *record = FindMaterial(material);
+    return {.mPosition = position,
+            .mDirection = direction,
+            .mNormal = normal,
+            .mEffect = effect,
+            .mDecalSet = record ? record->mPhysicalClass : 0,
+            .mMaterial = material,
+            .mInstigator = instigator};
+}
+
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator)
 {
-    const MaterialRecord *record = FindMaterial(material);
-    ShowImpact({.mPosition = position,
-                .mDirection = direction,
-                .mNormal = normal,
-                .mEffect = effect,
-                .mDecalSet = record ? record->mPhysicalClass : 0,
-                .mMaterial = material,
-                .mInstigator = instigator});
+    ShowImpact(DescribeSurface(position, direction, normal, effect, material, instigator));
+}
+
+void SpawnSurfaceMark(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
+                      NameHash material, EntityId instigator, f32 volume)
+{
+    const DecalRequest request = DescribeSurface(position, direction, normal, effect, material, instigator);
+    if (gSpawnDecal)
+    {
+        gSpawnDecal(request);
+    }
+    if (volume > 0)
+    {
+        PlaySurfaceSound(request, volume);
+    }
 }
 
 void ShowImpactRecord(const ImpactRecord &record)

@@ -80,6 +80,10 @@ extern void (*gSpawnDecal)(const DecalRequest &request);
 void SpawnSurfaceDecal(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
                        NameHash material, EntityId instigator);
 
+/// Only the mark, of what is no shot, and how the surface sounds. volume: 0 to 1.
+void SpawnSurfaceMark(const Vector3 &position, const Vector3 &direction, const Vector3 &normal, NameHash effect,
+                      NameHash material, EntityId instigator, f32 volume);
+
 /// What this machine shows of an impact: those that nobody can see leave nothing.
 void ShowImpactRecord(const ImpactRecord &record);
 

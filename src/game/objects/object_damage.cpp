@@ -69,7 +69,10 @@ void GamePhysicalObject::TakeDamage(const DamageEvent &event, bool isCounted, bo
         {
             Kill();
         }
-        StartDamageOverTime(hit.mType, event.mInstigator);
+        if (hit.mLasts)
+        {
+            StartDamageOverTime(hit.mType, event.mInstigator);
+        }
         OnDamageTaken(hit.mCredited, hit.mAmount, event.mType);
     }
 

@@ -150,7 +150,7 @@ Vector3 PhysicalObjectClient::GetOffsetOnGround(const Vector3 &point) const
 
 bool PhysicalObjectClient::RayTest(const RayQuery &query, RayHit &hit)
 {
-    if (gBulletTest.mIsOn && mPassesBullets)
+    if (gBulletTest.mIsOn && mStateFlags & PhysicalObject::PassesBullets)
     {
         return false;
     }
@@ -271,7 +271,7 @@ void PhysicalObjectClient::ReadStateBits(BitReader &reader, f32 time)
     mLinkedId = linkedId;
     mIsTagged = isTagged;
     mOwnerId = ownerId;
-    mPassesBullets = state.mStateFlags & PhysicalObject::PassesBullets;
+    mStateFlags = state.mStateFlags;
     if (hasAi && !mMoveManager)
     {
         CreateMoves();
@@ -302,7 +302,7 @@ void PhysicalObjectClient::ReadSpawnData(Stream &stream, f32 time)
 void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f32 time, bool force)
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
-    mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
+    mStateFlags = payload.mStateFlags;
     if (payload.mStatusEffect != mStatusEffect)
     {
         SetStatusEffect(payload.mStatusEffect);
@@ -329,6 +329,7 @@ void PhysicalObjectClient::ApplyClassState(const ObjectStatePayload &payload, f3
 void PhysicalObjectClient::ApplyBasicClassState(const BasicObjectStatePayload &payload, f32 time, bool force)
 {
     mIsDamageable = payload.mBits & ObjectIsDamageable;
+    mStateFlags = payload.mStateFlags;
     ApplyHealth(payload.mHealth, time);
     ApplyBlueprintName(payload.mBlueprintName);
     const ReplicatedObjectState state{.mPosition = payload.mPosition,
@@ -345,7 +346,7 @@ void PhysicalObjectClient::ApplyBasicClassState(const BasicObjectStatePayload &p
 
 void PhysicalObjectClient::ApplyFullClassState(const FullObjectStatePayload &payload, f32 time, bool force)
 {
-    mPassesBullets = payload.mStateFlags & PhysicalObject::PassesBullets;
+    mStateFlags = payload.mStateFlags;
     ApplyReplicatedObjectState({.mPosition = payload.mPosition,
                                 .mRotation = payload.mRotation,
                                 .mHealth = payload.mHealth,

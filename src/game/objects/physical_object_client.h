@@ -69,6 +69,7 @@ public:
     EntityId GetOwnerId() const { return mOwnerId; }
     bool IsTagged() const { return mIsTagged; }
     bool IsDamageable() const { return mIsDamageable; }
+    u32 GetStateFlags() const { return mStateFlags; }
 
     // A player of this machine takes it over, and lets it go.
     virtual void BeginLocalControl(EntityId /*player*/) {}
@@ -133,7 +134,7 @@ private:
     bool mIsCreated = false; // its creation data was read
     bool mIsDamageable = false;
     bool mIsTagged = false;
-    bool mPassesBullets = false;
+    u32 mStateFlags = 0; // PhysicalObject::StateFlags
 };
 
 const ClassInstanceTable<PhysicalObjectClient> &GetPhysicalObjectClients();

@@ -553,23 +553,20 @@ void GenericProjectileClient::UpdateLoopSound()
     }
 }
 
-/// What it flies through, such as thin cloth, shows where.
+/// What it flies through, such as thin cloth, shows where, and is heard.
 void GenericProjectileClient::MarkItsWay() const
 {
     constexpr NameHash kMark = 0xF31662EA;
+    constexpr f32 kVolume = 0.4f;
     RayQuery query;
     query.mStart = mLastPosition;
     query.mDirection = GetPosition() - mLastPosition;
     query.mLength = NormaliseVector3(query.mDirection);
     RayHit hit;
-    if (gSpawnDecal && query.mLength > 0 && RayTestStaticWorld(query, hit))
+    if (query.mLength > 0 && RayTestStaticWorld(query, hit))
     {
-        gSpawnDecal({.mPosition = query.mStart + query.mDirection * hit.mDistance,
-                     .mDirection = query.mDirection,
-                     .mNormal = hit.mNormal,
-                     .mEffect = kMark,
-                     .mMaterial = hit.mSurface,
-                     .mInstigator = mThrower});
+        const Vector3 place = query.mStart + query.mDirection * hit.mDistance;
+        SpawnSurfaceMark(place, query.mDirection, hit.mNormal, kMark, hit.mSurface, mThrower, kVolume);
     }
 }
 

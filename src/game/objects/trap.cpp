@@ -164,7 +164,8 @@ void Trap::Read(Stream &stream)
     mOuterRadius = ReadStreamFiniteF32(stream);
     SkipStreamBytes(stream, version == 0 ? 4 : 0);
     mDamage = ReadStreamFiniteF32(stream);
-    mPlacementTime = ReadStreamFiniteF32(stream);
+    // In seconds before the checkpoint: another day the clock begins anew.
+    mPlacementTime = gFrameTimer.mGameClock + std::fmin(ReadStreamFiniteF32(stream), 0);
     mArmingDelay = ReadStreamFiniteF32(stream);
     SkipStreamBytes(stream, version <= 1 ? 4 : 0);
     mKind = ReadStreamU32(stream);
@@ -189,7 +190,7 @@ void Trap::Write(Stream &stream) const
     WriteStreamF32(stream, mInnerRadius);
     WriteStreamF32(stream, mOuterRadius);
     WriteStreamF32(stream, mDamage);
-    WriteStreamF32(stream, mPlacementTime);
+    WriteStreamF32(stream, mPlacementTime - gFrameTimer.mGameClock);
     WriteStreamF32(stream, mArmingDelay);
     WriteStreamU32(stream, mKind);
 }
@@ -347,7 +348,7 @@ void TrapClient::PlaceGroundDecal(const Vector3 &position, const Vector3 &down) 
     RayHit ground;
     if (decal != 0 && RayTestStaticWorld(query, ground))
     {
-        SpawnSurfaceDecal(query.mStart + down * ground.mDistance, down, -down, decal, ground.mSurface, GetId());
+        SpawnSurfaceMark(query.mStart + down * ground.mDistance, down, -down, decal, ground.mSurface, GetId(), 0);
     }
 }
 

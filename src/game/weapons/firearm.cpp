@@ -6,6 +6,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/cameras/rig/weapon_camera.h"
 #include "game/characters/actor_client.h"
+#include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
@@ -24,6 +25,13 @@ static constexpr u32 kCountMask = 0x3FF;
 Firearm::Firearm(InventoryCategory &category, NameHash id) : Weapon(category, id)
 {
     AllowStates(0xA0);
+}
+
+static bool AllowsSingleRounds()
+{
+    constexpr NameHash kNeverSingle = 0xF5ECE2B5;
+    return gGameSettings.mOptions.mSingleBulletReload &&
+           !GetBlueprintBool(GetGameRulesBlueprint(), kNeverSingle, false);
 }
 
 void Firearm::LoadItemData()
@@ -78,8 +86,8 @@ void Firearm::LoadItemData()
     mTuning.mIsQuiet = GetBlueprintBool(data, kIsQuiet, false);
     mTuning.mUsesNoAmmo = GetBlueprintBool(data, kUsesNoAmmo, false);
     mTuning.mScalesSpread = GetBlueprintBool(data, kScalesSpread, false);
-    mTuning.mLoadsOneByOne =
-        GetBlueprintBool(data, kLoadsOneByOne, false) && gGameSettings.mOptions.mSingleBulletReload;
+    mTuning.mLoadsOneByOne = GetBlueprintBool(data, kLoadsOneByOne, false) &&
+                             (AllowsSingleRounds() || !GetBlueprintBool(data, kAsksForSingleRounds, true));
     mTuning.mCanReloadByHand = GetBlueprintBool(data, kCanReloadByHand, true);
     mTuning.mIsTimedByClips = GetBlueprintBool(data, kIsTimedByClips, false);
     mTuning.mAmmoType = GetBlueprintInt(data, kAmmoType, 0);
@@ -133,7 +141,9 @@ u32 Firearm::AddCountReportAdded(u32 count)
     }
     const u32 taken = std::min(count, ammo->mMaximumCount - std::min(ammo->mCount, ammo->mMaximumCount));
     ammo->mCount += taken;
-    return taken;
+    const u32 before = mClipRounds; // what doesn't fit into the pockets
+    SetClipRounds(mClipRounds + count - taken);
+    return taken + mClipRounds - before;
 }
 
 bool Firearm::HasRoom() const

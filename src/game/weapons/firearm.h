@@ -124,7 +124,9 @@ private:
     f32 GetAiSpreadFactor() const;
 
     // What is seen and heard of it (firearm_presentation.cpp).
+    Vector3 FindSoundPlace() const;
     void PlayWeaponEvent(WeaponEvent event);
+    void PlayEmptySound() const;
     void UpdateFireSounds();
     void PlayShotPresentation();
     void ShowMuzzle();
@@ -146,6 +148,7 @@ private:
     u32 mFiringFrame = ~0u;
     bool mHasDroppedMagazine = false; // in this reload
     bool mHasFlash = false;           // yet to be seen
+    bool mHasCasing = false;          // that the bolt has yet to throw out
     ModelEmitter mCasings;
     ModelEmitter mMagazines;
     WeaponSounds mSounds;

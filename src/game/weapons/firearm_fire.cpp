@@ -2,11 +2,10 @@
 // long the frame is.
 
 #include "animation/clip_tags.h"
-#include "audio/sounds/play_sound.h"
-#include "audio/sounds/sound_events.h"
 #include "core/maths/curve.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/machine_table.h"
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
@@ -14,6 +13,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/moves/player/player_controller.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/object_hooks.h"
 #include "game/weapons/ammo_record.h"
 #include "game/weapons/bullet_path.h"
@@ -40,6 +40,11 @@ void Firearm::OnItemStateChanged(ItemState before, ItemState now)
     if (before == ItemState::Acting)
     {
         mSounds.StopWeaponEvent(WeaponEvent::FireLoop);
+    }
+    if (now == ItemState::Drawing)
+    {
+        mSpread = ComputeTargetSpread();
+        mRecoveryTimer = 0;
     }
     if (now == ItemState::Starting)
     {
@@ -126,6 +131,10 @@ void Firearm::UpdateItemLocal()
     if (mHasFlash && time > 0)
     {
         ShowMuzzle();
+    }
+    if (mHasCasing && HasActionPassed(ClipTag::CaseFlies))
+    {
+        EjectCasing();
     }
     if (time > 0 && GetState() != ItemState::Stowed)
     {
@@ -343,9 +352,7 @@ u32 Firearm::CountShots(f32 time)
         {
             mRefireTimer = kEmptyPause;
             mBurstLeft = 0;
-            PlaySound({.mEvent = FindSoundEvent(IsPlayerCharacter(GetHolder().GetOwnerId()) ? mTuning.mOwnEmptySound
-                                                                                            : mTuning.mEmptySound),
-                       .mOwner = GetHolder().GetOwnerId()});
+            PlayEmptySound();
             if (GetHolder().HasAuthority())
             {
                 RequestItemUse(false, 0); // so that it can be loaded, whether the trigger is held or not
@@ -434,7 +441,8 @@ i32 NextLocalShotSerial()
 {
     static u8 sCounter;
     sCounter = sCounter == 255 ? 1 : static_cast<u8>(sCounter + 1);
-    return sCounter;
+    // Those of several players must not look alike.
+    return IsNetworkGame() ? static_cast<i32>(GetLocalPlayerEntityId() & 0xFF) << 8 | sCounter : sCounter;
 }
 
 /// It shoots worse at who is far away, and at who makes himself small.

@@ -1,5 +1,7 @@
 // What is seen, heard and felt of a firearm.
 
+#include "audio/sounds/play_sound.h"
+#include "audio/sounds/sound_events.h"
 #include "core/maths/curve.h"
 #include "core/maths/random.h"
 #include "effects/effects.h"
@@ -16,6 +18,8 @@
 #include "game/weapons/muzzle_flash.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
+
 namespace Kovra
 {
 /// Whether the player of this machine has it, in his hands or on a mount.
@@ -25,7 +29,7 @@ static bool IsOwn(const Firearm &weapon)
     return owner && owner->IsControlledByPlayer();
 }
 
-void Firearm::PlayWeaponEvent(WeaponEvent event)
+Vector3 Firearm::FindSoundPlace() const
 {
     Vector3 muzzle;
     Matrix3 orientation;
@@ -33,9 +37,22 @@ void Firearm::PlayWeaponEvent(WeaponEvent event)
     {
         muzzle = GetHolder().GetClient()->GetPosition();
     }
+    return muzzle;
+}
+
+void Firearm::PlayWeaponEvent(WeaponEvent event)
+{
     const bool isOwn = IsOwn(*this);
     const f32 volume = isOwn && IsBulletCamActive() ? 0 : 1; // it has sounds of its own
-    mSounds.PlayWeaponEventSound(event, muzzle, GetHolder().GetOwnerId(), isOwn, volume);
+    mSounds.PlayWeaponEventSound(event, FindSoundPlace(), GetHolder().GetOwnerId(), isOwn, volume);
+}
+
+void Firearm::PlayEmptySound() const
+{
+    const Vector3 place = FindSoundPlace();
+    PlaySound({.mEvent = FindSoundEvent(IsOwn(*this) ? mTuning.mOwnEmptySound : mTuning.mEmptySound),
+               .mPosition = &place,
+               .mOwner = GetHolder().GetOwnerId()});
 }
 
 /// Some weapons go on sounding as long as they fire.
@@ -90,7 +107,11 @@ void Firearm::PlayShotPresentation()
     {
         StartCameraShake(kShotShake, GetHolder().GetOwnerId());
     }
-    EjectCasing();
+    mHasCasing = GetActionLength(WeaponAction::AfterShot) > 0;
+    if (!mHasCasing)
+    {
+        EjectCasing();
+    }
     mHasFlash = !mTuning.mIsQuiet;
 }
 
@@ -120,6 +141,7 @@ void Firearm::EjectCasing()
     const ActorClient *owner = GetHolder().GetActorClient();
     Vector3 position;
     Matrix3 orientation;
+    mHasCasing = false;
     if (!ammo || ammo->mCasingModel == 0 || !owner || !FindPlace(kCasingLocator, position, orientation))
     {
         return;
@@ -129,7 +151,8 @@ void Firearm::EjectCasing()
         ApplySpreadToDirection(orientation.GetRight(),
                                {RandomFloatInRange(random, -0.7f, 0.7f), RandomFloatInRange(random, -0.7f, 0.7f)},
                                kCone);
-    const u32 most = QueryOwnerState(GetHolder()) ? ModelEmitter::kMostEntries : 5;
+    const u32 ofOthers = 5, ofPlayers = std::max(1u, static_cast<u32>(5 * mTuning.mFireRate));
+    const u32 most = QueryOwnerState(GetHolder()) ? std::min({ofPlayers, mTuning.mClipCapacity, 10u}) : ofOthers;
     mCasings.SpawnFromEmitter(owner->GetId(),
                               ammo->mCasingModel,
                               most,

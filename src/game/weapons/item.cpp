@@ -34,7 +34,7 @@ ItemHolder &Item::GetHolder() const
 /// Counts are numbers with a fraction in the data.
 static u32 ToCount(f32 value)
 {
-    return value >= 1 ? static_cast<u32>(std::nearbyint(std::min(value, 1e9f))) : 0;
+    return value > 0 ? static_cast<u32>(std::nearbyint(std::min(value, 1e9f))) : 0;
 }
 
 void Item::LoadItemData()

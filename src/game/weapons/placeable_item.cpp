@@ -254,8 +254,8 @@ static constexpr Vector3 kWireHeight = kWorldUp * 0.2f;
 
 bool CarriedPlaceableItem::IsWireValid() const
 {
-    const Vector3 way = GetPlace().mPosition - mAnchor.mPosition;
-    const f32 length = Length3(way);
+    Vector3 way = GetPlace().mPosition - mAnchor.mPosition;
+    const f32 length = NormaliseVector3(way);
     if (length < mLeastLength || length > mMostLength)
     {
         return false;
@@ -263,9 +263,10 @@ bool CarriedPlaceableItem::IsWireValid() const
     RayQuery query;
     query.mStart = mAnchor.mPosition + kWireHeight;
     query.mDirection = way;
-    query.mLength = 1; // in units of the way
+    query.mLength = length;
+    query.mIgnoredEntity = GetHolder().GetOwnerId();
     RayHit hit;
-    return !RayTestStaticWorld(query, hit);
+    return !CastRay(query, hit);
 }
 
 bool CarriedPlaceableItem::CanUseNow() const

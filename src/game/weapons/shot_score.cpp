@@ -222,11 +222,11 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     {
         return;
     }
-    const Actor *entity = shooter->FindEntityHalf();
-    if (entity && entity->GetStateFlags() & kCountsScopedKills)
+    if (shooter->GetStateFlags() & kCountsScopedKills)
     {
         TellShooter(kScopedFromThere, 0, event.mDistance);
     }
+    AddToStatistic(Statistic::RunningKills, victim.GetSpeedClass() >= SpeedClass::Medium);
     if (const TagMarker *mark = FindTagMarker(victim.GetId()))
     {
         const bool isTeam = gGameSettings.mMode == GameMode::CoopSniperTeams;

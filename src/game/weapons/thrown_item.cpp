@@ -49,7 +49,9 @@ SpeedClass ThrownItem::GetMaxMoveLevel() const
     {
         return SpeedClass::Sprint;
     }
-    return GetState() == ItemState::Recovering && !mIsQuick ? SpeedClass::Idle : SpeedClass::Slow;
+    const ActorClient *owner = GetHolder().GetActorClient();
+    const bool stays = !owner || owner->IsProne() || (GetState() == ItemState::Recovering && !mIsQuick);
+    return stays ? SpeedClass::Idle : SpeedClass::Slow;
 }
 
 f32 ThrownItem::GetFuseLeft() const

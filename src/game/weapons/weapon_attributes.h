@@ -74,6 +74,7 @@ inline constexpr NameHash kIsQuiet = 0xE780E30D;
 inline constexpr NameHash kUsesNoAmmo = 0x3F527AF7;
 inline constexpr NameHash kScalesSpread = 0xA858679C;
 inline constexpr NameHash kLoadsOneByOne = 0xC1447763;
+inline constexpr NameHash kAsksForSingleRounds = 0xEBC18CD7; // whether the game may say otherwise
 inline constexpr NameHash kIsTimedByClips = 0xDA7B9D28;
 inline constexpr NameHash kCanReloadByHand = 0x3600E569;
 }

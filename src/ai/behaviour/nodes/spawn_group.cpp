@@ -78,10 +78,15 @@ public:
         mWaitTime = 0;
         mHeld.TruncateArray(0);
         const Blueprint *group = FindGroup();
-        const Actor *caller = GetControlledActor(GetController());
+        Actor *caller = GetControlledActor(GetController());
         DynamicArray<Called> called;
         const bool canCall = group && caller && ReadParameters() && ReadGroup(*group, called);
-        if (!canCall || !CallAll(*caller, called) || mHeld.IsEmpty())
+        const bool haveCome = canCall && CallAll(*caller, called);
+        if (haveCome)
+        {
+            NoteCall(*caller, *group);
+        }
+        if (!haveCome || mHeld.IsEmpty())
         {
             EndTask(*this, canCall);
         }
@@ -234,6 +239,21 @@ private:
             mWaitTime = std::max(mWaitTime, std::min(GetTemplateDuration(*animation, {}), 10.0f));
         }
         return true;
+    }
+
+    /// Whoever lets him call again and again earns less with each time.
+    static void NoteCall(Actor &caller, const Blueprint &group)
+    {
+        constexpr NameHash kWorth = 0xB3051EC5;
+        constexpr u16 kHaveCome = 10029;
+        if (caller.GetCharacterType() == CharacterType::Special)
+        {
+            FireEntityEvent(caller, kHaveCome);
+        }
+        if (GetBlueprintInteger(&group, kWorth, 0) > 1)
+        {
+            SendEntityMessage(caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
+        }
     }
 
     static void Hold(EntityId called, bool isHeld)

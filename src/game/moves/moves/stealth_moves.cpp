@@ -18,7 +18,7 @@ namespace Kovra
 {
 static constexpr NameHash kKillSound = 0x97247082;
 static constexpr NameHash kKilledClip = HashName("StealthKilled"); // of move sets
-static constexpr NameHash kShakingBlow = 0xD2C22890, kShake = 0x06854F06;
+static constexpr NameHash kShake = 0x06854F06;
 static constexpr f32 kAlignTime = 0.25f; // seconds
 
 StealthKillMove::StealthKillMove(GameMoveManager &manager, NameHash id, MoveKind kind)
@@ -101,7 +101,7 @@ void StealthKillMove::Strike()
         other->mStealthKillPartner = killer.GetId();
         if (killer.IsSimulatedHere())
         {
-            DamageEvent event = MakeDamageEvent(HashName("StealthKill"), id, kDeadly, killer.GetId());
+            DamageEvent event = MakeDamageEvent(kMeleeDamage, id, kDeadly, killer.GetId());
             event.mPosition = place;
             event.mIsQuiet = 1;
             SendDamageEvent(event);
@@ -109,7 +109,7 @@ void StealthKillMove::Strike()
     }
     if (struck.GetCount() > 0)
     {
-        const Blueprint *blow = FindBlueprint(kDamageTypeCategory, kShakingBlow);
+        const Blueprint *blow = FindBlueprint(kDamageTypeCategory, kMeleeDamage);
         StartCameraShake(GetBlueprintInt(blow, kShake, kStealthKillShake), GetCharacter().GetId());
     }
 }
