@@ -10,9 +10,12 @@
 #include "game/moves/player/player_object.h"
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "tests/program/soldier.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -194,6 +197,28 @@ TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
     soldier.Hold({}, 12);
     EXPECT_EQ(grenade.GetState(), ItemState::Ready);
     EXPECT_EQ(grenade.GetCount(), grenades - 1);
+}
+
+TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
+{
+    Soldier soldier(30);
+    // Their pages go by the hashes of names that are lost.
+    const MenuPage *board = CreateMenuPage("boardboqxnyu", {}), *chat = CreateMenuPage("gamebgkxrjf", {});
+    const auto isOpen = [](const MenuPage *page) { return IsMenuPageOpen(page->GetId()); };
+    soldier.Hold({kKeyTab, 'T'}, 1);
+    EXPECT_FALSE(isOpen(board) || isOpen(chat)) << "he plays alone";
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    FeedKey(kKeyTab, true);
+    soldier.Frames(2);
+    EXPECT_TRUE(isOpen(board));
+    FeedKey(kKeyTab, false);
+    soldier.Frames(2);
+    EXPECT_FALSE(isOpen(board));
+    soldier.Tap('T');
+    EXPECT_TRUE(isOpen(chat));
+    CloseMenuPage(chat->GetId(), true);
+    ResetGameSettings();
 }
 
 TEST(Controls, ThrowsFromBehindAWall)

@@ -132,6 +132,7 @@ static constexpr Binding kKeyboard[] = {
     {PlayerAction::ShowMarkers, Pressed(kKeyTab)},
     {PlayerAction::Objectives, Held(kKeyTab)},
     {PlayerAction::Scoreboard, Held(kKeyTab)},
+    {PlayerAction::Chat, Pressed('T')},
     {PlayerAction::Respawn, Pressed(kKeySpace)},
 };
 
