@@ -61,8 +61,7 @@ public:
     void UnscheduleTick() override;
     bool HandleMessage(const EntityMessage &message) override;
 
-    using AiController::GetProperty;
-    bool GetProperty(NameHash key, TypedValue &outValue) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
     VariableSet *FindScope(NameHash id) override;
     bool GetVariable(const VariableRefValue &variable, TypedValue &outValue) override;
@@ -118,7 +117,7 @@ public:
 
 private:
     template <class Transfer>
-    void TransferState(Transfer &transfer);
+    void TransferState(Transfer &transfer, HostState &hostState);
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
@@ -129,6 +128,7 @@ private:
     VariableSet *mVariables = nullptr;          // owned; null without data
     CharacterNavQueryFilter mFilter;
     i32 mBrainTick = -1, mNearbyTick = -1;
+    HostState mStoredHostState = ~0u; // from a checkpoint, for the first frame
     CharacterBodyCollector mNearby{*this};
     Awareness mAwareness = Awareness::Calm;
     Vector3 mAimDirection{0, 0, 1};
