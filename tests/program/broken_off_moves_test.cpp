@@ -164,7 +164,11 @@ constexpr Act kActs[] = {
          stage.Tap(kKeySpace);
      },
      2.2f},
-    {"fall", [](Stage &stage) { stage.Put({0, -3, -9}, kNorth); }, 1},
+    {"fall",
+     [](Stage &stage) {
+         stage.Put({0, -3, -9}, kNorth);
+     },
+     1},
     {"crouch", [](Stage &stage) { stage.Tap('C'); }, 0.5f},
     {"lie down", [](Stage &stage) { stage.Tap('X'); }, 1.2f},
     {"dive",
@@ -297,7 +301,14 @@ constexpr Act kActs[] = {
      },
      1.6f},
     {"binoculars", [](Stage &stage) { stage.Tap('B'); }, 2.5f},
-    {"scope", [](Stage &stage) { FeedMouseButton(2, true); stage.Frame(); FeedMouseButton(2, false); }, 1},
+    {"scope",
+     [](Stage &stage)
+     {
+         FeedMouseButton(2, true);
+         stage.Frame();
+         FeedMouseButton(2, false);
+     },
+     1},
     {"reload",
      [](Stage &stage)
      {
@@ -346,8 +357,7 @@ constexpr Break kBreaks[] = {
          stage.LetGo();
          PressEscape(stage);
      }},
-    {"restart",
-     [](Stage &stage) { EXPECT_TRUE(stage.Run("Core.Restart") && stage.Frame() && stage.ReachPlay()); }},
+    {"restart", [](Stage &stage) { EXPECT_TRUE(stage.Run("Core.Restart") && stage.Frame() && stage.ReachPlay()); }},
     {"checkpoint",
      [](Stage &stage)
      {
@@ -385,7 +395,10 @@ constexpr Break kBreaks[] = {
          }
      }},
     {"the other one dies", [](Stage &stage) { KillCharacter(stage.mOther); }},
-    {"he is put elsewhere", [](Stage &stage) { stage.Put({0, 0, -9}, kSouth); }},
+    {"he is put elsewhere",
+     [](Stage &stage) {
+         stage.Put({0, 0, -9}, kSouth);
+     }},
     {"he lets go", [](Stage &stage) { stage.LetGo(); }},
 };
 
@@ -497,11 +510,13 @@ TEST_P(BrokenOff, DISABLED_ByEverything)
     EXPECT_EQ(stage.TakeOutput(), "");
 }
 
-INSTANTIATE_TEST_SUITE_P(Moves, BrokenOff, testing::ValuesIn(kActs), [](const auto &info) {
-    std::string name = info.param.mName;
-    std::replace(name.begin(), name.end(), ' ', '_');
-    return name;
-});
+INSTANTIATE_TEST_SUITE_P(Moves, BrokenOff, testing::ValuesIn(kActs),
+                         [](const auto &info)
+                         {
+                             std::string name = info.param.mName;
+                             std::replace(name.begin(), name.end(), ' ', '_');
+                             return name;
+                         });
 
 TEST(BrokenOffMoves, LeaveNobodyHeld)
 {
