@@ -99,7 +99,6 @@ void AimRig::UpdateAimRig(const PoseClips *clips, f32 dt)
 {
     const CharacterAnimationState &state = mController.mState;
     const bool isActive = clips && state.mIsAlive && !state.mIsRagdoll && state.mHasWeapon &&
-                          !(state.mHasMove && state.mMoveReplacesStance) &&
                           !(CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree) &&
                           mController.GetAimState() != PoseAim::Neutral && !mController.IsShowingIdleVariation();
     if (isActive)

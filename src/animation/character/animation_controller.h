@@ -59,6 +59,7 @@ struct ActionClip
     bool mRestart = false;               // not in the group of the last action
     bool mPlaysAtOnce = false;           // else when it has faded in
     bool mFadesAtEnd = false;            // so that the fade is over with the clip
+    bool mKeepsPose = false;             // at its end, until the next one covers it
     u32 mFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand;
     f32 mPosition = 0;
 };
@@ -159,9 +160,8 @@ private:
     void AddLayers();
     void UpdateLocomotion(f32 dt);
     void RefreshStanceAnimations();
-    bool StanceAnimationsAllowed() const;
     bool ChooseDirection(Vector3 &direction, PoseSpeed &target, bool &instant);
-    void ClimbSpeeds(f32 time, PoseSpeed target, bool snap, bool reverse);
+    void ClimbSpeeds(f32 time, PoseSpeed target, bool reverse);
     void UpdateTurnWeights(f32 dt);
     void UpdateIdlePose(f32 dt);
     f32 GetStanceFade(PoseStance stance) const;

@@ -186,7 +186,7 @@ static void AddWheel(GUIObject &parent)
         };
         Group &other = AddObject<Group>(group, {{}, Look::kPageSize});
         ShowWhenAnswered(other, kState, kSlots[slot], "1");
-        addPicture(other, {1, 1, 1, 0.45f});
+        addPicture(other, {1, 1, 1, 0.6f});
         Group &chosen = AddObject<Group>(group, {{}, Look::kPageSize});
         ShowWhenAnswered(chosen, kState, kSlots[slot], "2");
         addPicture(chosen, Look::kWhite);
@@ -364,6 +364,70 @@ static void AddRevival(GUIObject &parent)
     AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
 }
 
+/// Below the objectives.
+static constexpr f32 kNews = 196, kNewsLine = 30;
+
+static Group &AddNews(GUIObject &parent, const char *variable, f32 y, const char *key)
+{
+    Group &group = AddGroup(parent, key);
+    ShowWhen(group, variable, "1");
+    AddSign(group, MakePlace(kLeft + 24, y, 600, kNewsLine), nullptr, 0.62f)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName(key));
+    return group;
+}
+
+/// The command prints whom it is about.
+static Group &AddNewsOf(GUIObject &parent, const char *variable, f32 y, const char *command, const char *key)
+{
+    Group &group = AddNews(parent, variable, y + kNewsLine, key);
+    AddSign(group, MakePlace(kLeft + 24, y, 600, kNewsLine), command, 0.62f, Look::kAccent);
+    return group;
+}
+
+/// What comes, and how many are left of it.
+static void AddWaves(GUIObject &parent)
+{
+    Group &wave = AddNews(parent, "DV2.HUD.DisplayWaveDescription", kNews, "Wave.Comes");
+    AddSign(wave,
+            MakePlace(kLeft + 24, kNews + kNewsLine, 100, 48),
+            "DV2.HUD.WaveDescription_RenderCount",
+            1,
+            Look::kAccent);
+    AddNews(parent, "DV2.HUD.DisplayRoundStats", kNews, "Wave.IsOver");
+    Group &remaining = AddGroup(parent, "WaveEnemies");
+    ShowWhen(remaining, "DV2.HUD.DisplayRemainingEnemies", "1");
+    AddSign(remaining, MakePlace(kLeft + 24, kNews, 600, kNewsLine), "DV2.HUD.RenderRemainingEnemeies", 0.62f);
+}
+
+/// Of friends and adversaries.
+static void AddOthers(GUIObject &parent)
+{
+    constexpr char kLeader[] = "DV2.HUD.RenderDMLeaderName", kMate[] = "DV2.HUD.PopulateRevivedNotification";
+    constexpr f32 kMates = kNews + 96;
+    AddNewsOf(parent, "DV2.HUD.DisplayDMLeaderChanged", kNews, kLeader, "Match.Leads");
+    Group &shot = AddNewsOf(parent, "DV2.HUD.DisplayDMShotLeaderChanged", kNews, kLeader, "Match.LongestShot");
+    AddSign(shot,
+            MakePlace(kLeft + 24, kNews + 2 * kNewsLine, 300, kNewsLine),
+            "DV2.HUD.RenderDMShotLeaderDistance",
+            0.62f);
+    AddNews(parent, "DV2.HUD.AxisHaveTakenTheLead", kNews, "Match.FirstTeam");
+    AddNews(parent, "DV2.HUD.AlliesHaveTakenTheLead", kNews, "Match.SecondTeam");
+    AddNewsOf(parent, "DV2.HUD.DisplayKOedNotification", kMates, kMate, "Mate.IsDown");
+    AddNewsOf(parent, "DV2.HUD.DisplayDiedNotification", kMates, kMate, "Mate.HasDied");
+    AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");
+}
+
+static void AddMateSigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderBuddyPosition");
+    AddImage(element, MakePlace(0, 0, 18, 18), kSoft, kMark);
+    AddImage(element, MakePlace(0, 0, 34, 34), kEmber, kHeart);
+    AddImage(element, MakePlace(0, 0, 18, 18), {0.4f, 0.4f, 0.4f, 1}, kMark);
+    AddImage(element, MakePlace(0, 0, 30, 30), kEmber, kPlaceArrow);
+    AddSign(element, MakePlace(0, 0, 220, 24), nullptr, 0.5f, Look::kWhite, kTextCentre);
+}
+
 /// He can't get up, or down.
 static void AddStanceRefusals(GUIObject &parent)
 {
@@ -387,10 +451,12 @@ static void AddMainPage(DataSet &data)
     AddSupplySigns(page.GetBody());
     AddPlaceSigns(page.GetBody());
     AddTagSigns(page.GetBody());
+    AddMateSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
         ShowWhen(group, "DV2.HUD.DeathFadeTimer", "0");
+        ShowWhen(group, "DV2.HUD.IsMapOpen", "0");
         if (part == &page.GetBody())
         {
             AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
@@ -399,6 +465,8 @@ static void AddMainPage(DataSet &data)
             ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
             AddScores(group, 130);
+            AddWaves(group);
+            AddOthers(group);
             AddObjectives(group);
             AddSign(group,
                     MakeCentredPlace(86, 700, 38),
@@ -587,7 +655,9 @@ static void AddTuning(DataSet &data)
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),
         BlueprintAttributeData::Hash("NewObjectiveSound", HashName("HUD.NewObjective")),
-        BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective"))};
+        BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective")),
+        BlueprintAttributeData::Hash("FriendLostSound", HashName("HUD.Lost")),
+        BlueprintAttributeData::Hash("FriendUpSound", HashName("HUD.DoneObjective"))};
     data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
 }
 

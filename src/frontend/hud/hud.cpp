@@ -10,13 +10,17 @@
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/hud/match_notices.h"
 #include "frontend/hud/noise_meter.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/shot_scores.h"
 #include "frontend/hud/supplies.h"
+#include "frontend/hud/team_mates.h"
+#include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
+#include "frontend/screens/career_statistics.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
@@ -81,7 +85,11 @@ void ResetHUD()
 {
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
+    SaveCareer();
     ResetDeath();
+    ResetWaves();
+    ResetTeamMates();
+    ResetMatchNotices();
 }
 
 static void ShowHit(const ActorClient &victim, const DamageRecord &record)
@@ -286,7 +294,11 @@ void UpdateHUD()
     if (frame.mIsPlaying && character->IsAlive())
     {
         NotePlay(character->GetPosition(), frame.mTime);
+        UpdateCareer();
     }
+    UpdateWaves(*character, frame.mTime);
+    UpdateMatchNotices(frame.mTime);
+    UpdateTeamMates(*character, gFrameTimer.mFrameTime);
     UpdateNoiseMeter(*character, frame.mTime);
     UpdateWeaponWheel(*character, frame.mTime);
     UpdateSupplies(*character);
@@ -309,6 +321,9 @@ void StartHUD()
     RegisterWeaponWheel();
     RegisterSupplies();
     RegisterShotScores();
+    RegisterWaves();
+    RegisterMatchNotices();
+    RegisterTeamMates();
     StartObjectivePanel();
     StartMap();
     StartHUDEffects();

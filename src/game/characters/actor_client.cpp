@@ -641,7 +641,7 @@ void ActorClient::OnKilled(const DamageRecord &record)
 void ActorClient::OnDied()
 {
     PhysicalObjectClient::OnDied();
-    BeginDeath(nullptr);
+    BeginDeath(mRunningHit);
 }
 
 /// Once, whoever tells of it first.

@@ -284,6 +284,7 @@ private:
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
+    const DamageRecord *mRunningHit = nullptr; // while its damage is taken: perhaps it dies of it
     StepEffects mStepEffects;
     NameHash mCarrierMarker = 0;    // entry that shows who has the flag
     NameHash mPoseTable = 0;        // without a weapon that has its own

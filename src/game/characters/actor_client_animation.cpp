@@ -11,8 +11,10 @@
 #include "game/characters/characters.h"
 #include "game/characters/pose_fade.h"
 #include "game/objects/animation_entries.h"
+#include "game/moves/framework/game_move.h"
 #include "game/objects/turret.h"
 #include "game/weapons/weapon.h"
+#include "physics/lift_room.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -104,7 +106,6 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mVelocity = GetVelocity();
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
-    state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
     Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
     // What hangs on him doesn't matter.
     const bool isInHands = weapon && weapon->GetState() != ItemState::Stowed;
@@ -113,7 +114,13 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
     state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
+    const Item *thing = GetSelectedItem();
+    state.mIsItemBusy = thing && thing->TestItemStateForAction(thing->GetState(), false);
     state.mHasMove = IsInMove();
+    state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
+    state.mCharacterType = static_cast<u32>(mType);
+    const PhysicsComponent *body = GetPhysicsComponent();
+    state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);
 }
 
 void ActorClient::OnModelChanged()
@@ -248,6 +255,7 @@ static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
+    mRunningHit = &record;
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;
@@ -263,6 +271,7 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 /// Who lies about is still moved by what hits him.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
+    mRunningHit = nullptr;
     DamageRecord hit = record;
     hit.mSurfaceEffect = HashName("Body"); // strikes and blasts don't say what they meet
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);

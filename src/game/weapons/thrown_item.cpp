@@ -177,14 +177,14 @@ void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
     {
     case ItemState::Starting:
         mIsSpawned = mIsQuick = mIsCancelled = false;
-        mClip.Play(*this, ThrownAttribute::kWindUpClip);
+        mClip.Play(*this, ThrownAttribute::kWindUpClip, ItemClip::End::KeepsPose);
         break;
     case ItemState::Acting:
         mArcStart = gFrameTimer.mScaledTime;
         mFuseEnd = gFrameTimer.mScaledTime + (definition ? definition->mFuseTime : 0);
         if (!mIsQuick && !mIsCancelled)
         {
-            mClip.Play(*this, ThrownAttribute::kHoldClip, true);
+            mClip.Play(*this, ThrownAttribute::kHoldClip, ItemClip::End::Never);
         }
         break;
     case ItemState::Recovering:
