@@ -72,7 +72,7 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
-                then { goes_ahead  between 9 30  rest 25 { go_ahead { limit 9 { then {
+                then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
                 then { lacks cover  knows 2  rest 8 { leave_cover { then {
