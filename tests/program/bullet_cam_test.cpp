@@ -238,6 +238,33 @@ TEST(BulletCamInTheFort, ShowsNobodyWhoWouldBeInsideAWallAndCountsTheKill)
     }
 }
 
+TEST(BulletCamInTheFort, FollowsAShotAtAGrenadeOnABelt)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+    const EntityId carrier = Marksman::Spawn(kFar, "Rifleman")->GetId();
+    player.Wait(0.5f);
+    Vector3 belt;
+    ASSERT_TRUE(GetEntityLocatorTransform(carrier, HashName("Belt"), &belt, nullptr));
+    const Vector3 way = FindActorClient(carrier)->GetFacing() * -1.0f;
+    ActorClient &shooter = *FindLocalPlayerActor();
+    shooter.mFlags.mAimsThroughSight = true;
+    FireShot(static_cast<const Firearm &>(*shooter.GetCurrentWeapon()), belt - way * 24, way, NextLocalShotSerial());
+    shooter.mFlags.mAimsThroughSight = false;
+    ASSERT_TRUE(IsBulletCamActive());
+    EXPECT_GT(FindActorClient(carrier)->GetHealth(), 0) << "the bullet hasn't come yet";
+    for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << seconds;
+    }
+    player.Wait(1);
+    const Actor *rest = FindActor(carrier);
+    EXPECT_TRUE(!rest || rest->GetHealth() <= 0);
+    Marksman::ExpectNoTrace();
+}
+
 /// Pictures of it, side by side in the order of time.
 TEST(BulletCamInTheFort, DISABLED_Looks)
 {

@@ -577,12 +577,15 @@ TEST(HUD, TellsWhoLeadsAMatch)
     game.Wait(0.3f);
     PlayerInfoRecord &other = *FindPlayerRecord(1001);
     SetPlayerClientName(other, u"Marie");
+    gGameSettings.mMatchTimeLimit = 3;
+    SetLevelTimer(gFrameTimer.mGameClock);
     other.mScore.mScore = 2;
     other.mScore.mLongestShot = 1234;
     game.Wait(0.5f);
     EXPECT_FALSE(HasText(page, u"Marie"));
     game.Wait(1);
     EXPECT_TRUE(HasText(page, u"Marie") && !HasText(page, u"123.4m"));
+    EXPECT_TRUE(HasText(page, u"02:58"));
     game.Wait(4);
     EXPECT_TRUE(HasText(page, u"Marie") && HasText(page, u"123.4m"));
     game.Wait(6);

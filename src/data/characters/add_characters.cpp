@@ -129,7 +129,7 @@ static const std::vector<CharacterRow> &GetCharacters()
     return rows;
 }
 
-/// How the dead shoot: across the yard most shots hit, from the woods few.
+/// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
 static void AddAim(DataSet &data)
 {
     constexpr NameHash kHitChance = 0xE1C21328, kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7;
@@ -138,7 +138,7 @@ static void AddAim(DataSet &data)
     InitCurveFromPoints(sByDistance, 2, 1.5f, 0.5f, 0, 1);
     data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
     const BlueprintAttributeData aim[] = {
-        Float(kHitChance, 45), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
+        Float(kHitChance, 28), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 

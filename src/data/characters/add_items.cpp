@@ -7,6 +7,7 @@
 #include "game/characters/damage_event.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -87,6 +88,7 @@ void AddItems(DataSet &data)
         .Hash(ThrownAttribute::kFlightEffect, HashName(Names::kFuseEffect))
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
         .Hash(WeaponAttribute::kStowedLocator, HashName(kBelt))
+        .Hash(ScoreAttribute::kKillCamera, HashName("Powder"))
         .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
         .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))
         .Hash(ThrownAttribute::kWindUpClip, HashName("soldier_throw_ready"))

@@ -30,14 +30,15 @@ static void ShowWhile(GUIObject &object, const char *variable, GUICompare compar
         compare;
 }
 
-/// Another colour while the variable is at most so large. The last that holds counts.
-static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour)
+/// Another colour while the variable is at most so large, or compares otherwise. The last that holds counts.
+static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour,
+                       GUICompare compare = GUICompare::LessOrEqual)
 {
     GUIProperty *property = object.AddProperty(kAllWidgetStates, GUIPropertyType::Colour);
     property->SetVector4(colour);
     GUICondition condition;
     condition.mVariable.SetBindingName(variable);
-    condition.mCompare = GUICompare::LessOrEqual;
+    condition.mCompare = compare;
     condition.mCompareText.AssignText(value);
     property->mConditions.mConditions.GrowAndAppend(std::move(condition));
 }
@@ -412,6 +413,9 @@ static void AddOthers(GUIObject &parent)
             0.62f);
     AddNews(parent, "DV2.HUD.AxisHaveTakenTheLead", kNews, "Match.FirstTeam");
     AddNews(parent, "DV2.HUD.AlliesHaveTakenTheLead", kNews, "Match.SecondTeam");
+    TextElement &clock = AddSign(
+        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
+    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
     AddNewsOf(parent, "DV2.HUD.DisplayKOedNotification", kMates, kMate, "Mate.IsDown");
     AddNewsOf(parent, "DV2.HUD.DisplayDiedNotification", kMates, kMate, "Mate.HasDied");
     AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");

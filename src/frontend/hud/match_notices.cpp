@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/maths/scalar.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/player_info.h"
 #include "world/flow/game_settings.h"
@@ -11,6 +12,8 @@
 
 namespace Kovra
 {
+static constexpr u32 kNoTeamLeads = 2;
+
 namespace
 {
 /// The best so far. Who only draws level doesn't lead.
@@ -18,7 +21,7 @@ struct MatchLeaders
 {
     i32 mScore = 0;
     EntityId mPlayer = kNoEntity;
-    u32 mTeam = 2; // none
+    u32 mTeam = kNoTeamLeads;
     u32 mLongestShot = 0;
 };
 }
@@ -137,6 +140,27 @@ static bool PrintDistance(bool showHelp)
            (isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u""));
 }
 
+static constexpr f32 kNearlyOver = 60; // seconds
+static bool sIsNearlyOver;
+
+static bool PrintClock(bool showHelp)
+{
+    if (showHelp || gGameSettings.mMatchTimeLimit == 0)
+    {
+        return true;
+    }
+    const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
+    const f32 left = ClampValue(limit - GetMatchTimeElapsed(), 0, limit);
+    const u32 seconds = static_cast<u32>(left);
+    sIsNearlyOver = left < kNearlyOver;
+    return ConsolePrint(u"%02u:%02u", seconds / 60, seconds % 60);
+}
+
+static bool PrintIsAnyTeamWinning(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sLeaders.mTeam != kNoTeamLeads);
+}
+
 void RegisterMatchNotices()
 {
     ResetMatchNotices();
@@ -149,6 +173,9 @@ void RegisterMatchNotices()
     {
         RegisterBoolVariable(kNames[kind], &sIsShown[kind]);
     }
+    RegisterBoolVariable(u"Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", &sIsNearlyOver);
+    RegisterCommand(u"DV2.HUD.RenderDeathMatchTimer", PrintClock);
+    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", PrintIsAnyTeamWinning);
     RegisterCommand(u"DV2.HUD.RenderDMLeaderName", PrintName);
     RegisterCommand(u"DV2.HUD.RenderDMShotLeaderDistance", PrintDistance);
 }

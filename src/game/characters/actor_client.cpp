@@ -32,6 +32,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -241,6 +242,17 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
 }
 
+/// Who has lain there had his pistol.
+void ActorClient::TakePreviousWeapon()
+{
+    InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+    const Item *before = weapons ? weapons->GetPreviousItem() : nullptr;
+    if (before)
+    {
+        UseInventoryItem(*weapons, before->GetId());
+    }
+}
+
 void ActorClient::FollowPosture(Posture posture)
 {
     const bool falls = posture == Posture::Down && mPosture != Posture::Down && IsAlive();
@@ -250,6 +262,10 @@ void ActorClient::FollowPosture(Posture posture)
         helper->mIsReviveComplete = true;
     }
     SetCharacterPosture(posture, true);
+    if (rises && mFlags.mIsPlayerControlled)
+    {
+        TakePreviousWeapon();
+    }
     if (falls)
     {
         FallDown(*this);
@@ -586,6 +602,18 @@ void ActorClient::Regenerate()
     mLastHealth = health;
 }
 
+/// What begins in the clips that play on him is for his steps, and for his move.
+void ActorClient::FollowClipTags()
+{
+    const u32 tags = CollectActiveChildFlags(GetModel()->GetAnimationTree());
+    const u32 beginning = tags & ~std::exchange(mClipTags, tags);
+    PlayStepEffects(*this, beginning);
+    if (GameMove *move = GetMove(*this))
+    {
+        move->ApplyOwnerStance(beginning);
+    }
+}
+
 void ActorClient::Update()
 {
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
@@ -604,7 +632,7 @@ void ActorClient::Update()
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
     {
-        mStepEffects.Update(*this, CollectActiveChildFlags(GetModel()->GetAnimationTree()));
+        FollowClipTags();
     }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {

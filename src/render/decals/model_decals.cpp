@@ -310,7 +310,10 @@ static void DrawMarksOf(ModelInstance &model)
         const MaterialRecord *material = decal.mModel == &model ? FindMaterial(decal.mType.mMaterial) : nullptr;
         if (material)
         {
-            BindMaterialPair(ComputeShaderKey(material, nullptr, true), material, nullptr);
+            BindMaterialPair(ComputeShaderKey(material, nullptr, true),
+                             material,
+                             nullptr,
+                             {.mOffset = GetSway(decal.mType, gFrameTimer.mScaledTime)});
             ApplyDrawBlendState(material);
             gContext->Draw(decal.mCount, decal.mFirst);
         }

@@ -171,19 +171,23 @@ void DrawWorldDecals()
     gContext->SetLayout(GetWorldShaderSet().mLayout, Topology::Triangles);
     gContext->SetShader(ShaderStage::Vertex, GetWorldShaderSet().mVertex);
     gContext->SetRaster(kDecalRaster);
+    const f32 now = gFrameTimer.mScaledTime;
     const DynamicArray<PlacedDecal> &decals = sList.GetDecals();
     for (u32 first = 0, end; first < decals.GetCount(); first = end)
     {
         // Those that follow each other with one material are one draw.
+        const DecalType &type = decals[first].mType;
+        const Vector2 sway = GetSway(type, now);
         u32 count = 0;
-        for (end = first; end < decals.GetCount() && decals[end].mType.mMaterial == decals[first].mType.mMaterial;
+        for (end = first; end < decals.GetCount() && decals[end].mType.mMaterial == type.mMaterial &&
+                          GetSway(decals[end].mType, now) == sway;
              ++end)
         {
             count += decals[end].mCount;
         }
-        if (const MaterialRecord *material = FindMaterial(decals[first].mType.mMaterial))
+        if (const MaterialRecord *material = FindMaterial(type.mMaterial))
         {
-            BindMaterialPair(ComputeShaderKey(material, nullptr, false), material, nullptr);
+            BindMaterialPair(ComputeShaderKey(material, nullptr, false), material, nullptr, {.mOffset = sway});
             ApplyDrawBlendState(material);
             gContext->Draw(count, decals[first].mFirst);
         }

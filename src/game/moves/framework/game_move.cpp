@@ -43,8 +43,6 @@ bool GameMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass
     return true;
 }
 
-void GameMove::ApplyOwnerStance(u32) {}
-
 void GameMove::SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blends)
 {
     mAnimation.mBlendTime = blendTime;
