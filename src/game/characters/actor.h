@@ -207,6 +207,7 @@ private:
     void UpdateMarkupVolumeFlags();
     bool HandleReviveMessage(const EntityMessage &message);
     bool PassToClients(const EntityMessage &message);
+    bool PassToMind(const EntityMessage &message);
 
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand;
