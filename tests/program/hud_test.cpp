@@ -662,7 +662,8 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
         {
             Look(game, (name + ("_" + std::to_string(height))).c_str());
         }
-        for (const auto &[screenWidth, screenHeight] : {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1280, 720}})
+        for (const auto &[screenWidth, screenHeight] :
+             {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1024, 768}, {1280, 800}, {1280, 720}})
         {
             SCOPED_TRACE(screenWidth);
             SetVirtualScreen(screenWidth, screenHeight);

@@ -23,7 +23,7 @@ constexpr struct
 {
     const char *mName;
     i32 mBone;
-} kLimbs[] = {{"hips", 1}, {"head", 10}, {"left hand", 8}, {"right hand", 14}, {"right foot", 17}, {"left foot", 20}};
+} kLimbs[] = {{"hips", 1}, {"head", 10}, {"left hand", 8}, {"right hand", 14}, {"left foot", 17}, {"right foot", 20}};
 
 class FlowMeter
 {

@@ -163,6 +163,7 @@ void CharacterAnimationController::Shutdown()
 void CharacterAnimationController::PlayTemplate(u32 animTemplate, f32 elapsed)
 {
     mTemplates.mPriority = kTemplatePriority;
+    mTemplates.mEndsByTag = true;
     mTemplates.Schedule(animTemplate, mTemplateClock - elapsed);
 }
 

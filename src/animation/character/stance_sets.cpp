@@ -185,6 +185,7 @@ static bool HasClips(const PoseTableEntry *entry)
 /// The old set stays until the new one has faded in over it.
 void StanceSets::Rebuild(const Request &request)
 {
+    VisitPlayers([](AnimationClipPlayer &player) { player.mHasEvents = false; });
     mSlots[0] = mSlots[1] = {};
     mSetNode = 0;
     if (!HasClips(request.mLow) && !HasClips(request.mHigh))
@@ -438,6 +439,13 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
         return;
     }
     const f32 phase = GetPhase();
+    for (const u32 id : slot.mClips)
+    {
+        if (AnimationClipPlayer *player = FindPlayer(id))
+        {
+            player->mHasEvents = false;
+        }
+    }
     switchTime = std::max(switchTime, GetSwitchTimeLeft(slot));
     for (u32 i = 0; i < 2; ++i)
     {
@@ -468,7 +476,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
     PlayLeans(slot, lower, node, true);
 }
 
-/// The hips of one clip alone: a mixture of two would cut the way that they swing.
+/// The hips of one clip alone: a mixture of two would cut the way that they swing. Also its steps alone are heard.
 void StanceSets::MarkDominantClip()
 {
     VisitPlayers(
@@ -476,6 +484,7 @@ void StanceSets::MarkDominantClip()
         {
             const u32 rest = player.mFlags & ~AnimationNode::FullBonePosition;
             player.mFlags = player.mId == mCurrentClip ? rest | AnimationNode::FullBonePosition : rest;
+            player.mHasEvents = player.mId == mCurrentClip;
         });
 }
 

@@ -7,6 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
+#include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "resources/data_names.h"
 #include "world/flow/game_settings.h"
@@ -169,6 +170,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
         Hash(ActorAttribute::kAiWeaponBlueprint, row.mTeam == kDeadTeam ? kAim : 0),
+        Float(kGlintInterval, 3),
     };
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {

@@ -343,10 +343,14 @@ static void AddSearch(GUIObject &parent)
     };
     Group &search = AddGroup(parent, "Search");
     ShowWhen(search, "DV2.HUD.DisplaySearchProgressBar", "1");
+    AddSign(search, MakeCentredPlace(600, 400, 30), "DV2.HUD.ProgressBarText", 0.62f, Look::kWhite, kTextCentre);
     AddBar(search, MakeCentredPlace(636, 240, 6), kSearchWidth);
     Group &part = AddGroup(parent, "Part");
     ShowWhen(part, "DV2.HUD.CarryingPart", "1");
     addText(part, MakePlace(kLeft + 24, 566, 300, 30), "Part.Carried", 0);
+    Group &news = AddGroup(parent, "PartNews");
+    ShowWhen(news, "DV2.HUD.DisplayPartCollectedMessage", "1");
+    AddSign(news, MakePlace(kLeft + 24, 536, 400, 30), "DV2.HUD.RenderPartCollectedText", 0.62f, Look::kAccent);
     AddCentred(part, {kLeft + 7, 581}, {14, 14}, Look::kDiamondTexture, Look::kAccent);
     Group &warning = AddGroup(parent, "PartWarning");
     ShowWhen(warning, "DV2.HUD.DisplayPlacePartWarningMessage", "1");

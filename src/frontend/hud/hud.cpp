@@ -200,8 +200,18 @@ static void OfferMoves(const ActorClient &character)
         PromptId::Revive, character.mReviveCandidate != kNoEntity && HasControl(character, PlayerAction::Interact));
 }
 
+/// That he has taken it, or that it is where it belongs.
+static void ShowPart(bool isCarried, f32 time)
+{
+    constexpr f32 kShownTime = 4; // seconds
+    static f32 sTimeLeft;
+    sTimeLeft = isCarried != gHUD.mCarriesPart ? kShownTime : std::max(sTimeLeft - time, 0.0f);
+    gHUD.mCarriesPart = isCarried;
+    gHUD.mShowsPartCollected = sTimeLeft > 0;
+}
+
 /// What he can use where he stands, and how far he has come with it.
-static void OfferTrigger(const ActorClient &character)
+static void OfferTrigger(const ActorClient &character, f32 time)
 {
     const TriggerOffer &offer = GetTriggerOffer();
     const bool canUse = HasControl(character, PlayerAction::Interact) || HasControl(character, PlayerAction::Search);
@@ -217,7 +227,7 @@ static void OfferTrigger(const ActorClient &character)
     }
     gHUD.mShowsSearch = offer.mIsSearching;
     gHUD.mSearchProgress = offer.mProgress;
-    gHUD.mCarriesPart = character.mFlags.mCarriesPart;
+    ShowPart(character.mFlags.mCarriesPart, time);
     gHUD.mShowsPartWarning = offer.mHasHandsFull;
 }
 
@@ -304,7 +314,7 @@ void UpdateHUD()
     UpdateSupplies(*character);
     UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, !IsBulletCamActive());
     OfferMoves(*character);
-    OfferTrigger(*character);
+    OfferTrigger(*character, frame.mTime);
     ShowRevival(*character);
     ShowObjectives(*character, frame);
     RequestView(*character);

@@ -211,6 +211,24 @@ static bool PrintDownText(i32, bool noArgument, bool showHelp)
     return noArgument || showHelp || PrintThing("Down.Waits");
 }
 
+static bool PrintPartText(bool showHelp)
+{
+    return showHelp || !gHUD.mShowsPartCollected || PrintThing(gHUD.mCarriesPart ? "Part.Taken" : "Part.Placed");
+}
+
+static bool PrintProgressText(bool showHelp)
+{
+    const PlayerHUD *hud = showHelp ? nullptr : GetPlayerHUD();
+    if (!hud || !(gHUD.mShowsSearch || gHUD.mShowsRevival))
+    {
+        return true;
+    }
+    const bool isDown = hud->GetCharacter().mPosture == Posture::Down;
+    return PrintThing(!gHUD.mShowsSearch          ? (isDown ? "Progress.IsHelped" : "Progress.Helps")
+                      : gHUD.mSearchProgress >= 1 ? "Progress.Found"
+                                                  : "Progress.Searches");
+}
+
 static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 {
     constexpr i32 kBinoculars = 11;
@@ -230,6 +248,8 @@ void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
+    RegisterCommand(u"DV2.HUD.RenderPartCollectedText", PrintPartText);
+    RegisterCommand(u"DV2.HUD.ProgressBarText", PrintProgressText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.UpdateAwarenessMeter", UpdateAwarenessMeter);
     RegisterCommand(u"HUD.Scope.RenderImpact", DrawImpact);

@@ -162,7 +162,6 @@ void ActorClient::DestroyAnimation()
 
 void ActorClient::UpdatePose()
 {
-    PhysicalObjectClient::UpdatePose();
     if (Item *item = mFlags.mIsPlayerControlled ? GetSelectedItem() : nullptr)
     {
         item->UpdateItemEffects();
@@ -171,6 +170,7 @@ void ActorClient::UpdatePose()
     {
         weapon->UpdateItemEffects();
     }
+    PhysicalObjectClient::UpdatePose();
 }
 
 /// What is played for a scene says when a thing comes into the hand, and when the weapon is in the way.

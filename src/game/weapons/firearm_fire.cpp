@@ -277,6 +277,11 @@ void Firearm::TryAutoReload()
 /// When it is ready, or while the bolt is worked after a shot.
 bool Firearm::CanReloadNow() const
 {
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (owner && owner->mTurret != kNoEntity)
+    {
+        return false; // a mounted one is loaded when it is empty
+    }
     return GetState() == ItemState::Ready ||
            (TestItemStateForAction(GetState(), false) && GetFireMode() == FireMode::Single &&
             GetActionLength(WeaponAction::AfterShot) > mRefireTimer);

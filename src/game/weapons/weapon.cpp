@@ -122,6 +122,7 @@ void Weapon::UpdateModel()
         mAttachment->Detach();
     }
     mIsOnBack = isOnBack;
+    ShowModel(true);
     mAttachment->AttachToLocator(*body, isOnBack ? mStowedLocator : kHand, false);
 }
 
@@ -140,6 +141,14 @@ bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrien
     outPosition = holder->GetPosition() + ToWorld(holder->GetOrientation(), local);
     outOrientation = holder->GetOrientation() * held.mOrientation * place.mOrientation;
     return true;
+}
+
+void Weapon::ShowModel(bool isShown) const
+{
+    if (mAttachment)
+    {
+        mAttachment->mSetDrawFlags = isShown ? 0u : u32(ModelInstance::MovesOnly);
+    }
 }
 
 void Weapon::PlayModelClip(NameHash clip) const

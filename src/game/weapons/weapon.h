@@ -29,6 +29,8 @@ public:
 
     /// Where it is and how it is turned: a locator of its model, in the world. False without a model.
     bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
+    /// Hidden, it still knows where it is.
+    void ShowModel(bool isShown) const;
     /// Moves its own parts once; nothing without such a clip.
     void PlayModelClip(NameHash clip) const;
     /// Blueprint of what its holder does with it (animation/character/clip_names.h).
