@@ -1,6 +1,7 @@
 // What shooters do besides shooting: throw grenades, run from them, fight from cover, change their place.
 
 #include "ai/characters/character_controller.h"
+#include "ai/squads/squad.h"
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -84,6 +85,25 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, GoesRoundToHisSide)
+{
+    PutPlayer(At(-1, 2, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(1, -12, 0));
+    GetMind(enemy).mMemory.mCover[0].mEntity = enemy.GetId(); // so he looks for no cover
+    GetMind(enemy).mMemory.mDefaultMode.mValue = u32(SquadRole::Rear);
+    const Vector3 first = Normalised(enemy.GetPosition() - GetActor().GetPosition());
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }, kFrame));
+    f32 least = 1;
+    for (f32 time = 0; time < 12; time += kFrame)
+    {
+        mGame.Frame(kFrame);
+        least = std::min(least, Dot3(first, Normalised(enemy.GetPosition() - GetActor().GetPosition())));
+    }
+    EXPECT_GT(GetMind(enemy).mTacticalPath.mNodes.GetCount(), 1u);
+    EXPECT_LT(least, 0.6f) << "he comes from another side";
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

@@ -3,6 +3,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/weapons/bullet_path.h"
@@ -221,9 +222,9 @@ TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal
     Vector3 belt;
     ASSERT_TRUE(GetEntityLocatorTransform(carrier, HashName("Belt"), &belt, nullptr));
     const Vector3 facing = FindActorClient(carrier)->GetFacing();
-    soldier.mFlags.mAimsThroughSight = true;
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Scope;
     FireShot(getGun("rifle"), belt + facing * 2, -facing, 2);
-    soldier.mFlags.mAimsThroughSight = false;
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Normal;
     game.Wait(0.2f, Scene::kFrame);
     const Actor *rest = FindActor(carrier);
     EXPECT_TRUE(!rest || rest->GetHealth() <= 0 || rest->IsDown());

@@ -1,6 +1,7 @@
 #include "ai/behaviour/tree_registry.h"
 
 #include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
 #include "core/containers/dynamic_array.h"
 #include "core/containers/hash_table.h"
 #include "core/streams/primitives.h"
@@ -43,6 +44,10 @@ void UnregisterBehaviourTree(u32 treeId)
     {
         sRemovedTrees.GrowAndAppend(*tree); // without memory it is lost, which is better than nodes that aren't there
         sTrees.RemoveHashEntry(treeId);
+        if (GetAiControllers().IsEmpty())
+        {
+            FreeRemovedTrees();
+        }
     }
 }
 

@@ -361,7 +361,8 @@ Vector2 CharacterAiController::GetBurstPause(EntityId) const
 
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
 {
-    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(entity) : nullptr;
+    const EntityId whom = CharacterPerceptionBrain::ResolvePlayerSlot(entity);
+    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(whom) : nullptr;
     if (!record || record->mOrigin != PerceptionOrigin::Seen)
     {
         return false;

@@ -72,7 +72,8 @@ public:
     EntityId GetCurrentTargetId() const override;
     Vector2 GetBurstPause(EntityId target) const override;
 
-    Vector3 GetHostAimDirection() override { return mAimDirection; }
+    /// Where he looks by now, not where he is to.
+    Vector3 GetHostAimDirection() override { return mCharacterHost.GetAimDirection(); }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
     void RequestAimAt(const Vector3 &point, HostRequest request) override;
     void RequestVelocity(const Vector3 &direction, HostRequest request) override;

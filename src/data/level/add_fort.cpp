@@ -8,6 +8,7 @@
 #include "data/level/covers.h"
 #include "data/level/currents.h"
 #include "data/level/enemies.h"
+#include "data/level/flanks.h"
 #include "data/level/glows.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
@@ -291,6 +292,7 @@ void AddFort(DataSet &data)
     WriteEnemies(file, links);
     WriteSniperPoints(file);
     WritePatrols(file);
+    WriteFlanks(file);
     WriteMission(file, links);
     links.Write(file);
     WriteBreakables(file);

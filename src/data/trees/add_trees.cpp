@@ -61,7 +61,8 @@ static constexpr MindRow kMinds[] = {
         first {
             while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
             idle } })"},
-    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to. Who hides from
+    // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
+    // round to his enemy's side if he can. Who hides from
     // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
     {"Rifleman",
      {35, 90},
@@ -71,6 +72,8 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
+                then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
+                    flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
                 then { lacks cover  knows 2  rest 8 { leave_cover { then {
                     find_cover 7  go  keep cover { limit 20 { pace 1 { fight_behind cover } } } } } } }
