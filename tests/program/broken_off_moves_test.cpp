@@ -17,7 +17,7 @@
 #include "physics/physics_component.h"
 #include "resources/data_names.h"
 #include "tests/program/fort_people.h"
-#include "world/flow/checkpoint.h"
+#include "world/flow/level_states.h"
 
 #include <algorithm>
 #include <iterator>
@@ -395,6 +395,24 @@ constexpr Break kBreaks[] = {
          }
      }},
     {"the other one dies", [](Stage &stage) { KillCharacter(stage.mOther); }},
+    {"the gun goes",
+     [](Stage &stage)
+     {
+         if (Stage::Get().mTurret != kNoEntity)
+         {
+             DestroyEntityAndNotify(*FindEntity(Stage::Get().mTurret));
+             stage.Play(1);
+             EXPECT_EQ(Stage::Get().mTurret, kNoEntity);
+             EXPECT_TRUE(stage.Run("Core.Restart") && stage.Frame() && stage.ReachPlay()); // for who comes next
+         }
+     }},
+    {"the front end",
+     [](Stage &stage)
+     {
+         ReturnToFrontEnd();
+         EXPECT_TRUE(stage.Frame() && stage.StartLevel(Names::kFortLevel));
+         stage.Play(1.3f);
+     }},
     {"he is put elsewhere",
      [](Stage &stage) {
          stage.Put({0, 0, -9}, kSouth);

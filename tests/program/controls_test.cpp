@@ -158,6 +158,14 @@ TEST(Controls, HandsDoOneThingAtATime)
     const Item &rifle = *soldier.Get().GetCurrentWeapon();
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
+
+    soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    ASSERT_TRUE(reload());
+    soldier.Tap(kKeySpace);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    soldier.Hold({}, 12);
+    EXPECT_EQ(rifle.GetState(), ItemState::Ready);
+    EXPECT_FALSE(rifle.IsFull()) << "he needs the hand on the wall";
 }
 
 TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)

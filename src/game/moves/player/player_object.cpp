@@ -184,6 +184,11 @@ void PlayerObject::UpdateRespawn()
         gRespawnDisplay.mShowsTimer = false;
         return;
     }
+    const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(GetId());
+    if (!info || !(info->mState.mFlags & PlayerInfoState::MayRespawn))
+    {
+        return;
+    }
     mRespawnCountdown -= gFrameTimer.mFrameTime;
     if (mRespawnCountdown <= 0 && !mHasAskedForRespawn)
     {
