@@ -306,13 +306,6 @@ u32 CharacterAnimationController::AddControllerLayer(f32 fadeIn, bool sync, bool
     return GetId(node);
 }
 
-void CharacterAnimationController::RequestStanceFade(f32 fadeTime, bool sync)
-{
-    mHasRequestedFade = true;
-    mRequestedFade = fadeTime;
-    mRequestedSync = sync;
-}
-
 PoseAim CharacterAnimationController::GetAimState() const
 {
     const CharacterAnimationState &state = mState;
@@ -353,14 +346,7 @@ void CharacterAnimationController::RefreshStanceAnimations()
     const bool hasNewAim = aim != mAim || (mState.mPoseTable != mPoseTable && mPoseTable != 0);
     StanceSets::Request request;
     request.mFade = hasNewAim ? kAimChangeFade : 0;
-    if (mHasRequestedFade)
-    {
-        AddControllerLayer(mRequestedFade, mRequestedSync, true, false);
-        request.mSync = mRequestedSync;
-        request.mFade = 0;
-        mHasRequestedFade = false;
-    }
-    else if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
+    if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
     {
         request.mFade = kCoverFade;
     }
@@ -549,7 +535,7 @@ bool CharacterAnimationController::TakeTransition(MovementTransition &outTransit
 
 void CharacterAnimationController::TryTransitions(PoseSpeed target, PoseSpeed reported, bool reverse, f32 velocityAngle)
 {
-    const bool isBlocked = mState.mHasMove || mHasRequestedFade || mTransition.mClip != 0;
+    const bool isBlocked = mState.mHasMove || mTransition.mClip != 0;
     const Blueprint *clips = isBlocked ? nullptr : FindBlueprint(kClipSetCategory, GetClipSet(false));
     if (!clips)
     {

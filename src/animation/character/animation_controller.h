@@ -147,8 +147,6 @@ public:
     void ResetHeading();
     /// What plays from now on lies over what stands there. Returns the new layer's id, 0 when there is none.
     u32 AddControllerLayer(f32 fadeIn, bool sync, bool crossFade, bool overlay);
-    /// The next change of stance fades in so.
-    void RequestStanceFade(f32 fadeTime, bool sync);
     /// Idle clips of the entry, under a node.
     void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition);
     /// Another place in its idle clips.
@@ -218,10 +216,6 @@ private:
     f32 mHeading = 0;
     DirectionSmoother mDirection;
     f32 mRandomPhase;
-
-    // For the next change of stance.
-    bool mHasRequestedFade = false, mRequestedSync = false;
-    f32 mRequestedFade = 0;
 
     // After a hit an AI goes more slowly for a while.
     u32 mSlowDownCount = 0; // speeds

@@ -148,12 +148,22 @@ void TrailElement::WriteStrip(ParticleVertex *vertices, const TrailRibbon &ribbo
     const auto getPart = [&](u32 point)
     {
         const f32 steps = f32(count) - 2 - f32(point) + ribbon.mSpacing;
-        return point == count - 1                 ? 0
-               : flags & TrailTemplate::HasOneAge ? ribbon.mAge
-                                                  : std::clamp(steps / std::max(whole, 0.0001f), 0.0f, 1.0f);
+        const bool hasOneAge = (flags & TrailTemplate::HasOneAge) && !(flags & TrailTemplate::FillsPicture);
+        return point == count - 1 ? 0
+               : hasOneAge        ? ribbon.mAge
+                                  : std::clamp(steps / std::max(whole, 0.0001f), 0.0f, 1.0f);
     };
-    const auto getPlace = [&](u32 point)
-    { return GetDisplaced(ribbon.mPoints[point].mPosition, getPart(point)) + origin; };
+    // Its end glides from point to point, as its head does.
+    const f32 end = std::clamp(f32(count) - 2 + ribbon.mSpacing - whole, 0.0f, f32(count - 1));
+    const auto getPosition = [&](u32 point)
+    {
+        const u32 before = std::max(point, u32(end));
+        const f32 part = end > f32(point) ? end - f32(before) : 0;
+        const TrailPoint *points = ribbon.mPoints.GetData();
+        return part > 0 ? LerpVector3(points[before].mPosition, points[before + 1].mPosition, part)
+                        : points[before].mPosition;
+    };
+    const auto getPlace = [&](u32 point) { return GetDisplaced(getPosition(point), getPart(point)) + origin; };
 
     StripEdge last;
     for (u32 i = 0; i < count; ++i)

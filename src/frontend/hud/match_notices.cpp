@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/maths/scalar.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/hud/team_mates.h"
 #include "game/characters/player_info.h"
 #include "world/flow/game_settings.h"
 
@@ -127,9 +128,7 @@ void UpdateMatchNotices(f32 seconds)
 static bool PrintName(bool showHelp)
 {
     const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
-    const PlayerInfoRecord *record = notice ? FindPlayerRecord(notice->mPlayer) : nullptr;
-    const char16_t *name = record ? (record->mClientName[0] ? record->mClientName : record->mLocalName) : u"";
-    return showHelp || ConsolePrintLine(name);
+    return showHelp || ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
 }
 
 static bool PrintDistance(bool showHelp)

@@ -159,7 +159,7 @@ void UpdateTeamMates(const ActorClient &player, f32 seconds)
 
 // What the pages ask
 
-static const char16_t *GetPlayerName(EntityId player)
+const char16_t *GetPlayerName(EntityId player)
 {
     const PlayerInfoRecord *record = FindPlayerRecord(player);
     return !record ? u"" : record->mClientName[0] ? record->mClientName : record->mLocalName;

@@ -13,6 +13,8 @@ class ActorClient;
 
 void RegisterTeamMates();
 void ResetTeamMates();
+/// Empty for whoever isn't there.
+const char16_t *GetPlayerName(EntityId player);
 /// Each frame. seconds: of the clock.
 void UpdateTeamMates(const ActorClient &player, f32 seconds);
 }

@@ -12,12 +12,15 @@
 #include "game/characters/pose_fade.h"
 #include "game/objects/animation_entries.h"
 #include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/objects/turret.h"
 #include "game/weapons/weapon.h"
 #include "physics/lift_room.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
+#include <iterator>
 #include <new>
 #include <utility>
 
@@ -200,6 +203,27 @@ void ActorClient::FollowTemplateTags()
     }
 }
 
+/// A clip leads over to another gait or another way, where his weapon's clips have one.
+static void StartTransition(const ActorClient &character, CharacterAnimationController &controller)
+{
+    MovementTransition transition;
+    if (!controller.TakeTransition(transition) || !character.IsSimulatedHere())
+    {
+        return;
+    }
+    TransitionMoveRequest request;
+    request.mMove = MoveId::kMovementStateTransition;
+    request.mClip = transition.mClip;
+    request.mHeading = transition.mAngle;
+    const u32 parameters[] = {u32(transition.mSpeed),
+                              u32(transition.mAim),
+                              u32(transition.mStance),
+                              u32(transition.mGroup),
+                              u32(transition.mItem)};
+    std::copy(std::begin(parameters), std::end(parameters), request.mParameters);
+    (void)RequestMove(character.GetId(), request);
+}
+
 /// His hands are at the gun that he mans.
 static void HoldTurret(const ActorClient &gunner, CharacterRig &rig)
 {
@@ -217,6 +241,7 @@ void ActorClient::AdvancePose()
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        StartTransition(*this, *mAnimationController);
         FollowTemplateTags();
         if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
         {
