@@ -292,6 +292,8 @@ TEST_F(Characters, OtherMachinesOnlyActForTheirOwnPlayers)
         post(CreateEntityMessage(MessageId::StartReviving, WordPayload{target.GetId()}), actor.GetId(), machine);
         EXPECT_EQ(target.IsBeingRevived(), isOwn);
         target.SetActorConditionState(Posture::Stand);
+        post(CreateEntityMessage(MessageId::MakeDead), target.GetId(), machine);
+        EXPECT_GT(target.GetHealth(), 0) << "only the host says so";
     }
 }
 
