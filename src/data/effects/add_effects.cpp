@@ -296,7 +296,7 @@ static void AddImpacts(ChunkFileWriter &file)
                 Join(Burst(MakeSmoke(kWoodDust, 0.5f, 0.9f, 0.05f, 0.3f),
                            6,
                            {.mSpeed = 1.8f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 0.2f, .mDrag = 4.5f}),
-                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.085f),
+                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.065f),
                            16,
                            {.mSpeed = 4.2f, .mSpeedSpread = 0.8f, .mCone = 48, .mGravity = kGravity, .mDrag = 0.5f})));
     WriteEffect(file,
