@@ -29,9 +29,8 @@ struct MindRow
 }
 
 static constexpr MindRow kMinds[] = {
-    // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Those round the well sleep through
-    // a
-    // fight before the bridge, not through one before the gate.
+    // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Until it has noticed somebody it
+    // sleeps through a fight before the bridge, not through one before the gate.
     {"Drudge",
      {12, 100, 28},
      {25, 160},
