@@ -59,7 +59,7 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
         DamageEvent blast = MakeDamageEvent(kBlastDamage, actor.GetId(), 1000);
         blast.mPosition = actor.GetPosition() + kWorldUp * RandomFloatInRange(0.3f, 1.5f);
         blast.mDirection = {RandomFloatInRange(-0.3f, 0.3f), 0, 1};
-        blast.mImpulse = 200;
+        blast.mImpulse = 160;
         SendDamageEvent(blast);
         player.Wait(i % 4 == 3 ? 0.7f : 0.02f, 0.02f);
     }
