@@ -445,6 +445,8 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"FillLamp", {u"Hold \uE858 to fill the lamp", u"Maintenez \uE858 pour remplir la lampe",
                   u"Tieni premuto \uE858 per riempire la lampada", u"\uE858 halten, um die Lampe zu füllen",
                   u"Mantén \uE858 para llenar la lámpara"}},
+    {"UseHoist", {u"\uE847 Work the hoist", u"\uE847 Actionner le monte-charge", u"\uE847 Aziona il montacarichi",
+                  u"\uE847 Aufzug bedienen", u"\uE847 Accionar el montacargas"}},
 };
 // clang-format on
 
