@@ -81,6 +81,27 @@ TEST(Hoist, CarriesThePlayerSmoothlyAndWaitsForWhoeverIsBelow)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Hoist, GoesOnAfterACheckpoint)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    EmptyTheFort(game);
+    FindActor(FindLocalPlayerActor()->GetId())->Teleport(kFortHoist + kWorldUp * 0.05f, {});
+    game.Wait(0.5f, 0.05f);
+    game.PressKey('E');
+    game.Wait(2, 0.05f);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    game.Wait(1, 0.05f);
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    game.Wait(4.5f, 0.05f);
+    EXPECT_NEAR(GetRise(FindLocalPlayerActor()->GetPosition()), kFortHoistRise, 0.02f);
+    game.PressKey('E');
+    EXPECT_TRUE(FindHoist()->GetLiftFlags() & Lift::Moving);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(Hoist, DISABLED_Looks)
 {
     GameDriver game({.mWidth = 960, .mHeight = 540});

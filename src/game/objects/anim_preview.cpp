@@ -37,7 +37,7 @@ void AnimPreviewObject::Read(Stream &stream)
         mContent.mParts.GrowAndAppend(ReadStreamU32(stream));
     }
     mContent.mPosition = ReadVector3(stream);
-    mContent.mOrientation = MatrixFromQuaternion(ReadQuaternion(stream));
+    mContent.mRotation = ReadQuaternion(stream);
     if (version < 2 || ReadStreamU32(stream) != 1) // older ones only have the hashes of the names
     {
         return;
@@ -60,7 +60,7 @@ void AnimPreviewObject::Write(Stream &stream) const
     WriteStreamU32(stream, 3);
     BaseEntity::Write(stream);
     WriteStreamVector3(stream, mContent.mPosition);
-    WriteQuaternion(stream, QuaternionFromMatrix3(mContent.mOrientation));
+    WriteQuaternion(stream, mContent.mRotation);
     WriteStreamU32(stream, 1);
     WriteStreamU32(stream, mContent.mClips.GetCount());
     for (const DynamicString &clip : mContent.mClips)
@@ -88,7 +88,8 @@ void AnimPreviewClient::Read(Stream &stream)
     entity.Read(stream);
     mOwnState = entity.GetEffectiveState();
     mContent = std::move(entity.mContent);
-    SetTransform(mContent.mPosition, mContent.mOrientation);
+    const Matrix3 orientation = MatrixFromQuaternion(mContent.mRotation);
+    SetTransform(mContent.mPosition, orientation);
     if (mContent.mParts.IsEmpty() || !FindModelResource(mContent.mParts[0]))
     {
         return;
@@ -100,7 +101,7 @@ void AnimPreviewClient::Read(Stream &stream)
     }
     if (mModel)
     {
-        mModel->SetModelTransform(mContent.mPosition, mContent.mOrientation);
+        mModel->SetModelTransform(mContent.mPosition, orientation);
         PlayClip();
     }
 }
@@ -154,7 +155,7 @@ Vector3 AnimPreviewClient::GetCentre() const
 {
     const ModelResource *resource = mModel ? mModel->GetPart(0) : nullptr;
     return mContent.mPosition +
-           (resource ? ToWorld(mContent.mOrientation, GetModelResourceBounds(*resource).GetCentre()) : Vector3());
+           (resource ? RotateVector3ByQuaternion(mContent.mRotation, GetModelResourceBounds(*resource).GetCentre()) : Vector3());
 }
 
 void AnimPreviewClient::GetBounds(Bounds &outBounds) const

@@ -9,7 +9,7 @@
 
 #include "core/containers/dynamic_array.h"
 #include "core/containers/dynamic_string.h"
-#include "core/maths/matrix.h"
+#include "core/maths/quaternion.h"
 #include "entity/core/base_entity.h"
 #include "entity/core/client_object.h"
 
@@ -22,7 +22,7 @@ struct AnimPreviewContent
     DynamicArray<u32> mParts; // of the model
     DynamicArray<DynamicString> mClips;
     Vector3 mPosition;
-    Matrix3 mOrientation;
+    Quaternion mRotation;
 };
 
 class AnimPreviewObject : public BaseEntity

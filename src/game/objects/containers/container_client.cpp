@@ -303,6 +303,7 @@ void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time
 
 void ContainerClient::Update()
 {
+    constexpr f32 kRest = 0.5f; // seconds without news: it has arrived
     for (u32 i = mWays.GetCount(); i-- > 0;)
     {
         const MemberWay &way = mWays[i];
@@ -313,9 +314,9 @@ void ContainerClient::Update()
         {
             ApplyMemberTransform(place);
         }
-        if (time > way.mTime)
+        if (time > way.mTime + kRest)
         {
-            mWays.RemoveArrayElements(i); // it has arrived
+            mWays.RemoveArrayElements(i);
         }
     }
     if (mWays.IsEmpty())
