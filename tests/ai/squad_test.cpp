@@ -199,6 +199,13 @@ TEST_F(SquadTest, MembersComeAndGo)
     auto *other = new InfantrySquad(kNoEntity);
     other->SetTeam(kTheDead);
     const EntityId member = mMembers[0]->GetId();
+    const auto hasCompany = [this]
+    {
+        TypedValue value;
+        bool answer = false;
+        return mSquad->GetProperty(0x70834430, value, nullptr) && value.GetBoolValue(answer) && answer;
+    };
+    EXPECT_TRUE(hasCompany());
     const auto tell = [](Squad &squad, u8 joins, EntityId who)
     {
         EntityMessage *message =
@@ -208,6 +215,7 @@ TEST_F(SquadTest, MembersComeAndGo)
     };
     tell(*other, 1, member);
     EXPECT_FALSE(mSquad->FindSquadMember(member));
+    EXPECT_FALSE(hasCompany());
     EXPECT_EQ(mMembers[0]->mSquad, other->GetId());
     tell(*other, 0, member);
     EXPECT_EQ(mMembers[0]->mSquad, kNoEntity);

@@ -517,7 +517,7 @@ class BrokenOff : public testing::TestWithParam<Act>
 // For changes to moves. Each --gtest_random_seed=N breaks them off at other moments, and at other frame rates.
 TEST_P(BrokenOff, DISABLED_ByEverything)
 {
-    const u32 seed = static_cast<u32>(testing::UnitTest::GetInstance()->random_seed());
+    const u32 seed = static_cast<u32>(GTEST_FLAG_GET(random_seed));
     constexpr f32 kFrameRates[] = {30, 60, 144};
     Stage stage(kFrameRates[(seed + u32(GetParam().mName[0])) % 3], seed);
     for (const Break &broken : kBreaks)

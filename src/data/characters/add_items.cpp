@@ -1,6 +1,7 @@
 // What is thrown, laid and used up. Models stand in data/weapons/.
 
 #include "data/data_set.h"
+#include "data/effects/effect_parts.h"
 #include "data/name_for_hash.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
@@ -89,7 +90,7 @@ void AddItems(DataSet &data)
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
         .Hash(WeaponAttribute::kStowedLocator, HashName(kBelt))
         .Hash(ScoreAttribute::kKillCamera, HashName("Powder"))
-        .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
+        .Hash(ThrownAttribute::kArcEffect, HashName(kThrowArcEffect))
         .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))
         .Hash(ThrownAttribute::kWindUpClip, HashName("soldier_throw_ready"))
         .Hash(ThrownAttribute::kHoldClip, HashName("soldier_throw_hold"))

@@ -333,6 +333,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Match.LongestShot", {u"has the longest shot", u"a le plus long tir", u"ha il tiro più lungo", u"hat den weitesten Schuss", u"tiene el tiro más largo"}},
     {"Match.FirstTeam", {u"The first team takes the lead.", u"La première équipe prend la tête.", u"La prima squadra passa in testa.", u"Das erste Team geht in Führung.", u"El primer equipo toma la delantera."}},
     {"Match.SecondTeam", {u"The second team takes the lead.", u"La deuxième équipe prend la tête.", u"La seconda squadra passa in testa.", u"Das zweite Team geht in Führung.", u"El segundo equipo toma la delantera."}},
+    {"Player.Unnamed", {u"Player %d", u"Joueur %d", u"Giocatore %d", u"Spieler %d", u"Jugador %d"}},
     {"Mate.IsDown", {u"is down and needs help", u"est à terre et a besoin d’aide", u"è a terra e ha bisogno di aiuto", u"liegt am Boden und braucht Hilfe", u"ha caído y necesita ayuda"}},
     {"Mate.HasDied", {u"has died", u"est mort", u"è morto", u"ist gefallen", u"ha muerto"}},
     {"Mate.IsUp", {u"is up again", u"est de nouveau debout", u"è di nuovo in piedi", u"ist wieder auf den Beinen", u"vuelve a estar en pie"}},

@@ -25,6 +25,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "physics/ragdoll_slots.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -155,6 +156,7 @@ void ActorClient::BeginLocalControl(EntityId player)
 {
     PhysicalObjectClient::BeginLocalControl(player);
     mFlags.mIsPlayerControlled = true;
+    ReleaseIdleRagdolls(true); // he starts anew, and sees none of them go
     mItems.SetAuthority(true);
     if (!mExertion)
     {

@@ -73,9 +73,30 @@ static bool IsActedOut(MessageId id)
     }
 }
 
+/// The level and those who run it say what becomes of a character.
+static bool IsOrder(MessageId id)
+{
+    switch (id)
+    {
+    case MessageId::MakeDead:
+    case MessageId::RestoreHealth:
+    case MessageId::SetInvulnerable:
+    case MessageId::AdvanceDowned:
+    case MessageId::PauseAi:
+    case MessageId::AddTarget:
+    case MessageId::RemoveTarget:
+    case MessageId::SetTargetFilter:
+    case MessageId::SetStance:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool Actor::HandleMessage(const EntityMessage &message)
 {
-    if (IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer))
+    if ((IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer)) ||
+        (IsOrder(message.mId) && !IsSentByHost(message)))
     {
         return true;
     }

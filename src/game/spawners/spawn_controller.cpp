@@ -196,7 +196,7 @@ static bool IsPlaceTaken(const Vector3 &place)
 
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const
 {
-    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.mPosition))
+    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.GetPlace().mPosition))
     {
         return false;
     }
@@ -250,7 +250,8 @@ bool SpawnController::MayUsePointNear(const SpawnPoint &point, const Actor &play
             return false;
         }
     }
-    return !(point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) || !IsInSight(point.mPosition, player);
+    return !(point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) ||
+           !IsInSight(point.GetPlace().mPosition, player);
 }
 
 // Births and deaths
