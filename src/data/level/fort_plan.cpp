@@ -182,6 +182,7 @@ static constexpr Piece kPieces[] = {
     {Barrel, Planks, {-1.1f, -0.1f, 14.1f, 15.1f, -3.2f, -1.9f}},
     {Barrel, Planks, {-1.1f, -0.1f, 13, 14, -3.2f, -1.9f}},
     {Barrel, Planks, {-1, -0.2f, 12, 12.8f, -3.2f, -2.15f}},
+    {Barrel, Planks, {-6.2f, -5.4f, 14.4f, 15.2f, -3.2f, -2.15f}},
     {Crate, Planks, {-1.3f, -0.1f, 7.7f, 8.9f, -3.2f, -2.1f}},
     {Crate, Planks, {-6.2f, -5.3f, 7.6f, 8.5f, -3.2f, -2.3f}},
 
@@ -285,7 +286,6 @@ static constexpr FortProp kProps[] = {
     {Barrel, At(8.5f, -12.1f, 0)},
     {Barrel, At(2, 5.4f, 0)},
     {Barrel, At(-8, 14.7f, 0)},
-    {Barrel, At(-5.8f, 14.8f, -3.2f)},
 };
 
 static constexpr FortPickup kPickups[] = {
