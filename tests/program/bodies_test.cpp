@@ -6,6 +6,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/down_rules.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/explosion.h"
 #include "physics/ragdoll_slots.h"
 #include "render/core/view_drivers.h"
 #include "render/models/model_instance.h"
@@ -58,7 +59,7 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
         DamageEvent blast = MakeDamageEvent(kBlastDamage, actor.GetId(), 1000);
         blast.mPosition = actor.GetPosition() + kWorldUp * RandomFloatInRange(0.3f, 1.5f);
         blast.mDirection = {RandomFloatInRange(-0.3f, 0.3f), 0, 1};
-        blast.mImpulse = 200;
+        blast.mImpulse = 160;
         SendDamageEvent(blast);
         player.Wait(i % 4 == 3 ? 0.7f : 0.02f, 0.02f);
     }
@@ -81,6 +82,32 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
     }
     TakePictureFrom(player, At(-10.2f, 14.9f, -1.5f), At(-11.9f, 11.4f, -2.4f), "bodies_heap");
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_heap_from_above");
+}
+
+TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const Vector3 place = At(-2, -6, 0);
+    Actor &thrown = AddEnemy("Rifleman", place);
+    Actor &fallen = AddEnemy("Rifleman", place + Vector3{9, 0, 0});
+    player.Wait(0.1f);
+    ApplyExplosion({.mDamageType = kBlastDamage,
+                    .mDamage = 500,
+                    .mImpulse = 150, // as of a grenade
+                    .mInnerRadius = 2,
+                    .mOuterRadius = 6,
+                    .mPosition = place + Vector3{-1, -0.2f, 0}});
+    DamageEvent bullet = MakeDamageEvent(HashName("Bullet"), fallen.GetId(), 500);
+    bullet.mDirection = {1, 0, 0};
+    SendDamageEvent(bullet);
+    player.Frame();
+    const ActorClient &flier = *thrown.FindClient();
+    EXPECT_TRUE(flier.IsRagdoll());
+    EXPECT_FALSE(fallen.FindClient()->IsRagdoll()) << "a clip leads to it";
+    player.Wait(2, 1.0f / 60);
+    EXPECT_GT(flier.GetPosition().x - place.x, 1.5f);
 }
 
 TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)

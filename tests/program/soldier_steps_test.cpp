@@ -18,8 +18,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kMeadow{-20, 0, -15}; // level for 29 metres along +z
-constexpr Vector3 kBelowStairs = At(-14.7f, 4.5f, 0);
+constexpr Vector3 kMeadow{-20, 0, -15};                                      // level for 29 metres along +z
+constexpr Vector3 kBelowStairs = At(-14.7f, 4.5f, 0) + Vector3{0, 0, 0.14f}; // some steps end at a stair's edge
 constexpr i32 kFeet[2] = {17, 20};
 constexpr f32 kRaised = 0.105f; // metres; an ankle that is higher has left the ground
 
@@ -108,7 +108,7 @@ TEST(SoldierInTheFort, FeetDontSlide)
         EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop";
 
         look(kBelowStairs, {0, 0, -1});
-        EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 3, dt), 0.08f) << "upstairs";
+        EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 3, dt), 0.03f) << "upstairs";
         EXPECT_GT(player.mStood, 30u);
         EXPECT_LT(soldier->GetPosition().y, -1);
         EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop on the stairs";

@@ -14,6 +14,7 @@
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
 #include "game/objects/turret.h"
+#include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon.h"
 #include "physics/lift_room.h"
 #include "render/models/model_instance.h"
@@ -267,13 +268,22 @@ void ActorClient::AdvancePose()
 
 // Hits
 
+static constexpr f32 kThrowingImpulse = 20; // of a blast, newton seconds: less only makes him fall
+static constexpr f32 kBlastOnBody = 3;      // it finds more of a person to push at than of a barrel
+
 static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord &record)
 {
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
-    return {.mZone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone,
+    const ActorClient *attacker = FindActorClient(record.mInstigator);
+    const auto *weapon = attacker ? static_cast<const Weapon *>(attacker->GetCurrentWeapon()) : nullptr;
+    const u32 bone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone;
+    const u32 zone = GetHitZone(bone);
+    return {.mZone = bone,
             .mDirection = record.mDirection,
+            .mWeight = weapon ? weapon->mHitWeight : 1,
             .mHealthBefore = character.GetHealth() + record.mAmount,
             .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
+            .mIsLow = zone >= 10 && zone <= 12,
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
@@ -308,13 +318,13 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     {
         TryHitKnockOff(record);
     }
-    if (mRagdoll)
+    if (mRagdoll && !isFatal) // else that has pushed it already
     {
         mRagdoll->HitAgain(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
     }
 }
 
-/// A clip leads to the ragdoll, unless the hit throws it over. Whoever is held sinks out of those arms.
+/// A clip leads to the ragdoll, unless a blast throws it over. Whoever is held sinks out of those arms.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {
     if (!mAnimationController)
@@ -328,15 +338,20 @@ void ActorClient::ShowDeath(const DamageRecord *record)
         return;
     }
     FillAnimationState(mAnimationController->mState);
-    const HitOutcome outcome =
-        record ? mAnimationController->ReactToKillingHit(DescribeHit(*this, *record)) : HitOutcome::Collapses;
-    if (outcome == HitOutcome::Dies)
+    Vector3 push;
+    if (record)
     {
-        return;
+        CharacterHit hit = DescribeHit(*this, *record);
+        hit.mThrowsOver = hit.mIsExplosive && record->mImpulse >= kThrowingImpulse;
+        const HitOutcome outcome = mAnimationController->ReactToKillingHit(hit);
+        if (outcome == HitOutcome::Dies)
+        {
+            return;
+        }
+        const f32 impulse = record->mImpulse * (hit.mIsExplosive ? kBlastOnBody : 1);
+        push = outcome == HitOutcome::IsThrown ? Normalised(record->mDirection) * impulse : Vector3();
     }
-    const bool isThrown = record && outcome == HitOutcome::IsThrown;
-    RagdollCharacterWithImpulse(isThrown ? Normalised(record->mDirection) * record->mImpulse : Vector3(),
-                                isThrown ? record->mPosition : Vector3());
+    RagdollCharacterWithImpulse(push, record ? record->mPosition : Vector3());
 }
 
 bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point)

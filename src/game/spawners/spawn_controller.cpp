@@ -319,16 +319,16 @@ bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
     {
         return false;
     }
-    ++mRemovedTotal;
-    const i32 total = mRemovedTotal;
-    if (IsEntityLive(*this))
+    if (!IsEntityLive(*this))
     {
-        if (wasKilled)
-        {
-            FireEvent(SpawnerEvent::kKilled);
-        }
-        CheckLimits();
+        return true;
     }
+    const i32 total = ++mRemovedTotal;
+    if (wasKilled)
+    {
+        FireEvent(SpawnerEvent::kKilled);
+    }
+    CheckLimits();
     if (wasKilled && total <= SpawnerEvent::kLastCount)
     {
         FireEvent(static_cast<u16>(SpawnerEvent::kKillCount + total));

@@ -56,6 +56,7 @@ void Weapon::LoadItemData()
     mNearMissRadius[0] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfPlayers, 0);
     mNearMissRadius[1] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfOthers, 0);
     mBaseDamage = GetBlueprintFloat(data, WeaponAttribute::kBaseDamage, 50);
+    mHitWeight = GetBlueprintFloat(data, WeaponAttribute::kHitWeight, 1);
     mDamageType = GetBlueprintInt(data, WeaponAttribute::kDamageType, 0);
     mAimReach = GetBlueprintFloat(data, WeaponAttribute::kAimReach, mAimReach);
     constexpr f32 kDegree = kPi / 180;

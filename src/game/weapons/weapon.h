@@ -42,6 +42,7 @@ public:
     // What bullets and cameras ask.
     f32 mPenetrationPower = 0;
     f32 mBaseDamage = 50;
+    f32 mHitWeight = 1; // how much whom it hits flinches
     NameHash mDamageType = 0;
     f32 mNearMissRadius[2] = {3, 3}; // of players, of others
     f32 mAimReach = 5;               // of the aim assist, beyond the camera's distance

@@ -92,19 +92,6 @@ static bool CanBeMarked(NameHash surface)
     return !material || !IsMaterialHidden(*material);
 }
 
-static Bounds GetBoxBounds(const DecalBox &box)
-{
-    Bounds bounds;
-    for (u32 corner = 0; corner < 8; ++corner)
-    {
-        const Vector3 local = {corner & 1 ? box.mHalf.x : -box.mHalf.x,
-                               corner & 2 ? box.mHalf.y : -box.mHalf.y,
-                               corner & 4 ? box.mHalf.z : -box.mHalf.z};
-        bounds.IncludePoint(box.mCentre + ToWorld(box.mAxes, local));
-    }
-    return bounds;
-}
-
 bool PlaceWorldDecal(const DecalPlacement &place)
 {
     const DecalPicture &picture = place.mDecal.mPicture;
