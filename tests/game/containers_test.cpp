@@ -256,8 +256,7 @@ TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
         if (frame % 6 == 0)
         {
             const f32 x = std::min(f32(frame), 60.0f) / 30;
-            tell(*client,
-                 CreateEntityMessage(MessageId::OneMemberMoved, Move{.mTransform = {{x, -2, 0}, {}, 2}}));
+            tell(*client, CreateEntityMessage(MessageId::OneMemberMoved, Move{.mTransform = {{x, -2, 0}, {}, 2}}));
         }
         Play(kFrame);
         const f32 now = client->GetPosition().x;

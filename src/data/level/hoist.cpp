@@ -27,8 +27,8 @@ constexpr EntityId kHoistId = 2080, kPathId = 2081, kBelowId = 2082, kAboveId = 
 constexpr EntityId kFootTriggerId = 2084, kHeadTriggerId = 2085, kShaftId = 2086;
 
 constexpr char kPlatform[] = "HoistPlatform";
-constexpr f32 kHalfThickness = 0.06f; // metres
-constexpr f32 kRide = 5;              // seconds
+constexpr f32 kHalfThickness = 0.06f;         // metres
+constexpr f32 kRide = 5;                      // seconds
 constexpr u16 kStarted = 116, kStopped = 117; // the lift's events
 
 // Wider than the platform, so that it can be called.
@@ -56,12 +56,8 @@ static void WritePlatform(Stream &file)
     for (const f32 side : {-z + 0.15f, z - 0.15f})
     {
         const Vector3 down = kWorldDown * (kHalfThickness - 0.035f);
-        AddBeam(platform,
-                Vector3{-x, 0, side} + down,
-                Vector3{x, 0, side} + down,
-                0.14f,
-                0.07f,
-                GetSurface(Stuff::Timber));
+        AddBeam(
+            platform, Vector3{-x, 0, side} + down, Vector3{x, 0, side} + down, 0.14f, 0.07f, GetSurface(Stuff::Timber));
     }
     WriteSolid(file, kPlatform, platform);
 }

@@ -155,7 +155,8 @@ Vector3 AnimPreviewClient::GetCentre() const
 {
     const ModelResource *resource = mModel ? mModel->GetPart(0) : nullptr;
     return mContent.mPosition +
-           (resource ? RotateVector3ByQuaternion(mContent.mRotation, GetModelResourceBounds(*resource).GetCentre()) : Vector3());
+           (resource ? RotateVector3ByQuaternion(mContent.mRotation, GetModelResourceBounds(*resource).GetCentre())
+                     : Vector3());
 }
 
 void AnimPreviewClient::GetBounds(Bounds &outBounds) const

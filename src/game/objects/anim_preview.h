@@ -50,7 +50,10 @@ public:
     /// Plays the next clip, or the one before. step: 1 or -1.
     void StepClip(i32 step);
     /// Null when there is none.
-    const char *GetClip() const { return mClip < mContent.mClips.GetCount() ? mContent.mClips[mClip].GetText() : nullptr; }
+    const char *GetClip() const
+    {
+        return mClip < mContent.mClips.GetCount() ? mContent.mClips[mClip].GetText() : nullptr;
+    }
 
     void Read(Stream &stream) override;
     void Update() override;

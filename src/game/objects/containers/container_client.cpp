@@ -283,8 +283,8 @@ void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
 void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time)
 {
     constexpr f32 kLeastStep = 0.04f; // seconds
-    MemberWay *way =
-        std::find_if(mWays.begin(), mWays.end(), [&](const MemberWay &known) { return known.mPath == transform.mPath; });
+    MemberWay *way = std::find_if(
+        mWays.begin(), mWays.end(), [&](const MemberWay &known) { return known.mPath == transform.mPath; });
     if (way == mWays.end())
     {
         if (!mWays.GrowAndAppend({.mPath = transform.mPath, .mTime = time - 1}))
