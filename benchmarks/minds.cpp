@@ -8,68 +8,17 @@
 #include "ai/control/tick_scheduler.h"
 #include "ai/navigation/navigation.h"
 #include "ai/perception/character_brain.h"
-#include "core/console/run.h"
-#include "core/maths/random.h"
+#include "fort_game.h"
 #include "data/level/fort_plan.h"
 #include "entity/core/class_instance_table.h"
-#include "frontend/frontend.h"
 #include "game/characters/actor.h"
-#include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
-#include "platform/window/scripted_input.h"
-#include "program/application.h"
-#include "resources/data_names.h"
-#include "tests/support/test_clock.h"
-#include "world/flow/app_state.h"
-#include "world/flow/async_loader.h"
-#include "world/flow/level_states.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <ctime>
-#include <filesystem>
 
 namespace Kovra
 {
-static bool Step(f32 seconds = 1.0f / 60)
-{
-    TestClock::Advance(seconds);
-    return StepApplication();
-}
-
-template <class Condition>
-static void StepUntil(Condition &&condition)
-{
-    while (!condition())
-    {
-        if (!Step(0.2f))
-        {
-            __builtin_trap();
-        }
-    }
-}
-
-static void AddHunter(const Vector3 &place, const Vector3 &prey)
-{
-    auto *hunter = new Actor(kNoEntity);
-    hunter->mBlueprintName = HashName("Drudge");
-    hunter->mBlueprintCategory = kActorCategory;
-    ApplyObjectBlueprint(*hunter);
-    hunter->ChooseSkin();
-    hunter->SetTransform(place, MatrixFromDirection(prey - place), false);
-    hunter->ReapplyState();
-    hunter->ReplicateState(kNoEntity, true);
-}
-
-/// Of this thread, seconds: a frame in which others had the processor is no long one.
-static f64 GetWorkedTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
-}
-
 static void Hunt()
 {
     constexpr u32 kHunters = 64, kFrames = 600;
@@ -77,9 +26,10 @@ static void Hunt()
     prey.mDowned.mIsInvulnerable = true;
     for (u32 i = 0; i < kHunters; ++i)
     {
-        AddHunter(At(-7 + 2 * f32(i % 8), -11 + 1.5f * f32(i / 8), 0), prey.GetPosition());
+        const Vector3 place = At(-7 + 2 * f32(i % 8), -11 + 1.5f * f32(i / 8), 0);
+        FortGame::AddDrudge(place, prey.GetPosition() - place);
     }
-    Step();
+    FortGame::Step();
     for (Actor *actor : GetActors())
     {
         if (CharacterPerceptionBrain *brain = actor->mPlayer == kNoEntity ? GetCharacterBrain(*actor) : nullptr)
@@ -96,7 +46,7 @@ static void Hunt()
         total += time;
         return time;
     };
-    for (u32 frame = 0; frame < kFrames && Step(); ++frame)
+    for (u32 frame = 0; frame < kFrames && FortGame::Step(); ++frame)
     {
         if (frame % 2 == 0)
         {
@@ -119,21 +69,7 @@ static void Hunt()
 
 void Bench_minds()
 {
-    const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string data = program.parent_path().parent_path() / "game";
-    const TestClock clock;
-    setenv("SDL_AUDIODRIVER", "dummy", 0);
-    SimulateWindow(true);
-    if (!StartApplication("-subwindow -winsize=320,240", data.c_str()))
-    {
-        __builtin_trap();
-    }
-    InitAsyncLoader(true);
-    SeedRandom(1);
-    StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
-    RunConsoleLine(u"Core.StartGame Fort/Fort");
-    StepUntil([] { return GetLevelState() == LevelState::Play; });
+    FortGame game("-subwindow -winsize=320,240");
     Hunt();
-    StopApplication();
 }
 }

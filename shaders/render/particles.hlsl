@@ -34,10 +34,19 @@ ParticleCorner ParticleVertexShader(ParticleInput i)
     return o;
 }
 
+// Pictures of trails run on around u; at the other two edges they end.
+float4 SampleFrame(float2 uv)
+{
+    float2 size;
+    g_xEffectTexture.GetDimensions(size.x, size.y);
+    float edge = 0.5 / size.y;
+    return g_xEffectTexture.Sample(g_xTrilinearWrap, float2(uv.x, clamp(uv.y, edge, 1 - edge)));
+}
+
 float4 SampleFrames(ParticleCorner i)
 {
-    float4 current = g_xEffectTexture.Sample(g_xTrilinearClamp, i.uv.xy);
-    float4 next = g_xEffectTexture.Sample(g_xTrilinearClamp, i.uv.zw);
+    float4 current = SampleFrame(i.uv.xy);
+    float4 next = SampleFrame(i.uv.zw);
     return lerp(next, current, i.blend.z);
 }
 

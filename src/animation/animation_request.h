@@ -33,6 +33,7 @@ public:
     /// After a change of the blend times.
     void ApplyBlendTimes();
 
+    bool IsOn(const AnimationTree &tree) const { return mTree == &tree; }
     Status GetStatus() const { return mStatus; }
     /// Null once it is gone.
     AnimationClipPlayer *GetNode() const;

@@ -16,6 +16,8 @@ static constexpr f32 kProbeDepth = 3;       // metres below the foot
 static constexpr f32 kReuseSquared = 1e-3f; // of the way from the last probe
 static constexpr f32 kNearGround = 0.05f;   // a foot that is higher hasn't come down yet
 static constexpr f32 kHeldShare = 0.5f;
+static constexpr f32 kToes = 0.13f;                 // metres ahead of the ankle
+static constexpr f32 kStair = 0.05f, kWall = 0.35f; // metres above the ground on which the ankle stands
 
 static constexpr f32 kBadOffset = 0.07f;   // metres from where the clip has the foot
 static constexpr f32 kBadTime = 0.15f;     // seconds before it steps
@@ -158,8 +160,19 @@ bool GroundChain::FindGround(const IkModel &model, const Vector3 &start, f32 &ou
     RayHit hit;
     mCastStart = start;
     mHasGround = RayTestStaticWorld(query, hit);
-    mGroundDistance = outDistance = hit.mDistance;
-    mGroundNormal = outNormal = hit.mNormal;
+    mGroundDistance = hit.mDistance;
+    mGroundNormal = hit.mNormal;
+    // Half a foot on the next stair stands on that one.
+    const Vector3 toes = RotateVector3ByQuaternion(model.mPlace.mRotation, {0, 0, kToes});
+    const f32 slope = Dot3(direction, mGroundNormal);
+    query.mStart = start + toes;
+    if (mHasGround && slope != 0 && RayTestStaticWorld(query, hit))
+    {
+        const f32 rise = mGroundDistance - Dot3(toes, mGroundNormal) / slope - hit.mDistance;
+        mGroundDistance -= rise > kStair && rise < kWall ? rise : 0;
+    }
+    outDistance = mGroundDistance;
+    outNormal = mGroundNormal;
     return mHasGround;
 }
 

@@ -1,5 +1,6 @@
 #include "animation/template_player.h"
 
+#include "animation/clip_tags.h"
 #include "core/maths/random.h"
 
 #include <algorithm>
@@ -57,7 +58,8 @@ void TemplateLayerPlayer::FadeOutAllLayers(f32 time)
 void TemplateLayerPlayer::ApplySchedule(const TagList &tags)
 {
     const AnimTemplate *next = FindAnimationTemplate(mScheduledId);
-    const AnimTemplateEntry *exit = mTemplate && !next ? mTemplate->mExitEntry : nullptr;
+    const bool mayEnd = !mEndsByTag || CollectActiveChildFlags(mTree) & ClipTag::TemplateMayEnd;
+    const AnimTemplateEntry *exit = mTemplate && !next && mayEnd ? mTemplate->mExitEntry : nullptr;
     FadeOutAllLayers(-1);
     if (exit)
     {

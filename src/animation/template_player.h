@@ -26,7 +26,8 @@ public:
     /// ClipTag: of all that it plays.
     u32 GetEventTags() const;
 
-    u32 mPriority = 0x3400; // under the tree's root
+    u32 mPriority = 0x3400;  // under the tree's root
+    bool mEndsByTag = false; // the clip of its end only plays while another one says that it may
 
 private:
     struct Layer

@@ -184,6 +184,22 @@ void SetEffectPath(EffectHandle handle, const Spline *path)
     }
 }
 
+void SetEffectTrailPoints(EffectHandle handle, Span<const Vector3> points)
+{
+    if (EffectInstance *effect = FindEffect(handle))
+    {
+        effect->SetTrailPoints(points);
+    }
+}
+
+void SetEffectTrailValue(EffectHandle handle, f32 opacity)
+{
+    if (EffectInstance *effect = FindEffect(handle))
+    {
+        effect->SetTrailOpacity(opacity);
+    }
+}
+
 void SetEffectBucket(EffectHandle handle, EffectBucket bucket)
 {
     if (EffectInstance *effect = FindEffect(handle))

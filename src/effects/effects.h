@@ -54,6 +54,10 @@ void SetEffectScales(EffectHandle handle, const EffectScales &scales);
 void SetEffectPlane(EffectHandle handle, const Vector3 &point, const Vector3 &normal);
 /// Particles travel along it. The path is the caller's and outlives the effect.
 void SetEffectPath(EffectHandle handle, const Spline *path);
+/// Its trails lie along these points from now on, the source last.
+void SetEffectTrailPoints(EffectHandle handle, Span<const Vector3> points);
+/// The opacity of its trails, 0 to 1.
+void SetEffectTrailValue(EffectHandle handle, f32 opacity);
 void SetEffectBucket(EffectHandle handle, EffectBucket bucket);
 /// 0 to 1: how much of its pass is behind.
 void SetEffectElapsed(EffectHandle handle, f32 elapsed);

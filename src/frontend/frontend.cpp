@@ -6,6 +6,7 @@
 #include "core/console/registry.h"
 #include "core/input/devices.h"
 #include "core/text/name_hash.h"
+#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/display_options.h"
 #include "frontend/screens/key_options.h"
 #include "frontend/screens/menu_commands.h"
@@ -169,6 +170,7 @@ void StartFrontEnd()
     StartPauseMenu();
     StartHUD();
     StartResultPages();
+    RegisterCareerStatistics();
 }
 
 void ShutdownFrontEnd()

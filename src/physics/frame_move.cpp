@@ -304,11 +304,12 @@ void FrameMove::Walk(Vector3 level)
 {
     SlidePlanes walls;
     Vector3 slope = mUp; // the normal of the ground that it is going up
+    f32 lift = 0;
     for (u32 slide = 0; slide < kMostSlides; ++slide)
     {
         // A little more than the slope, or rounding would have it touch that again.
         const f32 rise = -Dot3(level, slope) / Dot3(mUp, slope);
-        Vector3 motion = level + 1.01f * std::max(rise, 0.0f) * mUp;
+        Vector3 motion = level + (1.01f * std::max(rise, 0.0f) + lift) * mUp;
         const Obstacle hit = Advance(motion);
         level = GetLevelPart(motion);
         if (!hit.HitSomething())
@@ -317,7 +318,9 @@ void FrameMove::Walk(Vector3 level)
         }
         if (IsGround(hit))
         {
+            constexpr f32 kHair = 1e-4f; // metres: the next floor may be higher by what numbers are rounded to
             slope = hit.mNormal;
+            lift = kHair;
             continue;
         }
         if (const bool isPushed = hit.mBody && hit.mBody->mKind == BodyKind::Free; !isPushed && ClimbKerb(level))

@@ -29,4 +29,12 @@ bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, 
     }
     return false;
 }
+
+bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion)
+{
+    const BodyTracker *tracker = FindCarrierTracker(*rider.GetBody());
+    outMotion =
+        tracker ? tracker->CarryPoint(rider.GetPhysicsBodyPosition()) - rider.GetPhysicsBodyPosition() : Vector3{};
+    return tracker != nullptr;
+}
 }

@@ -17,4 +17,7 @@ struct LiftObstacles
 /// from, don't count. Main thread.
 bool IsLiftBlockedByBody(const PhysicsComponent &lift, const Vector3 &position, const Matrix3 &orientation,
                          LiftObstacles obstacles);
+
+/// How far what the body stands on has taken it in the last frame. False: it stands on nothing that carries.
+bool FindCarrierMotion(const PhysicsComponent &rider, Vector3 &outMotion);
 }

@@ -1,5 +1,6 @@
 #include "core/maths/random.h"
 #include "tests/ai/mind_fixture.h"
+#include "tests/entity/flow_graph_records.h"
 
 #include <algorithm>
 
@@ -182,6 +183,40 @@ TEST_F(BehaviourTasks, ClosingPartRunsWhateverHappened)
         EXPECT_EQ(task.HasFlag(BehaviourTask::Failed), !isInterrupted);
         EXPECT_EQ(work->mStarts, 0u);
         EXPECT_EQ(close->mStarts, 1u);
+        mController.ClearTaskStack();
+    }
+}
+
+TEST_F(BehaviourTasks, TheFirstBranchThatHoldsIsRun)
+{
+    for (const bool isFirst : {false, true})
+    {
+        auto *first = new LeafNode(9, true);
+        auto *second = new LeafNode(9, true);
+        Register(11, first);
+        Register(12, second);
+        MemoryStream empty, body;
+        BehaviourNode *choice = MakeBranch(705, {});
+        choice->Save(empty);
+        constexpr u32 kOwnFields = 4 + 13 + 1; // one branch, and a flag
+        body.Write(empty.GetData().mCount - kOwnFields, empty.GetData().mData);
+        WriteStreamU32(body, 2);
+        Words({0})(body);
+        WriteStreamBool(body, true);
+        Constant(MakeBoolValue(isFirst))(body);
+        Words({0, 11, 0})(body);
+        WriteStreamBool(body, false);
+        Words({0, 12})(body);
+        WriteStreamBool(body, false);
+        body.SetPosition(0);
+        choice->Load(body);
+        ASSERT_FALSE(body.HasFailed()) << body.GetFailure();
+        ASSERT_EQ(body.GetBytesLeft(), 0u);
+        Register(1, choice);
+        ASSERT_TRUE(mController.PushTreeById(1, true));
+        mController.GetTaskStackTop()->Tick(0.1f);
+        EXPECT_EQ(first->mStarts, u32(isFirst));
+        EXPECT_EQ(second->mStarts, u32(!isFirst));
         mController.ClearTaskStack();
     }
 }

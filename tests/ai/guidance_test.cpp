@@ -144,6 +144,32 @@ TEST_F(Guidance, RingsOfEmptyNodesDontHang)
     EXPECT_FALSE(mController.IsBusy());
 }
 
+TEST_F(Guidance, WhatLeadsMayVanish)
+{
+    GuidanceNode &first = AddNode(101, {}, 0), &last = AddNode(102, {0, 0, 9}, 5);
+    const EntityId way = AddSpline(103, first, last).GetId();
+    first.SetNodeLinks({&way, 1});
+    auto *act = static_cast<StateMachineNodeA *>(const_cast<BehaviourNode *>(first.mTree.FindRoot()));
+    auto *guard = MakeBranch(703, {MakeBranch(103, {}), MakeBranch(103, {})});
+    ASSERT_TRUE(act && first.mTree.Own(guard, "guard"));
+    EnterNode(101);
+    mController.Think(0.1f);
+    mController.Tick(0.1f);
+    delete mEntities[0];
+    mEntities.erase(mEntities.begin());
+    mController.Tick(0.1f); // in the same frame
+    ForgetRemovedTrees();
+    for (u32 i = 0; i < 5; ++i)
+    {
+        mController.Think(0.1f);
+        mController.Tick(0.1f);
+    }
+    const FlagPayload order{0};
+    Order(MessageId::FinishGuidance, &order, sizeof(order));
+    mController.Think(0.1f);
+    EXPECT_FALSE(mController.IsBusy());
+}
+
 TEST_F(Guidance, EntitiesAreWrittenAsTheyWereRead)
 {
     GuidanceNode &node = AddNode(101, {1, 2, 3}, 2), &other = AddNode(102, {1, 2, 9}, 0);

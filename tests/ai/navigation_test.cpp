@@ -2,6 +2,7 @@
 #include "ai/navigation/nav_store.h"
 #include "ai/navigation/route_settings.h"
 #include "ai/navigation/routes.h"
+#include "ai/control/ai_controller.h"
 #include "ai/navigation/way_blocker.h"
 #include "ai/tasks/detour.h"
 #include "core/maths/random.h"
@@ -11,6 +12,7 @@
 #include "core/time/frame_timer.h"
 #include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
+#include "tests/ai/fake_host.h"
 #include "tests/entity/record_checks.h"
 
 #include <gtest/gtest.h>
@@ -338,6 +340,44 @@ TEST(RouteSettings, AreReadAsTheyWereWritten)
         delete copy;
     }
     EXPECT_EQ(CreateRouteSettings(static_cast<RouteSettingsKind>(1003)), nullptr);
+}
+
+/// Something large comes along, or down.
+TEST_F(Navigation, PeopleGetOutOfTheWay)
+{
+    constexpr u32 kLeaveZone = 1034;
+    struct Driver final : AiController
+    {
+        using AiController::AiController;
+        Span<const NearbyBody> GetNearbyBodies() const override { return {&mBody, 1}; }
+        NearbyBody mBody{};
+    };
+    MakeField();
+    for (const Vector3 &velocity : {Vector3{0, 0, 3}, Vector3{0, 2, 0}, Vector3{0, 0, 0.1f}})
+    {
+        SCOPED_TRACE(velocity.y + velocity.z);
+        FakeHost host;
+        host.mPosition = {10.2f, 0, 10};
+        Driver driver(host);
+        const Vector3 place = velocity.y > 0 ? Vector3{10, -4, 10} : Vector3{10, -1, 6};
+        driver.mBody = {7, 1, {{1.5f, 1, 1.5f}, place, {}}, velocity};
+        ASSERT_TRUE(driver.PushTask(kLeaveZone, true));
+        const bool isAlarmed = Length3(velocity) > 1;
+        f32 time = 0;
+        for (; driver.GetTaskStackTop() && time < 3; time += 0.05f)
+        {
+            BehaviourTask *top = driver.GetTaskStackTop();
+            ThinkTaskTree(*top, 0.05f);
+            host.mPosition += host.mVelocity * 0.2f; // 4 metres a second
+            if (top->HasFlag(BehaviourTask::Done))
+            {
+                driver.PopTask();
+            }
+        }
+        EXPECT_EQ(time < 3, isAlarmed) << "who isn't in danger watches on";
+        EXPECT_EQ(std::fabs(host.mPosition.x - 10) > 1.5f, isAlarmed);
+        driver.ClearTaskStack();
+    }
 }
 
 TEST_F(Navigation, PathsLeadRoundWhoStandsOnThem)

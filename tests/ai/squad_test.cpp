@@ -130,6 +130,49 @@ TEST_F(SquadTest, TellsOthersWhomOneHasSeen)
     EXPECT_EQ(GetCharacterMind(*mMembers[2])->mMemory.mFallbackTarget, kNoEntity);
 }
 
+/// A character answers for itself, then its mind, and its squad for the rest.
+TEST_F(SquadTest, TreesAskCharacters)
+{
+    constexpr NameHash kAims = 0x17A2FCFC, kPosture = 0xF59BE7A6, kIsPlayer = 0x811D042A, kSquad = 0xBD989904;
+    constexpr NameHash kIsEngaged = 0x3F5C3A03, kHasCompany = 0x70834430, kRecordState = 0x44B2F565;
+    AddMembers(2);
+    Actor &member = *mMembers[0];
+    member.mSquad = mSquad->GetId();
+    const auto ask = [&](NameHash key, const TypedValue *query = nullptr)
+    {
+        TypedValue value;
+        EXPECT_TRUE(member.GetProperty(key, value, query)) << std::hex << key;
+        return value;
+    };
+    EXPECT_TRUE(member.SetProperty(kAims, MakeBoolValue(true)));
+    EXPECT_TRUE(member.mFlags.mAimsThroughSight);
+    EXPECT_TRUE(ask(kAims).Equals(MakeBoolValue(true)));
+    EXPECT_FALSE(member.SetProperty(kAims, MakeIntValue(0)));
+    EXPECT_TRUE(ask(kIsPlayer).Equals(MakeBoolValue(false)));
+    EXPECT_TRUE(ask(kSquad).Equals(MakeEntityRefValue(mSquad->GetId(), InfantrySquad::kClass)));
+    EXPECT_TRUE(mSquad->SetProperty(kHasCompany, MakeBoolValue(true)));
+    EXPECT_TRUE(ask(kHasCompany).Equals(MakeBoolValue(true)));
+    EXPECT_TRUE(member.SetProperty(kIsEngaged, MakeBoolValue(true)));
+    EXPECT_TRUE(GetCharacterMind(member)->mMemory.mIsEngaged);
+
+    const auto posture = [](Posture value) {
+        return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(value), 0x3E341F83});
+    };
+    EXPECT_TRUE(member.SetProperty(kPosture, posture(Posture::Crouch)));
+    EXPECT_EQ(member.GetPosture(), Posture::Crouch);
+    EXPECT_TRUE(member.SetProperty(kPosture, posture(Posture::Down)));
+    EXPECT_TRUE(member.SetProperty(kPosture, posture(Posture::Stand)));
+    EXPECT_TRUE(ask(kPosture).Equals(posture(Posture::Down))) << "who is down stays there";
+
+    const Actor &enemy = AddEnemy({0, 0, 5});
+    See(1, enemy);
+    Step();
+    EnumValue state;
+    const TypedValue whom = MakeIntValue(i32(enemy.GetId()));
+    ASSERT_TRUE(ask(kRecordState, &whom).GetEnumValue(state));
+    EXPECT_NE(state.mValue, 0u);
+}
+
 TEST_F(SquadTest, ThrowsOneGrenadeAtATime)
 {
     AddMembers(2);
@@ -138,7 +181,7 @@ TEST_F(SquadTest, ThrowsOneGrenadeAtATime)
     {
         TypedValue value;
         bool may = false;
-        return GetCharacterMind(*mMembers[1])->GetProperty(kMayThrow, value) && value.GetBoolValue(may) && may;
+        return mMembers[1]->GetProperty(kMayThrow, value, nullptr) && value.GetBoolValue(may) && may;
     };
     mMembers[1]->mSquad = mSquad->GetId();
     EXPECT_TRUE(mayThrow());
@@ -156,6 +199,13 @@ TEST_F(SquadTest, MembersComeAndGo)
     auto *other = new InfantrySquad(kNoEntity);
     other->SetTeam(kTheDead);
     const EntityId member = mMembers[0]->GetId();
+    const auto hasCompany = [this]
+    {
+        TypedValue value;
+        bool answer = false;
+        return mSquad->GetProperty(0x70834430, value, nullptr) && value.GetBoolValue(answer) && answer;
+    };
+    EXPECT_TRUE(hasCompany());
     const auto tell = [](Squad &squad, u8 joins, EntityId who)
     {
         EntityMessage *message =
@@ -165,6 +215,7 @@ TEST_F(SquadTest, MembersComeAndGo)
     };
     tell(*other, 1, member);
     EXPECT_FALSE(mSquad->FindSquadMember(member));
+    EXPECT_FALSE(hasCompany());
     EXPECT_EQ(mMembers[0]->mSquad, other->GetId());
     tell(*other, 0, member);
     EXPECT_EQ(mMembers[0]->mSquad, kNoEntity);

@@ -52,6 +52,7 @@ protected:
         const RotationKey keys[] = {{{}, 0}, {{}, 1}};
         const Vector3 way[] = {{}, {0, 0, duration}};
         EXPECT_TRUE(SetClipRootTrack(*clip, keys, way));
+        clip->mEvents.GrowAndAppend({0.5f, 0.5f, 1}); // a step
         return StoreAnimationClip(clip)->mNameHash;
     }
 
@@ -136,6 +137,35 @@ TEST_F(AnimationControllerTest, GaitsFollowSpeedAndDirection)
     // Running against a wall.
     mController.mState.mVelocity = {0, 0, 0.1f};
     EXPECT_NEAR(Run(1), 0, 0.1f);
+}
+
+TEST_F(AnimationControllerTest, EachStepIsHeardOnce)
+{
+    Go(PoseSpeed::Slow, 0.5f); // between the clips of two directions
+    Run(1);
+    u32 steps = 0;
+    f32 way = 0; // rounds of the clip
+    f32 last = 0;
+    for (u32 frame = 0; frame < 600; ++frame)
+    {
+        if (frame % 150 == 149)
+        {
+            Go(frame < 300 ? PoseSpeed::Medium : PoseSpeed::Slow, frame < 300 ? 0.5f : -0.8f);
+        }
+        Run(1.0f / 60);
+        for (const auto &entry : mTree.mPlayers)
+        {
+            VisitClipEvents(*entry.mValue, [&](const ClipEvent &, ClipEventState) { ++steps; });
+            if (entry.mValue->HasFlag(AnimationNode::FullBonePosition))
+            {
+                const f32 position = entry.mValue->GetPosition();
+                way += position - last + (position < last ? 1 : 0);
+                last = position;
+            }
+        }
+    }
+    EXPECT_GT(way, 9);
+    EXPECT_NEAR(f32(steps), way, 1.5f);
 }
 
 TEST_F(AnimationControllerTest, SteadyFramesTakeNoMemory)

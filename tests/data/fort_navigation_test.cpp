@@ -83,6 +83,49 @@ TEST_F(FortNavigation, AgentsGetWhereverPeopleCanGo)
 }
 
 /// From place to place, at a run, as a point that goes where it is told.
+TEST_F(FortNavigation, WarpsAheadOnHisWay)
+{
+    FakeHost host;
+    AiController controller(host);
+    host.mPosition = kFortStart;
+    auto *walk = static_cast<FollowPathTask *>(controller.PushTask(FollowPathTask::kType, true));
+    ASSERT_TRUE(walk && walk->PlanPathTo(kFortWell) && walk->StartFollowing());
+    const auto left = [&]
+    { return GetPathLengthFrom(walk->GetPath(), ProjectOnPath(walk->GetPath(), walk->GetWaypoint(), host.mPosition)); };
+    const f32 before = left();
+    ASSERT_GT(before, 10);
+    walk->RequestWarp(7);
+    walk->Think(0.01f);
+    EXPECT_NEAR(before - left(), 7, 0.2f);
+    walk->Think(0.01f);
+    EXPECT_NEAR(before - left(), 7, 0.2f) << "only once";
+    walk->RequestWarp(before);
+    walk->Think(0.01f);
+    EXPECT_NEAR(before - left(), 7, 0.2f) << "not beyond the end";
+    controller.ClearTaskStack();
+}
+
+TEST_F(FortNavigation, EveryPlaceIsReachedFromAnyOther)
+{
+    constexpr u32 kPairs = 500;
+    RandomState random;
+    u32 apart = 0;
+    for (u32 i = 0; i < kPairs; ++i)
+    {
+        const auto draw = [&] { return u32(RandomIntInRange(random, 0, i32(GetNavNodeCount()) - 1)); };
+        NavPath path;
+        NodeRoute route;
+        route.mPath = &path;
+        route.mStartNode = draw();
+        route.mGoalNode = draw();
+        route.mGoal = GetNavNode(route.mGoalNode)->mPosition;
+        const bool isOneZone = GetNavNode(route.mStartNode)->mZone == GetNavNode(route.mGoalNode)->mZone;
+        apart += !isOneZone;
+        EXPECT_EQ(route.RunRoute() == RouteState::Done, isOneZone) << i;
+    }
+    EXPECT_EQ(apart, 0u) << "places to which nobody gets";
+}
+
 TEST_F(FortNavigation, WalkersStayOnTheirWays)
 {
     constexpr f32 kStep = 1.0f / 60;

@@ -1,6 +1,7 @@
 #include "tests/effects/effect_records.h"
 
 #include "core/threads/task_system.h"
+#include "effects/world/affectors.h"
 #include "render/lights/render_light.h"
 
 #include <cmath>
@@ -131,7 +132,8 @@ TEST_F(Effects, StayWithinTheirBounds)
                               EmitterTemplate::Attracts,
                               EmitterTemplate::Turbulent,
                               EmitterTemplate::InheritsVelocity,
-                              EmitterTemplate::CarriesParticles};
+                              EmitterTemplate::CarriesParticles,
+                              EmitterTemplate::FeelsWind};
     RandomState random;
     for (u32 trial = 0; trial < 60; ++trial)
     {
@@ -152,8 +154,10 @@ TEST_F(Effects, StayWithinTheirBounds)
         const std::string name = "bounds" + std::to_string(trial);
         EffectHandle handle = SpawnEffectAt(kInView, RandomUnitVector(random), Load(records, name.c_str()));
         Vector3 place = kInView;
+        SetLevelWind(RandomUnitVector(random) * 3);
         for (u32 frame = 0; frame < 180; ++frame)
         {
+            UpdateAffectorStatistics(); // gusts come with time
             if (frame % 60 > 20)
             {
                 place += RandomUnitVector(random) * 0.2f;

@@ -1,3 +1,4 @@
+#include "effects/data/trail_template.h"
 #include "render/core/render_textures.h"
 #include "tests/effects/effect_records.h"
 #include "tests/render/scene_fixture.h"
@@ -36,7 +37,27 @@ protected:
     }
 };
 
-/// Soft squares that touch the ground, a fountain of sparks, and a pane that bends what is behind it.
+/// A line from a thin blue end to a thick yellow one.
+static void SpawnLine(const Vector3 &position, const Vector3 &direction)
+{
+    TrailTemplate line;
+    line.SetFlags(TrailTemplate::IsBeam | TrailTemplate::FacesCamera);
+    line.mSettings[TrailTemplate::Length] = 4;
+    line.mSettings[TrailTemplate::Spacing] = 0.2f;
+    SetSamples<Vector4>(line.mColourTrack, {{2, 1.5f, 0, 1}, {0, 0.3f, 2, 1}});
+    SetSamples<f32>(line.mAlphaCurve, {1});
+    SetSamples<f32>(line.mWidthCurve, {0.3f, 0.1f});
+    ChunkFileWriter file;
+    WriteTrailTemplate(file, "line", line, "white");
+    EffectTemplate effect;
+    effect.mElements.GrowAndAppend({.mTemplate = HashName("line"), .mIsTrail = true});
+    WriteEffectTemplate(file, "line", effect);
+    MemoryStream stream(file.Finish());
+    EXPECT_TRUE(ReadChunks(stream, "line"));
+    EXPECT_NE(SpawnEffectAt(position, direction, HashName("line")), kNoEffect);
+}
+
+/// Soft squares that touch the ground, a fountain of sparks, a pane that bends what is behind it, and a trail.
 TEST_F(ParticlePicture, ShowsSquaresStreaksAndBentLight)
 {
     EffectRecords smoke;
@@ -67,6 +88,8 @@ TEST_F(ParticlePicture, ShowsSquaresStreaksAndBentLight)
     pane.mParticle.mFlags = ParticleTemplate::FixedAngle;
     pane.mParticle.mTexture.mBlendMode = BlendMode(11);
     Spawn(pane, "pane", {-1.9f, -1.5f, 1});
+
+    SpawnLine({-2, -2.6f, 2.5f}, {1, 0, 0});
 
     gFrameTimer.mScaledFrameTime = 0.1f;
     for (u32 frame = 0; frame < 4; ++frame)

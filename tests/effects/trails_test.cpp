@@ -93,6 +93,27 @@ TEST_P(Trails, FollowEachParticle)
     }
 }
 
+TEST_P(Trails, LieWhereTheyAreLaid)
+{
+    TrailTemplate trail;
+    trail.SetFlags(TrailTemplate::FacesCamera | TrailTemplate::AgesWhenStopped);
+    trail.mSettings[TrailTemplate::Lifetime] = 2; // 20 points
+    const Vector3 points[] = {kStart, kStart + Vector3{5, -3, 0}, kStart + Vector3{9, 0, 0}};
+    EffectHandle handle = SpawnEffectAt(kStart, {1, 0, 0}, LoadTrail(trail));
+    for (i32 i = 0; i < 3 * GetParam(); ++i)
+    {
+        SetEffectPosition(handle, kStart + Vector3{0, 0, f32(i)});
+        SetEffectTrailPoints(handle, points);
+        Frame(1.0f / f32(GetParam()));
+        const DynamicArray<TrailPoint> &laid = GetTrail(handle).GetRibbon(0).mPoints;
+        ASSERT_EQ(laid.GetCount(), 3u);
+        ASSERT_EQ(laid[2].mPosition, points[2]);
+        const Bounds &box = FindEffect(handle)->GetBounds();
+        ASSERT_TRUE(box.x.mMin <= 0 && box.x.mMax >= 9 && box.y.mMin <= -3 && box.z.mMax < 12);
+    }
+    StopEffect(handle, true);
+}
+
 TEST_F(EffectsFixture, TrailsOfNonsenseEnd)
 {
     for (const f32 nonsense : {0.0f, -3.0f, 1e30f})

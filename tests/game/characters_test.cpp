@@ -11,6 +11,7 @@
 #include "game/weapons/item.h"
 #include "render/glow/light_shafts.h"
 #include "world/flow/flow_hooks.h"
+#include "world/flow/game_rules.h"
 #include "world/flow/players.h"
 #include "tests/game/character_fixture.h"
 
@@ -292,6 +293,8 @@ TEST_F(Characters, OtherMachinesOnlyActForTheirOwnPlayers)
         post(CreateEntityMessage(MessageId::StartReviving, WordPayload{target.GetId()}), actor.GetId(), machine);
         EXPECT_EQ(target.IsBeingRevived(), isOwn);
         target.SetActorConditionState(Posture::Stand);
+        post(CreateEntityMessage(MessageId::MakeDead), target.GetId(), machine);
+        EXPECT_GT(target.GetHealth(), 0) << "only the host says so";
     }
 }
 
@@ -377,6 +380,39 @@ TEST_F(Characters, ReportsSayHowTheVictimLay)
         EXPECT_EQ(victim.GetHealth(), 0);
         EXPECT_FALSE(victim.IsDown());
     }
+}
+
+TEST_F(Characters, EnemiesAreWorthLessWithEachCall)
+{
+    const BlueprintAttributeData worth[] = {Named(ActorAttribute::kScore, BlueprintAttributeData::Float("", 100))};
+    LoadBlueprints(kActorCategory, {{HashName("Prize"), 0, worth}});
+    static f32 sValue;
+    gMessageHooks.mWorldMessage = [](const EntityMessage &message)
+    {
+        const auto *report = message.mId == MessageId::KillReport ? message.GetPayload<KillReport>() : nullptr;
+        sValue = report ? report->mValue : sValue;
+        return false;
+    };
+    Actor &killer = AddCharacter(kFirstPlayer);
+    killer.SetTeam(HashName("Ours"));
+    const auto kill = [&]
+    {
+        Actor &victim = AddCharacter(kNoEntity, {5, 0, 0});
+        victim.mBlueprintName = HashName("Prize");
+        SendDamageEvent(MakeDamageEvent(kBullet, victim.GetId(), 200, killer.GetId()));
+        return sValue;
+    };
+    const auto tell = [](MessageId id)
+    {
+        EntityMessage *message = CreateEntityMessage(id);
+        EXPECT_TRUE(OnGameMessageReceived(*message));
+        ReleaseEntityMessage(message);
+    };
+    EXPECT_FLOAT_EQ(kill(), 100);
+    tell(MessageId::LowerKillFactor);
+    EXPECT_FLOAT_EQ(kill(), 90);
+    tell(MessageId::ResetKillFactor);
+    EXPECT_FLOAT_EQ(kill(), 100);
 }
 
 TEST_F(Characters, HealthComesBackOrRunsOutAtItsRate)

@@ -126,6 +126,12 @@ TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)
     Play(0.5f);
     EXPECT_EQ(controller.GetInPlayCount(), 0u);
     point.mSpawnPointFlags &= ~u32(SpawnPoint::IsHiddenFromPlayers);
+    OrientedNode elsewhere(kNoEntity);
+    elsewhere.mPosition = player.GetPosition();
+    point.mPositionNode = elsewhere.GetId();
+    Play(0.5f);
+    EXPECT_EQ(controller.GetInPlayCount(), 0u) << "he would stand in the player";
+    point.mPositionNode = kNoEntity;
     controller.mControllerFlags |= SpawnController::ChecksDistance;
     controller.mMinimumDistance = 6;
     Play(0.5f);

@@ -11,6 +11,7 @@
 #include "gui/draw2d/screen_bars.h"
 #include "gui/draw2d/teleport_fade.h"
 #include "gui/draw2d/screen_trail.h"
+#include "render/core/view.h"
 #include "resources/textures/tiles.h"
 #include "world/flow/app_state.h"
 #include "tests/gui/text_fixture.h"
@@ -140,6 +141,34 @@ TEST_F(Quads, TrailsFadeWithTheirPoints)
     gFrameTimer.mScaledTime = 20;
     const Picture later = DrawFrame([&trail] { DrawScreenTrail(trail, kNoTexture); });
     EXPECT_EQ(later.At(290, 100), 0x1C1E20FFu);
+}
+
+TEST_F(Quads, TrailsFollowWhatMoves)
+{
+    SetUpMainView();
+    RenderView view = GetCurrentView();
+    view.SetPosition({});
+    view.SetViewRotation({});
+    view.UpdateViewPlanes();
+    SetCurrentView(view);
+    gFrameTimer.mScaledTime = 10;
+    ScreenTrail trail;
+    UpdateGlowTrail(trail, {0, 0, 5});
+    ASSERT_EQ(trail.mCount, 1u);
+    EXPECT_NEAR(trail.GetPoint(0).mX, GetPictureSize().mWidth / 2, 0.1f);
+    EXPECT_EQ(trail.GetPoint(0).mVisibility, 1);
+    for (const Vector3 &hidden : {Vector3{0, 0, 300}, {100, 0, 5}, {1, 0, -5}})
+    {
+        const u32 before = trail.mCount;
+        for (u32 i = 0; i < 3; ++i) // it stands there
+        {
+            gFrameTimer.mScaledTime += 1;
+            UpdateGlowTrail(trail, hidden);
+        }
+        EXPECT_LE(trail.mCount, before + 1);
+        EXPECT_EQ(trail.GetPoint(trail.mCount - 1).mExpiry, gFrameTimer.mScaledTime + trail.mLifetime);
+    }
+    EXPECT_EQ(trail.GetPoint(trail.mCount - 1).mVisibility, 0);
 }
 
 TEST_F(Quads, ConsoleOpensOverEverything)

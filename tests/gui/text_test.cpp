@@ -252,12 +252,15 @@ TEST_F(Text, ShowsTheButtonThatAnActionHas)
     EXPECT_EQ(count(action(kFire)), 1u);
     EXPECT_EQ(sQuads[1].mTexture, pictures);
     EXPECT_NEAR(sQuads[2].mLeft - sQuads[0].mLeft, MeasureLineWidth(u"A", 1) + 32, 0.1f) << "its width counts";
-    EXPECT_EQ(count(action(kUse)), 2u) << "F1";
-    EXPECT_EQ(sQuads[1].mColour, 0xFFFFFF00u);
+    constexpr u32 kPlate = 3; // two ends and a middle that is as wide as the name needs
+    EXPECT_EQ(count(action(kUse)), kPlate + 2) << "F1";
+    EXPECT_EQ(sQuads[1].mTexture, pictures);
+    EXPECT_NEAR(sQuads[2].mLeft - sQuads[1].mLeft, 8, 0.1f);
+    EXPECT_GT(sQuads[4].mLeft, sQuads[1].mLeft);
     EXPECT_EQ(count(action(kNothing)), 0u);
-    EXPECT_EQ(count(action(0)), 5u) << "Space";
+    EXPECT_EQ(count(action(0)), kPlate + 5) << "Space";
     EXPECT_EQ(count(kFirstSecondaryCode), 1u) << "what else is bound to action 0";
-    EXPECT_EQ(count(action(13)), 3u) << "bound as action 59";
+    EXPECT_EQ(count(action(13)), kPlate + 3) << "bound as action 59";
     EXPECT_EQ(count(GetPadButtonCode(kPadA)), 1u);
     EXPECT_EQ(count(kLastButtonCode), 1u);
     EXPECT_EQ(count(GetButtonPartCode(ButtonPart::Mouse)), 1u);

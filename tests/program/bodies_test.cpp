@@ -1,10 +1,13 @@
 // What becomes of people in the fort: the dead fall where there is room, and hats fly off.
 
 #include "data/level/fort_plan.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/down_rules.h"
 #include "game/objects/body_piece.h"
+#include "game/objects/explosion.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/ragdoll_slots.h"
 #include "render/core/view_drivers.h"
 #include "render/models/model_instance.h"
@@ -12,6 +15,9 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+
+#include <iterator>
+#include <vector>
 
 namespace Kovra
 {
@@ -54,7 +60,7 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
         DamageEvent blast = MakeDamageEvent(kBlastDamage, actor.GetId(), 1000);
         blast.mPosition = actor.GetPosition() + kWorldUp * RandomFloatInRange(0.3f, 1.5f);
         blast.mDirection = {RandomFloatInRange(-0.3f, 0.3f), 0, 1};
-        blast.mImpulse = 200;
+        blast.mImpulse = 160;
         SendDamageEvent(blast);
         player.Wait(i % 4 == 3 ? 0.7f : 0.02f, 0.02f);
     }
@@ -77,6 +83,32 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
     }
     TakePictureFrom(player, At(-10.2f, 14.9f, -1.5f), At(-11.9f, 11.4f, -2.4f), "bodies_heap");
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_heap_from_above");
+}
+
+TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
+{
+    Player player({.mDrawsWorld = false});
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    const Vector3 place = At(-2, -6, 0);
+    Actor &thrown = AddEnemy("Rifleman", place);
+    Actor &fallen = AddEnemy("Rifleman", place + Vector3{9, 0, 0});
+    player.Wait(0.1f);
+    ApplyExplosion({.mDamageType = kBlastDamage,
+                    .mDamage = 500,
+                    .mImpulse = 150, // as of a grenade
+                    .mInnerRadius = 2,
+                    .mOuterRadius = 6,
+                    .mPosition = place + Vector3{-1, -0.2f, 0}});
+    DamageEvent bullet = MakeDamageEvent(HashName("Bullet"), fallen.GetId(), 500);
+    bullet.mDirection = {1, 0, 0};
+    SendDamageEvent(bullet);
+    player.Frame();
+    const ActorClient &flier = *thrown.FindClient();
+    EXPECT_TRUE(flier.IsRagdoll());
+    EXPECT_FALSE(fallen.FindClient()->IsRagdoll()) << "a clip leads to it";
+    player.Wait(2, 1.0f / 60);
+    EXPECT_GT(flier.GetPosition().x - place.x, 1.5f);
 }
 
 TEST(BodiesInTheFort, HelmetFliesOffWhenTheHeadIsHit)
@@ -155,8 +187,105 @@ TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
     EXPECT_FALSE(drudge->IsDown());
     EXPECT_FALSE(drudge->FindClient()->IsRagdoll());
     EXPECT_FALSE(drudge->CanBeDowned()) << "once is enough";
+    RayHit hit;
+    const RayQuery shot = {.mStart = drudge->GetPosition() + Vector3{0, -1.1f, -3}, .mLength = 6};
+    EXPECT_TRUE(CastRay(shot, hit) && hit.mEntity == id) << "he can be shot again";
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 500));
     EXPECT_EQ(drudge->GetHealth(), 0);
     EXPECT_FALSE(drudge->IsDown());
+}
+
+/// Any hit, and any order that a level can give.
+static void Trouble(EntityId whom, EntityId other)
+{
+    constexpr NameHash kTypes[] = {
+        HashName("Bullet"), kMeleeDamage, kBlastDamage, kResurrectDamage, kFinalDamage, HashName("Fall"), 0};
+    constexpr MessageId kOrders[] = {MessageId::Activate,
+                                     MessageId::Deactivate,
+                                     MessageId::Hide,
+                                     MessageId::Unhide,
+                                     MessageId::CollisionsOff,
+                                     MessageId::CollisionsOn,
+                                     MessageId::MakeDead,
+                                     MessageId::RestoreHealth,
+                                     MessageId::StartReviving,
+                                     MessageId::StopReviving,
+                                     MessageId::AdvanceDowned,
+                                     MessageId::SetInvulnerable,
+                                     MessageId::DeathNotice,
+                                     MessageId::PauseAi,
+                                     MessageId::AttachToEntity,
+                                     MessageId::Detach,
+                                     MessageId::Freeze,
+                                     MessageId::Unfreeze,
+                                     MessageId::Destroy};
+    const auto draw = [](u32 count) { return u32(RandomIntInRange(0, i32(count) - 1)); };
+    if (draw(2) == 0)
+    {
+        struct
+        {
+            u32 mWords[8];
+        } payload = {{other, draw(3), draw(2)}};
+        EntityMessage *message = CreateEntityMessage(kOrders[draw(std::size(kOrders))], payload);
+        message->mAddress = message->mSecondId = whom;
+        PostEntityMessage(message);
+        return;
+    }
+    DamageEvent event = MakeDamageEvent(kTypes[draw(std::size(kTypes))], whom, f32(draw(150)), other);
+    event.mPosition = FindActor(whom)->GetPosition() + kWorldUp * 1.4f;
+    event.mDirection = Normalised(Vector3{RandomFloatInRange(-1, 1), 0.1f, RandomFloatInRange(-1, 1)});
+    event.mImpulse = f32(draw(300));
+    event.mBone = i32(draw(80)) - 1;
+    event.mHitsHead = draw(3) == 0;
+    event.mHitsNeck = draw(3) == 0;
+    event.mIsQuiet = draw(4) == 0;
+    SendDamageEvent(event);
+}
+
+TEST(BodiesInTheFort, NobodyIsLeftHalfDead)
+{
+    Player player(kQuick);
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    EmptyTheFort(player);
+    gDownRules = {.mIsExtended = true};
+    const EntityId soldier = FindLocalPlayerActor()->GetId();
+    std::vector<EntityId> people;
+    for (u32 step = 0; step < 400; ++step)
+    {
+        std::erase_if(people, [](EntityId id) { return !FindActor(id); });
+        if (people.size() < 5)
+        {
+            constexpr const char *kWho[] = {"Drudge", "Rifleman", "Captain", "Climber"};
+            people.push_back(AddPerson(kWho[step % 4], At(f32(step % 10) - 5, -7, 0), {0, 0, -1}).GetId());
+        }
+        const auto draw = [&] { return people[u32(RandomIntInRange(0, i32(people.size()) - 1))]; };
+        const EntityId whom = draw();
+        Trouble(whom, draw());
+        FindActor(soldier)->SetHealth(100);
+        player.Frame(0.05f);
+    }
+    for (const EntityId id : people)
+    {
+        for (const MessageId order : {MessageId::Unfreeze, MessageId::Activate, MessageId::CollisionsOn})
+        {
+            if (Actor *actor = FindActor(id))
+            {
+                SendEntityMessage(*actor, CreateEntityMessage(order));
+            }
+        }
+    }
+    FindActor(soldier)->SetActorOptionByte(true);
+    player.Wait(20);
+    for (const ActorClient *client : GetActorClients())
+    {
+        const Actor *entity = client->FindEntityHalf();
+        ASSERT_NE(entity, nullptr);
+        SCOPED_TRACE(client->GetId());
+        EXPECT_EQ(client->IsAlive(), entity->GetHealth() > 0);
+        EXPECT_EQ(client->IsRagdoll(), !client->IsAlive());
+        EXPECT_EQ(client->GetPosture(), entity->GetPosture());
+        EXPECT_FALSE(entity->IsDown());
+    }
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 }

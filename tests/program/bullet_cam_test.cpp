@@ -226,9 +226,9 @@ TEST(BulletCamInTheFort, ShowsNobodyWhoWouldBeInsideAWallAndCountsTheKill)
         const f32 points = GetGameStats().mDistancePoints;
         constexpr f32 kDistance = 26;
         const Vector3 head = GetCharacterUpperPoint(victim) + velocity * (kDistance / rifle.GetTuning().mBulletSpeed);
-        shooter.mFlags.mAimsThroughSight = true;
+        GetLocalPlayer()->mController.mViewMode = ViewMode::Scope;
         FireShot(rifle, head - Vector3{0, 0, kDistance}, {0, 0, 1}, NextLocalShotSerial());
-        shooter.mFlags.mAimsThroughSight = false;
+        GetLocalPlayer()->mController.mViewMode = ViewMode::Normal;
         EXPECT_EQ(IsBulletCamActive(), !sinks);
         EXPECT_EQ(getCounter(Statistic::RunningKills), running + 1);
         EXPECT_EQ(getCounter(Statistic::MarkedKills), marked + 1);
@@ -236,6 +236,33 @@ TEST(BulletCamInTheFort, ShowsNobodyWhoWouldBeInsideAWallAndCountsTheKill)
         EXPECT_TRUE(shooter.GetStateFlags() & kCountsScopedKills);
         player.Wait(1);
     }
+}
+
+TEST(BulletCamInTheFort, FollowsAShotAtAGrenadeOnABelt)
+{
+    Marksman player;
+    ASSERT_TRUE(player.Begin());
+    ASSERT_TRUE(player.Run("Player.Controls.BulletCams 1"));
+    const EntityId carrier = Marksman::Spawn(kFar, "Rifleman")->GetId();
+    player.Wait(0.5f);
+    Vector3 belt;
+    ASSERT_TRUE(GetEntityLocatorTransform(carrier, HashName("Belt"), &belt, nullptr));
+    const Vector3 way = FindActorClient(carrier)->GetFacing() * -1.0f;
+    ActorClient &shooter = *FindLocalPlayerActor();
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Scope;
+    FireShot(static_cast<const Firearm &>(*shooter.GetCurrentWeapon()), belt - way * 24, way, NextLocalShotSerial());
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Normal;
+    ASSERT_TRUE(IsBulletCamActive());
+    EXPECT_GT(FindActorClient(carrier)->GetHealth(), 0) << "the bullet hasn't come yet";
+    for (f32 seconds = 0; IsBulletCamActive() && seconds < 15; seconds += GameDriver::kFrameTime)
+    {
+        player.Frame();
+        ASSERT_TRUE(Marksman::IsViewSound()) << seconds;
+    }
+    player.Wait(1);
+    const Actor *rest = FindActor(carrier);
+    EXPECT_TRUE(!rest || rest->GetHealth() <= 0);
+    Marksman::ExpectNoTrace();
 }
 
 /// Pictures of it, side by side in the order of time.

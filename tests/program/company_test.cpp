@@ -742,9 +742,12 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     const WordPayload whom{GetPlayer().GetId()};
     SendEntityMessage(GetFriend(), CreateEntityMessage(MessageId::StartReviving, whom));
     mGame.Wait(2);
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("pistol"));
     Show("company_is_down");
     EXPECT_TRUE(mGame.WaitUntil([] { return GetPlayer().IsStanding(); }));
+    mGame.Wait(1);
     EXPECT_TRUE(HasWeapon());
+    EXPECT_EQ(GetPlayer().GetCurrentWeapon()->GetId(), HashName("rifle"));
     const Vector3 before = GetPlayer().GetPosition();
     mGame.HoldKey('S', 1);
     EXPECT_GT(Length3(GetPlayer().GetPosition() - before), 1) << "he can walk again";
@@ -753,6 +756,36 @@ TEST_F(Company, WhoGoesDownIsHelpedUp)
     mGame.Wait(2);
     EXPECT_EQ(GetPlayer().GetPosture(), Posture::Down);
     EXPECT_TRUE(mGame.WaitUntil([] { return !GetPlayer().IsAlive(); })) << "nobody has helped him";
+    ResetGameSettings();
+}
+
+TEST_F(Company, HelpIsBrokenOff)
+{
+    KeepOneGuard();
+    BringFriend();
+    const auto help = [&]
+    {
+        FeedKey('E', true);
+        mGame.Wait(1.5f);
+        EXPECT_TRUE(GetPlayer().mIsReviving);
+    };
+    const auto isFree = [&]
+    {
+        mGame.Wait(1);
+        EXPECT_FALSE(GetPlayer().mIsReviving);
+        EXPECT_TRUE(HasWeapon());
+    };
+    Strike(GetFriend());
+    mGame.Wait(2);
+    help();
+    FeedKey('E', false);
+    isFree();
+    EXPECT_TRUE(GetFriend().IsDowned());
+    help();
+    DestroyEntityAndNotify(*FindEntity(GetFriend().GetId()));
+    isFree();
+    FeedKey('E', false);
+    EXPECT_EQ(mGame.TakeOutput(), "");
     ResetGameSettings();
 }
 

@@ -4,14 +4,18 @@
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/screens/pause_menu.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_object.h"
 #include "game/objects/turret.h"
 #include "game/weapons/item.h"
+#include "gui/core/open_pages.h"
+#include "gui/core/page_registry.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "tests/program/soldier.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -154,6 +158,75 @@ TEST(Controls, HandsDoOneThingAtATime)
     const Item &rifle = *soldier.Get().GetCurrentWeapon();
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
+
+    soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    ASSERT_TRUE(reload());
+    soldier.Tap(kKeySpace);
+    EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
+    soldier.Hold({}, 12);
+    EXPECT_EQ(rifle.GetState(), ItemState::Ready);
+    EXPECT_FALSE(rifle.IsFull()) << "he needs the hand on the wall";
+}
+
+TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
+{
+    Soldier soldier(30);
+    const auto pause = [&]
+    {
+        soldier.mGame.PressKey(kKeyEscape);
+        soldier.mGame.Wait(1);
+        EXPECT_TRUE(IsPauseMenuShown());
+        soldier.mGame.PressKey(kKeyEscape);
+        soldier.mGame.Wait(0.5f);
+        soldier.Hold({}, 3);
+    };
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 4);
+    pause();
+    EXPECT_EQ(controller.mViewMode, ViewMode::Aim);
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 4);
+    FeedKey('W', true);
+    soldier.Hold({}, 2);
+    pause();
+    EXPECT_EQ(soldier.Get().GetSpeedClass(), SpeedClass::Medium);
+    FeedKey('W', false);
+
+    soldier.Tap('4');
+    soldier.Hold({}, 4);
+    const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
+    FeedKey('G', true);
+    soldier.Hold({}, 6);
+    pause();
+    const Item &grenade = *soldier.Get().GetSelectedItem();
+    EXPECT_EQ(grenade.GetState(), ItemState::Acting) << "it is still in his hand";
+    FeedKey('G', false);
+    soldier.Hold({}, 12);
+    EXPECT_EQ(grenade.GetState(), ItemState::Ready);
+    EXPECT_EQ(grenade.GetCount(), grenades - 1);
+}
+
+TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
+{
+    Soldier soldier(30);
+    // Their pages go by the hashes of names that are lost.
+    const MenuPage *board = CreateMenuPage("boardboqxnyu", {}), *chat = CreateMenuPage("gamebgkxrjf", {});
+    const auto isOpen = [](const MenuPage *page) { return IsMenuPageOpen(page->GetId()); };
+    soldier.Hold({kKeyTab, 'T'}, 1);
+    EXPECT_FALSE(isOpen(board) || isOpen(chat)) << "he plays alone";
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    FeedKey(kKeyTab, true);
+    soldier.Frames(2);
+    EXPECT_TRUE(isOpen(board));
+    FeedKey(kKeyTab, false);
+    soldier.Frames(2);
+    EXPECT_FALSE(isOpen(board));
+    soldier.Tap('T');
+    EXPECT_TRUE(isOpen(chat));
+    CloseMenuPage(chat->GetId(), true);
+    ResetGameSettings();
 }
 
 TEST(Controls, ThrowsFromBehindAWall)

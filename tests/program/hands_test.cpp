@@ -24,7 +24,12 @@ public:
     {
         EXPECT_TRUE(StartLevel(Names::kFortLevel));
         EmptyTheFort(*this);
-        FindActor(FindLocalCharacter())->Teleport({-2, 0, -9}, {});
+        Actor &soldier = *FindActor(FindLocalCharacter());
+        soldier.Teleport({-2, 0, -9}, {});
+        for (const i32 shells : {0, 12}) // the first time it comes with a full clip
+        {
+            ChangeInventoryItem(soldier.mItems, kWeaponGroup, HashName("shotgun"), shells);
+        }
         Wait(1.5f, kFrame);
     }
 
@@ -141,6 +146,28 @@ TEST(HandsInTheFort, DISABLED_FireAgainWhateverCameInBetween)
         SCOPED_TRACE(seed);
         PlayAbout(seed, 8);
     }
+}
+
+TEST(HandsInTheFort, LoadShellByShellUntilTheTriggerIsPulled)
+{
+    Hands player;
+    UseInventoryItem(*Hands::Get().mItems.FindInventoryCategory(kWeaponGroup), HashName("shotgun"));
+    player.Wait(1.5f, kFrame);
+    Hands::GetGun().SetClipRounds(1);
+    player.PressKey('R');
+    u32 rounds = 1;
+    for (u32 frame = 0; frame < 90 && rounds < 3; ++frame)
+    {
+        player.Frame(kFrame);
+        EXPECT_LE(Hands::GetGun().GetClipRounds(), rounds + 1);
+        rounds = Hands::GetGun().GetClipRounds();
+    }
+    EXPECT_EQ(rounds, 3u);
+    player.Click();
+    player.Wait(1, kFrame);
+    EXPECT_EQ(Hands::GetGun().GetState(), ItemState::Ready);
+    EXPECT_LE(Hands::GetGun().GetClipRounds(), 4u);
+    EXPECT_EQ(player.TakeOutput(), "");
 }
 
 TEST(HandsInTheFort, CheckpointsKeepMinesAndFindHandsFree)

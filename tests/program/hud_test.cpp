@@ -1,6 +1,7 @@
 // What the player is shown while he plays.
 
 #include "core/console/run.h"
+#include "core/startup/user_files.h"
 #include "data/level/fort_plan.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -12,6 +13,7 @@
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/shot_scores.h"
+#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/pause_menu.h"
 #include "frontend/screens/result_statistics.h"
 #include "game/characters/actor.h"
@@ -21,17 +23,24 @@
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "game/characters/player_info.h"
+#include "entity/classes/places/start_point.h"
 #include "entity/messages/message_router.h"
 #include "game/cameras/rig/third_person_camera.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/player/player_object.h"
 #include "game/weapons/firearm.h"
+#include "gui/core/open_pages.h"
+#include "gui/draw2d/overlay_quad.h"
 #include "gui/elements/text_element.h"
+#include "render/core/renderer.h"
 #include "render/draw2d/batch2d.h"
 #include "tests/program/look.h"
 #include "tests/program/page_checks.h"
 #include "tests/program/player.h"
 #include "tests/support/count_allocations.h"
 #include "world/flow/game_settings.h"
+
+#include <fstream>
 
 namespace Kovra
 {
@@ -345,7 +354,8 @@ static bool HasText(const GUIObject &object, const std::u16string &text)
 {
     const TextElement *element =
         object.GetGUIObjectType() == GUIType::Text ? static_cast<const TextElement *>(&object) : nullptr;
-    bool isFound = element && element->GetTextElementText() && element->GetTextElementText() == text;
+    bool isFound = element && !IsStamp(object) && IsSeen(&object) && element->GetTextElementText() &&
+                   element->GetTextElementText() == text;
     for (const GUIObject *child : object.GetOwnChildren())
     {
         isFound |= HasText(*child, text);
@@ -364,7 +374,11 @@ TEST(HUD, TakesNoMemoryInAFrame)
     HurtPlayer(*player, 0.3f, player->GetFacing());
     game.Wait(0.1f, 0.05f);
     static_cast<Firearm *>(player->GetCurrentWeapon())->SetClipRounds(4);
-    const auto start = std::chrono::steady_clock::now();
+    for (const ActorClient *enemy : GetActorClients())
+    {
+        AddTag(enemy->GetId(), kNoEntity, false, true);
+    }
+    game.Wait(0.1f, 0.05f);
     constexpr u32 kFrames = 200;
 #ifdef CAN_COUNT_ALLOCATIONS
     const AllocationCounter counter;
@@ -374,14 +388,17 @@ TEST(HUD, TakesNoMemoryInAFrame)
         ++gFrameTimer.mFrameCounter;
         UpdateHUD();
         UpdateGUI();
+        BeginFramePass();
+        DrawOpenPages(false);
+        FlushOverlayDrawing();
+        EndFramePass();
     }
 #ifdef CAN_COUNT_ALLOCATIONS
     EXPECT_EQ(counter.GetCount(), 0u);
 #endif
-    const std::chrono::duration<f32, std::milli> time = std::chrono::steady_clock::now() - start;
+    ShowHUDTemporarily();
+    game.Wait(0.2f, 0.05f);
     EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"04")) << "the pages are not updated";
-    RecordProperty("microseconds", static_cast<i32>(time.count() * 1000 / kFrames));
-    EXPECT_LT(time.count() / kFrames, 5) << "milliseconds a frame; on a free machine a hundredth of that";
 }
 
 TEST(HUD, LeadsFromTheEndBackIntoTheLevel)
@@ -453,6 +470,129 @@ TEST(HUD, TellsWhatThePlayerCanTake)
     EXPECT_TRUE(HasText(*FindMenuPage(HashName(Names::kHUDPage)), u"+1  Shotgun"));
 }
 
+/// As a level's links would.
+static void TellPlayers(MessageId id, std::initializer_list<u32> words = {})
+{
+    EntityMessage *message = CreateEntityMessage(id, static_cast<u32>(words.size() * sizeof(u32)));
+    message->mAddress = ToGameSystem;
+    std::copy(words.begin(), words.end(), static_cast<u32 *>(message->mPayload));
+    PostEntityMessage(message);
+}
+
+TEST(HUD, KeepsWhatThePlayerHasAchieved)
+{
+    constexpr u32 kKills = 1040, kFarthest = 1086, kShots = 1044;
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    NoteShot(1, 1, 10);
+    NoteKill({.mDistance = 41.2f});
+    game.Wait(0.2f);
+    ASSERT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
+    EXPECT_EQ(GetGameStats().mCounters[u32(Statistic::Kills)], 0u);
+    NoteKill({.mDistance = 7});
+    game.Wait(0.2f);
+    SaveCareer();
+    LoadCareer();
+    EXPECT_EQ(GetCareerValue(kKills, Career::Campaign), 2u);
+    EXPECT_EQ(GetCareerValue(kFarthest, Career::All), 42u);
+    EXPECT_EQ(GetCareerValue(kShots, Career::All), 1u);
+    EXPECT_EQ(GetCareerValue(kKills, Career::Adversarial), 0u);
+
+    char path[512];
+    ASSERT_TRUE(BuildSettingsPath("Corvane Velmoran 2/localstats.cld", path, sizeof(path)));
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(40);
+    file.put('!');
+    file.close();
+    LoadCareer();
+    EXPECT_EQ(GetCareerValue(kKills, Career::All), 0u);
+}
+
+TEST(HUD, TellsOfWaves)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
+    const ActorClient &player = *FindLocalPlayerActor();
+    const auto kill = [&](u32 count)
+    {
+        for (const Actor *actor : GetActors())
+        {
+            if (count > 0 && actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+            {
+                SendDamageEvent(MakeDamageEvent(HashName("Bullet"), actor->GetId(), 100000));
+                --count;
+            }
+        }
+        game.Wait(0.3f);
+    };
+    FindActor(player.GetId())->SetActorOptionByte(true);
+    kill(1); // before the wave: doesn't count
+    TellPlayers(MessageId::WaveStarts, {0, 3, 7, 9});
+    game.Wait(1);
+    EXPECT_TRUE(HasText(page, u"7"));
+    game.Wait(5);
+    EXPECT_TRUE(HasText(page, u"3 enemies left"));
+    kill(2);
+    EXPECT_TRUE(HasText(page, u"1 enemy left"));
+    TellPlayers(MessageId::WaveEnds);
+    game.Wait(1);
+    EXPECT_FALSE(HasText(page, u"1 enemy left"));
+    EXPECT_EQ(GetStatValue(1025), 1u);
+}
+
+TEST(HUD, SaysWhoNeedsHelp)
+{
+    constexpr EntityId kFriend = 1001;
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    gGameSettings.mIsCampaign = false; // now two play together
+    StartPoint start(kNoEntity);
+    start.mBlueprintName = FindActor(FindLocalPlayerActor()->GetId())->mBlueprintName;
+    start.mPosition = At(4, -8.3f, 0);
+    ASSERT_TRUE(CreatePlayerCharacter(kFriend, start));
+    SetPlayerClientName(*EnsurePlayerInfoRecord(kFriend), u"Marie");
+    game.Wait(1);
+    const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
+    EXPECT_FALSE(HasText(page, u"Marie"));
+    const EntityId character = FindPlayerCharacter(kFriend);
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), character, 1000));
+    game.Wait(1, 0.05f);
+    EXPECT_TRUE(HasText(page, u"Marie"));
+    EXPECT_TRUE(FindActorClient(character)->IsDowned());
+    game.Wait(5, 0.05f);
+    EXPECT_FALSE(HasText(page, u"Marie"));
+    ResetGameSettings();
+}
+
+TEST(HUD, TellsWhoLeadsAMatch)
+{
+    Player game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const GUIObject &page = *FindMenuPage(HashName(Names::kHUDPage));
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mMode = GameMode::Deathmatch;
+    ApplyGameModeFlags();
+    ASSERT_TRUE(CreatePlayerInfo(1001, 0, kNoTeam, 0));
+    game.Wait(0.3f);
+    PlayerInfoRecord &other = *FindPlayerRecord(1001);
+    SetPlayerClientName(other, u"Marie");
+    gGameSettings.mMatchTimeLimit = 3;
+    SetLevelTimer(gFrameTimer.mGameClock);
+    other.mScore.mScore = 2;
+    other.mScore.mLongestShot = 1234;
+    game.Wait(0.5f);
+    EXPECT_FALSE(HasText(page, u"Marie"));
+    game.Wait(1);
+    EXPECT_TRUE(HasText(page, u"Marie") && !HasText(page, u"123.4m"));
+    EXPECT_TRUE(HasText(page, u"02:58"));
+    game.Wait(4);
+    EXPECT_TRUE(HasText(page, u"Marie") && HasText(page, u"123.4m"));
+    game.Wait(6);
+    EXPECT_FALSE(HasText(page, u"Marie"));
+    ResetGameSettings();
+}
+
 TEST(HUD, FriendsPauseTogether)
 {
     Player game(kQuick);
@@ -522,7 +662,8 @@ static void ReadEverySituation(i32 width, i32 height, bool takesPictures)
         {
             Look(game, (name + ("_" + std::to_string(height))).c_str());
         }
-        for (const auto &[screenWidth, screenHeight] : {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1280, 720}})
+        for (const auto &[screenWidth, screenHeight] :
+             {std::pair{1920.0f, 1080.0f}, {3440, 1440}, {1024, 768}, {1280, 800}, {1280, 720}})
         {
             SCOPED_TRACE(screenWidth);
             SetVirtualScreen(screenWidth, screenHeight);

@@ -84,7 +84,7 @@ TEST(MarksInTheFort, ShotsMarkWallsThingsAndPeople)
         {
             ShowShot(eye, target + across * (f32(shot % 3 - 1) * spread) + kWorldUp * (f32(shot / 3) * spread));
         }
-        game.Wait(1.6f, 0.4f); // the dust settles
+        game.Wait(3.2f, 0.4f); // the dust settles
         game.TakePicture(picture);
     };
     shootAround(At(11.2f, -11.6f, 1.7f), At(11.2f, -13.6f, 1.9f), 0.3f, "marks_wall");

@@ -3,10 +3,13 @@
 
 #include "animation/character/action_clips.h"
 #include "animation/character/animation_controller.h"
-#include "game/cameras/fly_camera.h"
+#include "animation/clip_tags.h"
+#include "data/level/fort_plan.h"
+#include "entity/classes/logic/logic_hooks.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/physics_component.h"
 #include "render/models/model_instance.h"
 #include "tests/program/player.h"
@@ -15,7 +18,8 @@ namespace Kovra
 {
 namespace
 {
-constexpr Vector3 kMeadow{-20, 0, -15}; // level for 29 metres along +z
+constexpr Vector3 kMeadow{-20, 0, -15};                                      // level for 29 metres along +z
+constexpr Vector3 kBelowStairs = At(-14.7f, 4.5f, 0) + Vector3{0, 0, 0.14f}; // some steps end at a stair's edge
 constexpr i32 kFeet[2] = {17, 20};
 constexpr f32 kRaised = 0.105f; // metres; an ankle that is higher has left the ground
 
@@ -24,37 +28,54 @@ class SoldierSteps : public Player
 public:
     SoldierSteps() : Player(kQuick) {}
 
-    /// Returns the longest way that a foot slides while it stands.
-    f32 Go(SpeedClass speedClass, f32 wanted, f32 seconds, f32 frameTime)
+    /// With these keys held. Returns the longest way that a foot slides while it stands.
+    f32 Go(std::initializer_list<u32> keys, f32 seconds, f32 frameTime)
     {
         ActorClient &soldier = *FindLocalPlayerActor();
-        PhysicsComponent &body = *soldier.GetPhysicsComponent();
+        for (const u32 key : keys)
+        {
+            FeedKey(key, true);
+        }
+        const Vector3 start = soldier.GetPosition();
         f32 worst = 0;
-        bool isDown[2] = {};
-        Vector3 cameDown[2];
-        soldier.SetSpeedClass(speedClass);
+        mIsDown[0] = mIsDown[1] = false;
+        mStood = 0;
         for (f32 time = 0; time < seconds; time += frameTime)
         {
-            mSpeed = MoveTowards(mSpeed, wanted, (wanted > mSpeed ? 20 : 25) * frameTime);
-            body.SetFrameVelocity({0, body.GetFrameVelocity().y, mSpeed});
-            StartFlyCamera(soldier.GetPosition() + Vector3{3, -1, 0}, {}); // from afar nobody looks at feet
             Frame(frameTime);
             for (u32 i = 0; i < 2; ++i)
             {
                 ModelPlace foot;
                 EXPECT_TRUE(soldier.GetModel()->GetBoneModelSpaceTransform(kFeet[i], foot, true));
-                const bool stands = soldier.GetPosition().y - foot.mPosition.y < kRaised;
-                cameDown[i] = stands && isDown[i] ? cameDown[i] : foot.mPosition;
-                isDown[i] = stands;
-                const Vector3 way = foot.mPosition - cameDown[i];
+                const RayQuery query{
+                    .mStart = foot.mPosition + kWorldUp * 0.3f, .mDirection = kWorldDown, .mLength = 1};
+                RayHit ground;
+                const bool stands = RayTestStaticWorld(query, ground) && ground.mDistance - 0.3f < kRaised &&
+                                    GetTagShare(soldier.GetModel()->GetAnimationTree(),
+                                                i == 0 ? ClipTag::LeftFootStands : ClipTag::RightFootStands,
+                                                u32(kFeet[i])) > 0.5f;
+                mCameDown[i] = stands && mIsDown[i] ? mCameDown[i] : foot.mPosition;
+                mIsDown[i] = stands;
+                mStood += stands;
+                const Vector3 way = foot.mPosition - mCameDown[i];
                 worst = std::max(worst, Length3({way.x, 0, way.z}));
             }
         }
+        for (const u32 key : keys)
+        {
+            FeedKey(key, false);
+        }
+        mWay = Length3(soldier.GetPosition() - start);
         return worst;
     }
 
+    // Of the last Go.
+    u32 mStood = 0; // frames, of both feet
+    f32 mWay = 0;   // metres
+
 private:
-    f32 mSpeed = 0;
+    bool mIsDown[2] = {};
+    Vector3 mCameDown[2];
 };
 }
 
@@ -69,17 +90,31 @@ TEST(SoldierInTheFort, FeetDontSlide)
     {
         SCOPED_TRACE(rate);
         const f32 dt = 1 / rate;
-        soldier->GetPhysicsComponent()->SetPhysicsBodyPosition(kMeadow);
-        soldier->GetPhysicsComponent()->SetPhysicsBodyOrientation({});
-        player.Go(SpeedClass::Idle, 0, 1, dt);
-        EXPECT_LT(player.Go(SpeedClass::Idle, 0, 0.5f, dt), 0.01f);
-        EXPECT_LT(player.Go(SpeedClass::Slow, 1.7f, 1, dt), 0.06f) << "start";
-        EXPECT_LT(player.Go(SpeedClass::Slow, 1.7f, 2, dt), 0.01f) << "even walk";
-        EXPECT_LT(player.Go(SpeedClass::Medium, 4, 0.8f, dt), 0.08f) << "to a run";
-        EXPECT_LT(player.Go(SpeedClass::Medium, 4, 1.5f, dt), 0.02f) << "even run";
-        EXPECT_LT(player.Go(SpeedClass::Idle, 0, 1, dt), 0.08f) << "stop";
+        const auto look = [&](const Vector3 &place, const Vector3 &direction)
+        {
+            gLogicHooks.mPlaceObject(soldier->GetId(), place, MatrixFromDirection(direction));
+            soldier->GetCharacterCamera()->SetCameraLookDirection(direction);
+            player.Go({}, 1, dt);
+        };
+        look(kMeadow, {0, 0, 1});
+        EXPECT_LT(player.Go({}, 0.5f, dt), 0.01f);
+        EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 1, dt), 0.06f) << "start";
+        EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 2, dt), 0.01f) << "even walk";
+        EXPECT_GT(player.mWay, 3);
+        EXPECT_GT(player.mStood, 30u);
+        EXPECT_LT(player.Go({'W'}, 0.8f, dt), 0.06f) << "to a run";
+        EXPECT_LT(player.Go({'W'}, 1.5f, dt), 0.01f) << "even run";
+        EXPECT_GT(player.mWay, 5);
+        EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop";
+
+        look(kBelowStairs, {0, 0, -1});
+        EXPECT_LT(player.Go({kKeyLeftAlt, 'W'}, 3, dt), 0.03f) << "upstairs";
+        EXPECT_GT(player.mStood, 30u);
+        EXPECT_LT(soldier->GetPosition().y, -1);
+        EXPECT_LT(player.Go({}, 1, dt), 0.06f) << "stop on the stairs";
     }
 }
+
 TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
 {
     SoldierSteps player;
@@ -99,7 +134,7 @@ TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
         const Vector3 place = ToLocal(rifle.mOrientation, wrist.mPosition - rifle.mPosition);
         return Length3(place - Vector3{-0.04f, 0.03f, 0.2f});
     };
-    player.Go(SpeedClass::Idle, 0, 1.5f, kFrame); // he lands, and comes to rest
+    player.Go({}, 1.5f, kFrame); // he lands, and comes to rest
     for (const bool aims : {false, true})
     {
         for (const f32 pitch : {-0.9f, -0.4f, 0.0f, 0.4f, 0.9f})
@@ -107,14 +142,14 @@ TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
             SCOPED_TRACE(pitch);
             soldier->mFlags.mAimsThroughSight = aims;
             soldier->GetCharacterCamera()->SetCameraLookDirection({0, std::sin(pitch), std::cos(pitch)});
-            player.Go(SpeedClass::Idle, 0, 0.6f, kFrame);
+            player.Go({}, 0.6f, kFrame);
             EXPECT_LT(getDistance(), 0.07f);
         }
     }
     soldier->mFlags.mAimsThroughSight = false;
     WeaponAnimationState weapon;
     PlayWeaponAction(*soldier->GetAnimationController(), weapon, WeaponAction::Reload);
-    player.Go(SpeedClass::Idle, 0, 1.2f, kFrame);
+    player.Go({}, 1.2f, kFrame);
     EXPECT_GT(getDistance(), 0.1f) << "it fetches the rounds";
 }
 }

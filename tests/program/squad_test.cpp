@@ -169,7 +169,8 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal)
         shooters += rifleman.mShots > 0;
         firstShot = std::min(firstShot, rifleman.mFirstShot);
         EXPECT_GT(rifleman.mWalked, 2) << "somebody stands still";
-        EXPECT_LT(rifleman.mLongestStill, 4.5f) << "somebody has nothing to do";
+        EXPECT_LT(rifleman.mLongestStill, 5)
+            << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
     EXPECT_LT(firstShot, 3);

@@ -1,6 +1,8 @@
 // What shooters do besides shooting: throw grenades, run from them, fight from cover, change their place.
 
 #include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
+#include "ai/squads/squad.h"
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/messages/entity_message.h"
@@ -9,6 +11,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/objects/projectile.h"
+#include "game/objects/sniper_point.h"
 #include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
 #include "game/weapons/item_definition.h"
@@ -18,6 +21,7 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
 
 namespace Kovra
 {
@@ -84,6 +88,25 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     const Vector3 way = GetActor().GetPosition() - enemy.GetPosition();
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, GoesRoundToHisSide)
+{
+    PutPlayer(At(-1, 2, 0));
+    Actor &enemy = AddEnemy("Rifleman", At(1, -12, 0));
+    GetMind(enemy).mMemory.mCover[0].mEntity = enemy.GetId(); // so he looks for no cover
+    GetMind(enemy).mMemory.mDefaultMode.mValue = u32(SquadRole::Rear);
+    const Vector3 first = Normalised(enemy.GetPosition() - GetActor().GetPosition());
+    ASSERT_TRUE(mGame.WaitUntil([&] { return GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); }, kFrame));
+    f32 least = 1;
+    for (f32 time = 0; time < 12; time += kFrame)
+    {
+        mGame.Frame(kFrame);
+        least = std::min(least, Dot3(first, Normalised(enemy.GetPosition() - GetActor().GetPosition())));
+    }
+    EXPECT_GT(GetMind(enemy).mTacticalPath.mNodes.GetCount(), 1u);
+    EXPECT_LT(least, 0.6f) << "he comes from another side";
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
@@ -194,6 +217,11 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
     };
     ASSERT_TRUE(mGame.WaitUntil([&] { return countDead() > 0; }));
     EXPECT_EQ(countDead(), 3u);
+    for (const Actor *actor : GetActors())
+    {
+        const bool isCalled = actor != &captain && actor->mPlayer == kNoEntity;
+        EXPECT_TRUE(!isCalled || GetCharacterBrain(*actor)->FindAnyRecord(GetActor().GetId())) << "whom they come for";
+    }
     mGame.Wait(0.5f);
     Show("captain_calls", captain);
     // They come for the player, and nobody follows at once.
@@ -213,6 +241,59 @@ TEST_F(Tactics, CaptainCallsTheDeadToHisSide)
     SendEntityMessage(spawner, CreateEntityMessage(MessageId::KillSpawned), spawner.GetId());
     mGame.Wait(1);
     EXPECT_EQ(countDead(), 0u);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, WhoWasCalledGetsUpAfterACheckpoint)
+{
+    PutPlayer(At(-1, 4, 0));
+    const EntityId captain = AddEnemy("Captain", At(-1, -10, 0)).GetId();
+    const auto findCalled = [captain]() -> const Actor *
+    {
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->GetId() != captain && actor->mPlayer == kNoEntity)
+            {
+                return actor;
+            }
+        }
+        return nullptr;
+    };
+    ASSERT_TRUE(mGame.WaitUntil(findCalled));
+    ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
+    ASSERT_TRUE(mGame.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+    ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+    GetActor().mDowned.mIsInvulnerable = true;
+    ASSERT_TRUE(findCalled());
+    const EntityId called = findCalled()->GetId();
+    const Vector3 start = findCalled()->GetPosition();
+    EXPECT_TRUE(mGame.WaitUntil([&] { return Length3(FindActor(called)->GetPosition() - start) > 2; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, MarksmenLeaveThePostAtWhichTheyWereHit)
+{
+    PutPlayer(At(0.5f, -10.2f, 0));
+    Actor &marksman = AddEnemy("Marksman", At(1, -46, 0));
+    mGame.Wait(0.1f);
+    GetCharacterBrain(marksman)->AcquireNearestTarget(true);
+    CharacterAiController &mind = GetMind(marksman);
+    const auto getPost = [&] { return GetSniperPoints().FindClassInstance(mind.mMemory.mPendingSniperPoint); };
+    const auto isThere = [&]
+    {
+        mind.mAim.mShotsBeforeMove = 9;
+        return getPost() && Length3(getPost()->mPosition - marksman.GetPosition()) < 1 && mind.mAim.mTakesItsTime;
+    };
+    ASSERT_TRUE(mGame.WaitUntil(isThere));
+    const SniperPoint *post = getPost();
+    for (u32 i = 0; i < 20; ++i)
+    {
+        mGame.Wait(0.1f);
+        mind.mAim.mShotsBeforeMove = 9;
+    }
+    EXPECT_EQ(getPost(), post) << "nobody has noticed him";
+    SendDamageEvent(MakeDamageEvent(HashName("Bullet"), marksman.GetId(), 5, GetActor().GetId()));
+    EXPECT_TRUE(mGame.WaitUntil([&] { return isThere() && getPost() != post; }));
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 }

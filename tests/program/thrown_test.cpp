@@ -1,17 +1,24 @@
 // Grenades and mines in the fort, as a player has them.
 
+#include "effects/data/effect_stores.h"
+#include "effects/runtime/effect_instance.h"
+#include "effects/runtime/effect_list.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_object.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
+#include "game/weapons/item_definition.h"
 #include "game/weapons/thrown_item.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+
+#include <algorithm>
 
 namespace Kovra
 {
@@ -51,6 +58,14 @@ public:
     GameDriver mGame{{.mDrawsWorld = false}};
 };
 
+bool IsArcShown(const ThrowArc &arc)
+{
+    const EffectTemplate *effect = FindEffectTemplate(arc.mDefinition->mArcEffect);
+    const Span<EffectInstance *const> shown = GetEffects();
+    return std::any_of(
+        shown.begin(), shown.end(), [effect](const EffectInstance *each) { return each->GetTemplate() == effect; });
+}
+
 bool IsInTheAir()
 {
     for ([[maybe_unused]] const GenericProjectile *projectile : GetProjectiles())
@@ -76,6 +91,7 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
     game.Wait(1, Scene::kFrame);
     const ThrowArc &arc = static_cast<ThrownItem *>(item)->GetArc();
     ASSERT_TRUE(arc.mHasLanded);
+    EXPECT_TRUE(IsArcShown(arc));
     const Vector3 place = arc.mLandingPoint;
     std::vector<EntityId> dead;
     for (const f32 side : {-1.0f, 0.0f, 1.0f})
@@ -90,6 +106,7 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
         game.Frame(Scene::kFrame);
     }
     EXPECT_FALSE(IsInTheAir());
+    EXPECT_FALSE(IsArcShown(arc));
     scene.Show("grenade_blast");
     game.Wait(0.3f, Scene::kFrame);
     u32 fallen = 0; // who walks away in time is only hurt
@@ -221,9 +238,9 @@ TEST(ThrownInTheFort, PistolsFindTheHeadRiflesTheGrenadeOnTheBeltAndBandagesHeal
     Vector3 belt;
     ASSERT_TRUE(GetEntityLocatorTransform(carrier, HashName("Belt"), &belt, nullptr));
     const Vector3 facing = FindActorClient(carrier)->GetFacing();
-    soldier.mFlags.mAimsThroughSight = true;
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Scope;
     FireShot(getGun("rifle"), belt + facing * 2, -facing, 2);
-    soldier.mFlags.mAimsThroughSight = false;
+    GetLocalPlayer()->mController.mViewMode = ViewMode::Normal;
     game.Wait(0.2f, Scene::kFrame);
     const Actor *rest = FindActor(carrier);
     EXPECT_TRUE(!rest || rest->GetHealth() <= 0 || rest->IsDown());

@@ -69,7 +69,8 @@ protected:
         mUp = GetStaticTriangle(0).GetNormal();
 
         ChunkFileWriter file;
-        const DecalTypeDesc type = {"holes", {.mFadeIn = 0, .mFadeOut = 2, .mLife = 8}};
+        const DecalTypeDesc type = {
+            "holes", {.mFadeIn = 0, .mFadeOut = 2, .mLife = 8, .mSwaySpeed = {kPi, 0}, .mSwayAmount = {0.5f, 0.1f}}};
         const DecalPicture pictures[2];
         const DecalGroupDesc group = {"stone", "holes", pictures};
         WriteDecalChunk(file, {&type, 1}, {&group, 1});
@@ -96,6 +97,10 @@ TEST_F(WorldDecals, StayForTheirTimeAndMakeRoom)
 {
     Decal decal;
     EXPECT_FALSE(PickDecal(HashName("unknown"), decal));
+    ASSERT_TRUE(PickDecal(HashName("stone"), decal));
+    EXPECT_NEAR(GetSway(decal.mType, 0.5f).x, 0.5f, 0.0001f);
+    EXPECT_NEAR(GetSway(decal.mType, 1).x, 0, 0.0001f);
+    EXPECT_EQ(GetSway({.mSwayAmount = {1, 1}}, 1), Vector2()) << "it stands still";
     EXPECT_FALSE(Place({0, 3, 0}, mUp)); // nothing there
     EXPECT_FALSE(Place({0, 0, 0}, mUp * -1.0f));
     for (i32 i = 0; i < 700; ++i)

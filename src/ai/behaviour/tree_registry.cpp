@@ -1,6 +1,8 @@
 #include "ai/behaviour/tree_registry.h"
 
 #include "ai/behaviour/node_types.h"
+#include "ai/control/ai_controller.h"
+#include "core/containers/dynamic_array.h"
 #include "core/containers/hash_table.h"
 #include "core/streams/primitives.h"
 #include "core/text/name_hash.h"
@@ -10,9 +12,11 @@
 namespace Kovra
 {
 static constexpr u32 kTreesType = ChunkCode("AXBT");
+static constexpr u32 kTreeVersion = 3;
 static constexpr u32 kLeastNodeSize = 16; // marker, class, task, count of children
 
 static HashTable<BehaviourTree *> sTrees(256);
+static DynamicArray<BehaviourTree *> sRemovedTrees;
 static ReentrantLock sTreesLock;
 
 void InitBehaviourTrees()
@@ -38,15 +42,34 @@ void UnregisterBehaviourTree(u32 treeId)
     ScopedLock lock(sTreesLock);
     if (BehaviourTree **tree = sTrees.FindHashEntry(treeId))
     {
-        delete *tree;
+        sRemovedTrees.GrowAndAppend(*tree); // without memory it is lost, which is better than nodes that aren't there
         sTrees.RemoveHashEntry(treeId);
+        if (GetAiControllers().IsEmpty())
+        {
+            FreeRemovedTrees();
+        }
     }
+}
+
+bool HasRemovedTrees()
+{
+    return !sRemovedTrees.IsEmpty();
+}
+
+void FreeRemovedTrees()
+{
+    for (const BehaviourTree *tree : sRemovedTrees)
+    {
+        delete tree;
+    }
+    sRemovedTrees.ClearBuffer();
 }
 
 void ClearBehaviourTrees()
 {
     ScopedLock lock(sTreesLock);
     sTrees.DeleteHashTableValues();
+    FreeRemovedTrees();
 }
 
 u32 ChooseTreeId(const char *name)
@@ -157,7 +180,7 @@ void WriteEmbeddedBehaviourTree(Stream &stream, const BehaviourNode *root)
 bool LoadBehaviourTree(BehaviourTree &tree, Stream &stream)
 {
     u32 version;
-    if (!ReadNodeVersion(stream, 3, version))
+    if (!ReadNodeVersion(stream, kTreeVersion, version))
     {
         return false;
     }
@@ -171,9 +194,13 @@ bool LoadBehaviourTree(BehaviourTree &tree, Stream &stream)
 
 void SaveBehaviourTree(const BehaviourTree &tree, Stream &stream)
 {
-    WriteStreamU32(stream, 0);
+    WriteStreamU32(stream, kTreeVersion);
     WriteStreamU32(stream, tree.mTreeId);
     WriteStreamU32(stream, tree.mNodeCount);
+    for (u32 i = 0; i < 3; ++i)
+    {
+        WriteStreamU32(stream, 0);
+    }
     WriteEmbeddedBehaviourTree(stream, tree.mRoot);
 }
 

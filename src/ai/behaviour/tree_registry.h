@@ -1,7 +1,7 @@
 #pragma once
 
-// All behaviour trees that level data has brought, by their ids. A task holds on to nothing here: its nodes are gone
-// when the tree is, so whoever removes a tree first stops those who follow it.
+// All behaviour trees that level data has brought, by their ids. Agents may follow a tree whose owner goes: its nodes
+// stay until all have let go of them (FreeRemovedTrees).
 //
 // Trees are read on the loader thread, under a lock. Main thread for the rest.
 
@@ -32,6 +32,10 @@ const BehaviourTree *FindBehaviourTree(u32 treeId);
 bool RegisterBehaviourTree(BehaviourTree *tree);
 void UnregisterBehaviourTree(u32 treeId);
 void ClearBehaviourTrees();
+/// There are some whose nodes tasks may still hold.
+bool HasRemovedTrees();
+/// When no task holds a node any more.
+void FreeRemovedTrees();
 /// An id that is free, from a name.
 u32 ChooseTreeId(const char *name);
 

@@ -25,11 +25,13 @@
 #include <cmath>
 #include <new>
 #include <type_traits>
+#include <utility>
 
 namespace Kovra
 {
 static constexpr u32 kVersion = 12;
-static constexpr f32 kBrainPeriod = 0.3f; // seconds
+static constexpr HostState kUsualState = ~0u; // no task has changed it
+static constexpr f32 kBrainPeriod = 0.3f;     // seconds
 static constexpr f32 kNearbyPeriod = 0.1f;
 static constexpr f32 kTurnRate = 4; // radians a second, of the look
 static constexpr NameHash kVariables = 0x1AE5194C;
@@ -136,6 +138,12 @@ void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
 
 void CharacterAiController::OnFrame()
 {
+    // How its body was moved isn't in the body's record.
+    if (const HostState state = std::exchange(mStoredHostState, kUsualState);
+        state < kNoHostBody && !mSavedHostStates.IsEmpty())
+    {
+        OnHostStateChanged(state);
+    }
     AiController::OnFrame();
     if (PhysicsComponent *body = GetActor().GetPhysicsComponent())
     {
@@ -353,7 +361,8 @@ Vector2 CharacterAiController::GetBurstPause(EntityId) const
 
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)
 {
-    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(entity) : nullptr;
+    const EntityId whom = CharacterPerceptionBrain::ResolvePlayerSlot(entity);
+    const PerceptionRecord *record = mBrain ? mBrain->GetTargetMemory().FindRecord(whom) : nullptr;
     if (!record || record->mOrigin != PerceptionOrigin::Seen)
     {
         return false;
@@ -449,17 +458,16 @@ bool CharacterAiController::HandleMessage(const EntityMessage &message)
 
 /// What it keeps besides its tasks and its brain. Words of features that it doesn't have are written as they begin.
 template <class Transfer>
-void CharacterAiController::TransferState(Transfer &transfer)
+void CharacterAiController::TransferState(Transfer &transfer, HostState &hostState)
 {
-    constexpr u32 kNone = ~0u;
-    u32 tuningVersion = 2, pendingState = kNone;
+    u32 tuningVersion = 2;
     u8 flag = 1, turretFlags[2] = {};
     transfer(tuningVersion);
     transfer(flag);
     transfer(mMemory.mPendingSniperPoint);
     transfer(mAim.mFirstShots);
     transfer(mAim.mShotsBeforeMove);
-    transfer(pendingState);
+    transfer(hostState);
     transfer(mMemory.mScriptedTarget.mEntity);
     transfer(mMemory.mScriptedTarget.mClass);
     transfer(mMemory.mSavedWord);
@@ -484,7 +492,8 @@ void CharacterAiController::Save(Stream &stream) const
         mVariables->SaveVariableSet(stream);
     }
     const auto write = [&stream](const auto &field) { WriteStreamBytes(stream, sizeof(field), &field); };
-    const_cast<CharacterAiController *>(this)->TransferState(write);
+    HostState hostState = mSavedHostStates.IsEmpty() ? kUsualState : mCharacterHost.GetState();
+    const_cast<CharacterAiController *>(this)->TransferState(write, hostState);
     const BehaviourTask *top = HasFlag(SavesStack) ? nullptr : GetTaskStackTop();
     WriteStreamU32(stream, top ? top->GetTreeId() : 0);
     WriteStreamBool(stream, mBrain != nullptr);
@@ -523,7 +532,7 @@ void CharacterAiController::Load(Stream &stream)
             ReadStreamBytes(stream, sizeof(field), &field);
         }
     };
-    TransferState(read);
+    TransferState(read, mStoredHostState);
     mAwareness = Awareness(u32(mAwareness) & 3);
     GetActor().mAlertness = u32(mAwareness);
     if (const u32 tree = ReadStreamU32(stream))

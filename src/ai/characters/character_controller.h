@@ -61,8 +61,7 @@ public:
     void UnscheduleTick() override;
     bool HandleMessage(const EntityMessage &message) override;
 
-    using AiController::GetProperty;
-    bool GetProperty(NameHash key, TypedValue &outValue) override;
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
     bool SetProperty(NameHash key, const TypedValue &value) override;
     VariableSet *FindScope(NameHash id) override;
     bool GetVariable(const VariableRefValue &variable, TypedValue &outValue) override;
@@ -73,7 +72,8 @@ public:
     EntityId GetCurrentTargetId() const override;
     Vector2 GetBurstPause(EntityId target) const override;
 
-    Vector3 GetHostAimDirection() override { return mAimDirection; }
+    /// Where he looks by now, not where he is to.
+    Vector3 GetHostAimDirection() override { return mCharacterHost.GetAimDirection(); }
     void RequestAimDirection(const Vector3 &direction, HostRequest request) override;
     void RequestAimAt(const Vector3 &point, HostRequest request) override;
     void RequestVelocity(const Vector3 &direction, HostRequest request) override;
@@ -118,7 +118,7 @@ public:
 
 private:
     template <class Transfer>
-    void TransferState(Transfer &transfer);
+    void TransferState(Transfer &transfer, HostState &hostState);
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
@@ -129,6 +129,7 @@ private:
     VariableSet *mVariables = nullptr;          // owned; null without data
     CharacterNavQueryFilter mFilter;
     i32 mBrainTick = -1, mNearbyTick = -1;
+    HostState mStoredHostState = ~0u; // from a checkpoint, for the first frame
     CharacterBodyCollector mNearby{*this};
     Awareness mAwareness = Awareness::Calm;
     Vector3 mAimDirection{0, 0, 1};

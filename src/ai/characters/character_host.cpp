@@ -193,10 +193,16 @@ void ObjectAiHost::PlaySound(NameHash event)
     }
 }
 
-bool ObjectAiHost::IsDialoguePlaying(NameHash)
+bool ObjectAiHost::IsDialoguePlaying(NameHash event)
 {
     const ModelClientObject *client = FindModelClientObject(mEntity.GetId());
-    return client && client->IsSpeaking();
+    return client && client->IsSpeaking(event);
+}
+
+bool ObjectAiHost::IsSoundPlaying(NameHash event)
+{
+    const ModelClientObject *client = FindModelClientObject(mEntity.GetId());
+    return client && client->IsSounding(event);
 }
 
 // Characters

@@ -43,8 +43,7 @@ public:
     void PlayDialogue(NameHash event) override;
     bool IsDialoguePlaying(NameHash event) override;
     void PlaySound(NameHash event) override;
-    /// A sound that has been sent off isn't followed.
-    bool IsSoundPlaying(NameHash) override { return false; }
+    bool IsSoundPlaying(NameHash event) override;
     bool ResolveClient() override;
 
 private:

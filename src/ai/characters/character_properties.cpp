@@ -2,21 +2,25 @@
 // value. Only data knows the names behind the keys.
 
 #include "ai/characters/character_controller.h"
-#include "ai/guidance/guidance_entities.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
 #include "ai/squads/infantry_squad.h"
 #include "ai/tasks/path_task.h"
 #include "core/maths/curve.h"
+#include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/nodes/node.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/characters/reference_points.h"
 #include "game/objects/markup_nodes.h"
+#include "game/objects/turret.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace Kovra
@@ -90,12 +94,25 @@ Vector3 GetYoungestNoise(Controller &controller)
 }
 
 // Under fire it loses heart: so many shots at a time are too much.
-u32 CountShots(Controller &controller)
+u32 CountShots(Controller &controller, const TypedValue *query = nullptr)
 {
     constexpr NameHash kWindow = 0x40A73D9D; // seconds
     const CharacterPerceptionBrain *brain = controller.GetBrain();
-    const f32 window = GetBlueprintFloat(FindAiBlueprint(controller), kWindow, 32);
+    f32 window = GetBlueprintFloat(FindAiBlueprint(controller), kWindow, 32);
+    if (query)
+    {
+        query->GetFloatValue(window);
+    }
     return brain ? brain->GetStimulusSensor().CountShots(window) : 0;
+}
+
+/// Of what it knows about somebody.
+u32 GetRecordState(Controller &controller, const TypedValue *query)
+{
+    i32 entity = 0;
+    const bool isAsked = query && query->GetIntValue(entity) && controller.GetBrain();
+    const PerceptionRecord *record = isAsked ? controller.GetBrain()->FindAnyRecord(u32(entity)) : nullptr;
+    return record ? u32(record->mState) : 0;
 }
 
 i32 GetBearableShots(Controller &controller)
@@ -135,13 +152,46 @@ f32 GetWayLeft(Controller &controller)
     return walk ? GetPathLengthLeft(static_cast<FollowPathTask &>(*walk)) : 0;
 }
 
-void AskSquad(Controller &controller, NameHash key, TypedValue &outValue)
+/// Whoever it deals with is where it may go.
+bool IsTargetInReach(Controller &controller)
 {
-    outValue.AssignBoolValue(false);
-    if (Squad *squad = GetActorSquad(controller.GetActor()))
+    const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(controller.GetActor().mAnchor);
+    return !anchor || !controller.GetFocus() || anchor->ContainsPoint(Focus(controller).mPerceivedPosition);
+}
+
+// Its mounted gun, chosen or manned.
+
+const TurretClient *FindGun(Controller &controller)
+{
+    return FindTurretClient(controller.mMemory.mTurret);
+}
+
+bool IsGunFree(Controller &controller)
+{
+    const TurretClient *gun = FindGun(controller);
+    const EntityId user = gun ? gun->GetOperator() : kNoEntity;
+    return gun && (user == kNoEntity || user == controller.GetActor().GetId());
+}
+
+/// Somewhere ahead of the gun, for who has nobody to shoot at.
+Vector3 GetGunWatchPoint(Controller &controller)
+{
+    constexpr f32 kRange = 25, kHeight = 1.2f; // metres
+    const TurretClient *gun = FindGun(controller);
+    if (!gun)
     {
-        squad->GetProperty(key, outValue, nullptr);
+        return controller.GetHostPosition(BoneName::kMiddle) + controller.GetHostAimDirection() * kRange;
     }
+    const f32 most = std::min(std::max(gun->GetYawLimit(), 0.0f), kPi / 4);
+    const Vector3 ahead = ToWorld(gun->GetHomeRotation(), {std::sin(RandomFloatInRange(-most, most)), 0, 1});
+    return gun->GetPosition() + kWorldUp * kHeight + ahead * kRange;
+}
+
+Vector3 GetPlaceBehindGun(Controller &controller)
+{
+    constexpr f32 kBehind = 1.5f; // metres
+    const TurretClient *gun = FindGun(controller);
+    return gun ? gun->GetPosition() - gun->GetHomeRotation().GetForward() * kBehind : Vector3();
 }
 
 /// They stop fighting together.
@@ -183,7 +233,6 @@ constexpr Property kProperties[] = {
     FIELD(0xDE3B92CC, mScriptedTarget, EntityRef),
 
     // What it hears.
-    {0x62914930, [](Controller &c, TypedValue &out) { out.AssignIntValue(i32(CountShots(c))); }},
     {0x707E09F1, [](Controller &c, TypedValue &out) { out.AssignIntValue(GetBearableShots(c)); }},
     {0x89E571D5, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetPressure(c)); }},
     {0xB5EC943F, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetYoungestNoise(c)); }},
@@ -227,16 +276,9 @@ constexpr Property kProperties[] = {
          return isRight;
      }},
 
-    {0x313E17A8,
-     [](Controller &c, TypedValue &out)
-     { out = MakeEntityRefValue(c.GetActor().mGuidanceNode, GuidanceNode::kClass); }},
-
-    // Its squad.
-    {0xBD989904,
-     [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.GetActor().mSquad, InfantrySquad::kClass); }},
-    {0x70834430, [](Controller &c, TypedValue &out) { AskSquad(c, 0x70834430, out); }},
-    {0x75510D04, [](Controller &c, TypedValue &out) { AskSquad(c, 0x75510D04, out); }},
-    {0x8C737B49,
+    {0x79C4D9D5, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsTargetInReach(c)); }},
+    {0x74C39176, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mFlags.mIsInMarkup); }},
+    {0x8C737B49, // its squad notes places
      [](Controller &, TypedValue &out) { out = MakeEntityRefValue(kNoEntity, Node::kClass); },
      [](Controller &c, const TypedValue &value)
      {
@@ -294,6 +336,12 @@ constexpr Property kProperties[] = {
          out.AssignBoolValue(c.mMemory.mPendingSniperPoint != kNoEntity &&
                              c.mMemory.mSniperPoints[1].mEntity != kNoEntity);
      }},
+    {0x8A12F531, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsGunFree(c)); }},
+    {0x2E021CAE,
+     [](Controller &c, TypedValue &out)
+     { out.AssignVector3Value(FindGun(c) ? FindGun(c)->GetPosition() : Vector3()); }},
+    {0x90294B33, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetGunWatchPoint(c)); }},
+    {0x96568023, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBehindGun(c)); }},
     {0xE6AD1907,
      [](Controller &c, TypedValue &out) { out = MakeEntityRefValue(c.mMemory.mTurret, 0x8018); },
      [](Controller &c, const TypedValue &value)
@@ -320,8 +368,20 @@ const Property *FindProperty(NameHash key)
 }
 }
 
-bool CharacterAiController::GetProperty(NameHash key, TypedValue &outValue)
+bool CharacterAiController::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
+    // Two of them depend on what is asked.
+    constexpr NameHash kShots = 0x62914930, kRecordState = 0x44B2F565;
+    if (key == kShots)
+    {
+        outValue.AssignIntValue(i32(CountShots(*this, query)));
+        return true;
+    }
+    if (key == kRecordState)
+    {
+        outValue.AssignEnumValue({GetRecordState(*this, query), 0x022DF815});
+        return true;
+    }
     const Property *property = FindProperty(key);
     if (property)
     {

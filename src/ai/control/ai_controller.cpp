@@ -33,6 +33,31 @@ AiController *FindAiControllerById(EntityId entity)
     return nullptr;
 }
 
+static void ForgetDefinitions(BehaviourTask *task)
+{
+    for (; task; task = task->mNextSibling)
+    {
+        task->ForgetDefinition();
+        ForgetDefinitions(task->mFirstChild);
+    }
+}
+
+void ForgetRemovedTrees()
+{
+    if (!HasRemovedTrees())
+    {
+        return;
+    }
+    for (const AiController *controller : sControllers)
+    {
+        for (BehaviourTask *task = controller->GetTaskStackTop(); task; task = task->mNextOnStack)
+        {
+            ForgetDefinitions(task);
+        }
+    }
+    FreeRemovedTrees();
+}
+
 AiController::AiController(AiHost &host) : mHost(host)
 {
     sControllers.GrowAndAppend(this);

@@ -65,9 +65,6 @@ public:
     virtual void Load(Stream &stream);
     virtual void Save(Stream &stream) const;
 
-    // The blackboard. False: no such property.
-    virtual bool GetProperty(NameHash, TypedValue &) { return false; }
-    bool SetProperty(NameHash, const TypedValue &) override { return false; }
     // Its own variables.
     virtual VariableSet *FindScope(NameHash /*id*/) { return nullptr; }
     virtual bool GetVariable(const VariableRefValue &, TypedValue &) { return false; }
@@ -153,7 +150,6 @@ public:
     void Stop() final { Shutdown(); }
     bool IsRunning() const final { return (mFlags & Active) != 0; }
     void QueueMessageCopy(const EntityMessage &message) final;
-    bool GetProperty(NameHash key, TypedValue &value, const TypedValue *) final { return GetProperty(key, value); }
     void Read(Stream &stream) final { Load(stream); }
     void Write(Stream &stream) const final { Save(stream); }
 
@@ -220,6 +216,8 @@ private:
 const DynamicArray<AiController *> &GetAiControllers();
 /// Null when there is none.
 AiController *FindAiControllerById(EntityId entity);
+/// Between two thoughts: whoever follows a tree that was removed does without it from now on.
+void ForgetRemovedTrees();
 
 /// The nearest one above it. Null when there is none.
 BehaviourTask *FindParentTaskOfType(BehaviourTask &task, u32 type);

@@ -82,6 +82,7 @@ static void Call(void (*hook)())
 
 void UpdateAiSystem()
 {
+    ForgetRemovedTrees();
     UpdateNavigation();
     ThinkAll(gFrameTimer.mScaledFrameTime);
     gControllerScheduler.UpdateTickScheduler();

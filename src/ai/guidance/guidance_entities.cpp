@@ -6,6 +6,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "game/objects/physical_object.h"
@@ -91,12 +92,12 @@ void GuideTree::Refer(u32 treeId)
 
 bool GuideTree::Own(BehaviourNode *root, const char *name)
 {
-    return Own(root, 1, name);
+    Drop();
+    return Own(root, 1, ChooseTreeId(name));
 }
 
-bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, const char *name)
+bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, u32 treeId)
 {
-    Drop();
     auto *tree = new (std::nothrow) BehaviourTree;
     if (!tree)
     {
@@ -105,8 +106,7 @@ bool GuideTree::Own(BehaviourNode *root, u32 nodeCount, const char *name)
     }
     tree->mRoot = root;
     tree->mNodeCount = nodeCount;
-    tree->mTreeId = ChooseTreeId(name);
-    mId = tree->mTreeId;
+    tree->mTreeId = mId = treeId;
     mIsOwn = RegisterBehaviourTree(tree);
     if (!mIsOwn)
     {
@@ -143,7 +143,7 @@ void GuideTree::Read(Stream &stream, bool isOwn, const char *name)
     BehaviourTree stored;
     if (LoadBehaviourTree(stored, stream))
     {
-        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name);
+        Own(std::exchange(stored.mRoot, nullptr), stored.mNodeCount, name ? ChooseTreeId(name) : stored.mTreeId);
     }
 }
 
@@ -209,15 +209,27 @@ static void TellUsers(const EntityObject &entity, const DynamicArray<EntityId> &
     }
 }
 
-static void RemoveFrom(DynamicArray<EntityId> &users, EntityId user)
+static void AddTo(Node &place, DynamicArray<EntityId> &users, EntityId user)
+{
+    constexpr u32 kIsTaken = 11;
+    users.GrowAndAppend(user);
+    place.SetInUse(true);
+    FireEntityEvent(place, kIsTaken);
+}
+
+static void RemoveFrom(Node &place, DynamicArray<EntityId> &users, EntityId user)
 {
     for (u32 i = 0; i < users.GetCount(); ++i)
     {
         if (users[i] == user)
         {
             users.RemoveArrayElements(i);
-            return;
+            break;
         }
+    }
+    if (users.IsEmpty())
+    {
+        place.SetInUse(false);
     }
 }
 
@@ -239,9 +251,14 @@ GuidanceNode::~GuidanceNode()
     sNodes.RemoveClassInstance(*this);
 }
 
+void GuidanceNode::AddUser(EntityId user)
+{
+    AddTo(*this, mUsers, user);
+}
+
 void GuidanceNode::RemoveUser(EntityId user)
 {
-    RemoveFrom(mUsers, user);
+    RemoveFrom(*this, mUsers, user);
 }
 
 void GuidanceNode::AddComing(i32 count)
@@ -330,7 +347,7 @@ void GuidanceNode::Read(Stream &stream)
     }
     else
     {
-        mTree.Read(stream, flags & NodeHasTree, TreeName("Node", GetId(), "BT").mText);
+        mTree.Read(stream, flags & NodeHasTree, version == 8 ? nullptr : TreeName("Node", GetId(), "BT").mText);
     }
     mLinkWeights.TruncateArray(0);
     for (u32 i = 0; i < GetNodeLinks().mCount; ++i)
@@ -377,9 +394,14 @@ GuidanceSpline::~GuidanceSpline()
     sSplines.RemoveClassInstance(*this);
 }
 
+void GuidanceSpline::AddUser(EntityId user)
+{
+    AddTo(*this, mUsers, user);
+}
+
 void GuidanceSpline::RemoveUser(EntityId user)
 {
-    RemoveFrom(mUsers, user);
+    RemoveFrom(*this, mUsers, user);
 }
 
 bool GuidanceSpline::Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points)

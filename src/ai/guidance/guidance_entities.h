@@ -32,11 +32,12 @@ public:
     /// For all of its nodes.
     bool HandleMessage(const EntityMessage &message) const;
 
+    /// Null for the name: the tree keeps the id that it was stored with.
     void Read(Stream &stream, bool isOwn, const char *name);
     void Write(Stream &stream) const;
 
 private:
-    bool Own(BehaviourNode *root, u32 nodeCount, const char *name);
+    bool Own(BehaviourNode *root, u32 nodeCount, u32 treeId);
     void Drop();
 
     u32 mId = 0;
@@ -52,8 +53,8 @@ public:
     GuidanceNode(u16 classId, EntityId id);
     ~GuidanceNode() override;
 
-    // Who is led there, and how many are on their way.
-    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    // Who is led there, and how many are on their way. Level logic hears of each who comes.
+    void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     void AddComing(i32 count);
     bool IsAwaited() const { return mComing != 0; }
@@ -98,7 +99,7 @@ public:
     explicit GuidanceSpline(EntityId id);
     ~GuidanceSpline() override;
 
-    void AddUser(EntityId user) { mUsers.GrowAndAppend(user); }
+    void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     /// In a straight line for two points. False without memory.
     bool Connect(EntityId startNode, EntityId endNode, Span<const Vector3> points);

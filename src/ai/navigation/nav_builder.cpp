@@ -79,6 +79,7 @@ private:
     void Link(u32 from, u32 to);
     void ExploreCell(u32 from, i32 x, i32 z);
 
+    bool IsLevelBeside(const Vector3 &floor, const Vector3 &way) const;
     bool CanVault(const Vector3 &from, const Vector3 &to) const;
     bool CanDrop(const Vector3 &from, const Vector3 &to) const;
     bool CanLeap(const Vector3 &from, const Vector3 &to) const;
@@ -277,6 +278,15 @@ Vector3 GetLevelWay(const Vector3 &from, const Vector3 &to)
     return {to.x - from.x, 0, to.z - from.z};
 }
 
+/// Nobody begins or lands exactly where he should: not on a stair, nor at an edge.
+bool Builder::IsLevelBeside(const Vector3 &floor, const Vector3 &way) const
+{
+    constexpr f32 kBeside = 0.45f, kLevel = 0.12f; // metres
+    const Vector3 side = Normalised(Vector3{way.z, 0, -way.x}) * kBeside;
+    Vector3 beside;
+    return FindFloor(floor + side, kLevel, kLevel, beside) && FindFloor(floor - side, kLevel, kLevel, beside);
+}
+
 /// A wall of the right height and thickness stands across the way, and there is room over it and behind it.
 bool Builder::CanVault(const Vector3 &from, const Vector3 &to) const
 {
@@ -299,7 +309,7 @@ bool Builder::CanVault(const Vector3 &from, const Vector3 &to) const
         !FindFloor(front - out * 0.1f, kHighestWall + 0.2f, 0, top) || from.y - top.y < kLowestWall ||
         from.y - top.y > kHighestWall || FindFloor(front - out * kThickestWall, kHighestWall + 0.2f, -0.4f, behind) ||
         !FindFloor(front - out * kVault, kLeastRise, kDeepest, landing) || !IsFree(landing) || !CanWalk(from, before) ||
-        !CanWalk(landing, to))
+        !CanWalk(landing, to) || !IsLevelBeside(before, way) || !IsLevelBeside(landing, way))
     {
         return false;
     }
@@ -320,7 +330,7 @@ bool Builder::CanDrop(const Vector3 &from, const Vector3 &to) const
     const Vector3 way = GetLevelWay(from, to);
     SweepHit ahead = {.mDistance = Length3(way)}, below = {.mDistance = height};
     return height > kLowestLedge && height < kHighestLedge && CanWalk(to, to + Normalised(way) * kRunOut) &&
-           !SweepStaticWorld(MakeSweep(from, way), ahead) &&
+           IsLevelBeside(from, way) && IsLevelBeside(to, way) && !SweepStaticWorld(MakeSweep(from, way), ahead) &&
            !SweepStaticWorld(MakeSweep(from + way, kWorldDown * height), below);
 }
 

@@ -26,8 +26,9 @@ i32 GetNavRevision()
     return sRevision;
 }
 
-Span<const u16> GetChangedNavNodes()
+Span<const u16> TakeNavChanges()
 {
+    sRevision += !sChanged.IsEmpty();
     return {sChanged.GetData(), sChanged.GetCount()};
 }
 
@@ -211,7 +212,6 @@ void SetNavLinkBlocked(u16 node, u32 link, bool isBlocked)
     if (!(owner.mFlags & NavNode::HasChanged) && sChanged.GrowAndAppend(node))
     {
         owner.mFlags |= NavNode::HasChanged;
-        sRevision += sChanged.GetCount() == 1;
     }
 }
 

@@ -31,10 +31,10 @@ inline constexpr u32 kMostNavNodes = 0xfffe;
 /// The level's.
 NavGraph &GetNavGraph();
 
-/// Rises when links were blocked or opened.
+/// Rises with each update that finds links blocked or opened.
 i32 GetNavRevision();
-/// Nodes whose links changed since the last update.
-Span<const u16> GetChangedNavNodes();
+/// Nodes whose links changed since the last update. Once for each update, before routes are asked about them.
+Span<const u16> TakeNavChanges();
 void FinishNavChanges();
 
 /// Metres by which probes are wider than the agent.

@@ -149,7 +149,7 @@ static void RunJobs(DynamicArray<RouteJob> &jobs, Span<const u16> changedNodes)
 
 void UpdateNavigation()
 {
-    RunJobs(sTrackedJobs, GetChangedNavNodes());
+    RunJobs(sTrackedJobs, TakeNavChanges());
     RunJobs(sJobs, {});
     FinishNavChanges();
 }

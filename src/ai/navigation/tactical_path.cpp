@@ -102,9 +102,11 @@ bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &t
     }
     const EntityId first = FindEnd(from, start, true), last = FindEnd(target, -start, false);
     const TacticalNode *node = FindTacticalNode(first);
+    if (!node || last == kNoEntity || Length3(node->mPosition - from) > Length3(way))
+    {
+        return false;
+    }
     route.mNext = 0;
-    route.mNodes.TruncateArray(0);
-    return node && last != kNoEntity && Length3(node->mPosition - from) <= Length3(way) &&
-           FindGraphPath(TacticalNetwork{last, from, isFlanking}, first, route.mNodes);
+    return FindGraphPath(TacticalNetwork{last, from, isFlanking}, first, route.mNodes);
 }
 }

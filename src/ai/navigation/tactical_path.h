@@ -16,6 +16,6 @@ struct TacticalPath
     u32 mNext = 0; // where its walker is
 };
 
-/// False, and an empty route, when there is no way.
+/// False when there is no way. Where no node to begin or end at is near, the old route stays.
 bool PlanTacticalPath(TacticalPath &route, const Vector3 &from, const Vector3 &target, bool isFlanking);
 }

@@ -30,13 +30,6 @@ struct CharacterTargetMemory::Frame
     bool mIsFriend; // was
 };
 
-/// Out of cover, or without.
-static bool IsOutOfCover(Stance stance)
-{
-    return stance == Stance::None || IsCoverStance(stance) || stance == Stance::LeavingSecond ||
-           stance == Stance::EnteringCover;
-}
-
 CharacterTargetMemory::Frame CharacterTargetMemory::LookAt(const Actor &other) const
 {
     Frame frame{&other, other.GetPosition() + kWorldUp};

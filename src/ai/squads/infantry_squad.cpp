@@ -8,6 +8,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -117,11 +118,25 @@ InfantrySquad::TurretLink *InfantrySquad::FindSquadTurretLink(EntityId turret)
     return nullptr;
 }
 
-bool InfantrySquad::CanSeeTargetFrom(const Turret &turret) const
+EntityId InfantrySquad::FindTargetFor(const Turret &turret) const
 {
     for (const SquadTarget &target : GetTargets())
     {
         if (CanPointAt(turret, target.mPerceivedPosition))
+        {
+            return target.mTarget;
+        }
+    }
+    return kNoEntity;
+}
+
+/// Of any squad.
+static bool IsSomebodyOnHisWayTo(EntityId turret)
+{
+    for (const Actor *actor : GetActors())
+    {
+        const CharacterAiController *mind = GetCharacterMind(*actor);
+        if (mind && mind->mMemory.mTurret == turret && actor->IsActive() && actor->GetHealth() > 0)
         {
             return true;
         }
@@ -156,14 +171,8 @@ void InfantrySquad::UpdateGunners()
         {
             continue;
         }
-        EntityId next = kNoEntity;
-        for (const SquadTarget &target : GetTargets())
-        {
-            next =
-                next == kNoEntity && turret && CanPointAt(*turret, target.mPerceivedPosition) ? target.mTarget : next;
-        }
         member.mRole = turret ? member.mRole : SquadRole::Open;
-        SetMemberTarget(member, next);
+        SetMemberTarget(member, turret ? FindTargetFor(*turret) : kNoEntity);
         TellMember(member);
     }
 }
@@ -176,7 +185,7 @@ void InfantrySquad::ChooseTurret()
     {
         const Turret *turret = FindTurret(client->GetId());
         if (!turret || !turret->IsActive() || turret->GetHealth() <= 0 || turret->GetOperator() != kNoEntity ||
-            !CanSeeTargetFrom(*turret))
+            FindTargetFor(*turret) == kNoEntity || IsSomebodyOnHisWayTo(turret->GetId()))
         {
             continue;
         }
@@ -212,6 +221,13 @@ void InfantrySquad::UpdateTurrets()
     ChooseTurret();
 }
 
+/// Who guards a place doesn't leave it.
+static bool MayGoTo(const Actor &actor, const Vector3 &place)
+{
+    const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
+    return !anchor || anchor->ContainsPoint(place);
+}
+
 /// They go to the front by turns, and never to a gun.
 static bool TakesTurns(const Actor &actor)
 {
@@ -228,15 +244,17 @@ void InfantrySquad::SendToTurret(const Turret &turret)
         const Actor *actor = FindActor(member.mEntity);
         const CharacterAiController *mind = actor ? GetCharacterMind(*actor) : nullptr;
         const Vector3 way = member.mPosition - turret.GetPosition();
-        if (mind && !TakesTurns(*actor) && actor->GetHealth() > 0 && !actor->mFlags.mIsTaken &&
-            mind->mMemory.mTurret == kNoEntity && !(before && before->mPrevious == member.mEntity) &&
+        if (mind && !TakesTurns(*actor) && MayGoTo(*actor, turret.GetPosition()) && actor->GetHealth() > 0 &&
+            !actor->mFlags.mIsTaken && mind->mMemory.mTurret == kNoEntity &&
+            !(before && before->mPrevious == member.mEntity) &&
             (member.mRole == SquadRole::Support || member.mRole == SquadRole::Open) && Dot3(way, way) < bestDistance)
         {
             gunner = &member;
             bestDistance = Dot3(way, way);
         }
     }
-    if (!gunner || (turret.GetId() != mOrderedTurret && !CanSeeTargetFrom(turret)))
+    const EntityId target = FindTargetFor(turret);
+    if (!gunner || (turret.GetId() != mOrderedTurret && target == kNoEntity))
     {
         return;
     }
@@ -252,6 +270,7 @@ void InfantrySquad::SendToTurret(const Turret &turret)
     }
     mTurretToMan = kNoEntity;
     gunner->mRole = SquadRole::Away;
+    SetMemberTarget(*gunner, target);
 }
 
 void InfantrySquad::AssignSquadTargets()

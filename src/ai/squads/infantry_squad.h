@@ -53,7 +53,8 @@ private:
     void UpdateGunners();
     void ChooseTurret();
     void SendToTurret(const Turret &turret);
-    bool CanSeeTargetFrom(const Turret &turret) const;
+    /// Somebody whom the gun can reach, or kNoEntity.
+    EntityId FindTargetFor(const Turret &turret) const;
     TurretLink *FindSquadTurretLink(EntityId turret);
 
     Told mTold;

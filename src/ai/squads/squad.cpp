@@ -107,6 +107,12 @@ void Squad::Shutdown()
     BaseEntity::Shutdown();
 }
 
+void Squad::ReapplyState()
+{
+    mAnswersCompany = true; // until level logic says otherwise
+    BaseEntity::ReapplyState();
+}
+
 // Who belongs to it
 
 SquadMember *Squad::FindSquadMember(EntityId character)

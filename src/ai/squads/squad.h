@@ -91,6 +91,7 @@ public:
     bool GetPosition(Vector3 &outPosition) const override;
     void Update() override;
     void Shutdown() override;
+    void ReapplyState() override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
@@ -129,7 +130,7 @@ private:
     bool mIsTeamSquad = false;
     bool mHasHadMembers = false;
     bool mKeepsTargets = false, mOtherKeepsTargets = false;
-    bool mAnswersCompany = false; // whether it says that two are left
+    bool mAnswersCompany = true; // whether it says that two are left
     bool mHasSharedFirst = false;
 };
 

@@ -67,6 +67,8 @@ public:
     virtual u32 GetTreeId() const { return 0; }
     virtual u32 GetNodeId() const { return 0; }
     virtual const BehaviourNode &GetDefinition() { return GetEmptyNode(); }
+    /// Its tree may have gone: it is looked for anew.
+    virtual void ForgetDefinition() {}
     virtual TaskStatus GetStatus() { return TaskStatus::Holds; }
     /// False: it refuses to run. An override calls StartTask first.
     virtual bool Start();
@@ -120,6 +122,7 @@ public:
     u32 GetNodeId() const override { return mNodeId; }
     /// The empty node when its tree has gone.
     const BehaviourNode &GetDefinition() override;
+    void ForgetDefinition() override { mDefinition = nullptr; }
 
     /// The definition as its class. Null when it is the empty node or another class.
     template <class Node>

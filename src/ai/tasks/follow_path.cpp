@@ -13,6 +13,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "physics/collision/ray_cast.h"
 
 #include <algorithm>
 #include <cmath>
@@ -107,9 +108,22 @@ void DefaultPathMover::OnEnter()
     Steer();
 }
 
+void DefaultPathMover::Warp(f32 distance)
+{
+    const PathPlace place = ProjectOnPath(mOwner.GetPath(), mOwner.GetWaypoint(), mOwner.GetAgentPosition(), distance);
+    AiController &controller = mOwner.GetController();
+    controller.SetHostTransform(FindGroundBelow(place.mPosition), controller.GetHostOrientation(), true);
+    mOwner.SetWaypoint(place.mNext);
+}
+
 void DefaultPathMover::Update(f32 step)
 {
     Advance();
+    if (const f32 distance = mOwner.TakeWarp(); distance > 0 && GetRemaining() > distance)
+    {
+        Warp(distance);
+        Advance();
+    }
     CheckProgress(step);
     if (!(mStatus & Stuck))
     {
@@ -286,6 +300,7 @@ void FollowPathTask::Reset()
     mPath.TruncateArray(0);
     mWaypoint = 0;
     mFinalFacing = {};
+    mWarp = 0;
 }
 
 void FollowPathTask::PrepareRoute(NavigationRoute &route, const Vector3 &goal)
@@ -619,6 +634,7 @@ void FollowPathTask::Think(f32 step)
 
 // Stored
 
+static constexpr u32 kVersion = 5;
 static constexpr u8 kDetourPoint = 0x80;
 
 static void SavePath(Stream &stream, const NavPath &path)
@@ -657,7 +673,7 @@ static void LoadPath(Stream &stream, NavPath &path)
 
 void FollowPathTask::Save(Stream &stream) const
 {
-    WriteStreamU32(stream, 4);
+    WriteStreamU32(stream, kVersion);
     BehaviourTask::Save(stream);
     SavePath(stream, mFound);
     SavePath(stream, mPath);
@@ -666,21 +682,17 @@ void FollowPathTask::Save(Stream &stream) const
     WriteStreamU32(stream, 0);
     WriteStreamF32(stream, mArrivalRadius);
     WriteStreamI32(stream, mRevision);
+    WriteStreamVector3(stream, mFinalFacing);
 }
 
 void FollowPathTask::Load(Stream &stream)
 {
-    const u32 version = ReadStreamU32(stream);
-    if (version > 4)
+    if (ReadStreamU32(stream) != kVersion)
     {
-        stream.Fail("a path of a newer program");
+        stream.Fail("a path of another program");
         return;
     }
     BehaviourTask::Load(stream);
-    if (version < 4)
-    {
-        return;
-    }
     LoadPath(stream, mFound);
     LoadPath(stream, mPath);
     mWaypoint = ReadStreamU32(stream);
@@ -688,6 +700,7 @@ void FollowPathTask::Load(Stream &stream)
     ReadStreamU32(stream);
     mArrivalRadius = ReadStreamFiniteF32(stream);
     ReadStreamI32(stream);
+    mFinalFacing = ReadVector3(stream);
     mRevision = GetNavRevision();
     mWaypoint = std::min(mWaypoint, mPath.GetCount());
     mPhase = phase == Phase::Following ? phase : Phase::Idle; // a search isn't stored

@@ -15,6 +15,8 @@
 #include "ai/tasks/detour.h"
 #include "core/maths/matrix.h"
 
+#include <utility>
+
 namespace Kovra
 {
 class FollowPathTask;
@@ -80,6 +82,7 @@ protected:
 
 private:
     bool TurnFirst();
+    void Warp(f32 distance);
     void Advance();
     void ComputeTarget();
     bool IsStretchPassable(u32 first, u32 last) const;
@@ -131,6 +134,9 @@ public:
     virtual bool StartFollowing();
     virtual void StopFollowing();
     void SetArrivalRadius(f32 radius) { mArrivalRadius = radius; }
+    /// Puts him so many metres ahead on his path, once, if it is that long.
+    void RequestWarp(f32 distance) { mWarp = distance; }
+    f32 TakeWarp() { return std::exchange(mWarp, 0.0f); }
 
     const NavPath &GetPath() const { return mPath; }
     u32 GetWaypoint() const { return mWaypoint; }
@@ -176,6 +182,7 @@ private:
     PathMover *mMover = nullptr;
     NavigationRoute *mRoute = nullptr;
     f32 mArrivalRadius = 0.2f;
+    f32 mWarp = 0; // metres
     Vector3 mFinalFacing;
     i32 mRevision = 0; // of the graph
 };

@@ -55,6 +55,17 @@ void LinkMover::OnEnter()
     PathMover::OnEnter();
     mHasBegun = mFalls = false;
     mTime = 0;
+    ShowLanding(false);
+}
+
+/// What the data of those who leap shows where they come down.
+void LinkMover::ShowLanding(bool isShown)
+{
+    constexpr NameHash kLanding = 0x27DD40AA;
+    if (mType & NavLinkSniperJump)
+    {
+        TellHost(mOwner.GetController(), MessageId::SetModelPart, ModelPartPayload{kLanding, 1, isShown});
+    }
 }
 
 /// False: not yet.
@@ -76,6 +87,19 @@ bool LinkMover::BeginMove()
     return RequestMove(body->GetId(), request);
 }
 
+/// Slowly, and not beyond the place below: it may be a narrow one.
+void LinkMover::DropDown()
+{
+    constexpr f32 kOverIt = 0.15f; // metres
+    AiController &controller = mOwner.GetController();
+    const Vector3 here = mOwner.GetAgentPosition();
+    const Vector3 way{mEnd.x - here.x, 0, mEnd.z - here.z};
+    const bool isOverIt = Dot3(way, mWay) < kOverIt;
+    controller.RequestVelocity(isOverIt ? Vector3() : way, kWalk);
+    controller.RequestGait(isOverIt ? SpeedClass::Idle : SpeedClass::Slow);
+    controller.RequestFacing(mWay, kWalk);
+}
+
 void LinkMover::Finish()
 {
     mOwner.SetWaypoint(mEndPoint);
@@ -84,13 +108,14 @@ void LinkMover::Finish()
 
 void LinkMover::Update(f32 step)
 {
-    constexpr f32 kPatience = 2.5f, kLongest = 5; // seconds
-    constexpr f32 kBeginning = 0.2f;              // seconds until an asked move runs
-    constexpr f32 kLanded = 0.4f;                 // metres
+    constexpr f32 kPatience = 2.5f; // seconds
+    const f32 longest = mType & NavLinkLongFall ? 3 : 5;
+    constexpr f32 kBeginning = 0.2f; // seconds until an asked move runs
+    constexpr f32 kLanded = 0.4f;    // metres
     AiController &controller = mOwner.GetController();
     const ActorClient *body = FindBody(controller);
     mTime += step;
-    if (!body || mTime > (mHasBegun ? kLongest : kPatience))
+    if (!body || mTime > (mHasBegun ? longest : kPatience))
     {
         mStatus |= Stuck;
         controller.GetHostRecord().mLinkMask |= mType; // whoever can't do it goes round from now on
@@ -110,7 +135,11 @@ void LinkMover::Update(f32 step)
         Finish();
         return;
     }
-    if (!mHasBegun || mType & NavLinkLongFall)
+    if (mType & NavLinkLongFall)
+    {
+        DropDown();
+    }
+    else if (!mHasBegun)
     {
         controller.RequestVelocity(mWay, kWalk);
         controller.RequestFacing(mWay, kWalk);

@@ -14,9 +14,12 @@ public:
     bool CanBeLeft() const override { return false; }
     void OnEnter() override;
     void Update(f32 step) override;
+    void OnExit() override { ShowLanding(true); }
 
 private:
+    void ShowLanding(bool isShown);
     bool BeginMove();
+    void DropDown();
     void Finish();
 
     Vector3 mStart, mEnd;

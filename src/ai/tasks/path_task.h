@@ -35,9 +35,13 @@ inline bool IsPathSteep(const FollowPathTask &walk)
 }
 
 /// Each frame of a walk: how fast it is, by its urgency (GetTaskValue812). Nobody runs into his goal, or up a stair,
-/// from which he would fall.
+/// from which he would fall. Over a ledge or a wall he goes as that wants it.
 inline void UpdateGait(FollowPathTask &walk)
 {
+    if (!walk.CanInterrupt())
+    {
+        return;
+    }
     constexpr f32 kRunsUpTo = 5, kHurriesUpTo = 2.5f; // metres before it
     const f32 urgency = GetTaskValue812(walk);
     const f32 left = GetPathLengthLeft(walk);

@@ -56,16 +56,17 @@ u32 CharacterAnimationController::PlayClip(u32 flags, u32 priority, NameHash cli
 
 AnimationWeightModifier *CharacterAnimationController::MakeActionLink(const ActionClip &action) const
 {
+    const f32 fadeOut = action.mKeepsPose ? 0 : action.mFadeOut;
     EnvelopeWeightModifier *link;
     if (action.mPlaysAtOnce != action.mFadesAtEnd)
     {
-        link = new ChildEnvelopeModifier(
-            action.mFadeIn, action.mFadeOut, false, action.mPlaysAtOnce, action.mFadesAtEnd, false);
+        link =
+            new ChildEnvelopeModifier(action.mFadeIn, fadeOut, false, action.mPlaysAtOnce, action.mFadesAtEnd, false);
     }
     else
     {
-        link = action.mPlaysAtOnce ? new CrossFadeEnvelopeModifier(action.mFadeIn, action.mFadeOut)
-                                   : new EnvelopeWeightModifier(action.mFadeIn, action.mFadeOut);
+        link = action.mPlaysAtOnce ? new CrossFadeEnvelopeModifier(action.mFadeIn, fadeOut)
+                                   : new EnvelopeWeightModifier(action.mFadeIn, fadeOut);
     }
     link->mFlags |= AnimationWeightModifier::Layering;
     link->mPlayOnHold = !action.mPlaysAtOnce;
@@ -161,7 +162,7 @@ void CharacterAnimationController::StopActionGroup()
 
 bool CharacterAnimationController::CanAct() const
 {
-    return mState.mIsAlive && !mState.mIsLocked && mLocomotionRoot != 0;
+    return mState.mIsAlive && mLocomotionRoot != 0;
 }
 
 bool CharacterAnimationController::PlayActionA(NameHash clip, NameHash delta, f32 position)

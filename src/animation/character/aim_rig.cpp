@@ -18,6 +18,7 @@ constexpr u32 kPlayerPriority = 0x6000;
 
 constexpr f32 kClipFade = 0.2f;  // seconds
 constexpr f32 kLayerRate = 5;    // a second
+constexpr f32 kRestRate = 2;     // when he has nothing to do
 constexpr f32 kAiAimRate = 1.5f; // of the clip, a second: others' aims come in jumps
 }
 
@@ -91,7 +92,8 @@ void AimRig::SetAimLayer(const Layer &layer, f32 position, bool isActive, f32 dt
     const AnimationBlendNode *node = layer.mNode ? FindBlendNode(tree, layer.mNode) : nullptr;
     if (node && node->mOwnLink)
     {
-        node->mOwnLink->mWeight = MoveTowards(node->mOwnLink->mWeight, isActive ? 1 : 0, kLayerRate * dt);
+        const f32 rate = mController.IsShowingIdleVariation() ? kRestRate : kLayerRate;
+        node->mOwnLink->mWeight = MoveTowards(node->mOwnLink->mWeight, isActive ? 1 : 0, rate * dt);
     }
 }
 
@@ -99,7 +101,6 @@ void AimRig::UpdateAimRig(const PoseClips *clips, f32 dt)
 {
     const CharacterAnimationState &state = mController.mState;
     const bool isActive = clips && state.mIsAlive && !state.mIsRagdoll && state.mHasWeapon &&
-                          !(state.mHasMove && state.mMoveReplacesStance) &&
                           !(CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree) &&
                           mController.GetAimState() != PoseAim::Neutral && !mController.IsShowingIdleVariation();
     if (isActive)

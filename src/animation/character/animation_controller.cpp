@@ -163,6 +163,7 @@ void CharacterAnimationController::Shutdown()
 void CharacterAnimationController::PlayTemplate(u32 animTemplate, f32 elapsed)
 {
     mTemplates.mPriority = kTemplatePriority;
+    mTemplates.mEndsByTag = true;
     mTemplates.Schedule(animTemplate, mTemplateClock - elapsed);
 }
 
@@ -172,7 +173,7 @@ void CharacterAnimationController::Tick(f32 dt)
     {
         return;
     }
-    if (mState.mIsAlive && !mState.mIsRagdoll && !mState.mIsLocked && !mState.mIsHeld)
+    if (mState.mIsAlive && !mState.mIsRagdoll && !mState.mIsHeld)
     {
         const PoseStance stance = mStance;
         UpdateLocomotion(dt);
@@ -305,25 +306,9 @@ u32 CharacterAnimationController::AddControllerLayer(f32 fadeIn, bool sync, bool
     return GetId(node);
 }
 
-void CharacterAnimationController::RequestStanceFade(f32 fadeTime, bool sync)
-{
-    mHasRequestedFade = true;
-    mRequestedFade = fadeTime;
-    mRequestedSync = sync;
-}
-
-bool CharacterAnimationController::StanceAnimationsAllowed() const
-{
-    return !mState.mIsFrozen && !(mState.mHasMove && mState.mMoveReplacesStance);
-}
-
 PoseAim CharacterAnimationController::GetAimState() const
 {
     const CharacterAnimationState &state = mState;
-    if (state.mIsWeaponLowered)
-    {
-        return PoseAim::Neutral;
-    }
     if (!state.mIsAiDriven)
     {
         return state.mIsAiming ? PoseAim::Aim : PoseAim::Ready;
@@ -332,9 +317,9 @@ PoseAim CharacterAnimationController::GetAimState() const
     {
         return PoseAim::Neutral;
     }
-    if (state.mIsAlarmed || state.mAlertness == 2)
+    if (state.mAlertness == 2)
     {
-        return state.mIsAiming && !state.mIsAlarmed ? PoseAim::Aim : PoseAim::Ready;
+        return state.mIsAiming ? PoseAim::Aim : PoseAim::Ready;
     }
     if (state.mAlertness == 3)
     {
@@ -351,34 +336,23 @@ f32 CharacterAnimationController::GetStanceFade(PoseStance stance) const
         return 0.3f;
     }
     const bool isStanding = mSpeedLow == 0 && mSpeedBlend < 0.5f;
-    return mState.mIsAiming || isStanding ? 0.35f : 0.15f;
+    return mState.mIsAiming || mState.mHasMove || isStanding ? 0.35f : 0.15f;
 }
 
 void CharacterAnimationController::RefreshStanceAnimations()
 {
     const PoseStance stance = mState.mStance;
-    if (!StanceAnimationsAllowed())
-    {
-        mStance = stance;
-        return;
-    }
     const PoseAim aim = GetAimState();
     const bool hasNewAim = aim != mAim || (mState.mPoseTable != mPoseTable && mPoseTable != 0);
     StanceSets::Request request;
     request.mFade = hasNewAim ? kAimChangeFade : 0;
-    if (mHasRequestedFade)
+    if (stance != mStance && mState.mHasMove && (IsCoverPose(stance) || IsCoverPose(mStance)))
     {
-        AddControllerLayer(mRequestedFade, mRequestedSync, true, false);
-        request.mSync = mRequestedSync;
-        request.mFade = 0;
-        mHasRequestedFade = false;
-    }
-    else if (stance != mStance && mState.mHasMove)
-    {
-        request.mFade = IsCoverPose(stance) || IsCoverPose(mStance) ? kCoverFade : request.mFade;
+        request.mFade = kCoverFade;
     }
     else if (stance != mStance)
     {
+        // Also below a move: that has to fade in itself.
         AddControllerLayer(GetStanceFade(stance), true, true, false);
     }
     else if (mSpeedLow == 0 && mSpeedBlend < 1 && mState.mSpeed != PoseSpeed::Idle)
@@ -426,10 +400,6 @@ bool CharacterAnimationController::ChooseDirection(Vector3 &direction, PoseSpeed
 
 void CharacterAnimationController::UpdateLocomotion(f32 dt)
 {
-    if (mState.mIsFrozen)
-    {
-        return;
-    }
     using Cover = CharacterAnimationState::Cover;
     Vector3 direction = ToLocal(mState.mOrientation, mState.mVelocity);
     direction.y = 0;
@@ -446,14 +416,7 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     {
         target = PoseSpeed(std::max(i32(target) - i32(mSlowDownCount), 0));
     }
-    const bool snap = !StanceAnimationsAllowed();
-    bool instant = snap;
-    if (!mState.mIsPlayerControlled && mState.mIsSimulatedHere && mState.mHasGoal)
-    {
-        direction = Normalised(ToLocal(mState.mOrientation, mState.mGoalDirection));
-        target = mState.mGoalSpeed;
-        instant = true;
-    }
+    bool instant = false;
     const bool reverse = ChooseDirection(direction, target, instant);
     const bool stands = mState.mMoveHoldsSpeed || mState.mCover == Cover::AtLeft || mState.mCover == Cover::AtRight ||
                         mState.mCover == Cover::Emerging;
@@ -477,20 +440,14 @@ void CharacterAnimationController::UpdateLocomotion(f32 dt)
     mMoveAngle = mDirection.GetAngle();
     target = mState.mIsMounted ? std::min(target, PoseSpeed::Slow) : target;
     TryTransitions(target, reported, reverse, velocityAngle);
-    ClimbSpeeds(dt, target, snap, reverse);
+    ClimbSpeeds(dt, target, reverse);
     UpdateTurnWeights(dt);
 }
 
 /// The legs go from one speed to the next, never past one: standing, walking, running, sprinting.
-void CharacterAnimationController::ClimbSpeeds(f32 time, PoseSpeed targetSpeed, bool snap, bool reverse)
+void CharacterAnimationController::ClimbSpeeds(f32 time, PoseSpeed targetSpeed, bool reverse)
 {
     const u32 target = u32(targetSpeed);
-    if (snap)
-    {
-        mSpeedLow = target > mSpeedLow ? target - 1 : std::min(target, kPoseSpeeds - 2);
-        mSpeedBlend = target > mSpeedLow ? 1 : 0;
-        return;
-    }
     const SpeedRates &faster = mState.mIsAiDriven ? (mState.mIsWeaponReady ? kArmedAiRates : kAiRates)
                                                   : (mState.mIsWeaponReady ? kArmedRates : kRates);
     const SpeedRates &slower = reverse ? (mState.mIsAiDriven ? kTurningAiRates : kTurningRates) : faster;
@@ -529,7 +486,7 @@ void CharacterAnimationController::UpdateTurnWeights(f32 dt)
 void CharacterAnimationController::PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition)
 {
     const bool isFree = !mState.mCarriesBody && !mState.mIsCarried && !mState.mIsMounted && mState.mIsSimulatedHere;
-    if (!isFree || (mState.mHasMove && !mState.mMoveAllowsIdle))
+    if (!isFree)
     {
         return;
     }
@@ -578,7 +535,7 @@ bool CharacterAnimationController::TakeTransition(MovementTransition &outTransit
 
 void CharacterAnimationController::TryTransitions(PoseSpeed target, PoseSpeed reported, bool reverse, f32 velocityAngle)
 {
-    const bool isBlocked = mState.mHasMove || mHasRequestedFade || mTransition.mClip != 0;
+    const bool isBlocked = mState.mHasMove || mTransition.mClip != 0;
     const Blueprint *clips = isBlocked ? nullptr : FindBlueprint(kClipSetCategory, GetClipSet(false));
     if (!clips)
     {

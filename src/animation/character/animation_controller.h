@@ -59,6 +59,7 @@ struct ActionClip
     bool mRestart = false;               // not in the group of the last action
     bool mPlaysAtOnce = false;           // else when it has faded in
     bool mFadesAtEnd = false;            // so that the fade is over with the clip
+    bool mKeepsPose = false;             // at its end, until the next one covers it
     u32 mFlags = AnimationNode::Active | AnimationNode::AutomaticId | AnimationNode::RemoveOnCommand;
     f32 mPosition = 0;
 };
@@ -146,8 +147,6 @@ public:
     void ResetHeading();
     /// What plays from now on lies over what stands there. Returns the new layer's id, 0 when there is none.
     u32 AddControllerLayer(f32 fadeIn, bool sync, bool crossFade, bool overlay);
-    /// The next change of stance fades in so.
-    void RequestStanceFade(f32 fadeTime, bool sync);
     /// Idle clips of the entry, under a node.
     void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition);
     /// Another place in its idle clips.
@@ -159,9 +158,8 @@ private:
     void AddLayers();
     void UpdateLocomotion(f32 dt);
     void RefreshStanceAnimations();
-    bool StanceAnimationsAllowed() const;
     bool ChooseDirection(Vector3 &direction, PoseSpeed &target, bool &instant);
-    void ClimbSpeeds(f32 time, PoseSpeed target, bool snap, bool reverse);
+    void ClimbSpeeds(f32 time, PoseSpeed target, bool reverse);
     void UpdateTurnWeights(f32 dt);
     void UpdateIdlePose(f32 dt);
     f32 GetStanceFade(PoseStance stance) const;
@@ -218,10 +216,6 @@ private:
     f32 mHeading = 0;
     DirectionSmoother mDirection;
     f32 mRandomPhase;
-
-    // For the next change of stance.
-    bool mHasRequestedFade = false, mRequestedSync = false;
-    f32 mRequestedFade = 0;
 
     // After a hit an AI goes more slowly for a while.
     u32 mSlowDownCount = 0; // speeds

@@ -24,16 +24,13 @@ struct CharacterAnimationState
 
     // Life.
     bool mIsAlive = true;
-    bool mIsFrozen = false; // no clip of standing or going may change
-    bool mIsLocked = false; // no action or idle variation may start
-    bool mIsHeld = false;   // somebody else moves it for now: the controller only blends
+    bool mIsHeld = false; // somebody else moves it for now: the controller only blends
     bool mIsRagdoll = false;
     f32 mHealth = 1, mMaximumHealth = 1;
 
     // How it holds itself.
     PoseStance mStance = PoseStance::Stand;
     bool mIsAiming = false;
-    bool mIsAlarmed = false; // fights, whatever its alertness
     u32 mAlertness = 0;      // 0 to 3, of an AI
     bool mIsMounted = false; // sits in a vehicle or at a gun
     bool mCarriesBody = false, mIsCarried = false;
@@ -43,12 +40,8 @@ struct CharacterAnimationState
     Vector3 mVelocity;                  // that its body has, metres a second
     Matrix3 mOrientation;
     Vector3 mAimDirection{0, 0, 1}; // in the world
-    Vector3 mWantedFacing{0, 0, 1}; // that it turns to on the spot
     bool mIsOnMover = false;        // a lift: the ground below isn't the level's
     Vector3 mMoverMotion;           // how far that has moved since the last frame
-    bool mHasGoal = false;          // an AI on its way: these two count instead of the velocity
-    Vector3 mGoalDirection;
-    PoseSpeed mGoalSpeed = PoseSpeed::Idle;
 
     // Cover.
     enum class Cover : u8
@@ -64,29 +57,17 @@ struct CharacterAnimationState
 
     // The weapon in its hands.
     bool mHasWeapon = false;
-    bool mIsWeaponReady = false; // nothing else is done with it
-    bool mIsWeaponLowered = false;
+    bool mIsWeaponReady = false;                      // nothing else is done with it
     bool mIsItemBusy = false;                         // something from the other hand: a grenade
     NameHash mWeaponClips = 0;                        // blueprint: what the holder does with it (clip_names.h)
     WeaponAnimationState *mWeaponAnimation = nullptr; // the weapon's, null without one
-    NameHash mWeaponBone = 0;                         // locator of the weapon that the left hand holds
 
     // The move that runs.
     bool mHasMove = false;
-    bool mMoveReplacesStance = false; // else the stances go on below it
-    bool mMoveHoldsSpeed = false;     // it stands while the move runs
-    bool mMoveAllowsIdle = false;
-    bool mMoveAllowsTransition = false;
-    bool mMoveHoldsPose = false;     // with a clip of one key
-    bool mMoveIsStealthKill = false; // of either side
+    bool mMoveHoldsSpeed = false; // it stands while the move runs
 
-    // Standing on the spot.
-    bool mMayIdle = true;
-    bool mMayTurn = true;
-    u32 mIdleTemplate = kNoTemplate; // instead of that of its pose
-    NameHash mMoodClips = 0;         // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
-    TagList mTags;                   // for templates that choose their clips by them
-    bool mLegsOff = false;           // the feet don't follow the ground
+    NameHash mMoodClips = 0; // blueprint of kClipSetCategory: "Calm", "Suspicious", "Startled", "Fighting"
+    TagList mTags;           // for templates that choose their clips by them
 
     // How fast it turns to where it goes: radians, and radians a second at these angles.
     f32 mTurnAngles[2] = {0.17453293f, 2.0943951f};

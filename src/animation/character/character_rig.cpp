@@ -49,7 +49,7 @@ void CharacterRig::UpdateIkChainSwitches()
 {
     const CharacterAnimationState &state = mController.mState;
     state.mIsAlive && !state.mIsRagdoll ? mRig.FadeIn(kFadeTime) : mRig.FadeOut(kFadeTime);
-    const bool hasFreeFeet = state.mLegsOff || state.mIsMounted || state.mCarriesBody || state.mIsCarried ||
+    const bool hasFreeFeet = state.mIsMounted || state.mCarriesBody || state.mIsCarried ||
                              CollectActiveChildFlags(mController.GetTree()) & ClipTag::FeetFree;
     for (const char *leg : {IkChainName::kRightLeg, IkChainName::kLeftLeg})
     {

@@ -27,7 +27,7 @@ constexpr f32 kWhileShooting = 0.15f; // how much of a flinch a player shows the
 constexpr f32 kWhileFlinching = 0.3f;
 
 // Stored numbers of kinds of characters.
-constexpr u32 kBig = 4, kBigToo = 8, kLastStand = 6, kSpecialLegs = 7;
+constexpr u32 kBig = 4, kLastStand = 6, kSpecialLegs = 7;
 
 constexpr f32 kCos45 = 0.70710678f;
 constexpr f32 kHealthSteps[] = {0.2f, 0.4f, 0.6f, 0.8f};
@@ -229,8 +229,8 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
     const AnimationBlendNode *shots = FindBlendNode(mTree, mOverrideLayer);
     const Key name = GetHitRegionName(region);
     const bool isShooting = shots && !shots->IsFinished() && !mState.mIsAiDriven;
-    f32 weight = hit.mWeight * (isShooting ? kWhileShooting : 1);
-    weight *= fromHealth ? 1 : GetBlueprintFloat(reactions, (name + ".WeightModifier").mHash, 1);
+    f32 weight = isShooting ? kWhileShooting : 1;
+    weight *= fromHealth ? 1 : hit.mWeight * GetBlueprintFloat(reactions, (name + ".WeightModifier").mHash, 1);
     weight *= wasFlinching && !mState.mIsAiDriven ? kWhileFlinching : 1;
 
     const auto feels = [&](const char *part, bool otherwise)
@@ -243,7 +243,7 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
     {
         char text[32];
         FormatString(text, sizeof(text), ".%sUseHitDirection", part);
-        return fromHealth || RandomUnitFloat() < GetBlueprintFloat(reactions, (name + text).mHash, 1);
+        return fromHealth || isStrong || RandomUnitFloat() < GetBlueprintFloat(reactions, (name + text).mHash, 1);
     };
     const u32 type = mState.mCharacterType;
     const bool staggers = type == kLastStand || type == kSpecialLegs || (mState.mIsAiDriven && type == 0);
@@ -281,7 +281,7 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
     }
     if (staggers || feels("Torso", isStrong))
     {
-        flinch("Torso", mTorsoFlinch, "TorsoFlinchGroup", direction);
+        flinch("Torso", mTorsoFlinch, "TorsoFlinchGroup", hit.mIsLow ? -direction : direction);
     }
     if (!isStrong && feels("Head", false))
     {
@@ -293,8 +293,7 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
 
 HitOutcome CharacterAnimationController::ReactToHit(const CharacterHit &hit, bool forced)
 {
-    const bool isBig = mState.mCharacterType == kBig || mState.mCharacterType == kBigToo;
-    const bool fromHealth = !forced && isBig;
+    const bool fromHealth = !forced && mState.mCharacterType == kBig;
     if (fromHealth)
     {
         bool hasCrossed = false;

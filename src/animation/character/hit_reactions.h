@@ -27,6 +27,7 @@ struct CharacterHit
     f32 mHealthBefore = 0;
     bool mIsExplosive = false;
     bool mIsStrong = false;      // the whole upper body takes it
+    bool mIsLow = false;         // at the hips: the trunk bends against it
     bool mShowsReaction = false; // also on those who react only now and then
     bool mThrowsOver = false;    // the damage wants a ragdoll
     bool mIsOwnFault = false;    // a fall

@@ -29,9 +29,9 @@ void IdleVariationPlayer::Stop()
 bool IdleVariationPlayer::MayIdle() const
 {
     const CharacterAnimationState &state = mController.mState;
-    return state.mIsAlive && state.mMayIdle && !state.mIsLocked && !state.mHasMove && !state.mIsAiming &&
-           state.mSpeed == PoseSpeed::Idle && (!state.mHasWeapon || state.mIsWeaponReady) && !state.mIsItemBusy &&
-           !mController.IsFlinching() && !mController.IsPlayingTemplate();
+    return state.mIsAlive && !state.mHasMove && !state.mIsAiming && state.mSpeed == PoseSpeed::Idle &&
+           (!state.mHasWeapon || state.mIsWeaponReady) && !state.mIsItemBusy && !mController.IsFlinching() &&
+           !mController.IsPlayingTemplate();
 }
 
 void IdleVariationPlayer::Update(f32 dt)
@@ -43,9 +43,7 @@ void IdleVariationPlayer::Update(f32 dt)
     mIdleTime = MayIdle() && !hasNewTags ? mIdleTime + dt : 0;
 
     const PoseClips *entry = mController.GetCurrentAnimationEntry();
-    const u32 wanted = state.mIdleTemplate != kNoTemplate ? state.mIdleTemplate
-                       : entry                            ? entry->mIdleTemplate
-                                                          : kNoTemplate;
+    const u32 wanted = entry ? entry->mIdleTemplate : kNoTemplate;
     const u32 choice = mIdleTime >= (state.mIsAiDriven ? kAiPatience : kPatience) ? wanted : kNoTemplate;
     if (choice != mTemplate)
     {
@@ -67,11 +65,11 @@ void IdleVariationPlayer::Update(f32 dt)
 void IdleVariationPlayer::UpdateMood(f32 dt)
 {
     const CharacterAnimationState &state = mController.mState;
-    if (state.mMoodClips == 0 || !state.mIsAlive || state.mIsLocked)
+    if (state.mMoodClips == 0 || !state.mIsAlive)
     {
         return;
     }
-    const u32 mood = state.mIsAlarmed ? 2 : std::min(state.mAlertness, 3u);
+    const u32 mood = std::min(state.mAlertness, 3u);
     mMoodTime -= dt;
     if (mood == mMood && (mMoodTime > 0 || mood == 2))
     {

@@ -172,10 +172,6 @@ void StanceSets::PlayStanceSets(Request request)
         mEntries[1] = request.mHigh;
         FillSlots(request);
     }
-    else if (mController.mState.mMoveHoldsPose)
-    {
-        VisitPlayers([](AnimationClipPlayer &player) { SetAnimationNodePosition(player, 0, true); });
-    }
     SelectDirectionalClips(request);
     UpdateLeans();
     mPreferredGroup = -1;
@@ -189,6 +185,7 @@ static bool HasClips(const PoseTableEntry *entry)
 /// The old set stays until the new one has faded in over it.
 void StanceSets::Rebuild(const Request &request)
 {
+    VisitPlayers([](AnimationClipPlayer &player) { player.mHasEvents = false; });
     mSlots[0] = mSlots[1] = {};
     mSetNode = 0;
     if (!HasClips(request.mLow) && !HasClips(request.mHigh))
@@ -243,7 +240,7 @@ void StanceSets::Reuse(const Request &request)
 
 void StanceSets::FillSlots(const Request &request)
 {
-    const f32 phase = request.mSync && !mController.mState.mMoveHoldsPose ? GetPhase() : 0;
+    const f32 phase = request.mSync ? GetPhase() : 0;
     for (u32 i = 0; i < 2; ++i)
     {
         if (mEntries[i] && mSlots[i].mNode == 0 && mSetNode != 0)
@@ -416,6 +413,17 @@ void StanceSets::ChooseDirection(u32 index, const Request &request)
     }
 }
 
+/// Seconds. What comes in over a change that still goes on takes as long, or it would end that with a jump.
+f32 StanceSets::GetSwitchTimeLeft(const Slot &slot) const
+{
+    const AnimationBlendNode *node = slot.mItemNode ? FindBlendNode(mController.mTree, slot.mItemNode) : nullptr;
+    if (!node || !node->mOwnLink || !node->mOwnLink->IsEnvelope())
+    {
+        return 0;
+    }
+    return (1 - node->mOwnLink->mWeight) * static_cast<const EnvelopeWeightModifier *>(node->mOwnLink)->mFadeInTime;
+}
+
 void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, const Place &place, f32 switchTime)
 {
     Slot &slot = mSlots[index];
@@ -431,6 +439,14 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
         return;
     }
     const f32 phase = GetPhase();
+    for (const u32 id : slot.mClips)
+    {
+        if (AnimationClipPlayer *player = FindPlayer(id))
+        {
+            player->mHasEvents = false;
+        }
+    }
+    switchTime = std::max(switchTime, GetSwitchTimeLeft(slot));
     for (u32 i = 0; i < 2; ++i)
     {
         slot.mClips[i] = 0;
@@ -447,6 +463,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
     {
         return;
     }
+    slot.mItemNode = node->mId;
     const PoseClips *items[2] = {&lower, &upper};
     for (u32 i = 0; i < 2; ++i)
     {
@@ -459,7 +476,7 @@ void StanceSets::SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, 
     PlayLeans(slot, lower, node, true);
 }
 
-/// The hips of one clip alone: a mixture of two would cut the way that they swing.
+/// The hips of one clip alone: a mixture of two would cut the way that they swing. Also its steps alone are heard.
 void StanceSets::MarkDominantClip()
 {
     VisitPlayers(
@@ -467,6 +484,7 @@ void StanceSets::MarkDominantClip()
         {
             const u32 rest = player.mFlags & ~AnimationNode::FullBonePosition;
             player.mFlags = player.mId == mCurrentClip ? rest | AnimationNode::FullBonePosition : rest;
+            player.mHasEvents = player.mId == mCurrentClip;
         });
 }
 

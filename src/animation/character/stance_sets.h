@@ -72,6 +72,7 @@ private:
     struct Slot
     {
         u32 mNode = 0;
+        u32 mItemNode = 0;        // holds both clips, over those of earlier directions
         u32 mClips[2] = {};       // of two neighbouring directions
         f32 mFactors[2] = {1, 1}; // on their lengths
         u32 mLeans[2] = {};
@@ -88,6 +89,7 @@ private:
     void BuildSlot(u32 index, const PoseTableEntry &entry, const Request &request, f32 phase);
     void SelectDirectionalClips(const Request &request);
     void ChooseDirection(u32 index, const Request &request);
+    f32 GetSwitchTimeLeft(const Slot &slot) const;
     void SwitchDirectionalItems(u32 index, const PoseTableEntry &entry, const Place &place, f32 switchTime);
     u32 PlayMainClip(const PoseClips &clips, AnimationWeightModifier *link, AnimationBlendNode *parent, f32 phase);
     void PlayLeans(Slot &slot, const PoseClips &clips, AnimationBlendNode *parent, bool fadesWithDistance);

@@ -28,6 +28,7 @@ struct Shake
 static constexpr Shake kShakes[] = {
     {kShotShake, 0, {0.12f, 0.05f, 0.5f}, {11, 9, 13}, 0.18f, 0.4f, 0.55f},
     {kBulletImpactShake, 12, {0.5f, 0.35f, 0.9f}, {14, 11, 12}, 0.35f, 0.8f, 0.4f, false},
+    {kLieDownShake, 0, {0.4f, 0.1f, 0.5f}, {9, 7, 8}, 0.22f, 0.35f, 0.15f},
     {kStealthKillShake, 4, {0.7f, 0.5f, 0.8f}, {8, 7, 6}, 0.3f, 0.7f, 0.3f},
     {HashName(Names::kExplosionEffect), 32, {2, 1.4f, 2.6f}, {9, 7, 8}, 0.9f, 1, 0.9f},
     {HashName(Names::kSmallBlast), 25, {1.7f, 1.2f, 2.2f}, {10, 8, 9}, 0.7f, 1, 0.8f},

@@ -7,6 +7,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/animation_events.h"
 #include "game/characters/character_types.h"
+#include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_score.h"
 #include "resources/data_names.h"
 #include "world/flow/game_settings.h"
@@ -129,7 +130,7 @@ static const std::vector<CharacterRow> &GetCharacters()
     return rows;
 }
 
-/// How the dead shoot: across the yard most shots hit, from the woods few.
+/// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
 static void AddAim(DataSet &data)
 {
     constexpr NameHash kHitChance = 0xE1C21328, kCurve = 0x6E490E33, kCurveRange = 0xB7943AF7;
@@ -138,7 +139,7 @@ static void AddAim(DataSet &data)
     InitCurveFromPoints(sByDistance, 2, 1.5f, 0.5f, 0, 1);
     data.AddBlueprintCurve("AI", {.mName = kAim, .mCurve = &sByDistance});
     const BlueprintAttributeData aim[] = {
-        Float(kHitChance, 45), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
+        Float(kHitChance, 28), Hash(kCurve, kAim), Float(kCurveRange, kFarthest)}; // per cent, at half of that
     data.AddBlueprint("AI", {kAim, 0, aim});
 }
 
@@ -169,6 +170,7 @@ static void AddCharacter(DataSet &data, const CharacterRow &row)
         // Only the dead have minds of their own: data/trees/ has them, and their senses.
         Hash(ActorAttribute::kBehaviourTree, row.mTeam == kDeadTeam ? name : 0),
         Hash(ActorAttribute::kAiWeaponBlueprint, row.mTeam == kDeadTeam ? kAim : 0),
+        Float(kGlintInterval, 3),
     };
     for (size_t i = 1; i < row.mItems.size(); ++i)
     {

@@ -1,12 +1,14 @@
 // What is thrown, laid and used up. Models stand in data/weapons/.
 
 #include "data/data_set.h"
+#include "data/effects/effect_parts.h"
 #include "data/name_for_hash.h"
 #include "data/weapons/weapons.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/damage_event.h"
 #include "game/objects/trap.h"
 #include "game/weapons/item_definition.h"
+#include "game/weapons/shot_score.h"
 #include "game/weapons/weapon_attributes.h"
 #include "resources/data_names.h"
 
@@ -87,7 +89,8 @@ void AddItems(DataSet &data)
         .Hash(ThrownAttribute::kFlightEffect, HashName(Names::kFuseEffect))
         .Hash(ThrownAttribute::kHandLocator, HashName("LeftHand"))
         .Hash(WeaponAttribute::kStowedLocator, HashName(kBelt))
-        .Hash(ThrownAttribute::kArcEffect, HashName("arc_bead"))
+        .Hash(ScoreAttribute::kKillCamera, HashName("Powder"))
+        .Hash(ThrownAttribute::kArcEffect, HashName(kThrowArcEffect))
         .Hash(ThrownAttribute::kLandingEffect, HashName("arc_marker"))
         .Hash(ThrownAttribute::kWindUpClip, HashName("soldier_throw_ready"))
         .Hash(ThrownAttribute::kHoldClip, HashName("soldier_throw_hold"))

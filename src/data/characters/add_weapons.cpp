@@ -165,6 +165,7 @@ static void AddWeapon(DataSet &data, const WeaponRow &row)
         weapon.Hash(kGlintEffect, HashName(Names::kGlintEffect));
     }
     weapon.Float(kBaseDamage, row.mDamage);
+    weapon.Float(kHitWeight, row.mIsAutomatic ? 0.6f : 1); // the next one follows at once
     weapon.Float(kFireRate, row.mFireRate);
     weapon.Float(kRecoil, row.mDamage * static_cast<f32>(row.mPellets) * 0.00064f); // what hits hard kicks hard
     weapon.Float(kBulletSpeed, row.mBulletSpeed);

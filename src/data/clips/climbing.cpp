@@ -251,7 +251,7 @@ static void AddDownAndUp(const BodyPlan &plan, std::vector<MadeClip> &clips)
     breath.mRibs.mPitch += 4;
     breath.mArms[kRight].mForward -= 5;
     clips.push_back(MakeStill(plan, "soldier_down", 2, {{0, down}, {0.5f, breath}, {1, down}}, true));
-    clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}};
+    clips.back().mMarks = {{ClipTag::FeetFree, 0, 1}, {ClipTag::ThingToHand, 0.1f, 0.1f}};
 
     BodyStance sitting = GetReadyStance();
     sitting.mHips = {0, 0.46f, -0.26f};

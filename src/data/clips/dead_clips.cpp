@@ -99,13 +99,17 @@ static void AddBlows(const BodyPlan &plan, const BodyStance &still, std::vector<
     blow.mChest = {-16, -14, 0};
     blow.mArms[1] = {.mHold = 0, .mForward = 62, .mOut = 4, .mBend = 22, .mInwards = 30, .mCurl = 50};
     blow.mJaw = 12;
-    BodyStance through = blow;
-    through.mArms[1].mForward = 36;
-    through.mArms[1].mInwards = 46;
+    BodyStance through = blow; // as far as the swing carries it
+    through.mHips.mForward += 0.05f;
+    through.mHips.mUp -= 0.03f;
+    through.mBelly.mPitch = -20;
+    through.mRibs = {-22, -22, 0};
+    through.mChest = {-22, -26, 0};
+    through.mArms[1] = {.mHold = 0, .mForward = 14, .mOut = -8, .mBend = 30, .mInwards = 50, .mCurl = 50};
     clips.push_back(MakeMove(plan,
                              "undead_claw",
                              1.1f,
-                             {{0, still}, {0.38f, back}, {0.52f, blow, 1}, {0.64f, through, -1}, {1, still}},
+                             {{0, still}, {0.38f, back}, {0.52f, blow, 0.5f}, {0.68f, through, -1}, {1, still}},
                              {{ClipTag::Strikes, 0.46f, 0.54f}}));
     clips.back().mSounds = {{0.3f, "growl", ""}, {0.46f, "swing", ""}};
 

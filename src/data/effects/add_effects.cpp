@@ -228,6 +228,26 @@ static void AddWake(ChunkFileWriter &file, const char *name, f32 length, const V
     WriteEffectTemplate(file, name, effect);
 }
 
+/// From the landing back to the hand, where it is faint.
+static void AddThrowArc(ChunkFileWriter &file)
+{
+    TrailTemplate trail;
+    trail.SetFlags(TrailTemplate::ByDistance | TrailTemplate::FacesCamera | TrailTemplate::FillsPicture |
+                   TrailTemplate::AgesWhenStopped);
+    trail.mSettings[TrailTemplate::Length] = 40; // as many points as the way has at most
+    trail.mSettings[TrailTemplate::Fading] = 0.15f;
+    trail.mTexture.mBlendMode = BlendMode::Alpha;
+    constexpr f32 kMiddle = 0.5f / kPicturesInRow;
+    trail.mTexture.mFrames.GrowAndAppend({kMiddle, 0, kMiddle, 1.0f / kPicturesInRow, 0});
+    SetSamples(trail.mColourTrack, {Vector4{3, 2.7f, 2.1f, 0.9f}, Vector4{3, 2.7f, 2.1f, 0.1f}});
+    SetSamples(trail.mAlphaCurve, {1.0f, 0.0f});
+    SetSamples(trail.mWidthCurve, {0.09f, 0.03f});
+    WriteTrailTemplate(file, kThrowArcEffect, trail, GetPictureName(ParticlePicture::Spark));
+    EffectTemplate effect = MakeOnce(0); // until it is stopped
+    effect.mElements.GrowAndAppend({.mTemplate = HashName(kThrowArcEffect), .mIsTrail = true});
+    WriteEffectTemplate(file, kThrowArcEffect, effect);
+}
+
 static void AddGlint(ChunkFileWriter &file)
 {
     EffectLayer flash = MakeFlash({6, 6, 6.5f}, 0.35f, 0.4f);
@@ -276,7 +296,7 @@ static void AddImpacts(ChunkFileWriter &file)
                 Join(Burst(MakeSmoke(kWoodDust, 0.5f, 0.9f, 0.05f, 0.3f),
                            6,
                            {.mSpeed = 1.8f, .mSpeedSpread = 0.8f, .mCone = 35, .mGravity = 0.2f, .mDrag = 4.5f}),
-                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.085f),
+                     Burst(MakeDebris(ParticlePicture::Splinter, kWood, 1.1f, 0.065f),
                            16,
                            {.mSpeed = 4.2f, .mSpeedSpread = 0.8f, .mCone = 48, .mGravity = kGravity, .mDrag = 0.5f})));
     WriteEffect(file,
@@ -343,6 +363,7 @@ void AddEffects(DataSet &data)
     AddTracer(file);
     AddWake(file, Names::kBulletTrailEffect, 2.4f, {1.2f, 1.25f, 1.3f}, 0.5f);
     AddWake(file, Names::kBloodTrailEffect, 0.8f, kBlood, 0.9f);
+    AddThrowArc(file);
     AddFuse(file);
     AddGlint(file);
     AddDrift(file);

@@ -136,7 +136,10 @@ EffectLayer MakeDebris(ParticlePicture picture, const Vector3 &colour, f32 lifet
     SetSamples(look.mTurnCurve, {0.0f, 2.5f});
     look.mLifetime = lifetime * 0.75f;
     look.mLifetimeSpread = lifetime * 0.5f;
-    look.mFlags = ParticleTemplate::Lit | ParticleTemplate::RandomLifetime | ParticleTemplate::SpinsBothWays;
+    look.mFlags = ParticleTemplate::Lit | ParticleTemplate::RandomLifetime | ParticleTemplate::SpinsBothWays |
+                  ParticleTemplate::FadesNear; // or one chip would fill the picture
+    look.mNearFadeEnd = 1.1f;
+    look.mNearFadeStart = 0.5f;
     return layer;
 }
 

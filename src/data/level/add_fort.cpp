@@ -8,7 +8,9 @@
 #include "data/level/covers.h"
 #include "data/level/currents.h"
 #include "data/level/enemies.h"
+#include "data/level/flanks.h"
 #include "data/level/glows.h"
+#include "data/level/hoist.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
@@ -223,6 +225,7 @@ static bool WriteNavigation(ChunkFileWriter &file)
     {
         WriteNavigationGraph(file, graph);
         WriteCovers(graph, file);
+        WriteHoistShaft(graph, file);
     }
     return isMade;
 }
@@ -291,7 +294,9 @@ void AddFort(DataSet &data)
     WriteEnemies(file, links);
     WriteSniperPoints(file);
     WritePatrols(file);
+    WriteFlanks(file);
     WriteMission(file, links);
+    WriteHoist(file, links);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);

@@ -5,6 +5,7 @@
 #include "data/level/fort_plan.h"
 #include "data/name_for_hash.h"
 #include "entity/core/entity_record.h"
+#include "game/objects/ammo_marker.h"
 #include "game/objects/pickup_records.h"
 #include "physics/physics_component.h"
 
@@ -16,6 +17,7 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstPickupId = 2250;
+constexpr EntityId kStoreId = 2095;
 }
 
 void WritePickups(Stream &file)
@@ -31,6 +33,9 @@ void WritePickups(Stream &file)
         object.GetPhysicsComponent()->WakeComponentBody();
         WriteEntityChunk(object, 0, file);
     }
+    AmmoMarker store(kStoreId);
+    store.mPosition = At(11.5f, -10.9f, 0.3f);
+    WriteEntityChunk(store, 0, file);
 }
 
 /// It looks like what it holds.

@@ -30,14 +30,15 @@ static void ShowWhile(GUIObject &object, const char *variable, GUICompare compar
         compare;
 }
 
-/// Another colour while the variable is at most so large. The last that holds counts.
-static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour)
+/// Another colour while the variable is at most so large, or compares otherwise. The last that holds counts.
+static void ColourUpTo(GUIObject &object, const char *variable, const char *value, const Vector4 &colour,
+                       GUICompare compare = GUICompare::LessOrEqual)
 {
     GUIProperty *property = object.AddProperty(kAllWidgetStates, GUIPropertyType::Colour);
     property->SetVector4(colour);
     GUICondition condition;
     condition.mVariable.SetBindingName(variable);
-    condition.mCompare = GUICompare::LessOrEqual;
+    condition.mCompare = compare;
     condition.mCompareText.AssignText(value);
     property->mConditions.mConditions.GrowAndAppend(std::move(condition));
 }
@@ -186,7 +187,7 @@ static void AddWheel(GUIObject &parent)
         };
         Group &other = AddObject<Group>(group, {{}, Look::kPageSize});
         ShowWhenAnswered(other, kState, kSlots[slot], "1");
-        addPicture(other, {1, 1, 1, 0.45f});
+        addPicture(other, {1, 1, 1, 0.6f});
         Group &chosen = AddObject<Group>(group, {{}, Look::kPageSize});
         ShowWhenAnswered(chosen, kState, kSlots[slot], "2");
         addPicture(chosen, Look::kWhite);
@@ -342,10 +343,14 @@ static void AddSearch(GUIObject &parent)
     };
     Group &search = AddGroup(parent, "Search");
     ShowWhen(search, "DV2.HUD.DisplaySearchProgressBar", "1");
+    AddSign(search, MakeCentredPlace(600, 400, 30), "DV2.HUD.ProgressBarText", 0.62f, Look::kWhite, kTextCentre);
     AddBar(search, MakeCentredPlace(636, 240, 6), kSearchWidth);
     Group &part = AddGroup(parent, "Part");
     ShowWhen(part, "DV2.HUD.CarryingPart", "1");
     addText(part, MakePlace(kLeft + 24, 566, 300, 30), "Part.Carried", 0);
+    Group &news = AddGroup(parent, "PartNews");
+    ShowWhen(news, "DV2.HUD.DisplayPartCollectedMessage", "1");
+    AddSign(news, MakePlace(kLeft + 24, 536, 400, 30), "DV2.HUD.RenderPartCollectedText", 0.62f, Look::kAccent);
     AddCentred(part, {kLeft + 7, 581}, {14, 14}, Look::kDiamondTexture, Look::kAccent);
     Group &warning = AddGroup(parent, "PartWarning");
     ShowWhen(warning, "DV2.HUD.DisplayPlacePartWarningMessage", "1");
@@ -362,6 +367,73 @@ static void AddRevival(GUIObject &parent)
     Group &revival = AddGroup(parent, "Revival");
     ShowWhen(revival, "DV2.HUD.DisplayResusitationProgress", "1");
     AddBar(revival, MakeCentredPlace(596, 240, 6), kRevivalWidth); // over the prompts
+}
+
+/// Below the objectives.
+static constexpr f32 kNews = 196, kNewsLine = 30;
+
+static Group &AddNews(GUIObject &parent, const char *variable, f32 y, const char *key)
+{
+    Group &group = AddGroup(parent, key);
+    ShowWhen(group, variable, "1");
+    AddSign(group, MakePlace(kLeft + 24, y, 600, kNewsLine), nullptr, 0.62f)
+        .SetTextKey(HashName(Names::kMenuTexts), HashName(key));
+    return group;
+}
+
+/// The command prints whom it is about.
+static Group &AddNewsOf(GUIObject &parent, const char *variable, f32 y, const char *command, const char *key)
+{
+    Group &group = AddNews(parent, variable, y + kNewsLine, key);
+    AddSign(group, MakePlace(kLeft + 24, y, 600, kNewsLine), command, 0.62f, Look::kAccent);
+    return group;
+}
+
+/// What comes, and how many are left of it.
+static void AddWaves(GUIObject &parent)
+{
+    Group &wave = AddNews(parent, "DV2.HUD.DisplayWaveDescription", kNews, "Wave.Comes");
+    AddSign(wave,
+            MakePlace(kLeft + 24, kNews + kNewsLine, 100, 48),
+            "DV2.HUD.WaveDescription_RenderCount",
+            1,
+            Look::kAccent);
+    AddNews(parent, "DV2.HUD.DisplayRoundStats", kNews, "Wave.IsOver");
+    Group &remaining = AddGroup(parent, "WaveEnemies");
+    ShowWhen(remaining, "DV2.HUD.DisplayRemainingEnemies", "1");
+    AddSign(remaining, MakePlace(kLeft + 24, kNews, 600, kNewsLine), "DV2.HUD.RenderRemainingEnemeies", 0.62f);
+}
+
+/// Of friends and adversaries.
+static void AddOthers(GUIObject &parent)
+{
+    constexpr char kLeader[] = "DV2.HUD.RenderDMLeaderName", kMate[] = "DV2.HUD.PopulateRevivedNotification";
+    constexpr f32 kMates = kNews + 96;
+    AddNewsOf(parent, "DV2.HUD.DisplayDMLeaderChanged", kNews, kLeader, "Match.Leads");
+    Group &shot = AddNewsOf(parent, "DV2.HUD.DisplayDMShotLeaderChanged", kNews, kLeader, "Match.LongestShot");
+    AddSign(shot,
+            MakePlace(kLeft + 24, kNews + 2 * kNewsLine, 300, kNewsLine),
+            "DV2.HUD.RenderDMShotLeaderDistance",
+            0.62f);
+    AddNews(parent, "DV2.HUD.AxisHaveTakenTheLead", kNews, "Match.FirstTeam");
+    AddNews(parent, "DV2.HUD.AlliesHaveTakenTheLead", kNews, "Match.SecondTeam");
+    TextElement &clock = AddSign(
+        parent, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderDeathMatchTimer", 0.8f, Look::kWhite, kTextCentre);
+    ColourUpTo(clock, "Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", "1", kEmber, GUICompare::Equal);
+    AddNewsOf(parent, "DV2.HUD.DisplayKOedNotification", kMates, kMate, "Mate.IsDown");
+    AddNewsOf(parent, "DV2.HUD.DisplayDiedNotification", kMates, kMate, "Mate.HasDied");
+    AddNewsOf(parent, "DV2.HUD.DisplayRevivedNotification", kMates, kMate, "Mate.IsUp");
+}
+
+static void AddMateSigns(GUIObject &parent)
+{
+    CustomElement &element = AddObject<CustomElement>(parent, Look::kWholeScreen);
+    SetBindingName(element.mDrawCommand, "DV2.HUD.RenderBuddyPosition");
+    AddImage(element, MakePlace(0, 0, 18, 18), kSoft, kMark);
+    AddImage(element, MakePlace(0, 0, 34, 34), kEmber, kHeart);
+    AddImage(element, MakePlace(0, 0, 18, 18), {0.4f, 0.4f, 0.4f, 1}, kMark);
+    AddImage(element, MakePlace(0, 0, 30, 30), kEmber, kPlaceArrow);
+    AddSign(element, MakePlace(0, 0, 220, 24), nullptr, 0.5f, Look::kWhite, kTextCentre);
 }
 
 /// He can't get up, or down.
@@ -387,10 +459,12 @@ static void AddMainPage(DataSet &data)
     AddSupplySigns(page.GetBody());
     AddPlaceSigns(page.GetBody());
     AddTagSigns(page.GetBody());
+    AddMateSigns(page.GetBody());
     for (GUIObject *part : {static_cast<GUIObject *>(&page.GetBody()), static_cast<GUIObject *>(&page.GetFooter())})
     {
         Group &group = AddGroup(*part, part == &page.GetBody() ? "Middle" : "Edge", kGlobalFade);
         ShowWhen(group, "DV2.HUD.DeathFadeTimer", "0");
+        ShowWhen(group, "DV2.HUD.IsMapOpen", "0");
         if (part == &page.GetBody())
         {
             AddSurroundings(group, "DV2.HUD.RenderAwarenessMeter");
@@ -399,6 +473,8 @@ static void AddMainPage(DataSet &data)
             ShowWhen(nearMiss, "DV2.HUD.NearMissIndicatorActive", "1");
             AddImage(nearMiss, Look::kWholeScreen, {1, 1, 1, 0.22f}, kVignette);
             AddScores(group, 130);
+            AddWaves(group);
+            AddOthers(group);
             AddObjectives(group);
             AddSign(group,
                     MakeCentredPlace(86, 700, 38),
@@ -587,34 +663,45 @@ static void AddTuning(DataSet &data)
         BlueprintAttributeData::Hash("NoticedSound", HashName("HUD.Noticed")),
         BlueprintAttributeData::Hash("LostSound", HashName("HUD.Lost")),
         BlueprintAttributeData::Hash("NewObjectiveSound", HashName("HUD.NewObjective")),
-        BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective"))};
+        BlueprintAttributeData::Hash("DoneObjectiveSound", HashName("HUD.DoneObjective")),
+        BlueprintAttributeData::Hash("FriendLostSound", HashName("HUD.Lost")),
+        BlueprintAttributeData::Hash("FriendUpSound", HashName("HUD.DoneObjective"))};
     data.AddBlueprint("HUD", {kHUDTuningName, 0, attributes});
 }
 
 /// Texts of prompts, by their numbers.
 static void AddPromptData(DataSet &data)
 {
-    constexpr const char *kTexts[] = {"Prompt.Reload",
-                                      "Prompt.Vault",
-                                      "Prompt.Climb",
-                                      "Prompt.Cover",
-                                      "Prompt.KillSilently",
-                                      "Prompt.SearchBody",
-                                      "Prompt.CarryBody",
-                                      "Prompt.DropBody",
-                                      "Prompt.ManGun",
-                                      "Prompt.LeaveGun",
-                                      "Prompt.Revive",
-                                      "Prompt.Emerge",
-                                      "Prompt.LeaveCover",
-                                      "Prompt.CancelItem"};
-    for (u32 i = 0; i < std::size(kTexts); ++i)
+    struct Row
+    {
+        u32 mNumber;
+        const char *mText;
+    };
+    constexpr Row kRows[] = {{0, "Prompt.Reload"},
+                             {1, "Prompt.Vault"},
+                             {2, "Prompt.Climb"},
+                             {3, "Prompt.Cover"},
+                             {4, "Prompt.KillSilently"},
+                             {5, "Prompt.SearchBody"},
+                             {6, "Prompt.CarryBody"},
+                             {7, "Prompt.DropBody"},
+                             {8, "Prompt.ManGun"},
+                             {9, "Prompt.LeaveGun"},
+                             {10, "Prompt.Revive"},
+                             {11, "Prompt.Emerge"},
+                             {12, "Prompt.LeaveCover"},
+                             {13, "Prompt.CancelItem"},
+                             {27, "Prompt.HoldBreath"},
+                             {70, "Prompt.Concentrate"},
+                             {71, "Prompt.BreatheOut"},
+                             {72, "Prompt.BreatheOut"}};
+    for (const Row &row : kRows)
     {
         char name[16];
-        std::snprintf(name, sizeof(name), "Prompt%02u", i);
+        std::snprintf(name, sizeof(name), "Prompt%02u", row.mNumber);
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Hash("TextCategory", HashName(Names::kMenuTexts)),
-            BlueprintAttributeData::Hash("TextKey", HashName(kTexts[i]))};
+            BlueprintAttributeData::Hash("TextKey", HashName(row.mText))};
         data.AddBlueprint("HUD", {HashName(name), 0, attributes});
     }
 }

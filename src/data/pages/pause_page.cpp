@@ -28,6 +28,7 @@ void AddPausePage(DataSet &data)
     PageBuilder page(Names::kPausePage);
     page.ShowBackdrop(); // the world isn't drawn behind this page
     SetBindingName(page.GetPage().mUpdateCommand, "Frontend.InGame.Pause.OnUpdate");
+    SetBindingName(page.GetPage().mDeinitCommand, "Frontend.InGame.Pause.OnDeInit");
     Group &body = page.GetBody();
     AddHeading(body, "Pause.Heading");
     AddMenu(body,

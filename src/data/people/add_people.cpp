@@ -104,7 +104,6 @@ static void WriteWeapons(FigureWriter &writer)
                   {"casing", MakeCasing(), 64, {}},
                   {"bullet", MakeBullet(), 64, {}},
                   {"spent_bullet", MakeSpentBullet(), 64, {}},
-                  {"arc_bead", MakeArcBead(), 64, {}},
                   {"arc_marker", MakeArcMarker(), 64, {}},
                   {"trip_wire", MakeTripWire(), 64, {}},
                   {"trip_peg", MakeTripPeg(), 64, {}}};

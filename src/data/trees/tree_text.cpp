@@ -46,6 +46,7 @@ constexpr Reference kReferences[] = {
     {"order", {0xDDAC0746}},                      // what its squad wants of it
     {"doing", {0x175A5BC7}},                      // and what it does of that
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
+    {"flank_place", {0xD8E16D2D, kPosition}},     // the next on its way round
     {"cover_used", {0x36A3E709, 0x8EDA9A38}},
     {"post", {0x9C9A3590}}, // its sniper point
     {"post_place", {0x9C9A3590, kPosition}},
@@ -133,6 +134,10 @@ constexpr Word kWords[] = {
     {"man", 1025, "$"},     // a sniper point
     {"snipe", 1028},
     {"lurk", 1027},
+    // To somebody's side, from place to place. "on" fails behind the last one.
+    {"flank", 1009, "here target_place 1"},
+    {"on", 1010},
+    {"again", 802, "0 0 - -"}, // until it fails
     // From cover, by the trees of these names.
     {"fight_behind", 2000, "%Cover.Enter 0 %Cover.Wait %Cover.Rise %Cover.Return %Cover.Fire $"},
     {"move", 111, "$ $ $ $"}, // its name, where to, how turned, the clip

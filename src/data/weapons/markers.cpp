@@ -22,13 +22,6 @@ static FigurePart MakeGlowing(Surface surface, u32 segments, u32 rows)
             .mGroup = kGlowing};
 }
 
-Figure MakeArcBead()
-{
-    Figure bead(GetBodyPlan(Build::Soldier), 1);
-    bead.Add(MakeGlowing(Box(Vector3(), 0.018f, 0.018f, 0.018f, 0, 2), 6, 5));
-    return bead;
-}
-
 /// A ring on the ground.
 Figure MakeArcMarker()
 {

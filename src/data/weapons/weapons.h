@@ -41,7 +41,6 @@ Figure MakeBullet(); ///< As the bullet camera sees it.
 Figure MakeSpentBullet();
 
 // What players see while they aim or lay something.
-Figure MakeArcBead();
 Figure MakeArcMarker();
 Figure MakeTripWire(); ///< A quarter of a metre of it.
 Figure MakeTripPeg();

@@ -5,6 +5,7 @@
 #include "effects/data/effect_template.h"
 #include "effects/runtime/effect_frame.h"
 #include "effects/runtime/effect_instance.h"
+#include "effects/trails/trail_element.h"
 #include "render/materials/material_drawing.h"
 #include "render/models/light_probes.h"
 #include "render/world/visibility.h"
@@ -26,12 +27,12 @@ static void MoveBounds(Bounds &box, const Vector3 &offset)
     }
 }
 
-static Bounds GetPathBounds(const Spline &path, f32 extent)
+static Bounds GetBoundsAround(Span<const Vector3> points, f32 extent)
 {
     Bounds box;
-    for (u32 i = 1; i + 1 < path.mPoints.GetCount(); ++i)
+    for (const Vector3 &point : points)
     {
-        box.IncludePoint(path.mPoints[i]);
+        box.IncludePoint(point);
     }
     for (u32 axis = 0; axis < 3; ++axis)
     {
@@ -54,12 +55,33 @@ void EffectInstance::ComputeEffectBounds()
             mInheritedReach = std::max(mInheritedReach, element->GetInheritedReach());
         }
     }
-    if (mPath)
+    if (mPath && mPath->mPoints.GetCount() > 2)
     {
-        box = GetPathBounds(*mPath, extent);
+        // The outermost points only lead the curve.
+        box = GetBoundsAround({mPath->mPoints.GetData() + 1, mPath->mPoints.GetCount() - 2}, extent);
     }
+    SetForetoldBounds(box);
+}
+
+void EffectInstance::SetForetoldBounds(const Bounds &box)
+{
     mBounds = mLocalBounds = box;
     MoveBounds(mLocalBounds, -mPosition);
+}
+
+void EffectInstance::SetTrailPoints(Span<const Vector3> points)
+{
+    f32 extent = 0;
+    for (u32 i = 0; i < mElements.GetCount(); ++i)
+    {
+        if (TrailElement *trail = GetTrail(i))
+        {
+            trail->SetPoints(points);
+            extent = std::max(extent, trail->GetExtent());
+        }
+    }
+    mHasMovingBox = false; // they lie there wherever it has been
+    SetForetoldBounds(GetBoundsAround(points, extent));
 }
 
 /// The foretold box wherever the effect has been.

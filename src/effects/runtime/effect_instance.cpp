@@ -230,6 +230,23 @@ void EffectInstance::SetEffectElapsed(f32 elapsed)
     }
 }
 
+/// Null where the element is an emitter.
+TrailElement *EffectInstance::GetTrail(u32 index) const
+{
+    return mTemplate->mElements[index].mIsTrail ? static_cast<TrailElement *>(mElements[index]) : nullptr;
+}
+
+void EffectInstance::SetTrailOpacity(f32 opacity)
+{
+    for (u32 i = 0; i < mElements.GetCount(); ++i)
+    {
+        if (TrailElement *trail = GetTrail(i))
+        {
+            trail->SetOpacity(opacity);
+        }
+    }
+}
+
 void EffectInstance::FreezeElements()
 {
     for (ElementInstance *element : mElements)

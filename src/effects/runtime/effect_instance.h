@@ -12,6 +12,7 @@ struct EffectTemplate;
 struct RenderLight;
 struct SpawnShape;
 struct Spline;
+class TrailElement;
 
 /// A running effect. Others know it only by its handle.
 class EffectInstance
@@ -32,6 +33,8 @@ public:
     void RestartEffectElements();
     void SetEffectElapsed(f32 elapsed);
     void FreezeElements();
+    void SetTrailPoints(Span<const Vector3> points);
+    void SetTrailOpacity(f32 opacity);
     void ComputeEffectBounds();
     void UpdateEffectSound();
     void UpdateLight();
@@ -71,6 +74,8 @@ public:
 private:
     void CreateElements(const SpawnShape *shape);
     void LinkFollowers();
+    TrailElement *GetTrail(u32 index) const;
+    void SetForetoldBounds(const Bounds &box);
     void PlaceElement(u32 index, const Vector3 &position, const Matrix3 *orientation, bool carry);
     void PrewarmEffectElements();
     void AdvancePass(f32 seconds);

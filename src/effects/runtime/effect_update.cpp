@@ -10,6 +10,8 @@
 #include "effects/world/affectors.h"
 #include "render/particles/particle_drawing.h"
 
+#include <cstring>
+
 namespace Kovra
 {
 namespace
@@ -55,6 +57,21 @@ static void CopyViews()
     }
 }
 
+/// Effects that began in another wind: their particles come to other places now.
+static void FollowWindRange()
+{
+    static Bounds sRange = {{0, 0}, {0, 0}, {0, 0}};
+    const Bounds &range = GetAffectorState().mWindRange;
+    if (std::memcmp(&range, &sRange, sizeof(range)) != 0)
+    {
+        sRange = range;
+        for (EffectInstance *effect : GetEffects())
+        {
+            effect->ComputeEffectBounds();
+        }
+    }
+}
+
 void FinishEffectUpdate()
 {
     WaitEffectUpdate();
@@ -78,6 +95,7 @@ void StartEffectUpdate()
     ++gEffectFrame.mNumber;
     gEffectFrame.mWind = GetAffectorState().mWind;
     CopyViews();
+    FollowWindRange();
     sJob.mEffects.TruncateArray(0);
     for (EffectInstance *effect : GetEffects())
     {

@@ -55,6 +55,7 @@ TrailRibbon *TrailElement::StartRibbon()
     TrailRibbon *ribbon = mRibbons[mActive++];
     ribbon->mPoints.TruncateArray(0);
     ribbon->mAge = ribbon->mSpacing = 0;
+    ribbon->mSteps = std::max(GetCapacity(), 3u) - 2;
     ribbon->mFrame = ~0u;
     return ribbon;
 }
@@ -161,6 +162,22 @@ void TrailElement::LayLine(TrailRibbon &ribbon) const
         ribbon.mPoints.AppendToArray({place, {}});
     }
     ribbon.mSpacing = length <= spacing ? length / spacing : 0;
+    ribbon.mSteps = std::max(count, 3u) - 2;
+}
+
+void TrailElement::SetPoints(Span<const Vector3> points)
+{
+    mIsGiven = true;
+    for (u32 i = 0; i < mActive; ++i)
+    {
+        TrailRibbon &ribbon = *mRibbons[i];
+        ribbon.mPoints.TruncateArray(0);
+        for (const Vector3 &point : points)
+        {
+            PushPoint(ribbon.mPoints, {point, {}});
+        }
+        ribbon.mSpacing = 1;
+    }
 }
 
 // As a part of an effect
@@ -173,7 +190,7 @@ void TrailElement::Update(bool isVisible)
     }
     mHasBegun = true;
     const u32 flags = mTrail->GetFlags();
-    if (!mFollowsParticles && !mIsLaid && mActive > 0)
+    if (!mFollowsParticles && !mIsLaid && !mIsGiven && mActive > 0)
     {
         mIsLaid = mOwner.mPath || (flags & TrailTemplate::IsBeam);
         mIsLaid ? LayLine(*mRibbons[0]) : AddPoint(*mRibbons[0], {mPosition, GetSide()});
@@ -257,15 +274,16 @@ bool TrailElement::PickSourcePosition(RandomState &random, f32, Vector3 &outPosi
     {
         return false;
     }
-    const DynamicArray<TrailPoint> &points = mRibbons[StepRandom(random) % mActive]->mPoints;
-    const u32 count = points.GetCount();
+    const TrailRibbon &ribbon = *mRibbons[StepRandom(random) % mActive];
+    const u32 count = ribbon.mPoints.GetCount();
     if (count < 2)
     {
-        outPosition = count ? points[0].mPosition : mPosition;
+        outPosition = count ? GetSeenPlace(ribbon, 0) : mPosition;
         return count > 0;
     }
     const u32 segment = (StepRandom(random) >> 8) % (count - 1);
-    outPosition = LerpVector3(points[segment].mPosition, points[segment + 1].mPosition, RandomUnitFloat(random));
+    outPosition =
+        LerpVector3(GetSeenPlace(ribbon, segment), GetSeenPlace(ribbon, segment + 1), RandomUnitFloat(random));
     return true;
 }
 

@@ -20,6 +20,7 @@ struct TrailRibbon
     DynamicArray<TrailPoint> mPoints;
     f32 mAge = 0;     // 0 to 1
     f32 mSpacing = 0; // what part of the next step is done
+    u32 mSteps = 1;   // between points, over which its curves run
     u32 mFirstVertex = 0;
     u32 mVertexCount = 0; // of each view
     u32 mFrame = ~0u;     // that the vertices belong to
@@ -52,6 +53,10 @@ public:
     f32 GetExtent() const override;
     ParticleFollower *FollowParticles() override;
 
+    /// Lies there from now on, wherever its source goes. The newest points where it doesn't hold them all.
+    void SetPoints(Span<const Vector3> points);
+    void SetOpacity(f32 opacity) { mOpacity = opacity; }
+
     void OnParticleBorn(const Particle &particle) override;
     void OnParticleGone(u32 index) override;
     void OnParticlesMoved(Span<const Particle> particles) override;
@@ -68,6 +73,9 @@ private:
     Vector3 GetSide() const;
     u32 GetCapacity() const;
     // trail_strip.cpp
+    f32 GetCurveLength(const TrailRibbon &ribbon) const;
+    f32 GetPart(const TrailRibbon &ribbon, u32 point) const;
+    Vector3 GetSeenPlace(const TrailRibbon &ribbon, u32 point) const;
     Vector3 GetDisplaced(const Vector3 &position, f32 part) const;
     void BuildStrip(TrailRibbon &ribbon) const;
     void WriteStrip(ParticleVertex *vertices, const TrailRibbon &ribbon, const struct EffectView &view) const;
@@ -77,6 +85,8 @@ private:
     u32 mActive = 0;
     bool mFollowsParticles = false;
     bool mIsLaid = false;
+    bool mIsGiven = false; // by SetPoints
+    f32 mOpacity = 1;
     bool mHasBegun = false; // until then its first point goes wherever it is put
 };
 }

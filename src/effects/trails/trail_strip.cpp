@@ -54,10 +54,14 @@ void TrailElement::GrowBounds(Bounds &box, f32) const
     {
         return;
     }
-    const f32 extent = GetExtent();
+    const u32 flags = mTrail->GetFlags();
+    const f32 length = mTrail->mSettings[TrailTemplate::Length];
+    const bool isBeam = flags & TrailTemplate::IsBeam;
+    // However slowly its source goes, so much of the way hangs behind.
+    const bool keepsLength = (flags & TrailTemplate::ByDistance) && !isBeam && !mFollowsParticles;
+    const f32 extent = GetExtent() + (keepsLength ? std::max(length, 0.0f) : 0);
     const Vector3 around = {extent, extent, extent};
-    const bool isBeam = mTrail->GetFlags() & TrailTemplate::IsBeam;
-    const Vector3 end = mPosition + mOrientation.GetForward() * (isBeam ? mTrail->mSettings[TrailTemplate::Length] : 0);
+    const Vector3 end = mPosition + mOrientation.GetForward() * (isBeam ? length : 0);
     for (const Vector3 &place : {mPosition, end})
     {
         box.IncludePoint(place - around);
@@ -65,7 +69,43 @@ void TrailElement::GrowBounds(Bounds &box, f32) const
     }
 }
 
-/// part: 0 at the source, 1 at the end.
+/// In steps between points.
+f32 TrailElement::GetCurveLength(const TrailRibbon &ribbon) const
+{
+    return mTrail->GetFlags() & TrailTemplate::FillsPicture ? f32(ribbon.mPoints.GetCount()) - 2 + ribbon.mSpacing
+                                                            : f32(ribbon.mSteps);
+}
+
+/// 0 at the source, 1 at the end.
+f32 TrailElement::GetPart(const TrailRibbon &ribbon, u32 point) const
+{
+    const u32 flags = mTrail->GetFlags(), count = ribbon.mPoints.GetCount();
+    if (point == count - 1)
+    {
+        return 0;
+    }
+    if ((flags & TrailTemplate::HasOneAge) && !(flags & TrailTemplate::FillsPicture))
+    {
+        return ribbon.mAge;
+    }
+    const f32 steps = f32(count) - 2 - f32(point) + ribbon.mSpacing;
+    return std::clamp(steps / std::max(GetCurveLength(ribbon), 0.0001f), 0.0f, 1.0f);
+}
+
+/// Its end glides from point to point, as its head does.
+Vector3 TrailElement::GetSeenPlace(const TrailRibbon &ribbon, u32 point) const
+{
+    const DynamicArray<TrailPoint> &points = ribbon.mPoints;
+    const f32 count = f32(points.GetCount());
+    const f32 end = std::clamp(count - 2 + ribbon.mSpacing - GetCurveLength(ribbon), 0.0f, count - 1);
+    const u32 before = std::max(point, u32(end));
+    const f32 part = end > f32(point) ? end - f32(before) : 0;
+    const Vector3 place =
+        part > 0 ? LerpVector3(points[before].mPosition, points[before + 1].mPosition, part) : points[before].mPosition;
+    return GetDisplaced(place, GetPart(ribbon, point));
+}
+
+/// By drift and turbulence.
 Vector3 TrailElement::GetDisplaced(const Vector3 &position, f32 part) const
 {
     const u32 flags = mTrail->GetFlags();
@@ -143,22 +183,12 @@ void TrailElement::WriteStrip(ParticleVertex *vertices, const TrailRibbon &ribbo
     const FrameChoice frames =
         ChooseTextureFrames(trail.mTexture, ribbon.mAge, trail.mSettings[TrailTemplate::Fading], 0);
     const Vector3 tint = flags & TrailTemplate::Lit ? mOwner.mProbeColour : Vector3{1, 1, 1};
-    const f32 whole = flags & TrailTemplate::FillsPicture ? f32(count - 2) + ribbon.mSpacing
-                                                          : f32(std::max(ribbon.mPoints.GetCapacity(), 4u) - 3);
-    const auto getPart = [&](u32 point)
-    {
-        const f32 steps = f32(count) - 2 - f32(point) + ribbon.mSpacing;
-        return point == count - 1                 ? 0
-               : flags & TrailTemplate::HasOneAge ? ribbon.mAge
-                                                  : std::clamp(steps / std::max(whole, 0.0001f), 0.0f, 1.0f);
-    };
-    const auto getPlace = [&](u32 point)
-    { return GetDisplaced(ribbon.mPoints[point].mPosition, getPart(point)) + origin; };
+    const auto getPlace = [&](u32 point) { return GetSeenPlace(ribbon, point) + origin; };
 
     StripEdge last;
     for (u32 i = 0; i < count; ++i)
     {
-        const f32 part = getPart(i);
+        const f32 part = GetPart(ribbon, i);
         const Vector3 place = getPlace(i), toCamera = view.mPosition - place;
         const Vector4 colour = EvaluateSampledCurve(trail.mColourTrack, part);
         f32 alpha =
@@ -178,13 +208,15 @@ void TrailElement::WriteStrip(ParticleVertex *vertices, const TrailRibbon &ribbo
                 return Vector2{frame.mLeft + part * (frame.mRight - frame.mLeft) + trail.mValues[4] * ribbon.mAge,
                                end ? frame.mBottom : frame.mTop};
             };
-            edge.mVertices[end] = {
-                .mPosition = end ? place + side : place - side,
-                .mFrameWeight = trail.mTexture.mCrossfades ? frames.mWeight : 1,
-                .mColour = {colour.x * tint.x, colour.y * tint.y, colour.z * tint.z, std::clamp(alpha, 0.0f, 1.0f)},
-                .mTexture = getTexture(frames.mCurrent),
-                .mNextTexture = getTexture(frames.mNext),
-                .mFog = f32(GetTrailFog(trail.mTexture.mBlendMode))};
+            edge.mVertices[end] = {.mPosition = end ? place + side : place - side,
+                                   .mFrameWeight = trail.mTexture.mCrossfades ? frames.mWeight : 1,
+                                   .mColour = {colour.x * tint.x,
+                                               colour.y * tint.y,
+                                               colour.z * tint.z,
+                                               std::clamp(alpha, 0.0f, 1.0f) * mOpacity},
+                                   .mTexture = getTexture(frames.mCurrent),
+                                   .mNextTexture = getTexture(frames.mNext),
+                                   .mFog = f32(GetTrailFog(trail.mTexture.mBlendMode))};
         }
         if (i > 0)
         {

@@ -15,6 +15,7 @@ constinit IndexPool<GlobalAffector> gGlobalAffectors(16);
 static constinit IndexPool<WindSource> sWinds(4);
 static AffectorState sState;
 static Vector3 sLevelWind;
+static constexpr f32 kGustStrength = 0.7f;
 
 const AffectorState &GetAffectorState()
 {
@@ -34,6 +35,11 @@ static void UpdateWindRange()
         range.IncludeBounds(wind.mRecord.mRange);
     }
     sState.mWindRange = range.x.mMin <= range.x.mMax ? range : Bounds{{0, 0}, {0, 0}, {0, 0}};
+    const Vector3 strongest = sLevelWind * (1 + kGustStrength);
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        (strongest[axis] < 0 ? sState.mWindRange[axis].mMin : sState.mWindRange[axis].mMax) += strongest[axis];
+    }
 }
 
 void FreeWindAffector(i32 index)
@@ -111,6 +117,7 @@ u32 QuerySphereAffectors(const Bounds &box, Span<const SphereAffector *> outSphe
 void SetLevelWind(const Vector3 &wind)
 {
     sLevelWind = wind;
+    UpdateWindRange();
 }
 
 void StartLevelWind()
@@ -122,8 +129,8 @@ void StartLevelWind()
 /// What a gust makes of the wind, `ahead` metres down the wind.
 static f32 GetGust(f32 ahead)
 {
-    constexpr f32 kStrength = 0.7f, kLength = 25, kRate = 0.25f;
-    return 1 + kStrength * Noise1(sState.mClock * kRate - ahead / kLength);
+    constexpr f32 kLength = 25, kRate = 0.25f;
+    return 1 + kGustStrength * Noise1(sState.mClock * kRate - ahead / kLength);
 }
 
 Vector3 GetWindAt(const Vector3 &place)
@@ -179,5 +186,6 @@ void ResetAffectorPools()
     gGlobalAffectors.FreePoolBlocks();
     sWinds.FreePoolBlocks();
     sState = {};
+    UpdateWindRange();
 }
 }

@@ -89,24 +89,27 @@ void AwarenessMeter::UpdateIndicators(f32 seconds)
     mCount = static_cast<u32>(end - mIndicators);
 }
 
-CharacterPerceptionBrain *FindBrainOf(const ActorClient &character)
+/// Only characters have ids of characters, and their minds are of this class.
+static CharacterPerceptionBrain *GetBrainOf(const ActorClient &character, AiController *controller)
 {
-    // Only characters have ids of characters, and their minds are of this class.
-    AiController *controller =
-        character.IsAlive() && !character.IsDowned() ? FindAiControllerById(character.GetId()) : nullptr;
-    return controller ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
+    const bool isUp = character.IsAlive() && !character.IsDowned();
+    return controller && isUp ? static_cast<CharacterAiController *>(controller)->GetBrain() : nullptr;
 }
 
-/// What his mind has made of the player.
-static f32 GetDoubt(const ActorClient &enemy, EntityId player)
+CharacterPerceptionBrain *FindBrainOf(const ActorClient &character)
 {
-    CharacterPerceptionBrain *brain = FindBrainOf(enemy);
-    const PerceptionRecord *record = brain ? brain->GetTargetMemory().FindRecord(player) : nullptr;
+    return GetBrainOf(character, FindAiControllerById(character.GetId()));
+}
+
+/// What he has made of the player.
+static f32 GetDoubt(CharacterPerceptionBrain &brain, EntityId player)
+{
+    const PerceptionRecord *record = brain.GetTargetMemory().FindRecord(player);
     if (!record || record->mState == PerceptionState::Stale)
     {
         return kKnowsNobody;
     }
-    const f32 limit = brain->GetSettings().mDoubtLimit;
+    const f32 limit = brain.GetSettings().mDoubtLimit;
     return record->mState != PerceptionState::Noticed || limit <= 0 ? 0 : ClampToUnit(record->mCountdown / limit);
 }
 
@@ -117,11 +120,13 @@ bool UpdateAwarenessMeter(bool showHelp)
     {
         return true;
     }
-    for (const ActorClient *character : GetActorClients())
+    for (AiController *controller : GetAiControllers())
     {
-        if (character->GetTeam() != player->GetTeam())
+        const ActorClient *character = FindActorClient(controller->GetHost().GetEntityId());
+        CharacterPerceptionBrain *brain = character ? GetBrainOf(*character, controller) : nullptr;
+        if (brain && character->GetTeam() != player->GetTeam())
         {
-            sMeter.FollowEnemy(character->GetId(), character->GetPosition(), GetDoubt(*character, player->GetId()));
+            sMeter.FollowEnemy(character->GetId(), character->GetPosition(), GetDoubt(*brain, player->GetId()));
         }
     }
     sMeter.UpdateIndicators(gFrameTimer.mScaledFrameTime);

@@ -10,17 +10,22 @@
 #include "frontend/hud/hud_pages.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/map_view.h"
+#include "frontend/hud/match_notices.h"
 #include "frontend/hud/noise_meter.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/hud/shot_scores.h"
 #include "frontend/hud/supplies.h"
+#include "frontend/hud/team_mates.h"
+#include "frontend/hud/waves.h"
 #include "frontend/hud/weapon_wheel.h"
+#include "frontend/screens/career_statistics.h"
 #include "game/cameras/fly_camera.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/exertion_meter.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "game/moves/locomotion/character_locomotion.h"
@@ -81,7 +86,11 @@ void ResetHUD()
 {
     DestroyPlayerHUD();
     GetObjectivePanel().Clear();
+    SaveCareer();
     ResetDeath();
+    ResetWaves();
+    ResetTeamMates();
+    ResetMatchNotices();
 }
 
 static void ShowHit(const ActorClient &victim, const DamageRecord &record)
@@ -153,8 +162,25 @@ static bool HasControl(const ActorClient &character, PlayerAction action)
     return controls && !controls->IsActionBlocked(action);
 }
 
+/// Behind a scope.
+static void OfferBreath(const ActorClient &character)
+{
+    const ThirdPersonCamera *camera = character.GetCharacterCamera();
+    const ExertionMeter *meter = character.GetExertionMeter();
+    const bool aims = meter && camera && camera->mState == CameraState::Scope &&
+                      sHUD->GetCharacter().mViewMode == ViewMode::Scope &&
+                      HasControl(character, PlayerAction::HoldBreath);
+    const bool isHeld = aims && meter->IsHoldingBreath();
+    const bool canHold = aims && !isHeld && meter->CanHoldBreath();
+    GetHUDPrompts().OfferAction(PromptId::HoldBreath, canHold && !meter->CanFocus());
+    GetHUDPrompts().OfferAction(PromptId::Concentrate, canHold && meter->CanFocus());
+    GetHUDPrompts().OfferAction(PromptId::BreatheOut, isHeld && !meter->IsFocused());
+    GetHUDPrompts().OfferAction(PromptId::EndConcentration, isHeld && meter->IsFocused());
+}
+
 static void OfferMoves(const ActorClient &character)
 {
+    OfferBreath(character);
     const CharacterLocomotion *loco = character.GetLocomotion();
     const LocomotionAction action = loco ? loco->mPromptCandidate : LocomotionAction::Other;
     const bool canMove = HasControl(character, PlayerAction::ContextMove);
@@ -192,8 +218,18 @@ static void OfferMoves(const ActorClient &character)
         PromptId::Revive, character.mReviveCandidate != kNoEntity && HasControl(character, PlayerAction::Interact));
 }
 
+/// That he has taken it, or that it is where it belongs.
+static void ShowPart(bool isCarried, f32 time)
+{
+    constexpr f32 kShownTime = 4; // seconds
+    static f32 sTimeLeft;
+    sTimeLeft = isCarried != gHUD.mCarriesPart ? kShownTime : std::max(sTimeLeft - time, 0.0f);
+    gHUD.mCarriesPart = isCarried;
+    gHUD.mShowsPartCollected = sTimeLeft > 0;
+}
+
 /// What he can use where he stands, and how far he has come with it.
-static void OfferTrigger(const ActorClient &character)
+static void OfferTrigger(const ActorClient &character, f32 time)
 {
     const TriggerOffer &offer = GetTriggerOffer();
     const bool canUse = HasControl(character, PlayerAction::Interact) || HasControl(character, PlayerAction::Search);
@@ -209,7 +245,7 @@ static void OfferTrigger(const ActorClient &character)
     }
     gHUD.mShowsSearch = offer.mIsSearching;
     gHUD.mSearchProgress = offer.mProgress;
-    gHUD.mCarriesPart = character.mFlags.mCarriesPart;
+    ShowPart(character.mFlags.mCarriesPart, time);
     gHUD.mShowsPartWarning = offer.mHasHandsFull;
 }
 
@@ -286,13 +322,17 @@ void UpdateHUD()
     if (frame.mIsPlaying && character->IsAlive())
     {
         NotePlay(character->GetPosition(), frame.mTime);
+        UpdateCareer();
     }
+    UpdateWaves(*character, frame.mTime);
+    UpdateMatchNotices(frame.mTime);
+    UpdateTeamMates(*character, gFrameTimer.mFrameTime);
     UpdateNoiseMeter(*character, frame.mTime);
     UpdateWeaponWheel(*character, frame.mTime);
     UpdateSupplies(*character);
     UpdateShotScores(frame.mTime, gFrameTimer.mFrameTime, !IsBulletCamActive());
     OfferMoves(*character);
-    OfferTrigger(*character);
+    OfferTrigger(*character, frame.mTime);
     ShowRevival(*character);
     ShowObjectives(*character, frame);
     RequestView(*character);
@@ -309,6 +349,9 @@ void StartHUD()
     RegisterWeaponWheel();
     RegisterSupplies();
     RegisterShotScores();
+    RegisterWaves();
+    RegisterMatchNotices();
+    RegisterTeamMates();
     StartObjectivePanel();
     StartMap();
     StartHUDEffects();

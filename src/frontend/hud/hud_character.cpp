@@ -9,6 +9,7 @@
 #include "physics/collision/ray_cast.h"
 #include "render/core/view.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
 
 namespace Kovra
 {
@@ -68,6 +69,9 @@ static void DescribeImpact(const ActorClient &character, HUDCharacter::Weapon &w
     const ScopeReadings &readings = GetScopeReadings();
     weapon.mHits = readings.mHits;
     weapon.mImpact = readings.mImpact;
+    // Without drop and wind he hits what he aims at.
+    const GameRuleOptions &options = gGameSettings.mOptions;
+    weapon.mHasAimAid = options.mAimAssist && (options.mBulletDrop || IsWindEnabled());
     weapon.mIsImpactHidden = readings.mHits && IsHidden(readings.mImpact, character.GetId());
 }
 

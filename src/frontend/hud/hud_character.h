@@ -37,6 +37,7 @@ struct HUDCharacter
         bool mHits = false;
         Vector3 mImpact;
         bool mIsImpactHidden = false; // behind something, which the bullet flies over
+        bool mHasAimAid = true;       // the game shows him where
     } mWeapon;
 
     struct Item

@@ -121,6 +121,7 @@ static constexpr VariableRow kVariables[] = {
     {u"DV2.HUD.DisplayPartCollectedMessage", &gHUD.mShowsPartCollected},
     {u"DV2.HUD.DisplayPlacePartWarningMessage", &gHUD.mShowsPartWarning},
     {u"DV2.HUD.ObjectiveOffset", &gHUD.mObjectiveOffset, 0, 10},
+    {u"DV2.HUD.IsMapOpen", &gHUD.mIsMapOpen},
     {u"DV2.HUD.DeathFadeTimer", &gHUD.mDeathFade, 0, 1},
     {u"DV2.HUD.GlobalAlpha", &gHUD.mGlobalAlpha, 0, 1},
     {u"Dravik2.HUD.AwarenessMeter.VisionTimer", &gHUD.mAwarenessVision, 0, 1},
@@ -210,6 +211,24 @@ static bool PrintDownText(i32, bool noArgument, bool showHelp)
     return noArgument || showHelp || PrintThing("Down.Waits");
 }
 
+static bool PrintPartText(bool showHelp)
+{
+    return showHelp || !gHUD.mShowsPartCollected || PrintThing(gHUD.mCarriesPart ? "Part.Taken" : "Part.Placed");
+}
+
+static bool PrintProgressText(bool showHelp)
+{
+    const PlayerHUD *hud = showHelp ? nullptr : GetPlayerHUD();
+    if (!hud || !(gHUD.mShowsSearch || gHUD.mShowsRevival))
+    {
+        return true;
+    }
+    const bool isDown = hud->GetCharacter().mPosture == Posture::Down;
+    return PrintThing(!gHUD.mShowsSearch          ? (isDown ? "Progress.IsHelped" : "Progress.Helps")
+                      : gHUD.mSearchProgress >= 1 ? "Progress.Found"
+                                                  : "Progress.Searches");
+}
+
 static bool PrintWeaponName(i32, bool noArgument, bool showHelp)
 {
     constexpr i32 kBinoculars = 11;
@@ -229,6 +248,8 @@ void RegisterHUDCallbacks()
     RegisterUnsignedCommand(u"DV2.HUD.WeaponName", PrintWeaponName);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutTimer", PrintDownTime);
     RegisterUnsignedCommand(u"DV2.HUD.RenderBleedoutText", PrintDownText);
+    RegisterCommand(u"DV2.HUD.RenderPartCollectedText", PrintPartText);
+    RegisterCommand(u"DV2.HUD.ProgressBarText", PrintProgressText);
     RegisterCommand(u"DV2.HUD.RenderAwarenessMeter", DrawAwarenessMeterOnHUD);
     RegisterCommand(u"DV2.HUD.UpdateAwarenessMeter", UpdateAwarenessMeter);
     RegisterCommand(u"HUD.Scope.RenderImpact", DrawImpact);

@@ -91,6 +91,7 @@ struct HUDState
     f32 mRevival = 0;  // his own, or that of whom he helps
     bool mCarriesPart = false, mShowsPartCollected = false, mShowsPartWarning = false;
     f32 mObjectiveOffset = 0;
+    bool mIsMapOpen = false;
     bool mShowsPriorityTutorial = false;
 };
 extern HUDState gHUD;

@@ -37,6 +37,8 @@ void ReadHUDTuning()
     gHUDTuning.mLostSound = GetBlueprintInt(blueprint, HashName("LostSound"), 0);
     gHUDTuning.mNewObjectiveSound = GetBlueprintInt(blueprint, HashName("NewObjectiveSound"), 0);
     gHUDTuning.mDoneObjectiveSound = GetBlueprintInt(blueprint, HashName("DoneObjectiveSound"), 0);
+    gHUDTuning.mFriendLostSound = GetBlueprintInt(blueprint, HashName("FriendLostSound"), 0);
+    gHUDTuning.mFriendUpSound = GetBlueprintInt(blueprint, HashName("FriendUpSound"), 0);
     gHUDTuning.mMostActionPrompts =
         GetBlueprintInteger(blueprint, HashName("MostActionPrompts"), first.mMostActionPrompts);
     if (gHUDTuning.mReticuleAngle == 0)

@@ -25,6 +25,7 @@ struct HUDTuning
     // Names of sounds; 0: none.
     NameHash mNoticedSound = 0, mLostSound = 0; // by an enemy
     NameHash mNewObjectiveSound = 0, mDoneObjectiveSound = 0;
+    NameHash mFriendLostSound = 0, mFriendUpSound = 0;
 };
 extern HUDTuning gHUDTuning;
 

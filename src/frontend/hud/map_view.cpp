@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "entity/classes/objectives/objective_marker.h"
 #include "entity/core/class_instance_table.h"
+#include "frontend/hud/hud_state.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "game/characters/actor_client.h"
@@ -129,6 +130,7 @@ void UpdateMap(bool isWanted)
     {
         CloseMenuPage(page, false);
     }
+    gHUD.mIsMapOpen = isWanted && sView;
 }
 
 void ZoomMapAt(const Vector3 &place, f32 inwards)

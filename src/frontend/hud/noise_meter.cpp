@@ -60,8 +60,8 @@ static const CharacterPerceptionBrain *FindListener(const ActorClient &player, f
             outDistance = kMost;
             return nullptr;
         }
-        const CharacterPerceptionBrain *brain = FindBrainOf(*enemy);
-        if (brain && distance < outDistance)
+        const CharacterPerceptionBrain *brain = distance < outDistance ? FindBrainOf(*enemy) : nullptr;
+        if (brain)
         {
             listener = brain;
             outDistance = distance;

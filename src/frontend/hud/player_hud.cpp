@@ -161,7 +161,7 @@ void PlayerHUD::UpdateWindMeter()
 void PlayerHUD::UpdateBulletDropMarker()
 {
     const HUDCharacter::Weapon &weapon = mCharacter.mWeapon;
-    gHUD.mShowsDrop = weapon.mHits && (gHUD.mAlwaysShowsDrop || mCharacter.mBreath.mIsHeld);
+    gHUD.mShowsDrop = weapon.mHits && (gHUD.mAlwaysShowsDrop || (weapon.mHasAimAid && mCharacter.mBreath.mIsHeld));
     gHUD.mIsDropHidden = gHUD.mShowsDrop && weapon.mIsImpactHidden;
 }
 

@@ -7,7 +7,10 @@
 #include "frontend/hud/hud.h"
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/hud_tuning.h"
+#include "game/characters/actor_attributes.h"
+#include "game/weapons/weapon_attributes.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
 namespace Kovra
@@ -214,9 +217,31 @@ const char16_t *GetPromptText(const HUDPrompt &prompt)
 
 // Console names. What a command prints is the text that is seen.
 
+static const char16_t *FindSubjectText(NameHash subject)
+{
+    const Blueprint *weapon = FindBlueprint(kWeaponCategory, subject);
+    const char *name =
+        GetBlueprintString(weapon ? weapon : FindBlueprint(kItemCategory, subject), WeaponAttribute::kDisplayName, "");
+    return FindText(HashName(Names::kMenuTexts), HashName(name));
+}
+
+/// These say how many there are before they name the thing.
+static bool HasCount(PromptId id)
+{
+    const i32 number = static_cast<i32>(id);
+    return number == 55 || (number >= 58 && number <= 62);
+}
+
 static bool PrintPrompt(const HUDPrompt *prompt)
 {
     const char16_t *text = prompt && prompt->IsLive() ? GetPromptText(*prompt) : nullptr;
+    if (text && prompt->mSubject != 0)
+    {
+        const char16_t *subject = FindSubjectText(prompt->mSubject);
+        return !subject                ? ConsolePrintLine(u"") && false
+               : HasCount(prompt->mId) ? ConsolePrint(text, prompt->mArgument, subject)
+                                       : ConsolePrint(text, subject);
+    }
     ConsolePrintLine(text ? text : u"");
     return text != nullptr;
 }

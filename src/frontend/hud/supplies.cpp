@@ -13,6 +13,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/objects/ammo_marker.h"
 #include "game/objects/pickup.h"
 #include "game/weapons/firearm.h"
 #include "game/weapons/weapon_attributes.h"
@@ -198,6 +199,47 @@ static f32 GetSupplyAlpha(f32 distance)
     return ClampToUnit((distance - kAtFeet) / (kNear - kAtFeet));
 }
 
+static bool IsSupplyWanted(f32 distance)
+{
+    return distance < gHUDTuning.mSupplyDistance || gHUD.mIsLowOnAmmo || sShowsAll;
+}
+
+static void DrawSupply(const ImageElement &sign, const Vector3 &position, f32 distance)
+{
+    constexpr f32 kAbove = 0.45f; // metres
+    const PictureSize size = GetPictureSize();
+    const Vector2 picture = {size.mWidth, size.mHeight};
+    const ScreenPlace place =
+        FindScreenPlace(GetCurrentView(), picture, GetMarkerArea(picture), position + kWorldUp * kAbove);
+    if (place.mIsSeen)
+    {
+        DrawPlaceSign(sign, place.mPoint, 0, gHUD.mGlobalAlpha * GetSupplyAlpha(distance));
+    }
+}
+
+/// A marked place has its sign as long as nothing that lies there has one.
+static void DrawSupplyPlaces(const ImageElement &sign, const ActorClient &character)
+{
+    constexpr u8 kHasNoPicture = 1; // always
+    constexpr f32 kReach = 4;       // metres
+    for (const AmmoMarkerClient *marker : GetAmmoMarkers())
+    {
+        const Vector3 position = marker->GetPosition();
+        const f32 distance = Length3(position - character.GetPosition());
+        bool isShown = marker->IsActive() && (marker->GetHideBits() & ~kHasNoPicture) == 0 && IsSupplyWanted(distance);
+        for (const PickupObjectClient *pickup : GetPickupClients())
+        {
+            isShown =
+                isShown && !(pickup->GetContent().mKind == PickupKind::Rounds &&
+                             Length3(pickup->GetPosition() - position) < kReach && CanUsePickup(character, *pickup));
+        }
+        if (isShown)
+        {
+            DrawSupply(sign, position, distance);
+        }
+    }
+}
+
 static bool DrawSupplies(bool showHelp)
 {
     const CustomElement *element = showHelp ? nullptr : GetCurrentCustomElement();
@@ -207,24 +249,16 @@ static bool DrawSupplies(bool showHelp)
     {
         return true;
     }
-    const PictureSize size = GetPictureSize();
-    const Vector2 picture = {size.mWidth, size.mHeight};
     for (const PickupObjectClient *pickup : GetPickupClients())
     {
-        constexpr f32 kAbove = 0.45f; // metres
         const f32 distance = Length3(pickup->GetPosition() - character->GetPosition());
-        const bool isWanted = distance < gHUDTuning.mSupplyDistance || gHUD.mIsLowOnAmmo || sShowsAll;
-        if (pickup->GetContent().mKind != PickupKind::Rounds || !isWanted || !CanUsePickup(*character, *pickup))
+        if (pickup->GetContent().mKind == PickupKind::Rounds && IsSupplyWanted(distance) &&
+            CanUsePickup(*character, *pickup))
         {
-            continue;
-        }
-        const ScreenPlace place = FindScreenPlace(
-            GetCurrentView(), picture, GetMarkerArea(picture), pickup->GetPosition() + kWorldUp * kAbove);
-        if (place.mIsSeen)
-        {
-            DrawPlaceSign(*sign, place.mPoint, 0, gHUD.mGlobalAlpha * GetSupplyAlpha(distance));
+            DrawSupply(*sign, pickup->GetPosition(), distance);
         }
     }
+    DrawSupplyPlaces(*sign, *character);
     return true;
 }
 

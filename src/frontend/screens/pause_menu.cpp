@@ -11,6 +11,8 @@
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
+#include "frontend/screens/career_statistics.h"
+#include "frontend/screens/player_options.h"
 #include "game/characters/player_info.h"
 #include "game/moves/player/player_object.h"
 #include "gui/core/message_box.h"
@@ -223,6 +225,17 @@ static bool Resume(bool showHelp)
     return true;
 }
 
+/// Whoever stops the program from outside keeps what he has set and achieved.
+static bool LeavePausePage(bool showHelp)
+{
+    if (!showHelp)
+    {
+        SavePlayerOptions();
+        SaveCareer();
+    }
+    return true;
+}
+
 static bool PrintIsInCutscene(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", gLogicHooks.mIsCutscenePlaying && gLogicHooks.mIsCutscenePlaying());
@@ -240,6 +253,8 @@ void StartPauseMenu()
     RegisterBoolVariable(u"FrontEnd.InGame.Pause.OtherPlayerResumed", &sHasOtherResumed);
     RegisterCommand(u"Frontend.InGame.Pause.OnUpdate", UpdatePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.OnBackRequest", Resume);
+    RegisterCommand(u"Frontend.InGame.Pause.OnBack", [](bool) { return true; });
+    RegisterCommand(u"Frontend.InGame.Pause.OnDeInit", LeavePausePage);
     RegisterCommand(u"Frontend.InGame.Pause.IsInCutscene", PrintIsInCutscene);
     gOverlayHooks.mIsPauseMenuShown = DoesPauseMenuHideWorld;
     gWindowHooks.mMinimise = RequestPauseOnMinimise;

@@ -4,6 +4,7 @@
 #include "core/console/registry.h"
 #include "core/text/format.h"
 #include "core/text/name_hash.h"
+#include "frontend/screens/career_statistics.h"
 #include "frontend/screens/result_statistics.h"
 #include "gui/gui.h"
 #include "resources/data_names.h"
@@ -51,6 +52,7 @@ void OnLevelEnd()
         }
     }
     const bool isCompleted = result.mKind != 0;
+    SaveCareer();
     sIsLastMission = !FindNextLevel();
     sReason = result.mWord;
     CloseAllMenuPages(true);

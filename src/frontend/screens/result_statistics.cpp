@@ -6,6 +6,7 @@
 #include "core/maths/shuffled_sequence.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "frontend/screens/career_statistics.h"
 #include "game/characters/game_statistics.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
@@ -55,7 +56,7 @@ u32 GetStatValue(u32 id)
     }
     const Row *row =
         std::find_if(std::begin(kRows), std::end(kRows), [id](const Row &other) { return other.mId == id; });
-    return row != std::end(kRows) ? stats.mCounters[row->mCounter] : 0;
+    return row != std::end(kRows) ? stats.mCounters[row->mCounter] : GetCareerValue(id, Career::All);
 }
 
 const char16_t *GetStatName(u32 id)

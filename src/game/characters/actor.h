@@ -158,6 +158,9 @@ public:
     void Update() override;
     void DestroyFallen() override;
     bool HandleMessage(const EntityMessage &message) override;
+    // What trees, squads and scripts know of it by name (actor_properties.cpp).
+    bool GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query) override;
+    bool SetProperty(NameHash key, const TypedValue &value) override;
     void ApplyBlueprint(const Blueprint &blueprint) override;
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
@@ -190,6 +193,7 @@ public:
     f32 mStateReceivedTime = 0;
 
 private:
+    bool IsSittingInCover() const;
     void ApplyDownRules(const DamageEvent &event, HitDecision &hit);
     void ApplyBasicDownRules(const DamageEvent &event, HitDecision &hit);
     void ApplyExtendedDownRules(const DamageEvent &event, HitDecision &hit);
@@ -203,6 +207,7 @@ private:
     void UpdateMarkupVolumeFlags();
     bool HandleReviveMessage(const EntityMessage &message);
     bool PassToClients(const EntityMessage &message);
+    bool PassToMind(const EntityMessage &message);
 
     CharacterType mType = CharacterType::Ordinary;
     Posture mPosture = Posture::Stand;

@@ -25,6 +25,7 @@
 #include "game/weapons/bullet_path.h"
 #include "game/weapons/firearm.h"
 #include "physics/physics_component.h"
+#include "physics/ragdoll_slots.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/flow/game_settings.h"
@@ -32,6 +33,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 namespace Kovra
 {
@@ -154,6 +156,7 @@ void ActorClient::BeginLocalControl(EntityId player)
 {
     PhysicalObjectClient::BeginLocalControl(player);
     mFlags.mIsPlayerControlled = true;
+    ReleaseIdleRagdolls(true); // he starts anew, and sees none of them go
     mItems.SetAuthority(true);
     if (!mExertion)
     {
@@ -241,6 +244,17 @@ void ActorClient::SetCharacterPosture(Posture posture, bool immediate)
     }
 }
 
+/// Who has lain there had his pistol.
+void ActorClient::TakePreviousWeapon()
+{
+    InventoryCategory *weapons = mItems.FindInventoryCategory(kWeaponGroup);
+    const Item *before = weapons ? weapons->GetPreviousItem() : nullptr;
+    if (before)
+    {
+        UseInventoryItem(*weapons, before->GetId());
+    }
+}
+
 void ActorClient::FollowPosture(Posture posture)
 {
     const bool falls = posture == Posture::Down && mPosture != Posture::Down && IsAlive();
@@ -250,6 +264,10 @@ void ActorClient::FollowPosture(Posture posture)
         helper->mIsReviveComplete = true;
     }
     SetCharacterPosture(posture, true);
+    if (rises && mFlags.mIsPlayerControlled)
+    {
+        TakePreviousWeapon();
+    }
     if (falls)
     {
         FallDown(*this);
@@ -586,6 +604,18 @@ void ActorClient::Regenerate()
     mLastHealth = health;
 }
 
+/// What begins in the clips that play on him is for his steps, and for his move.
+void ActorClient::FollowClipTags()
+{
+    const u32 tags = CollectActiveChildFlags(GetModel()->GetAnimationTree());
+    const u32 beginning = tags & ~std::exchange(mClipTags, tags);
+    PlayStepEffects(*this, beginning);
+    if (GameMove *move = GetMove(*this))
+    {
+        move->ApplyOwnerStance(beginning);
+    }
+}
+
 void ActorClient::Update()
 {
     mSlowDownTimer = std::max(mSlowDownTimer - gFrameTimer.mScaledFrameTime, 0.0f);
@@ -604,7 +634,7 @@ void ActorClient::Update()
     PhysicalObjectClient::Update();
     if (GetModel() && !mRagdoll)
     {
-        mStepEffects.Update(*this, CollectActiveChildFlags(GetModel()->GetAnimationTree()));
+        FollowClipTags();
     }
     if (mFlags.mIsPlayerControlled && GetHealth() > 0)
     {
@@ -641,7 +671,7 @@ void ActorClient::OnKilled(const DamageRecord &record)
 void ActorClient::OnDied()
 {
     PhysicalObjectClient::OnDied();
-    BeginDeath(nullptr);
+    BeginDeath(mRunningHit);
 }
 
 /// Once, whoever tells of it first.

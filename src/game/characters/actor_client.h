@@ -278,18 +278,21 @@ private:
     void SetSecondAppearance(bool isSecond);
     void SetCarriesFlag(bool carries);
     void FollowTemplateTags();
+    void FollowClipTags();
+    void TakePreviousWeapon();
     void Regenerate();
 
     ExertionMeter *mExertion = nullptr;
     CharacterRig *mRig = nullptr;
     CharacterRagdoll *mRagdoll = nullptr;
     PoseFade *mPoseFade = nullptr;
-    StepEffects mStepEffects;
-    NameHash mCarrierMarker = 0;    // entry that shows who has the flag
-    NameHash mPoseTable = 0;        // without a weapon that has its own
-    bool mHasPutWeaponAway = false; // for a move or a scene
-    u32 mSceneThing = 0;            // entry on its model: what it has in the hand in a scene
-    u32 mAlertness = 0;             // 0 to 3, of an AI
+    const DamageRecord *mRunningHit = nullptr; // while its damage is taken: perhaps it dies of it
+    u32 mClipTags = 0;                         // of the last frame
+    NameHash mCarrierMarker = 0;               // entry that shows who has the flag
+    NameHash mPoseTable = 0;                   // without a weapon that has its own
+    bool mHasPutWeaponAway = false;            // for a move or a scene
+    u32 mSceneThing = 0;                       // entry on its model: what it has in the hand in a scene
+    u32 mAlertness = 0;                        // 0 to 3, of an AI
     BreathSounds mBreathSounds;
     f32 mCalmTime = 0;   // seconds since it was hurt
     f32 mLastHealth = 0; // then

@@ -11,11 +11,17 @@
 #include "game/characters/characters.h"
 #include "game/characters/pose_fade.h"
 #include "game/objects/animation_entries.h"
+#include "game/moves/framework/game_move.h"
+#include "game/moves/framework/move_requests.h"
 #include "game/objects/turret.h"
+#include "game/weapons/hit_zones.h"
 #include "game/weapons/weapon.h"
+#include "physics/lift_room.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
+#include <iterator>
 #include <new>
 #include <utility>
 
@@ -104,7 +110,6 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mVelocity = GetVelocity();
     state.mOrientation = GetOrientation();
     state.mAimDirection = GetAimDirection();
-    state.mWantedFacing = mFlags.mIsPlayerControlled ? state.mAimDirection : GetFacing();
     Weapon *weapon = static_cast<Weapon *>(GetCurrentWeapon());
     // What hangs on him doesn't matter.
     const bool isInHands = weapon && weapon->GetState() != ItemState::Stowed;
@@ -113,7 +118,13 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsWeaponReady = weapon && weapon->GetState() == ItemState::Ready;
     state.mWeaponClips = weapon ? weapon->GetHolderClips() : 0;
     state.mWeaponAnimation = weapon ? &weapon->GetAnimationState() : nullptr;
+    const Item *thing = GetSelectedItem();
+    state.mIsItemBusy = thing && thing->TestItemStateForAction(thing->GetState(), false);
     state.mHasMove = IsInMove();
+    state.mMoveHoldsSpeed = GetCurrentMoveKind() == static_cast<i32>(MoveKind::EnterCover);
+    state.mCharacterType = static_cast<u32>(mType);
+    const PhysicsComponent *body = GetPhysicsComponent();
+    state.mIsOnMover = body && FindCarrierMotion(*body, state.mMoverMotion);
 }
 
 void ActorClient::OnModelChanged()
@@ -155,7 +166,6 @@ void ActorClient::DestroyAnimation()
 
 void ActorClient::UpdatePose()
 {
-    PhysicalObjectClient::UpdatePose();
     if (Item *item = mFlags.mIsPlayerControlled ? GetSelectedItem() : nullptr)
     {
         item->UpdateItemEffects();
@@ -164,6 +174,7 @@ void ActorClient::UpdatePose()
     {
         weapon->UpdateItemEffects();
     }
+    PhysicalObjectClient::UpdatePose();
 }
 
 /// What is played for a scene says when a thing comes into the hand, and when the weapon is in the way.
@@ -193,6 +204,27 @@ void ActorClient::FollowTemplateTags()
     }
 }
 
+/// A clip leads over to another gait or another way, where his weapon's clips have one.
+static void StartTransition(const ActorClient &character, CharacterAnimationController &controller)
+{
+    MovementTransition transition;
+    if (!controller.TakeTransition(transition) || !character.IsSimulatedHere())
+    {
+        return;
+    }
+    TransitionMoveRequest request;
+    request.mMove = MoveId::kMovementStateTransition;
+    request.mClip = transition.mClip;
+    request.mHeading = transition.mAngle;
+    const u32 parameters[] = {u32(transition.mSpeed),
+                              u32(transition.mAim),
+                              u32(transition.mStance),
+                              u32(transition.mGroup),
+                              u32(transition.mItem)};
+    std::copy(std::begin(parameters), std::end(parameters), request.mParameters);
+    (void)RequestMove(character.GetId(), request);
+}
+
 /// His hands are at the gun that he mans.
 static void HoldTurret(const ActorClient &gunner, CharacterRig &rig)
 {
@@ -210,6 +242,7 @@ void ActorClient::AdvancePose()
     {
         FillAnimationState(mAnimationController->mState);
         mAnimationController->Tick(gFrameTimer.mScaledFrameTime);
+        StartTransition(*this, *mAnimationController);
         FollowTemplateTags();
         if (mFlags.mHasHadKillingReaction && !mRagdoll && mCarrier == kNoEntity && mAnimationController->HasDied())
         {
@@ -235,19 +268,29 @@ void ActorClient::AdvancePose()
 
 // Hits
 
+static constexpr f32 kThrowingImpulse = 20; // of a blast, newton seconds: less only makes him fall
+static constexpr f32 kBlastOnBody = 3;      // it finds more of a person to push at than of a barrel
+
 static CharacterHit DescribeHit(const ActorClient &character, const DamageRecord &record)
 {
     const Blueprint *type = FindBlueprint(kDamageTypeCategory, record.mType);
-    return {.mZone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone,
+    const ActorClient *attacker = FindActorClient(record.mInstigator);
+    const auto *weapon = attacker ? static_cast<const Weapon *>(attacker->GetCurrentWeapon()) : nullptr;
+    const u32 bone = record.mBone >= 0 ? static_cast<u32>(record.mBone) : CharacterHit().mZone;
+    const u32 zone = GetHitZone(bone);
+    return {.mZone = bone,
             .mDirection = record.mDirection,
+            .mWeight = weapon ? weapon->mHitWeight : 1,
             .mHealthBefore = character.GetHealth() + record.mAmount,
             .mIsExplosive = GetBlueprintBool(type, DamageTypeAttribute::kIsExplosive, false),
+            .mIsLow = zone >= 10 && zone <= 12,
             .mIsOwnFault = record.mType == HashName("Fall")};
 }
 
 void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 {
     PhysicalObjectClient::ApplyHit(record, time);
+    mRunningHit = &record;
     if (record.mAmount <= 0 || mFlags.mHasHadKillingReaction)
     {
         return;
@@ -263,6 +306,7 @@ void ActorClient::ApplyHit(const DamageRecord &record, f32 time)
 /// Who lies about is still moved by what hits him.
 void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
 {
+    mRunningHit = nullptr;
     DamageRecord hit = record;
     hit.mSurfaceEffect = HashName("Body"); // strikes and blasts don't say what they meet
     PhysicalObjectClient::OnDamageEvent(hit, isFatal);
@@ -274,13 +318,13 @@ void ActorClient::OnDamageEvent(const DamageRecord &record, bool isFatal)
     {
         TryHitKnockOff(record);
     }
-    if (mRagdoll)
+    if (mRagdoll && !isFatal) // else that has pushed it already
     {
         mRagdoll->HitAgain(Normalised(record.mDirection) * record.mImpulse, record.mPosition);
     }
 }
 
-/// A clip leads to the ragdoll, unless the hit throws it over. Whoever is held sinks out of those arms.
+/// A clip leads to the ragdoll, unless a blast throws it over. Whoever is held sinks out of those arms.
 void ActorClient::ShowDeath(const DamageRecord *record)
 {
     if (!mAnimationController)
@@ -294,15 +338,20 @@ void ActorClient::ShowDeath(const DamageRecord *record)
         return;
     }
     FillAnimationState(mAnimationController->mState);
-    const HitOutcome outcome =
-        record ? mAnimationController->ReactToKillingHit(DescribeHit(*this, *record)) : HitOutcome::Collapses;
-    if (outcome == HitOutcome::Dies)
+    Vector3 push;
+    if (record)
     {
-        return;
+        CharacterHit hit = DescribeHit(*this, *record);
+        hit.mThrowsOver = hit.mIsExplosive && record->mImpulse >= kThrowingImpulse;
+        const HitOutcome outcome = mAnimationController->ReactToKillingHit(hit);
+        if (outcome == HitOutcome::Dies)
+        {
+            return;
+        }
+        const f32 impulse = record->mImpulse * (hit.mIsExplosive ? kBlastOnBody : 1);
+        push = outcome == HitOutcome::IsThrown ? Normalised(record->mDirection) * impulse : Vector3();
     }
-    const bool isThrown = record && outcome == HitOutcome::IsThrown;
-    RagdollCharacterWithImpulse(isThrown ? Normalised(record->mDirection) * record->mImpulse : Vector3(),
-                                isThrown ? record->mPosition : Vector3());
+    RagdollCharacterWithImpulse(push, record ? record->mPosition : Vector3());
 }
 
 bool ActorClient::RagdollCharacterWithImpulse(const Vector3 &impulse, const Vector3 &point)

@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/actor_state.h"
 #include "game/characters/characters.h"
+#include "game/objects/object_hooks.h"
 #include "game/objects/pickup.h"
 #include "game/objects/projectile.h"
 #include "game/objects/trap.h"
@@ -17,6 +18,15 @@ namespace Kovra
 bool Actor::PassToClients(const EntityMessage &message)
 {
     RepostEntityMessage(message, ToClientObjects, GetId(), Reliability::Yes, false);
+    return true;
+}
+
+bool Actor::PassToMind(const EntityMessage &message)
+{
+    if (GetAi())
+    {
+        GetAi()->QueueMessageCopy(message);
+    }
     return true;
 }
 
@@ -63,9 +73,30 @@ static bool IsActedOut(MessageId id)
     }
 }
 
+/// The level and those who run it say what becomes of a character.
+static bool IsOrder(MessageId id)
+{
+    switch (id)
+    {
+    case MessageId::MakeDead:
+    case MessageId::RestoreHealth:
+    case MessageId::SetInvulnerable:
+    case MessageId::AdvanceDowned:
+    case MessageId::PauseAi:
+    case MessageId::AddTarget:
+    case MessageId::RemoveTarget:
+    case MessageId::SetTargetFilter:
+    case MessageId::SetStance:
+        return true;
+    default:
+        return false;
+    }
+}
+
 bool Actor::HandleMessage(const EntityMessage &message)
 {
-    if (IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer))
+    if ((IsActedOut(message.mId) && !MayActForPlayer(message, mPlayer)) ||
+        (IsOrder(message.mId) && !IsSentByHost(message)))
     {
         return true;
     }
@@ -96,7 +127,13 @@ bool Actor::HandleMessage(const EntityMessage &message)
         {
             EnterSecondDownedState();
         }
-        return true;
+        return PassToMind(message);
+    case MessageId::PauseAi:
+    case MessageId::AddTarget:
+    case MessageId::RemoveTarget:
+    case MessageId::SetTargetFilter:
+    case MessageId::SetStance:
+        return PassToMind(message);
     case MessageId::SetInvulnerable:
         if (message.mPayloadSize >= 2)
         {
@@ -107,6 +144,8 @@ bool Actor::HandleMessage(const EntityMessage &message)
             }
         }
         return true;
+    case MessageId::RestoreHealth: // the dead stay dead
+        return GetHealth() <= 0 || GamePhysicalObject::HandleMessage(message);
     case MessageId::MakeDead:
         mDowned.mIsAiInvulnerable = mDowned.mIsInvulnerable = false;
         ClearDownedState();

@@ -76,7 +76,7 @@ void PlayAnimationEventEffect(NameHash attribute, const ActorClient &character)
     }
 }
 
-void StepEffects::Update(const ActorClient &character, u32 clipTags)
+void PlayStepEffects(const ActorClient &character, u32 beginningTags)
 {
     constexpr struct
     {
@@ -88,11 +88,10 @@ void StepEffects::Update(const ActorClient &character, u32 clipTags)
                   {ClipTag::FootEffectSecond, StepAttribute::kSecond}};
     for (const auto &step : kSteps)
     {
-        if (clipTags & ~mLastTags & step.mTag)
+        if (beginningTags & step.mTag)
         {
             PlayAnimationEventEffect(step.mAttribute, character);
         }
     }
-    mLastTags = clipTags;
 }
 }

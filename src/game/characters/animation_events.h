@@ -11,16 +11,8 @@ class ActorClient;
 /// near the camera isn't shown, but can still shake it.
 void PlayAnimationEventEffect(NameHash attribute, const ActorClient &character);
 
-/// Each frame: what belongs to the steps that begin in it.
-class StepEffects
-{
-public:
-    /// clipTags: of all clips that play on him.
-    void Update(const ActorClient &character, u32 clipTags);
-
-private:
-    u32 mLastTags = 0;
-};
+/// What belongs to his steps. beginningTags: ClipTag, of all clips that play on him, in the frame in which they begin.
+void PlayStepEffects(const ActorClient &character, u32 beginningTags);
 
 /// Attributes of characters' blueprints for steps. Each names what all blueprints of characters may have.
 namespace StepAttribute

@@ -51,6 +51,13 @@ constexpr bool IsCoverStance(Stance stance)
     return stance == Stance::EmergedOver || stance == Stance::EmergedLeft || stance == Stance::EmergedRight;
 }
 
+/// Can be seen and hit.
+constexpr bool IsOutOfCover(Stance stance)
+{
+    return stance == Stance::None || IsCoverStance(stance) || stance == Stance::LeavingSecond ||
+           stance == Stance::EnteringCover;
+}
+
 enum class SpeedClass : i32
 {
     Idle,

@@ -30,6 +30,7 @@ enum class Statistic : u32
     ScopedKills = 32,
     MarkedKills = 33, // of those, who had a sign over them
     PlayTime = 34,    // seconds
+    Waves = 36,       // that he has outlived
     Score = 41,
 };
 

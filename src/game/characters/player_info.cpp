@@ -3,6 +3,7 @@
 #include "core/containers/object_table.h"
 #include "core/streams/memory_stream.h"
 #include "core/streams/primitives.h"
+#include "core/text/format.h"
 #include "core/time/frame_timer.h"
 #include "entity/core/class_instance_table.h"
 #include "entity/core/entity_class.h"
@@ -13,10 +14,13 @@
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
 #include "world/flow/checkpoint.h"
 #include "world/flow/game_settings.h"
 #include "world/flow/level_states.h"
 
+#include <iterator>
 #include <new>
 
 namespace Kovra
@@ -44,6 +48,14 @@ PlayerInfoRecord *FindPlayerRecord(EntityId player)
     return player != kNoEntity ? sRecords.FindHashTableEntry(player) : nullptr;
 }
 
+/// Until he says what he is called.
+static void NameByNumber(PlayerInfoRecord &record)
+{
+    const char16_t *text = FindText(HashName(Names::kMenuTexts), HashName("Player.Unnamed"));
+    const u32 number = record.mPlayer - kNoEntity; // the first player's id follows it
+    FormatWideString(record.mLocalName, std::size(record.mLocalName), text ? text : u"%d", number);
+}
+
 PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player)
 {
     PlayerInfoRecord *record = FindPlayerRecord(player);
@@ -60,6 +72,7 @@ PlayerInfoRecord *EnsurePlayerInfoRecord(EntityId player)
     if (record)
     {
         record->mPlayer = player;
+        NameByNumber(*record);
     }
     return record;
 }

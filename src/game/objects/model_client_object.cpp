@@ -136,6 +136,7 @@ void ModelClientObject::PlayObjectSound(NameHash event)
 {
     StopSound(&mSound);
     const Vector3 position = GetPosition();
+    mSoundEvent = event;
     PlaySoundAtEntity(*this, event, 1, &mSound, &position);
 }
 
@@ -147,6 +148,7 @@ void ModelClientObject::PlayDialogue(const DialogueEventPayload &request)
     }
     StopSound(&mDialogue);
     const Vector3 position = GetPosition();
+    mDialogueEvent = request.mEvent;
     PlaySoundAtEntity(*this, request.mEvent, 1, &mDialogue, &position);
 }
 

@@ -85,7 +85,9 @@ public:
     ModelInstance *GetModel() const { return mModel; }
     /// What is shown on its model for a while. Null without a model.
     AnimationEntries *GetAnimationEntries();
-    bool IsSpeaking() const { return mDialogue != -1; }
+    // 0: whatever it is.
+    bool IsSpeaking(NameHash event = 0) const { return mDialogue != -1 && (event == 0 || event == mDialogueEvent); }
+    bool IsSounding(NameHash event) const { return mSound != -1 && (event == 0 || event == mSoundEvent); }
     f32 GetHealth() const { return mHealth; }
     virtual bool IsAlive() const { return mHealth > 0; }
     /// Its body on this machine, whoever has it. Null when there is none.
@@ -189,6 +191,7 @@ private:
     // Both at its place; SoundHandles.
     i32 mDialogue = -1; // speech
     i32 mSound = -1;    // the last that it was told to play
+    NameHash mDialogueEvent = 0, mSoundEvent = 0;
 };
 
 /// Start-up: objects that are drawn with the sky.

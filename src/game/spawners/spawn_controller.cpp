@@ -196,7 +196,7 @@ static bool IsPlaceTaken(const Vector3 &place)
 
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const
 {
-    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.mPosition))
+    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.GetPlace().mPosition))
     {
         return false;
     }
@@ -250,7 +250,8 @@ bool SpawnController::MayUsePointNear(const SpawnPoint &point, const Actor &play
             return false;
         }
     }
-    return !(point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) || !IsInSight(point.mPosition, player);
+    return !(point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers) ||
+           !IsInSight(point.GetPlace().mPosition, player);
 }
 
 // Births and deaths
@@ -318,16 +319,16 @@ bool SpawnController::NoteSpawnedEnd(EntityId object, bool wasKilled)
     {
         return false;
     }
-    ++mRemovedTotal;
-    const i32 total = mRemovedTotal;
-    if (IsEntityLive(*this))
+    if (!IsEntityLive(*this))
     {
-        if (wasKilled)
-        {
-            FireEvent(SpawnerEvent::kKilled);
-        }
-        CheckLimits();
+        return true;
     }
+    const i32 total = ++mRemovedTotal;
+    if (wasKilled)
+    {
+        FireEvent(SpawnerEvent::kKilled);
+    }
+    CheckLimits();
     if (wasKilled && total <= SpawnerEvent::kLastCount)
     {
         FireEvent(static_cast<u16>(SpawnerEvent::kKillCount + total));

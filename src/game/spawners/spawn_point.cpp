@@ -103,6 +103,12 @@ bool SpawnPoint::IsTemplateAllowed(const Blueprint *blueprint) const
     return mTemplates.IsEmpty() || std::any_of(mTemplates.begin(), mTemplates.end(), isOfKind);
 }
 
+const OrientedNode &SpawnPoint::GetPlace() const
+{
+    const Node *node = mSpawnPointFlags & UsesPositionNode ? GetNodes().FindClassInstance(mPositionNode) : nullptr;
+    return node && node->IsKindOf(OrientedNode::kClass) ? *static_cast<const OrientedNode *>(node) : *this;
+}
+
 PhysicalObject *SpawnPoint::Spawn(const SpawnRequest &request)
 {
     const SpawnTemplate &whom = request.mTemplate;
@@ -136,9 +142,7 @@ PhysicalObject *SpawnPoint::Spawn(const SpawnRequest &request)
 void SpawnPoint::PlaceSpawned(PhysicalObject &object, const SpawnRequest &request) const
 {
     ApplyObjectBlueprint(object);
-    const Node *node = mSpawnPointFlags & UsesPositionNode ? GetNodes().FindClassInstance(mPositionNode) : nullptr;
-    const bool isElsewhere = node && node->IsKindOf(OrientedNode::kClass);
-    const OrientedNode &place = isElsewhere ? *static_cast<const OrientedNode *>(node) : *this;
+    const OrientedNode &place = GetPlace();
     object.SetTransform(place.mPosition, MatrixFromQuaternion(place.GetRotation()), false);
     if (Actor *actor = FindActor(object.GetId()))
     {

@@ -50,6 +50,8 @@ public:
     bool IsRested() const;
     /// One without templates takes all.
     bool IsTemplateAllowed(const Blueprint *blueprint) const;
+    /// Where whoever comes stands: this point, or its position node.
+    const OrientedNode &GetPlace() const;
 
     /// Makes the object and puts it there. It isn't live yet: call FinishSpawn next. Null when its blueprint names no
     /// physical object.

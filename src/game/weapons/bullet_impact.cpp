@@ -573,8 +573,7 @@ static bool SetOffCarriedItem(const Bullet &bullet, const RayHit &hit)
     {
         return false;
     }
-    bullet.mScore.NotePoint(bullet.mPosition, BulletPathSegment::Kind::Surface, hit.mNormal);
-    bullet.mScore.NoteCarriedItem(bullet.mTravelled);
+    bullet.mScore.NoteCarriedItem(*carrier, *item, bullet.mPosition, bullet.mTravelled);
     const KeyValuePayload cleared{item->GetCategory().GetKey(), static_cast<i32>(item->GetId())};
     if (EntityMessage *message = CreateEntityMessage(MessageId::ItemCleared, cleared))
     {

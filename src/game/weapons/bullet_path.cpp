@@ -5,6 +5,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/item_holder.h"
 #include "game/characters/reference_points.h"
+#include "game/moves/player/player_controller.h"
 #include "game/objects/object_hooks.h"
 #include "game/objects/wind.h"
 #include "game/weapons/ammo_record.h"
@@ -132,7 +133,8 @@ void FireShot(const Firearm &weapon, const Vector3 &origin, const Vector3 &direc
     const ItemHolder &holder = weapon.GetHolder();
     const ActorClient *owner = holder.GetActorClient();
     const bool isPlayers = QueryOwnerState(holder);
-    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && weapon.mClassCode == 0;
+    const PlayerController *controller = isPlayers && owner ? owner->GetPlayerController() : nullptr;
+    const bool isScoped = controller && controller->mViewMode == ViewMode::Scope && weapon.mClassCode == 0;
     ShotScore score(weapon, serial, isScoped);
     Bullet bullet{.mWeapon = weapon,
                   .mAmmo = weapon.GetWeaponAmmoRecord(),

@@ -277,6 +277,11 @@ void Firearm::TryAutoReload()
 /// When it is ready, or while the bolt is worked after a shot.
 bool Firearm::CanReloadNow() const
 {
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (owner && owner->mTurret != kNoEntity)
+    {
+        return false; // a mounted one is loaded when it is empty
+    }
     return GetState() == ItemState::Ready ||
            (TestItemStateForAction(GetState(), false) && GetFireMode() == FireMode::Single &&
             GetActionLength(WeaponAction::AfterShot) > mRefireTimer);
@@ -473,7 +478,8 @@ void Firearm::Fire(u32 shots)
 {
     const bool isPlayers = QueryOwnerState(GetHolder());
     const ActorClient *owner = GetHolder().GetActorClient();
-    const bool isScoped = isPlayers && owner && owner->mFlags.mAimsThroughSight && mClassCode == 0;
+    // Whoever takes aim with a rifle hits what he aims at. An AI aims beside somebody when it is to miss him.
+    const bool isExact = owner && owner->mFlags.mAimsThroughSight && mClassCode == 0;
     Vector3 origin, direction;
     ComputeShotOrigin(origin, direction);
     const f32 factor = isPlayers ? 1 : GetAiSpreadFactor();
@@ -486,7 +492,7 @@ void Firearm::Fire(u32 shots)
         MakePelletPattern({points, count});
         for (u32 pellet = 0; pellet < count; ++pellet)
         {
-            const f32 spread = isScoped ? 0 : mSpread * factor;
+            const f32 spread = isExact ? 0 : mSpread * factor;
             FireShot(*this, origin, ApplySpreadToDirection(direction, points[pellet], spread), serial);
         }
         mSpread += mTuning.mSpreadPerShot * (mTuning.mScalesSpread ? GetStanceSpreadFactor() : 1);

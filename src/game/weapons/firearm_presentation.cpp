@@ -29,6 +29,15 @@ static bool IsOwn(const Firearm &weapon)
     return owner && owner->IsControlledByPlayer();
 }
 
+/// Before the glass of a scope. A bullet camera looks from elsewhere.
+static bool IsTooNearToSee(const Firearm &weapon)
+{
+    const ActorClient *owner = weapon.GetHolder().GetActorClient();
+    const PlayerController *controller = owner ? owner->GetPlayerController() : nullptr;
+    return controller && !IsBulletCamActive() &&
+           (controller->mViewMode == ViewMode::Scope || controller->mViewMode == ViewMode::Binoculars);
+}
+
 Vector3 Firearm::FindSoundPlace() const
 {
     Vector3 muzzle;
@@ -129,7 +138,10 @@ void Firearm::ShowMuzzle()
     }
     const AmmoRecord *ammo = GetWeaponAmmoRecord();
     ShowMuzzleFlash(muzzle + orientation.GetForward() * kAhead);
-    SpawnEffect(muzzle, orientation, ammo && ammo->mMuzzleFlash ? ammo->mMuzzleFlash : mTuning.mMuzzleFlash);
+    if (!IsTooNearToSee(*this))
+    {
+        SpawnEffect(muzzle, orientation, ammo && ammo->mMuzzleFlash ? ammo->mMuzzleFlash : mTuning.mMuzzleFlash);
+    }
 }
 
 /// Out of its side, never twice the same way.
@@ -185,6 +197,7 @@ void Firearm::DropMagazine()
 
 void Firearm::UpdateItemEffects()
 {
+    ShowModel(!IsTooNearToSee(*this));
     mCasings.Draw();
     mMagazines.Draw();
 }

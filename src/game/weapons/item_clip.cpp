@@ -14,7 +14,7 @@ static CharacterAnimationController *GetController(const Item &item)
     return owner && !item.GetHolder().IsMirror() ? owner->GetAnimationController() : nullptr;
 }
 
-void ItemClip::Play(const Item &item, NameHash key, bool held)
+void ItemClip::Play(const Item &item, NameHash key, End end)
 {
     mClip = 0;
     mLength = 0;
@@ -25,8 +25,14 @@ void ItemClip::Play(const Item &item, NameHash key, bool held)
     {
         return;
     }
-    ActionClip action{.mClip = name, .mPlaysAtOnce = true, .mFadesAtEnd = !held};
-    action.mFlags |= held ? u32(AnimationNode::Loop) : 0u;
+    ActionClip action{.mClip = name, .mPlaysAtOnce = true, .mFadesAtEnd = end == End::FadesOut};
+    action.mFlags |= end == End::Never ? u32(AnimationNode::Loop) : 0u;
+    if (end == End::KeepsPose)
+    {
+        constexpr f32 kSlowFade = 0.4f; // seconds: barely begun when the next one comes
+        action.mKeepsPose = true;
+        action.mFadeOut = kSlowFade;
+    }
     if (controller->PlayAction(action) != 0)
     {
         mClip = name;

@@ -11,8 +11,14 @@ class Item;
 class ItemClip
 {
 public:
-    /// held: over and over, until the next one.
-    void Play(const Item &item, NameHash key, bool held = false);
+    enum class End : u8
+    {
+        FadesOut,
+        KeepsPose, // for a moment, until the next one begins
+        Never,     // it plays over and over
+    };
+
+    void Play(const Item &item, NameHash key, End end = End::FadesOut);
     /// Fades out what is played.
     void Stop(const Item &item);
 

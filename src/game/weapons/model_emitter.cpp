@@ -7,6 +7,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "physics/physics_component.h"
+#include "render/core/view.h"
 #include "render/models/model_resource.h"
 
 #include <algorithm>
@@ -25,10 +26,10 @@ ModelEmitter::~ModelEmitter()
 
 static bool IsSeen(const PhysicalObjectClient &owner)
 {
-    constexpr f32 kFarthest = 30; // metres
+    constexpr f32 kFarthest = 30; // metres, and more through a scope
     const ActorClient *player = FindLocalPlayerActor();
     const ThirdPersonCamera *camera = player ? player->GetCharacterCamera() : nullptr;
-    return camera && Length3(camera->mPosition - owner.GetPosition()) <= kFarthest;
+    return camera && Length3(camera->mPosition - owner.GetPosition()) * GetCurrentView().mLodFactor <= kFarthest;
 }
 
 /// Bodies need some size.

@@ -84,8 +84,9 @@ static bool ShowGlint(const ActorClient &who, const ActorClient &player)
     const f32 distance = NormaliseVector3(way);
     const f32 brightness = GetGlintBrightness(Dot3(way, Normalised(who.GetAimDirection())));
     // Only who looks that way can see it, and it would be wasted on his back.
-    constexpr f32 kLeastFacing = 0.906f;
-    if (brightness <= 0 || Dot3(Normalised(player.GetAimDirection()), way * -1.0f) < kLeastFacing)
+    const f32 facing =
+        std::cos(GetBlueprintFloat(FindObjectBlueprint(who), kGlintFacing, 25) * kDegree); // the player's
+    if (brightness <= 0 || Dot3(Normalised(player.GetAimDirection()), way * -1.0f) < facing)
     {
         return false;
     }
@@ -121,9 +122,8 @@ void UpdateScopeGlints()
         LastGlint *entry = FindReadyEntry(who->GetId());
         if (entry && ShowGlint(*who, *player))
         {
-            constexpr f32 kPause = 4; // seconds
             const f32 pause = isPlayers ? GetBlueprintFloat(GetGameRulesBlueprint(), 0x5F62566F, 10)
-                                        : RandomFloatInRange(0.5f, 1) * kPause;
+                                        : GetBlueprintFloat(FindObjectBlueprint(*who), kGlintInterval, 15);
             *entry = {who->GetId(), gFrameTimer.mScaledTime + pause};
         }
     }

@@ -6,6 +6,10 @@
 
 namespace Kovra
 {
+// Of an enemy's blueprint, floats.
+inline constexpr NameHash kGlintInterval = 0xBFA5EBBB; // seconds
+inline constexpr NameHash kGlintFacing = 0x7A712C05;   // degrees: who looks farther away sees nothing
+
 /// 0: it can't be seen. cosine: between his aim and the way to the player.
 f32 GetGlintBrightness(f32 cosine);
 

@@ -77,6 +77,7 @@ struct ScoreRules
     f32 mKillStep = 0.5f;                           // for each further kill
     f32 mStreakStep = 0.5f;                         // for each shot before it that killed
     i32 mLongestStreak = 4;
+    f32 mCarriedItem = 1; // when his own grenade ends somebody
     f32 mHeldBreath = 1.5f;
     f32 mDistanceExponent = 1.05f;
 };
@@ -93,6 +94,7 @@ static ScoreRules ReadScoreRules()
         return rules;
     }
     rules.mMotion = GetBlueprintFloat(data, 0xE96BC77E, rules.mMotion);
+    rules.mCarriedItem = GetBlueprintFloat(data, 0x4BB7649E, rules.mCarriedItem);
     rules.mKillStep = GetBlueprintFloat(data, 0x3B4A62E9, rules.mKillStep);
     rules.mStreakStep = GetBlueprintFloat(data, 0xB5C88922, rules.mStreakStep);
     rules.mLongestStreak = std::max(GetBlueprintInteger(data, 0xB8B23523, rules.mLongestStreak), 0);
@@ -241,12 +243,36 @@ void ShotScore::NoteScopedKill(const DamageEvent &event, const ActorClient &vict
     TellShooter(kDistance, 0, event.mDistance);
 }
 
-void ShotScore::NoteCarriedItem(f32 travelled)
+/// The bullet meets somebody where he will be when it comes.
+static Vector3 FindPlaceOfHit(const ActorClient &victim, f32 travelled, const Firearm &weapon)
+{
+    return victim.GetPosition() + victim.GetVelocity() * (travelled / std::max(weapon.GetTuning().mBulletSpeed, 1.0f));
+}
+
+void ShotScore::NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled)
 {
     constexpr NameHash kCarriedItem = 0x8E1F9148, kExplosiveUsed = 0x664C29C9;
+    NotePoint(place, BulletPathSegment::Kind::Entry, {});
+    BulletPathSegment &entry = mPath[mPointCount - 1];
+    entry.mTarget = carrier.GetId();
+    entry.mTargetPosition = FindPlaceOfHit(carrier, travelled, mWeapon);
     ++mHitCount;
     TellShooter(kCarriedItem, static_cast<i32>(travelled * 100), travelled);
     TellShooter(kExplosiveUsed, 7, travelled);
+    if (carrier.GetHealth() <= 0)
+    {
+        return;
+    }
+    entry.mKills = true;
+    ++mKillCount;
+    const f32 worth = GetBlueprintFloat(FindObjectBlueprint(carrier), ScoreAttribute::kScore, 0);
+    mScore += worth * ReadScoreRules().mCarriedItem * GetDistanceScore(travelled);
+    mIsUnfit = mIsUnfit || !IsShowable(carrier);
+    const NameHash camera = GetBlueprintInt(item.GetDataRecord(), ScoreAttribute::kKillCamera, 0);
+    if (camera != 0 && mKilled.mSegment == 0 && HasRoomAt(carrier, entry.mTargetPosition))
+    {
+        mKilled = {mPointCount - 1, camera, travelled};
+    }
 }
 
 void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
@@ -262,9 +288,7 @@ void ShotScore::NoteHit(const DamageEvent &event, const Vector3 *exit)
     ++mHitCount;
     if (const ActorClient *victim = FindActorClient(event.mTarget))
     {
-        // The bullet met him where he will be when it comes.
-        const f32 delay = event.mDistance / std::max(mWeapon.GetTuning().mBulletSpeed, 1.0f);
-        entry.mTargetPosition = victim->GetPosition() + victim->GetVelocity() * delay;
+        entry.mTargetPosition = FindPlaceOfHit(*victim, event.mDistance, mWeapon);
         const f32 damage = event.mAmount * GetDamageTypeMultiplier(*victim, event.mType, event.mHitsHead != 0);
         const bool isKill = victim->GetHealth() > 0 && victim->GetHealth() <= damage;
         entry.mKills = isKill;

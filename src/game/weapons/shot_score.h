@@ -19,6 +19,7 @@ namespace Kovra
 class ActorClient;
 class ContainerClient;
 class Firearm;
+class Item;
 struct DamageEvent;
 struct EntityMessage;
 
@@ -33,7 +34,7 @@ public:
     /// travelled: metres that the bullet has come.
     void Send(EntityMessage *message, f32 travelled) const;
     /// It has hit what somebody carries on him: that goes off.
-    void NoteCarriedItem(f32 travelled);
+    void NoteCarriedItem(const ActorClient &carrier, const Item &item, const Vector3 &place, f32 travelled);
     void Finish();
 
     f32 GetScore() const { return mScore; }

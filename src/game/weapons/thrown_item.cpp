@@ -2,6 +2,7 @@
 
 #include "animation/clip_tags.h"
 #include "core/time/frame_timer.h"
+#include "effects/effects.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/item_holder.h"
@@ -26,6 +27,11 @@ constexpr u8 kGone = 3; // it went off in the hand
 ThrownItem::ThrownItem(InventoryCategory &category, NameHash id) : Item(ItemKind::Thrown, category, id)
 {
     AllowStates(0xE0);
+}
+
+ThrownItem::~ThrownItem()
+{
+    HideArc();
 }
 
 void ThrownItem::LoadItemData()
@@ -172,19 +178,20 @@ void ThrownItem::OnItemStateChanged(ItemState before, ItemState now)
         return;
     }
     mIsAiming = false;
+    HideArc();
     const ItemDefinition *definition = FindOrCreateItemDefinition(GetId());
     switch (now)
     {
     case ItemState::Starting:
         mIsSpawned = mIsQuick = mIsCancelled = false;
-        mClip.Play(*this, ThrownAttribute::kWindUpClip);
+        mClip.Play(*this, ThrownAttribute::kWindUpClip, ItemClip::End::KeepsPose);
         break;
     case ItemState::Acting:
         mArcStart = gFrameTimer.mScaledTime;
         mFuseEnd = gFrameTimer.mScaledTime + (definition ? definition->mFuseTime : 0);
         if (!mIsQuick && !mIsCancelled)
         {
-            mClip.Play(*this, ThrownAttribute::kHoldClip, true);
+            mClip.Play(*this, ThrownAttribute::kHoldClip, ItemClip::End::Never);
         }
         break;
     case ItemState::Recovering:
@@ -307,22 +314,30 @@ void ThrownItem::UpdateItemMirror()
     }
 }
 
+/// It fades.
+void ThrownItem::HideArc()
+{
+    StopEffect(mArcEffect, false);
+    mArcEffect = kNoEffect;
+}
+
 /// The way that it would take now, and where it would land.
 void ThrownItem::UpdateItemEffects()
 {
     if (!mIsAiming || !mArc.mDefinition)
     {
-        return;
+        return HideArc();
     }
-    // It runs out of the hand. Not right in front of the camera.
-    constexpr u32 kFirst = 2;
-    constexpr f32 kGrowth = 120; // points a second
-    const u32 shown = static_cast<u32>(kGrowth * (gFrameTimer.mScaledTime - mArcStart));
-    for (u32 i = kFirst; i < std::min(mArc.mPointCount, shown); ++i)
+    if (GetEffectState(mArcEffect) == EffectState::Finished)
     {
-        mBeads.Draw(i - kFirst, mArc.mDefinition->mArcEffect, mArc.mPoints[i], {});
+        mArcEffect = SpawnEffectAt(mArc.mStart, mArc.mVelocity, mArc.mDefinition->mArcEffect);
     }
-    if (mArc.mHasLanded && shown >= mArc.mPointCount)
+    constexpr f32 kFadeIn = 0.25f; // seconds
+    const f32 opacity = std::min((gFrameTimer.mScaledTime - mArcStart) / kFadeIn, 1.0f);
+    constexpr u32 kFirst = 2; // not right in front of the camera
+    SetEffectTrailPoints(mArcEffect, {mArc.mPoints + kFirst, mArc.mPointCount - kFirst});
+    SetEffectTrailValue(mArcEffect, opacity);
+    if (mArc.mHasLanded && opacity >= 1)
     {
         mMarker.Draw(0,
                      mArc.mDefinition->mLandingEffect,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/effect_types.h"
 #include "game/objects/model_row.h"
 #include "game/weapons/carried_model.h"
 #include "game/weapons/item.h"
@@ -14,6 +15,7 @@ class ThrownItem : public Item
 {
 public:
     ThrownItem(InventoryCategory &category, NameHash id);
+    ~ThrownItem() override;
 
     void LoadItemData() override;
     void ReleaseFromOwner() override { mOnBelt.Drop(); }
@@ -37,6 +39,7 @@ private:
     void TakeBack();
     void UpdateAiming();
     void UpdateRelease();
+    void HideArc();
 
     f32 mCooldown = 0;                // seconds
     f32 mReadyTime = 0, mFuseEnd = 0; // scaled time
@@ -47,7 +50,8 @@ private:
     f32 mArcStart = 0;      // scaled time, since when
     ItemClip mClip;
     ThrowArc mArc;
-    ModelRow mBeads, mMarker;
+    EffectHandle mArcEffect = kNoEffect;
+    ModelRow mMarker;
     CarriedModel mOnBelt; // as long as there are some
     NameHash mModel = 0, mBeltLocator = 0;
     bool mIsOnBelt = false;

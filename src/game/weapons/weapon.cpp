@@ -56,6 +56,7 @@ void Weapon::LoadItemData()
     mNearMissRadius[0] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfPlayers, 0);
     mNearMissRadius[1] = GetBlueprintFloat(data, WeaponAttribute::kNearMissOfOthers, 0);
     mBaseDamage = GetBlueprintFloat(data, WeaponAttribute::kBaseDamage, 50);
+    mHitWeight = GetBlueprintFloat(data, WeaponAttribute::kHitWeight, 1);
     mDamageType = GetBlueprintInt(data, WeaponAttribute::kDamageType, 0);
     mAimReach = GetBlueprintFloat(data, WeaponAttribute::kAimReach, mAimReach);
     constexpr f32 kDegree = kPi / 180;
@@ -122,6 +123,7 @@ void Weapon::UpdateModel()
         mAttachment->Detach();
     }
     mIsOnBack = isOnBack;
+    ShowModel(true);
     mAttachment->AttachToLocator(*body, isOnBack ? mStowedLocator : kHand, false);
 }
 
@@ -140,6 +142,14 @@ bool Weapon::FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrien
     outPosition = holder->GetPosition() + ToWorld(holder->GetOrientation(), local);
     outOrientation = holder->GetOrientation() * held.mOrientation * place.mOrientation;
     return true;
+}
+
+void Weapon::ShowModel(bool isShown) const
+{
+    if (mAttachment)
+    {
+        mAttachment->mSetDrawFlags = isShown ? 0u : u32(ModelInstance::MovesOnly);
+    }
 }
 
 void Weapon::PlayModelClip(NameHash clip) const

@@ -29,6 +29,8 @@ public:
 
     /// Where it is and how it is turned: a locator of its model, in the world. False without a model.
     bool FindPlace(NameHash locator, Vector3 &outPosition, Matrix3 &outOrientation) const;
+    /// Hidden, it still knows where it is.
+    void ShowModel(bool isShown) const;
     /// Moves its own parts once; nothing without such a clip.
     void PlayModelClip(NameHash clip) const;
     /// Blueprint of what its holder does with it (animation/character/clip_names.h).
@@ -40,6 +42,7 @@ public:
     // What bullets and cameras ask.
     f32 mPenetrationPower = 0;
     f32 mBaseDamage = 50;
+    f32 mHitWeight = 1; // how much whom it hits flinches
     NameHash mDamageType = 0;
     f32 mNearMissRadius[2] = {3, 3}; // of players, of others
     f32 mAimReach = 5;               // of the aim assist, beyond the camera's distance

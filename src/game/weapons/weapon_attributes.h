@@ -44,6 +44,7 @@ inline constexpr NameHash kNarrowFov = 0x34A390C9, kWideFov = 0x34A391B7, kAimFo
 inline constexpr NameHash kPenetrationPower = 0x0FB40045;
 inline constexpr NameHash kNearMissOfPlayers = 0x8A470DB2, kNearMissOfOthers = 0x951AD31A; // metres
 inline constexpr NameHash kBaseDamage = 0xB02E8B6F;
+inline constexpr NameHash kHitWeight = HashName("HitWeight"); // how much whom it hits flinches; 1
 inline constexpr NameHash kAimReach = 0x48F873B8;
 inline constexpr NameHash kAimCone = 0x480EB34E;
 inline constexpr NameHash kMinSpread = 0x42091245, kMaxSpread = 0x13FDFBD7, kTargetSpread = 0x05A4D784;

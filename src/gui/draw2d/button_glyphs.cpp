@@ -6,6 +6,7 @@
 #include "gui/draw2d/button_signs.h"
 #include "gui/draw2d/glyph_batch.h"
 #include "gui/draw2d/overlay_quad.h"
+#include "gui/gui_types.h"
 #include "resources/blueprints/blueprints.h"
 #include "resources/blueprints/input_bindings.h"
 #include "resources/fonts/fonts.h"
@@ -16,7 +17,10 @@
 
 namespace Kovra
 {
-static constexpr u32 kKeyNameColour = 0xFFFFFF00;
+static constexpr u32 kKeyNameColour = 0xFFFFFF00; // without a plate
+static constexpr u32 kKeyNameOnPlate = 0xFFFFFFFF;
+static constexpr f32 kNameSize = 0.78f;  // on a plate, of the text around it
+static constexpr f32 kNameMargin = 0.3f; // on each side, of the plate's height
 
 namespace
 {
@@ -203,25 +207,77 @@ static f32 VisitName(const Font &font, const char16_t *name, f32 size, Visit &&v
     return x;
 }
 
+static f32 GetNameWidth(const Font &font, const char16_t *name, f32 size)
+{
+    return VisitName(font, name, size, [](const FoundGlyph &, f32) {});
+}
+
+/// 0: the data has none. A short name stands on a square.
+static f32 GetPlateWidth(const Font &font, const char16_t *name, f32 size)
+{
+    const f32 height = GetTileSize(HashName(kKeyPlateTile)).y * size;
+    return height > 0 && name ? std::max(GetNameWidth(font, name, size * kNameSize) + 2 * kNameMargin * height, height)
+                              : 0;
+}
+
 f32 GetButtonGlyphWidth(char16_t code, f32 size)
 {
     ButtonSign sign;
     FindButtonSign(code, sign);
     const Font *font = GetSelectedFont();
-    return sign.mTile ? GetTileSize(sign.mTile).x * size
-           : font     ? VisitName(*font, sign.mName, size, [](const FoundGlyph &, f32) {})
-                      : 0;
+    if (sign.mTile || !font)
+    {
+        return sign.mTile ? GetTileSize(sign.mTile).x * size : 0;
+    }
+    const f32 plate = GetPlateWidth(*font, sign.mName, size);
+    return plate > 0 ? plate : GetNameWidth(*font, sign.mName, size);
 }
 
-static bool DrawPicture(NameHash tile, const Rect &clip, f32 x, f32 y, f32 size, u32 alpha)
+/// part: of the tile, in its fractions.
+static bool DrawPicture(NameHash tile, const Rect &part, const Rect &clip, const Rect &place, u32 alpha)
 {
-    const Vector2 tileSize = GetTileSize(tile) * size;
-    const Rect place = {{x, y}, {x + tileSize.x, y + tileSize.y}};
     const Rect visible = {{std::max(place.mMin.x, clip.mMin.x), std::max(place.mMin.y, clip.mMin.y)},
                           {std::min(place.mMax.x, clip.mMax.x), std::min(place.mMax.y, clip.mMax.y)}};
+    const Vector2 size = GetRectSize(part);
+    const Rect seen = ToRectCoordinates(place, visible);
     return visible.mMax.x > visible.mMin.x && visible.mMax.y > visible.mMin.y &&
-           DrawTileRegion(
-               tile, ToRectCoordinates(place, visible), visible.mMin, visible.mMax - visible.mMin, alpha | 0xFFFFFF);
+           DrawTileRegion(tile,
+                          {{part.mMin.x + seen.mMin.x * size.x, part.mMin.y + seen.mMin.y * size.y},
+                           {part.mMin.x + seen.mMax.x * size.x, part.mMin.y + seen.mMax.y * size.y}},
+                          visible.mMin,
+                          visible.mMax - visible.mMin,
+                          alpha | 0xFFFFFF);
+}
+
+/// Its ends keep their shape.
+static void DrawPlate(const Rect &clip, const Rect &place, u32 alpha)
+{
+    constexpr f32 kEnd = 0.25f; // of the tile
+    const NameHash tile = HashName(kKeyPlateTile);
+    const f32 end = (place.mMax.y - place.mMin.y) * kEnd;
+    const f32 edges[] = {place.mMin.x, place.mMin.x + end, place.mMax.x - end, place.mMax.x};
+    constexpr f32 kParts[] = {0, kEnd, 1 - kEnd, 1};
+    for (u32 i = 0; i < 3; ++i)
+    {
+        DrawPicture(tile,
+                    {{kParts[i], 0}, {kParts[i + 1], 1}},
+                    clip,
+                    {{edges[i], place.mMin.y}, {edges[i + 1], place.mMax.y}},
+                    alpha);
+    }
+}
+
+static bool DrawName(const Font &font, const char16_t *name, const Rect &clip, const Vector2 &corner, f32 size,
+                     u32 colour)
+{
+    bool isDrawn = false;
+    GlyphPen pen(font, size, clip);
+    VisitName(font,
+              name,
+              size,
+              [&](const FoundGlyph &found, f32 offset)
+              { isDrawn |= pen.DrawGlyphQuad(found, corner.x + offset, corner.y, colour); });
+    return isDrawn;
 }
 
 bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16_t code)
@@ -230,23 +286,28 @@ bool DrawInlineIcon(const Rect &clip, f32 x, f32 y, f32 size, u32 colour, char16
     FindButtonSign(code, sign);
     const Font *font = GetSelectedFont();
     const u32 alpha = colour & 0xFF000000;
+    const f32 middle = y + (font ? font->mLineHeight * size / 2 : 0);
     if (sign.mTile)
     {
-        const f32 lineHeight = font ? font->mLineHeight : 0;
-        const f32 middle = y + (lineHeight - GetTileSize(sign.mTile).y) / 2 * size;
-        return DrawPicture(sign.mTile, clip, x, middle, size, alpha);
+        const Vector2 half = GetTileSize(sign.mTile) * (size / 2);
+        return DrawPicture(
+            sign.mTile, {{0, 0}, {1, 1}}, clip, {{x, middle - half.y}, {x + 2 * half.x, middle + half.y}}, alpha);
     }
-    bool isDrawn = false;
-    if (font)
+    if (!font)
     {
-        GlyphPen pen(*font, size, clip);
-        VisitName(*font,
-                  sign.mName,
-                  size,
-                  [&](const FoundGlyph &found, f32 offset)
-                  { isDrawn |= pen.DrawGlyphQuad(found, x + offset, y, alpha | (kKeyNameColour & 0xFFFFFF)); });
+        return false;
     }
-    return isDrawn;
+    const f32 width = GetPlateWidth(*font, sign.mName, size);
+    if (width <= 0)
+    {
+        return DrawName(*font, sign.mName, clip, {x, y}, size, alpha | (kKeyNameColour & 0xFFFFFF));
+    }
+    const f32 half = GetTileSize(HashName(kKeyPlateTile)).y * size / 2;
+    DrawPlate(clip, {{x, middle - half}, {x + width, middle + half}}, alpha);
+    const f32 nameSize = size * kNameSize;
+    const Vector2 corner = {x + (width - GetNameWidth(*font, sign.mName, nameSize)) / 2,
+                            middle - font->mLineHeight * nameSize / 2};
+    return DrawName(*font, sign.mName, clip, corner, nameSize, alpha | (kKeyNameOnPlate & 0xFFFFFF));
 }
 
 u32 GetColourCharacterColour(char16_t code)

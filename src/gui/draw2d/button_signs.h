@@ -19,6 +19,8 @@ inline constexpr const char kMouseTile[] = "button_mouse";
 inline constexpr const char kMouseWheelTile[] = "button_mouse_wheel";
 inline constexpr const char kPadTile[] = "button_pad";
 inline constexpr const char kKeyboardTile[] = "button_keyboard";
+/// Behind a key's name. Its middle half is as wide as the name needs.
+inline constexpr const char kKeyPlateTile[] = "button_key";
 
 struct KeyName
 {

@@ -2,6 +2,8 @@
 
 #include "core/time/frame_timer.h"
 #include "gui/draw2d/overlay_quad.h"
+#include "physics/collision/ray_cast.h"
+#include "render/core/view.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,6 +21,46 @@ void ScreenTrail::PushTrailPoint(const TrailPoint &point)
     {
         mFirst = (mFirst + 1) % kMaxPoints;
     }
+}
+
+static bool IsInSight(const ScreenTrail &trail, const RenderView &view, const Vector3 &place)
+{
+    constexpr f32 kFar = 150; // metres
+    RayQuery query;
+    query.mStart = view.mPosition;
+    query.mDirection = place - view.mPosition;
+    query.mLength = NormaliseVector3(query.mDirection);
+    RayHit hit;
+    return query.mLength < kFar && view.CanSee(place) &&
+           (!CastRay(query, hit) || hit.mDistance >= query.mLength - trail.mHidingDistance);
+}
+
+void UpdateGlowTrail(ScreenTrail &trail, const Vector3 &source)
+{
+    constexpr f32 kLeastDepth = 0.1f;
+    const RenderView &view = GetCurrentView();
+    const Vector3 way = ToLocal(view.mOrientation, source - view.mPosition);
+    if (way.z == 0)
+    {
+        return;
+    }
+    const PictureSize picture = GetPictureSize();
+    const TrailPoint point = {
+        .mX = picture.mWidth / 2 * (1 + way.x / way.z * view.mHorizontal.mScale),
+        .mY = picture.mHeight / 2 * (1 + way.y / way.z * view.mVertical.mScale),
+        .mDepth = std::max(way.z, kLeastDepth),
+        .mVisibility = way.z > 0 && (!trail.mNeedsSight || IsInSight(trail, view, source)) ? trail.mIntensity : 0,
+        .mExpiry = gFrameTimer.mScaledTime + trail.mLifetime};
+    if (trail.mCount > 0 && point.mVisibility <= 0)
+    {
+        TrailPoint &newest = trail.mPoints[(trail.mFirst + trail.mCount - 1) % ScreenTrail::kMaxPoints];
+        if (std::fabs(newest.mX - point.mX) <= trail.mTolerance && std::fabs(newest.mY - point.mY) <= trail.mTolerance)
+        {
+            newest.mExpiry = point.mExpiry;
+            return;
+        }
+    }
+    trail.PushTrailPoint(point);
 }
 
 /// 1 for a new point, 0 for one that has expired.

@@ -4,7 +4,7 @@
 //
 // Main thread; drawing within a frame.
 
-#include "core/types.h"
+#include "core/maths/vector.h"
 
 namespace Kovra
 {
@@ -31,6 +31,12 @@ struct ScreenTrail
     f32 mOldWidth = 0;
     f32 mSpacing = 1; // of what the ribbon is made of
     f32 mAspect = 1;  // height / width of it
+    // Of what leaves it
+    f32 mIntensity = 1;
+    f32 mTolerance = 1;         // pixels: who hardly moves leaves no new point
+    bool mNeedsSight = true;    // nothing may stand before it
+    f32 mHidingDistance = 0.5f; // metres, at which something before it hides it
+
     f32 mRed = 1;
     f32 mGreen = 1;
     f32 mBlue = 1;
@@ -38,6 +44,9 @@ struct ScreenTrail
     u32 mFirst = 0;
     u32 mCount = 0;
 };
+
+/// Each frame: the source has come to this place of the world.
+void UpdateGlowTrail(ScreenTrail &trail, const Vector3 &source);
 
 /// With a texture that glows, from the GUI's.
 void DrawScreenTrail(const ScreenTrail &trail, i32 texture);

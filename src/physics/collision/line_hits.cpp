@@ -43,7 +43,8 @@ void LineHitList::CollectWorldHits(const RayQuery &query)
     {
         const f32 passed = query.mLength - rest.mLength;
         hit.mDistance += passed;
-        AddHit(hit, MaterialWeight(hit.mSurface));
+        const bool isLast = mCount == kMostHits - 2; // nobody looks behind so many
+        AddHit(hit, isLast ? 1 : MaterialWeight(hit.mSurface));
         rest.mStart = query.mStart + query.mDirection * (hit.mDistance + kSameSurface);
         rest.mLength = query.mLength - hit.mDistance - kSameSurface;
         if (mReach < query.mLength)

@@ -44,6 +44,19 @@ static u32 ClipToFace(const ClipCorner *corners, u32 count, u32 axis, f32 side, 
     return kept;
 }
 
+Bounds GetBoxBounds(const DecalBox &box)
+{
+    Bounds bounds;
+    for (u32 corner = 0; corner < 8; ++corner)
+    {
+        const Vector3 local = {corner & 1 ? box.mHalf.x : -box.mHalf.x,
+                               corner & 2 ? box.mHalf.y : -box.mHalf.y,
+                               corner & 4 ? box.mHalf.z : -box.mHalf.z};
+        bounds.IncludePoint(box.mCentre + ToWorld(box.mAxes, local));
+    }
+    return bounds;
+}
+
 u32 ClipToDecalBox(const DecalBox &box, const Vector3 (&triangle)[3], DecalCorner (&outCorners)[kMaxDecalCorners])
 {
     ClipCorner buffers[2][kMaxDecalCorners + 1] = {};

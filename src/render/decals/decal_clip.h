@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/maths/bounds.h"
 #include "core/maths/matrix.h"
 
 namespace Kovra
@@ -11,6 +12,8 @@ struct DecalBox
     Matrix3 mAxes;
     Vector3 mHalf;
 };
+
+Bounds GetBoxBounds(const DecalBox &box);
 
 /// Of the part of a triangle that lies in the box.
 struct DecalCorner

@@ -51,6 +51,14 @@ bool PickDecal(NameHash name, Decal &outDecal)
     return true;
 }
 
+Vector2 GetSway(const DecalType &type, f32 now)
+{
+    const bool sways = type.mSwaySpeed.x > 0 || type.mSwaySpeed.y > 0;
+    return sways ? Vector2{std::sin(type.mSwaySpeed.x * now) * type.mSwayAmount.x,
+                           std::cos(type.mSwaySpeed.y * now) * type.mSwayAmount.y}
+                 : Vector2();
+}
+
 // Reading
 
 static NameHash ReadName(Stream &stream)
@@ -83,7 +91,14 @@ static DecalType ReadType(Stream &stream, u32 version)
     type.mFadeOut = ReadSeconds(stream);
     type.mLife = ReadSeconds(stream);
     type.mLife = expires ? type.mLife : -1;
-    SkipStreamBytes(stream, (version >= 1 ? 3 : 0) + (version >= 3 ? 16 : 0)); // scrolling, which nothing uses
+    SkipStreamBytes(stream, version >= 1 ? 3 : 0);
+    if (version >= 3)
+    {
+        for (f32 *value : {&type.mSwaySpeed.x, &type.mSwaySpeed.y, &type.mSwayAmount.x, &type.mSwayAmount.y})
+        {
+            *value = ReadSeconds(stream);
+        }
+    }
     return type;
 }
 
@@ -189,9 +204,10 @@ void WriteDecalChunk(Stream &file, Span<const DecalTypeDesc> types, Span<const D
         {
             WriteStreamBool(file, true);
         }
-        for (u32 i = 0; i < 4; ++i)
+        for (const f32 value :
+             {desc.mType.mSwaySpeed.x, desc.mType.mSwaySpeed.y, desc.mType.mSwayAmount.x, desc.mType.mSwayAmount.y})
         {
-            WriteStreamF32(file, 0);
+            WriteStreamF32(file, value);
         }
     }
     WriteStreamU32(file, groups.mCount);

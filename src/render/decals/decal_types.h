@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/containers/dynamic_array.h"
+#include "core/maths/vector.h"
 
 namespace Kovra
 {
@@ -14,7 +15,12 @@ struct DecalType
     f32 mFadeIn = 0.2f;
     f32 mFadeOut = 5;
     f32 mLife = 30; // before it fades out; below 0: as long as the level
+    // Its picture sways: how fast, in radians a second, and how far, in fractions of the texture.
+    Vector2 mSwaySpeed, mSwayAmount;
 };
+
+/// Of its texture, at this time.
+Vector2 GetSway(const DecalType &type, f32 now);
 
 /// One picture of a group: a part of the material's textures.
 struct DecalPicture

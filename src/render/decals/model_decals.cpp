@@ -49,7 +49,8 @@ static Vector3 Transform(const Vector3 &v, f32 w, const Matrix4 &matrix)
 
 // The pose
 
-static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette, const Matrix4 &world)
+/// The palette leads into the world.
+static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette)
 {
     const DynamicArray<ModelVertex> &vertices = posed.mMesh->mVertices;
     if (!posed.mPlaces.ReserveArray(vertices.GetCount()))
@@ -68,14 +69,27 @@ static bool PoseMesh(PosedMesh &posed, const SkinningPalette &palette, const Mat
                     place + Transform(bound, 1, palette.mMatrices[vertex.mBones[i]]) * (vertex.mWeights[i] / 255.0f);
             }
         }
-        posed.mPlaces.AppendToArray(Transform(place, 1, world));
+        posed.mPlaces.AppendToArray(place);
     }
     return true;
 }
 
-/// Calls visit(triangle) for those that are shown.
+static bool Touches(const Bounds &area, const Vector3 &a, const Vector3 &b, const Vector3 &c)
+{
+    for (u32 axis = 0; axis < 3; ++axis)
+    {
+        if (std::min({a[axis], b[axis], c[axis]}) > area[axis].mMax ||
+            std::max({a[axis], b[axis], c[axis]}) < area[axis].mMin)
+        {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// Calls visit(triangle) for those in the area that are shown.
 template <class Visit>
-static void VisitTriangles(const ModelInstance &model, const PosedMesh &posed, Visit &&visit)
+static void VisitTriangles(const ModelInstance &model, const PosedMesh &posed, const Bounds &area, Visit &&visit)
 {
     const MeshRecord &mesh = *posed.mMesh;
     const auto visitGroup = [&](const GroupDraw &group)
@@ -86,8 +100,14 @@ static void VisitTriangles(const ModelInstance &model, const PosedMesh &posed, V
             return;
         }
         const u32 end = std::min(group.mFirstIndex + group.mGroup->mIndexCount, mesh.mIndices.GetCount());
+        const Vector3 *places = posed.mPlaces.GetData();
         for (u32 index = group.mFirstIndex; index + 3 <= end; index += 3)
         {
+            const u16 *corners = &mesh.mIndices[index];
+            if (!Touches(area, places[corners[0]], places[corners[1]], places[corners[2]]))
+            {
+                continue;
+            }
             PosedTriangle triangle;
             Vector3 bound[3];
             for (u32 i = 0; i < 3; ++i)
@@ -209,6 +229,9 @@ static void FindSkin(const ModelInstance &model, Span<const PosedMesh> meshes, c
     constexpr f32 kBefore = 0.3f, kBehind = 0.6f; // metres
     const Vector3 start = place.mPosition - place.mDirection * kBefore;
     f32 nearest = kBefore + kBehind;
+    Bounds area;
+    area.IncludePoint(start);
+    area.IncludePoint(start + place.mDirection * nearest);
     outCentre = place.mPosition;
     outNormal = place.mNormal;
     for (u32 mesh = 0; mesh < meshes.mCount; ++mesh)
@@ -223,7 +246,7 @@ static void FindSkin(const ModelInstance &model, Span<const PosedMesh> meshes, c
                 outNormal = triangle.mNormal;
             }
         };
-        VisitTriangles(model, meshes.mData[mesh], test);
+        VisitTriangles(model, meshes.mData[mesh], area, test);
     }
 }
 
@@ -235,20 +258,25 @@ bool PlaceModelDecal(ModelInstance &model, const DecalPlacement &place)
     }
     SkinningPalette palette;
     BuildSkinningPalette(palette, model);
-    const Matrix4 &world = model.GetModelBoneMatrices().mWorld;
+    for (u32 bone = 0; bone < palette.mCount; ++bone)
+    {
+        palette.mOwn[bone] = palette.mMatrices[bone] * model.GetModelBoneMatrices().mWorld;
+    }
+    palette.mMatrices = palette.mOwn;
     PosedMesh meshes[ModelInstance::kParts];
     u32 meshCount = 0;
     for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
     {
         const ModelResource *part = model.GetPart(slot);
         meshes[meshCount].mMesh = part ? GetModelMesh(*part) : nullptr;
-        meshCount += meshes[meshCount].mMesh && PoseMesh(meshes[meshCount], palette, world);
+        meshCount += meshes[meshCount].mMesh && PoseMesh(meshes[meshCount], palette);
     }
     Vector3 centre, normal;
     FindSkin(model, {meshes, meshCount}, place, centre, normal);
     const DecalPicture &picture = place.mDecal.mPicture;
     const f32 size = std::max(picture.mHalfWidth, picture.mHalfHeight) * place.mScale;
     const DecalBox box = MakeDecalBox(place, centre, normal, std::max(0.03f, size));
+    const Bounds area = GetBoxBounds(box);
     DynamicArray<ModelVertex> vertices;
     const auto cut = [&](const PosedTriangle &triangle)
     {
@@ -265,7 +293,7 @@ bool PlaceModelDecal(ModelInstance &model, const DecalPlacement &place)
     };
     for (u32 mesh = 0; mesh < meshCount; ++mesh)
     {
-        VisitTriangles(model, meshes[mesh], cut);
+        VisitTriangles(model, meshes[mesh], area, cut);
     }
     return sList.Add(place.mDecal.mType, vertices, &model);
 }
@@ -310,7 +338,10 @@ static void DrawMarksOf(ModelInstance &model)
         const MaterialRecord *material = decal.mModel == &model ? FindMaterial(decal.mType.mMaterial) : nullptr;
         if (material)
         {
-            BindMaterialPair(ComputeShaderKey(material, nullptr, true), material, nullptr);
+            BindMaterialPair(ComputeShaderKey(material, nullptr, true),
+                             material,
+                             nullptr,
+                             {.mOffset = GetSway(decal.mType, gFrameTimer.mScaledTime)});
             ApplyDrawBlendState(material);
             gContext->Draw(decal.mCount, decal.mFirst);
         }

@@ -92,19 +92,6 @@ static bool CanBeMarked(NameHash surface)
     return !material || !IsMaterialHidden(*material);
 }
 
-static Bounds GetBoxBounds(const DecalBox &box)
-{
-    Bounds bounds;
-    for (u32 corner = 0; corner < 8; ++corner)
-    {
-        const Vector3 local = {corner & 1 ? box.mHalf.x : -box.mHalf.x,
-                               corner & 2 ? box.mHalf.y : -box.mHalf.y,
-                               corner & 4 ? box.mHalf.z : -box.mHalf.z};
-        bounds.IncludePoint(box.mCentre + ToWorld(box.mAxes, local));
-    }
-    return bounds;
-}
-
 bool PlaceWorldDecal(const DecalPlacement &place)
 {
     const DecalPicture &picture = place.mDecal.mPicture;
@@ -171,19 +158,23 @@ void DrawWorldDecals()
     gContext->SetLayout(GetWorldShaderSet().mLayout, Topology::Triangles);
     gContext->SetShader(ShaderStage::Vertex, GetWorldShaderSet().mVertex);
     gContext->SetRaster(kDecalRaster);
+    const f32 now = gFrameTimer.mScaledTime;
     const DynamicArray<PlacedDecal> &decals = sList.GetDecals();
     for (u32 first = 0, end; first < decals.GetCount(); first = end)
     {
         // Those that follow each other with one material are one draw.
+        const DecalType &type = decals[first].mType;
+        const Vector2 sway = GetSway(type, now);
         u32 count = 0;
-        for (end = first; end < decals.GetCount() && decals[end].mType.mMaterial == decals[first].mType.mMaterial;
+        for (end = first; end < decals.GetCount() && decals[end].mType.mMaterial == type.mMaterial &&
+                          GetSway(decals[end].mType, now) == sway;
              ++end)
         {
             count += decals[end].mCount;
         }
-        if (const MaterialRecord *material = FindMaterial(decals[first].mType.mMaterial))
+        if (const MaterialRecord *material = FindMaterial(type.mMaterial))
         {
-            BindMaterialPair(ComputeShaderKey(material, nullptr, false), material, nullptr);
+            BindMaterialPair(ComputeShaderKey(material, nullptr, false), material, nullptr, {.mOffset = sway});
             ApplyDrawBlendState(material);
             gContext->Draw(count, decals[first].mFirst);
         }

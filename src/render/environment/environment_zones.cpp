@@ -6,6 +6,7 @@
 #include "render/environment/weather.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 #include <utility>
 
@@ -172,7 +173,8 @@ static void UpdateEnvironmentZones()
         ApplyVolumeSets(volume, sTuning);
     }
     const FogBlend after = GetFogBlend(gCurrentFog);
-    if (std::memcmp(&before, &after, sizeof(after)) != 0)
+    constexpr u32 kSize = offsetof(FogBlend, mAuxAmount) + sizeof(f32); // what follows has no value
+    if (std::memcmp(&before, &after, kSize) != 0)
     {
         FitFogCurve();
         BuildFogTable();

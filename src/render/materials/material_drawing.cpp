@@ -128,7 +128,7 @@ void UpdatePrimitiveConstants(const MaterialRecord *first, const MaterialRecord 
         gAlbedoHook(user.mInstance, first->mClass, constants.mAlbedoModifier);
     }
     constants.mFogColourShare = first->mBlend == MaterialBlend::Additive ? 0 : 1;
-    constants.mOffsets[0] = GetTextureAnimationOffset(first->mTextureAnimation, user.mClock);
+    constants.mOffsets[0] = GetTextureAnimationOffset(first->mTextureAnimation, user.mClock) + user.mOffset;
     constants.mOffsets[1] = second ? GetTextureAnimationOffset(second->mTextureAnimation, user.mClock) : Vector2();
     gContext->Update(GetPrimitiveConstants(), &constants, sizeof(constants));
     gContext->SetConstants(ShaderStage::Vertex, 3, GetPrimitiveConstants());

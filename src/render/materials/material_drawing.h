@@ -23,6 +23,7 @@ struct MaterialUser
 {
     const ModelInstance *mInstance = nullptr;
     const AnimationClock *mClock = nullptr;
+    Vector2 mOffset; // of the first material's textures
 };
 
 /// All that a material needs. `first` is never null.

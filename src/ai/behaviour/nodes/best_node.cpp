@@ -76,6 +76,8 @@ private:
 };
 }
 
-const NodeType kBestNodeActionNodeType{109, MakeNode<BestNodeAction>, MakeTask<SelectEntityAction>()};
-const NodeType kBestNodeConditionNodeType{919, MakeNode<BestNodeCondition>, MakeTask<SelectEntityCondition>()};
+const NodeType kBestNodeActionNodeType{
+    109, MakeNode<BestNodeAction>, MakeTask<SelectEntityAction>(), MakeTask<SelectEntityAction>()};
+const NodeType kBestNodeConditionNodeType{
+    919, MakeNode<BestNodeCondition>, MakeTask<SelectEntityCondition>(), MakeTask<SelectEntityCondition>()};
 }

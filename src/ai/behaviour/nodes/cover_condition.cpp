@@ -48,5 +48,6 @@ public:
 };
 }
 
-const NodeType kCoverPointNodeType{kId, MakeNode<CoverPointConditionNode>, MakeTask<TestCoverPointCondition>()};
+const NodeType kCoverPointNodeType{
+    kId, MakeNode<CoverPointConditionNode>, MakeTask<TestCoverPointCondition>(), MakeTask<TestCoverPointCondition>()};
 }

@@ -1,32 +1,17 @@
 // Expressions that data brings: 121 evaluates one as an action, 920 as a question, 816 at the ends of its child.
 
+#include "ai/behaviour/node_expression.h"
 #include "ai/behaviour/node_types.h"
-#include "ai/control/ai_controller.h"
 #include "ai/tasks/one_step_task.h"
-#include "entity/classes/logic/flow_graph_operators.h"
 
 namespace Kovra
 {
 namespace
 {
-void TransferSlot(NodeFields &fields, OperatorSlot &slot)
-{
-    fields.IsReading() ? slot.Read(fields.GetStream()) : slot.Write(fields.GetStream());
-}
-
-bool EvaluateFor(BehaviourTask &task, const OperatorSlot &slot, TypedValue &outValue)
-{
-    const auto findScope = [](u64 address, NameHash set)
-    { return FindTaskScope(*reinterpret_cast<BehaviourTask *>(address), set); };
-    const FlowGraphContext context{task.GetController().GetHost().GetEntityId(),
-                                   {findScope, reinterpret_cast<u64>(&task)}};
-    return slot.Evaluate(outValue, context);
-}
-
 struct RunCallbackAction final : NodeWithFields<ActionNode, 121>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { TransferSlot(fields, mExpression); }
+    void TransferFields(NodeFields &fields, u32) override { TransferExpression(fields, mExpression); }
 
     OperatorSlot mExpression;
 };
@@ -39,14 +24,14 @@ public:
     {
         const auto *node = GetNode<RunCallbackAction>();
         TypedValue value;
-        return node && EvaluateFor(*this, node->mExpression, value);
+        return node && node->mExpression.Evaluate(value, GetExpressionContext(*this));
     }
 };
 
 struct CallbackNode final : NodeWithFields<ConditionNode, 920>
 {
     using NodeWithFields::NodeWithFields;
-    void TransferFields(NodeFields &fields, u32) override { TransferSlot(fields, mExpression); }
+    void TransferFields(NodeFields &fields, u32) override { TransferExpression(fields, mExpression); }
 
     OperatorSlot mExpression;
 };
@@ -58,9 +43,7 @@ public:
     bool Test(Occasion) override
     {
         const auto *node = GetNode<CallbackNode>();
-        TypedValue value;
-        bool answer = false;
-        return node && EvaluateFor(*this, node->mExpression, value) && value.GetBoolValue(answer) && answer;
+        return node && node->mExpression.IsTrue(GetExpressionContext(*this));
     }
 };
 
@@ -84,7 +67,7 @@ struct PhaseCallbackDecorator final : NodeWithFields<DecoratorNode, 816>
             Callback surplus;
             Callback &callback = i < kPhases ? mCallbacks[i] : surplus;
             fields(callback.mIsEnabled);
-            TransferSlot(fields, callback.mExpression);
+            TransferExpression(fields, callback.mExpression);
         }
     }
 
@@ -134,8 +117,8 @@ private:
     {
         const auto *node = GetNode<PhaseCallbackDecorator>();
         TypedValue value;
-        return node &&
-               (!node->mCallbacks[phase].mIsEnabled || EvaluateFor(*this, node->mCallbacks[phase].mExpression, value));
+        return node && (!node->mCallbacks[phase].mIsEnabled ||
+                        node->mCallbacks[phase].mExpression.Evaluate(value, GetExpressionContext(*this)));
     }
 };
 }

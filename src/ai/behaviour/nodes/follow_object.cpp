@@ -37,18 +37,21 @@ struct GameFollowObjectAction final : NodeWithFields<ActionNode, kId, 2>
     NodeParameter mWarpPeriod, mWarpDistance;
 };
 
-class KeepInRangeTask final : public TaskWithState<ActionTask, kId, 2>
+class KeepInRangeTask final : public TaskWithState<ActionTask, kId, 3>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mTarget, mNear, mFar, mSinceReplan); }
+    void TransferState(NodeFields &state) override
+    {
+        state(mTarget, mNear, mFar, mSinceReplan, mWarpPeriod, mWarpDistance);
+    }
 
     bool Start() override
     {
         StartTask(*this);
         const auto *node = GetNode<GameFollowObjectAction>();
         Vector3 place;
-        const bool canFollow = node && EvaluateEntity(node->mTarget, *this, mTarget) && ReadRange() &&
+        const bool canFollow = node && EvaluateEntity(node->mTarget, *this, mTarget) && ReadRange() && ReadWarp() &&
                                FindTargetPlace(place) && AddPathTask(*this);
         if (!canFollow)
         {
@@ -117,6 +120,15 @@ private:
         EndTask(*this, false);
     }
 
+    /// Both or neither. False when only one of them is there.
+    bool ReadWarp()
+    {
+        const auto *node = GetNode<GameFollowObjectAction>();
+        mWarpPeriod = mWarpDistance = 0;
+        return node && EvaluateFloat(node->mWarpPeriod, *this, mWarpPeriod) ==
+                           EvaluateFloat(node->mWarpDistance, *this, mWarpDistance);
+    }
+
     /// False when only one of them is there.
     bool ReadRange()
     {
@@ -144,7 +156,7 @@ private:
         FollowPathTask *path = FindPathTask(*this);
         mGoal = place;
         mMode = Mode::Plan;
-        mSinceReplan = 0;
+        mSinceReplan = mSinceWarp = 0;
         FollowPath(*path, path->RequestPathTo(place));
     }
 
@@ -168,6 +180,7 @@ private:
             return;
         }
         mSinceReplan += step;
+        mSinceWarp += step;
         UpdateGait(path);
         if (!CanInterruptSubtree(path))
         {
@@ -182,6 +195,11 @@ private:
         {
             PlanPath(place);
         }
+        else if (mWarpPeriod > 0 && mWarpDistance > 0 && mSinceWarp > mWarpPeriod)
+        {
+            path.RequestWarp(mWarpDistance);
+            mSinceWarp = 0;
+        }
     }
 
     /// The farther he is, the less his steps matter.
@@ -194,6 +212,7 @@ private:
     EntityId mTarget = kNoEntity;
     f32 mNear = 0, mFar = 0; // metres
     f32 mSinceReplan = 0;    // seconds
+    f32 mWarpPeriod = 0, mWarpDistance = 0, mSinceWarp = 0;
     Mode mMode = Mode::Wait;
     Vector3 mGoal;
 };

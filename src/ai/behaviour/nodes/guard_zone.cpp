@@ -165,5 +165,6 @@ private:
 };
 }
 
-const NodeType kGuardZoneNodeType{kId, MakeNode<GuardZoneAction>, MakeTask<VisitNodeGroupAction>()};
+const NodeType kGuardZoneNodeType{
+    kId, MakeNode<GuardZoneAction>, MakeTask<VisitNodeGroupAction>(), MakeTask<VisitNodeGroupAction>()};
 }

@@ -139,8 +139,10 @@ public:
 };
 }
 
-const NodeType kUseGuidanceNodeNodeType{106, MakeNode<UseGuidanceNodeAction>, MakeTask<JoinGuidanceNodeTask>()};
+const NodeType kUseGuidanceNodeNodeType{
+    106, MakeNode<UseGuidanceNodeAction>, MakeTask<JoinGuidanceNodeTask>(), MakeTask<JoinGuidanceNodeTask>()};
 const NodeType kFollowGuidanceSplineNodeType{
-    114, MakeNode<FollowGuidanceSplineAction>, MakeTask<LeaveGuidanceNodeTask>()};
-const NodeType kFinishGuidanceNodeType{115, MakeNode<FinishGuidanceAction>, MakeTask<FinishGuidanceTask>()};
+    114, MakeNode<FollowGuidanceSplineAction>, MakeTask<LeaveGuidanceNodeTask>(), MakeTask<LeaveGuidanceNodeTask>()};
+const NodeType kFinishGuidanceNodeType{
+    115, MakeNode<FinishGuidanceAction>, MakeTask<FinishGuidanceTask>(), MakeTask<FinishGuidanceTask>()};
 }

@@ -10,6 +10,7 @@
 #include "core/maths/random.h"
 #include "entity/core/class_instance_table.h"
 #include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "game/objects/sniper_point.h"
 
@@ -254,6 +255,7 @@ public:
         mMoveRest -= step;
         mStanceRest -= step;
         mHoldTime -= step;
+        NoteHits(*mind);
         const EntityId target = ChooseTarget(*point, *mind);
         Vector3 place;
         if (mIsMoving)
@@ -306,7 +308,9 @@ private:
         TakeStance(mind, stance);
         mind.mAim.DrawShotsBeforeMove();
         mind.mAim.mTakesItsTime = true;
+        mWasNoticed = false;
         mHealth = mind.GetActor().GetHealth();
+        mWatched = kNoEntity;
         mLookTime = 0;
         return stance != FiringStance::None || TakeSector(point, mind);
     }
@@ -390,13 +394,26 @@ private:
         }
     }
 
-    /// After some shots, and when he has been hit.
+    /// A player whom he hits, or who hits him, knows where he is.
+    void NoteHits(const CharacterAiController &mind)
+    {
+        const Actor &self = mind.GetActor();
+        const Actor *target = FindActor(mind.GetCurrentTargetId());
+        const Actor *attacker = FindActor(self.GetLastAttacker());
+        const bool isTargetHurt = target && target->GetId() == mWatched && target->GetHealth() < mWatchedHealth;
+        mWasNoticed |= self.GetHealth() < mHealth && attacker && attacker->mPlayer != kNoEntity;
+        mWasNoticed |= isTargetHurt && target->mPlayer != kNoEntity && target->GetLastAttacker() == self.GetId();
+        mHealth = self.GetHealth();
+        mWatched = target ? target->GetId() : kNoEntity;
+        mWatchedHealth = target ? target->GetHealth() : 0;
+    }
+
+    /// After some shots, and when he has been noticed.
     void ChangePlace(SniperPoint &point, CharacterAiController &mind)
     {
         const EntityId self = mind.GetActor().GetId();
         const PhysicalObject *target = FindLivingTarget(mind);
-        const bool isHurt = mind.GetActor().GetHealth() < mHealth;
-        if (mIsMoving || !target || (!isHurt && mind.mAim.mShotsBeforeMove != 0))
+        if (mIsMoving || !target || (!mWasNoticed && mind.mAim.mShotsBeforeMove != 0))
         {
             return;
         }
@@ -460,9 +477,11 @@ private:
     }
 
     bool mIsMoving = false;
-    f32 mMoveRest = 0, mStanceRest = 0; // seconds in which he doesn't change them
-    f32 mHoldTime = 0;                  // seconds for which he still shoots at who has gone out of sight
-    f32 mHealth = 0;                    // when he came here
+    f32 mMoveRest = 0, mStanceRest = 0;  // seconds in which he doesn't change them
+    f32 mHoldTime = 0;                   // seconds for which he still shoots at who has gone out of sight
+    bool mWasNoticed = false;            // since he came here
+    EntityId mWatched = kNoEntity;       // his target
+    f32 mHealth = 0, mWatchedHealth = 0; // in the last frame
 };
 
 class ClaimSniperPointTask final : public TaskWithState<DecoratorTask, 3004>

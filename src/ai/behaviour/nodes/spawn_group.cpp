@@ -3,12 +3,13 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/character_brain.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "animation/animation_template.h"
 #include "core/maths/random.h"
-#include "core/time/frame_timer.h"
+#include "core/streams/stored_arrays.h"
 #include "entity/core/entity_class.h"
 #include "entity/messages/event_links.h"
 #include "entity/messages/message_router.h"
@@ -70,27 +71,44 @@ class SpawnGroupTask final : public TaskWithState<ActionTask, kId, 5>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mWaitTime); }
+    void TransferState(NodeFields &state) override
+    {
+        state(mTime);
+        Stream &stream = state.GetStream();
+        if (state.IsReading())
+        {
+            constexpr u32 kSize = 8; // bytes
+            const auto read = [&] { return Held{ReadStreamU32(stream), ReadStreamF32(stream)}; };
+            ReadStoredArray(stream, mHeld, kSize, read);
+            return;
+        }
+        WriteStreamU32(stream, mHeld.GetCount());
+        for (const Held &held : mHeld)
+        {
+            WriteStreamU32(stream, held.mWho);
+            WriteStreamF32(stream, held.mEnd);
+        }
+    }
 
     bool Start() override
     {
         StartTask(*this);
-        mWaitTime = 0;
+        mTime = 0;
         mHeld.TruncateArray(0);
         const Blueprint *group = FindGroup();
-        Actor *caller = GetControlledActor(GetController());
+        const Actor *caller = GetControlledActor(GetController());
         DynamicArray<Called> called;
-        const bool canCall = group && caller && ReadParameters() && ReadGroup(*group, called);
-        const bool haveCome = canCall && CallAll(*caller, called);
-        if (haveCome)
+        const bool haveCome =
+            group && caller && ReadParameters() && ReadGroup(*group, called) && CallAll(*caller, called);
+        if (!haveCome)
         {
-            NoteCall(*caller, *group);
+            EndTask(*this, false);
         }
-        if (!haveCome || mHeld.IsEmpty())
+        else if (mHeld.IsEmpty())
         {
-            EndTask(*this, canCall);
+            Finish();
         }
-        return canCall;
+        return haveCome;
     }
 
     void Think(f32 step) override
@@ -99,17 +117,28 @@ public:
         {
             return;
         }
-        mWaitTime -= step;
-        if (mWaitTime <= 0)
+        mTime += step;
+        for (u32 i = mHeld.GetCount(); i > 0; --i)
         {
-            ReleaseThem();
-            EndTask(*this, true);
+            if (mTime >= mHeld[i - 1].mEnd)
+            {
+                Hold(mHeld[i - 1].mWho, false);
+                mHeld.RemoveArrayElements(i - 1);
+            }
+        }
+        if (mHeld.IsEmpty())
+        {
+            Finish();
         }
     }
 
     void Stop() override
     {
-        ReleaseThem();
+        for (const Held &held : mHeld)
+        {
+            Hold(held.mWho, false);
+        }
+        mHeld.TruncateArray(0);
         ActionTask::Stop();
     }
 
@@ -187,12 +216,14 @@ private:
         {
             counts[line.mIsOnFirstRing] += std::max(line.mCount, 0);
         }
-        for (const Called &line : called)
+        // One of each line at a time, so that they mix.
+        for (i32 turn = 0; turn < i32(kMostCalled); ++turn)
         {
-            for (i32 i = 0; i < line.mCount; ++i)
+            for (const Called &line : called)
             {
                 const u32 ring = line.mIsOnFirstRing;
-                if (!Call(caller, line, GetPlace(caller, line.mIsOnFirstRing, next[ring]++, counts[ring])))
+                if (turn < line.mCount &&
+                    !Call(caller, line, GetPlace(caller, line.mIsOnFirstRing, next[ring]++, counts[ring])))
                 {
                     return false;
                 }
@@ -231,29 +262,35 @@ private:
         {
             return true;
         }
+        // They come for somebody, and know where he is.
+        if (CharacterPerceptionBrain *brain = GetCharacterBrain(*actor))
+        {
+            brain->AcquireNearestTarget(true);
+        }
         mind->RequestAiAnimation(line.mAnimation, true, {1e30f, 1e30f, 1e30f}, {});
-        if (mHoldsThem && mHeld.GrowAndAppend(actor->GetId()))
+        const f32 length = GetTemplateDuration(*FindAnimationTemplate(u32(line.mAnimation)), {});
+        if (mHoldsThem && mHeld.GrowAndAppend({actor->GetId(), std::min(length, 10.0f)}))
         {
             Hold(actor->GetId(), true);
-            const AnimTemplate *animation = FindAnimationTemplate(u32(line.mAnimation));
-            mWaitTime = std::max(mWaitTime, std::min(GetTemplateDuration(*animation, {}), 10.0f));
         }
         return true;
     }
 
     /// Whoever lets him call again and again earns less with each time.
-    static void NoteCall(Actor &caller, const Blueprint &group)
+    void Finish()
     {
         constexpr NameHash kWorth = 0xB3051EC5;
         constexpr u16 kHaveCome = 10029;
-        if (caller.GetCharacterType() == CharacterType::Special)
+        Actor *caller = GetControlledActor(GetController());
+        if (caller && caller->GetCharacterType() == CharacterType::Special)
         {
-            FireEntityEvent(caller, kHaveCome);
+            FireEntityEvent(*caller, kHaveCome);
         }
-        if (GetBlueprintInteger(&group, kWorth, 0) > 1)
+        if (caller && GetBlueprintInteger(FindGroup(), kWorth, 0) > 1)
         {
-            SendEntityMessage(caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
+            SendEntityMessage(*caller, CreateEntityMessage(MessageId::LowerKillFactor), ToAllMachines);
         }
+        EndTask(*this, true);
     }
 
     static void Hold(EntityId called, bool isHeld)
@@ -271,19 +308,16 @@ private:
         }
     }
 
-    void ReleaseThem()
+    struct Held
     {
-        for (const EntityId called : mHeld)
-        {
-            Hold(called, false);
-        }
-        mHeld.TruncateArray(0);
-    }
+        EntityId mWho;
+        f32 mEnd; // of how he comes
+    };
 
     bool mHoldsThem = false;
     f32 mRadii[4] = {};
-    f32 mWaitTime = 0; // seconds
-    DynamicArray<EntityId> mHeld;
+    f32 mTime = 0; // seconds since they came
+    DynamicArray<Held> mHeld;
 };
 }
 

@@ -1,8 +1,9 @@
-// Runs another tree.
+// Runs another tree: the first one whose condition holds. It is asked when it starts, and when somebody asks for its
+// status.
 
+#include "ai/behaviour/node_expression.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/tree_registry.h"
-#include "ai/control/ai_controller.h"
 #include "ai/tasks/composite_task.h"
 
 namespace Kovra
@@ -13,33 +14,40 @@ namespace
 {
 struct TreeSwitchComposite final : NodeWithFields<CompositeNode, kId, 1>
 {
-    using NodeWithFields::NodeWithFields;
+    struct Branch
+    {
+        OperatorSlot mCondition; // empty: always
+        u32 mTreeId = 0;         // 0: nothing runs
+    };
+
+    explicit TreeSwitchComposite(u32 taskType) : NodeWithFields(taskType) { mBranches.GrowAndAppend(Branch()); }
     void TransferFields(NodeFields &fields, u32 version) override
     {
+        constexpr u32 kLeastSize = 13;
         if (version == 0)
         {
-            fields(mTreeId);
+            fields(mBranches[0].mTreeId);
             return;
         }
-        // Branches with conditions of their own: only one without is known, and it is always taken.
-        u32 count = 1, form = 0, end = 0;
-        bool hasCondition = false;
+        u32 count = mBranches.GetCount();
         fields(count);
-        if (fields.IsReading() && count != 1)
+        if (fields.IsReading())
         {
-            fields.GetStream().Fail("a choice of trees by conditions");
-            return;
+            mBranches.TruncateArray(0);
+            for (u32 left = CheckStreamCount(fields.GetStream(), count, kLeastSize); left > 0; --left)
+            {
+                mBranches.GrowAndAppend(Branch());
+            }
         }
-        fields(form, hasCondition);
-        if (fields.IsReading() && hasCondition)
+        for (Branch &branch : mBranches)
         {
-            fields.GetStream().Fail("a condition that nobody knows");
-            return;
+            TransferExpression(fields, branch.mCondition);
+            fields(branch.mTreeId);
         }
-        fields(end, mTreeId, mFlag);
+        fields(mFlag);
     }
 
-    u32 mTreeId = 0;
+    DynamicArray<Branch> mBranches;
     bool mFlag = false;
 };
 
@@ -81,20 +89,34 @@ public:
     }
 
 private:
-    /// Builds the tree unless it is there already.
-    bool ChooseSubtree()
+    const TreeSwitchComposite::Branch *ChooseBranch()
     {
         const auto *node = GetNode<TreeSwitchComposite>();
-        if (!node)
+        for (u32 i = 0; node && i < node->mBranches.GetCount(); ++i)
+        {
+            const auto &branch = node->mBranches[i];
+            if (branch.mCondition.IsEmpty() || branch.mCondition.IsTrue(GetExpressionContext(*this)))
+            {
+                return &branch;
+            }
+        }
+        return nullptr;
+    }
+
+    /// Builds the tree unless it is there already. False: there is none to run.
+    bool ChooseSubtree()
+    {
+        const auto *branch = ChooseBranch();
+        if (!branch)
         {
             return false;
         }
-        if (node->mTreeId == mTreeId)
+        if (branch->mTreeId == mTreeId)
         {
             return true;
         }
         FreeChildTasks(*this);
-        mTreeId = node->mTreeId;
+        mTreeId = branch->mTreeId;
         if (mTreeId == 0)
         {
             return true;

@@ -77,6 +77,7 @@ public:
         return *this;
     }
 
+    bool IsEmpty() const { return mRoot == nullptr; }
     /// False for an empty slot.
     bool Evaluate(TypedValue &outValue, const FlowGraphContext &context) const
     {

@@ -20,6 +20,7 @@ namespace Kovra
 inline constexpr NameHash kShotShake = HashName("Shot");   // of one's own weapon
 inline constexpr NameHash kBulletImpactShake = 0xB5115ADA; // before a bullet camera
 inline constexpr NameHash kStealthKillShake = 0x4350FFF9;
+inline constexpr NameHash kLieDownShake = HashName("LieDown"); // of who throws himself down
 
 /// A running shake. Ids are never used twice.
 using ShakeId = i32;

@@ -43,8 +43,6 @@ bool GameMove::GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass
     return true;
 }
 
-void GameMove::ApplyOwnerStance(u32) {}
-
 void GameMove::SetMoveAnimationBlend(f32 blendTime, f32 blendOutTime, bool blends)
 {
     mAnimation.mBlendTime = blendTime;
@@ -214,11 +212,10 @@ static void RerollVariation(const ActorClient &character)
 void GameMove::LeaveAnimation()
 {
     constexpr f32 kShortBlend = 0.2f;
-    if (!mManager.FindAnimationTree())
+    if (const AnimationTree *tree = mManager.FindAnimationTree())
     {
-        return; // it has gone with the model
+        mAnimation.Stop(*tree, mAnimation.mBlendOutTime > 0 ? mAnimation.mBlendOutTime : kShortBlend);
     }
-    mAnimation.Stop(mAnimation.mBlends && mAnimation.mBlendOutTime > 0 ? mAnimation.mBlendOutTime : kShortBlend);
 }
 
 void GameMove::End()
@@ -257,7 +254,8 @@ void GameMove::Finish()
     {
         OnFinishWithoutSuccessor();
     }
-    if (mHasExited || mAnimation.IsLoop() || (!next && mAnimation.mStopsWithBlend))
+    // A clip that has faded out by its end needs nothing more.
+    if (mHasExited || mAnimation.IsLoop() || mAnimation.mBlendOutTime <= 0 || (!next && mAnimation.mStopsWithBlend))
     {
         LeaveAnimation();
     }

@@ -73,8 +73,8 @@ public:
     /// Where the move takes the character. False: it goes where its input says.
     virtual bool GetMoveDirection(Vector3 &outDirection, SpeedClass &outSpeedClass) const;
     virtual Stance GetStance() const { return mStance; }
-    /// Each frame, with the tags of all clips that play on the character.
-    virtual void ApplyOwnerStance(u32 tags);
+    /// Each frame, with the ClipTags that begin in it: of all clips that play on the character.
+    virtual void ApplyOwnerStance(u32) {}
     virtual void OnOwnerEvent(u32, u32) {}
 
     /// The dead do nothing; what is done with them are moves too.

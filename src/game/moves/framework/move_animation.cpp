@@ -26,8 +26,9 @@ bool MoveAnimation::Play(AnimationTree *tree, bool loops)
     if (tree)
     {
         mShown.mClip = mClip;
-        mShown.mBlendTime = mBlends ? mBlendTime : 0;
-        mShown.mFadeOutTime = mBlends ? mBlendOutTime : 0;
+        mShown.mBlendTime = mBlendTime;
+        mShown.mFadeOutTime = mBlendOutTime;
+        mShown.mIsPersistent = true; // until Stop, or until the clip of the next move covers it
         mShown.mRangeStart = mRangeStart;
         mShown.mRangeEnd = mRangeEnd;
         mShown.mCrossFades = true; // it keeps time with the move
@@ -54,8 +55,12 @@ bool MoveAnimation::Advance(f32 time)
     return mProgress < mRangeEnd;
 }
 
-void MoveAnimation::Stop(f32 blendTime)
+void MoveAnimation::Stop(const AnimationTree &tree, f32 blendTime)
 {
+    if (!mShown.IsOn(tree))
+    {
+        return; // that model is gone
+    }
     mShown.mFadeOutTime = blendTime;
     mShown.ApplyBlendTimes();
     AnimationClipPlayer *player = mShown.GetNode();

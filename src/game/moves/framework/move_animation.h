@@ -14,7 +14,7 @@ public:
     u32 mParameters[5] = {}; // what the clip was chosen by
     f32 mBlendTime = 0.2f;   // seconds
     f32 mBlendOutTime = 0;
-    bool mBlends = true;
+    bool mBlends = true;            // sent; all clips play while they fade in
     bool mStopsWithBlend = false;   // when its move ends
     bool mRerollsVariation = false; // the next idle clip is another one
     bool mTracksEnd = false;        // its end may change while it plays
@@ -26,7 +26,7 @@ public:
     /// False: it is over.
     bool Advance(f32 time);
     /// Leads over to what plays below it.
-    void Stop(f32 blendTime);
+    void Stop(const AnimationTree &tree, f32 blendTime);
     /// Its move no longer needs it. What it was set up with stays.
     void Release();
 

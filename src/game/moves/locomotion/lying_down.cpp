@@ -5,6 +5,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
+#include "game/weapons/item.h"
 
 #include <cmath>
 
@@ -165,6 +166,11 @@ static bool FitsThere(const CharacterLocomotion &loco, const LyingPlace &place, 
 bool ProbeLieDown(CharacterLocomotion &loco)
 {
     const LocomotionTuning &tuning = gLocomotionTuning;
+    const Item *weapon = loco.GetOwner().GetCurrentWeapon();
+    if (weapon && weapon->mItemType == kHeavyWeapon)
+    {
+        return false;
+    }
     loco.CacheLocomotionState();
     loco.SetProbeDirection(loco.mModelForward);
     loco.mProbeMask = 0;

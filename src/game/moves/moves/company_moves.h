@@ -190,13 +190,14 @@ public:
     bool Begin(const MoveRequestView &view) override;
 };
 
-/// Then he lies there.
+/// Then he lies there, with his pistol.
 class ToPlayerIncapacitatedMove final : public StanceMove
 {
 public:
     using StanceMove::StanceMove;
     bool CanAutoStart() override;
     bool Begin(const MoveRequestView &view) override;
+    void ApplyOwnerStance(u32 tags) override;
 };
 
 /// Of whoever helps: he kneels down, works, gets up. His flags say how far it is.

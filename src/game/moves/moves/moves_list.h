@@ -48,6 +48,7 @@ class ToProneMove final : public StanceMove
 public:
     using StanceMove::StanceMove;
     bool Begin(const MoveRequestView &view) override;
+    void ApplyOwnerStance(u32 tags) override;
 };
 
 /// Another gait or another way, with a clip of its own. He goes there by himself and turns as he is steered, but not

@@ -1,7 +1,9 @@
-#include "core/maths/random.h"
 #include "animation/character/clip_names.h"
+#include "animation/clip_tags.h"
+#include "core/maths/random.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/moves/company_moves.h"
+#include "game/weapons/item.h"
 #include "resources/blueprints/blueprint_queries.h"
 
 #include <algorithm>
@@ -50,6 +52,22 @@ bool ToPlayerIncapacitatedMove::Begin(const MoveRequestView &view)
 {
     SetMoveAnimationBlend(0.1f, 0.3f, true);
     return FindMoveAnimation(kDown) && GameMove::Begin(view);
+}
+
+void ToPlayerIncapacitatedMove::ApplyOwnerStance(u32 tags)
+{
+    constexpr u32 kPistol = 1;
+    ActorClient &character = GetCharacter();
+    const bool isTime = tags & ClipTag::ThingToHand && character.mItems.HasAuthority();
+    const Item *pistol = isTime ? character.GetInventoryWeapon(kPistol) : nullptr;
+    if (pistol && pistol == character.GetCurrentWeapon())
+    {
+        character.DrawWeapon(false);
+    }
+    else if (pistol)
+    {
+        UseInventoryItem(*character.mItems.FindInventoryCategory(kWeaponGroup), pistol->GetId());
+    }
 }
 
 ReviveMove::ReviveMove(GameMoveManager &manager, NameHash id, MoveKind kind) : GameMove(manager, id, kind) {}

@@ -1,5 +1,6 @@
 #include "animation/clip_tags.h"
 #include "core/maths/scalar.h"
+#include "game/cameras/shakes/camera_shakes.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/moves/moves_list.h"
 
@@ -238,5 +239,14 @@ bool ToProneMove::Begin(const MoveRequestView &view)
         character.mPostureRequest = Posture::None;
     }
     return GameMove::Begin(view);
+}
+
+/// He drops on to his chest.
+void ToProneMove::ApplyOwnerStance(u32 tags)
+{
+    if (tags & ClipTag::Strikes && GetCharacter().IsControlledByPlayer())
+    {
+        StartCameraShake(kLieDownShake, GetCharacter().GetId());
+    }
 }
 }

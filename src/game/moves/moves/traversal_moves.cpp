@@ -3,6 +3,8 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/locomotion_tuning.h"
 #include "game/moves/moves/moves_list.h"
+#include "game/moves/player/player_step.h"
+#include "game/weapons/item.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -51,6 +53,10 @@ bool TraversalMove::Begin(const MoveRequestView &view)
     if (request.mClimbs)
     {
         character.HolsterWeapon();
+    }
+    else if (IsReloadingWeapon(character))
+    {
+        character.GetCurrentWeapon()->RequestItemUse(true, 0); // he needs the hand
     }
     SetMoveAnimationBlend(0.2f, 0.2f, true);
     mStance = character.HasStance() ? Stance::LeavingFirst : Stance::None;

@@ -1,6 +1,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/triggers/action_trigger.h"
 #include "game/characters/actor_client.h"
+#include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_step.h"
 #include "game/weapons/item.h"
 
@@ -130,6 +131,11 @@ void UpdateWeaponSelection(PlayerController &controller, ActorClient &character)
     if (!weapons || hasChangedLately || character.mFlags.mIsScripted || character.mCarriesBody || character.IsDowned())
     {
         return;
+    }
+    const Item *weapon = character.GetCurrentWeapon();
+    if (weapon && weapon->mItemType == kHeavyWeapon && character.IsProne())
+    {
+        character.SetCharacterPosture(Posture::Crouch, false);
     }
     if (character.IsCurrentMoveFree() && !IsItemBusy(character) && character.mTurret == kNoEntity)
     {

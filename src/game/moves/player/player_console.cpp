@@ -16,7 +16,7 @@ namespace Kovra
 {
 bool gIsCameraFixed;
 static bool sShowsCamera;
-static bool sUsesTeamChat;
+bool gUsesTeamChat;
 
 bool IsPlayerViewNormal()
 {
@@ -78,7 +78,7 @@ static void RegisterTaggingHudVariables()
 
 void RegisterPlayerNames()
 {
-    gIsCameraFixed = sShowsCamera = sUsesTeamChat = false;
+    gIsCameraFixed = sShowsCamera = gUsesTeamChat = false;
     gUseRunAtWallTests = gIsContextMovePrompted = true;
     gFirstPersonTurnSpeedX = gFirstPersonTurnSpeedY = gZoomScale = 0;
     gControlOptions = {};
@@ -96,7 +96,7 @@ void RegisterPlayerNames()
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedX", &gFirstPersonTurnSpeedX, 0, 1);
     RegisterFloatVariable(u"Player.FirstPersonTurnSpeedY", &gFirstPersonTurnSpeedY, 0, 1);
     RegisterFloatVariable(u"Player.ZoomScale", &gZoomScale, 0, 1);
-    RegisterBoolVariable(u"Player.UsingTeamChat", &sUsesTeamChat);
+    RegisterBoolVariable(u"Player.UsingTeamChat", &gUsesTeamChat);
     RegisterFloatVariable(u"DV2.HUD.TimeInLockedAirlock", &gTimeInLockedAirlock, 0, 1e30f);
 
     RegisterTaggingHudVariables();

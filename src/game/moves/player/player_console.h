@@ -9,4 +9,6 @@ void RegisterPlayerNames();
 extern bool gIsCameraFixed;
 /// Neither that, nor the fly camera, nor a bullet camera.
 bool IsPlayerViewNormal();
+/// "Player.UsingTeamChat": what he writes is for his own side.
+extern bool gUsesTeamChat;
 }

@@ -200,6 +200,9 @@ void PlayerController::ResetPlayerController()
     mLookAtTarget = kNoEntity;
     mLookAtCone = 0;
     mTurretPitchLeft = mTurretYawLeft = 0;
+    mPendingWeapon = 0;
+    mWeaponSelectDelay = 0;
+    mInteractionOfferFrame = 0;
     ClearAirlockBlock();
     for (bool &isBlocked : mBlockedActions)
     {

@@ -20,7 +20,6 @@ bool gUseRunAtWallTests = true;
 
 static constexpr f32 kLeastInput = 0.1f;
 static constexpr f32 kWalkInput = 0.8f; // less than that is a walk
-static constexpr i32 kHeavyWeapon = 5;
 
 namespace
 {

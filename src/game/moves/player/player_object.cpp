@@ -5,6 +5,7 @@
 #include "entity/core/class_instance_table.h"
 #include "entity/messages/message_router.h"
 #include "frontend/hud/prompts.h"
+#include "frontend/hud/waves.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
@@ -99,6 +100,13 @@ bool PlayerObject::HandleMessage(const EntityMessage &message)
             GetHUDPrompts().FinishPrompt(static_cast<PromptId>(slot->mValue));
         }
         return true;
+    case MessageId::WaveStarts:
+        StartWaveHud(message);
+        return true;
+    case MessageId::WaveEnds:
+        mTagging.ResetTagging();
+        EndWaveHud();
+        return true;
     case MessageId::ForwardToCharacter:
         return ForwardToCharacter(mControlledEntity, message, false);
     case MessageId::ForwardToPlayerCharacter:
@@ -174,6 +182,11 @@ void PlayerObject::UpdateRespawn()
         mHasAskedForRespawn = false;
         mRespawnCountdown = 0;
         gRespawnDisplay.mShowsTimer = false;
+        return;
+    }
+    const PlayerInfoClient *info = GetPlayerInfoClients().FindClassInstance(GetId());
+    if (!info || !(info->mState.mFlags & PlayerInfoState::MayRespawn))
+    {
         return;
     }
     mRespawnCountdown -= gFrameTimer.mFrameTime;

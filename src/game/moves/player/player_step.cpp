@@ -8,7 +8,10 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/cover.h"
+#include "game/moves/player/player_console.h"
 #include "game/moves/player/player_object.h"
+#include "gui/core/open_pages.h"
+#include "gui/draw2d/chat_display.h"
 #include "world/flow/game_settings.h"
 
 namespace Kovra
@@ -219,6 +222,23 @@ static void ControlCharacter(PlayerObject &player, ActorClient *character)
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
 }
 
+/// Of a match: who leads, for as long as the key is held, and what he wants to say to all.
+static void UpdateMatchPages(const PlayerController &controller)
+{
+    constexpr NameHash kScoreboard = 0xAF6AD6B0, kChat = 0x8AD3AF4A;
+    if (IsAdversarialGame())
+    {
+        const bool isWanted = controller.IsPressed(PlayerAction::Scoreboard);
+        isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
+    }
+    if (IsMultiplayerGame() && !IsPauseMenuShown() && controller.IsPressed(PlayerAction::Chat))
+    {
+        gUsesTeamChat = false;
+        ShowChatBox(true);
+        OpenMenuPage(kChat);
+    }
+}
+
 void RunPlayerSteps()
 {
     if (PlayerObject *player = GetLocalPlayer())
@@ -247,6 +267,7 @@ void RunPlayerSteps()
     {
         RequestPauseMenu();
     }
+    UpdateMatchPages(controller);
     if (controller.mInputBlockTimer > 0)
     {
         controller.mInputBlockTimer -= gFrameTimer.mScaledFrameTime;

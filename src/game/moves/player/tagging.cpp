@@ -8,6 +8,7 @@
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/player_info.h"
 #include "game/moves/player/player_controller.h"
 #include "physics/collision/ray_cast.h"
 #include "resources/blueprints/blueprints.h"
@@ -285,6 +286,14 @@ void TaggingObject::SendTagMessage(EntityId target, bool isTagged) const
     }
 }
 
+/// Matches between teams keep what one of them knows.
+static bool IsOtherTeam(EntityId tagger, EntityId player)
+{
+    const PlayerInfoRecord *other = FindPlayerRecord(tagger);
+    const PlayerInfoRecord *own = FindPlayerRecord(player);
+    return IsTeamGameType(gGameSettings.mMode) && other && own && other->mTeamSlot != own->mTeamSlot;
+}
+
 void TaggingObject::HandleTagMessage(const TagPayload &tag, EntityId character) const
 {
     constexpr u32 kIsTagged = 1, kIsPlayers = 2, kIsPlace = 4;
@@ -295,6 +304,10 @@ void TaggingObject::HandleTagMessage(const TagPayload &tag, EntityId character) 
     if (tag.mFlags & kIsPlace)
     {
         PlaceGroundMarker(tag.mPosition);
+    }
+    else if (IsOtherTeam(tag.mTagger, mOwner))
+    {
+        return;
     }
     else if (tag.mFlags & kIsTagged)
     {

@@ -235,7 +235,10 @@ static ViewMode ChangeToNeededWeapon(PlayerController &controller, ActorClient &
     InventoryCategory *category = character.mItems.FindInventoryCategory(kWeaponGroup);
     if (canSwitch && category)
     {
-        const Item *wanted = holdsBinoculars ? category->GetPreviousItem() : FindItemOfType(*category, kBinoculars);
+        const Item *before = category->GetPreviousItem();
+        const Item *wanted = !holdsBinoculars ? FindItemOfType(*category, kBinoculars)
+                             : before         ? before
+                                              : character.GetInventoryWeapon(0); // a loaded game doesn't remember
         if (wanted)
         {
             UseInventoryItem(*category, wanted->GetId());

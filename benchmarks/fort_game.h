@@ -1,0 +1,86 @@
+#pragma once
+
+// The program in the fort, as players have it but without a window. Time only passes in steps.
+
+#include "core/console/run.h"
+#include "core/maths/random.h"
+#include "frontend/frontend.h"
+#include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
+#include "platform/window/scripted_input.h"
+#include "program/application.h"
+#include "tests/support/test_clock.h"
+#include "world/flow/app_state.h"
+#include "world/flow/async_loader.h"
+#include "world/flow/level_states.h"
+
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+
+namespace Kovra
+{
+class FortGame
+{
+public:
+    explicit FortGame(const char *arguments)
+    {
+        const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe");
+        const std::string data = program.parent_path().parent_path() / "game";
+        setenv("SDL_AUDIODRIVER", "dummy", 0);
+        SimulateWindow(true);
+        if (!StartApplication(arguments, data.c_str()))
+        {
+            __builtin_trap();
+        }
+        InitAsyncLoader(true);
+        SeedRandom(1);
+        StepUntil([] { return GetFeSubState() == FeTitle || GetFeSubState() == FeMainMenu; });
+        RunConsoleLine(u"Core.StartGame Fort/Fort");
+        StepUntil([] { return GetLevelState() == LevelState::Play; });
+    }
+    ~FortGame() { StopApplication(); }
+
+    /// False: the program has ended.
+    static bool Step(f32 seconds = 1.0f / 60)
+    {
+        TestClock::Advance(seconds);
+        return StepApplication();
+    }
+
+    static void AddDrudge(const Vector3 &place, const Vector3 &direction)
+    {
+        auto *drudge = new Actor(kNoEntity);
+        drudge->mBlueprintName = HashName("Drudge");
+        drudge->mBlueprintCategory = kActorCategory;
+        ApplyObjectBlueprint(*drudge);
+        drudge->ChooseSkin();
+        drudge->SetTransform(place, MatrixFromDirection(direction), false);
+        drudge->ReapplyState();
+        drudge->ReplicateState(kNoEntity, true);
+    }
+
+private:
+    template <class Condition>
+    static void StepUntil(Condition &&condition)
+    {
+        while (!condition())
+        {
+            if (!Step(0.2f))
+            {
+                __builtin_trap();
+            }
+        }
+    }
+
+    const TestClock mClock;
+};
+
+/// Of this thread, seconds: a frame in which others had the processor is no long one.
+inline f64 GetWorkedTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return f64(time.tv_sec) + f64(time.tv_nsec) * 1e-9;
+}
+}

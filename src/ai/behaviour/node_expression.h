@@ -1,0 +1,22 @@
+#pragma once
+
+// Expressions of flow graphs in nodes: they know the variables that the task, those above it and its controller have.
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/control/ai_controller.h"
+#include "entity/classes/logic/flow_graph_operators.h"
+
+namespace Kovra
+{
+inline void TransferExpression(NodeFields &fields, OperatorSlot &slot)
+{
+    fields.IsReading() ? slot.Read(fields.GetStream()) : slot.Write(fields.GetStream());
+}
+
+inline FlowGraphContext GetExpressionContext(BehaviourTask &task)
+{
+    const auto findScope = [](u64 address, NameHash set)
+    { return FindTaskScope(*reinterpret_cast<BehaviourTask *>(address), set); };
+    return {task.GetController().GetHost().GetEntityId(), {findScope, reinterpret_cast<u64>(&task)}};
+}
+}

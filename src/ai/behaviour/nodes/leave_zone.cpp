@@ -1,0 +1,128 @@
+// Gets out of the way of something large that moves. As a branch of its own it runs while somebody stands there; beside
+// others it stays and watches.
+
+#include "ai/behaviour/node_types.h"
+#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/nav_graph.h"
+#include "ai/tasks/game_support.h"
+#include "ai/tasks/walk_task.h"
+#include "core/maths/matrix.h"
+#include "game/characters/actor.h"
+
+#include <algorithm>
+
+namespace Kovra
+{
+static constexpr u32 kId = 1034;
+static constexpr f32 kAhead = 1.5f; // seconds of its way
+static constexpr f32 kRoom = 0.5f;  // metres beside it
+
+namespace
+{
+using BoxOverlapAction = NodeWithFields<ActionNode, kId, 1>;
+
+class LeaveZoneTask final : public TaskWithState<WalkTask, kId>
+{
+public:
+    using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mEndsOutside); }
+
+    TaskStatus GetStatus() override
+    {
+        return HasFlag(Running) || FindZone().mBody ? TaskStatus::MustRun : TaskStatus::Fails;
+    }
+
+    bool Start() override
+    {
+        StartTask(*this);
+        mEndsOutside = FindZone().mBody != nullptr;
+        return true;
+    }
+
+    void Think(f32 step) override
+    {
+        const Actor *actor = GetControlledActor(GetController());
+        if (step == 0 || HasFlag(Done) || (actor && actor->GetPosture() == Posture::Down))
+        {
+            return;
+        }
+        if (const Walk walk = UpdateWalk(); walk == Walk::Walking || walk == Walk::Planning)
+        {
+            GetController().RequestGait(SpeedClass::Sprint);
+            return;
+        }
+        StopWalking();
+        Vector3 place;
+        if (const Zone zone = FindZone(); zone.mBody)
+        {
+            if (FindPlaceBeside(zone, place))
+            {
+                WalkTo(place);
+            }
+        }
+        else if (mEndsOutside)
+        {
+            EndTask(*this, true);
+        }
+    }
+
+private:
+    /// How he stands to it, from above.
+    struct Zone
+    {
+        const NearbyBody *mBody = nullptr;
+        f32 mRadius = 0;
+        f32 mBeside = 0; // from the line along which it moves
+        Vector3 mSide;   // from there to him
+    };
+
+    Zone FindZone()
+    {
+        constexpr f32 kLarge = 1, kMoves = 0.5f, kHeight = 2; // metres, metres a second, metres
+        const Vector3 here = GetController().GetHostPosition();
+        for (const NearbyBody &body : GetController().GetNearbyBodies())
+        {
+            const Bounds bounds = GetOrientedBoxBounds(body.mBox);
+            const Vector3 level{body.mVelocity.x, 0, body.mVelocity.z}, way = Normalised(level);
+            const Vector3 away = here - body.mBox.mCentre;
+            const f32 along = Dot3(away, way);
+            Zone zone{&body, std::max(bounds.x.mMax - bounds.x.mMin, bounds.z.mMax - bounds.z.mMin) / 2};
+            zone.mSide = Vector3{away.x, 0, away.z} - way * along;
+            zone.mBeside = NormaliseVector3(zone.mSide);
+            const f32 height =
+                (bounds.y.mMax - bounds.y.mMin) / 2 + kHeight + kAhead * __builtin_fabsf(body.mVelocity.y);
+            if (zone.mRadius > kLarge && Length3(body.mVelocity) > kMoves && along > -zone.mRadius &&
+                along < zone.mRadius + kAhead * Length3(level) && zone.mBeside < zone.mRadius + kRoom / 2 &&
+                __builtin_fabsf(away.y) < height)
+            {
+                zone.mSide = zone.mBeside > 0   ? zone.mSide
+                             : Length3(way) > 0 ? Cross3(way, kWorldUp)
+                                                : Vector3{1, 0, 0};
+                return zone;
+            }
+        }
+        return {};
+    }
+
+    /// On his own side if there is room, else on the other.
+    bool FindPlaceBeside(const Zone &zone, Vector3 &outPlace)
+    {
+        const Vector3 here = GetController().GetHostPosition(), line = here - zone.mSide * zone.mBeside;
+        for (const f32 distance : {zone.mRadius + 2 * kRoom, -zone.mRadius - 2 * kRoom})
+        {
+            outPlace = line + zone.mSide * distance;
+            if (ClampToNavNode(outPlace, GetController().GetHostRecord()) &&
+                __builtin_fabsf(Dot3(outPlace - line, zone.mSide)) > zone.mRadius + kRoom / 2)
+            {
+                return true;
+            }
+        }
+        return false;
+    }
+
+    bool mEndsOutside = false;
+};
+}
+
+const NodeType kLeaveZoneNodeType{kId, MakeNode<BoxOverlapAction>, MakeTask<LeaveZoneTask>()};
+}

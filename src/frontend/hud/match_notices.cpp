@@ -1,0 +1,181 @@
+#include "frontend/hud/match_notices.h"
+
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/maths/scalar.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/team_mates.h"
+#include "game/characters/player_info.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr u32 kNoTeamLeads = 2;
+
+namespace
+{
+/// The best so far. Who only draws level doesn't lead.
+struct MatchLeaders
+{
+    i32 mScore = 0;
+    EntityId mPlayer = kNoEntity;
+    u32 mTeam = kNoTeamLeads;
+    u32 mLongestShot = 0;
+};
+}
+
+static MatchNoticeQueue sQueue;
+static MatchLeaders sLeaders;
+static bool sIsShown[static_cast<u32>(MatchNotice::Kind::Count)]; // for the pages
+
+bool MatchNoticeQueue::Push(const MatchNotice &notice)
+{
+    if (mCount == kCapacity)
+    {
+        return false;
+    }
+    mNotices[mCount++] = notice;
+    return true;
+}
+
+void MatchNoticeQueue::Update(f32 seconds)
+{
+    constexpr f32 kShownAlone = 5, kShown = 3; // seconds
+    if (mCount == 0)
+    {
+        return;
+    }
+    mTime += seconds;
+    if (mTime > kPause + (mCount > 1 ? kShown : kShownAlone))
+    {
+        std::copy(mNotices + 1, mNotices + mCount, mNotices);
+        --mCount;
+        mTime = 0;
+    }
+}
+
+void ResetMatchNotices()
+{
+    sQueue = {};
+    sLeaders = {};
+    std::fill(std::begin(sIsShown), std::end(sIsShown), false);
+}
+
+static void CompareTeams(const MemberScoreBlock &score)
+{
+    for (u32 team = 0; team < std::size(score.mTeamScores); ++team)
+    {
+        if (score.mTeamScores[team] <= sLeaders.mScore)
+        {
+            continue;
+        }
+        sLeaders.mScore = score.mTeamScores[team];
+        if (team != sLeaders.mTeam)
+        {
+            sLeaders.mTeam = team;
+            sQueue.Push({team == 0 ? MatchNotice::Kind::FirstTeamLeads : MatchNotice::Kind::SecondTeamLeads});
+        }
+    }
+}
+
+static void ComparePlayer(EntityId player, const MemberScoreBlock &score)
+{
+    if (score.mScore > sLeaders.mScore)
+    {
+        sLeaders.mScore = score.mScore;
+        if (player != sLeaders.mPlayer)
+        {
+            sLeaders.mPlayer = player;
+            sQueue.Push({MatchNotice::Kind::PlayerLeads, player});
+        }
+    }
+}
+
+void UpdateMatchNotices(f32 seconds)
+{
+    if (!IsAdversarialGame())
+    {
+        return;
+    }
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        const PlayerInfoRecord *record = FindPlayerRecord(player->GetId());
+        if (!record)
+        {
+            continue;
+        }
+        const MemberScoreBlock &score = record->mScore;
+        IsTeamGameType(gGameSettings.mMode) ? CompareTeams(score) : ComparePlayer(player->GetId(), score);
+        if (score.mLongestShot > sLeaders.mLongestShot)
+        {
+            sLeaders.mLongestShot = score.mLongestShot;
+            sQueue.Push({MatchNotice::Kind::LongestShot, player->GetId()});
+        }
+    }
+    sQueue.Update(seconds);
+    const MatchNotice *shown = sQueue.GetShown();
+    for (u32 kind = 0; kind < std::size(sIsShown); ++kind)
+    {
+        sIsShown[kind] = shown && static_cast<u32>(shown->mKind) == kind;
+    }
+}
+
+// What the pages ask
+
+static bool PrintName(bool showHelp)
+{
+    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
+    return showHelp || ConsolePrintLine(notice ? GetPlayerName(notice->mPlayer) : u"");
+}
+
+static bool PrintDistance(bool showHelp)
+{
+    const MatchNotice *notice = showHelp ? nullptr : sQueue.GetShown();
+    const bool isShot = notice && notice->mKind == MatchNotice::Kind::LongestShot;
+    return showHelp ||
+           (isShot ? ConsolePrint(u"%3.1fm", static_cast<f32>(sLeaders.mLongestShot) * 0.1f) : ConsolePrintLine(u""));
+}
+
+static constexpr f32 kNearlyOver = 60; // seconds
+static bool sIsNearlyOver;
+
+static bool PrintClock(bool showHelp)
+{
+    if (showHelp || gGameSettings.mMatchTimeLimit == 0)
+    {
+        return true;
+    }
+    const f32 limit = static_cast<f32>(gGameSettings.mMatchTimeLimit) * 60;
+    const f32 left = ClampValue(limit - GetMatchTimeElapsed(), 0, limit);
+    const u32 seconds = static_cast<u32>(left);
+    sIsNearlyOver = left < kNearlyOver;
+    return ConsolePrint(u"%02u:%02u", seconds / 60, seconds % 60);
+}
+
+static bool PrintIsAnyTeamWinning(bool showHelp)
+{
+    return showHelp || ConsolePrint(u"%d", sLeaders.mTeam != kNoTeamLeads);
+}
+
+void RegisterMatchNotices()
+{
+    ResetMatchNotices();
+    constexpr const char16_t *kNames[] = {u"DV2.HUD.DisplayDMLeaderChanged",
+                                          u"DV2.HUD.AxisHaveTakenTheLead",
+                                          u"DV2.HUD.AlliesHaveTakenTheLead",
+                                          u"DV2.HUD.DisplayDMShotLeaderChanged"};
+    static_assert(std::size(kNames) == std::size(sIsShown));
+    for (u32 kind = 0; kind < std::size(kNames); ++kind)
+    {
+        RegisterBoolVariable(kNames[kind], &sIsShown[kind]);
+    }
+    RegisterBoolVariable(u"Dravik2.Multiplayer.DeathMatchTimerNearlyComplete", &sIsNearlyOver);
+    RegisterCommand(u"DV2.HUD.RenderDeathMatchTimer", PrintClock);
+    RegisterCommand(u"DV2.HUD.IsAnyTeamWinning", PrintIsAnyTeamWinning);
+    RegisterCommand(u"DV2.HUD.RenderDMLeaderName", PrintName);
+    RegisterCommand(u"DV2.HUD.RenderDMShotLeaderDistance", PrintDistance);
+}
+}

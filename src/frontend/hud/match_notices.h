@@ -1,0 +1,48 @@
+#pragma once
+
+// What has changed in a match against others: who leads now, and whose shot was the longest. One notice shows after the
+// other; a fifth is lost.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+struct MatchNotice
+{
+    enum class Kind : u8
+    {
+        PlayerLeads,
+        FirstTeamLeads,
+        SecondTeamLeads,
+        LongestShot,
+        Count,
+    };
+
+    Kind mKind = Kind::PlayerLeads;
+    EntityId mPlayer = kNoEntity;
+};
+
+class MatchNoticeQueue
+{
+public:
+    bool Push(const MatchNotice &notice);
+    void Update(f32 seconds);
+    /// Null before the first one has its turn, and between two.
+    const MatchNotice *GetShown() const { return mCount > 0 && mTime >= kPause ? &mNotices[0] : nullptr; }
+
+private:
+    static constexpr u32 kCapacity = 4;
+    static constexpr f32 kPause = 1; // seconds before each
+
+    MatchNotice mNotices[kCapacity];
+    u32 mCount = 0;
+    f32 mTime = 0; // of the first
+};
+
+void RegisterMatchNotices();
+void ResetMatchNotices();
+/// Each frame of play. Compares what the players have achieved.
+void UpdateMatchNotices(f32 seconds);
+}

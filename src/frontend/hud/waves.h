@@ -1,0 +1,22 @@
+#pragma once
+
+// Waves of enemies, which a level announces to all players: what comes, how many of them are left, and that it is over.
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+class ActorClient;
+struct EntityMessage;
+
+void RegisterWaves();
+void ResetWaves();
+/// Each frame.
+void UpdateWaves(const ActorClient &player, f32 seconds);
+
+// MessageId::WaveStarts and WaveEnds
+void StartWaveHud(const EntityMessage &message);
+void EndWaveHud();
+}

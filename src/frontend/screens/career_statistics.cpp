@@ -1,0 +1,303 @@
+#include "frontend/screens/career_statistics.h"
+
+#include "core/cipher/byte_hash.h"
+#include "core/cipher/cipher_keys.h"
+#include "core/memory/aligned.h"
+#include "core/console/print.h"
+#include "core/console/registry.h"
+#include "core/startup/user_files.h"
+#include "core/streams/memory_stream.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "frontend/screens/result_statistics.h"
+#include "game/characters/game_statistics.h"
+#include "platform/files/files.h"
+#include "resources/data_names.h"
+#include "resources/text/text_tables.h"
+#include "world/flow/game_settings.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace Kovra
+{
+static constexpr char kFile[] = "Corvane Velmoran 2/localstats.cld";
+static constexpr u32 kLargestFile = 2048;
+static constexpr u32 kFloatCount = 3;
+
+namespace
+{
+struct StatisticsTable
+{
+    u32 mCounters[GameStatistics::kCounterCount] = {};
+    f32 mFloats[kFloatCount] = {}; // way, farthest kill, held breath
+};
+
+/// As the file has it.
+struct StoredTable
+{
+    u32 mCounterCount = GameStatistics::kCounterCount;
+    u32 mFloatCount = kFloatCount;
+    StatisticsTable mTable;
+    u32 mUnused[2] = {};
+};
+static_assert(sizeof(StoredTable) == 296);
+}
+
+static StatisticsTable sTables[2]; // campaign, adversarial
+static StatisticsTable sSeen;      // of the running game
+static bool sIsUnsaved;
+
+static bool IsRecord(u32 counter)
+{
+    return counter == 6 || counter == 42 || counter == 61;
+}
+
+static constexpr u32 kFarthestKill = 1; // the only float that is a record
+
+static StatisticsTable GetSession()
+{
+    const GameStatistics &stats = GetGameStats();
+    StatisticsTable table;
+    std::copy(std::begin(stats.mCounters), std::end(stats.mCounters), table.mCounters);
+    table.mFloats[0] = stats.mWay;
+    table.mFloats[kFarthestKill] = stats.mLongestKill;
+    table.mFloats[2] = stats.mHeldBreath;
+    return table;
+}
+
+/// What is new since the last call: after a restart or from a checkpoint on the game counts from less.
+template <class T>
+static void AddNew(T &total, T before, T now, bool isRecord)
+{
+    if (now > before)
+    {
+        total = isRecord ? std::max(total, now) : total + (now - before);
+        sIsUnsaved = true;
+    }
+}
+
+void UpdateCareer()
+{
+    StatisticsTable &total = sTables[IsAdversarialGame()];
+    const StatisticsTable now = GetSession();
+    for (u32 i = 0; i < std::size(now.mCounters); ++i)
+    {
+        AddNew(total.mCounters[i], sSeen.mCounters[i], now.mCounters[i], IsRecord(i));
+    }
+    for (u32 i = 0; i < kFloatCount; ++i)
+    {
+        AddNew(total.mFloats[i], sSeen.mFloats[i], now.mFloats[i], i == kFarthestKill);
+    }
+    sSeen = now;
+}
+
+static StatisticsTable GetTable(Career career)
+{
+    if (career != Career::All)
+    {
+        return sTables[static_cast<u32>(career)];
+    }
+    StatisticsTable all = sTables[0];
+    for (u32 i = 0; i < std::size(all.mCounters); ++i)
+    {
+        const u32 other = sTables[1].mCounters[i];
+        all.mCounters[i] = IsRecord(i) ? std::max(all.mCounters[i], other) : all.mCounters[i] + other;
+    }
+    for (u32 i = 0; i < kFloatCount; ++i)
+    {
+        const f32 other = sTables[1].mFloats[i];
+        all.mFloats[i] = i == kFarthestKill ? std::max(all.mFloats[i], other) : all.mFloats[i] + other;
+    }
+    return all;
+}
+
+u32 GetCareerValue(u32 id, Career career)
+{
+    struct Range
+    {
+        u32 mFirst, mLast, mCounter;
+    };
+    constexpr Range kRanges[] = {{1040, 1041, 0},
+                                 {1042, 1042, 52},
+                                 {1043, 1075, 2},
+                                 {1077, 1084, 36},
+                                 {1088, 1092, 47},
+                                 {1093, 1100, 53},
+                                 {1101, 1102, 61}};
+    constexpr u32 kFarthest = 1086, kWay = 1087;
+    const StatisticsTable table = GetTable(career);
+    if (id == kFarthest || id == kWay)
+    {
+        return static_cast<u32>(std::ceil(table.mFloats[id == kFarthest ? kFarthestKill : 0]));
+    }
+    for (const Range &range : kRanges)
+    {
+        if (id >= range.mFirst && id <= range.mLast)
+        {
+            return table.mCounters[range.mCounter + id - range.mFirst];
+        }
+    }
+    return 0;
+}
+
+// The file
+
+static void WriteTable(Stream &stream, const StatisticsTable &table)
+{
+    StoredTable stored;
+    stored.mTable = table;
+    const u32 hash = HashBytes31(&stored, sizeof(stored));
+    EncipherBlocks(&stored, sizeof(stored), GetCipherKey(CipherKeyUse::Content));
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, sizeof(stored));
+    stream.Write(sizeof(stored), &stored);
+    WriteStreamU32(stream, hash);
+}
+
+/// Damaged ones count as empty.
+static StatisticsTable ReadTable(Stream &stream)
+{
+    StoredTable stored;
+    const bool isKnown = ReadStreamU32(stream) == 1 && ReadStreamU32(stream) == sizeof(stored);
+    if (!isKnown || !ReadStreamBytes(stream, sizeof(stored), &stored))
+    {
+        return {};
+    }
+    DecipherBlocks(&stored, sizeof(stored), GetCipherKey(CipherKeyUse::Content));
+    const bool isWhole = ReadStreamU32(stream) == HashBytes31(&stored, sizeof(stored)) &&
+                         stored.mCounterCount == GameStatistics::kCounterCount && stored.mFloatCount == kFloatCount &&
+                         std::all_of(std::begin(stored.mTable.mFloats),
+                                     std::end(stored.mTable.mFloats),
+                                     [](f32 value) { return std::isfinite(value); });
+    return isWhole ? stored.mTable : StatisticsTable();
+}
+
+void SaveCareer()
+{
+    if (!sIsUnsaved)
+    {
+        return;
+    }
+    MemoryStream stream;
+    WriteStreamU32(stream, 0); // of whom: a user of this machine has no number
+    WriteStreamU32(stream, 0);
+    for (const StatisticsTable &table : sTables)
+    {
+        WriteTable(stream, table);
+    }
+    const Span<const u8> data = stream.GetData();
+    sIsUnsaved = !WriteSaveFile(data.mCount, data.mData, kFile);
+}
+
+void LoadCareer()
+{
+    sTables[0] = sTables[1] = sSeen = {};
+    sIsUnsaved = false;
+    char path[512];
+    u32 size = 0;
+    char *bytes = BuildSettingsPath(kFile, path, sizeof(path)) ? ReadWholeFile(path, kLargestFile, size) : nullptr;
+    if (!bytes)
+    {
+        return;
+    }
+    MemoryStream stream(bytes, size);
+    SkipStreamBytes(stream, 8);
+    for (StatisticsTable &table : sTables)
+    {
+        table = ReadTable(stream);
+    }
+    FreeHeap(bytes);
+}
+
+// What the page asks. It has a heading before each section.
+
+static constexpr u16 kAllGames[] = {1075, 1040, 1071, 1064, 1049, 1050, 1051, 1052, 1044, 1045,
+                                    1048, 1065, 1086, 1087, 1073, 1053, 1054, 1055, 1056, 1057,
+                                    1058, 1059, 1060, 1061, 1041, 1074, 1042, 1082, 1046, 1047};
+static constexpr u16 kCampaign[] = {1075, 1040, 1071, 1064, 1049, 1050, 1051, 1052, 1044, 1045, 1048, 1065, 1070, 1086,
+                                    1087, 1073, 1053, 1054, 1055, 1056, 1057, 1058, 1059, 1060, 1061, 1069, 1062, 1063,
+                                    1043, 1041, 1074, 1042, 1082, 1046, 1047, 1077, 1084, 1067, 1068, 1066, 1076, 1085};
+static constexpr u16 kAdversarial[] = {1075, 1040, 1071, 1064, 1049, 1050, 1044, 1045, 1048, 1065, 1086,
+                                       1087, 1073, 1053, 1054, 1055, 1056, 1057, 1058, 1059, 1060, 1061,
+                                       1041, 1074, 1042, 1082, 1046, 1047, 1088, 1089, 1090, 1091, 1092};
+
+namespace
+{
+struct Section
+{
+    Career mCareer;
+    const char *mHeading;
+    Span<const u16> mIds;
+};
+
+struct CareerRow
+{
+    const Section *mSection = nullptr; // null beyond the list
+    u32 mId = 0;                       // 0: the heading
+};
+}
+
+static constexpr Section kSections[] = {{Career::All, "Career.All", kAllGames},
+                                        {Career::Campaign, "Career.Campaign", kCampaign},
+                                        {Career::Adversarial, "Career.Adversarial", kAdversarial}};
+
+static CareerRow FindRow(i32 row)
+{
+    u32 left = static_cast<u32>(row);
+    for (const Section &section : kSections)
+    {
+        if (left <= section.mIds.mCount)
+        {
+            return {&section, left == 0 ? 0u : section.mIds[left - 1]};
+        }
+        left -= section.mIds.mCount + 1;
+    }
+    return {};
+}
+
+static bool PrintRowName(i32 place, bool noArgument, bool showHelp)
+{
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const CareerRow row = FindRow(place);
+    const char16_t *name = !row.mSection  ? nullptr
+                           : row.mId == 0 ? FindText(HashName(Names::kMenuTexts), HashName(row.mSection->mHeading))
+                                          : GetStatName(row.mId);
+    return row.mSection && (name ? ConsolePrintLine(name) : ConsolePrint(u"Stat %d (ID: %d)", place, i32(row.mId)));
+}
+
+static bool PrintRowValue(i32 place, bool noArgument, bool showHelp)
+{
+    constexpr u32 kTime = 1075;
+    if (noArgument || showHelp)
+    {
+        return true;
+    }
+    const CareerRow row = FindRow(place);
+    if (!row.mSection || row.mId == 0)
+    {
+        return row.mSection && ConsolePrintLine(u"");
+    }
+    const u32 value = GetCareerValue(row.mId, row.mSection->mCareer);
+    return row.mId == kTime ? ConsolePrint(u"%02u:%02u:%02u", value / 3600, value / 60 % 60, value % 60)
+                            : ConsolePrint(u"%u", value);
+}
+
+static bool PrintIsHeading(i32 place, bool noArgument, bool showHelp)
+{
+    const CareerRow row = FindRow(place);
+    return noArgument || showHelp || ConsolePrint(u"%d", row.mSection && row.mId == 0);
+}
+
+void RegisterCareerStatistics()
+{
+    LoadCareer();
+    RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatName", PrintRowName);
+    RegisterUnsignedCommand(u"FrontEnd.CareerStats.PopulateStatValue", PrintRowValue);
+    RegisterUnsignedCommand(u"FrontEnd.CareerStats.IsHeading", PrintIsHeading);
+}
+}

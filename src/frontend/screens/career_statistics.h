@@ -1,0 +1,32 @@
+#pragma once
+
+// What the player has achieved in all his games, stored in a file of his own. A level that he begins anew takes nothing
+// away from it.
+//
+//     RegisterCareerStatistics();   // start-up
+//     UpdateCareer();               // each frame of play
+//     SaveCareer();                 // when a level ends or begins anew
+//
+// Main thread.
+
+#include "core/types.h"
+
+namespace Kovra
+{
+enum class Career : u8
+{
+    Campaign, // and games with friends
+    Adversarial,
+    All,
+};
+
+/// Ids from 1040 to 1102; others are 0.
+u32 GetCareerValue(u32 id, Career career);
+
+void UpdateCareer();
+void SaveCareer();
+/// Of a file that is missing or damaged nothing counts.
+void LoadCareer();
+
+void RegisterCareerStatistics();
+}

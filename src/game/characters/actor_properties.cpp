@@ -1,0 +1,149 @@
+// What trees, squads and scripts may ask about a character's body, and change. Its mind answers for itself
+// (ai/characters/character_properties.cpp). Only data knows the names behind the keys.
+
+#include "game/characters/actor.h"
+#include "entity/core/entity_lists.h"
+#include "entity/values/typed_value.h"
+#include "game/characters/actor_client.h"
+#include "game/characters/reference_points.h"
+#include "game/moves/framework/game_move.h"
+#include "game/objects/object_hooks.h"
+
+namespace Kovra
+{
+namespace
+{
+enum PropertyKey : NameHash
+{
+    MiddleProperty = 0x119E3493,
+    UpperProperty = 0x48F62EFA,
+    AimOriginProperty = 0xC2631EDB,
+    AimsProperty = 0x17A2FCFC,
+    PostureProperty = 0xF59BE7A6,
+    IsDownProperty = 0xC80E4B21,
+    IsPlayerProperty = 0x811D042A,
+    IsInCoverProperty = 0xEA2890DC,
+    SquadProperty = 0xBD989904,
+    GuidanceNodeProperty = 0x313E17A8,
+    AnchorProperty = 0xBFF55F7C,
+    TurretProperty = 0xF0226B0D,
+    SpawnerReadyProperty = 0x8547598C,
+    SpawnerFullProperty = 0x35BA62A7,
+    CoverProperty = 0x294716CA, // its mind's
+};
+constexpr NameHash kPostureType = 0x3E341F83;
+constexpr NameHash kMuzzle = 0x0001A7D2;
+constexpr u32 kSquadClass = 0x8010, kGuidanceNodeClass = 80, kAnchorClass = 0x800E, kTurretClass = 0x8018;
+}
+
+/// A player by how he sits, others while they play the part.
+bool Actor::IsSittingInCover() const
+{
+    constexpr NameHash kLow = HashName("Dravik2_Move_AICover_In"), kHigh = HashName("Dravik2_Move_AICover_InHigh");
+    if (mFlags.mIsPlayerSide)
+    {
+        return !IsOutOfCover(mStance);
+    }
+    TypedValue value;
+    EntityRefValue cover;
+    const ActorClient *client = FindClient();
+    const Move *move = client && client->GetMoveManager() ? client->GetMoveManager()->GetCurrentMove() : nullptr;
+    return move && (move->GetId() == kLow || move->GetId() == kHigh) && GetAi() &&
+           GetAi()->GetProperty(CoverProperty, value, nullptr) && value.GetEntityRefValue(cover) &&
+           cover.mEntity != kNoEntity;
+}
+
+bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
+{
+    switch (key)
+    {
+    case MiddleProperty:
+        outValue.AssignVector3Value(GetEntityMiddlePoint(*this));
+        return true;
+    case UpperProperty:
+        outValue.AssignVector3Value(GetEntityUpperPoint(*this));
+        return true;
+    case AimOriginProperty:
+    {
+        Vector3 origin = GetEntityUpperPoint(*this);
+        if (mFlags.mAimsThroughSight)
+        {
+            GetEntityLocatorTransform(GetId(), kMuzzle, &origin, nullptr);
+        }
+        outValue.AssignVector3Value(origin);
+        return true;
+    }
+    case AimsProperty:
+        outValue.AssignBoolValue(mFlags.mAimsThroughSight);
+        return true;
+    case PostureProperty:
+        outValue.AssignEnumValue({u32(mPosture), kPostureType});
+        return true;
+    case IsDownProperty:
+        outValue.AssignBoolValue(mPosture == Posture::Down);
+        return true;
+    case IsPlayerProperty:
+        outValue.AssignBoolValue(mFlags.mIsPlayerSide);
+        return true;
+    case IsInCoverProperty:
+        outValue.AssignBoolValue(IsSittingInCover());
+        return true;
+    case SquadProperty:
+        outValue = MakeEntityRefValue(mSquad, kSquadClass);
+        return true;
+    case GuidanceNodeProperty:
+        outValue = MakeEntityRefValue(mGuidanceNode, kGuidanceNodeClass);
+        return true;
+    case AnchorProperty:
+        outValue = MakeEntityRefValue(mAnchor, kAnchorClass);
+        return true;
+    case TurretProperty:
+        outValue = MakeEntityRefValue(mTurret, kTurretClass);
+        return true;
+    case SpawnerReadyProperty:
+        outValue.AssignBoolValue(mFlags.mIsSpawnerReady);
+        return true;
+    case SpawnerFullProperty:
+        outValue.AssignBoolValue(mFlags.mIsSpawnerFull);
+        return true;
+    default:
+        break;
+    }
+    if (GamePhysicalObject::GetProperty(key, outValue, query))
+    {
+        return true;
+    }
+    const TypedValue self = MakeEntityIdValue(GetId());
+    BaseEntity *squad = FindEntity(mSquad);
+    return squad && squad->GetClassId() == kSquadClass && squad->GetProperty(key, outValue, &self);
+}
+
+bool Actor::SetProperty(NameHash key, const TypedValue &value)
+{
+    switch (key)
+    {
+    case AimsProperty:
+        return value.GetBoolValue(mFlags.mAimsThroughSight);
+    case SpawnerReadyProperty:
+        return value.GetBoolValue(mFlags.mIsSpawnerReady);
+    case SpawnerFullProperty:
+        return value.GetBoolValue(mFlags.mIsSpawnerFull);
+    case PostureProperty:
+    {
+        EnumValue posture;
+        if (mPosture != Posture::Down)
+        {
+            const bool isPosture = value.GetEnumValue(posture) && posture.mValue <= u32(Posture::Down);
+            if (isPosture)
+            {
+                SetActorConditionState(Posture(posture.mValue));
+            }
+            return isPosture;
+        }
+        return true;
+    }
+    default:
+        return GamePhysicalObject::SetProperty(key, value);
+    }
+}
+}

@@ -1,0 +1,226 @@
+// Minds in the fort whose world changes under them: a checkpoint is read, their way is closed, whoever they deal with
+// or whatever leads them is gone.
+
+#include "ai/characters/character_controller.h"
+#include "ai/guidance/guidance_entities.h"
+#include "ai/navigation/nav_graph.h"
+#include "ai/perception/character_brain.h"
+#include "ai/tasks/follow_path.h"
+#include "data/level/fort_plan.h"
+#include "data/level/patrols.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/player.h"
+#include "world/flow/checkpoint.h"
+
+#include <vector>
+
+namespace Kovra
+{
+namespace
+{
+class TroubledMinds : public testing::Test
+{
+protected:
+    void SetUp() override { ASSERT_TRUE(mGame.StartLevel(Names::kFortLevel)); }
+
+    static Actor *FindSentinel()
+    {
+        for (Actor *actor : GetActors())
+        {
+            if (actor->mGuidanceNode == kWallPatrol)
+            {
+                return actor;
+            }
+        }
+        return nullptr;
+    }
+
+    static CharacterAiController &GetMind(const Actor &actor) { return *GetCharacterMind(actor); }
+
+    static FollowPathTask *FindWalk(const Actor &actor)
+    {
+        BehaviourTask *top = GetMind(actor).GetTaskStackTop();
+        return top ? static_cast<FollowPathTask *>(FindChildTaskOfType(*top, FollowPathTask::kType, true)) : nullptr;
+    }
+
+    void SaveAndRestart()
+    {
+        ASSERT_TRUE(mGame.Run("Dravik2.Checkpoint.Save"));
+        ASSERT_TRUE(mGame.WaitUntil(HasCheckpoint) && RestartFromCheckpoint(true));
+        ASSERT_TRUE(mGame.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && mGame.ReachPlay());
+    }
+
+    static u32 CountBlocks()
+    {
+        u32 count = 0;
+        for (u32 i = 0; i < GetNavNodeCount(); ++i)
+        {
+            for (const NavLink &link : GetNavNode(i)->GetLinks())
+            {
+                count += link.mBlockCount;
+            }
+        }
+        return count;
+    }
+
+    Player mGame{kQuick};
+};
+}
+
+/// He is led along a spline, stands at a post, and so on: whenever it comes, he goes on from there.
+TEST_F(TroubledMinds, TheSentinelGoesOnAfterCheckpoints)
+{
+    Actor *sentinel = FindSentinel();
+    ASSERT_TRUE(sentinel);
+    const Vector3 start = sentinel->GetPosition();
+    ASSERT_TRUE(mGame.WaitUntil([&] { return sentinel->GetPosition().x > start.x + 4; }));
+    for (u32 round = 0; round < 3; ++round)
+    {
+        SCOPED_TRACE(round);
+        const Vector3 before = FindSentinel()->GetPosition();
+        const HostState state = GetMind(*FindSentinel()).GetHost().GetState();
+        const u32 blocks = CountBlocks();
+        SaveAndRestart();
+        sentinel = FindSentinel();
+        ASSERT_TRUE(sentinel);
+        EXPECT_LT(Length3(sentinel->GetPosition() - before), 5) << "he has gone on while the picture came";
+        EXPECT_EQ(GetMind(*sentinel).GetHost().GetState(), state);
+        EXPECT_TRUE(GetMind(*sentinel).IsBusy());
+        EXPECT_EQ(CountBlocks(), blocks);
+        const f32 from = sentinel->GetPosition().x;
+        EXPECT_TRUE(mGame.WaitUntil([&] { return std::abs(sentinel->GetPosition().x - from) > 3; }));
+        EXPECT_NEAR(sentinel->GetPosition().y, start.y, 0.5f) << "on the wall";
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// The tree that he follows belongs to what leads him.
+TEST_F(TroubledMinds, TheSentinelOutlivesHisWay)
+{
+    Actor *sentinel = FindSentinel();
+    ASSERT_TRUE(sentinel);
+    const f32 start = sentinel->GetPosition().x;
+    ASSERT_TRUE(mGame.WaitUntil([&] { return sentinel->GetPosition().x > start + 2; }));
+    for (u32 i = 0; i < 4; ++i)
+    {
+        BaseEntity *part = FindEntity(kWallPatrol + (i + 2) % 4); // the way on which he is first
+        ASSERT_TRUE(part);
+        DestroyEntityAndNotify(*part);
+        mGame.Wait(0.5f, 1.0f / 60);
+    }
+    mGame.Wait(3);
+    EXPECT_TRUE(GetMind(*sentinel).GetTaskStackTop()) << "he still has a mind";
+    GetCharacterBrain(*sentinel)->AcquireNearestTarget(true);
+    EXPECT_TRUE(mGame.WaitUntil([&] { return GetMind(*sentinel).GetCurrentTargetId() != kNoEntity; }));
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// First the way that he takes is closed, then all around his goal.
+TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
+{
+    EmptyTheFort(mGame);
+    mGame.Wait(1);
+    const Vector3 prey = At(-1, -8, 0);
+    const u32 blocks = CountBlocks(); // of what stands about
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), prey, {});
+    FindActor(FindLocalPlayerActor()->GetId())->SetActorOptionByte(true);
+    const Actor &hunter = AddEnemy("Drudge", At(-3, 9, 0));
+    GetCharacterBrain(hunter)->AcquireNearestTarget(true);
+    const auto walks = [&] { return FindWalk(hunter) && FindWalk(hunter)->GetPath().GetCount() > 4; };
+    const auto distance = [&] { return Length3(hunter.GetPosition() - FindLocalPlayerActor()->GetPosition()); };
+    ASSERT_TRUE(mGame.WaitUntil(walks, 1.0f / 60));
+    std::vector<std::pair<u16, u32>> closed;
+    const auto close = [&](u16 node)
+    {
+        for (u32 link = 0; GetNavNode(node) && link < GetNavNode(node)->mLinkCount; ++link)
+        {
+            SetNavLinkBlocked(node, link, true);
+            closed.push_back({node, link});
+        }
+    };
+    const NavPath &path = FindWalk(hunter)->GetPath();
+    std::vector<u16> ahead;
+    for (const PathPoint &point : path)
+    {
+        const f32 away = Length3(point.mPosition - hunter.GetPosition());
+        if (point.mNode != kNoNavNode && away > 3 && away < 7)
+        {
+            ahead.push_back(point.mNode);
+        }
+    }
+    ASSERT_FALSE(ahead.empty());
+    for (const u16 node : ahead)
+    {
+        close(node);
+    }
+    EXPECT_TRUE(mGame.WaitUntil([&] { return distance() < 2.5f; }, 1.0f / 30)) << "round what is closed";
+
+    // Nobody gets there any more.
+    gLogicHooks.mPlaceObject(hunter.GetId(), At(-3, 9, 0), {});
+    for (u32 i = 0; i < GetNavNodeCount(); ++i)
+    {
+        const f32 away = Length3(GetNavNode(i)->mPosition - prey);
+        if (away > 3 && away < 6)
+        {
+            close(u16(i));
+        }
+    }
+    mGame.Wait(4, 1.0f / 30);
+    EXPECT_GT(distance(), 2.5f);
+    for (const auto &[node, link] : closed)
+    {
+        SetNavLinkBlocked(node, link, false);
+    }
+    EXPECT_EQ(CountBlocks(), blocks);
+    EXPECT_TRUE(mGame.WaitUntil([&] { return distance() < 2.5f; }, 1.0f / 30)) << "it is open again";
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// All kinds fight somebody who is gone in the next moment, at frames of any length.
+TEST_F(TroubledMinds, TheirEnemyVanishes)
+{
+    for (const f32 frame : {0.2f, 1.0f / 240})
+    {
+        SCOPED_TRACE(frame);
+        EmptyTheFort(mGame);
+        mGame.Wait(0.5f);
+        FindActor(FindLocalPlayerActor()->GetId())->SetActorOptionByte(true);
+        const Vector3 yard = At(-1, -8, 0);
+        std::vector<EntityId> crowd;
+        for (const char *kind : {"Drudge", "Climber", "Fuse", "Rifleman", "Marksman", "Captain"})
+        {
+            crowd.push_back(AddEnemy(kind, yard + At(f32(crowd.size()) * 1.6f - 4, 5, 0)).GetId());
+        }
+        Actor &prey = AddEnemy("Soldier", yard);
+        prey.SetTeam(FindActor(FindLocalPlayerActor()->GetId())->GetTeam());
+        prey.SetActorOptionByte(true);
+        const EntityId id = prey.GetId();
+        mGame.Wait(0.3f, 0.1f);
+        for (const EntityId each : crowd)
+        {
+            GetCharacterBrain(*FindActor(each))->AcquireNearestTarget(false);
+        }
+        mGame.Wait(1.5f, frame);
+        u32 know = 0;
+        for (const EntityId each : crowd)
+        {
+            know += FindActor(each) && GetMind(*FindActor(each)).GetCurrentTargetId() == id;
+        }
+        EXPECT_GT(know, 0u);
+        DestroyEntityAndNotify(prey);
+        mGame.Wait(1.5f, frame);
+        for (const EntityId each : crowd)
+        {
+            const Actor *actor = FindActor(each);
+            if (actor && actor->GetHealth() > 0)
+            {
+                EXPECT_FALSE(GetCharacterBrain(*actor)->GetTargetMemory().FindRecord(id));
+                EXPECT_TRUE(GetMind(*actor).GetTaskStackTop());
+            }
+        }
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+}
