@@ -26,7 +26,7 @@ void WriteCurrents(Stream &file)
     const AirAffector draught(kDraughtId);
     WriteEntityChunk(draught, 0, file);
     ParticleAffector heat(kHeatId); // over the great lamp
-    if (SphereAffector *sphere = heat.GetSphere())
+    if (SphereAffector *sphere = heat.GetRecord())
     {
         sphere->mCentre = kFortLamp;
         sphere->mRadius = 1.5f;
