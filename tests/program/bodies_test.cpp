@@ -15,6 +15,7 @@
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
 #include "tests/program/player.h"
+#include "world/flow/players.h"
 
 #include <iterator>
 #include <vector>
@@ -160,10 +161,15 @@ TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
     Actor *drudge = nullptr;
     for (u32 i = 0; i < 60 && !(drudge && drudge->IsDown()); ++i)
     {
-        drudge = &AddPerson("Drudge", At(-2 + 0.1f * f32(i), -6, 0), {0, 0, -1});
-        player.Wait(0.1f, 0.05f);
+        drudge = &AddEnemy("Drudge", At(-2 + 0.1f * f32(i), -6, 0));
+        player.Wait(0.5f, 0.05f);
         gDownRules.mSecondTimer = 1000;
-        SendDamageEvent(MakeDamageEvent(HashName("Bullet"), drudge->GetId(), 500));
+        DamageEvent shot = MakeDamageEvent(HashName("Bullet"), drudge->GetId(), 500, FindLocalCharacter());
+        shot.mBone = 3; // into the chest: it falls by a clip
+        shot.mDirection = {0, 0, 1};
+        shot.mPosition = drudge->GetPosition() + kWorldUp;
+        shot.mImpulse = 30;
+        SendDamageEvent(shot);
         EXPECT_EQ(drudge->GetHealth(), 0);
         if (!drudge->IsDown())
         {

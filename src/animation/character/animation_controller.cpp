@@ -173,6 +173,11 @@ void CharacterAnimationController::Tick(f32 dt)
     {
         return;
     }
+    if (mDeathClip != 0 && mState.mIsAlive && !mState.mIsRagdoll)
+    {
+        RemoveAnimationNode(FindPlayerNode(mDeathClip)); // it has risen again, and would go on lying
+        mDeathClip = 0;
+    }
     if (mState.mIsAlive && !mState.mIsRagdoll && !mState.mIsHeld)
     {
         const PoseStance stance = mStance;
