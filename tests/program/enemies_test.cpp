@@ -46,7 +46,7 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
     EmptyTheFort(mGame);
     Actor &soldier = GetSoldier();
     gLogicHooks.mPlaceObject(soldier.GetId(), meeting.mPlayer, {});
-    soldier.SetHealth(soldier.GetMaximumHealth());
+    soldier.PhysicalObject::SetHealth(1000, 1000); // he outlives four kegs
     mGame.Wait(0.5f);
     EntityId enemies[kMost] = {};
     Vector3 before[kMost];
