@@ -22,6 +22,7 @@
 #include "game/moves/locomotion/world_probes.h"
 #include "game/moves/moves.h"
 #include "game/objects/objects.h"
+#include "game/objects/pickup.h"
 #include "game/weapons/item.h"
 #include "physics/physics.h"
 #include "physics/physics_component.h"
@@ -62,8 +63,36 @@ static void EndPeople()
     ShutdownConsole();
 }
 
+/// Things to be taken that have come to rest.
+static void MeasurePickups()
+{
+    constexpr u32 kFrames = 100, kCount = 1000;
+    StartPeople();
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        auto *pickup = new PickupObject(kNoEntity);
+        pickup->SetPosition({f32(i % 32), 0, f32(i / 32)});
+        pickup->ReapplyState();
+        pickup->ReplicateState(kNoEntity, true);
+        pickup->GetPhysicsComponent()->SetPhysicsBodyInactive(true);
+    }
+    const auto play = []
+    {
+        for (u32 i = 0; i < kFrames; ++i)
+        {
+            gFrameTimer.mScaledFrameTime = gFrameTimer.mFrameTime = 1.0f / 60;
+            UpdateEntities();
+            StepPhysicsWorld(1.0f / 60);
+            UpdateEntitySync(i % 6 == 0);
+        }
+    };
+    ReportBenchmark("pickups: frame of 1,000 that lie still", MeasureSeconds(10, play) / kFrames, 0, 0.05e-3);
+    EndPeople();
+}
+
 void Bench_characters()
 {
+    MeasurePickups();
     constexpr u32 kFrames = 100;
     StartPeople();
     MakeCrowd(64);

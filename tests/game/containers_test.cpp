@@ -7,6 +7,7 @@
 #include "entity/core/entity_record.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/containers/container_messages.h"
 #include "game/objects/containers/containers.h"
 #include "game/objects/object_hooks.h"
 #include "physics/collision/ray_cast.h"
@@ -14,6 +15,9 @@
 #include "world/objects/rules/rule_conditions.h"
 #include "world/objects/rules/rule_responses.h"
 #include "world/objects/world_objects.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
@@ -216,6 +220,51 @@ TEST_F(Containers, FallsBreaksByItsRuleAndComesBackAsItLay)
     {
         EXPECT_LT(Length3(again[i] - pieces[i]), 0.05f) << i;
     }
+}
+
+TEST_F(Containers, PartsGoEvenlyOnOtherMachines)
+{
+    GameSetup setup;
+    setup.mClientHandler = [](const EntityMessage &) { return false; };
+    setup.mIsNetworked = true;
+    setup.mIsHost = false;
+    ASSERT_TRUE(StartNetworkGame(setup));
+    struct Creation
+    {
+        ContainerCreationHeader mHeader;
+        NameHash mWord = kWhole;
+    };
+    struct Move
+    {
+        StateCodes mCodes = EncodeStateWords({1, {kWhole}}, kBox);
+        MemberTransform mTransform;
+    };
+    const auto tell = [](ContainerClient &client, EntityMessage *message)
+    {
+        message->mTimeStamp = gFrameTimer.mGameClock;
+        client.HandleMessage(*message);
+        ReleaseEntityMessage(message);
+    };
+    auto *client = new ContainerClient(4711);
+    tell(*client,
+         CreateEntityMessage(MessageId::CreateClient,
+                             Creation{{.mTemplate = kBox, .mWordCount = 1, .mPosition = {0, -2, 0}}}));
+    ASSERT_NE(client->FindFirstBody(), nullptr);
+    f32 before = 0, farthest = 0;
+    for (u32 frame = 0; frame < 90; ++frame)
+    {
+        if (frame % 6 == 0)
+        {
+            const f32 x = std::min(f32(frame), 60.0f) / 30;
+            tell(*client, CreateEntityMessage(MessageId::OneMemberMoved, Move{.mTransform = {{x, -2, 0}, {}, 2}}));
+        }
+        Play(kFrame);
+        const f32 now = client->GetPosition().x;
+        farthest = std::max(farthest, std::fabs(now - before));
+        before = now;
+    }
+    EXPECT_NEAR(before, 2, 0.01f);
+    EXPECT_LT(farthest, 0.05f); // of a third of that in each message
 }
 
 TEST_F(Containers, CarryWhatHangsOnTheirParts)

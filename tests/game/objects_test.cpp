@@ -1,10 +1,13 @@
+#include "tests/entity/record_checks.h"
 #include "tests/game/object_fixture.h"
 
 #include "animation/animation_template.h"
 #include "core/text/name_hash.h"
 #include "entity/core/entity_record.h"
 #include "entity/core/entity_sync.h"
+#include "game/cameras/fly_camera.h"
 #include "game/moves/framework/move_manager.h"
+#include "game/objects/anim_preview.h"
 #include "game/objects/animation_entries.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/hit_reactor.h"
@@ -547,6 +550,31 @@ TEST_F(Objects, ClientMachineHasABodyOfItsOwnThatFollows)
     RayHit hit;
     CastRay({.mStart = {2, -3, -5}, .mLength = 9}, hit);
     EXPECT_EQ(hit.mEntity, kBox);
+}
+
+TEST_F(Objects, PreviewsShowTheirClipsToWhoIsNear)
+{
+    LoadBoxModel("Box");
+    AnimPreviewObject preview(kNoEntity);
+    preview.mContent.mParts.GrowAndAppend(HashName("Box"));
+    preview.mContent.mPosition = {5, -1, 0};
+    for (const char *clip : {"walk", "run", "fall"})
+    {
+        preview.mContent.mClips.GrowAndAppend(DynamicString(clip));
+    }
+    CheckRecord(preview);
+    MemoryStream record;
+    preview.Write(record);
+    MemoryStream stream(record.GetData());
+    auto *client = new AnimPreviewClient(4711);
+    client->Read(stream);
+    EXPECT_TRUE(client->IsDrawn());
+    EXPECT_FALSE(gControlPreviewObject({5, -1, 8.1f}, 8, PreviewControl::NextAnimation));
+    EXPECT_STREQ(client->GetClip(), "walk");
+    EXPECT_TRUE(gControlPreviewObject({5, -1, 7.9f}, 8, PreviewControl::PreviousAnimation));
+    EXPECT_STREQ(client->GetClip(), "fall");
+    EXPECT_TRUE(gControlPreviewObject({5, -1, 7.9f}, 8, PreviewControl::NextAnimation));
+    EXPECT_STREQ(client->GetClip(), "walk");
 }
 
 TEST_F(Objects, ImpactsCrossTheNetworkAndLeaveMarks)

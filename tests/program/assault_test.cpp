@@ -66,7 +66,7 @@ TEST(Assault, NobodyLooksForWhoWaitsAtTheStart)
 
 TEST(Assault, GoesOutAndIsLitAgain)
 {
-    GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});
+    Player game(kQuick);
     ASSERT_TRUE(game.StartLevel("Fort/Fort"));
     LightTheLamp(game);
     ASSERT_TRUE(GetHold().IsTimerRunning());
@@ -93,7 +93,9 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_TRUE(game.WaitUntil([] { return GetHold().mContent.mState == ObjectiveState::Completed; }));
     game.Wait(3);
     EXPECT_FALSE(FindAttacker());
-    EXPECT_TRUE(game.WaitUntil([] { return GetLevelState() != LevelState::Play; }));
+    EXPECT_TRUE(game.See(Names::kMissionCompletePage));
+    game.PressKey(kKeyReturn);
+    EXPECT_TRUE(game.See(Names::kMainMenuPage));
     EXPECT_EQ(game.TakeOutput(), "");
 }
 

@@ -7,6 +7,7 @@
 #include "game/characters/down_rules.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/explosion.h"
+#include "physics/collision/ray_cast.h"
 #include "physics/ragdoll_slots.h"
 #include "render/core/view_drivers.h"
 #include "render/models/model_instance.h"
@@ -186,6 +187,9 @@ TEST(BodiesInTheFort, SomeOfTheDeadRiseAgainOnce)
     EXPECT_FALSE(drudge->IsDown());
     EXPECT_FALSE(drudge->FindClient()->IsRagdoll());
     EXPECT_FALSE(drudge->CanBeDowned()) << "once is enough";
+    RayHit hit;
+    const RayQuery shot = {.mStart = drudge->GetPosition() + Vector3{0, -1.1f, -3}, .mLength = 6};
+    EXPECT_TRUE(CastRay(shot, hit) && hit.mEntity == id) << "he can be shot again";
     SendDamageEvent(MakeDamageEvent(HashName("Bullet"), id, 500));
     EXPECT_EQ(drudge->GetHealth(), 0);
     EXPECT_FALSE(drudge->IsDown());

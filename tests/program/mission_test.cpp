@@ -133,6 +133,35 @@ TEST(Mission, IsPlayedUpToTheLamp)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Mission, ShotsWakeTheYardOnlyFromNearBy)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    game.Wait(0.5f);
+    for (Actor *actor : GetActors())
+    {
+        if (actor->mSpawner != kFirstSpawner && actor->mPlayer == kNoEntity)
+        {
+            DestroyEntityAndNotify(*actor);
+        }
+    }
+    const auto countComing = [&](const Vector3 &place)
+    {
+        PutPlayer(place, place - Vector3{0, 0, 1}); // away from them: nobody is hit
+        game.Wait(1);
+        game.Click();
+        game.Wait(5);
+        u32 count = 0; // of those who come
+        for (const Actor *actor : GetActors())
+        {
+            count += actor->mSpawner == kFirstSpawner && Length3(actor->GetPosition() - kFortWell) > 5;
+        }
+        return count;
+    };
+    EXPECT_EQ(countComing(At(0, -44, 0)), 0u) << "before the bridge";
+    EXPECT_GT(countComing(At(5, -18, 0)), 0u) << "before the gate";
+}
+
 TEST(Mission, ShowsTheMap)
 {
     GameDriver game({.mWidth = 1720, .mHeight = 720, .mDrawsWorld = false});

@@ -204,6 +204,41 @@ TEST(ObjectsInTheFort, PowderGoesOffOnceAndNotAgainAfterACheckpoint)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+/// Thrown into corners, onto stairs and onto the hoist, which then goes up.
+TEST(ObjectsInTheFort, ThrownThingsStayWithinReach)
+{
+    struct Throw
+    {
+        Vector3 mFrom, mVelocity;
+    };
+    constexpr Throw kThrows[] = {{At(-14, -12, 1.5f), {-5, -2, -5}},
+                                 {At(-12, 14, -1.5f), {-4, -1, 4}},
+                                 {At(-14.7f, 0, 2.5f), {0, -2, -4}},
+                                 {At(15.1f, 0, 2.5f), {0, -2, 4}},
+                                 {At(12.5f, 10.3f, 1.5f), {3.2f, -2, 0}},
+                                 {At(1.5f, 10, 3), {0, 0, 3}}};
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    std::vector<EntityId> thrown;
+    for (const Throw &each : kThrows)
+    {
+        PickupObject *pickup =
+            SpawnPickup({.mBlueprint = HashName("shells"), .mPosition = each.mFrom, .mVelocity = each.mVelocity});
+        ASSERT_NE(pickup, nullptr);
+        thrown.push_back(pickup->GetId());
+    }
+    game.Wait(4, 0.05f);
+    for (const EntityId id : thrown)
+    {
+        const Vector3 place = FindGamePhysicalObject(id)->GetPosition();
+        const NavNode *node = GetNavNode(FindNearestNavNode(place, {}));
+        ASSERT_NE(node, nullptr);
+        const Vector3 way = place - node->mPosition;
+        EXPECT_LT(std::hypot(way.x, way.z), 1.2f) << place.x << " " << place.z << " " << -place.y;
+        EXPECT_LT(std::fabs(way.y), 0.8f) << place.x << " " << place.z << " " << -place.y;
+    }
+}
+
 TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
 {
     GameDriver game(kQuick);
@@ -212,7 +247,8 @@ TEST(ObjectsInTheFort, PlayerTakesAWeaponThatLiesThere)
     const FortPickup &plan = GetFortPickups()[0];
     const PickupObjectClient *pickup = nullptr;
     VisitPickupsInBox({{plan.mPlace.x - 1, plan.mPlace.x + 1}, {-1, 1}, {plan.mPlace.z - 1, plan.mPlace.z + 1}},
-                      [&](const PickupObjectClient &found) { pickup = &found; });
+                      [&](const PickupObjectClient &found)
+                      { pickup = found.mBlueprintName == HashName(plan.mName) ? &found : pickup; });
     ASSERT_NE(pickup, nullptr);
     EXPECT_TRUE(pickup->GetModel());
     ActorClient *character = FindLocalPlayerActor();

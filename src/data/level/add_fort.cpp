@@ -10,6 +10,7 @@
 #include "data/level/enemies.h"
 #include "data/level/flanks.h"
 #include "data/level/glows.h"
+#include "data/level/hoist.h"
 #include "data/level/land.h"
 #include "data/level/link_sets.h"
 #include "data/level/mission.h"
@@ -224,6 +225,7 @@ static bool WriteNavigation(ChunkFileWriter &file)
     {
         WriteNavigationGraph(file, graph);
         WriteCovers(graph, file);
+        WriteHoistShaft(graph, file);
     }
     return isMade;
 }
@@ -294,6 +296,7 @@ void AddFort(DataSet &data)
     WritePatrols(file);
     WriteFlanks(file);
     WriteMission(file, links);
+    WriteHoist(file, links);
     links.Write(file);
     WriteBreakables(file);
     WritePickups(file);

@@ -66,8 +66,7 @@ struct BreakableModel
 };
 }
 
-/// Around the origin, with one bone.
-static void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
+void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid)
 {
     std::vector<MeshVertex> vertices;
     std::map<NameHash, std::vector<u16>> triangles; // by material

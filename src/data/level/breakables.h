@@ -2,12 +2,18 @@
 
 #include "core/types.h"
 
+#include <string>
+
 namespace Kovra
 {
 class DataSet;
 class Stream;
+class WorldMesh;
 struct LightDefinition;
 struct Vector3;
+
+/// A model around the origin, with one bone.
+void WriteSolid(Stream &file, const std::string &name, const WorldMesh &solid);
 
 /// Barrels, crates and window panes, which break: their models, what they are made from, and the things themselves.
 void WriteBreakables(Stream &file);

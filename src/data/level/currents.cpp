@@ -5,13 +5,14 @@
 #include "data/level/blocks.h"
 #include "data/level/fort_plan.h"
 #include "data/name_for_hash.h"
+#include "entity/classes/effects/affectors.h"
 #include "entity/classes/volumes/conveyor.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/wind_affector.h"
 
 namespace Kovra
 {
-static constexpr EntityId kWindId = 2096, kBrookId = 2097;
+static constexpr EntityId kWindId = 2096, kBrookId = 2097, kDraughtId = 2094, kHeatId = 2093;
 static constexpr NameHash kGusts = HashName("FortGusts");
 
 void WriteCurrents(Stream &file)
@@ -21,6 +22,16 @@ void WriteCurrents(Stream &file)
     wind.mBlueprintName = kGusts;
     wind.mDirection = {1.1f, 0, 0.5f}; // that of the breeze
     WriteEntityChunk(wind, 0, file);
+
+    const AirAffector draught(kDraughtId);
+    WriteEntityChunk(draught, 0, file);
+    ParticleAffector heat(kHeatId); // over the great lamp
+    if (SphereAffector *sphere = heat.GetSphere())
+    {
+        sphere->mCentre = kFortLamp;
+        sphere->mRadius = 1.5f;
+    }
+    WriteEntityChunk(heat, 0, file);
 
     ConveyorForceField brook(kBrookId);
     brook.mVelocity = {0.9f, 0, 0};

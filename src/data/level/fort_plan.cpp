@@ -95,10 +95,6 @@ static constexpr Piece kPieces[] = {
     {Crate, Planks, {13.9f, 15.1f, -13.3f, -12.1f, 0, 1.2f}},
     {Crate, Planks, {14.1f, 14.9f, -13.1f, -12.3f, 1.2f, 2}},
     {Crate, Planks, {12.7f, 13.6f, -13.2f, -12.3f, 0, 0.9f}},
-    {Barrel, Planks, {7.6f, 8.4f, -13.3f, -12.5f, 0, 1.05f}},
-    {Barrel, Planks, {8.5f, 9.3f, -13.4f, -12.6f, 0, 1.05f}},
-    {Barrel, Planks, {8.1f, 8.9f, -12.5f, -11.7f, 0, 1.05f}},
-    {Barrel, Planks, {1.6f, 2.4f, 5, 5.8f, 0, 1.05f}},
     {Crate, Planks, {0.3f, 1.3f, 4.8f, 5.8f, 0, 1.2f}},
     {Table, Planks, {-10.5f, -8, 5.3f, 5.75f, 0, 0.48f}, East},
     {Hanging, Ivy, {-12, -7, -13.56f, -13.54f, 0, 4.9f}, North},
@@ -114,6 +110,13 @@ static constexpr Piece kPieces[] = {
     {Beam, Timber, {14, 14.2f, 8.2f, 8.4f, 0, 4.8f}},
     {Railing, Timber, {14, 14.1f, 6.4f, 8.4f, 5, 6.05f}, North},
     {Railing, Timber, {14.1f, 15.6f, 8.3f, 8.4f, 5, 6.05f}, East},
+
+    // The posts and chains of the hoist.
+    {Beam, Timber, {15.25f, 15.45f, 9.25f, 9.43f, 0, 7.4f}},
+    {Beam, Timber, {15.25f, 15.45f, 11.27f, 11.45f, 0, 7.4f}},
+    {Beam, Timber, {15.24f, 15.46f, 9.1f, 11.6f, 7.4f, 7.62f}},
+    {Beam, Iron, {15.33f, 15.36f, 9.44f, 9.47f, 0, 7.4f}},
+    {Beam, Iron, {15.33f, 15.36f, 11.23f, 11.26f, 0, 7.4f}},
 
     // The hall.
     {Block, Masonry, {-13, 3, 6, 16, -4, 3.4f}},
@@ -146,7 +149,6 @@ static constexpr Piece kPieces[] = {
     {Table, Planks, {-3.4f, -0.4f, 9.9f, 10.9f, 0, 0.8f}, East},
     {Table, Planks, {-3.3f, -0.5f, 9.2f, 9.55f, 0, 0.46f}, East},
     {Table, Planks, {-3.3f, -0.5f, 11.25f, 11.6f, 0, 0.46f}, East},
-    {Barrel, Planks, {-8.4f, -7.6f, 14.3f, 15.1f, 0, 1.05f}},
     {Crate, Planks, {-7.4f, -6.4f, 14.2f, 15.2f, 0, 1}},
     {Hanging, Banner, {-7.6f, -6.4f, 15.2f, 15.26f, 4.2f, 6.8f}, South},
     {Hanging, Banner, {-3.6f, -2.4f, 15.2f, 15.26f, 4.2f, 6.8f}, South},
@@ -279,6 +281,11 @@ static constexpr FortProp kProps[] = {
     {Barrel, At(9.6f, -12, 0)},
     {Crate, At(3.2f, 5.2f, 0), 0.6f},
     {Barrel, At(-8.1f, 13.6f, 0), 0, true},
+    {Barrel, At(8, -12.9f, 0)},
+    {Barrel, At(8.9f, -13, 0)},
+    {Barrel, At(8.5f, -12.1f, 0)},
+    {Barrel, At(2, 5.4f, 0)},
+    {Barrel, At(-8, 14.7f, 0)},
 };
 
 static constexpr FortPickup kPickups[] = {

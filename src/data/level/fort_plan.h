@@ -153,6 +153,11 @@ inline constexpr Vector3 kFortStart = At(12.2f, -41, 0);
 /// Behind the gun over the gate, which points at the bridge.
 inline constexpr Vector3 kFortGunner = At(0, -15.05f, 5);
 
+/// The hoist at the east wall: the middle of its platform when it is down, that one's size, and how far it goes up.
+inline constexpr Vector3 kFortHoist = At(14.7f, 10.35f, 0.14f);
+inline constexpr Vector3 kFortHoistSize = {1.7f, 0, 1.7f};
+inline constexpr f32 kFortHoistRise = 4.86f;
+
 /// Where people may walk.
 inline constexpr Bounds kFortGround = {{-25, 25}, {-40, 20}, {-104, 35}};
 

@@ -672,27 +672,36 @@ static void AddTuning(DataSet &data)
 /// Texts of prompts, by their numbers.
 static void AddPromptData(DataSet &data)
 {
-    constexpr const char *kTexts[] = {"Prompt.Reload",
-                                      "Prompt.Vault",
-                                      "Prompt.Climb",
-                                      "Prompt.Cover",
-                                      "Prompt.KillSilently",
-                                      "Prompt.SearchBody",
-                                      "Prompt.CarryBody",
-                                      "Prompt.DropBody",
-                                      "Prompt.ManGun",
-                                      "Prompt.LeaveGun",
-                                      "Prompt.Revive",
-                                      "Prompt.Emerge",
-                                      "Prompt.LeaveCover",
-                                      "Prompt.CancelItem"};
-    for (u32 i = 0; i < std::size(kTexts); ++i)
+    struct Row
+    {
+        u32 mNumber;
+        const char *mText;
+    };
+    constexpr Row kRows[] = {{0, "Prompt.Reload"},
+                             {1, "Prompt.Vault"},
+                             {2, "Prompt.Climb"},
+                             {3, "Prompt.Cover"},
+                             {4, "Prompt.KillSilently"},
+                             {5, "Prompt.SearchBody"},
+                             {6, "Prompt.CarryBody"},
+                             {7, "Prompt.DropBody"},
+                             {8, "Prompt.ManGun"},
+                             {9, "Prompt.LeaveGun"},
+                             {10, "Prompt.Revive"},
+                             {11, "Prompt.Emerge"},
+                             {12, "Prompt.LeaveCover"},
+                             {13, "Prompt.CancelItem"},
+                             {27, "Prompt.HoldBreath"},
+                             {70, "Prompt.Concentrate"},
+                             {71, "Prompt.BreatheOut"},
+                             {72, "Prompt.BreatheOut"}};
+    for (const Row &row : kRows)
     {
         char name[16];
-        std::snprintf(name, sizeof(name), "Prompt%02u", i);
+        std::snprintf(name, sizeof(name), "Prompt%02u", row.mNumber);
         const BlueprintAttributeData attributes[] = {
             BlueprintAttributeData::Hash("TextCategory", HashName(Names::kMenuTexts)),
-            BlueprintAttributeData::Hash("TextKey", HashName(kTexts[i]))};
+            BlueprintAttributeData::Hash("TextKey", HashName(row.mText))};
         data.AddBlueprint("HUD", {HashName(name), 0, attributes});
     }
 }

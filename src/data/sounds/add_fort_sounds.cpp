@@ -182,6 +182,25 @@ static void WriteDrips(Stream &file, const char *name, bool isInShaft, const Sou
     WriteComputedSound(file, {name, kSceneryCategory, {}, settings, &falloff}, takes);
 }
 
+/// A pawl that clicks over the teeth of its wheel, and chains that creak; then the platform comes to rest.
+static void WriteHoist(Stream &file)
+{
+    constexpr f32 kRide = 4.6f, kTooth = 0.23f; // seconds
+    Signal ride = MakeSilence(kRide + 0.4f);
+    u32 take = 0;
+    for (f32 time = 0.1f; time < kRide; time += kTooth)
+    {
+        MixInto(ride, MakeMechanism(0.2f, {0.01f, 0.04f}, 900, take++), 0.6f, time);
+        MixInto(ride, MakeGrains({0.25f, 5, 250, 700}, take), 0.25f, time + 0.05f);
+    }
+    const FadeCurve falloff = MakeFalloff(2.5f, 25);
+    const SoundEventSettings settings = {.mFlags = kPlacedFlags, .mPitch = {0.95f, 1.05f}};
+    WriteComputedSound(file, {kHoistSound, kSceneryCategory, {}, settings, &falloff}, {WithPeak(ride, -8)});
+    WriteComputedSound(file,
+                       {kHoistStopSound, kSceneryCategory, {}, settings, &falloff},
+                       {WithPeak(MakeStep(Ground::Wood, Pace::Run, 7), -6)});
+}
+
 static void WriteEvents(Stream &file)
 {
     // Two fires side by side differ in their take, and drift apart by their pitch.
@@ -190,6 +209,7 @@ static void WriteEvents(Stream &file)
         .mFlags = kPlacedFlags, .mLooping = true, .mPitch = {0.9f, 1.1f}, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kFireSound, kSceneryCategory, {}, fire, &falloff}, {MakeFire(7, 10), MakeFire(9, 20)});
 
+    WriteHoist(file);
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 

@@ -22,6 +22,8 @@ inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pau
 inline constexpr char kOwnSoundEnding[] = ".Own";
 
 inline constexpr char kFireSound[] = "Fort.Fire";
+inline constexpr char kHoistSound[] = "Fort.Hoist";
+inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 
 /// From the road, before they come: the phonon that a level switches.

@@ -246,6 +246,9 @@ static constexpr TextRow kMenuTexts[] = {
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},
     {"Stance.NoRoomToLie", {u"No room to lie down", u"Pas la place de se coucher", u"Non c’è spazio per sdraiarsi", u"Kein Platz zum Hinlegen", u"No hay sitio para tumbarse"}},
+    {"Prompt.HoldBreath", {u"\uE846  Hold your breath", u"\uE846  Retenir son souffle", u"\uE846  Trattieni il respiro", u"\uE846  Luft anhalten", u"\uE846  Contener la respiración"}},
+    {"Prompt.Concentrate", {u"\uE846  Hold your breath and concentrate", u"\uE846  Retenir son souffle et se concentrer", u"\uE846  Trattieni il respiro e concentrati", u"\uE846  Luft anhalten und konzentrieren", u"\uE846  Contener la respiración y concentrarse"}},
+    {"Prompt.BreatheOut", {u"\uE846  Breathe out", u"\uE846  Expirer", u"\uE846  Espira", u"\uE846  Ausatmen", u"\uE846  Exhalar"}},
     {"Prompt.Take", {u"\uE84C  Take: %s", u"\uE84C  Prendre : %s", u"\uE84C  Prendi: %s", u"\uE84C  Nehmen: %s", u"\uE84C  Coger: %s"}},
     {"Shot.Kill", {u"Enemy killed", u"Ennemi tué", u"Nemico ucciso", u"Feind getötet", u"Enemigo muerto"}},
     {"Shot.Head", {u"Shot in the head", u"Tir à la tête", u"Colpo alla testa", u"Kopfschuss", u"Tiro a la cabeza"}},
@@ -446,6 +449,8 @@ static constexpr TextRow kObjectiveTexts[] = {
     {"FillLamp", {u"Hold \uE858 to fill the lamp", u"Maintenez \uE858 pour remplir la lampe",
                   u"Tieni premuto \uE858 per riempire la lampada", u"\uE858 halten, um die Lampe zu füllen",
                   u"Mantén \uE858 para llenar la lámpara"}},
+    {"UseHoist", {u"\uE847 Work the hoist", u"\uE847 Actionner le monte-charge", u"\uE847 Aziona il montacarichi",
+                  u"\uE847 Aufzug bedienen", u"\uE847 Accionar el montacargas"}},
 };
 // clang-format on
 

@@ -12,25 +12,27 @@ namespace Kovra
 {
 namespace
 {
-struct EyesRow
+struct SensesRow
 {
-    f32 mRange; // metres
-    f32 mAngle; // degrees, from side to side
+    f32 mRange;           // of its eyes, metres
+    f32 mAngle;           // degrees, from side to side
+    f32 mHearsShots = 60; // metres
 };
 
 /// How the dead fight. Who they are stands in data/characters/.
 struct MindRow
 {
     const char *mName;
-    EyesRow mCalm, mAlert;
+    SensesRow mCalm, mAlert;
     const char *mTree;
 };
 }
 
 static constexpr MindRow kMinds[] = {
-    // Simple, relentless, many: comes for whom it sees, and looks where it lost him.
+    // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Until it has noticed somebody it
+    // sleeps through a fight before the bridge, not through one before the gate.
     {"Drudge",
-     {12, 100},
+     {12, 100, 28},
      {25, 160},
      R"(first {
         while { knows! 8  alert {
@@ -149,15 +151,15 @@ static BlueprintAttributeData Number(NameHash name, f32 value)
 }
 
 /// Eyes and ears. Near by they are sure after a third of a second, at the end of their sight after six.
-static void AddSenses(DataSet &data, const char *name, const char *mood, const EyesRow &eyes)
+static void AddSenses(DataSet &data, const char *name, const char *mood, const SensesRow &senses)
 {
     constexpr NameHash kThreshold = 0xCA199AC0, kDoubtLimit = 0x2666301A;
     constexpr NameHash kHearsSteps = 0x4795F9CB, kHearsRunning = 0x715D7E9F, kHearsShots = 0xA476A3C5; // metres
     constexpr NameHash kHearsGrenades = 0xF8B6A098;
     constexpr NameHash kHearsImpacts[] = {0xD3F6A0C8, 0x1B1BE8D5}; // of bullets, by the weapon's class
     constexpr NameHash kStanding = 0xAAAE3428, kCrouched = 0xDB14F3B5, kProne = 0x1AC93EC8;
-    const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", eyes.mRange),
-                                                 Number("Cone.00.Angle.Horizontal", eyes.mAngle),
+    const BlueprintAttributeData attributes[] = {Number("Cone.00.Range", senses.mRange),
+                                                 Number("Cone.00.Angle.Horizontal", senses.mAngle),
                                                  Number("Cone.00.Angle.Vertical.Up", 50),
                                                  Number("Cone.00.Angle.Vertical.Down", 60),
                                                  Number("Cone.00.Range.Score", 30),
@@ -169,7 +171,7 @@ static void AddSenses(DataSet &data, const char *name, const char *mood, const E
                                                  Number(kProne, 0.45f),
                                                  Number(kHearsSteps, 4),
                                                  Number(kHearsRunning, 12),
-                                                 Number(kHearsShots, 60),
+                                                 Number(kHearsShots, senses.mHearsShots),
                                                  Number(kHearsGrenades, 15),
                                                  Number(kHearsImpacts[0], 8),
                                                  Number(kHearsImpacts[1], 8)};

@@ -25,6 +25,7 @@
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/exertion_meter.h"
 #include "game/characters/game_statistics.h"
 #include "game/characters/kill_report.h"
 #include "game/moves/locomotion/character_locomotion.h"
@@ -161,8 +162,25 @@ static bool HasControl(const ActorClient &character, PlayerAction action)
     return controls && !controls->IsActionBlocked(action);
 }
 
+/// Behind a scope.
+static void OfferBreath(const ActorClient &character)
+{
+    const ThirdPersonCamera *camera = character.GetCharacterCamera();
+    const ExertionMeter *meter = character.GetExertionMeter();
+    const bool aims = meter && camera && camera->mState == CameraState::Scope &&
+                      sHUD->GetCharacter().mViewMode == ViewMode::Scope &&
+                      HasControl(character, PlayerAction::HoldBreath);
+    const bool isHeld = aims && meter->IsHoldingBreath();
+    const bool canHold = aims && !isHeld && meter->CanHoldBreath();
+    GetHUDPrompts().OfferAction(PromptId::HoldBreath, canHold && !meter->CanFocus());
+    GetHUDPrompts().OfferAction(PromptId::Concentrate, canHold && meter->CanFocus());
+    GetHUDPrompts().OfferAction(PromptId::BreatheOut, isHeld && !meter->IsFocused());
+    GetHUDPrompts().OfferAction(PromptId::EndConcentration, isHeld && meter->IsFocused());
+}
+
 static void OfferMoves(const ActorClient &character)
 {
+    OfferBreath(character);
     const CharacterLocomotion *loco = character.GetLocomotion();
     const LocomotionAction action = loco ? loco->mPromptCandidate : LocomotionAction::Other;
     const bool canMove = HasControl(character, PlayerAction::ContextMove);

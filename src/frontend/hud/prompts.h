@@ -29,9 +29,13 @@ enum class PromptId : i32
     Emerge = 11, // out of cover, to shoot
     LeaveCover = 12,
     CancelItem = 13,
-    TakeThing = 31,  // the text names it
-    UseTrigger = 54, // the trigger has the text
-    Finished = 75,   // and all above
+    HoldBreath = 27,
+    TakeThing = 31,   // the text names it
+    UseTrigger = 54,  // the trigger has the text
+    Concentrate = 70, // by holding it while the heart is slow
+    BreatheOut = 71,
+    EndConcentration = 72,
+    Finished = 75, // and all above
 };
 
 struct HUDPrompt

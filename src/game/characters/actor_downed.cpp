@@ -278,7 +278,13 @@ void Actor::UpdateLying()
         RiseAgain();
         return;
     }
-    // The move that was to raise it hasn't begun.
+    // The move that was to raise it hasn't begun. It must not fight on as it lies.
+    if (ActorClient *client = FindClient())
+    {
+        client->LeaveRagdoll(GetPosition(), GetOrientation());
+        client->ResetRecoveryState();
+        client->SetCharacterPosture(Posture::Stand, true);
+    }
     ClearDownedState();
     MarkRevived();
     SetAiPaused(false);
@@ -318,6 +324,7 @@ void Actor::RiseAgain()
     mDowned.mDownTimer = kPatience;
     ResurrectMoveRequest request;
     request.mMove = MoveId::kResurrectRecover;
+    request.mFlags = MoveForced; // it may have died in the middle of another one
     request.mPosition = place.mPosition;
     request.mDirection = place.mOrientation.GetForward();
     request.mAnimationSet = clips;

@@ -327,7 +327,6 @@ void Lift::StepLift()
     Trip trip;
     trip.mEnd = mPlace;
     FollowPath(trip, time);
-    mFlags &= ~u32(JustStarted);
     const LiftSpline *segment = FindSegment(trip.mEnd.mSegment);
     if (!segment)
     {
@@ -342,11 +341,13 @@ void Lift::StepLift()
     {
         if (mFlags & WaitsWhenBlocked)
         {
-            return;
+            return; // at a stop it still has to leave that
         }
+        mFlags &= ~u32(JustStarted);
         mFlags &TurnsWhenBlocked ? SetLiftDirection(!mPlace.mGoesBack) : EndTrip(kNoEntity);
         return;
     }
+    mFlags &= ~u32(JustStarted);
     SetPosition(point);
     SetOrientation(orientation);
     mPlace.mSegment = trip.mEnd.mSegment;

@@ -1,6 +1,7 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
 #include "game/objects/explosion.h"
@@ -55,5 +56,6 @@ void StartPhysicalObjects()
     StartScopeGlints();
     StartExplosions();
     StartBlasts();
+    StartAnimPreviews();
 }
 }

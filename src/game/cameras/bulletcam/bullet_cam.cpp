@@ -74,6 +74,7 @@ void BulletCam::HoldTargets()
         else if (ContainerClient *container = FindContainerClient(segment.mTarget))
         {
             container->SetBodiesInactive(true);
+            container->RevealForBulletCam();
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "core/streams/memory_stream.h"
 #include "core/streams/packed_values.h"
 #include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
 #include "effects/effects.h"
 #include "entity/core/machine_table.h"
 #include "entity/messages/message_router.h"
@@ -21,10 +22,13 @@
 #include "world/objects/timed_objects.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Kovra
 {
 static constinit ClassInstanceTable<ContainerClient> sClients{1024};
+
+bool (*gIsHiddenItemFound)(i32 index) = nullptr;
 
 const ClassInstanceTable<ContainerClient> &GetContainerClients()
 {
@@ -131,22 +135,27 @@ void ContainerClient::ApplyMemberStateWords(u32 path, const StateWords &words, u
     }
 }
 
-void ContainerClient::KeepMemberValue(u32 path, f32 value, f32 time)
+/// False: it is older than what is known.
+bool ContainerClient::KeepMemberValue(u32 path, f32 value, f32 time)
 {
     for (MemberValue &kept : mValues)
     {
         if (kept.mPath == path)
         {
-            kept = time < kept.mTime ? kept : MemberValue{path, time, value};
-            return;
+            const bool isNews = time >= kept.mTime;
+            kept = isNews ? MemberValue{path, time, value} : kept;
+            return isNews;
         }
     }
-    mValues.GrowAndAppend({path, time, value});
+    return mValues.GrowAndAppend({path, time, value});
 }
 
 void ContainerClient::SetMemberValue(u32 path, f32 value, f32 time)
 {
-    KeepMemberValue(path, value, time);
+    if (!KeepMemberValue(path, value, time))
+    {
+        return;
+    }
     WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(path)) : nullptr;
     if (!member || member->GetType() != WorldObjectType::Value)
     {
@@ -270,6 +279,52 @@ void ContainerClient::ApplyMemberTransform(const MemberTransform &transform)
     }
 }
 
+/// Samples that come all at once say nothing about the way between them.
+void ContainerClient::AddMemberSample(const MemberTransform &transform, f32 time)
+{
+    constexpr f32 kLeastStep = 0.04f; // seconds
+    MemberWay *way = std::find_if(
+        mWays.begin(), mWays.end(), [&](const MemberWay &known) { return known.mPath == transform.mPath; });
+    if (way == mWays.end())
+    {
+        if (!mWays.GrowAndAppend({.mPath = transform.mPath, .mTime = time - 1}))
+        {
+            return;
+        }
+        way = mWays.end() - 1;
+    }
+    if (std::fabs(time - way->mTime) > kLeastStep)
+    {
+        way->mTime = time;
+        way->mPlaces.AddSample(transform.mPosition, transform.mOrientation, time);
+        JoinClientUpdateList();
+    }
+}
+
+void ContainerClient::Update()
+{
+    constexpr f32 kRest = 0.5f; // seconds without news: it has arrived
+    for (u32 i = mWays.GetCount(); i-- > 0;)
+    {
+        const MemberWay &way = mWays[i];
+        const f32 time = gFrameTimer.mGameClock - way.mPlaces.GetDelay();
+        MemberTransform place{.mPath = way.mPath};
+        Vector3 velocity;
+        if (way.mPlaces.GetTransform(time, place.mPosition, place.mOrientation, velocity))
+        {
+            ApplyMemberTransform(place);
+        }
+        if (time > way.mTime + kRest)
+        {
+            mWays.RemoveArrayElements(i);
+        }
+    }
+    if (mWays.IsEmpty())
+    {
+        LeaveClientUpdateList();
+    }
+}
+
 // Messages
 
 static StateWords GetWords(const MemberPartsPayload &parts)
@@ -298,17 +353,12 @@ void ContainerClient::ApplyMembersMoved(const EntityMessage &message)
     MemoryStream stream(message.mPayload, message.mPayloadSize);
     SkipStreamBytes(stream, sizeof(StateCodes));
     const u32 count = message.mId == MessageId::OneMemberMoved ? 1 : std::min(ReadStreamU32(stream), 5u);
-    ReadTransforms(stream, count);
-}
-
-void ContainerClient::ReadTransforms(Stream &stream, u32 count)
-{
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    for (u32 i = 0; i < count; ++i)
     {
         const auto transform = ReadStreamValue<MemberTransform>(stream);
-        if (!stream.HasFailed())
+        if (!stream.HasFailed() && transform.mPath != kNoPath)
         {
-            ApplyMemberTransform(transform);
+            AddMemberSample(transform, message.mTimeStamp);
         }
     }
 }
@@ -347,7 +397,10 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     {
         poses.GrowAndAppend(ReadStreamValue<PoseRecord>(stream));
     }
-    SkipStreamBytes(stream, header.mExtraBytes);
+    constexpr u32 kItemBytes = 6; // and which kinds of game have it
+    const bool hasItem = header.mExtraBytes >= kItemBytes;
+    const i32 foundItem = hasItem ? ReadStreamI32(stream) : -1;
+    SkipStreamBytes(stream, header.mExtraBytes - (hasItem ? 4 : 0));
     if (stream.HasFailed())
     {
         return;
@@ -358,6 +411,9 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     PlacedClientObject::SetTransform(header.mPosition, MatrixFromQuaternion(header.mOrientation));
     mWords = words;
     mWordsTime = message.mTimeStamp;
+    mFoundItem = foundItem;
+    mHasShadow = !(header.mFlags & ContainerCreationHeader::FirstSwitch);
+    mIsSwitchedOff = !mHasShadow && header.mFlags & ContainerCreationHeader::SecondSwitch;
     ApplyContent();
     for (const PoseRecord &pose : poses)
     {
@@ -386,6 +442,24 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
         ApplyMemberTransform(transform);
     }
     SetDrawingLevel(mRecord, header.mFlags & ContainerCreationHeader::IsSwitchedOn);
+    HideIfFound();
+}
+
+void ContainerClient::HideIfFound()
+{
+    if (mFoundItem >= 0 && !mIsRevealed && gIsHiddenItemFound && gIsHiddenItemFound(mFoundItem))
+    {
+        SetHiddenBit0(true);
+    }
+}
+
+void ContainerClient::RevealForBulletCam()
+{
+    if (mFoundItem >= 0)
+    {
+        SetHiddenBit0(false);
+    }
+    mIsRevealed = true;
 }
 
 /// A mark where it was hit.
@@ -478,7 +552,7 @@ void ContainerClient::SetTransform(const Vector3 &position, const Matrix3 &rotat
 
 void ContainerClient::UpdatePose()
 {
-    if (mRecord.mTop)
+    if (mRecord.mTop && !mIsSwitchedOff)
     {
         mRecord.mTop->UpdatePose(0, {});
     }
@@ -488,7 +562,7 @@ bool ContainerClient::PrepareDraw()
 {
     for (const auto &entry : mRecord.mDrawn)
     {
-        if (!(entry.mValue->GetTemplate().mDrawFlags & ModelTemplate::NoShadow))
+        if (mHasShadow && !(entry.mValue->GetTemplate().mDrawFlags & ModelTemplate::NoShadow))
         {
             entry.mValue->VisitModel([](ModelInstance &model, void *) { AddShadowCaster(model); }, nullptr);
         }
@@ -498,7 +572,7 @@ bool ContainerClient::PrepareDraw()
 
 bool ContainerClient::IsDrawn() const
 {
-    return mRecord.mTop && !mRecord.mDrawn.IsEmpty() && !IsHidden();
+    return mRecord.mTop && !mRecord.mDrawn.IsEmpty() && !IsHidden() && !mIsSwitchedOff;
 }
 
 void ContainerClient::GetBounds(Bounds &outBounds) const

@@ -2,6 +2,7 @@
 
 #include "entity/core/class_instance_table.h"
 #include "entity/core/client_object.h"
+#include "entity/core/transform_interpolator.h"
 #include "game/objects/containers/container_messages.h"
 #include "physics/collision/object_tree.h"
 #include "world/objects/container_record.h"
@@ -51,6 +52,9 @@ public:
     /// The rules of its compounds, as far as they show something.
     void RunRules();
 
+    /// A bullet that is followed hits it: it is seen even if the player has found it before.
+    void RevealForBulletCam();
+
     // Where its first body is, else where it was put.
     using PlacedClientObject::GetPosition;
     Vector3 GetPosition() const override;
@@ -70,6 +74,8 @@ public:
     bool RayTest(const RayQuery &query, RayHit &hit) override;
 
     bool HandleMessage(const EntityMessage &message) override;
+    /// On other machines than the host: its parts go on to where that has them.
+    void Update() override;
 
     // What rules ask for.
     bool GetPieceStates(PartPath part, StateWords &outStates) const override;
@@ -84,15 +90,23 @@ private:
         f32 mTime;
         f32 mValue;
     };
+    /// Where the host has had a member.
+    struct MemberWay
+    {
+        u32 mPath;
+        f32 mTime; // of the last sample
+        TransformInterpolator mPlaces;
+    };
 
     void ApplyCreationState(const EntityMessage &message);
-    void ReadTransforms(Stream &stream, u32 count);
     bool SetClientStateWords(const StateWords &words, f32 time);
     void ApplyCodes(const EntityMessage &message);
     void ApplyMembersMoved(const EntityMessage &message);
     void ApplyMemberTransform(const MemberTransform &transform);
+    void AddMemberSample(const MemberTransform &transform, f32 time);
+    void HideIfFound();
     void ApplyMemberStateWords(u32 path, const StateWords &words, u32 mask);
-    void KeepMemberValue(u32 path, f32 value, f32 time);
+    bool KeepMemberValue(u32 path, f32 value, f32 time);
     void SetMemberValue(u32 path, f32 value, f32 time);
     bool MarkBodyLost(u32 path);
     void RestoreContent();
@@ -105,8 +119,16 @@ private:
     StateWords mWords;
     f32 mWordsTime = 0; // of the message that they came with
     DynamicArray<MemberValue> mValues;
+    DynamicArray<MemberWay> mWays;
+    i32 mFoundItem = -1; // flag of the player's that says whether he has found it
+    bool mIsRevealed = false;
+    bool mHasShadow = true;
+    bool mIsSwitchedOff = false; // by both switches of the level
     bool mIsRayTestable = true;
 };
+
+/// Whether the player has found one of the things that are hidden in the levels. Null: nobody keeps that.
+extern bool (*gIsHiddenItemFound)(i32 index);
 
 const ClassInstanceTable<ContainerClient> &GetContainerClients();
 /// Null when there is none.

@@ -1,0 +1,232 @@
+#include "game/objects/anim_preview.h"
+
+#include "animation/weight_modifier.h"
+#include "core/streams/maths_io.h"
+#include "core/streams/primitives.h"
+#include "core/text/name_hash.h"
+#include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/core/entity_class.h"
+#include "entity/core/logic_block.h"
+#include "entity/core/machine_table.h"
+#include "game/cameras/fly_camera.h"
+#include "gui/draw2d/debug_text.h"
+#include "render/core/view.h"
+#include "render/models/model_instance.h"
+
+namespace Kovra
+{
+static constexpr f32 kNear = 8; // metres
+
+static constinit ClassInstanceTable<AnimPreviewClient> sPreviews{4};
+
+AnimPreviewObject::AnimPreviewObject(EntityId id) : BaseEntity(kClass, id)
+{
+    RemoveFromSyncTable(*this);
+    SetUpdateListExcluded(true);
+}
+
+void AnimPreviewObject::Read(Stream &stream)
+{
+    const u32 version = ReadStreamU32(stream);
+    BaseEntity::Read(stream);
+    mContent.mParts.TruncateArray(0);
+    mContent.mClips.TruncateArray(0);
+    if (version <= 2)
+    {
+        mContent.mParts.GrowAndAppend(ReadStreamU32(stream));
+    }
+    mContent.mPosition = ReadVector3(stream);
+    mContent.mRotation = ReadQuaternion(stream);
+    if (version < 2 || ReadStreamU32(stream) != 1) // older ones only have the hashes of the names
+    {
+        return;
+    }
+    const u32 count = ReadStreamCount(stream, 4);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        DynamicString clip;
+        ReadStreamString(stream, clip);
+        mContent.mClips.GrowAndAppend(std::move(clip));
+    }
+    if (version >= 3)
+    {
+        ReadWordArray(stream, mContent.mParts);
+    }
+}
+
+void AnimPreviewObject::Write(Stream &stream) const
+{
+    WriteStreamU32(stream, 3);
+    BaseEntity::Write(stream);
+    WriteStreamVector3(stream, mContent.mPosition);
+    WriteQuaternion(stream, mContent.mRotation);
+    WriteStreamU32(stream, 1);
+    WriteStreamU32(stream, mContent.mClips.GetCount());
+    for (const DynamicString &clip : mContent.mClips)
+    {
+        WriteStreamString(stream, clip.GetText());
+    }
+    WriteWordArray(stream, mContent.mParts);
+}
+
+AnimPreviewClient::AnimPreviewClient(EntityId id) : PlacedClientObject(AnimPreviewObject::kClass, id)
+{
+    sPreviews.AddClassInstance(*this);
+    JoinClientUpdateList();
+}
+
+AnimPreviewClient::~AnimPreviewClient()
+{
+    sPreviews.RemoveClassInstance(*this);
+    delete mModel;
+}
+
+void AnimPreviewClient::Read(Stream &stream)
+{
+    AnimPreviewObject entity(kReaderId);
+    entity.Read(stream);
+    mOwnState = entity.GetEffectiveState();
+    mContent = std::move(entity.mContent);
+    const Matrix3 orientation = MatrixFromQuaternion(mContent.mRotation);
+    SetTransform(mContent.mPosition, orientation);
+    if (mContent.mParts.IsEmpty() || !FindModelResource(mContent.mParts[0]))
+    {
+        return;
+    }
+    mModel = new (std::nothrow) ModelInstance(mContent.mParts[0]);
+    for (u32 slot = 1; mModel && slot < ModelInstance::kParts && slot < mContent.mParts.GetCount(); ++slot)
+    {
+        mModel->SetModelPart(mContent.mParts[slot], slot);
+    }
+    if (mModel)
+    {
+        mModel->SetModelTransform(mContent.mPosition, orientation);
+        PlayClip();
+    }
+}
+
+void AnimPreviewClient::PlayClip()
+{
+    constexpr u32 kPriority = 100;
+    constexpr f32 kFade = 0.1f; // seconds
+    if (!mModel || !GetClip())
+    {
+        return;
+    }
+    AnimationTree &tree = mModel->GetAnimationTree();
+    if (mPlayer)
+    {
+        RemoveAnimationNode(tree, mPlayer);
+    }
+    AnimationClipPlayer *player =
+        AddAnimationPlayerAutoId(tree,
+                                 AnimationNode::Active | AnimationNode::RemoveOnCommand | AnimationNode::Loop,
+                                 kPriority,
+                                 HashName(GetClip()),
+                                 new (std::nothrow) EnvelopeWeightModifier(kFade, kFade));
+    mPlayer = player ? player->mId : 0;
+    mTime = 0;
+    if (player)
+    {
+        player->RequestPlay();
+    }
+}
+
+void AnimPreviewClient::StepClip(i32 step)
+{
+    if (const u32 count = mContent.mClips.GetCount())
+    {
+        mClip = (mClip + count + u32(step)) % count;
+        PlayClip();
+    }
+}
+
+void AnimPreviewClient::Update()
+{
+    if (mModel && !mIsHeld)
+    {
+        mTime += gFrameTimer.mScaledFrameTime;
+        mModel->GetModelPose();
+    }
+}
+
+Vector3 AnimPreviewClient::GetCentre() const
+{
+    const ModelResource *resource = mModel ? mModel->GetPart(0) : nullptr;
+    return mContent.mPosition +
+           (resource ? RotateVector3ByQuaternion(mContent.mRotation, GetModelResourceBounds(*resource).GetCentre())
+                     : Vector3());
+}
+
+void AnimPreviewClient::GetBounds(Bounds &outBounds) const
+{
+    if (mModel)
+    {
+        mModel->GetModelBounds(outBounds);
+    }
+}
+
+/// That is live, and nearer than so much. Null when there is none.
+static AnimPreviewClient *FindNearest(const Vector3 &position, f32 radius)
+{
+    AnimPreviewClient *nearest = nullptr;
+    for (AnimPreviewClient *preview : sPreviews)
+    {
+        const f32 distance = Length3(preview->GetCentre() - position);
+        if (preview->IsActive() && distance < radius)
+        {
+            nearest = preview;
+            radius = distance;
+        }
+    }
+    return nearest;
+}
+
+void AnimPreviewClient::UpdatePose()
+{
+    if (!mModel || !IsActive())
+    {
+        return;
+    }
+    mModel->UpdateModelInstance();
+    if (GetClip() && FindNearest(GetCurrentView().mPosition, kNear) == this)
+    {
+        DrawDebugText(4, 4, 0xFFFFFFFF, 0, "%s %.2f", GetClip(), mTime);
+    }
+}
+
+static bool ControlPreview(const Vector3 &position, f32 radius, PreviewControl control)
+{
+    AnimPreviewClient *preview = FindNearest(position, radius);
+    if (!preview)
+    {
+        return false;
+    }
+    switch (control)
+    {
+    case PreviewControl::NextAnimation:
+    case PreviewControl::PreviousAnimation:
+        preview->StepClip(control == PreviewControl::NextAnimation ? 1 : -1);
+        break;
+    case PreviewControl::Toggle:
+        preview->mIsHeld = !preview->mIsHeld;
+        break;
+    case PreviewControl::None:
+        break;
+    }
+    return true;
+}
+
+void StartAnimPreviews()
+{
+    gControlPreviewObject = ControlPreview;
+}
+
+extern const EntityClass KovraEntityClass_AnimPreviewObject = {
+    .mId = AnimPreviewObject::kClass,
+    .mName = "KovraEntityClass_AnimPreviewObject",
+    .mCreate = CreateEntity<AnimPreviewObject>,
+    .mCreateWithData = CreateClientWithData<AnimPreviewClient>,
+};
+}

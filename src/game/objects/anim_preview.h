@@ -1,0 +1,79 @@
+#pragma once
+
+// A model that shows its clips to whoever makes them. Beside it the fly camera's keys choose the clip.
+//
+//     AnimPreviewObject preview(id);
+//     preview.mContent.mParts.GrowAndAppend(HashName("Sentry"));
+//     preview.mContent.mClips.GrowAndAppend(DynamicString("walk"));
+//     WriteEntityChunk(preview, 0, file);
+
+#include "core/containers/dynamic_array.h"
+#include "core/containers/dynamic_string.h"
+#include "core/maths/quaternion.h"
+#include "entity/core/base_entity.h"
+#include "entity/core/client_object.h"
+
+namespace Kovra
+{
+class ModelInstance;
+
+struct AnimPreviewContent
+{
+    DynamicArray<u32> mParts; // of the model
+    DynamicArray<DynamicString> mClips;
+    Vector3 mPosition;
+    Quaternion mRotation;
+};
+
+class AnimPreviewObject : public BaseEntity
+{
+public:
+    static constexpr u16 kClass = 15;
+
+    explicit AnimPreviewObject(EntityId id);
+
+    void Read(Stream &stream) override;
+    void Write(Stream &stream) const override;
+
+    AnimPreviewContent mContent;
+};
+
+/// The same on each machine.
+class AnimPreviewClient : public PlacedClientObject
+{
+public:
+    explicit AnimPreviewClient(EntityId id);
+    ~AnimPreviewClient() override;
+
+    /// In the middle of its model.
+    Vector3 GetCentre() const;
+    /// Plays the next clip, or the one before. step: 1 or -1.
+    void StepClip(i32 step);
+    /// Null when there is none.
+    const char *GetClip() const
+    {
+        return mClip < mContent.mClips.GetCount() ? mContent.mClips[mClip].GetText() : nullptr;
+    }
+
+    void Read(Stream &stream) override;
+    void Update() override;
+    void UpdatePose() override;
+    bool PrepareDraw() override { return IsDrawn(); }
+    bool IsDrawn() const override { return mModel && !IsHidden(); }
+    void GetBounds(Bounds &outBounds) const override;
+
+    bool mIsHeld = false; // the clip stands still
+
+private:
+    void PlayClip();
+
+    AnimPreviewContent mContent;
+    ModelInstance *mModel = nullptr;
+    u32 mClip = 0;
+    u32 mPlayer = 0; // node of its animation; 0: none
+    f32 mTime = 0;   // seconds since the clip began
+};
+
+/// Start-up: the fly camera finds them.
+void StartAnimPreviews();
+}
