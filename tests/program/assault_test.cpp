@@ -99,6 +99,25 @@ TEST(Assault, GoesOutAndIsLitAgain)
     EXPECT_EQ(game.TakeOutput(), "");
 }
 
+TEST(Assault, KegsAreCarriedToTheLamp)
+{
+    GameDriver game(kQuick);
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    LightTheLamp(game); // from far away, where nobody sees him
+    const EntityId carrier = AddEnemy("Fuse.Attacker", At(0, -12, 0)).GetId();
+    Vector3 last;
+    const auto isGone = [&]
+    {
+        const Actor *actor = FindActor(carrier);
+        last = actor ? actor->GetPosition() : last;
+        return !actor || actor->GetHealth() <= 0;
+    };
+    EXPECT_TRUE(game.WaitUntil(isGone));
+    EXPECT_LT(Length3(last - kFortLamp), 4);
+    EXPECT_EQ(GetObjectives().FindClassInstance(FirstRelightObjective)->mContent.mState, ObjectiveState::Ready);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(Assault, GoesOnAfterDeath)
 {
     GameDriver game({.mWidth = 320, .mHeight = 240, .mDrawsWorld = false});

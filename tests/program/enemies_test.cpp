@@ -51,7 +51,7 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
     }
     Actor &soldier = GetSoldier();
     gLogicHooks.mPlaceObject(soldier.GetId(), meeting.mPlayer, {});
-    soldier.SetHealth(soldier.GetMaximumHealth());
+    soldier.PhysicalObject::SetHealth(1000, 1000); // he outlives four kegs
     mGame.Wait(0.5f);
     ASSERT_LT(Length3(soldier.GetPosition() - meeting.mPlayer), 1) << "he isn't where they are to find him";
     EntityId enemies[kMost] = {};

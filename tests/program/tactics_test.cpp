@@ -2,6 +2,8 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "ai/perception/perception_record.h"
+#include "ai/perception/stimuli.h"
 #include "ai/squads/squad.h"
 #include "core/maths/random.h"
 #include "entity/classes/logic/logic_hooks.h"
@@ -89,6 +91,25 @@ TEST_F(Tactics, WhoHidesGetsAGrenade)
     EXPECT_GT(Dot3(FindGrenade()->GetVelocity(), way), 0);
     EXPECT_TRUE(mGame.WaitUntil([] { return FindGrenade() == nullptr; }));
     EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+TEST_F(Tactics, WhoOnlyHeardHimHurries)
+{
+    PutPlayer(At(-2, 10.4f, 0));
+    for (const char *kind : {"Drudge", "Climber", "Rifleman"})
+    {
+        Actor &enemy = AddEnemy(kind, At(-1, -12, 0));
+        mGame.Wait(0.5f);
+        PostWeaponStimulus(GetActor().GetId(), GetActor().GetPosition(), StimulusKind::kShot, 1);
+        SpeedClass fastest = SpeedClass::Idle;
+        for (f32 time = 0; time < 4 && !GetMind(enemy).IsTargetKnown(GetActor().GetId(), 0); time += 0.1f)
+        {
+            mGame.Wait(0.1f);
+            fastest = std::max(fastest, enemy.mSpeedClass);
+        }
+        EXPECT_GE(fastest, SpeedClass::Medium) << kind;
+        DestroyEntityAndNotify(enemy);
+    }
 }
 
 TEST_F(Tactics, GoesRoundToHisSide)

@@ -40,7 +40,7 @@ static constexpr MindRow kMinds[] = {
                 then { nearer 2.4  strike }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
-        then { alarmed  away 1.5  walk place }
+        then { alarmed  away 1.5  pace 0.5 { walk place } }
         idle })"},
     // Light and fast, and leaps.
     {"Climber",
@@ -52,7 +52,7 @@ static constexpr MindRow kMinds[] = {
                 then { nearer 2.4  strike }
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
-        then { alarmed  away 1.5  walk place }
+        then { alarmed  away 1.5  pace 0.7 { walk place } }
         idle })"},
     // Runs at whom it sees, with a keg of powder on its back.
     {"Fuse",
@@ -61,7 +61,10 @@ static constexpr MindRow kMinds[] = {
      R"(then {
         shoulder
         first {
-            while { knows! 8  first { then { nearer 3  while { light  explode } }  pace 1 { follow target 1 2 } } }
+            while { knows! 8
+                first {
+                    then { nearer 3  while { light target  explode } }
+                    pace 1 { follow target 1 2 } } }
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
     // round to his enemy's side if he can. Who hides from
@@ -85,7 +88,7 @@ static constexpr MindRow kMinds[] = {
                 then { farther 11  limit 3 { pace 1 { follow target 8 10 } } }
                 then { limit 2 { watch place }  limit 2 { pace 0.5 { sidestep } } } } } }
         while { knows! 20  pace 1 { follow target 4 8 } }
-        then { alarmed  away 1.5  walk place }
+        then { alarmed  away 1.5  pace 0.7 { walk place } }
         then { has_way  patrol }
         idle })"},
     // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
@@ -235,12 +238,14 @@ struct GoalRow
 {
     const char *mName;
     const char *mPlace;
-    u32 mSpread; // metres around it
+    u32 mSpread;            // metres around it
+    const char *mDeed = ""; // once it is there
 };
 }
+// A keg goes up there when its carrier has put the lamp out.
 static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
                                      {"Climber", "lamp", 1},
-                                     {"Fuse", "gate", 3},
+                                     {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
                                      {"Rifleman", "gate", 6},
                                      {"Marksman", "road", 8},
                                      {"Captain", "gate", 2}};
@@ -252,10 +257,12 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
     {
         if (const size_t end = text.rfind("idle"); row.mName == name && end != text.npos)
         {
-            const std::string place = row.mPlace;
+            const std::string place = row.mPlace, spread = std::to_string(row.mSpread);
+            const std::string isThere = "by " + std::to_string(row.mSpread + 1) + " " + place;
+            const std::string deed = *row.mDeed ? "then { " + isThere + "  " + row.mDeed + " }  " : "";
             text.insert(end,
-                        "then { not { by " + std::to_string(row.mSpread + 1) + " " + place +
-                            " }  rest 1 { pace 0.7 { gather " + place + " " + std::to_string(row.mSpread) + " } } }  ");
+                        "then { not { " + isThere + " }  rest 1 { pace 0.7 { gather " + place + " " + spread +
+                            " } } }  " + deed);
         }
     }
     return text;

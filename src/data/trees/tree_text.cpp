@@ -114,10 +114,10 @@ constexpr Word kWords[] = {
     {"gather", 107, "$ - $ 1"},    // somewhere within so many metres of a place
     {"follow", 1040, "$ $ $ - -"}, // whom, from and to which distance
     {"strike", 1036},
-    {"leap", 1039, "$"},                                            // at who is farther away than that
-    {"shoulder", 1037},                                             // the charge that it carries
-    {"light", 111, "%Dravik2_Move_Suicide target =undead_suicide"}, // the same, for all to see
-    {"explode", 1038},                                              // once it is lit
+    {"leap", 1039, "$"},                                       // at who is farther away than that
+    {"shoulder", 1037},                                        // the charge that it carries
+    {"light", 111, "%Dravik2_Move_Suicide $ =undead_suicide"}, // the same, for all to see; towards whom
+    {"explode", 1038},                                         // once it is lit
     {"shoot", 1002, "target - - -"},
     {"reload", 1003},
     {"throw", 1012},
