@@ -32,6 +32,7 @@ public:
 
     explicit AnimPreviewObject(EntityId id);
 
+    bool IsSaved() const override { return true; }
     void Read(Stream &stream) override;
     void Write(Stream &stream) const override;
 
