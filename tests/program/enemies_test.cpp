@@ -125,17 +125,41 @@ TEST_P(Enemies, FindAndFight)
 }
 INSTANTIATE_TEST_SUITE_P(AloneAndTogether, Enemies, testing::Values(1u, 4u));
 
+/// Nobody else is there. He has heard where the player is.
+static EntityId AddMarksman(Player &game, const Vector3 &place, const Vector3 &player)
+{
+    EmptyTheFort(game);
+    gLogicHooks.mPlaceObject(FindLocalPlayerActor()->GetId(), player, {});
+    game.Wait(0.5f);
+    const EntityId id = AddEnemy("Marksman", place).GetId();
+    game.Wait(0.1f);
+    GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
+    return id;
+}
+
+TEST(MarksmenInTheFort, LookForWhomTheyOnlyHear)
+{
+    Player game({.mDrawsWorld = false});
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    const EntityId id = AddMarksman(game, At(3, -48, 0), At(-1.8f, 5.6f, 0)); // behind the walls
+    const auto hasShot = [&, rounds = static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds()]
+    { return static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds() != rounds; };
+    f32 time = 0;
+    for (; time < 75 && !hasShot(); time += 0.5f)
+    {
+        game.Wait(0.5f);
+    }
+    EXPECT_GT(time, 20) << "first he waits at his post";
+    EXPECT_LT(time, 75);
+    EXPECT_EQ(game.TakeOutput(), "");
+}
+
 TEST(MarksmenInTheFort, DontRunUpToWhomTheyShootAt)
 {
     Player game({.mDrawsWorld = false});
     ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
-    EmptyTheFort(game);
+    const EntityId id = AddMarksman(game, At(0, -19, 0), At(3, -48, 0)); // where their posts are
     Actor &soldier = *FindActor(FindLocalPlayerActor()->GetId());
-    gLogicHooks.mPlaceObject(soldier.GetId(), At(3, -48, 0), {}); // where their posts are
-    game.Wait(0.5f);
-    const EntityId id = AddEnemy("Marksman", At(0, -19, 0)).GetId();
-    game.Wait(0.1f);
-    GetCharacterBrain(*FindActor(id))->AcquireNearestTarget(true);
     const u32 rounds = static_cast<const Firearm *>(FindActor(id)->GetCurrentWeapon())->GetClipRounds();
     f32 nearest = 1e30f;
     bool hasShot = false;

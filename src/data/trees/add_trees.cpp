@@ -92,7 +92,8 @@ static constexpr MindRow kMinds[] = {
         then { has_way  patrol }
         idle })"},
     // Shoots from marked points, and takes another one when he has been noticed. Whom he sees not far away he shoots at
-    // from where he is: the way to a point could lead right up to him.
+    // from where he is: the way to a point could lead right up to him. After a while without anybody
+    // in sight he goes and looks where he has heard somebody.
     {"Marksman",
      {35, 90},
      {120, 40},
@@ -101,7 +102,9 @@ static constexpr MindRow kMinds[] = {
         while { knows! 8  then { nearer 2.4  strike } }
         then { knows 2  between 8 32  limit 5 { alert { shoot } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
-            first { while { knows! 20  alert { snipe } }  lurk } }
+            limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
+            again { then {
+                not { knows 20 }  alarmed  away 10  limit 8 { pace 1 { walk place } }  limit 10 { watch place } } } }
         while { knows! 2  alert { shoot } }
         idle })"},
     // Walks through fire, and calls the dead out of the earth. He comes for whom he hears.
