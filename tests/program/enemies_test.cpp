@@ -44,10 +44,16 @@ void Enemies::Meet(const Meeting &meeting, u32 count)
     constexpr f32 kStep = 0.25f, kNearHim = 3; // seconds, metres
     SCOPED_TRACE(std::string(meeting.mKind) + " x " + std::to_string(count));
     EmptyTheFort(mGame);
+    if (GetSoldier().GetHealth() <= 0) // a blast of the last ones may have killed him
+    {
+        ASSERT_TRUE(mGame.Run("Player.RequestRespawn"));
+        ASSERT_TRUE(mGame.WaitUntil([] { return GetSoldier().GetHealth() > 0; }));
+    }
     Actor &soldier = GetSoldier();
     gLogicHooks.mPlaceObject(soldier.GetId(), meeting.mPlayer, {});
     soldier.SetHealth(soldier.GetMaximumHealth());
     mGame.Wait(0.5f);
+    ASSERT_LT(Length3(soldier.GetPosition() - meeting.mPlayer), 1) << "he isn't where they are to find him";
     EntityId enemies[kMost] = {};
     Vector3 before[kMost];
     f32 still[kMost] = {}, longestStill = 0;
