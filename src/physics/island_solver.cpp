@@ -150,6 +150,8 @@ static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &f
     {
         return false;
     }
+    pair.mA->mFlags |= BodyInContact;
+    pair.mB->mFlags |= b.IsMovable() ? BodyInContact : 0u; // the others belong to no island
     AddContactRows(buffer, *pair.mA, &b, found.GetContacts());
     return hadSleeper;
 }
@@ -197,6 +199,7 @@ static void AddContacts(IslandBuffer &buffer, const SimulationIsland &island)
     {
         if (body->mKind == BodyKind::Free && IsSolved(*body) && FindStaticContacts(*body, found))
         {
+            body->mFlags |= BodyInContact;
             AddContactRows(buffer, *body, nullptr, found.GetContacts());
         }
     }

@@ -89,7 +89,7 @@ static void IntegrateBodies()
     const auto integrate = [bodies](u32 index)
     {
         PhysicsBody &body = *bodies[index];
-        body.mFlags &= ~BodyKeptAwake;
+        body.mFlags &= ~(BodyKeptAwake | BodyInContact);
         if (IsAwakeFreeBody(body))
         {
             IntegrateBody(body);

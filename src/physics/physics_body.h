@@ -17,9 +17,10 @@ enum BodyStateFlag : u32
 {
     BodyAsleep = 0x2,
     BodyDisabled = 0x4,
-    BodyKeptAwake = 0x8, // it touches a body that hasn't come to rest
-    BodyStill = 0x10,    // in the last step
-    BodyWoken = 0x20,    // and not solved since
+    BodyKeptAwake = 0x8,  // it touches a body that hasn't come to rest
+    BodyStill = 0x10,     // in the last step
+    BodyWoken = 0x20,     // and not solved since
+    BodyInContact = 0x40, // in the last step, with whatever it was
     BodyHasImpact = 0x80000,
     BodyLandedBefore = 0x2000000, // in the frame before
     // These four tell of one frame.

@@ -66,7 +66,7 @@ static bool CreateBodies(Ragdoll &ragdoll, const RagdollDefinition &definition, 
     for (const RagdollBodyDef &body : definition.mBodies)
     {
         PhysicsBody *created = body.mBone < bones.mCount ? CreateBone(ragdoll, body, bones[body.mBone]) : nullptr;
-        if (!created || !ragdoll.mBodies.GrowAndAppend(created))
+        if (!created || !ragdoll.mDrifts.GrowAndAppend({}) || !ragdoll.mBodies.GrowAndAppend(created))
         {
             DestroyBodyById(created ? created->mId : kNoBody);
             return false;
@@ -257,24 +257,33 @@ void WakeRagdoll(Ragdoll &ragdoll)
 {
     ragdoll.mIsAtRest = false;
     ragdoll.mStillTime = ragdoll.mContactTime = 0;
+    std::fill(ragdoll.mDrifts.begin(), ragdoll.mDrifts.end(), Vector3());
     for (PhysicsBody *body : ragdoll.mBodies)
     {
         WakePhysicsBody(*body);
     }
 }
 
+/// Where they have got to counts, not how fast they are: a limb that is wedged in a heap may tremble for long.
 static void UpdateRagdollRest(Ragdoll &ragdoll)
 {
-    constexpr f32 kStill = 0.002f, kTimeToRest = 0.5f; // metres in a step, seconds
+    constexpr f32 kStill = 0.07f, kTimeToRest = 0.5f; // metres in that time, seconds
     const f32 dilation = gPhysicsWorld.mDilation;
-    f32 largest = 0;
+    f32 farthest = 0;
     bool isInContact = false;
-    for (const PhysicsBody *body : ragdoll.mBodies)
+    for (u32 i = 0; i < ragdoll.mBodies.GetCount(); ++i)
     {
-        largest = std::max(largest, Length3(body->mPosition - body->mPreviousPosition));
-        isInContact |= !body->mContactMemory.IsEmpty();
+        const PhysicsBody &body = *ragdoll.mBodies[i];
+        ragdoll.mDrifts[i] += body.mPosition - body.mPreviousPosition;
+        farthest = std::max(farthest, Length3(ragdoll.mDrifts[i]));
+        isInContact |= body.Has(BodyInContact);
     }
-    ragdoll.mStillTime = largest < kStill * dilation ? ragdoll.mStillTime + kPhysicsStep * dilation : 0;
+    ragdoll.mStillTime += kPhysicsStep * dilation;
+    if (farthest >= kStill)
+    {
+        ragdoll.mStillTime = 0;
+        std::fill(ragdoll.mDrifts.begin(), ragdoll.mDrifts.end(), Vector3());
+    }
     ragdoll.mContactTime = isInContact ? ragdoll.mContactTime + kPhysicsStep : 0;
     if (gPhysicsWorld.mAllowsSleep && (ragdoll.mStillTime > kTimeToRest || ragdoll.mContactTime > kMostContact))
     {
@@ -319,9 +328,11 @@ static void SyncRagdollCarrier(Ragdoll &ragdoll)
 /// to 1.
 static void BrakeBody(PhysicsBody &body, f32 calm)
 {
-    body.mLinearVelocity *= 1 - calm;
+    // Gravity is still to come, and what lies is held against it. Braked without it, that would sink and creep.
+    const Vector3 gravity = GetStepGravity(body);
+    body.mLinearVelocity = (1 - calm) * (body.mLinearVelocity + gravity) - gravity;
     body.mAngularVelocity *= 1 - calm;
-    if (const f32 spin = Length3(body.mAngularVelocity); !body.mContactMemory.IsEmpty() && spin > 0)
+    if (const f32 spin = Length3(body.mAngularVelocity); body.Has(BodyInContact) && spin > 0)
     {
         constexpr f32 kRolling = 0.02f, kRollingPart = 0.1f; // radians per step, taken in each
         body.mAngularVelocity *= (1 - kRollingPart) * std::max(spin - kRolling, 0.0f) / spin;
@@ -353,6 +364,10 @@ void StepRagdolls()
             UpdateRagdollRest(ragdoll);
         }
         SyncRagdollCarrier(ragdoll);
+        if (ragdoll.mIsAtRest)
+        {
+            continue;
+        }
         const f32 calm = ClampToUnit((ragdoll.mContactTime - kCalmFrom) / (kMostContact - kCalmFrom));
         for (PhysicsBody *body : ragdoll.mBodies)
         {

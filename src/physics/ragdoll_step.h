@@ -22,6 +22,7 @@ struct Ragdoll
     bool Has(u32 flags) const { return mFlags & flags; }
 
     DynamicArray<PhysicsBody *> mBodies; // its own; nobody else has them
+    DynamicArray<Vector3> mDrifts;       // how far each body has got in mStillTime, without what a carrier does
     DynamicArray<Bone> mBones;
     DynamicArray<Joint> mJoints;
     DynamicArray<Joint> mPins;

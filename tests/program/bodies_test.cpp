@@ -44,7 +44,7 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
     ShowWorld(player, false);
 }
 
-TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
+static void ThrowTwentyDownTheCellarStairs(f32 impulse)
 {
     Player player({.mDrawsWorld = false});
     ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
@@ -61,7 +61,7 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
         DamageEvent blast = MakeDamageEvent(kBlastDamage, actor.GetId(), 1000);
         blast.mPosition = actor.GetPosition() + kWorldUp * RandomFloatInRange(0.3f, 1.5f);
         blast.mDirection = {RandomFloatInRange(-0.3f, 0.3f), 0, 1};
-        blast.mImpulse = 160;
+        blast.mImpulse = impulse;
         SendDamageEvent(blast);
         player.Wait(i % 4 == 3 ? 0.7f : 0.02f, 0.02f);
     }
@@ -84,6 +84,15 @@ TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
     }
     TakePictureFrom(player, At(-10.2f, 14.9f, -1.5f), At(-11.9f, 11.4f, -2.4f), "bodies_heap");
     TakePictureFrom(player, At(-11.5f, 7, 1.7f), At(-11.5f, 12.5f, -2.6f), "bodies_heap_from_above");
+}
+
+TEST(BodiesInTheFort, TwentyThrownDownTheCellarStairsLieStillWithinFiveSeconds)
+{
+    for (const f32 impulse : {133.0f, 200.0f})
+    {
+        SCOPED_TRACE(impulse);
+        ThrowTwentyDownTheCellarStairs(impulse);
+    }
 }
 
 TEST(BodiesInTheFort, BlastsThrowWhomTheyKill)
