@@ -96,7 +96,9 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
     std::vector<EntityId> dead;
     for (const f32 side : {-1.0f, 0.0f, 1.0f})
     {
-        dead.push_back(Scene::AddSomebody("Drudge", place + Vector3{side, 0, 1.5f}).GetId());
+        Actor &drudge = Scene::AddSomebody("Drudge", place + Vector3{side, 0, 1.5f});
+        drudge.SetAiPaused(true); // he would have left before the blast
+        dead.push_back(drudge.GetId());
     }
     scene.Show("grenade_aimed");
     FeedKey('G', false);
@@ -109,7 +111,7 @@ TEST(ThrownInTheFort, GrenadeIsAimedThrownAndFellsTheDead)
     EXPECT_FALSE(IsArcShown(arc));
     scene.Show("grenade_blast");
     game.Wait(0.3f, Scene::kFrame);
-    u32 fallen = 0; // who walks away in time is only hurt
+    u32 fallen = 0;
     for (const EntityId id : dead)
     {
         const Actor *drudge = FindActor(id);
