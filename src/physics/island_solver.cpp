@@ -151,7 +151,10 @@ static bool AddPairContacts(IslandBuffer &buffer, BodyPair &pair, ContactList &f
         return false;
     }
     pair.mA->mFlags |= BodyInContact;
-    pair.mB->mFlags |= b.IsMovable() ? BodyInContact : 0u; // the others belong to no island
+    if (b.IsMovable()) // the others touch several islands at once
+    {
+        pair.mB->mFlags |= BodyInContact;
+    }
     AddContactRows(buffer, *pair.mA, &b, found.GetContacts());
     return hadSleeper;
 }
