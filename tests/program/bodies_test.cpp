@@ -38,10 +38,10 @@ static void TakePictureFrom(Player &player, const Vector3 &eye, const Vector3 &t
 {
     ASSERT_TRUE(player.Run("Player.FlyCam 1"));
     ApplyCamera({eye, MatrixFromDirection(Normalised(target - eye))});
-    ShowWorld(player, true);
+    player.ShowWorld(true);
     player.Wait(0.05f, 0.01f);
     player.TakePicture(name);
-    ShowWorld(player, false);
+    player.ShowWorld(false);
 }
 
 static void ThrowTwentyDownTheCellarStairs(f32 impulse)

@@ -93,11 +93,11 @@ protected:
         {
             camera.SetCameraLookDirection(Normalised(GetPlayer().GetOrientation().GetRight() + kWorldDown * 0.25f));
         }
-        ShowWorld(mGame, true);
+        mGame.ShowWorld(true);
         mGame.Frame(0.001f);
         mGame.Frame(0.001f);
         mGame.TakePicture(picture);
-        ShowWorld(mGame, false);
+        mGame.ShowWorld(false);
         camera.SetCameraLookDirection(look);
     }
 

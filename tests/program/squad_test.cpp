@@ -50,10 +50,10 @@ protected:
     void TakePictureFrom(const char *name, const Vector3 &eye, const Vector3 &target)
     {
         StartFlyCamera(eye, MatrixFromDirection(Normalised(target - eye)));
-        ShowWorld(mGame, true);
+        mGame.ShowWorld(true);
         mGame.Frame();
         mGame.TakePicture(name);
-        ShowWorld(mGame, false);
+        mGame.ShowWorld(false);
         gIsFlyCameraOn = false;
     }
 

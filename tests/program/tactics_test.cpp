@@ -53,10 +53,10 @@ protected:
         const Vector3 middle = enemy.GetPosition() + kWorldUp * 0.9f;
         const Vector3 eye = middle + way * 2.5f + Cross3(way, kWorldUp) * 2.5f + kWorldUp * 1.2f;
         StartFlyCamera(eye, MatrixFromDirection(middle - eye));
-        ShowWorld(mGame, true);
+        mGame.ShowWorld(true);
         mGame.Frame();
         mGame.TakePicture(name);
-        ShowWorld(mGame, false);
+        mGame.ShowWorld(false);
         gIsFlyCameraOn = false;
     }
 

@@ -84,7 +84,14 @@ public:
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);
-        Run(options.mDrawsWorld ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
+        ShowWorld(options.mDrawsWorld);
+        DropVersionLine();
+    }
+
+    /// Frames without the world are quick: only menus and console are drawn.
+    void ShowWorld(bool isShown)
+    {
+        Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
         for (const u32 pass : {kPassLightCulling,
                                kPassInstances,
                                kPassEnv,
@@ -97,9 +104,8 @@ public:
                                kPassGlow,
                                kPassScreenEffects})
         {
-            EnableRenderPass(pass, options.mDrawsWorld);
+            EnableRenderPass(pass, isShown);
         }
-        DropVersionLine();
     }
 
     /// Shuts the program down. What the graphics driver has complained of, or still holds, fails the test.
