@@ -77,8 +77,7 @@ static bool ContinueToNext(bool showHelp)
 /// A campaign has its own page for failure.
 static bool PrintTitle()
 {
-    const char *key =
-        gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
+    const char *key = gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
     const char16_t *title = FindText(HashName(Names::kMenuTexts), HashName(key));
     return ConsolePrintLine(title ? title : u"Mission Success / Failed");
 }
@@ -95,8 +94,7 @@ void StartResultPages()
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",
-                            [](i32, bool noArgument, bool showHelp)
-                            { return noArgument || showHelp || PrintTitle(); });
+                            [](i32, bool noArgument, bool showHelp) { return noArgument || showHelp || PrintTitle(); });
     RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [](bool showHelp) { return showHelp; });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateSubtitleText",
                             [](i32, bool noArgument, bool showHelp)

@@ -23,11 +23,10 @@
 
 namespace Kovra
 {
-static constexpr u32 kScore = 1011, kBestShot = 1012, kLongestKill = 1014, kWay = 1016, kTime = 1023,
-                     kAccuracy = 1034;
+static constexpr u32 kScore = 1011, kBestShot = 1012, kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
 static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy}; // the score stands above them
-static constexpr u32 kShownCount = 3; // of them at a time
-static constexpr f32 kShownTime = 5;  // seconds
+static constexpr u32 kShownCount = 3;                                        // of them at a time
+static constexpr f32 kShownTime = 5;                                         // seconds
 
 static u32 sOthers[std::size(kOthers)]; // in the order in which they are shown
 static f32 sTimeLeft;
@@ -186,8 +185,7 @@ static bool PrintCombinedHeader(i32 column, bool noArgument, bool showHelp)
 {
     constexpr u32 kTeamScore = 1072;
     const u32 id = GetResultStatId(gGameSettings.mMode, static_cast<u32>(column));
-    return noArgument || showHelp ||
-           (HasSum(id) ? PrintName(id == kScore ? kTeamScore : id) : ConsolePrintLine(u""));
+    return noArgument || showHelp || (HasSum(id) ? PrintName(id == kScore ? kTeamScore : id) : ConsolePrintLine(u""));
 }
 
 template <u32 kColumn>
