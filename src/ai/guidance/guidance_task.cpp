@@ -22,6 +22,21 @@ GuidanceTask::~GuidanceTask()
     GetController().mCommandTaskCount -= GetController().mCommandTaskCount > 0;
 }
 
+bool IsLedTo(const AiController &controller, EntityId entity)
+{
+    BehaviourTask *task = controller.IsBusy() ? controller.GetTaskStackTop() : nullptr;
+    for (; task; task = task->mNextOnStack)
+    {
+        const BehaviourTask *guidance =
+            task->mType == GuidanceTask::kType ? task : FindChildTaskOfType(*task, GuidanceTask::kType, true);
+        if (guidance && static_cast<const GuidanceTask *>(guidance)->GetCurrentEntity() == entity)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 void GuidanceTask::SetFirstNode(EntityId node, bool isPutThere)
 {
     mFirstNode = node;

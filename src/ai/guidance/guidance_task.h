@@ -80,6 +80,9 @@ private:
     bool mSkipsNext = false, mSkipsAll = false;
 };
 
+/// He is at that entity already, or on his way there.
+bool IsLedTo(const AiController &controller, EntityId entity);
+
 /// A step of guidance: what an agent does at one entity.
 class StateMachineTask : public BehaviourTask
 {

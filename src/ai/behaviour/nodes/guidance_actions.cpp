@@ -47,7 +47,8 @@ public:
         StartTask(*this);
         const auto *node = GetNode<UseGuidanceNodeAction>();
         EntityId place = kNoEntity;
-        bool isSent = node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity;
+        bool isSent = node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity &&
+                      !IsLedTo(GetController(), place);
         if (isSent && node->mIsLed)
         {
             auto *guidance = static_cast<GuidanceTask *>(AddChildTask(*this, GuidanceTask::kType, nullptr, false));
