@@ -22,10 +22,15 @@ GuidanceTask::~GuidanceTask()
     GetController().mCommandTaskCount -= GetController().mCommandTaskCount > 0;
 }
 
-bool IsLedTo(const AiController &controller, EntityId entity)
+void GuidanceTask::SetFirstNode(EntityId node, bool isPutThere)
 {
-    BehaviourTask *task = controller.IsBusy() ? controller.GetTaskStackTop() : nullptr;
-    for (; task; task = task->mNextOnStack)
+    mFirstNode = node;
+    mIsPutThere = isPutThere;
+}
+
+bool IsLedTo(const AiController &agent, EntityId entity)
+{
+    for (BehaviourTask *task = agent.GetTaskStackTop(); task && agent.IsBusy(); task = task->mNextOnStack)
     {
         const BehaviourTask *guidance =
             task->mType == GuidanceTask::kType ? task : FindChildTaskOfType(*task, GuidanceTask::kType, true);
@@ -35,12 +40,6 @@ bool IsLedTo(const AiController &controller, EntityId entity)
         }
     }
     return false;
-}
-
-void GuidanceTask::SetFirstNode(EntityId node, bool isPutThere)
-{
-    mFirstNode = node;
-    mIsPutThere = isPutThere;
 }
 
 static void PutFirst(DynamicArray<EntityId> &entities, EntityId entity)

@@ -80,8 +80,8 @@ private:
     bool mSkipsNext = false, mSkipsAll = false;
 };
 
-/// He is at that entity already, or on his way there.
-bool IsLedTo(const AiController &controller, EntityId entity);
+/// It is led, and is at this entity or on its way along it.
+bool IsLedTo(const AiController &agent, EntityId entity);
 
 /// A step of guidance: what an agent does at one entity.
 class StateMachineTask : public BehaviourTask

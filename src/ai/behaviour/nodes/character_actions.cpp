@@ -82,7 +82,7 @@ public:
         Squad *squad = record && record->mState == PerceptionState::Stale ? GetActorSquad(mind->GetActor()) : nullptr;
         if (squad)
         {
-            squad->ForgetTarget(record->mEntity); // nobody is sent there any more
+            squad->ForgetTarget(record->mEntity);
         }
         return record != nullptr;
     }
