@@ -39,7 +39,8 @@ Vector3 FindHidingPlace(const Vector3 &from, const Vector3 &near)
         {
             const Vector3 eye = from + kWorldUp * kEyes, way = place + kWorldUp * height - eye;
             RayHit wall;
-            isHidden = RayTestStaticWorld({.mStart = eye, .mDirection = Normalised(way), .mLength = Length3(way)}, wall);
+            isHidden =
+                RayTestStaticWorld({.mStart = eye, .mDirection = Normalised(way), .mLength = Length3(way)}, wall);
         }
         if (isHidden)
         {

@@ -187,8 +187,7 @@ Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
     const f32 distance = isFurtherOut ? kBeside + kFurtherOut : kBeside;
     return memory.mPartnerSide == 0
                ? Vector3()
-               : partner->GetPosition() +
-                     ToWorld(partner->GetOrientation(), {memory.mPartnerSide * distance, 0, 0});
+               : partner->GetPosition() + ToWorld(partner->GetOrientation(), {memory.mPartnerSide * distance, 0, 0});
 }
 
 /// What he has in his hand and is about to throw. Null for nothing.
@@ -223,8 +222,7 @@ bool IsGunFree(Controller &controller)
 bool IsGunBusy(const Controller &controller)
 {
     const BaseEntity *entity = FindEntity(controller.mMemory.mTurret);
-    const auto *gun =
-        entity && entity->GetClassId() == Turret::kClass ? static_cast<const Turret *>(entity) : nullptr;
+    const auto *gun = entity && entity->GetClassId() == Turret::kClass ? static_cast<const Turret *>(entity) : nullptr;
     return gun && gun->GetOperator() != controller.GetActor().GetId() &&
            gun->GetReleaseTime() > gFrameTimer.mScaledTime;
 }

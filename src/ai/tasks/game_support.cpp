@@ -76,7 +76,7 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         const f32 distance = Length3(way);
         // Who is near is broader than that.
         constexpr f32 kHalfWidth = 0.5f, kHalfHeight = 0.9f; // metres
-        const Vector2 &cone = mind->mAim.mClearCone; // some shots go beside
+        const Vector2 &cone = mind->mAim.mClearCone;         // some shots go beside
         if (way.z > 0 && distance < range && distance < kAllyRange &&
             __builtin_fabsf(way.x) < std::max(distance * cone.x, kHalfWidth) &&
             __builtin_fabsf(way.y) < std::max(distance * cone.y, kHalfHeight))

@@ -4,8 +4,8 @@
 
 namespace Kovra
 {
-/// Orders for somebody whom guidance entities lead through a level. The entity at which he is passes them on to him, his
-/// body to his mind, and that to the task that follows the way.
+/// Orders for somebody whom guidance entities lead through a level. The entity at which he is passes them on to him,
+/// his body to his mind, and that to the task that follows the way.
 constexpr bool IsGuidanceOrder(MessageId id)
 {
     switch (id)
