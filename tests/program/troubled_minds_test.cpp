@@ -187,7 +187,8 @@ TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)
     const EntityId partner = FindLocalPlayerActor()->GetId();
     const Vector3 place = At(-1, -8, 0);
     gLogicHooks.mPlaceObject(partner, place, {});
-    Actor &helper = AddEnemy("Soldier", place + At(3, 0, 0));
+    Actor &helper = AddEnemy("Rifleman", place + At(3, 0, 0));
+    helper.SetTeam(FindActor(partner)->GetTeam());
     mGame.Wait(0.2f);
     const auto ask = [&](NameHash key)
     {
