@@ -26,6 +26,12 @@ void Marksmanship::Read(const Blueprint &character)
     mPause = {GetBlueprintFloat(&character, 0x34FDAA02, 1), GetBlueprintFloat(&character, 0x9EDC4630, 2)};
     mMountedPause = {GetBlueprintFloat(&character, 0xF5B5D312, 1), GetBlueprintFloat(&character, 0x5F946F40, 2)};
 
+    if (const Blueprint *shared = FindBlueprint(kCategory, 0x1AF03D73))
+    {
+        const auto read = [shared](NameHash angle) // degrees, both sides together
+        { return std::sin(GetBlueprintFloat(shared, angle, 10) * kPi / 360); };
+        mClearCone = {read(0x3B06A3EC), read(0x9E0C64DA)};
+    }
     const NameHash name = GetBlueprintInt(&character, ActorAttribute::kAiWeaponBlueprint, 0);
     const Blueprint *aim = FindBlueprint(kCategory, name);
     if (!aim)

@@ -27,6 +27,7 @@ struct Marksmanship
     f32 mCurveRange = 250; // metres, where it ends
     bool mAlwaysMisses = false;
     NearMisses mNearMisses;
+    Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand
     Vector2 mPause{1, 2}, mMountedPause{1, 2};
 
     // From a sniper point.

@@ -6,6 +6,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
+#include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 #include "core/maths/matrix.h"
@@ -78,13 +79,48 @@ public:
         {
             record->mState = PerceptionState(state.mValue);
         }
+        Squad *squad = record && record->mState == PerceptionState::Stale ? GetActorSquad(mind->GetActor()) : nullptr;
+        if (squad)
+        {
+            squad->ForgetTarget(record->mEntity);
+        }
         return record != nullptr;
     }
 };
 
-/// It goes on: whoever runs beside it says when it is over.
 using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
-using SetHostFlagTask = TaskWithState<ActionTask, 1023>;
+
+/// He doesn't leave his anchor point any more. It goes on: whoever runs beside it says when it is over.
+class SetHostFlagTask final : public TaskWithState<ActionTask, 1023>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        Actor *actor = GetControlledActor(GetController());
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+        else
+        {
+            EndTask(*this, false);
+        }
+        return actor != nullptr;
+    }
+
+    /// From a checkpoint: his body doesn't know any more.
+    void OnFrame() override
+    {
+        Actor *actor = HasFlag(Running) ? GetControlledActor(GetController()) : nullptr;
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+    }
+};
 
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
