@@ -66,9 +66,9 @@ InstanceGroup GetInstanceGroup(const MaterialRecord &material);
 
 struct WorldBuffer
 {
-    Ref<GraphicsBuffer> mBuffer; // null when it is empty, and without a device
-    u32 mCount = 0;              // vertices or indices
-    DynamicArray<u32> mColours;  // of vertices, as the data has them
+    Ref<GraphicsBuffer> mBuffer;       // null when it is empty, and without a device
+    u32 mCount = 0;                    // vertices or indices
+    DynamicArray<u32> mColours;        // of vertices, as the data has them
     Ref<GraphicsBuffer> mOtherColours; // what they have now; null: the same
 };
 

@@ -75,7 +75,7 @@ private:
     Lights mDirect;
     Lights mOnlyBounced; // direct light that only counts for what it lights in turn
     std::vector<u8> mIsBuried;
-    std::vector<u32> mSeenTiles; // one for each ray
+    std::vector<u32> mSeenTiles;  // one for each ray
     std::vector<Vector3> mStarts; // of its rays
 
     Region mAll;

@@ -29,8 +29,8 @@ struct BakedSun
 struct BakedLamp
 {
     Vector3 mPlace;
-    Vector3 mColour; // close to it
-    f32 mRange = 10; // metres
+    Vector3 mColour;        // close to it
+    f32 mRange = 10;        // metres
     bool mCanGoOut = false; // its light is also kept by itself, see lamp_layers.h
 };
 

@@ -591,7 +591,8 @@ static void AddProbes(LampLayer &layer, const LightProbeSet &probes, Span<const 
     constexpr f32 kSamePlace = 1e-3f;
     for (u32 first = 0; first < points.mCount; first += kWays)
     {
-        if (std::all_of(shares + first, shares + first + kWays, [](const Vector3 &share) { return share == Vector3(); }))
+        if (std::all_of(
+                shares + first, shares + first + kWays, [](const Vector3 &share) { return share == Vector3(); }))
         {
             continue;
         }
@@ -698,10 +699,8 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
     const u32 firstProbePoint = static_cast<u32>(points.size() - probes.size());
     LightProbeSet written;
-    const bool isWritten = WriteProbes(file,
-                                       {points.data() + firstProbePoint, static_cast<u32>(probes.size())},
-                                       light.mProbeScale,
-                                       written);
+    const bool isWritten = WriteProbes(
+        file, {points.data() + firstProbePoint, static_cast<u32>(probes.size())}, light.mProbeScale, written);
     WriteLamps(file, geometry, points, firstProbePoint, written, lampShares, light);
     if (light.mOutProbes)
     {

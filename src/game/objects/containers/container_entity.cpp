@@ -338,8 +338,7 @@ void ContainerEntity::TakeClientValues() const
     }
     const auto take = [content](ObjectState &state)
     {
-        const WorldObject *object =
-            state.mPath != kNoPath ? content->FindByPath(AlignPath(state.mPath)) : nullptr;
+        const WorldObject *object = state.mPath != kNoPath ? content->FindByPath(AlignPath(state.mPath)) : nullptr;
         if (!object || object->GetType() != state.GetType())
         {
             return;
