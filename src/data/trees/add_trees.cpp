@@ -68,12 +68,14 @@ static constexpr MindRow kMinds[] = {
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
     // round to his enemy's side if he can. Who hides from
-    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
+    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. A comrade who lies
+    // and can get up again is helped.
     {"Rifleman",
      {35, 90},
      {70, 120},
      R"(first {
         dodge
+        then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  raise } } } } }
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }

@@ -48,6 +48,8 @@ constexpr Reference kReferences[] = {
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
     {"flank_place", {0xD8E16D2D, kPosition}},     // the next on its way round
     {"cover_used", {0x36A3E709, 0x8EDA9A38}},
+    {"helps", {0xD31CDA14}}, // somebody of its squad lies, and it is to go to him
+    {"partner_side", {0x181C9CC1}},
     {"post", {0x9C9A3590}}, // its sniper point
     {"post_place", {0x9C9A3590, kPosition}},
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
@@ -94,6 +96,7 @@ constexpr Word kWords[] = {
 
     {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
     {"has_way", 907, "way 1 -"},
+    {"is_needed", 907, "helps 3 -"},
     // A place within so many metres from which the target can be shot at, but can't shoot. Not behind him, not too near
     // to the target; the nearer the better.
     {"find_cover",
@@ -124,6 +127,9 @@ constexpr Word kWords[] = {
     {"keep", 806, "$"},                               // a node, for itself
     {"leave_cover", 810, "4 - - cover @999 - - - -"}, // in the end
     {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
+    {"help", 810, "4 doing ~2 doing ~3 - - - -"}, // its squad leaves it alone meanwhile
+    {"with_partner", 3000},
+    {"raise", 1021}, // him, who lies beside it
     {"sidestep", 1030, "target_place 2.5 2 no"},
     {"dodge", 1031},                         // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players

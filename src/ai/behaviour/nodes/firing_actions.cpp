@@ -196,6 +196,7 @@ private:
                 const auto *node = GetNode<AttackTargetAction>();
                 const bool isSecond = node && node->mUsesSecondFire && weapon.IsAutomatic();
                 mIsFiring = weapon.RequestWeaponAction(isSecond ? kSecondFireAction : kFireAction, 0);
+                mHasLetGo = false;
             }
         }
         else if (isReady)
@@ -205,8 +206,9 @@ private:
             mWaitTime = RandomFloatInRange(pause.x, pause.y);
             mStep = Step::Wait;
         }
-        else if (IsAllyInView(GetController(), mTarget))
+        else if (!mHasLetGo && IsAllyInView(GetController(), mTarget))
         {
+            mHasLetGo = true;
             weapon.RequestWeaponAction(0, 0);
         }
     }
@@ -214,7 +216,8 @@ private:
     EntityId mTarget = kNoEntity;
     Step mStep = Step::Wait;
     bool mIsFiring = false;
-    f32 mWaitTime = 0; // seconds
+    bool mHasLetGo = false; // of the trigger, as a friend came in his way
+    f32 mWaitTime = 0;      // seconds
     bool mWasAiming = false;
 };
 
