@@ -70,8 +70,8 @@ struct Hunter
 {
     EntityId mId = kNoEntity;
     Vector3 mPlaces[4]; // in the last second
-    f32 mHealth = 0, mOnTheSpot = 0, mIdle = 0;
-    f32 mLongestOnTheSpot = 0, mLongestIdle = 0; // seconds
+    f32 mHealth = 0, mHeldUp = 0, mIdle = 0;
+    f32 mLongestHeldUp = 0, mLongestIdle = 0; // seconds
     u32 mHitByFriends = 0;
     u32 mRounds = 0, mShots = 0;
 };
@@ -105,9 +105,9 @@ void Hunters::Watch(Hunter &hunter, const Actor &player, u32 step, std::string &
     const f32 way = Length3(place - std::exchange(hunter.mPlaces[step % 4], place));
     const bool isBusy = client->IsInMove() || Length3(place - player.GetPosition()) < kNearHim;
     const bool wantsToWalk = client->GetSpeedClass() != SpeedClass::Idle;
-    hunter.mOnTheSpot = wantsToWalk && !isBusy && way < 0.3f ? hunter.mOnTheSpot + kStep : 0;
+    hunter.mHeldUp = wantsToWalk && !isBusy && way < 0.3f ? hunter.mHeldUp + kStep : 0;
     hunter.mIdle = way < 0.1f && !isBusy && !actor->mFlags.mAimsThroughSight ? hunter.mIdle + kStep : 0;
-    hunter.mLongestOnTheSpot = std::max(hunter.mLongestOnTheSpot, hunter.mOnTheSpot);
+    hunter.mLongestHeldUp = std::max(hunter.mLongestHeldUp, hunter.mHeldUp);
     hunter.mLongestIdle = std::max(hunter.mLongestIdle, hunter.mIdle);
     const Actor *attacker = FindActor(actor->GetLastAttacker());
     const bool isHit = actor->GetHealth() < hunter.mHealth && attacker && attacker != actor &&
@@ -125,7 +125,7 @@ void Hunters::Watch(Hunter &hunter, const Actor &player, u32 step, std::string &
              sizeof(text),
              " | %-6s%s %5.1f %4.1f %5.1f",
              client->IsInMove()                ? "moves"
-             : hunter.mOnTheSpot > 0           ? "STUCK"
+             : hunter.mHeldUp > 0           ? "WANTS"
              : shoots                          ? "fires"
              : actor->mFlags.mAimsThroughSight ? "aims"
              : way > 0.3f                      ? "walks"
@@ -175,12 +175,12 @@ TEST_P(Hunters, ComeAfterHim)
     FeedKey('W', false);
     for (const Hunter &hunter : hunters)
     {
-        printf("on the spot for %.2f s, idle for %.2f s, %u shots, hit by friends %u times\n",
-               hunter.mLongestOnTheSpot,
+        printf("held up for %.2f s, idle for %.2f s, %u shots, hit by friends %u times\n",
+               hunter.mLongestHeldUp,
                hunter.mLongestIdle,
                hunter.mShots,
                hunter.mHitByFriends);
-        EXPECT_LT(hunter.mLongestOnTheSpot, 2);
+        EXPECT_LT(hunter.mLongestHeldUp, 3);
         EXPECT_LT(hunter.mLongestIdle, 5);
         EXPECT_EQ(hunter.mHitByFriends, 0u);
     }

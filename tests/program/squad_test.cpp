@@ -210,6 +210,45 @@ TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
     TakePictureFrom("sentinel", sentinel->GetPosition() + At(4, -3, 2), sentinel->GetPosition() + kWorldUp);
 }
 
+TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
+{
+    RemoveAllBut([](const Actor &) { return false; });
+    constexpr u32 kCount = 3;
+    const Actor *group[kCount];
+    f32 farthest[kCount] = {}, back[kCount] = {}, nearest = 1e30f;
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        Actor &actor = AddEnemy("Rifleman", At(-13 + 1.5f * f32(i), 18.55f, 5));
+        actor.mGuidanceNode = kWallPatrol;
+        group[i] = &actor;
+    }
+    const f32 start = group[0]->GetPosition().x;
+    for (f32 time = 0; time < 40; time += 0.5f)
+    {
+        mGame.Wait(0.5f);
+        for (u32 i = 0; i < kCount; ++i)
+        {
+            const f32 way = group[i]->GetPosition().x - start;
+            farthest[i] = std::max(farthest[i], way);
+            back[i] = std::max(back[i], farthest[i] - way);
+            const Vector3 apart = group[i]->GetPosition() - group[(i + 1) % kCount]->GetPosition();
+            nearest = std::min(nearest, Length3(apart));
+        }
+        if (time == 8)
+        {
+            TakePictureFrom("patrol", group[1]->GetPosition() + At(4, -4, 2), group[1]->GetPosition() + kWorldUp);
+        }
+    }
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        printf("went %.1f m along the wall, and %.1f m back\n", farthest[i], back[i]);
+        EXPECT_GT(farthest[i], 8);
+        EXPECT_GT(back[i], 5);
+    }
+    EXPECT_GT(nearest, 0.5f);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
 /// By rays that the tables of the points know nothing of.
 TEST_F(SquadInTheFort, CoversHideWhoSitsThere)
 {
