@@ -21,11 +21,13 @@ struct Region
 {
     const char *mName;
     f32 mTrunk, mHead, mArms, mHips, mKnees;
+    bool mIsAcross = false; // only from the sides
 };
 constexpr Region kRegions[] = {{"torso", 1, 1, 0.4f, 1, 0.2f},
                                {"head", 0.45f, -1.5f, 0.2f, 0.3f, 0},
                                {"arms", 0.7f, 0.5f, 1.6f, 0.3f, 0},
-                               {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f}};
+                               {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f},
+                               {"stumble", 0.3f, 0.3f, 0.2f, 0.7f, 0.9f, true}};
 }
 
 static void AddFlinches(const BodyPlan &plan, const std::string &figure, const BodyStance &still,
@@ -38,6 +40,10 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const B
     {
         for (const Side &side : kSides)
         {
+            if (region.mIsAcross && side.mRight == 0)
+            {
+                continue;
+            }
             MadeClip clip = {.mName = figure + "_hit_" + region.mName + "_" + side.mName,
                              .mKind = ClipKind::Added,
                              .mSeconds = kSeconds,

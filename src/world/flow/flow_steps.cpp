@@ -3,6 +3,7 @@
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_system.h"
 #include "ai/navigation/navigation.h"
+#include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
@@ -374,7 +375,8 @@ static constexpr FlowStep kResetSteps[] = {
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry", ResetPointRegistry},
-    {"animation, cutscenes", nullptr},
+    {"animation", ResetAnimationForLevel},
+    {"cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},

@@ -6,6 +6,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
+#include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 #include "core/maths/matrix.h"
@@ -77,6 +78,11 @@ public:
         if (record)
         {
             record->mState = PerceptionState(state.mValue);
+        }
+        Squad *squad = record && record->mState == PerceptionState::Stale ? GetActorSquad(mind->GetActor()) : nullptr;
+        if (squad)
+        {
+            squad->ForgetTarget(record->mEntity);
         }
         return record != nullptr;
     }

@@ -143,19 +143,49 @@ private:
     }
 };
 
-/// What lies at its feet would turn a character round and round.
+/// What lies at its feet would turn a character round and round: he looks at a place beyond it, and goes on doing so
+/// when he moves.
 class CharacterFacePointTask final : public LookAtAction
 {
 public:
     using LookAtAction::LookAtAction;
+    void TransferState(NodeFields &state) override
+    {
+        state(mIsTooNear, mTarget.x, mTarget.y, mTarget.z, mBeyond.x, mBeyond.y, mBeyond.z);
+    }
+
+    /// Also who is led turns by himself meanwhile.
+    bool Start() override
+    {
+        constexpr HostState kMovedByFrame = 1;
+        GetController().PushHostState(kMovedByFrame);
+        mIsTooNear = false;
+        return LookAtAction::Start();
+    }
+    void Stop() override
+    {
+        GetController().PopHostState();
+        LookAtAction::Stop();
+    }
 
 protected:
     Vector3 AdjustTarget(const Vector3 &target, const Vector3 &eye) override
     {
-        const Vector3 level{target.x - eye.x, 0, target.z - eye.z};
-        const f32 distance = Length3(level);
-        return distance >= kNearest || distance == 0 ? target : target + level * (kBeyond / distance);
+        constexpr f32 kSame = 1e-3f; // metres
+        if (!mIsTooNear || Length3(target - mTarget) >= kSame)
+        {
+            const Vector3 level{target.x - eye.x, 0, target.z - eye.z};
+            const f32 distance = Length3(level);
+            mIsTooNear = distance < kNearest && distance > 0;
+            mTarget = target;
+            mBeyond = mIsTooNear ? target + level * (kBeyond / distance) : target;
+        }
+        return mBeyond;
     }
+
+private:
+    bool mIsTooNear = false;
+    Vector3 mTarget, mBeyond;
 };
 
 class TurnToAction final : public TaskWithState<ActionTask, 112, 5>

@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
+#include "ai/perception/speech_events.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/random.h"
@@ -282,9 +283,13 @@ public:
             return;
         }
         mHasAsked = weapon->RequestWeaponAction(kReloadAction, 0);
+        if (mHasAsked)
+        {
+            PlayAiSpeech(*GetControlledActor(GetController()), AiSpeech::kReloads);
+        }
     }
 
-    bool CanInterrupt() override { return HasFlag(Done); }
+    bool CanInterrupt() override { return HasFlag(Done) || IsGrenadeNear(GetController()); }
 
 private:
     Item *GetWeapon()

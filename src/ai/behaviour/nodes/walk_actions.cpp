@@ -138,7 +138,13 @@ private:
         return node && EvaluatePosition(node->mPosition, *this, mThreat) &&
                EvaluateFloat(node->mDistance, *this, mDistance);
     }
-    bool IsAway() { return Length3(GetController().GetHostPosition() - mThreat) >= mDistance; }
+    /// Or almost: a path that leads so far ends a little before it.
+    bool IsAway()
+    {
+        constexpr f32 kAlmost = 1; // square metres
+        const Vector3 way = GetController().GetHostPosition() - mThreat;
+        return Dot3(way, way) > mDistance * mDistance - kAlmost;
+    }
 
     Vector3 mThreat;
     f32 mDistance = 0;
