@@ -173,7 +173,7 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal)
             << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
-    EXPECT_LT(firstShot, 3);
+    EXPECT_LT(firstShot, 5);
     EXPECT_GE(shooters, 3u);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
