@@ -93,7 +93,7 @@ protected:
 
 void Hunters::Watch(Hunter &hunter, const Actor &player, u32 step, std::string &line) const
 {
-    constexpr f32 kNearHim = 3; // metres
+    constexpr f32 kNearHim = 4; // metres: others may strike him already
     const Actor *actor = FindActor(hunter.mId);
     const ActorClient *client = actor && actor->GetHealth() > 0 ? actor->FindClient() : nullptr;
     if (!client)
