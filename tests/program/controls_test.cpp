@@ -3,6 +3,7 @@
 #include "animation/animation_template.h"
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/hud_state.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/moves/locomotion/character_locomotion.h"
@@ -168,6 +169,46 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "he needs the hand on the wall";
 }
 
+TEST(Controls, OpenTheScopeWhileHeAims)
+{
+    Soldier soldier(30);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 4);
+    for (const ViewMode mode : {ViewMode::Scope, ViewMode::Aim, ViewMode::Scope})
+    {
+        soldier.mGame.Click(2);
+        soldier.Hold({}, 4);
+        EXPECT_EQ(controller.mViewMode, mode);
+    }
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 4);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+}
+
+TEST(Controls, AnEmptyWeaponIsLoadedWithoutThem)
+{
+    Soldier soldier(30);
+    const Item &rifle = *soldier.Get().GetCurrentWeapon();
+    const auto isHinted = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt && prompt->mId == PromptId::ReloadSooner && GetPromptText(*prompt);
+    };
+    for (const bool isFirstTime : {true, false})
+    {
+        for (u32 shot = 0; shot < 20 && rifle.GetUnits() > 0; ++shot)
+        {
+            soldier.mGame.Click(0);
+            soldier.Hold({}, 10);
+        }
+        ASSERT_EQ(rifle.GetUnits(), 0u);
+        EXPECT_EQ(isHinted(), isFirstTime);
+        soldier.Hold({}, 40);
+        EXPECT_TRUE(rifle.IsFull());
+    }
+}
+
 TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
 {
     Soldier soldier(30);
@@ -198,6 +239,8 @@ TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
     const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
     FeedKey('G', true);
     soldier.Hold({}, 6);
+    soldier.Tap('C');
+    EXPECT_TRUE(soldier.Get().IsStanding() && gHUD.mCannotCrouch) << "he is told that he needs his hand";
     pause();
     const Item &grenade = *soldier.Get().GetSelectedItem();
     EXPECT_EQ(grenade.GetState(), ItemState::Acting) << "it is still in his hand";

@@ -141,7 +141,7 @@ static i32 FindHighestAwareness()
         }
         if (knows && character->IsAlive() && !character->IsDowned())
         {
-            const i32 level = character->mFlags.mIsAlert ? 3 : 1;
+            const i32 level = static_cast<i32>(character->GetAlertness());
             highest = level > highest ? level : highest;
         }
     }
