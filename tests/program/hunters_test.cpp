@@ -110,8 +110,8 @@ void Hunters::Watch(Hunter &hunter, const Actor &player, u32 step, std::string &
     hunter.mLongestHeldUp = std::max(hunter.mLongestHeldUp, hunter.mHeldUp);
     hunter.mLongestIdle = std::max(hunter.mLongestIdle, hunter.mIdle);
     const Actor *attacker = FindActor(actor->GetLastAttacker());
-    const bool isHit = actor->GetHealth() < hunter.mHealth && attacker && attacker != actor &&
-                       attacker->GetTeam() == actor->GetTeam();
+    const bool isHit =
+        actor->GetHealth() < hunter.mHealth && attacker && attacker != actor && attacker->GetTeam() == actor->GetTeam();
     hunter.mHitByFriends += isHit;
     hunter.mHealth = actor->GetHealth();
     const Item *weapon = actor->GetCurrentWeapon();
@@ -125,7 +125,7 @@ void Hunters::Watch(Hunter &hunter, const Actor &player, u32 step, std::string &
              sizeof(text),
              " | %-6s%s %5.1f %4.1f %5.1f",
              client->IsInMove()                ? "moves"
-             : hunter.mHeldUp > 0           ? "WANTS"
+             : hunter.mHeldUp > 0              ? "WANTS"
              : shoots                          ? "fires"
              : actor->mFlags.mAimsThroughSight ? "aims"
              : way > 0.3f                      ? "walks"

@@ -6,8 +6,9 @@ namespace Kovra
 {
 class Turret;
 
-/// The squads of levels. They tell level logic how alarmed they are, send somebody to a gun that can reach an enemy, and
-/// somebody else to a member who lies and can get up again, and keep in mind for a while what their members have noted.
+/// The squads of levels. They tell level logic how alarmed they are, send somebody to a gun that can reach an enemy,
+/// and somebody else to a member who lies and can get up again, and keep in mind for a while what their members have
+/// noted.
 class InfantrySquad final : public Squad
 {
 public:

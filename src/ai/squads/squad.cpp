@@ -254,9 +254,8 @@ void Squad::ForgetTarget(EntityId target)
     if (const SquadTarget *known = FindSquadTarget(target))
     {
         mTargets.RemoveArrayElements(u32(known - mTargets.GetData()));
-        mMustAssign |= std::any_of(mMembers.begin(),
-                                   mMembers.end(),
-                                   [target](const SquadMember &member) { return member.mTarget == target; });
+        mMustAssign |= std::any_of(
+            mMembers.begin(), mMembers.end(), [target](const SquadMember &member) { return member.mTarget == target; });
     }
 }
 

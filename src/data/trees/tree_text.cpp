@@ -127,7 +127,7 @@ constexpr Word kWords[] = {
     {"keep", 806, "$"},                               // a node, for itself
     {"leave_cover", 810, "4 - - cover @999 - - - -"}, // in the end
     {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
-    {"help", 810, "4 doing ~2 doing ~3 - - - -"}, // its squad leaves it alone meanwhile
+    {"help", 810, "4 doing ~2 doing ~3 - - - -"},     // its squad leaves it alone meanwhile
     {"with_partner", 3000},
     {"raise", 1021}, // him, who lies beside it
     {"sidestep", 1030, "target_place 2.5 2 no"},
