@@ -59,7 +59,8 @@ protected:
 
     explicit SquadInTheFort(u32 seed = 1) : mGame({.mDrawsWorld = false, .mSeed = seed}) {}
 
-    void FightInTheYard(const Vector3 &goal);
+    /// latest: seconds in which somebody must have shot.
+    void FightInTheYard(const Vector3 &goal, f32 latest);
 
     Player mGame;
 };
@@ -78,7 +79,7 @@ u32 GetRounds(const Actor &actor)
 }
 
 /// From one end of the yard to the other, against somebody who stands there. Prints who does what.
-void SquadInTheFort::FightInTheYard(const Vector3 &goal)
+void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
 {
     constexpr u32 kStepsPerSecond = 4, kSeconds = 14;
     Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
@@ -173,7 +174,7 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal)
             << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
-    EXPECT_LT(firstShot, 5);
+    EXPECT_LT(firstShot, latest);
     EXPECT_GE(shooters, 3u);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
@@ -182,17 +183,17 @@ static const Vector3 kInTheOpen = At(3, 4.5f, 0), kInTheHall = At(-8, 12, 0);
 
 TEST_F(SquadInTheFort, FightsInTheYard)
 {
-    FightInTheYard(kInTheOpen);
+    FightInTheYard(kInTheOpen, 3);
 }
 
 TEST_F(SquadInTheFortAgain, FightsInTheYard)
 {
-    FightInTheYard(kInTheOpen);
+    FightInTheYard(kInTheOpen, 3);
 }
 
 TEST_F(SquadInTheFortAgain, ComesIntoTheHall)
 {
-    FightInTheYard(kInTheHall);
+    FightInTheYard(kInTheHall, 10); // they have to get to its door first
 }
 
 TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
