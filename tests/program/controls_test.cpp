@@ -6,6 +6,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_object.h"
@@ -269,6 +270,24 @@ TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
     soldier.Tap('T');
     EXPECT_TRUE(isOpen(chat));
     CloseMenuPage(chat->GetId(), true);
+    ResetGameSettings();
+}
+
+TEST(Controls, HeComesBackByHimselfInAMatch)
+{
+    Soldier soldier(30);
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    soldier.Frames(2);
+    KillCharacter(soldier.Get().GetId());
+    soldier.mGame.Wait(1.5f);
+    EXPECT_FALSE(soldier.Get().IsAlive() || gRespawnDisplay.mShowsTimer) << "he sees who it was";
+    soldier.mGame.Wait(1.2f);
+    EXPECT_TRUE(gRespawnDisplay.mShowsTimer);
+    EXPECT_EQ(gRespawnDisplay.mSeconds, 3);
+    soldier.mGame.Wait(3);
+    EXPECT_TRUE(soldier.Get().IsAlive());
+    EXPECT_FALSE(gRespawnDisplay.mShowsTimer);
     ResetGameSettings();
 }
 

@@ -208,7 +208,7 @@ TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
     const Vector3 start = sentinel->GetPosition();
     EXPECT_TRUE(mGame.WaitUntil([&] { return sentinel->GetPosition().x > start.x + 6; }));
     EXPECT_NEAR(sentinel->GetPosition().y, start.y, 0.5f) << "on the wall";
-    TakePictureFrom("sentinel", sentinel->GetPosition() + At(4, -3, 2), sentinel->GetPosition() + kWorldUp);
+    TakePictureFrom("sentinel", sentinel->GetPosition() + At(-4, 0.3f, 2), sentinel->GetPosition() + kWorldUp);
 }
 
 TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
@@ -237,7 +237,7 @@ TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
         }
         if (time == 8)
         {
-            TakePictureFrom("patrol", group[1]->GetPosition() + At(4, -4, 2), group[1]->GetPosition() + kWorldUp);
+            TakePictureFrom("patrol", group[0]->GetPosition() + At(-4, 0.3f, 2), group[1]->GetPosition() + kWorldUp);
         }
     }
     for (u32 i = 0; i < kCount; ++i)
@@ -247,6 +247,35 @@ TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
         EXPECT_GT(back[i], 5);
     }
     EXPECT_GT(nearest, 0.5f);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Somebody of his squad comes, kneels down beside him and gets him on his feet.
+TEST_F(SquadInTheFort, HelpsWhoIsDown)
+{
+    RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
+    const Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
+    ASSERT_TRUE(squad);
+    for (u32 i = 0; i < squad->GetMembers().mCount; ++i)
+    {
+        gLogicHooks.mPlaceObject(squad->GetMembers()[i].mEntity, At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0), {});
+    }
+    Actor &wounded = *FindActor(squad->GetMembers()[0].mEntity);
+    mGame.Wait(1);
+    wounded.SetActorConditionState(Posture::Down);
+    wounded.StartDownTimer();
+    ASSERT_TRUE(mGame.WaitUntil([&] { return wounded.IsBeingRevived(); }));
+    mGame.Wait(1.5f);
+    TakePictureFrom("help", wounded.GetPosition() + At(3, -3, 1.8f), wounded.GetPosition());
+    EXPECT_TRUE(mGame.WaitUntil([&] { return wounded.GetPosture() != Posture::Down; }));
+    EXPECT_GT(wounded.GetHealth(), 0);
+    mGame.Wait(4);
+    for (const SquadMember &member : squad->GetMembers())
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        EXPECT_TRUE(actor && actor->mPartner == kNoEntity && actor->mReviveTarget == kNoEntity);
+        EXPECT_NE(member.mRole, SquadRole::Away);
+    }
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 

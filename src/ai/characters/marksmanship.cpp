@@ -33,6 +33,12 @@ void Marksmanship::Read(const Blueprint &character)
     mPause = readPause(0x34FDAA02, 0x9EDC4630, 0xF476934A, 0x88D3C97B);
     mMountedPause = readPause(0xF5B5D312, 0x5F946F40, 0x0301183A, 0x7FC6466B);
 
+    if (const Blueprint *shared = FindBlueprint(kCategory, 0x1AF03D73))
+    {
+        const auto read = [shared](NameHash angle) // degrees, both sides together
+        { return std::sin(GetBlueprintFloat(shared, angle, 10) * kPi / 360); };
+        mClearCone = {read(0x3B06A3EC), read(0x9E0C64DA)};
+    }
     const NameHash name = GetBlueprintInt(&character, ActorAttribute::kAiWeaponBlueprint, 0);
     const Blueprint *aim = FindBlueprint(kCategory, name);
     if (!aim)

@@ -24,6 +24,7 @@ struct Marksmanship
     f32 mCurveRange = 250; // metres, where it ends
     bool mAlwaysMisses = false;
     NearMisses mNearMisses;
+    Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand
     struct Pause
     {
         Vector2 mUsual{1, 2}; // seconds

@@ -14,8 +14,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kAllyRange = 16;    // metres
-static constexpr f32 kAllyWidth = 0.14f; // sine of half the cone that must be free, as some shots go beside
+static constexpr f32 kAllyRange = 16; // metres
 
 Actor *GetControlledActor(const AiController &controller)
 {
@@ -57,7 +56,8 @@ Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
 bool IsAllyInView(const AiController &controller, EntityId target)
 {
     const Actor *self = GetControlledActor(controller);
-    if (!self)
+    const CharacterAiController *mind = FindCharacterMind(controller);
+    if (!self || !mind)
     {
         return false;
     }
@@ -78,10 +78,10 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         const f32 distance = Length3(way);
         // Who is near is broader than that.
         constexpr f32 kHalfWidth = 0.5f, kHalfHeight = 0.9f; // metres
-        const f32 width = distance * kAllyWidth;
+        const Vector2 &cone = mind->mAim.mClearCone;         // some shots go beside
         if (way.z > 0 && distance < range && distance < kAllyRange &&
-            __builtin_fabsf(way.x) < std::max(width, kHalfWidth) &&
-            __builtin_fabsf(way.y) < std::max(width, kHalfHeight))
+            __builtin_fabsf(way.x) < std::max(distance * cone.x, kHalfWidth) &&
+            __builtin_fabsf(way.y) < std::max(distance * cone.y, kHalfHeight))
         {
             return true;
         }

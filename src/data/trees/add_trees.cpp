@@ -76,7 +76,7 @@ static constexpr MindRow kMinds[] = {
      {70, 120},
      R"(first {
         dodge
-        then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  raise } } } } }
+        then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }

@@ -88,9 +88,39 @@ public:
     }
 };
 
-/// It goes on: whoever runs beside it says when it is over.
 using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
-using SetHostFlagTask = TaskWithState<ActionTask, 1023>;
+
+/// He doesn't leave his anchor point any more. It goes on: whoever runs beside it says when it is over.
+class SetHostFlagTask final : public TaskWithState<ActionTask, 1023>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        Actor *actor = GetControlledActor(GetController());
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+        else
+        {
+            EndTask(*this, false);
+        }
+        return actor != nullptr;
+    }
+
+    /// From a checkpoint: his body doesn't know any more.
+    void OnFrame() override
+    {
+        Actor *actor = HasFlag(Running) ? GetControlledActor(GetController()) : nullptr;
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+    }
+};
 
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
