@@ -258,7 +258,8 @@ TEST_F(SquadInTheFort, HelpsWhoIsDown)
     ASSERT_TRUE(squad);
     for (u32 i = 0; i < squad->GetMembers().mCount; ++i)
     {
-        gLogicHooks.mPlaceObject(squad->GetMembers()[i].mEntity, At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0), {});
+        gLogicHooks.mPlaceObject(
+            squad->GetMembers()[i].mEntity, At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0), {});
     }
     Actor &wounded = *FindActor(squad->GetMembers()[0].mEntity);
     mGame.Wait(1);

@@ -130,8 +130,8 @@ constexpr Word kWords[] = {
     {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
     {"help", 810, "4 doing ~2 doing ~3 - - - -"},     // its squad leaves it alone meanwhile
     {"with_partner", 3000},
-    {"raise", 1021},                                       // him, who lies beside it
-    {"kneel", 810, "4 posture ^0 posture ^2 - - - -"},     // meanwhile
+    {"raise", 1021},                                   // him, who lies beside it
+    {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
     {"sidestep", 1030, "target_place 2.5 2 no"},
     {"dodge", 1031},                         // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
@@ -225,7 +225,8 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "~1" and "^1": a role and a posture, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
+    /// "#1": an enum, "~1" and "^1": a role and a posture, "@1": an entity, "=name": an asset, "&name": a blueprint of
+    /// minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes" || value == "no")
