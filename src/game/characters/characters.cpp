@@ -72,6 +72,7 @@ void ResetCharacters()
 {
     DropWaitingDamageEvents();
     DropWaitingExplosions();
+    ForgetFallenPoses();
     ClearMuzzleFlashes();
     ResetKillFactor();
     gDownRules = {};
