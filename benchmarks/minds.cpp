@@ -70,6 +70,7 @@ static void Hunt()
 void Bench_minds()
 {
     FortGame game("-subwindow -winsize=320,240");
+    RunConsoleLine(u"Render.Enable.Objects 0"); // drawing them would take minutes
     Hunt();
 }
 }

@@ -3,6 +3,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/squads/squad.h"
 #include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/typed_value.h"
@@ -165,7 +166,11 @@ bool CharacterPerceptionBrain::MatchesFilter(EntityId entity) const
     case Team:
         return object && object->GetTeam() == mFilter.mTeam;
     case One:
-        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget);
+    {
+        Squad *squad = GetSquads().FindClassInstance(mFilter.mTarget);
+        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget) ||
+               (squad && squad->FindSquadMember(entity));
+    }
     case NotPlayers:
         return player == kNoEntity;
     case FirstSide:

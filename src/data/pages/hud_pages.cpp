@@ -691,6 +691,7 @@ static void AddPromptData(DataSet &data)
                              {11, "Prompt.Emerge"},
                              {12, "Prompt.LeaveCover"},
                              {13, "Prompt.CancelItem"},
+                             {14, "Prompt.ReloadSooner"},
                              {27, "Prompt.HoldBreath"},
                              {70, "Prompt.Concentrate"},
                              {71, "Prompt.BreatheOut"},
