@@ -66,7 +66,8 @@ static void WatchStep(const char *name)
         sTimes[sSubsystem] += time;
         sFrame += time;
     }
-    const auto isIt = [name](const StepRow &row) { return std::strncmp(name, row.mBegins, std::strlen(row.mBegins)) == 0; };
+    const auto isIt = [name](const StepRow &row)
+    { return std::strncmp(name, row.mBegins, std::strlen(row.mBegins)) == 0; };
     const StepRow *row = std::find_if(std::begin(kSteps), std::end(kSteps), isIt);
     sSubsystem = row == std::end(kSteps) ? "drawing, the rest" : row->mSubsystem;
 }

@@ -124,8 +124,13 @@ TEST(Balance, DISABLED_WholeMission)
             game.Wait(1);
         }
     }
-    std::printf("seed %u: %u deaths, %.0f s, %u shots, %u kills, most enemies %u;", seed, deaths, double(fighter.mTime),
-                fighter.mShots, fighter.mKills, most);
+    std::printf("seed %u: %u deaths, %.0f s, %u shots, %u kills, most enemies %u;",
+                seed,
+                deaths,
+                double(fighter.mTime),
+                fighter.mShots,
+                fighter.mKills,
+                most);
     for (const auto &[name, amount] : fighter.mHurtBy)
     {
         std::printf(" %s %.0f", name.c_str(), double(amount));

@@ -75,7 +75,12 @@ TEST(Beats, DISABLED_Column)
         BaseEntity *truck = FindEntity(2750);
         if (truck && truck->GetPosition(place))
         {
-            std::printf("%u: %.1f %.1f %.1f active %d\n", second, double(place.x), double(place.z), double(-place.y), truck->IsActive());
+            std::printf("%u: %.1f %.1f %.1f active %d\n",
+                        second,
+                        double(place.x),
+                        double(place.z),
+                        double(-place.y),
+                        truck->IsActive());
         }
         if (second == 6 || second == 10)
         {

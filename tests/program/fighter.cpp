@@ -146,8 +146,8 @@ void Fighter::BeginAgain()
 
 void Fighter::Note(const std::string &what)
 {
-    const std::string line = Print("%5.0f s ", double(mTime)) + Print("%3.0f ", double(GetHealth())) +
-                             Print(GetPlace()) + " " + what + "\n";
+    const std::string line =
+        Print("%5.0f s ", double(mTime)) + Print("%3.0f ", double(GetHealth())) + Print(GetPlace()) + " " + what + "\n";
     mLog += line;
     if (mIsTalkative)
     {
@@ -650,12 +650,12 @@ void Fighter::ChooseWeapon(f32 distance)
     if (distance < reach)
     {
         // What is loaded comes first, then what can be.
-        wanted = count(kThirdGun, false)                   ? kThirdGun
-                 : distance < 9 && count(kPistol, false)   ? kPistol
-                 : distance > 9 && count(kRifle, false)    ? kRifle
-                 : count(kThirdGun, true)                  ? kThirdGun
-                 : count(kPistol, true) && distance < 12   ? kPistol
-                                                           : kRifle;
+        wanted = count(kThirdGun, false)                 ? kThirdGun
+                 : distance < 9 && count(kPistol, false) ? kPistol
+                 : distance > 9 && count(kRifle, false)  ? kRifle
+                 : count(kThirdGun, true)                ? kThirdGun
+                 : count(kPistol, true) && distance < 12 ? kPistol
+                                                         : kRifle;
     }
     wanted = wanted == kRifle && !count(kRifle, true) ? kPistol : wanted;
     const Item *now = me.GetCurrentWeapon();

@@ -1,7 +1,8 @@
 #pragma once
 
-// Plays the fort's mission roughly as a person does: he sees what is before his eyes, needs a moment to notice it, turns
-// at a human speed, misses by a human error, hides when he is hurt, loads when nobody is there, and picks up rounds.
+// Plays the fort's mission roughly as a person does: he sees what is before his eyes, needs a moment to notice it,
+// turns at a human speed, misses by a human error, hides when he is hurt, loads when nobody is there, and picks up
+// rounds.
 //
 //     Fighter fighter(game, {.mSeed = 3});
 //     while (fighter.Step()) ...

@@ -21,8 +21,8 @@ namespace
 {
 constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
 constexpr EntityId kFirstHeraldId = 2780;
-constexpr f32 kSavedBefore = 3;    // seconds before each attack
-constexpr u32 kFighting = 2;       // how their minds begin
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr u32 kFighting = 2;    // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
@@ -40,7 +40,7 @@ struct Wave
 
 struct Attack
 {
-    f32 mTime; // seconds after the lamp was lit
+    f32 mTime;   // seconds after the lamp was lit
     u32 mHerald; // the phonon that is heard from their side
     const char *mText;
     Vector3 mMarker;

@@ -47,10 +47,10 @@ static void WriteTruck(Stream &file)
 {
     constexpr PlanBox kWheel = {0.75f, 1.05f, -0.45f, 0.45f, 0, 0.9f};
     WorldMesh truck;
-    AddBox(truck, {-0.6f, 0.6f, 1.3f, 2.9f, 0.7f, 1.5f}, Stuff::Iron);      // bonnet
-    AddBox(truck, {-1, 1, -0.1f, 1.3f, 0.6f, 2.2f}, Stuff::Timber);         // cab
+    AddBox(truck, {-0.6f, 0.6f, 1.3f, 2.9f, 0.7f, 1.5f}, Stuff::Iron); // bonnet
+    AddBox(truck, {-1, 1, -0.1f, 1.3f, 0.6f, 2.2f}, Stuff::Timber);    // cab
     AddBox(truck, {-1.05f, 1.05f, -3.4f, -0.2f, 0.8f, 1.4f}, Stuff::Planks);
-    AddBox(truck, {-1, 1, -3.35f, -0.25f, 1.4f, 2.7f}, Stuff::Plaster);     // canvas
+    AddBox(truck, {-1, 1, -3.35f, -0.25f, 1.4f, 2.7f}, Stuff::Plaster); // canvas
     for (const f32 axle : {2.1f, -1.4f, -2.5f})
     {
         for (const f32 side : {-0.9f, 0.9f})

@@ -77,8 +77,14 @@ static Signal MakeFallingStones(u32 take)
 static Signal MakeBell()
 {
     constexpr f32 kPrime = 174; // hertz
-    constexpr f32 kPartials[][3] = {{0.5f, 0.7f, 4.2f}, {1, 1, 3.4f}, {1.013f, 0.6f, 3}, {1.19f, 0.8f, 2.6f},
-                                    {1.5f, 0.35f, 1.8f}, {2, 0.9f, 1.5f}, {2.67f, 0.3f, 0.8f}, {3.01f, 0.3f, 0.6f}};
+    constexpr f32 kPartials[][3] = {{0.5f, 0.7f, 4.2f},
+                                    {1, 1, 3.4f},
+                                    {1.013f, 0.6f, 3},
+                                    {1.19f, 0.8f, 2.6f},
+                                    {1.5f, 0.35f, 1.8f},
+                                    {2, 0.9f, 1.5f},
+                                    {2.67f, 0.3f, 0.8f},
+                                    {3.01f, 0.3f, 0.6f}};
     constexpr f32 kPause = 2.1f; // seconds
     Signal sound = MakeSilence(3 * kPause + 4.4f);
     for (u32 stroke = 0; stroke < 4; ++stroke)

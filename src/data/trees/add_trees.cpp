@@ -257,7 +257,8 @@ static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
                                      {"Marksman", "road", 8},
                                      {"Captain", "lamp", 2, "", "0"}};
 
-/// Without the branch that looks where something was heard: in the noise of a fight it would go there and back for ever.
+/// Without the branch that looks where something was heard: in the noise of a fight it would go there and back for
+/// ever.
 static void IgnoreNoise(std::string &text)
 {
     const size_t start = text.find("then { alarmed");
