@@ -6,6 +6,7 @@
 #include "frontend/hud/hud_state.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_object.h"
@@ -161,6 +162,11 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    soldier.mGame.Click(0);
+    soldier.Hold({}, 1);
+    soldier.Tap(kKeySpace);
+    EXPECT_FALSE(soldier.Get().IsInMove()) << "he works the bolt";
+    soldier.Hold({}, 12);
     ASSERT_TRUE(reload());
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
@@ -269,6 +275,24 @@ TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
     soldier.Tap('T');
     EXPECT_TRUE(isOpen(chat));
     CloseMenuPage(chat->GetId(), true);
+    ResetGameSettings();
+}
+
+TEST(Controls, HeComesBackByHimselfInAMatch)
+{
+    Soldier soldier(30);
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    soldier.Frames(2);
+    KillCharacter(soldier.Get().GetId());
+    soldier.mGame.Wait(1.5f);
+    EXPECT_FALSE(soldier.Get().IsAlive() || gRespawnDisplay.mShowsTimer) << "he sees who it was";
+    soldier.mGame.Wait(1.2f);
+    EXPECT_TRUE(gRespawnDisplay.mShowsTimer);
+    EXPECT_EQ(gRespawnDisplay.mSeconds, 3);
+    soldier.mGame.Wait(3);
+    EXPECT_TRUE(soldier.Get().IsAlive());
+    EXPECT_FALSE(gRespawnDisplay.mShowsTimer);
     ResetGameSettings();
 }
 
