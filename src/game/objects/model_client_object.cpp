@@ -123,7 +123,7 @@ void ModelClientObject::Update()
 
 bool ModelClientObject::IsIdle() const
 {
-    return !mMoveManager && !mAttachment && !GetInterpolator() && mSound == kNoSound && mDialogue == kNoSound &&
+    return !mMoveManager && !mAttachment && mSound == kNoSound && mDialogue == kNoSound &&
            !mEntries && (!mModel || mModel->IsStill());
 }
 
