@@ -154,8 +154,8 @@ private:
     PickupContent mContent;
     EffectHandle mMarker = kNoEffect;
     EffectHandle mGlow = kNoEffect; // since it came back
-    f32 mMarkerHeight = 0; // above it
-    bool mIsOwn = false;   // of this machine's player, or of his team
+    f32 mMarkerHeight = 0;          // above it
+    bool mIsOwn = false;            // of this machine's player, or of his team
     bool mIsTaken = false;
 };
 
