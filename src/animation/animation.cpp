@@ -22,6 +22,14 @@ void StartAnimation()
     RegisterFaces();
 }
 
+void ResetAnimationForLevel()
+{
+    for (TagIndex *index : {&GetClipTagIndex(), &GetTemplateTagIndex(), &GetSelectorTagIndex()})
+    {
+        index->ForgetAnswers();
+    }
+}
+
 void UpdateAnimation()
 {
     const RenderView &view = GetCurrentView();

@@ -9,6 +9,8 @@ namespace Kovra
 {
 /// A step of start-up: the chunk readers.
 void StartAnimation();
+/// A level's data is going, and with it what was chosen from it by tags.
+void ResetAnimationForLevel();
 /// Once a frame, when the camera has moved.
 void UpdateAnimation();
 /// A step of shut-down, when nothing is animated any more.

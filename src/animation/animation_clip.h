@@ -25,7 +25,6 @@ namespace Kovra
 {
 class Stream;
 class TagIndex;
-struct TagQuery;
 
 struct RotationKey
 {
@@ -156,14 +155,6 @@ const AnimationClip *StoreAnimationClip(AnimationClip *clip);
 
 /// Clips by their tags.
 TagIndex &GetClipTagIndex();
-
-struct ClipChoice
-{
-    const TagQuery *mQuery;
-    Span<const NameHash> mClips;
-};
-/// The "QCHA" chunk: answers that were worked out when the data was made.
-void WriteClipChoices(Stream &stream, Span<const ClipChoice> choices);
 
 /// Where the track is at a time of the clip. cachedKey: where to look first, kept by the caller for each track; null is
 /// fine. False, and nothing is written, when there is no such track or it has no keys.

@@ -1,11 +1,80 @@
 #include "animation/animation_request.h"
 
+#include "animation/clip_tags.h"
 #include "animation/root_motion.h"
+
+#include <new>
 
 namespace Kovra
 {
+namespace
+{
+constexpr u32 kGroupId = 0xAC1BFD49;
+constexpr u32 kClipPriority = 0x30000, kVariationPriority = 0x28000; // in the group
+constexpr u32 kGroupFlags = AnimationNode::Active | AnimationNode::RemoveWhenFinished | AnimationNode::AutomaticId |
+                            AnimationNode::RemoveOnCommand;
+
+/// Full while the clip before it is in a part of its length, and fading towards both of the clip's ends.
+class PartWeightModifier final : public AnimationWeightModifier
+{
+public:
+    PartWeightModifier(f32 start, f32 end) : AnimationWeightModifier(0), mStart(start), mEnd(end) {}
+    void Update(f32, AnimationNode &previous) override
+    {
+        const AnimationClipPlayer *clip = previous.AsPlayer();
+        const f32 place = clip ? clip->GetPosition() : 0;
+        mWeight = place < mStart ? place / mStart : place > mEnd ? (1 - place) / (1 - mEnd) : 1;
+    }
+    AnimationWeightModifier *Clone() const override { return new (std::nothrow) PartWeightModifier(*this); }
+
+private:
+    const f32 mStart, mEnd;
+};
+}
+
+static const TagRange *FindBusyPart(const AnimationClip *clip)
+{
+    u32 i = 0;
+    while (clip && i < clip->mTagRanges.GetCount() && !(clip->mTagRanges[i].mTags & ClipTag::StillBusy))
+    {
+        ++i;
+    }
+    return clip && i < clip->mTagRanges.GetCount() ? &clip->mTagRanges[i] : nullptr;
+}
+
+/// Around the clip and the variation on top of it, which fade as one. Null when there is none.
+AnimationBlendNode *AnimationRequest::AddGroup(AnimationTree &tree, AnimationBlendNode *parent)
+{
+    if (mFadeOutTime <= 0 || !FindAnimationClip(mVariation) || !FindBusyPart(GetClip()))
+    {
+        return nullptr;
+    }
+    auto *link = new ChildEnvelopeModifier(mBlendTime, mFadeOutTime, false, mCrossFades, mCrossFades, false);
+    link->mPlayOnHold = !mCrossFades;
+    return AddAnimationBlendNode(tree, kGroupId, kGroupFlags, mPriority, link, parent);
+}
+
+void AnimationRequest::AddVariation(AnimationTree &tree, AnimationBlendNode &group) const
+{
+    const TagRange &part = *FindBusyPart(GetClip());
+    AnimationClipPlayer *player =
+        AddAnimationPlayerAutoId(tree,
+                                 AnimationNode::Active | AnimationNode::RemoveOnCommand | AnimationNode::Overlay,
+                                 kVariationPriority,
+                                 mVariation,
+                                 new PartWeightModifier(part.mStart, part.mEnd),
+                                 &group);
+    if (player)
+    {
+        SetAnimationNodePosition(*player, mVariationPlace);
+        SetPlayerRangeEnd(*player, mVariationPlace); // it ends there, also when its group is told to play
+    }
+}
+
 bool AnimationRequest::Play(AnimationTree &tree, bool loops)
 {
+    AnimationBlendNode *parent = mParentId ? FindBlendNode(tree, mParentId) : nullptr;
+    AnimationBlendNode *group = AddGroup(tree, parent);
     EnvelopeWeightModifier *link = mCrossFades ? new CrossFadeEnvelopeModifier(mBlendTime, mFadeOutTime)
                                                : new EnvelopeWeightModifier(mBlendTime, mFadeOutTime);
     link->mPlayOnHold = !mCrossFades;
@@ -15,11 +84,12 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
                       mHasRootRotation * AnimationNode::RootRotation |
                       (mHasRootTranslation || mHasRootRotation) * AnimationNode::RootTransform |
                       (goesByItself ? AnimationNode::RemoveWhenFinished : AnimationNode::RemoveOnCommand);
-    AnimationBlendNode *parent = mParentId ? FindBlendNode(tree, mParentId) : nullptr;
-    AnimationClipPlayer *player = AddAnimationPlayerAutoId(tree, flags, mPriority, mClip, link, parent);
+    AnimationClipPlayer *player =
+        AddAnimationPlayerAutoId(tree, flags, group ? kClipPriority : mPriority, mClip, link, group ? group : parent);
     if (!player || !player->GetClip())
     {
         RemoveAnimationNode(player);
+        RemoveAnimationNode(group);
         return false;
     }
     SetPlayerDuration(*player, mDuration);
@@ -30,14 +100,27 @@ bool AnimationRequest::Play(AnimationTree &tree, bool loops)
     {
         SetAnimationNodePosition(*player, mRangeStart, true);
     }
-    if (mCrossFades || !player->mOwnLink)
+    if (mCrossFades || (!player->mOwnLink && !group))
     {
         player->RequestPlay();
     }
+    if (group)
+    {
+        AddVariation(tree, *group);
+    }
     mTree = &tree;
     mNode = player->mId;
+    mIsGrouped = group != nullptr;
     mStatus = Status::Playing;
     return true;
+}
+
+/// Of all that it plays. Null when nothing lies below it.
+EnvelopeWeightModifier *AnimationRequest::GetFade() const
+{
+    const AnimationClipPlayer *player = GetNode();
+    AnimationWeightModifier *link = !player ? nullptr : mIsGrouped ? player->mParent->mOwnLink : player->mOwnLink;
+    return link && link->IsEnvelope() ? static_cast<EnvelopeWeightModifier *>(link) : nullptr;
 }
 
 AnimationClipPlayer *AnimationRequest::GetNode() const
@@ -54,7 +137,7 @@ bool AnimationRequest::Update() const
 void AnimationRequest::Release()
 {
     AnimationClipPlayer *player = GetNode();
-    if (!player || !player->HasFlag(AnimationNode::Loop) || !player->mOwnLink || !player->mOwnLink->IsEnvelope())
+    if (!player || !player->HasFlag(AnimationNode::Loop) || !GetFade())
     {
         return;
     }
@@ -69,21 +152,21 @@ void AnimationRequest::Release()
 
 void AnimationRequest::Stop()
 {
-    if (!mIsPersistent)
+    if (AnimationClipPlayer *player = mIsPersistent ? nullptr : GetNode())
     {
-        RemoveAnimationNode(GetNode());
+        RemoveAnimationNode(mIsGrouped ? static_cast<AnimationNode *>(player->mParent) : player);
     }
     mTree = nullptr;
     mNode = 0;
+    mIsGrouped = false;
     mStatus = Status::Idle;
 }
 
 void AnimationRequest::ApplyBlendTimes()
 {
-    const AnimationClipPlayer *player = GetNode();
-    if (player && player->mOwnLink && player->mOwnLink->IsEnvelope())
+    if (EnvelopeWeightModifier *fade = GetFade())
     {
-        SetEnvelopeTimes(static_cast<EnvelopeWeightModifier &>(*player->mOwnLink), mBlendTime, mFadeOutTime);
+        SetEnvelopeTimes(*fade, mBlendTime, mFadeOutTime);
     }
 }
 

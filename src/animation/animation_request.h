@@ -58,10 +58,19 @@ public:
     bool mIsPersistent = false;
     bool mHasRootTranslation = true;
     bool mHasRootRotation = true;
+    /// A change that whoever plays it has on top of all he does: it stays where the clip has ClipTag::StillBusy. Held
+    /// at a place of 0 to 1. Only for clips that fade out.
+    NameHash mVariation = 0;
+    f32 mVariationPlace = 0;
 
 private:
+    AnimationBlendNode *AddGroup(AnimationTree &tree, AnimationBlendNode *parent);
+    void AddVariation(AnimationTree &tree, AnimationBlendNode &group) const;
+    EnvelopeWeightModifier *GetFade() const;
+
     AnimationTree *mTree = nullptr;
     u32 mNode = 0;
+    bool mIsGrouped = false; // with a variation
     Status mStatus = Status::Idle;
 };
 }

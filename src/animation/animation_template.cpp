@@ -43,8 +43,16 @@ NameHash ResolveEntryClip(const AnimTemplateEntry &entry, const TagList &tags)
         return entry.mClip;
     }
     DynamicArray<u32> ids;
-    return GetClipTagIndex().FindTagged(BuildQuery(entry.mTags, entry.mTags, tags), ids) && ids.GetCount() == 1 ? ids[0]
-                                                                                                                : 0;
+    (void)GetClipTagIndex().FindTagged(BuildQuery(entry.mTags, entry.mTags, tags), ids);
+    NameHash clip = 0;
+    u32 count = 0;
+    for (const u32 id : ids)
+    {
+        const bool isLoaded = FindAnimationClip(id); // data may name clips of files that aren't there
+        clip = isLoaded ? id : clip;
+        count += isLoaded;
+    }
+    return count == 1 ? clip : 0;
 }
 
 u32 ResolveLayerTemplate(const AnimTemplate &animTemplate, u32 layer, const TagList &tags)

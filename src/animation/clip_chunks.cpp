@@ -18,8 +18,6 @@ static constexpr u32 kClipVersion = 22;
 static constexpr u32 kCompressedType = ChunkCode("HCAN");
 static constexpr u32 kCompressedVersion = 11;
 
-static constexpr u32 kChoicesType = ChunkCode("QCHA");
-
 static constexpr u32 kNameSize = 256;
 static constexpr u32 kRotationKeySize = 20;
 static constexpr u32 kPositionSize = 12;
@@ -523,75 +521,11 @@ static bool ReadCompressedClipChunk(const ChunkHeader &header, Stream &stream)
     return KeepClip(clip, stream);
 }
 
-/// False for a question that the game never asks.
-static bool ReadChoice(Stream &stream, u32 format, TagQuery &query, DynamicArray<u32> &clips)
-{
-    if (ReadStreamU32(stream) == 1)
-    {
-        const u32 count = ReadStreamCount(stream, 8);
-        for (u32 i = 0; i < count; ++i)
-        {
-            const Tag tag = ReadStreamU32(stream);
-            query.Add(tag, TagMode(ReadStreamU32(stream)));
-        }
-    }
-    SkipStreamBytes(stream, format == 1 ? 4 : 0);
-    const bool isAsked = ReadStreamU32(stream) == 0;
-    const u32 count = ReadStreamCount(stream, 4);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        if (!clips.GrowAndAppend(ReadStreamU32(stream)))
-        {
-            stream.Fail("no memory for choices of clips");
-        }
-    }
-    return isAsked && !stream.HasFailed();
-}
-
-static bool ReadClipChoicesChunk(const ChunkHeader &header, Stream &stream)
-{
-    const u32 format = header.mVersion == 1 ? ReadStreamU32(stream) : 0;
-    if (format == 0 || format > 2)
-    {
-        return false;
-    }
-    const u32 count = ReadStreamCount(stream, 12);
-    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
-    {
-        TagQuery query;
-        DynamicArray<u32> clips;
-        if (ReadChoice(stream, format, query, clips))
-        {
-            GetClipTagIndex().KeepAnswer(query, {clips.GetData(), clips.GetCount()});
-        }
-    }
-    return !stream.HasFailed();
-}
-
-void WriteClipChoices(Stream &stream, Span<const ClipChoice> choices)
-{
-    BeginChunk(stream, kChoicesType, 1, 0);
-    WriteStreamU32(stream, 2);
-    WriteStreamU32(stream, choices.mCount);
-    for (const ClipChoice &choice : choices)
-    {
-        WriteStreamU32(stream, 1);
-        WriteStreamU32(stream, choice.mQuery->mCount);
-        for (u32 i = 0; i < choice.mQuery->mCount; ++i)
-        {
-            WriteStreamU32(stream, choice.mQuery->mPairs[i].mTag);
-            WriteStreamU32(stream, u32(choice.mQuery->mPairs[i].mMode));
-        }
-        WriteStreamU32(stream, 0);
-        WriteStreamU32(stream, choice.mClips.mCount);
-        WriteStreamBytes(stream, choice.mClips.mCount * 4, choice.mClips.mData);
-    }
-    EndChunk(stream);
-}
-
 void RegisterAnimationClips()
 {
-    SetChunkReader(kChoicesType, ReadClipChoicesChunk);
+    SetChunkReader(ChunkCode("QCHA"),
+                   [](const ChunkHeader &header, Stream &stream)
+                   { return ReadTagChoices(header.mVersion, stream, GetClipTagIndex()); });
     SetChunkReader(kClipType, ReadAnimationClipChunk);
     SetChunkReader(kCompressedType, ReadCompressedClipChunk);
 }

@@ -314,7 +314,13 @@ bool AnimationClipPlayer::HasSwept(f32 start, f32 end) const
     {
         return start <= last && end >= first;
     }
-    // Around the clip's end; more than once, or once and further than it began: all of it.
+    const f32 low = isReversed ? 1 - mRangeEnd : mRangeStart;
+    const f32 high = isReversed ? 1 - mRangeStart : mRangeEnd;
+    if (end < low || start > high)
+    {
+        return false; // it never gets there
+    }
+    // Around the end of what it plays; more than once, or once and further than it began: all of it.
     return mRounds > 1 || first <= last || end >= first || start <= last;
 }
 

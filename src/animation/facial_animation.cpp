@@ -71,10 +71,6 @@ static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
     {
         return false;
     }
-    if (sClips.ShareStoreEntry(id))
-    {
-        return SkipChunk(stream);
-    }
     FacialClip *clip = new (std::nothrow) FacialClip;
     if (!clip)
     {
@@ -101,7 +97,8 @@ static bool ReadFaceAnimationChunk(const ChunkHeader &header, Stream &stream)
         delete clip;
         return false;
     }
-    return sClips.InsertStoreEntry(id, clip) != nullptr;
+    delete sClips.ReplaceStoreEntry(id, clip); // faces find their clips anew in each frame
+    return true;
 }
 
 static constexpr f32 FacialRig::*kLimits[] = {&FacialRig::mYawOuter,

@@ -1,3 +1,4 @@
+#include "ai/behaviour/node_fields.h"
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
 #include "core/streams/memory_stream.h"
@@ -12,6 +13,19 @@ namespace Kovra
 {
 namespace
 {
+/// Another value for each field.
+class Numbers final : public FieldSource
+{
+public:
+    void Set(NodeParameter &field) override { field = NodeParameter(MakeFloatValue(f32(++mLast))); }
+    void Set(f32 &field) override { field = f32(++mLast); }
+    void Set(u32 &field) override { field = 4; } // some are counts
+    void Set(bool &field) override { field = true; }
+
+private:
+    u32 mLast = 0;
+};
+
 using Bytes = std::vector<u8>;
 
 Bytes SaveNode(const BehaviourNode &node)
@@ -24,6 +38,7 @@ Bytes SaveNode(const BehaviourNode &node)
 
 TEST(BehaviourNode, EveryKindIsReadAsItWasWritten)
 {
+    u32 filled = 0;
     for (const NodeType *type : GetNodeTypes())
     {
         if (!type->mCreateNode)
@@ -34,6 +49,16 @@ TEST(BehaviourNode, EveryKindIsReadAsItWasWritten)
         std::unique_ptr<BehaviourNode> node(CreateBehaviourNode(type->mId, type->mId));
         ASSERT_TRUE(node);
         EXPECT_TRUE(node->IsKindOf(type->mId));
+        const Bytes plain = SaveNode(*node);
+        Numbers source;
+        MemoryStream nothing;
+        NodeFields fields(nothing, source);
+        node->TransferFields(fields, node->GetBodyVersion());
+        if (nothing.HasFailed()) // it holds more than numbers
+        {
+            node.reset(CreateBehaviourNode(type->mId, type->mId));
+        }
+        filled += SaveNode(*node) != plain;
         node->mNodeId = 77;
         node->mIsEnabled = false;
         Bytes bytes = SaveNode(*node);
@@ -59,6 +84,7 @@ TEST(BehaviourNode, EveryKindIsReadAsItWasWritten)
         copy->Load(unknown);
         EXPECT_TRUE(unknown.HasFailed());
     }
+    EXPECT_GT(filled, 70u);
 }
 
 TEST(BehaviourTask, EveryKindIsMadeAndSaved)

@@ -1,7 +1,12 @@
 // Agents that are led through nodes and along splines.
 
 #include "ai/guidance/guidance_task.h"
+#include "ai/navigation/nav_filter.h"
+#include "ai/navigation/nav_store.h"
+#include "ai/tasks/follow_path.h"
 #include "entity/core/entity_lists.h"
+#include "resources/chunks/chunk_file.h"
+#include "resources/chunks/chunk_file_writer.h"
 #include "tests/ai/mind_fixture.h"
 
 #include <algorithm>
@@ -125,6 +130,60 @@ TEST_F(Guidance, TakesTheShortestWayToWhereItIsSent)
     mController.Think(0.01f);
     mController.Think(0.01f);
     EXPECT_EQ(GetTask(mController)->GetCurrentEntity(), 111u);
+}
+
+/// The graph knows a way that can't be walked: the entities there lead over it.
+TEST_F(Guidance, PathsCrossWhatOnlyGuidanceKnows)
+{
+    StartNavigation();
+    NavGraph graph;
+    ASSERT_TRUE(graph.mNodes.ReserveArray(4) && graph.mLinks.ReserveArray(4));
+    for (u32 i = 0; i < 4; ++i)
+    {
+        NavNode node;
+        node.mPosition = {0, 0, f32(i) * 2};
+        node.mRadius = 60;
+        node.mLinkCount = 1;
+        node.mFlags = i == 1 ? NavNode::IsGuidance : 0;
+        graph.mNodes.AppendToArray(node);
+        graph.mLinks.AppendToArray(
+            {.mTarget = u16(i < 3 ? i + 1 : 2), .mTypes = u16(i == 1 ? NavLinkRestrictive : 0), .mCost = 200});
+    }
+    ASSERT_TRUE(FinishNavGraph(graph));
+    ChunkFileWriter file;
+    WriteNavigationGraph(file, graph);
+    MemoryStream stream(file.Finish());
+    ASSERT_TRUE(ReadChunks(stream, "way"));
+
+    GuidanceNode &near = AddNode(101, {0, 0, 2}, 0.2f), &far = AddNode(102, {0, 0, 4}, 0);
+    GuidanceSpline &over = AddSpline(103, near, far);
+    auto *travel = static_cast<StateMachineNodeB *>(const_cast<BehaviourNode *>(over.mTree.FindRoot()));
+    travel->mCount = 2; // as fast as the way says
+    const EntityId way = over.GetId();
+    near.SetNodeLinks({&way, 1});
+
+    const u32 mask = std::exchange(mController.GetHostRecord().mLinkMask, 3u);
+    Send(MessageId::Activate);
+    Register(1, MakeBranch(103, {}));
+    BehaviourTask *root = mController.PushTreeById(1, true);
+    auto *walk = static_cast<FollowPathTask *>(AddChildTask(*root, FollowPathTask::kType, nullptr, true));
+    ASSERT_TRUE(walk && walk->PlanPathTo({0, 0, 6}) && walk->StartFollowing());
+    bool wasLed = false;
+    for (u32 i = 0; i < 300 && !walk->HasFlag(BehaviourTask::Done); ++i)
+    {
+        const bool isLed = mController.IsBusy();
+        mHost.mPosition += mHost.mVelocity * (isLed ? 0 : 0.05f);
+        wasLed |= isLed && mHost.mPosition.z > 2.5f && near.GetUsers().mCount == 0;
+        EXPECT_EQ(walk->CanInterrupt(), !isLed);
+        mController.Think(0.05f);
+    }
+    EXPECT_TRUE(wasLed);
+    EXPECT_TRUE(walk->HasFlag(BehaviourTask::Done) && !walk->HasFlag(BehaviourTask::Failed));
+    EXPECT_NEAR(mHost.mPosition.z, 6, 0.3f);
+    EXPECT_FALSE(mController.IsBusy());
+    mController.Shutdown();
+    mController.GetHostRecord().mLinkMask = mask;
+    StopNavigation();
 }
 
 TEST_F(Guidance, RingsOfEmptyNodesDontHang)

@@ -1,5 +1,7 @@
 // Whom characters see, hear and remember. They look along +z.
 
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/tree_registry.h"
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/stimuli.h"
@@ -30,6 +32,7 @@ void WriteSenses(Stream &file)
                            Attribute(Data::Float("", 20), 0x2666301A),
                            Attribute(Data::Float("", 1), 0xAAAE3428),
                            Attribute(Data::Float("", 0.5f), 0x1AC93EC8),
+                           Attribute(Data::Float("", 1), 0xDB14F3B5),
                            Attribute(Data::Float("", 50), 0xA476A3C5)};
     const Data watcher[] = {Attribute(Data::Integer("", kActorClass), ActorAttribute::kClassId),
                             Attribute(Data::Hash("", kSenses), 0xCDB1A9A7),
@@ -148,6 +151,26 @@ TEST_F(Perception, HearsShotsOfOthersAndBelievesItsEyesFirst)
     EXPECT_EQ(Look(1), kNoEntity);
 }
 
+/// Its dead are found, remembered where they lie, and forgotten when they rise again.
+TEST_F(Perception, FindsItsDead)
+{
+    Actor &friendly = AddCharacter(kNoEntity, {0, 0, 8});
+    friendly.SetTeam(kTheDead);
+    EXPECT_EQ(Look(6), kNoEntity);
+    friendly.SetHealth(0);
+    EXPECT_EQ(Look(1), friendly.GetId());
+    EXPECT_EQ(mMind->GetFocus()->mState, PerceptionState::Perceived);
+
+    friendly.SetPosition({0, 0, -8}); // somebody has carried him off
+    EXPECT_EQ(Look(3), friendly.GetId());
+    EXPECT_EQ(mMind->GetFocus()->mState, PerceptionState::Remembered);
+    EXPECT_NEAR(mMind->GetFocus()->mSourcePosition.z, 8, 0.01f);
+    EXPECT_GT(mMind->GetFocus()->mAge, 0.5f);
+
+    friendly.SetHealth(100);
+    EXPECT_EQ(Look(1), kNoEntity);
+}
+
 TEST_F(Perception, FollowsOrdersAndCheckpoints)
 {
     Actor &enemy = AddEnemy({0, 0, -10});
@@ -176,6 +199,24 @@ TEST_F(Perception, FollowsOrdersAndCheckpoints)
         ASSERT_TRUE(stream.HasFailed() || other.GetCurrentTargetId() == enemy.GetId());
         other.Shutdown();
     }
+}
+
+/// Old levels name a tree that isn't there any more.
+TEST_F(Perception, FollowsTheTreeThatReplacesItsOwn)
+{
+    constexpr u32 kOld = 0x835B3095, kNew = 0x4F4A5C84, kIdle = 103;
+    auto *tree = new BehaviourTree;
+    tree->mTreeId = kNew;
+    tree->mRoot = CreateBehaviourNode(kIdle, kIdle);
+    ASSERT_TRUE(RegisterBehaviourTree(tree));
+    mSelf->mTree = kOld;
+    EntityMessage message;
+    message.mId = MessageId::Activate;
+    mMind->HandleMessage(message);
+    ASSERT_TRUE(mMind->GetTaskStackTop());
+    EXPECT_EQ(mMind->GetTaskStackTop()->GetTreeId(), kNew);
+    mMind->Shutdown();
+    ClearBehaviourTrees();
 }
 
 TEST(Marksmanship, MarksmenGetUsedToTheDistance)

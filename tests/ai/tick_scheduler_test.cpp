@@ -93,4 +93,27 @@ TEST(TickScheduler, CallsNobodyWhoHasLeft)
     EXPECT_EQ(soon.mRuns, 1u);
     EXPECT_EQ(scheduler.GetCount(), 1u);
 }
+
+TEST(TickScheduler, ServesThoseInAHurryInTheirOrder)
+{
+    gFrameTimer.mScaledTime = 0;
+    TickScheduler scheduler;
+    static std::vector<u32> sServed;
+    sServed.clear();
+    u32 numbers[] = {0, 1, 2, 3};
+    i32 handles[4];
+    for (u32 &number : numbers)
+    {
+        const auto serve = [](void *object, f32) { sServed.push_back(*static_cast<u32 *>(object)); };
+        handles[number] = scheduler.RegisterTick(1000, {serve, &number});
+    }
+    for (const u32 hasty : {2, 0, 3, 0})
+    {
+        scheduler.RequestTickSoon(handles[hasty]);
+    }
+    f32 now = 0;
+    RunFrame(scheduler, now);
+    RunFrame(scheduler, now);
+    EXPECT_EQ(sServed, (std::vector<u32>{2, 0, 3}));
+}
 }

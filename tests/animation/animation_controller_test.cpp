@@ -70,7 +70,8 @@ protected:
         group->mItems[1] = {0, 0, {.mClip = MakeClip(base + 10, cycle)}};
         group->mItems[2] = {kPi / 2, 0, {.mClip = MakeClip(base + 20, cycle * 0.8f)}};
         table.At(aim, stance, PoseSpeed::Medium) = new PoseTableEntry;
-        table.At(aim, stance, PoseSpeed::Medium)->mClips.mClip = MakeClip(base + 40, cycle * 0.7f);
+        table.At(aim, stance, PoseSpeed::Medium)->mClips = {.mClip = MakeClip(base + 40, cycle * 0.7f),
+                                                            .mHitReaction = HashName("man")};
     }
 
     void Go(PoseSpeed speed, f32 angle = 0)
@@ -236,12 +237,21 @@ static void LoadWeaponClips()
     StoreClip(MakeTurningClip("back", kBones, 20, 20, 0.5f, AnimationClip::Additive));
     StoreClip(MakeTurningClip("front", kBones, -20, -20, 0.5f, AnimationClip::Additive));
     StoreClip(MakeTurningClip("death", kBones, 0, 90));
-    const BlueprintAttributeData flinches[] = {BlueprintAttributeData::Hash("Torso.BackHit.Anim1", HashName("back")),
-                                               BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("front"))};
+    StoreClip(MakeTurningClip("trips", kBones, 7, 7, 2, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("buckles", kBones, 13, 13, 2, AnimationClip::Additive));
+    StoreClip(MakeTurningClip("falters", kBones, 3, 3, 2, AnimationClip::Additive));
+    const BlueprintAttributeData flinches[] = {
+        BlueprintAttributeData::Hash("Torso.BackHit.Anim1", HashName("back")),
+        BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("front")),
+        BlueprintAttributeData::Hash("Legs.FrontHit.Anim1", HashName("trips")),
+        BlueprintAttributeData::Hash("Legs.BackHit.Anim1", HashName("buckles")),
+        BlueprintAttributeData::Hash("Legs.InCompany.Anim1", HashName("falters")),
+        BlueprintAttributeData::Hash("Legs.InCompany.Instead01", HashName("trips"))};
     const BlueprintAttributeData deaths[] = {BlueprintAttributeData::Hash("Torso.FrontHit.Anim1", HashName("death"))};
     const BlueprintData sets[] = {{HashName("flinches"), 0, flinches}, {HashName("deaths"), 0, deaths}};
-    const BlueprintAttributeData torso[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true)};
-    const BlueprintData man{HashName("man"), 0, torso};
+    const BlueprintAttributeData felt[] = {BlueprintAttributeData::Bool("Torso.PlayTorsoReaction", true),
+                                           BlueprintAttributeData::Bool("Arms.PlayLegsReaction", true)};
+    const BlueprintData man{HashName("man"), 0, felt};
     const BlueprintCategoryData categories[] = {
         {kWeaponClipsCategory, {&weapon, 1}, {}}, {kClipSetCategory, sets, {}}, {kHitReactionCategory, {&man, 1}, {}}};
     InitBlueprints();
@@ -338,6 +348,36 @@ TEST_F(AnimationControllerTest, HitsAreSeenFromTheirSide)
     EXPECT_TRUE(mController.HasDied());
     hit.mThrowsOver = true;
     EXPECT_EQ(mController.ReactToKillingHit(hit), HitOutcome::Collapses);
+    ClearBlueprints();
+}
+
+/// Where he was hit counts for those who stand. Whoever runs trips over his own speed.
+TEST_F(AnimationControllerTest, RunnersTripWhenTheyAreHit)
+{
+    LoadWeaponClips();
+    CharacterAnimationState &state = mController.mState;
+    state.mWeaponClips = HashName("rifle");
+    state.mIsAiDriven = true;
+    CharacterHit hit;
+    hit.mZone = 25; // an arm, from behind
+    hit.mDirection = {0, 0, 1};
+    struct Case
+    {
+        PoseSpeed mSpeed;
+        bool mIsInCompany;
+        f32 mBend;
+    };
+    for (const Case &test :
+         {Case{PoseSpeed::Idle, false, 13}, {PoseSpeed::Medium, false, 7}, {PoseSpeed::Medium, true, 3}})
+    {
+        Go(test.mSpeed);
+        state.mIsInCompany = test.mIsInCompany;
+        const f32 before = Run(4);
+        mController.ReactToHit(hit);
+        EXPECT_NEAR(Run(0.6f) - before, test.mBend, 0.3f);
+        Run(3);
+        EXPECT_FALSE(mController.IsFlinching());
+    }
     ClearBlueprints();
 }
 

@@ -159,6 +159,36 @@ TEST_F(ClipPlayerTest, EventsHappenOnceInEachRound)
     }
 }
 
+TEST_F(ClipPlayerTest, NothingHappensOutsideThePartThatPlays)
+{
+    AnimationClip *clip = MakeTurningClip("part", 1, 0, 90);
+    for (const f32 time : {0.1f, 0.5f, 0.9f})
+    {
+        clip->mEvents.GrowAndAppend({time, time, u32(time * 10 + 0.5f)});
+        clip->mTagRanges.GrowAndAppend({1u << u32(time * 10 + 0.5f), time - 0.05f, time + 0.05f});
+    }
+    const NameHash id = StoreClip(clip);
+    for (const u32 flags : {0u, u32(AnimationNode::Reversed)})
+    {
+        AnimationClipPlayer &player = Play(id, flags | AnimationNode::Loop);
+        SetPlayerRangeStart(player, 0.2f);
+        SetPlayerRangeEnd(player, 0.8f);
+        SetAnimationNodePosition(player, 0.2f);
+        std::map<u32, u32> events;
+        u32 tags = 0;
+        for (u32 i = 0; i < 100; ++i)
+        {
+            Advance(0.06f); // 10 rounds
+            VisitClipEvents(player, [&](const ClipEvent &event, ClipEventState) { ++events[event.mId]; });
+            tags |= player.GetEventTags();
+        }
+        EXPECT_EQ(events.size(), 1u);
+        EXPECT_NEAR(f32(events[5]), 10, 1);
+        EXPECT_EQ(tags, 1u << 5);
+        RemoveAnimationNode(&player);
+    }
+}
+
 /// A way that speeds up and turns, which is the same whatever the frame rate.
 TEST_F(ClipPlayerTest, RootMotionAddsUpToTheTracksWay)
 {

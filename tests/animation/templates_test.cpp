@@ -81,6 +81,23 @@ TEST_F(TemplatesTest, QuestionsFindWhatFitsBest)
     EXPECT_EQ(find(Ask({{kGun, Mode::Exactly}, {kLies, Mode::OrLeftOut}})), 1u);
     index.RemoveFromTagIndex(1);
     EXPECT_EQ(find(Ask({{kGun, Mode::Exactly}, {kLies, Mode::OrLeftOut}})), 3u);
+    // What tags mean may change with the table, too.
+    const TagQuery rifle = Ask({{kRifle, Mode::MoreGeneral}, {kRests, Mode::OrLeftOut}});
+    EXPECT_EQ(find(rifle), 2u);
+    const TagQuery leaning = Ask({{kLies, Mode::MoreGeneral}, {kRifle, Mode::Exactly}});
+    EXPECT_EQ(find(leaning), 2u);
+    constexpr TagDefinition kOthers[] = {
+        {"rifle", nullptr, 1}, {"gun", nullptr, 1}, {"lies", nullptr, 2}, {"rests", nullptr, 2}};
+    LoadTags(kOthers);
+    EXPECT_EQ(find(leaning), 0u);
+
+    // An answer of the data counts until the level goes.
+    const u32 given[] = {8};
+    const TagQuery gun = Ask({{kGun, Mode::Exactly}});
+    index.KeepAnswer(gun, given);
+    EXPECT_EQ(find(gun), 8u);
+    index.ForgetAnswers();
+    EXPECT_EQ(find(gun), 3u);
     index.ClearTagIndex();
 }
 

@@ -5,6 +5,7 @@
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
+#include "game/characters/game_statistics.h"
 #include "game/characters/player_info.h"
 #include "game/weapons/item.h"
 #include "render/core/view.h"
@@ -49,6 +50,7 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     EXPECT_EQ(hurt(40), 60);
     ASSERT_TRUE(player.Run("Dravik2.Checkpoint.Save"));
     player.Frame();
+    NoteShot(1, 1, 200);
     EXPECT_EQ(hurt(200), 0);
     player.Wait(1);
     EXPECT_FALSE(FindLocalPlayerActor()->IsAlive());
@@ -57,6 +59,9 @@ TEST(SoldierInTheFort, DiesAndComesBackWithTheCheckpointAndTheRestart)
     ASSERT_TRUE(player.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && player.ReachPlay());
     ASSERT_TRUE(FindSoldier() && FindLocalPlayerActor());
     EXPECT_NEAR(FindSoldier()->GetHealth(), 60, 1);
+    const u32(&counters)[GameStatistics::kCounterCount] = GetGameStats().mCounters;
+    EXPECT_EQ(counters[u32(Statistic::BestShot)], 200u) << "a record stays";
+    EXPECT_EQ(counters[u32(Statistic::Score)], 0u) << "what it was worth doesn't";
     EXPECT_EQ(CountPlayersCharacters(), 1u);
 
     ASSERT_TRUE(RestartFromCheckpoint(false));

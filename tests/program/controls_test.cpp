@@ -3,8 +3,10 @@
 #include "animation/animation_template.h"
 #include "audio/sounds/play_sound.h"
 #include "entity/messages/message_router.h"
+#include "frontend/hud/hud_state.h"
 #include "frontend/hud/prompts.h"
 #include "frontend/screens/pause_menu.h"
+#include "game/characters/player_spawn.h"
 #include "game/moves/locomotion/character_locomotion.h"
 #include "game/moves/locomotion/lying_down.h"
 #include "game/moves/player/player_object.h"
@@ -160,12 +162,57 @@ TEST(Controls, HandsDoOneThingAtATime)
     EXPECT_FALSE(rifle.IsFull()) << "the reload was broken off";
 
     soldier.Put({8.2f, 0, 2.2f}, {0, 0, 1});
+    soldier.mGame.Click(0);
+    soldier.Hold({}, 1);
+    soldier.Tap(kKeySpace);
+    EXPECT_FALSE(soldier.Get().IsInMove()) << "he works the bolt";
+    soldier.Hold({}, 12);
     ASSERT_TRUE(reload());
     soldier.Tap(kKeySpace);
     EXPECT_EQ(soldier.Get().GetCurrentMoveKind(), i32(MoveKind::Vault));
     soldier.Hold({}, 12);
     EXPECT_EQ(rifle.GetState(), ItemState::Ready);
     EXPECT_FALSE(rifle.IsFull()) << "he needs the hand on the wall";
+}
+
+TEST(Controls, OpenTheScopeWhileHeAims)
+{
+    Soldier soldier(30);
+    const PlayerController &controller = *soldier.Get().GetPlayerController();
+    FeedMouseButton(1, true);
+    soldier.Hold({}, 4);
+    for (const ViewMode mode : {ViewMode::Scope, ViewMode::Aim, ViewMode::Scope})
+    {
+        soldier.mGame.Click(2);
+        soldier.Hold({}, 4);
+        EXPECT_EQ(controller.mViewMode, mode);
+    }
+    FeedMouseButton(1, false);
+    soldier.Hold({}, 4);
+    EXPECT_EQ(controller.mViewMode, ViewMode::Normal);
+}
+
+TEST(Controls, AnEmptyWeaponIsLoadedWithoutThem)
+{
+    Soldier soldier(30);
+    const Item &rifle = *soldier.Get().GetCurrentWeapon();
+    const auto isHinted = []
+    {
+        const HUDPrompt *prompt = GetHUDPrompts().GetInformation();
+        return prompt && prompt->mId == PromptId::ReloadSooner && GetPromptText(*prompt);
+    };
+    for (const bool isFirstTime : {true, false})
+    {
+        for (u32 shot = 0; shot < 20 && rifle.GetUnits() > 0; ++shot)
+        {
+            soldier.mGame.Click(0);
+            soldier.Hold({}, 10);
+        }
+        ASSERT_EQ(rifle.GetUnits(), 0u);
+        EXPECT_EQ(isHinted(), isFirstTime);
+        soldier.Hold({}, 40);
+        EXPECT_TRUE(rifle.IsFull());
+    }
 }
 
 TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
@@ -198,6 +245,8 @@ TEST(Controls, GoOnAfterAPauseWithWhatIsHeld)
     const u32 grenades = soldier.Get().GetSelectedItem()->GetCount();
     FeedKey('G', true);
     soldier.Hold({}, 6);
+    soldier.Tap('C');
+    EXPECT_TRUE(soldier.Get().IsStanding() && gHUD.mCannotCrouch) << "he is told that he needs his hand";
     pause();
     const Item &grenade = *soldier.Get().GetSelectedItem();
     EXPECT_EQ(grenade.GetState(), ItemState::Acting) << "it is still in his hand";
@@ -226,6 +275,24 @@ TEST(Controls, ShowWhoLeadsAndOpenTheChatInAMatch)
     soldier.Tap('T');
     EXPECT_TRUE(isOpen(chat));
     CloseMenuPage(chat->GetId(), true);
+    ResetGameSettings();
+}
+
+TEST(Controls, HeComesBackByHimselfInAMatch)
+{
+    Soldier soldier(30);
+    gGameSettings.mIsCampaign = false;
+    gGameSettings.mIsAdversarial = true;
+    soldier.Frames(2);
+    KillCharacter(soldier.Get().GetId());
+    soldier.mGame.Wait(1.5f);
+    EXPECT_FALSE(soldier.Get().IsAlive() || gRespawnDisplay.mShowsTimer) << "he sees who it was";
+    soldier.mGame.Wait(1.2f);
+    EXPECT_TRUE(gRespawnDisplay.mShowsTimer);
+    EXPECT_EQ(gRespawnDisplay.mSeconds, 3);
+    soldier.mGame.Wait(3);
+    EXPECT_TRUE(soldier.Get().IsAlive());
+    EXPECT_FALSE(gRespawnDisplay.mShowsTimer);
     ResetGameSettings();
 }
 

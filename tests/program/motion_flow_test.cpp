@@ -4,9 +4,11 @@
 
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
+#include "animation/character/stance_table.h"
 #include "data/level/fort_plan.h"
 #include "game/characters/actor.h"
 #include "game/characters/damage_event.h"
+#include "game/moves/framework/move_requests.h"
 #include "render/models/model_instance.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/soldier.h"
@@ -125,6 +127,40 @@ TEST(MotionFlow, NoLimbJumps)
         {"aims and fires", {{5, kAim, true}, {40, kFire, true}, {44, kFire, false}, {60, kAim, false}}, 90},
         {"throws", {{5, '4', true}, {9, '4', false}, {60, 'G', true}, {110, 'G', false}}, 150}};
     Play(acts);
+}
+
+TEST(MotionFlow, AClipThatLeadsToAnotherGaitKeepsHisBearing)
+{
+    Soldier soldier(60);
+    TransitionMoveRequest request;
+    request.mMove = MoveId::kMovementStateTransition;
+    request.mClip = HashName("soldier_start_walk");
+    request.mParameters[0] = static_cast<u32>(SpeedClass::Slow);
+    request.mParameters[1] = static_cast<u32>(PoseAim::Ready);
+    ASSERT_TRUE(RequestMove(soldier.Get().GetId(), request));
+    FeedKey(kKeyLeftAlt, true);
+    FeedKey('W', true);
+    FlowMeter meter;
+    f32 own = 0; // how much is seen of it
+    for (u32 frame = 0; frame < 90; ++frame)
+    {
+        soldier.mGame.Frame(kFrame);
+        ASSERT_NO_FATAL_FAILURE(meter.Look(soldier.Get()));
+        for (const auto &entry : soldier.Get().GetModel()->GetAnimationTree().mBlendNodes)
+        {
+            const auto &parts = entry.mValue->mChildren;
+            const AnimationClipPlayer *clip = parts.IsEmpty() ? nullptr : parts[0]->AsPlayer();
+            if (clip && clip->GetClipId() == request.mClip)
+            {
+                ASSERT_EQ(parts.GetCount(), 2u);
+                own = std::max(own, parts[1]->mOwnLink->GetFullWeight());
+            }
+        }
+    }
+    FeedKey('W', false);
+    FeedKey(kKeyLeftAlt, false);
+    EXPECT_EQ(own, 1);
+    EXPECT_LT(meter.mWorst, kMost) << meter.mWhere;
 }
 
 // A long one, for changes to how people move.

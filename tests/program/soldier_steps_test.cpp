@@ -115,6 +115,43 @@ TEST(SoldierInTheFort, FeetDontSlide)
     }
 }
 
+/// One sound for each foot that comes down, however long frames are, also while a gait changes.
+TEST(SoldierInTheFort, StepsAreHeardOnceAtAnyFrameRate)
+{
+    SoldierSteps player;
+    ASSERT_TRUE(player.StartLevel(Names::kFortLevel));
+    player.Wait(0.5f);
+    ActorClient &soldier = *FindLocalPlayerActor();
+    for (const f32 rate : {144.0f, 30.0f, 12.0f})
+    {
+        gLogicHooks.mPlaceObject(soldier.GetId(), kMeadow, {});
+        soldier.GetCharacterCamera()->SetCameraLookDirection({0, 0, 1});
+        player.Go({}, 1, 1 / rate);
+        u32 steps = 0;
+        const auto listen = [&]
+        {
+            for (const auto &entry : soldier.GetModel()->GetAnimationTree().mPlayers)
+            {
+                VisitClipEvents(*entry.mValue,
+                                [&](const ClipEvent &event, ClipEventState)
+                                {
+                                    const bool isStep = event.mId == HashName("step") || event.mId == HashName("run");
+                                    steps += entry.mValue->IsActive() && isStep;
+                                });
+            }
+        };
+        for (const std::initializer_list<u32> &keys : {std::initializer_list<u32>{kKeyLeftAlt, 'W'}, {'W'}})
+        {
+            for (f32 time = 0; time < 2.2f; time += 1 / rate)
+            {
+                player.Go(keys, 0.5f / rate, 1 / rate);
+                listen();
+            }
+        }
+        EXPECT_NEAR(f32(steps), 11, 1) << rate << " frames a second";
+    }
+}
+
 TEST(SoldierInTheFort, LeftHandStaysOnTheRifle)
 {
     SoldierSteps player;

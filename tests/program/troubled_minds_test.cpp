@@ -178,6 +178,36 @@ TEST_F(TroubledMinds, WaysAreClosedBeforeAHunter)
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
+/// Whoever helps somebody up comes to his side, from a step further out. The side stays the same when he is there.
+TEST_F(TroubledMinds, ThereIsRoomBesideAPartner)
+{
+    constexpr NameHash kBeside = 0x181C9CC1, kFurtherOut = 0xD5F35748;
+    EmptyTheFort(mGame);
+    mGame.Wait(1);
+    const EntityId partner = FindLocalPlayerActor()->GetId();
+    const Vector3 place = At(-1, -8, 0);
+    gLogicHooks.mPlaceObject(partner, place, {});
+    Actor &helper = AddEnemy("Rifleman", place + At(3, 0, 0));
+    helper.SetTeam(FindActor(partner)->GetTeam());
+    mGame.Wait(0.2f);
+    const auto ask = [&](NameHash key)
+    {
+        TypedValue value;
+        Vector3 answer;
+        EXPECT_TRUE(helper.GetProperty(key, value, nullptr) && value.GetVector3Value(answer));
+        return answer;
+    };
+    EXPECT_TRUE(ask(kBeside) == Vector3()) << "of nobody";
+    helper.mPartner = partner;
+    const Vector3 beside = ask(kBeside), out = ask(kFurtherOut), middle = FindActor(partner)->GetPosition();
+    EXPECT_NEAR(Length3(beside - middle), 1, 0.01f);
+    EXPECT_NEAR(Length3(out - middle), 2.5f, 0.01f);
+    EXPECT_NEAR(Length3(out - beside), 1.5f, 0.01f);
+    EXPECT_LT(Length3(out - helper.GetPosition()), Length3(2 * middle - out - helper.GetPosition())) << "on his side";
+    gLogicHooks.mPlaceObject(helper.GetId(), beside, {});
+    EXPECT_TRUE(ask(kBeside) == beside);
+}
+
 /// All kinds fight somebody who is gone in the next moment, at frames of any length.
 TEST_F(TroubledMinds, TheirEnemyVanishes)
 {

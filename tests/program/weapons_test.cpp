@@ -1,5 +1,6 @@
 // Somebody with each weapon in his hands: drawn, aimed, fired, loaded and put away.
 
+#include "frontend/hud/hud_effects.h"
 #include "game/cameras/rig/third_person_camera.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -9,6 +10,7 @@
 #include "game/weapons/firearm.h"
 #include "game/weapons/scope_readings.h"
 #include "render/core/view.h"
+#include "render/screen/layers/effect_stacks.h"
 #include "resources/blueprints/blueprints.h"
 #include "tests/program/fort_people.h"
 #include "tests/program/look.h"
@@ -180,6 +182,14 @@ TEST(WeaponsInTheFort, ShotsThrowTheViewUpAndScopesTellTheWay)
     EXPECT_TRUE(readings.mHits);
     EXPECT_GT(readings.GetLastRange(), 5);
     EXPECT_NEAR(readings.GetLastRange(), Length3(readings.mImpact - GetCurrentView().mPosition), 0.7f);
+    // While he concentrates, he sees little else.
+    const auto isPale = [] { return GetScreenEffectSetWeight(HashName(kPalePicture)) > 0.4f; };
+    game.HoldKey(kKeyLeftShift, 0.05f);
+    game.Wait(1, kFrame);
+    EXPECT_TRUE(isPale());
+    game.HoldKey(kKeyLeftShift, 0.05f);
+    game.Wait(1, kFrame);
+    EXPECT_FALSE(isPale());
     game.Click(2);
     game.Wait(0.5f, kFrame);
     EXPECT_LT(readings.GetLastRange(), 0);

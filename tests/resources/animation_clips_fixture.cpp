@@ -4,6 +4,7 @@
 #include "animation/facial_animation.h"
 #include "animation/ik_chain_set.h"
 #include "core/text/name_hash.h"
+#include "resources/chunks/chunk_file.h"
 #include "resources/chunks/chunk_file_writer.h"
 #include "tests/resources/reader_fixtures.h"
 
@@ -40,8 +41,9 @@ static void WriteTemplates(ChunkFileWriter &file)
     TagQuery query;
     query.Add(HashName("leans"), TagMode::OrMoreGeneral);
     const NameHash clips[] = {HashName("plain")};
-    const ClipChoice choice{&query, clips};
-    WriteClipChoices(file, {&choice, 1});
+    const TagChoice choice{&query, clips};
+    WriteTagChoices(file, ChunkCode("QCHA"), {&choice, 1});
+    WriteTagChoices(file, ChunkCode("QCCA"), {&choice, 1});
 
     AnimTemplate sequence, pool;
     sequence.mId = 1;

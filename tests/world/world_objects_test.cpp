@@ -13,6 +13,8 @@
 #include "world/objects/timed_objects.h"
 #include "world/objects/world_objects.h"
 
+#include <cmath>
+
 namespace Kovra
 {
 namespace
@@ -356,6 +358,49 @@ TEST_F(WorldObjects, ModelsGlowAsTheCurvesOfTheirCompoundSay)
         EXPECT_NEAR(glow->mColour.y, isShown ? 0.5f : 1, 0.01f);
     }
     Remove(record);
+}
+
+/// Turns its only bone about x, in radians, within a second.
+static NameHash AddTurningClip(const char *name, f32 from, f32 to)
+{
+    AnimationClip *clip = new AnimationClip;
+    clip->mName.AssignText(name);
+    clip->mDuration = 1;
+    const RotationKey keys[] = {{QuaternionFromAxisAngle({1, 0, 0}, from), 0},
+                                {QuaternionFromAxisAngle({1, 0, 0}, to), 1}};
+    const Vector3 position;
+    EXPECT_TRUE(AddClipTrack(*clip, keys, {&position, 1}));
+    return StoreAnimationClip(clip)->mNameHash;
+}
+
+TEST_F(WorldObjects, ANewStateBeginsAsTheLastOneEnded)
+{
+    const NameHash opens = AddTurningClip("opens", 0, 1.5f);
+    for (const bool playsAtOnce : {false, true})
+    {
+        ModelTemplate open;
+        open.mId = playsAtOnce ? kHalf : kWhole;
+        open.mModel = HashName("box");
+        open.mClip = AddTurningClip(playsAtOnce ? "sways" : "sags", 0, 1);
+        open.mPreviousClip = opens;
+        open.mTransitionSwitches[1] = playsAtOnce;
+        Load({&open});
+        ContainerRecord record;
+        WorldObject *object = Place(record, open.mId, {0, 0, 5});
+        ASSERT_NE(object, nullptr);
+        AnimationTree &tree = object->GetModel()->GetAnimationTree();
+        const auto play = [&](f32 seconds)
+        {
+            PlayObjects(seconds);
+            SampleTreeBones(tree);
+            return 2 * std::asin(tree.GetPose().mBones[0].mRotation.x);
+        };
+        EXPECT_GT(play(0.01f), 1);
+        EXPECT_NEAR(play(0.6f), playsAtOnce ? 0.6f : 0.5f, 0.05f);
+        EXPECT_EQ(tree.mPlayers.GetCount(), 1u);
+        Remove(record);
+    }
+    ClearAnimationClips();
 }
 
 TEST_F(WorldObjects, SomethingGoesOffInTimeThoughAnotherNeverStops)

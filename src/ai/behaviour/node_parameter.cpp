@@ -119,10 +119,19 @@ void SaveNodeParameter(Stream &stream, const NodeParameter &parameter)
 
 // Values
 
-static EntityObject *FindReferredEntity(const TypedValue &value)
+/// With its class or without.
+static bool GetReferredId(const TypedValue &value, EntityId &outEntity)
 {
     EntityRefValue reference;
-    return value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
+    const bool hasClass = value.GetEntityRefValue(reference);
+    outEntity = hasClass ? reference.mEntity : outEntity;
+    return hasClass || value.GetEntityIdValue(outEntity);
+}
+
+static EntityObject *FindReferredEntity(const TypedValue &value)
+{
+    EntityId entity;
+    return GetReferredId(value, entity) ? FindEntity(entity) : nullptr;
 }
 
 /// From an entity on to its properties, `steps` of them at most.
@@ -286,13 +295,7 @@ bool EvaluateVector(const NodeParameter &parameter, BehaviourTask &task, Vector3
 bool EvaluateEntity(const NodeParameter &parameter, BehaviourTask &task, EntityId &outEntity)
 {
     TypedValue value;
-    EntityRefValue reference;
-    if (!EvaluateParameter(parameter, task, value) || !value.GetEntityRefValue(reference))
-    {
-        return false;
-    }
-    outEntity = reference.mEntity;
-    return true;
+    return EvaluateParameter(parameter, task, value) && GetReferredId(value, outEntity);
 }
 
 bool EvaluateAsset(const NodeParameter &parameter, BehaviourTask &task, NameHash &outName)
@@ -314,8 +317,7 @@ bool EvaluatePosition(const NodeParameter &parameter, BehaviourTask &task, Vecto
     {
         return false;
     }
-    EntityRefValue reference;
-    const EntityObject *entity = value.GetEntityRefValue(reference) ? FindEntity(reference.mEntity) : nullptr;
+    const EntityObject *entity = FindReferredEntity(value);
     return value.GetVector3Value(outPosition) || (entity && entity->GetPosition(outPosition));
 }
 }

@@ -50,11 +50,19 @@ CharacterPerceptionBrain *GetCharacterBrain(const Actor &actor)
 
 // Where it may go
 
+void CharacterNavQueryFilter::Refresh(const Actor &actor)
+{
+    constexpr u32 kNotWhileDown = 0x400;
+    const CharacterType type = actor.GetCharacterType();
+    mAnchor = actor.mFlags.mKeepsToAnchor ? actor.mAnchor : kNoEntity;
+    mForbiddenTypes = (actor.GetPosture() == Posture::Down ? kNotWhileDown : 0) |
+                      (type != CharacterType::Jumper ? u32(NavLinkSniperJump) : 0) |
+                      (type == CharacterType::Big ? u32(NavLinkVault) : 0);
+}
+
 bool CharacterNavQueryFilter::IsInReach(const NavNode &node) const
 {
-    const Actor *actor = FindActor(mActor);
-    const AnchorPoint *anchor =
-        actor && actor->mAnchor != kNoEntity ? GetAnchorPoints().FindClassInstance(actor->mAnchor) : nullptr;
+    const AnchorPoint *anchor = mAnchor != kNoEntity ? GetAnchorPoints().FindClassInstance(mAnchor) : nullptr;
     return !anchor || !anchor->mAnswer || anchor->ContainsPoint(node.mPosition);
 }
 
@@ -65,18 +73,12 @@ bool CharacterNavQueryFilter::AcceptNode(const NavNode &node) const
 
 bool CharacterNavQueryFilter::AcceptLink(const NavLink &link) const
 {
-    constexpr u16 kNotWhileDown = 0x400;
-    if (const Actor *actor = FindActor(mActor))
+    if (link.mTypes & (mForbiddenTypes | mLinkMask))
     {
-        if ((link.mTypes & kNotWhileDown && actor->GetPosture() == Posture::Down) ||
-            (link.mTypes & NavLinkSniperJump && actor->GetCharacterType() != CharacterType::Jumper) ||
-            (link.mTypes & NavLinkVault && actor->GetCharacterType() == CharacterType::Big) ||
-            (GetNavNode(link.mTarget) && !IsInReach(*GetNavNode(link.mTarget))))
-        {
-            return false;
-        }
+        return false;
     }
-    return NavQueryFilter::AcceptLink(link);
+    const NavNode *target = mAnchor != kNoEntity ? GetNavNode(link.mTarget) : nullptr;
+    return !target || IsInReach(*target);
 }
 
 NavQueryFilter *CharacterNavQueryFilter::Clone() const
@@ -86,7 +88,7 @@ NavQueryFilter *CharacterNavQueryFilter::Clone() const
 
 NavQueryFilter &CharacterAiController::GetHostRecord()
 {
-    mFilter.mActor = GetActor().GetId();
+    mFilter.Refresh(GetActor());
     return mFilter;
 }
 
@@ -123,6 +125,17 @@ u32 CharacterAiController::GetTreeId() const
 {
     const u32 tree = AiController::GetTreeId();
     return tree != 0 ? tree : GetActor().mTree;
+}
+
+/// Old data names a tree that another one has replaced.
+void CharacterAiController::StartTree()
+{
+    constexpr u32 kReplaced = 0x835B3095, kReplacement = 0x4F4A5C84;
+    if (GetTreeId() == kReplaced)
+    {
+        mTreeIdOverride = kReplacement;
+    }
+    AiController::StartTree();
 }
 
 void CharacterAiController::ApplyBlueprint(const Blueprint &blueprint)
@@ -235,6 +248,23 @@ void CharacterAiController::Think(f32 step)
     {
         UpdateHeading();
         UpdateAim(step);
+        UpdateGun();
+    }
+}
+
+/// One that has gone, or that somebody else mans, is nothing for him any more.
+void CharacterAiController::UpdateGun()
+{
+    const Actor &actor = GetActor();
+    if (mMemory.mTurret == kNoEntity || mMemory.mTurret == actor.mTurret)
+    {
+        return;
+    }
+    const TurretClient *gun = FindTurretClient(mMemory.mTurret);
+    const EntityId user = gun ? gun->GetOperator() : kNoEntity;
+    if (!gun || (user != kNoEntity && user != actor.GetId()))
+    {
+        mMemory.mTurret = kNoEntity;
     }
 }
 
@@ -354,9 +384,13 @@ EntityId CharacterAiController::GetCurrentTargetId() const
     return focus ? focus->mEntity : kNoEntity;
 }
 
-Vector2 CharacterAiController::GetBurstPause(EntityId) const
+Vector2 CharacterAiController::GetBurstPause(EntityId target) const
 {
-    return mAim.GetBurstPause(GetActor().mTurret != kNoEntity);
+    constexpr f32 kUnknown = 50; // metres
+    const Actor &actor = GetActor();
+    const PhysicalObject *object = FindPhysicalObject(target);
+    return mAim.GetBurstPause(actor.mTurret != kNoEntity,
+                              object ? Length3(object->GetPosition() - actor.GetPosition()) : kUnknown);
 }
 
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)

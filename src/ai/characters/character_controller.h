@@ -34,10 +34,14 @@ struct CharacterNavQueryFilter : NavQueryFilter
     bool AcceptLink(const NavLink &link) const override;
     NavQueryFilter *Clone() const override;
 
-    EntityId mActor = kNoEntity;
+    /// As he is now. It is asked thousands of times for one way, so it keeps what it needs.
+    void Refresh(const Actor &actor);
 
 private:
     bool IsInReach(const NavNode &node) const;
+
+    EntityId mAnchor = kNoEntity; // where he has to stay
+    u32 mForbiddenTypes = 0;      // links that he can't take in his state
 };
 
 class CharacterAiController final : public AiController
@@ -54,6 +58,7 @@ public:
     void Load(Stream &stream) override;
     void Save(Stream &stream) const override;
     u32 GetTreeId() const override;
+    void StartTree() override;
     void OnPause() override;
     void OnActivate() override;
     void OnDeactivate() override;
@@ -109,6 +114,8 @@ public:
         EntityRefValue mSniperPoints[2] = {{kNoEntity, 0x8009}, {kNoEntity, 0x8009}};
         EntityId mPendingSniperPoint = kNoEntity;
         EntityId mTurret = kNoEntity;
+        EntityId mSideOf = kNoEntity; // the partner for whom the next one was chosen
+        f32 mPartnerSide = 0;         // -1 or 1: where there is room beside him
         AssetRefValue mAsset;
         i32 mSavedWord = -1;
     };
@@ -122,6 +129,7 @@ private:
     void SetScriptedTarget(const TargetFilterPayload &filter);
     void UpdateAim(f32 step);
     void UpdateHeading();
+    void UpdateGun();
 
     // First, as the base gets it.
     CharacterAiHost mCharacterHost;

@@ -214,6 +214,23 @@ ActorClient *CharacterAiHost::FindClient() const
     return FindActorClient(mActor.GetId());
 }
 
+HostState CharacterAiHost::GetState() const
+{
+    const HostState state = ObjectAiHost::GetState();
+    return state == kHeldHost && !mIsHolding ? HostState(BodyKind::FrameMoved) : state;
+}
+
+void CharacterAiHost::SetState(HostState state)
+{
+    const bool isLetGo = state != kHeldHost && ObjectAiHost::GetState() == kHeldHost;
+    if (isLetGo && (!mIsHolding || mActor.GetHealth() <= 0))
+    {
+        return; // by the move; the dead stay as they are
+    }
+    mIsHolding = state == kHeldHost;
+    ObjectAiHost::SetState(state);
+}
+
 Vector3 CharacterAiHost::GetAimDirection()
 {
     return mActor.mLookDirection;

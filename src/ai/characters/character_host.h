@@ -59,6 +59,9 @@ public:
     explicit CharacterAiHost(Actor &actor);
 
     Vector3 GetAimDirection() override;
+    // A move may hold the body too. That is its own affair: it doesn't count here, and it isn't let go.
+    HostState GetState() const override;
+    void SetState(HostState state) override;
     void SetLookDirection(const Vector3 &direction) override;
     void LookAt(const Vector3 &point) override;
 
@@ -71,5 +74,6 @@ public:
 
 private:
     Actor &mActor;
+    bool mIsHolding = false; // its body, for the mind
 };
 }

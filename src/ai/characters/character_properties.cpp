@@ -6,10 +6,13 @@
 #include "ai/perception/speech_events.h"
 #include "ai/squads/infantry_squad.h"
 #include "ai/tasks/path_task.h"
+#include "animation/animation_template.h"
 #include "core/maths/curve.h"
+#include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
 #include "entity/classes/nodes/node.h"
+#include "entity/core/entity_lists.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
@@ -159,6 +162,48 @@ bool IsTargetInReach(Controller &controller)
     return !anchor || !controller.GetFocus() || anchor->ContainsPoint(Focus(controller).mPerceivedPosition);
 }
 
+// His partner: whom he helps up, or carries.
+
+/// Beside him, where there is room to kneel, or a step further out, from where he comes. The side stays the same as
+/// long as it is the same partner: he himself stands there by and by. 0 without one.
+Vector3 GetPlaceBesidePartner(Controller &controller, bool isFurtherOut)
+{
+    constexpr f32 kBeside = 1, kFurtherOut = 1.5f; // metres
+    CharacterAiController::Memory &memory = controller.mMemory;
+    const Actor *partner = FindActor(controller.GetActor().mPartner);
+    if (!partner)
+    {
+        return {};
+    }
+    if (memory.mSideOf != partner->GetId() || memory.mPartnerSide == 0)
+    {
+        const Vector3 way = ToLocal(partner->GetOrientation(), controller.GetHostPosition() - partner->GetPosition());
+        const f32 nearer = way.x < 0 ? -1 : 1;
+        memory.mSideOf = partner->GetId();
+        memory.mPartnerSide = partner->IsOffsetClear({nearer * kBeside, 0, 0})    ? nearer
+                              : partner->IsOffsetClear({-nearer * kBeside, 0, 0}) ? -nearer
+                                                                                  : 0;
+    }
+    const f32 distance = isFurtherOut ? kBeside + kFurtherOut : kBeside;
+    return memory.mPartnerSide == 0
+               ? Vector3()
+               : partner->GetPosition() + ToWorld(partner->GetOrientation(), {memory.mPartnerSide * distance, 0, 0});
+}
+
+/// What he has in his hand and is about to throw. Null for nothing.
+const PhysicalObject *FindHeldItem(const Controller &controller)
+{
+    const InventoryCategory *items = controller.GetActor().mItems.FindInventoryCategory(kItemGroup);
+    for (const Item *item : items ? items->GetItems() : Span<Item *const>())
+    {
+        if (item->GetKind() == ItemKind::Thrown && item->mAssociatedEntity != kNoEntity)
+        {
+            return FindPhysicalObject(item->mAssociatedEntity);
+        }
+    }
+    return nullptr;
+}
+
 // Its mounted gun, chosen or manned.
 
 const TurretClient *FindGun(Controller &controller)
@@ -171,6 +216,15 @@ bool IsGunFree(Controller &controller)
     const TurretClient *gun = FindGun(controller);
     const EntityId user = gun ? gun->GetOperator() : kNoEntity;
     return gun && (user == kNoEntity || user == controller.GetActor().GetId());
+}
+
+/// Somebody has left it just now, and may come back.
+bool IsGunBusy(const Controller &controller)
+{
+    const BaseEntity *entity = FindEntity(controller.mMemory.mTurret);
+    const auto *gun = entity && entity->GetClassId() == Turret::kClass ? static_cast<const Turret *>(entity) : nullptr;
+    return gun && gun->GetOperator() != controller.GetActor().GetId() &&
+           gun->GetReleaseTime() > gFrameTimer.mScaledTime;
 }
 
 /// Somewhere ahead of the gun, for who has nobody to shoot at.
@@ -192,6 +246,20 @@ Vector3 GetPlaceBehindGun(Controller &controller)
     constexpr f32 kBehind = 1.5f; // metres
     const TurretClient *gun = FindGun(controller);
     return gun ? gun->GetPosition() - gun->GetHomeRotation().GetForward() * kBehind : Vector3();
+}
+
+/// One that the mind itself has asked for.
+bool IsAnimationPlaying(const Controller &controller)
+{
+    const AiAnimation &animation = controller.GetAnimation();
+    const AnimTemplate *animTemplate =
+        animation.mTemplate != -1 ? FindAnimationTemplate(u32(animation.mTemplate)) : nullptr;
+    return animTemplate && gFrameTimer.mGameClock - animation.mStartTime < GetTemplateDuration(*animTemplate, {});
+}
+
+void AnswerNo(Controller &, TypedValue &outValue)
+{
+    outValue.AssignBoolValue(false);
 }
 
 /// They stop fighting together.
@@ -247,6 +315,13 @@ constexpr Property kProperties[] = {
      }},
     {0x655D70CC, [](Controller &c, TypedValue &out) { out.AssignFloatValue(GetWayLeft(c)); }},
     {0xD31CDA14, [](Controller &c, TypedValue &out) { out.AssignBoolValue(c.GetActor().mPartner != kNoEntity); }},
+    {0x181C9CC1, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBesidePartner(c, false)); }},
+    {0xD5F35748, [](Controller &c, TypedValue &out) { out.AssignVector3Value(GetPlaceBesidePartner(c, true)); }},
+    {0x8D377AFE, [](Controller &c, TypedValue &out) { out.AssignBoolValue(FindHeldItem(c) != nullptr); }},
+    {0x56A54F77,
+     [](Controller &c, TypedValue &out)
+     { out.AssignVector3Value(FindHeldItem(c) ? FindHeldItem(c)->GetPosition() : Vector3()); }},
+    {0x1C3F9D8B, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsAnimationPlaying(c)); }},
     {0x300AE79A,
      [](Controller &c, TypedValue &out)
      { out.AssignFloatValue(GetBlueprintFloat(FindAiBlueprint(c), 0xF6B09A10, 20)); }},
@@ -337,6 +412,7 @@ constexpr Property kProperties[] = {
                              c.mMemory.mSniperPoints[1].mEntity != kNoEntity);
      }},
     {0x8A12F531, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsGunFree(c)); }},
+    {0xA5729363, [](Controller &c, TypedValue &out) { out.AssignBoolValue(IsGunBusy(c)); }},
     {0x2E021CAE,
      [](Controller &c, TypedValue &out)
      { out.AssignVector3Value(FindGun(c) ? FindGun(c)->GetPosition() : Vector3()); }},
@@ -352,6 +428,13 @@ constexpr Property kProperties[] = {
          return isRight;
      }},
     FIELD(0xBA36FA59, mAsset, AssetRef),
+
+    // What trees may ask, and nothing ever sets.
+    {0x5071203F, AnswerNo},
+    {0x63578C9B, AnswerNo},
+    {0x85359C8E, AnswerNo},
+    {0xBCAAA182, AnswerNo},
+    {0xE3841848, AnswerNo},
 };
 #undef FIELD
 

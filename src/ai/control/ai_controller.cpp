@@ -6,6 +6,7 @@
 #include "ai/navigation/nav_filter.h"
 #include "ai/tasks/task_pools.h"
 #include "entity/messages/entity_message.h"
+#include "entity/messages/guidance_orders.h"
 #include "resources/blueprints/blueprints.h"
 
 namespace Kovra
@@ -509,14 +510,6 @@ bool AiController::HandleMessage(const EntityMessage &message)
     case MessageId::PauseAi:
         SetPaused(message);
         return true;
-    case MessageId::GoToGuidanceNode:
-    case MessageId::SkipGuidanceNodes:
-    case MessageId::FollowGuidanceSpline:
-    case MessageId::LeaveGuidanceNode:
-    case MessageId::FinishGuidance:
-    case MessageId::StartTimedMode:
-    case MessageId::ReleaseFromAttractor:
-        return !IsBusy() || DeliverMessage(message);
     case MessageId::EnterGuidanceNode:
     {
         if (!HasFlag(Active))
@@ -540,7 +533,11 @@ bool AiController::HandleMessage(const EntityMessage &message)
     case MessageId::ReplaceBehaviourTree:
         return HandleTreeMessage(message);
     default:
-        return DeliverMessage(message);
+    {
+        // Who isn't led has no use for them.
+        const bool isForFollower = IsGuidanceOrder(message.mId) || message.mId == MessageId::ReleaseFromAttractor;
+        return (isForFollower && !IsBusy()) || DeliverMessage(message);
+    }
     }
 }
 

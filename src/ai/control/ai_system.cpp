@@ -17,6 +17,7 @@ static constexpr f32 kLongestAlert = 60; // seconds
 
 AlertTimer gAlertTimer;
 AiHooks gAiHooks;
+static RandomState sRandom; // when minds look around is nobody else's chance
 
 void StartAi()
 {
@@ -34,6 +35,7 @@ void ShutdownAi()
 void ResetAiForLevel()
 {
     ClearStimuli();
+    sRandom = {};
     for (TickScheduler *scheduler : {&gControllerScheduler, &gBrainScheduler, &gNearbyScheduler})
     {
         scheduler->ResetTickScheduler();
@@ -97,7 +99,6 @@ void UpdateAiSystem()
     }
     Call(gAiHooks.mUpdateStimuli);
     {
-        static RandomState sRandom; // when they look around is nobody else's chance
         const RandomScope scope(sRandom);
         gNearbyScheduler.UpdateTickScheduler();
     }

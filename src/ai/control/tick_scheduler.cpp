@@ -181,11 +181,12 @@ void TickScheduler::UpdateTickScheduler(const TickClock &clock)
     mLastNow = now;
 
     RunDueEntries(clock, start, true);
+    constexpr f32 kBeforeAll = 1e6f;
     for (u32 i = 0; i < mRunSoon.GetCount(); ++i)
     {
         if (Entry *entry = FindEntry(mRunSoon[i]))
         {
-            entry->mNextRun = entry->mHasRun ? entry->mNextRun : -1e30f;
+            entry->mNextRun = entry->mHasRun ? entry->mNextRun : f32(i) - kBeforeAll; // in the order of the requests
         }
     }
     mRunSoon.TruncateArray(0);
@@ -193,21 +194,29 @@ void TickScheduler::UpdateTickScheduler(const TickClock &clock)
     RunEarlyEntries(clock, start, now);
     mIsUpdating = false;
 
-    // In order again, without those that went.
-    DynamicArray<Entry> entries = std::move(mEntries);
-    if (!mEntries.ReserveArray(entries.GetCapacity()))
+    SortEntries();
+}
+
+/// Most are in order already. Those that went leave no gaps.
+void TickScheduler::SortEntries()
+{
+    u32 count = 0;
+    for (u32 i = 0; i < mEntries.GetCount(); ++i)
     {
-        mEntries = std::move(entries);
-        return;
-    }
-    for (Entry &entry : entries)
-    {
-        entry.mHasRun = false;
-        if (!entry.mIsRemoved)
+        Entry entry = mEntries[i];
+        if (entry.mIsRemoved)
         {
-            Insert(entry);
+            continue;
         }
+        entry.mHasRun = false;
+        u32 place = count++;
+        for (; place > 0 && mEntries[place - 1].mNextRun > entry.mNextRun; --place)
+        {
+            mEntries[place] = mEntries[place - 1];
+        }
+        mEntries[place] = entry;
     }
+    mEntries.TruncateArray(count);
 }
 
 void TickScheduler::ResetTickScheduler()

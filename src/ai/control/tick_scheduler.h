@@ -58,6 +58,7 @@ private:
     };
 
     void Insert(const Entry &entry);
+    void SortEntries();
     Entry *FindEntry(i32 handle);
     i32 FindNextEntry() const;
     void RunTickEntry(u32 index, const TickClock &clock, f32 elapsed);

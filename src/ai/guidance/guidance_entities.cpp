@@ -7,6 +7,7 @@
 #include "entity/core/entity_class.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
+#include "entity/messages/guidance_orders.h"
 #include "entity/messages/message_router.h"
 #include "entity/values/typed_value.h"
 #include "game/objects/physical_object.h"
@@ -171,13 +172,6 @@ static bool IsForUsers(MessageId id)
 {
     switch (u32(id))
     {
-    case 58:
-    case 66:
-    case 99:
-    case 100:
-    case 101:
-    case 103:
-    case 105:
     case 106:
     case 110:
     case 120:
@@ -192,7 +186,7 @@ static bool IsForUsers(MessageId id)
     case 151:
         return true;
     default:
-        return false;
+        return IsGuidanceOrder(id);
     }
 }
 
@@ -596,23 +590,10 @@ void GuidanceAttractor::OnDeactivated()
 bool GuidanceAttractor::HandleMessage(const EntityMessage &message)
 {
     const bool wasHandled = mWayTree.HandleMessage(message);
-    switch (message.mId)
+    if (IsGuidanceOrder(message.mId) && mOccupant != kNoEntity)
     {
-    case MessageId::GoToGuidanceNode:
-    case MessageId::SkipGuidanceNodes:
-    case MessageId::FollowGuidanceSpline:
-    case MessageId::LeaveGuidanceNode:
-    case MessageId::FinishGuidance:
-    case MessageId::StartTimedMode:
-    case MessageId::EnterGuidanceNode:
-        if (mOccupant != kNoEntity)
-        {
-            RepostEntityMessage(message, mOccupant, GetId());
-            return true;
-        }
-        break;
-    default:
-        break;
+        RepostEntityMessage(message, mOccupant, GetId());
+        return true;
     }
     return wasHandled || GuidanceNode::HandleMessage(message);
 }

@@ -57,10 +57,18 @@ public:
     void AddUser(EntityId user);
     void RemoveUser(EntityId user);
     void AddComing(i32 count);
+    u32 GetComing() const { return mComing; }
     bool IsAwaited() const { return mComing != 0; }
     Span<const EntityId> GetUsers() const { return {mUsers.GetData(), mUsers.GetCount()}; }
     /// How likely each way on is. Empty: all alike.
     Span<const f32> GetLinkWeights() const;
+
+    /// Nobody walks through who stands there.
+    bool KeepsOthersApart() const { return (mOtherFlags & 0x1) != 0; }
+    /// It may hang above the ground on which one stands.
+    bool IsAboveGround() const { return (mOtherFlags & 0x2) != 0; }
+    /// Metres from which one counts as there. 0: as for any walk.
+    f32 GetArrivalRadius() const { return mOtherFlags & 0x4000 ? mFloat : 0; }
 
     bool IsUsable() const override { return mComing == 0 && OrientedNode::IsUsable(); }
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
@@ -78,9 +86,9 @@ private:
     DynamicArray<f32> mLinkWeights;
     u32 mComing = 0;
     bool mIsWeighted = false;
-    u32 mOtherFlags = 1; // of the record, as the next two
-    u16 mShort = 0xFFFF;
-    f32 mFloat = 0;
+    u32 mOtherFlags = 1;
+    u16 mShort = 0xFFFF; // of the record
+    f32 mFloat = 0;      // the arrival radius
 };
 
 class GuidanceSpline final : public SplineEntity

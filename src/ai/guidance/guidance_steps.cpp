@@ -7,8 +7,11 @@
 #include "animation/animation_template.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "physics/collision/ray_cast.h"
 
 #include <cmath>
@@ -58,10 +61,33 @@ protected:
         }
     }
     bool IsAnimationOver() const { return gFrameTimer.mScaledTime >= mAnimationEnd; }
+    void TransferAnimation(NodeFields &state)
+    {
+        f32 left = mAnimationEnd - gFrameTimer.mScaledTime;
+        state(left);
+        mAnimationEnd = left > 0 ? gFrameTimer.mScaledTime + left : -1;
+    }
     void Face(const Matrix3 &orientation)
     {
         GetController().RequestOrientation(orientation, kRequest);
         GetController().RequestAimDirection(orientation.GetForward(), kRequest);
+    }
+    /// As its animation moves it, or else that way.
+    void KeepMoving(const Vector3 &otherwise)
+    {
+        AiController &agent = GetController();
+        Vector3 velocity;
+        const bool isMoved = agent.GetHost().GetAnimDisplacement(velocity) && Dot3(velocity, velocity) > 0;
+        const Vector3 way = isMoved ? ToWorld(agent.GetHostOrientation(), velocity) : otherwise;
+        if (Dot3(way, way) > 0)
+        {
+            agent.RequestVelocity(way, kRequest);
+        }
+    }
+    static bool WantsToKeepMoving(const EntityMessage &message)
+    {
+        const auto *order = message.GetPayload<FlagPayload>();
+        return order && order->mValue;
     }
     bool FailStep()
     {
@@ -87,7 +113,11 @@ class NodeWaitTask final : public TaskWithState<GuidanceStep, 7>
 public:
     using TaskWithState::TaskWithState;
 
-    void TransferState(NodeFields &state) override { state(mIsActing, mActs, mAnimation, mWait, mTime, mNext); }
+    void TransferState(NodeFields &state) override
+    {
+        state(mIsActing, mActs, mAnimation, mWait, mTime, mNext);
+        TransferAnimation(state);
+    }
 
     void BindDefinition(const BehaviourNode *node) override
     {
@@ -119,6 +149,7 @@ public:
             SetTaskDone(*this);
             return true;
         }
+        GetController().GetHost().SetBodyEnabled(node->KeepsOthersApart());
         Play(mAnimation, true);
         PrepareNext(*node);
         return true;
@@ -166,6 +197,10 @@ public:
         }
         if (message.mId == MessageId::FinishGuidance)
         {
+            if (!HasFlag(Done) && WantsToKeepMoving(message))
+            {
+                KeepMoving({});
+            }
             Finish();
             return true;
         }
@@ -302,11 +337,16 @@ protected:
         {
             const f32 angle = RandomUnitFloat(GetThreadRandom()) * 2 * kPi;
             const f32 distance = RandomUnitFloat(GetThreadRandom()) * mScatter;
-            mGoal = FindGroundBelow(mGoal + Vector3{std::sin(angle), 0, std::cos(angle)} * distance);
+            mGoal += Vector3{std::sin(angle), 0, std::cos(angle)} * distance;
         }
+        mGoal = mScatter > 0 || node.IsAboveGround() ? FindGroundBelow(mGoal) : mGoal;
         mOrientation = MatrixFromQuaternion(node.GetRotation());
         RemoveChildTaskOfType(*this, FollowPathTask::kType);
         FollowPathTask *walk = AddPathTask(*this);
+        if (walk && node.GetArrivalRadius() > 0)
+        {
+            walk->SetArrivalRadius(node.GetArrivalRadius());
+        }
         if (walk && walk->PlanPathToPose(mGoal, mOrientation))
         {
             walk->StartFollowing();
@@ -316,6 +356,21 @@ protected:
             RemoveChildTaskOfType(*this, FollowPathTask::kType);
         }
         return true;
+    }
+
+    /// Somebody else stands there.
+    bool IsGoalTaken() const
+    {
+        constexpr f32 kRoom = 0.8f; // metres
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
+                Length3(actor->GetPosition() - mGoal) < kRoom)
+            {
+                return true;
+            }
+        }
+        return false;
     }
 
     /// True: it is there.
@@ -342,7 +397,10 @@ protected:
             WalkTo(node);
             return false;
         }
-        GetController().SetHostTransform(mGoal, mOrientation, true);
+        if (!IsGoalTaken()) // else it waits beside him
+        {
+            GetController().SetHostTransform(mGoal, mOrientation, true);
+        }
         return true;
     }
 
@@ -365,6 +423,8 @@ public:
     void TransferState(NodeFields &state) override
     {
         state(mAnimation, mTravel, mScatter, mAttempts, mElapsed, mDuration, mDistance, mNextMarker, mKeepsMoving);
+        state(mOffset.x, mOffset.y, mOffset.z);
+        TransferAnimation(state);
     }
 
     void BindDefinition(const BehaviourNode *node) override
@@ -392,8 +452,10 @@ public:
         {
             return FailStep();
         }
+        GetController().GetHost().SetBodyEnabled(spline->mGuideFlags & GuidanceSpline::KeepsOthersApart);
         mElapsed = mDistance = 0;
         mNextMarker = 0;
+        mKeepsMoving &= mTravel != Travel::OnFoot && goal->GetComing() <= 1 && !HoldsWhoComes(*goal);
         if (mTravel == Travel::OnFoot)
         {
             return WalkTo(*goal);
@@ -452,6 +514,10 @@ public:
         }
         if (message.mId == MessageId::FinishGuidance)
         {
+            if (!HasFlag(Done) && mTravel != Travel::OnFoot && WantsToKeepMoving(message))
+            {
+                KeepMoving({});
+            }
             Finish();
             return true;
         }
@@ -466,6 +532,13 @@ private:
         BySpline = 2, // as fast as that says
         OnFoot = 3,   // by its own way
     };
+
+    /// One stops there, unless there is nothing to do.
+    static bool HoldsWhoComes(const GuidanceNode &goal)
+    {
+        const BehaviourNode *root = goal.mTree.FindRoot();
+        return root && (root->mClassId != kStateMachineNodeA || static_cast<const StateMachineNodeA *>(root)->mFlag);
+    }
 
     const GuidanceSpline *FindSpline()
     {
@@ -548,7 +621,7 @@ private:
         }
         if (mKeepsMoving)
         {
-            agent.RequestVelocity(tangent, kRequest);
+            KeepMoving(tangent);
         }
         Finish();
         return left;
@@ -572,6 +645,7 @@ public:
 
     void TransferState(NodeFields &state) override { state(mScatter, mAttempts); }
     f32 GetCarriedTime() const override { return 0; }
+    TaskStatus GetStatus() override { return TaskStatus::Holds; }
 
     void BindDefinition(const BehaviourNode *node) override
     {

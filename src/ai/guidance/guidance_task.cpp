@@ -28,6 +28,20 @@ void GuidanceTask::SetFirstNode(EntityId node, bool isPutThere)
     mIsPutThere = isPutThere;
 }
 
+bool IsLedTo(const AiController &agent, EntityId entity)
+{
+    for (BehaviourTask *task = agent.GetTaskStackTop(); task && agent.IsBusy(); task = task->mNextOnStack)
+    {
+        const BehaviourTask *guidance =
+            task->mType == GuidanceTask::kType ? task : FindChildTaskOfType(*task, GuidanceTask::kType, true);
+        if (guidance && static_cast<const GuidanceTask *>(guidance)->GetCurrentEntity() == entity)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 static void PutFirst(DynamicArray<EntityId> &entities, EntityId entity)
 {
     if (entities.GetCount() < entities.GetCapacity() || entities.GrowArray())

@@ -80,6 +80,9 @@ private:
     bool mSkipsNext = false, mSkipsAll = false;
 };
 
+/// It is led, and is at this entity or on its way along it.
+bool IsLedTo(const AiController &agent, EntityId entity);
+
 /// A step of guidance: what an agent does at one entity.
 class StateMachineTask : public BehaviourTask
 {

@@ -1,4 +1,5 @@
 #include "ai/navigation/nav_store.h"
+#include "ai/navigation/route_search.h"
 #include "core/maths/spline.h"
 #include "core/streams/maths_io.h"
 #include "core/streams/primitives.h"
@@ -236,7 +237,8 @@ bool ReadNavigationGraph(const ChunkHeader &header, Stream &stream)
         node.mLinks = node.mLinkCount ? next : nullptr;
         next += node.mLinkCount;
     }
-    GetNavGraph() = std::move(graph);
+    SetNavGraph(std::move(graph));
+    PrepareSearchRecords();
     return true;
 }
 

@@ -11,14 +11,21 @@ namespace Kovra
 {
 static constexpr i32 kFirstRevision = 100;
 
+Span<const NavNode> gNavNodes;
 static NavGraph sGraph;
 static DynamicArray<u16> sChanged;
 static i32 sRevision = kFirstRevision;
 static f32 sProbeMargin = 0;
 
-NavGraph &GetNavGraph()
+const NavGraph &GetNavGraph()
 {
     return sGraph;
+}
+
+void SetNavGraph(NavGraph &&graph)
+{
+    sGraph = std::move(graph);
+    gNavNodes = {sGraph.mNodes.GetData(), sGraph.mNodes.GetCount()};
 }
 
 i32 GetNavRevision()
@@ -53,20 +60,10 @@ void SetNavProbeMargin(f32 margin)
 
 void ResetNavGraph()
 {
-    sGraph = NavGraph();
+    SetNavGraph(NavGraph());
     sChanged.ClearBuffer();
     sRevision = kFirstRevision;
     sProbeMargin = 0;
-}
-
-const NavNode *GetNavNode(u32 index)
-{
-    return index < sGraph.mNodes.GetCount() ? &sGraph.mNodes[index] : nullptr;
-}
-
-u32 GetNavNodeCount()
-{
-    return sGraph.mNodes.GetCount();
 }
 
 u16 GetNavNodeIndex(const NavNode &node)
@@ -128,8 +125,10 @@ u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter)
 
 void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter)
 {
+    constexpr f32 kOtherLevel = 0.8f; // metres: he has fallen beside the stairs, and no link leads down there
     const NavNode *cached = GetNavNode(node);
-    if (!cached || !filter.AcceptNode(*cached) || cached->mRadius == 0)
+    if (!cached || !filter.AcceptNode(*cached) || cached->mRadius == 0 ||
+        std::fabs(position.y - cached->mPosition.y) > kOtherLevel)
     {
         node = FindNearestNavNode(position, filter);
         return;

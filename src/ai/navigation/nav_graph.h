@@ -48,9 +48,17 @@ struct NavNode
 
 struct NavQueryFilter;
 
+extern Span<const NavNode> gNavNodes; // the level's; nav_store.h has the graph itself
+
 /// Null for an index that is none.
-const NavNode *GetNavNode(u32 index);
-u32 GetNavNodeCount();
+inline const NavNode *GetNavNode(u32 index)
+{
+    return index < gNavNodes.mCount ? &gNavNodes.mData[index] : nullptr;
+}
+inline u32 GetNavNodeCount()
+{
+    return gNavNodes.mCount;
+}
 u16 GetNavNodeIndex(const NavNode &node);
 
 /// kNoNavNode when there is none. Large nodes win over small ones at the same distance.

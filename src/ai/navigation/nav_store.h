@@ -29,7 +29,8 @@ struct NavGraph
 inline constexpr u32 kMostNavNodes = 0xfffe;
 
 /// The level's.
-NavGraph &GetNavGraph();
+const NavGraph &GetNavGraph();
+void SetNavGraph(NavGraph &&graph);
 
 /// Rises with each update that finds links blocked or opened.
 i32 GetNavRevision();

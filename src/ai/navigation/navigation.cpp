@@ -101,6 +101,11 @@ void RemoveRouteJob(NavigationRoute &route)
     RemoveJob(sJobs, route);
 }
 
+u32 GetWaitingRouteCount()
+{
+    return sTrackedJobs.GetCount() + sJobs.GetCount();
+}
+
 void ReleaseRoute(NavigationRoute *route)
 {
     if (route)

@@ -94,6 +94,8 @@ void ReleaseRoute(NavigationRoute *route);
 /// when links that it has seen change. Failed when it is on its way already.
 RouteState SubmitRoute(NavigationRoute &route, bool isTracked = true);
 void RemoveRouteJob(NavigationRoute &route);
+/// Of those that still run.
+u32 GetWaitingRouteCount();
 
 /// Once a frame, before anybody thinks. It takes less than a millisecond, whatever waits.
 void UpdateNavigation();

@@ -25,7 +25,7 @@ static u32 MakeHeapKey(f32 value)
 void SearchRecord::Put(u32 place, u32 key, u32 node)
 {
     mHeap[place] = {key, node};
-    mEntries[node].mHeapPlace = place;
+    mHeapPlaces[node] = static_cast<u16>(place);
 }
 
 void SearchRecord::SiftUp(u32 place, u32 key, u32 node, bool passesEqual)
@@ -71,20 +71,20 @@ u32 SearchRecord::Pop()
     {
         SiftDown(1, last.mKey, last.mNode);
     }
-    mEntries[top].mHeapPlace = 0;
+    mHeapPlaces[top] = 0;
     return top;
 }
 
 void SearchRecord::Reposition(u32 node)
 {
-    SiftUp(mEntries[node].mHeapPlace, MakeHeapKey(mEntries[node].mCost + mEntries[node].mHeuristic), node, false);
+    SiftUp(mHeapPlaces[node], MakeHeapKey(mEntries[node].mCost + mEntries[node].mHeuristic), node, false);
 }
 
 static bool MakeRecord(u32 capacity, SearchRecord &outRecord)
 {
     const u32 words = (capacity + 63) / 64;
-    const size_t size =
-        words * sizeof(u64) + capacity * sizeof(SearchRecord::Entry) + (capacity + 1) * sizeof(SearchRecord::HeapSlot);
+    const size_t size = words * sizeof(u64) + capacity * (sizeof(SearchRecord::Entry) + sizeof(u16)) +
+                        (capacity + 1) * sizeof(SearchRecord::HeapSlot);
     u8 *block = static_cast<u8 *>(AllocHeap(size));
     if (!block)
     {
@@ -93,6 +93,7 @@ static bool MakeRecord(u32 capacity, SearchRecord &outRecord)
     outRecord.mVisited = reinterpret_cast<u64 *>(block);
     outRecord.mEntries = reinterpret_cast<SearchRecord::Entry *>(block + words * sizeof(u64));
     outRecord.mHeap = reinterpret_cast<SearchRecord::HeapSlot *>(outRecord.mEntries + capacity);
+    outRecord.mHeapPlaces = reinterpret_cast<u16 *>(outRecord.mHeap + capacity + 1);
     outRecord.mCapacity = capacity;
     return true;
 }
@@ -134,6 +135,24 @@ void FreeSearchRecords()
     static_cast<void>(sRecords.ReserveArray(kMostRecords));
 }
 
+void PrepareSearchRecords()
+{
+    constexpr u32 kAtOnce = 64;          // a whole garrison is called
+    constexpr u32 kMostMemory = 8 << 20; // bytes
+    constexpr u32 kEach = sizeof(SearchRecord::Entry) + sizeof(SearchRecord::HeapSlot) + sizeof(u16);
+    const u32 nodes = std::max(GetNavNodeCount(), 1u);
+    for (u32 left = std::min(kAtOnce, kMostMemory / (nodes * kEach)); left > 0; --left)
+    {
+        SearchRecord record;
+        if (sRecords.GetCount() == sRecords.GetCapacity() || !MakeRecord(nodes, record))
+        {
+            return;
+        }
+        std::memset(record.mEntries, 0, nodes * kEach); // the system gives memory when it is first written
+        sRecords.AppendToArray(record);
+    }
+}
+
 // What all searches do
 
 bool SearchRoute::BeginSearch()
@@ -147,7 +166,7 @@ bool SearchRoute::BeginSearch()
         return false;
     }
     mRecord->MarkVisited(mStartNode);
-    mRecord->mEntries[mStartNode] = {0, 0, 0, SearchRecord::kNoEntry};
+    mRecord->mEntries[mStartNode] = {0, 0, SearchRecord::kNoEntry};
     return true;
 }
 
@@ -262,25 +281,39 @@ bool PathRoute::ExpandNext()
         std::reverse(mPath->begin(), mPath->end());
         return End(isMade && FinishPath());
     }
-    const f32 cost = mRecord->mEntries[node].mCost;
-    VisitLinks(
-        node,
-        cost,
-        [this](const ExpansionFrame &frame) { return RejectLink(frame); },
-        [&](const ExpansionFrame &frame)
+    SearchRecord &record = *mRecord;
+    const f32 cost = record.mEntries[node].mCost;
+    for (const NavLink &link : gNavNodes.mData[node].GetLinks())
+    {
+        // Most links lead back to where it is cheaper already: they cost nothing more.
+        const u32 target = link.mTarget;
+        if (target >= gNavNodes.mCount)
         {
-            SearchRecord::Entry &entry = mRecord->mEntries[frame.mTarget];
-            const bool isVisited = mRecord->IsVisited(frame.mTarget);
-            const f32 step = isVisited && cost >= entry.mCost ? -1 : LinkCost(frame);
-            if (!(step >= 0) || (isVisited && cost + step >= entry.mCost))
-            {
-                return;
-            }
-            const u32 place = isVisited ? entry.mHeapPlace : 0;
-            entry = {cost + step, Heuristic(frame.mTarget), place, node};
-            mRecord->MarkVisited(frame.mTarget);
-            place ? mRecord->Reposition(frame.mTarget) : mRecord->Push(frame.mTarget);
-        });
+            continue;
+        }
+        SearchRecord::Entry &entry = record.mEntries[target];
+        const bool isVisited = record.IsVisited(target);
+        const ExpansionFrame frame = {node, &link, target, cost};
+        if ((isVisited && cost >= entry.mCost) || RejectLink(frame))
+        {
+            continue;
+        }
+        const f32 total = cost + LinkCost(frame);
+        if (!(total >= cost) || (isVisited && total >= entry.mCost))
+        {
+            continue;
+        }
+        entry = {total, isVisited ? entry.mHeuristic : Heuristic(target), node};
+        if (isVisited && record.mHeapPlaces[target] != 0)
+        {
+            record.Reposition(target);
+        }
+        else
+        {
+            record.MarkVisited(target);
+            record.Push(target);
+        }
+    }
     return true;
 }
 
@@ -437,7 +470,7 @@ bool ExpansionRoute::ExpandNext()
             if (step >= 0)
             {
                 mRecord->MarkVisited(frame.mTarget);
-                mRecord->mEntries[frame.mTarget] = {cost + step, 0, 0, node};
+                mRecord->mEntries[frame.mTarget] = {cost + step, 0, node};
                 mRecord->Push(frame.mTarget);
             }
         });

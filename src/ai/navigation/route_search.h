@@ -16,7 +16,6 @@ struct SearchRecord
     {
         f32 mCost; // from the start
         f32 mHeuristic;
-        u32 mHeapPlace; // 0: not in the heap
         u32 mParent;
     };
     struct HeapSlot
@@ -34,9 +33,10 @@ struct SearchRecord
     /// After its cost has fallen.
     void Reposition(u32 node);
 
-    Entry *mEntries = nullptr; // all four in one block
-    HeapSlot *mHeap = nullptr; // the first slot isn't used
-    u64 *mVisited = nullptr;
+    u64 *mVisited = nullptr; // the others are in the same block
+    Entry *mEntries = nullptr;
+    HeapSlot *mHeap = nullptr;  // the first slot isn't used
+    u16 *mHeapPlaces = nullptr; // of each node that was visited; 0: it isn't there. Apart, as the heap writes them
     u32 mCapacity = 0;
     u32 mHeapSize = 0;
     bool mIsInUse = false;
@@ -50,6 +50,8 @@ private:
 /// Null without memory.
 SearchRecord *AcquireSearchRecord(u32 nodeCount);
 void FreeSearchRecords();
+/// For the level's graph: else many who set off at the same moment would have to wait for their memory.
+void PrepareSearchRecords();
 
 /// Where a search stands when it asks a route something.
 struct ExpansionFrame

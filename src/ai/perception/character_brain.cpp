@@ -3,6 +3,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/squads/squad.h"
 #include "core/streams/primitives.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/core/entity_lists.h"
 #include "entity/messages/entity_message.h"
 #include "entity/values/typed_value.h"
@@ -28,18 +29,28 @@ void CharacterPerceptionBrain::RefreshSettings()
     }
 }
 
+/// It takes the whole pose to know where they are, which is too much for each frame.
+void CharacterPerceptionBrain::FindEyes()
+{
+    const Actor &actor = GetActor();
+    Vector3 eyes;
+    if (GetEntityLocatorTransform(actor.GetId(), BoneName::kEyes, &eyes, nullptr))
+    {
+        mEyeOffset = ToLocal(actor.GetOrientation(), eyes - actor.GetPosition());
+    }
+}
+
 void CharacterPerceptionBrain::RefreshView()
 {
-    constexpr f32 kEyeHeight = 1.2f; // without a model
     const Actor &actor = GetActor();
-    mEye = actor.GetPosition() + kWorldUp * kEyeHeight;
-    GetEntityLocatorTransform(actor.GetId(), BoneName::kEyes, &mEye, nullptr);
+    mEye = actor.GetPosition() + ToWorld(actor.GetOrientation(), mEyeOffset);
     mView = MatrixFromDirection(actor.mLookDirection);
 }
 
 void CharacterPerceptionBrain::Update(f32 step)
 {
     RefreshSettings();
+    FindEyes();
     RefreshView();
     mSeen.Update(step);
     mHeard.Update(step);
@@ -165,7 +176,11 @@ bool CharacterPerceptionBrain::MatchesFilter(EntityId entity) const
     case Team:
         return object && object->GetTeam() == mFilter.mTeam;
     case One:
-        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget);
+    {
+        Squad *squad = GetSquads().FindClassInstance(mFilter.mTarget);
+        return entity == mFilter.mTarget || (player != kNoEntity && player == mFilter.mTarget) ||
+               (squad && squad->FindSquadMember(entity));
+    }
     case NotPlayers:
         return player == kNoEntity;
     case FirstSide:

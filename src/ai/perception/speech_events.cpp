@@ -6,6 +6,7 @@
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
+#include "game/moves/player/player_object.h"
 #include "resources/blueprints/blueprint_queries.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -39,8 +40,7 @@ static bool IsUrgent(u32 event)
 void PlayAiSpeech(Actor &character, u32 event)
 {
     const bool isLast = event == AiSpeech::kDeath || event == AiSpeech::kLastWords;
-    const bool isHeld = gCharacterHooks.mIsProtectedByBulletCam &&
-                        gCharacterHooks.mIsProtectedByBulletCam(character.GetId()) && !isLast;
+    const bool isHeld = IsBulletCamActive() && !isLast; // nobody talks over it
     if (event >= AiSpeech::kCount || character.mPlayer != kNoEntity || isHeld || (!character.IsAlive() && !isLast))
     {
         return;

@@ -17,6 +17,7 @@ namespace AiSpeech
 inline constexpr u32 kHeardCall = 27;
 inline constexpr u32 kFoundBody = 28;
 inline constexpr u32 kCalmsDown = 34;
+inline constexpr u32 kReloads = 36;
 inline constexpr u32 kDeath = 38;
 inline constexpr u32 kLastWords = 47;
 inline constexpr u32 kMissed = 49;

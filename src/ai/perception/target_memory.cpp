@@ -201,21 +201,35 @@ bool CharacterTargetMemory::Reacquire(PerceptionRecord &record, const Frame &fra
     return true;
 }
 
+/// Enemies are forgotten with their lives; friends are found, and remembered where they lie.
+bool CharacterTargetMemory::JudgeBody(PerceptionRecord &record, const Frame &frame, f32 score) const
+{
+    if (!frame.mIsFriend)
+    {
+        return false;
+    }
+    if (score >= mBrain.GetSettings().mThreshold && !IsLineOfSightBlocked(frame))
+    {
+        record.mKind = SeenKind::kDead;
+        record.mScore = record.mAge = record.mAgeC = 0;
+        record.mState = record.mState == PerceptionState::Noticed ? PerceptionState::Perceived : record.mState;
+        record.mCountdown = kNotCounting;
+    }
+    else if (record.mState == PerceptionState::Perceived)
+    {
+        record.mState = PerceptionState::Remembered;
+        record.mScore = score;
+    }
+    return true;
+}
+
 bool CharacterTargetMemory::Judge(PerceptionRecord &record, const Frame &frame) const
 {
     const f32 threshold = mBrain.GetSettings().mThreshold;
     f32 score = Score(frame);
-    if (frame.mIsDead)
+    if (frame.mIsDead || frame.mIsFriend)
     {
-        // Enemies are forgotten with their lives; friends are found.
-        if (frame.mIsFriend && score >= threshold && !IsLineOfSightBlocked(frame))
-        {
-            record.mKind = SeenKind::kDead;
-            record.mScore = record.mAge = record.mAgeC = 0;
-            record.mState = record.mState == PerceptionState::Noticed ? PerceptionState::Perceived : record.mState;
-            record.mCountdown = kNotCounting;
-        }
-        return frame.mIsFriend;
+        return frame.mIsDead && JudgeBody(record, frame, score); // a friend who rose again is nobody to look for
     }
     if (record.mState == PerceptionState::Perceived)
     {
@@ -247,8 +261,8 @@ void CharacterTargetMemory::Update(f32 step)
         const Actor *other = FindActor(record.mEntity);
         const bool isStale = record.mState == PerceptionState::Stale;
         if (!other || (isStale && record.mKind != SeenKind::kDead) ||
-            (forgets && settings.mForgetsSeen < record.mAge) ||
-            (!isStale && other->IsActive() && !Judge(record, LookAt(*other))))
+            (!isStale && other->IsActive() && !Judge(record, LookAt(*other))) ||
+            (forgets && settings.mForgetsSeen < record.mAge))
         {
             mRecords.RemoveArrayElements(i - 1);
             continue;
@@ -263,7 +277,7 @@ void CharacterTargetMemory::Update(f32 step)
     for (const Actor *other : GetActors())
     {
         if (other != &self && other->IsActive() && (other->GetTeam() != self.GetTeam() || other->GetHealth() <= 0) &&
-            !FindRecord(other->GetId()))
+            !FindKnown(other->GetId()))
         {
             Notice(LookAt(*other));
         }
@@ -294,6 +308,13 @@ void CharacterTargetMemory::Track()
 // Who is where
 
 PerceptionRecord *CharacterTargetMemory::FindRecord(EntityId entity)
+{
+    PerceptionRecord *record = FindKnown(entity);
+    const bool isIgnored = record && record->mKind == SeenKind::kDead && mBrain.GetSettings().mIgnoresBodies;
+    return isIgnored ? nullptr : record;
+}
+
+PerceptionRecord *CharacterTargetMemory::FindKnown(EntityId entity)
 {
     for (PerceptionRecord &record : mRecords)
     {
@@ -338,7 +359,7 @@ PerceptionRecord *CharacterTargetMemory::BestRecord()
 
 void CharacterTargetMemory::MergeReportedRecord(const PerceptionRecord &source)
 {
-    PerceptionRecord *known = FindRecord(source.mEntity);
+    PerceptionRecord *known = FindKnown(source.mEntity);
     PerceptionRecord merged = source;
     merged.mScore = 0;
     merged.mStimulusSerial = 0;
@@ -374,7 +395,7 @@ bool CharacterTargetMemory::HandleMessage(const EntityMessage &message)
         {
             return false;
         }
-        PerceptionRecord *known = FindRecord(record.mEntity);
+        PerceptionRecord *known = FindKnown(record.mEntity);
         const u32 serial = known ? known->mSerial : 0;
         known = known ? known : AddRecord(record);
         if (known)

@@ -31,6 +31,7 @@ public:
 private:
     struct Frame;
 
+    PerceptionRecord *FindKnown(EntityId entity);
     Frame LookAt(const Actor &other) const;
     f32 Score(const Frame &frame) const;
     bool IsLineOfSightBlocked(const Frame &frame) const;
@@ -38,6 +39,7 @@ private:
     void Notice(const Frame &frame);
     // False: the record goes.
     bool Judge(PerceptionRecord &record, const Frame &frame) const;
+    bool JudgeBody(PerceptionRecord &record, const Frame &frame, f32 score) const;
     bool Confirm(PerceptionRecord &record, const Frame &frame, f32 score, bool isSeen) const;
     bool Keep(PerceptionRecord &record, const Frame &frame, f32 score) const;
     bool Reacquire(PerceptionRecord &record, const Frame &frame, f32 score, bool isSeen) const;

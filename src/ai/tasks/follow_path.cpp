@@ -234,7 +234,7 @@ bool DefaultPathMover::TurnFirst()
     AiController &controller = mOwner.GetController();
     const Actor *actor = GetControlledActor(controller);
     if (mHasTurned || !actor || controller.HasThreat() || GetTaskValue812(mOwner) > kHurries ||
-        Length3(controller.GetHostVelocity()) > kStanding)
+        Length3(controller.GetHostVelocity()) > kStanding || !GetWalkManner(mOwner, WalkManner::TurnsFirst))
     {
         return false;
     }
@@ -262,7 +262,9 @@ void DefaultPathMover::Steer()
     const Vector3 down = controller.GetHostOrientation().GetDown();
     const Vector3 &last = mOwner.GetFinalFacing();
     constexpr f32 kNearEnd = 2; // metres
-    const Vector3 ahead = !(last == Vector3()) && GetRemaining() < kNearEnd ? last : mDirection;
+    const bool takesPose =
+        !(last == Vector3()) && GetRemaining() < kNearEnd && GetWalkManner(mOwner, WalkManner::TakesPose);
+    const Vector3 ahead = takesPose ? last : mDirection;
     const Vector3 facing = ahead - down * Dot3(ahead, down);
     if (Length3(facing) > 1e-5f)
     {
@@ -274,13 +276,15 @@ void DefaultPathMover::Steer()
 // The task
 
 FollowPathTask::FollowPathTask(AiController &controller)
-    : BehaviourTask(kType, controller), mWalker(new DefaultPathMover(*this)), mLinkMover(new LinkMover(*this))
+    : BehaviourTask(kType, controller), mWalker(new DefaultPathMover(*this)), mLinkMover(new LinkMover(*this)),
+      mLedMover(new LedLinkMover(*this))
 {
 }
 
 FollowPathTask::~FollowPathTask()
 {
     ReleaseRoutes();
+    delete mLedMover;
     delete mLinkMover;
     delete mWalker;
 }
@@ -444,10 +448,11 @@ PathStatus FollowPathTask::Request(NavigationRoute *route)
     return mPathStatus;
 }
 
+/// Somebody's middle is above the floor on which one gets to him.
 PathStatus FollowPathTask::RequestPathTo(const Vector3 &goal)
 {
     Reset();
-    return Request(MakeRoute(goal));
+    return Request(MakeRoute(FindGroundBelow(goal)));
 }
 
 PathStatus FollowPathTask::RequestPathWithRadius(const Vector3 &threat, f32 distance)
@@ -528,7 +533,7 @@ void FollowPathTask::EndFollowing(bool hasSucceeded)
 
 void FollowPathTask::SelectMover()
 {
-    PathMover *next = mLinkMover->CanHandle() ? mLinkMover : mWalker;
+    PathMover *next = mLedMover->CanHandle() ? mLedMover : mLinkMover->CanHandle() ? mLinkMover : mWalker;
     if (next == mMover)
     {
         return;
@@ -545,9 +550,18 @@ void FollowPathTask::SelectMover()
     }
 }
 
+/// Where it is too narrow to step aside.
+static bool IsInPassage(const FollowPathTask &walk)
+{
+    constexpr u16 kPassage = 0x400;
+    const u32 next = walk.GetWaypoint();
+    const NavNode *node = next < walk.GetPath().GetCount() ? GetNavNode(walk.GetPath()[next].mNode) : nullptr;
+    return node && node->mFlags & kPassage && IsPointOnNavNode(*node, walk.GetAgentPosition());
+}
+
 void FollowPathTask::OnTick(f32)
 {
-    if (mPhase == Phase::Following && mMover == mWalker && !IsHeldByMove(GetController()))
+    if (mPhase == Phase::Following && mMover == mWalker && !IsHeldByMove(GetController()) && !IsInPassage(*this))
     {
         mDetour.Update(
             mPath, mWaypoint, GetAgentPosition(), GetController().GetNearbyBodies(), GetController().GetHostRecord());
@@ -581,7 +595,13 @@ bool FollowPathTask::HasArrived() const
     }
     const Vector3 way = mPath[mPath.GetCount() - 1].mPosition - GetAgentPosition();
     const f32 height = GetController().GetSquadRecord().mDistance;
-    return std::fabs(way.y) <= height && way.x * way.x + way.z * way.z <= mArrivalRadius * mArrivalRadius;
+    if (std::fabs(way.y) > height || way.x * way.x + way.z * way.z > mArrivalRadius * mArrivalRadius)
+    {
+        return false;
+    }
+    // Not through a wall. Round somebody it may be longer.
+    constexpr f32 kBends = 0.5f; // metres
+    return GetPathLengthFrom(mPath, ProjectOnPath(mPath, mWaypoint, GetAgentPosition())) <= mArrivalRadius + kBends;
 }
 
 void FollowPathTask::Think(f32 step)

@@ -94,6 +94,15 @@ private:
     bool mHasTurned = false;
 };
 
+/// What a tree may forbid to the walks below it.
+enum class WalkManner : u8
+{
+    TurnsFirst,
+    SlowsDown, // before the end
+    TakesPose, // at the end
+};
+bool GetWalkManner(BehaviourTask &walk, WalkManner manner);
+
 enum class PathStatus : u8
 {
     Failed = 0,
@@ -149,6 +158,7 @@ protected:
     virtual bool HasArrived() const;
     DefaultPathMover *mWalker; // owned
     PathMover *mLinkMover;     // the same
+    PathMover *mLedMover;      // the same
 
 private:
     enum class Phase : u32 // stored

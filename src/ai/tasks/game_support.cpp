@@ -4,6 +4,7 @@
 #include "core/maths/matrix.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -13,8 +14,7 @@
 
 namespace Kovra
 {
-static constexpr f32 kAllyRange = 16;    // metres
-static constexpr f32 kAllyWidth = 0.14f; // sine of half the cone that must be free, as some shots go beside
+static constexpr f32 kAllyRange = 16; // metres
 
 Actor *GetControlledActor(const AiController &controller)
 {
@@ -39,12 +39,13 @@ bool PostToHost(const AiController &controller, EntityMessage *message)
 
 bool GetTargetPoint(EntityId target, Vector3 &outPoint)
 {
-    const PhysicalObject *object = FindPhysicalObject(target);
-    if (object)
+    if (const PhysicalObject *object = FindPhysicalObject(target))
     {
         outPoint = GetEntityMiddlePoint(*object);
+        return true;
     }
-    return object != nullptr;
+    const BaseEntity *mark = FindEntity(target); // to be shot at
+    return mark && mark->GetPosition(outPoint);
 }
 
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
@@ -55,7 +56,8 @@ Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)
 bool IsAllyInView(const AiController &controller, EntityId target)
 {
     const Actor *self = GetControlledActor(controller);
-    if (!self)
+    const CharacterAiController *mind = FindCharacterMind(controller);
+    if (!self || !mind)
     {
         return false;
     }
@@ -72,14 +74,22 @@ bool IsAllyInView(const AiController &controller, EntityId target)
         {
             continue;
         }
+        constexpr f32 kLength = 2; // of a body, however it lies
+        const Vector3 rough = ToLocal(view, other->GetPosition() - eye);
+        const f32 away = Length3(rough);
+        if (rough.z < -kLength || away > kAllyRange + kLength ||
+            __builtin_fabsf(rough.x) > 2 * kLength + away * mind->mAim.mClearCone.x)
+        {
+            continue; // for the exact place his whole pose has to be known
+        }
         const Vector3 way = ToLocal(view, GetEntityMiddlePoint(*other) - eye);
         const f32 distance = Length3(way);
         // Who is near is broader than that.
         constexpr f32 kHalfWidth = 0.5f, kHalfHeight = 0.9f; // metres
-        const f32 width = distance * kAllyWidth;
+        const Vector2 &cone = mind->mAim.mClearCone;         // some shots go beside
         if (way.z > 0 && distance < range && distance < kAllyRange &&
-            __builtin_fabsf(way.x) < std::max(width, kHalfWidth) &&
-            __builtin_fabsf(way.y) < std::max(width, kHalfHeight))
+            __builtin_fabsf(way.x) < std::max(distance * cone.x, kHalfWidth) &&
+            __builtin_fabsf(way.y) < std::max(distance * cone.y, kHalfHeight))
         {
             return true;
         }

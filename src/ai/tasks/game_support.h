@@ -21,6 +21,9 @@ bool GetTargetPoint(EntityId target, Vector3 &outPoint);
 /// Somebody of its own team stands between its weapon and the target.
 bool IsAllyInView(const AiController &controller, EntityId target);
 
+/// One that it has heard, and that can hurt it: whatever else its hands do can wait.
+bool IsGrenadeNear(const AiController &controller);
+
 /// Where somebody stands who leans out of a cover point.
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index);
 

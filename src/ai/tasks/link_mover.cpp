@@ -1,7 +1,10 @@
 #include "ai/tasks/link_mover.h"
 
 #include "ai/control/ai_controller.h"
+#include "ai/guidance/guidance_task.h"
 #include "ai/tasks/game_support.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/entity_message.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/moves/framework/move_requests.h"
@@ -149,5 +152,80 @@ void LinkMover::Update(f32 step)
         mHasBegun = true;
         mTime = 0;
     }
+}
+
+// Guidance
+
+/// The guidance node that stands on a node of the graph. kNoEntity: none.
+static EntityId FindGuide(const NavNode &place)
+{
+    for (const GuidanceNode *node : GetGuidanceNodes())
+    {
+        if (IsEntityLive(*node) && IsPointOnNavNode(place, node->mPosition))
+        {
+            return node->GetId();
+        }
+    }
+    return kNoEntity;
+}
+
+bool LedLinkMover::CanHandle()
+{
+    const NavPath &path = mOwner.GetPath();
+    const u32 next = mOwner.GetWaypoint();
+    for (u32 i = next > 0 ? next - 1 : 0; i <= next && i + 1 < path.GetCount(); ++i)
+    {
+        const NavLink *link = GetPathLink(path[i]);
+        const NavNode *start =
+            link && link->mTypes & NavLinkRestrictive && path[i].mIsNode ? GetNavNode(path[i].mNode) : nullptr;
+        if (start && start->mFlags & NavNode::IsGuidance && IsPointOnNavNode(*start, mOwner.GetAgentPosition()))
+        {
+            mGuide = FindGuide(*start);
+            mStartNode = path[i].mNode;
+            mEndPoint = i + 1;
+            return mGuide != kNoEntity;
+        }
+    }
+    return false;
+}
+
+void LedLinkMover::OnEnter()
+{
+    PathMover::OnEnter();
+    GuidanceNodePayload order{.mNode = mGuide};
+    EntityMessage message;
+    message.mId = MessageId::EnterGuidanceNode;
+    message.mPayload = &order;
+    message.mPayloadSize = sizeof(order);
+    const bool isLed = FindChildTaskOfType(mOwner, GuidanceTask::kType, false) ||
+                       AddChildTask(mOwner, GuidanceTask::kType, &message, true);
+    mStatus |= isLed ? 0 : Error;
+}
+
+void LedLinkMover::Update(f32)
+{
+    const BehaviourTask *guidance = FindChildTaskOfType(mOwner, GuidanceTask::kType, false);
+    if (guidance && !guidance->HasFlag(BehaviourTask::Done))
+    {
+        return;
+    }
+    const NavNode *start = GetNavNode(mStartNode);
+    if (!guidance || guidance->HasFlag(BehaviourTask::Failed) ||
+        (start && IsPointOnNavNode(*start, mOwner.GetAgentPosition())))
+    {
+        mStatus |= Error;
+        if (FindBody(mOwner.GetController()))
+        {
+            mOwner.GetController().GetHostRecord().mLinkMask |= NavLinkRestrictive; // round it from now on
+        }
+        return;
+    }
+    mOwner.SetWaypoint(mEndPoint);
+    mStatus |= Finished;
+}
+
+void LedLinkMover::OnExit()
+{
+    RemoveChildTaskOfType(mOwner, GuidanceTask::kType);
 }
 }

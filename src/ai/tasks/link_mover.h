@@ -29,4 +29,22 @@ private:
     f32 mTime = 0;     // seconds since it began
     bool mHasBegun = false, mFalls = false;
 };
+
+/// Over links that only a guidance entity knows how to cross: it leads the agent there.
+class LedLinkMover final : public PathMover
+{
+public:
+    using PathMover::PathMover;
+
+    bool CanHandle() override;
+    bool CanBeLeft() const override { return false; }
+    void OnEnter() override;
+    void Update(f32 step) override;
+    void OnExit() override;
+
+private:
+    EntityId mGuide = kNoEntity;
+    u16 mStartNode = 0; // of the graph
+    u32 mEndPoint = 0;  // of the path
+};
 }

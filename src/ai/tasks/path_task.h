@@ -44,7 +44,7 @@ inline void UpdateGait(FollowPathTask &walk)
     }
     constexpr f32 kRunsUpTo = 5, kHurriesUpTo = 2.5f; // metres before it
     const f32 urgency = GetTaskValue812(walk);
-    const f32 left = GetPathLengthLeft(walk);
+    const f32 left = GetWalkManner(walk, WalkManner::SlowsDown) ? GetPathLengthLeft(walk) : 1e30f;
     const SpeedClass gait = urgency < 0.05f || left < kHurriesUpTo                       ? SpeedClass::Slow
                             : urgency > 0.95f && left >= kRunsUpTo && !IsPathSteep(walk) ? SpeedClass::Sprint
                                                                                          : SpeedClass::Medium;

@@ -151,6 +151,7 @@ public:
     void PlayIdlePose(const PoseClips &clips, AnimationBlendNode *parent, bool keepPosition);
     /// Another place in its idle clips.
     void RerollAnimationVariation();
+    f32 GetVariationPlace() const { return mRandomPhase; }
 
 private:
     friend class StanceSets;
@@ -172,8 +173,9 @@ private:
     void PlayBlendedFlinch(AnimationBlendNode *group, const char *region, const Vector3 &direction, f32 weight);
     void PlayBodyHit(bool forced);
     void PlayHandPoses();
-    NameHash ChooseDirectionalHitClip(const char *region, const Vector3 &direction, bool ofDeath,
-                                      bool swapsSides) const;
+    NameHash ChooseDirectionalHitClip(const char *region, const Vector3 &direction, bool ofDeath, bool swapsSides,
+                                      bool isRunning = false) const;
+    NameHash ChooseLegsHitClip(const Vector3 &direction) const;
     NameHash ChooseHealthHitClip(const char *region) const;
     void UpdateSlowDown(f32 dt);
     void UpdateFace(f32 dt);

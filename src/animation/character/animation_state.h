@@ -15,6 +15,7 @@ struct CharacterAnimationState
     bool mIsAiDriven = false;
     bool mIsPlayerControlled = false; // on this machine
     bool mIsSimulatedHere = true;
+    bool mIsInCompany = false; // several players fight on its side or against it
     NameHash mPoseTable = 0;
     u32 mCharacterType = 9;       // stored number of its kind
     f32 mSlowDownDuration = 0.8f; // seconds, after a hit

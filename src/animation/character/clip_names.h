@@ -51,6 +51,9 @@ namespace ClipSetKey
 inline constexpr NameHash kHandsPose = HashName("HandsPose");
 /// A list of versions: the whole body shakes, on top of the flinches.
 inline constexpr NameHash kBodyHit = HashName("BodyHit");
+/// Where players fight together, a list of versions for the legs, and with ".Instead01" and so on the clips that they
+/// take the place of.
+inline constexpr NameHash kLegsInCompany = HashName("Legs.InCompany");
 /// Lists of versions: "Torso.FrontHit", "Head.BackHit", "Legs.LeftHit", "Arms.RightHit". Of death clips also
 /// "Blast.FrontHit" and so on.
 /// Single clips: "Torso.HealthPercent.20" to ".100", and of death clips "Default" and "Fall".

@@ -4,7 +4,7 @@
 #include "animation/character/clip_names.h"
 #include "core/maths/random.h"
 #include "core/text/format.h"
-#include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/blueprint_queries.h"
 
 #include <algorithm>
 #include <cmath>
@@ -79,9 +79,10 @@ bool CharacterAnimationController::IsFlinching() const
            (mTorsoFlinch && FindBlendNode(mTree, mTorsoFlinch));
 }
 
-/// The side on which a hit in this direction lands.
+/// The side on which a hit in this direction lands. swapsSides: where it lands between two, also the other one. Who
+/// runs stumbles ahead then.
 NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *region, const Vector3 &direction,
-                                                                bool ofDeath, bool swapsSides) const
+                                                                bool ofDeath, bool swapsSides, bool isRunning) const
 {
     const Blueprint *set = FindBlueprint(kClipSetCategory, GetClipSet(ofDeath));
     const Vector3 forward = LevelDirection(mState.mOrientation.GetForward());
@@ -90,8 +91,34 @@ NameHash CharacterAnimationController::ChooseDirectionalHitClip(const char *regi
     const bool isBetween = std::fabs(along) > 0.5f && std::fabs(along) < 0.8660254f;
     const bool isSwapped = swapsSides && isBetween && RandomIntInRange(0, 1) == 1;
     const bool isEnd = (std::fabs(along) > kCos45) != isSwapped;
-    const char *side = isEnd ? (along > 0 && !isSwapped ? ".BackHit" : ".FrontHit") : isLeft ? ".LeftHit" : ".RightHit";
+    const bool isBack = isSwapped ? isRunning : along > 0;
+    const char *side = isEnd ? (isBack ? ".BackHit" : ".FrontHit") : isLeft ? ".LeftHit" : ".RightHit";
     return ChooseClipVersion(set, (Key(region) + side).mHash);
+}
+
+/// Whoever runs stumbles over his own speed, wherever he was hit.
+NameHash CharacterAnimationController::ChooseLegsHitClip(const Vector3 &direction) const
+{
+    const Vector3 way = LevelDirection(mState.mVelocity);
+    const bool isRunning = mState.mIsAiDriven && mState.mSpeed >= PoseSpeed::Medium && Dot3(way, way) > 0;
+    const NameHash clip =
+        ChooseDirectionalHitClip("Legs", isRunning ? -way : direction, false, mState.mIsAiDriven, isRunning);
+    if (!mState.mIsInCompany)
+    {
+        return clip;
+    }
+    const Blueprint *set = FindBlueprint(kClipSetCategory, GetClipSet(false));
+    bool isReplaced = false;
+    EnumerateIndexedAttributes(set,
+                               HashNameContinue(ClipSetKey::kLegsInCompany, ".Instead"),
+                               2,
+                               [&](u32, NameHash, const AttributeValue &value)
+                               {
+                                   isReplaced = value.mHash == clip;
+                                   return !isReplaced;
+                               });
+    const NameHash other = isReplaced ? ChooseClipVersion(set, ClipSetKey::kLegsInCompany) : 0;
+    return other != 0 ? other : clip;
 }
 
 /// The big ones show how much is left of them.
@@ -265,13 +292,14 @@ bool CharacterAnimationController::PlayHitReaction(const CharacterHit &hit, bool
         flinch("Arms", mArmsFlinch, "ArmsFlinchGroup", direction);
     }
     const bool hasLegsFlinch = mLegsFlinch && FindBlendNode(mTree, mLegsFlinch);
-    if (!hasLegsFlinch && (staggers || (!isStrong && !mState.mIsPlayerControlled && feels("Legs", false))))
+    const bool standsFree = !mState.mIsPlayerControlled && !mState.mIsMounted;
+    if (!hasLegsFlinch && (staggers || (!isStrong && standsFree && feels("Legs", false))))
     {
         AnimationBlendNode *group = GetFlinchGroup(mLegsFlinch, "LegsFlinchGroup", kLegsPriority);
         const bool isMoving = mState.mIsAiDriven && mState.mSpeed != PoseSpeed::Idle;
-        const NameHash clip =
-            fromHealth ? ChooseHealthHitClip("Legs")
-                       : ChooseDirectionalHitClip("Legs", staggers ? random : direction, false, mState.mIsAiDriven);
+        const NameHash clip = fromHealth ? ChooseHealthHitClip("Legs")
+                              : staggers ? ChooseDirectionalHitClip("Legs", random, false, false)
+                                         : ChooseLegsHitClip(direction);
         PlayFlinch(group,
                    clip,
                    1,

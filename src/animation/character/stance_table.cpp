@@ -401,6 +401,13 @@ const PoseTableEntry *LookupPoseEntry(NameHash key, u32 aim, u32 stance, u32 spe
                  : nullptr;
 }
 
+const PoseClips *FindPoseClips(NameHash table, const u32 (&key)[5])
+{
+    const PoseTableEntry *entry = LookupPoseEntry(table, key[1], key[2], key[0]);
+    const PoseEntryGroup *group = entry && key[3] < entry->mGroupCount ? entry->mGroups[key[3]] : nullptr;
+    return group && key[4] < group->mItemCount ? &group->mItems[key[4]].mClips : entry ? &entry->mClips : nullptr;
+}
+
 const char *GetStanceName(u32 stance, bool coverAsPlain)
 {
     static constexpr const char *kNames[kPoseStances] = {"Stand",

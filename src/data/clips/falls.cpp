@@ -21,11 +21,13 @@ struct Region
 {
     const char *mName;
     f32 mTrunk, mHead, mArms, mHips, mKnees;
+    bool mIsAcross = false; // only from the sides
 };
 constexpr Region kRegions[] = {{"torso", 1, 1, 0.4f, 1, 0.2f},
                                {"head", 0.45f, -1.5f, 0.2f, 0.3f, 0},
                                {"arms", 0.7f, 0.5f, 1.6f, 0.3f, 0},
-                               {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f}};
+                               {"legs", 0.5f, 0.4f, 0.3f, 1.2f, 1.7f},
+                               {"stumble", 0.3f, 0.3f, 0.2f, 0.7f, 0.9f, true}};
 }
 
 static void AddFlinches(const BodyPlan &plan, const std::string &figure, const BodyStance &still,
@@ -33,15 +35,22 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const B
 {
     constexpr f32 kSeconds = 0.55f;
     constexpr u32 kPoses = 17;
-    const BodyPose below = FindPose(plan, still);
+    constexpr f32 kUpright[kPoses] = {};
+    constexpr f32 kStep = kSeconds / (kPoses - 1);
+    BodyPose below[2] = {FindPose(plan, still), FindPose(plan, still)};
+    MoveCoat(plan, below, {kUpright, 2}, kStep, {}, false);
     for (const Region &region : kRegions)
     {
         for (const Side &side : kSides)
         {
+            if (region.mIsAcross && side.mRight == 0)
+            {
+                continue;
+            }
             MadeClip clip = {.mName = figure + "_hit_" + region.mName + "_" + side.mName,
                              .mKind = ClipKind::Added,
                              .mSeconds = kSeconds,
-                             .mBelow = {below}};
+                             .mBelow = {below[1]}};
             for (u32 i = 0; i < kPoses; ++i)
             {
                 const f32 time = static_cast<f32>(i) / (kPoses - 1);
@@ -73,18 +82,25 @@ static void AddFlinches(const BodyPlan &plan, const std::string &figure, const B
                 }
                 clip.mPoses.push_back(FindPose(plan, stance, &clip.mFaults));
             }
+            MoveCoat(plan, {clip.mPoses.data(), kPoses}, kUpright, kStep, {}, false); // his knees come through it else
             clip.mSounds = {{0.05f, "pain", ""}};
             clips.push_back(std::move(clip));
         }
     }
 }
 
-/// Hands that have let go.
-static void OpenHands(BodyStance &stance, const ArmStance &left, const ArmStance &right)
+/// Hands that have let go. Who had a rifle keeps it in the right one.
+static void OpenHands(BodyStance &stance, const ArmStance &left, const ArmStance &right, const Spot &rifle,
+                      const Turn &rifleTurn)
 {
+    const f32 hold = stance.mArms[1].mHold;
     stance.mArms[0] = left;
     stance.mArms[1] = right;
-    stance.mArms[0].mHold = stance.mArms[1].mHold = 0;
+    stance.mArms[0].mHold = 0;
+    stance.mArms[1].mHold = hold;
+    stance.mAtShoulder = 0;
+    stance.mRifle = rifle;
+    stance.mRifleTurn = rifleTurn;
 }
 
 static void AddDeath(const BodyPlan &plan, const std::string &name, f32 seconds, f32 landsAt,
@@ -115,7 +131,9 @@ static BodyStance LieOnBack(const BodyStance &still)
     lying.mFeet[1] = {.mRight = 0.17f, .mForward = 0.05f, .mPitch = 30, .mYaw = 26, .mKneeOut = 0.9f};
     OpenHands(lying,
               {.mForward = -8, .mOut = 66, .mBend = 42, .mInwards = -86, .mCurl = 40},
-              {.mForward = 0, .mOut = 34, .mBend = 74, .mInwards = 62, .mCurl = 45});
+              {.mForward = 0, .mOut = 34, .mBend = 74, .mInwards = 62, .mCurl = 45},
+              {0.4f, 0.89f, 0.06f},
+              {-88, 12, 0});
     return lying;
 }
 
@@ -137,7 +155,9 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Bod
         reeling.mLooseNeck = 0.5f;
         OpenHands(reeling,
                   {.mForward = 62, .mOut = 34, .mBend = 66, .mInwards = 10, .mCurl = 18},
-                  {.mForward = 48, .mOut = 42, .mBend = 72, .mInwards = 10, .mCurl = 18});
+                  {.mForward = 48, .mOut = 42, .mBend = 72, .mInwards = 10, .mCurl = 18},
+                  {0.3f, 1.22f, 0.24f},
+                  {8, 30, 0});
         BodyStance falling = reeling;
         falling.mHips = {0, 0.5f, -0.5f};
         falling.mHipsTurn = {46, 8, 0};
@@ -145,6 +165,8 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Bod
         falling.mFeet[1] = {.mRight = 0.16f, .mForward = -0.12f, .mPitch = 0, .mYaw = 22, .mKneeOut = 0.5f};
         falling.mArms[0].mForward = 84;
         falling.mArms[1].mForward = 70;
+        falling.mRifle = {0.34f, 1.15f, 0.14f};
+        falling.mRifleTurn = {-30, 34, 0};
         const BodyStance lying = LieOnBack(still);
         BodyStance bounced = lying;
         bounced.mHips.mUp += 0.03f;
@@ -179,7 +201,9 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Bod
         knees.mLook = {-40, 0, 8};
         OpenHands(knees,
                   {.mForward = 26, .mOut = 12, .mBend = 46, .mInwards = 34, .mCurl = 30},
-                  {.mForward = 10, .mOut = 14, .mBend = 24, .mInwards = 30, .mCurl = 30});
+                  {.mForward = 10, .mOut = 14, .mBend = 24, .mInwards = 30, .mCurl = 30},
+                  {0.27f, 1.0f, 0.2f},
+                  {-42, 12, 0});
         BodyStance swaying = knees;
         swaying.mHips.mForward += 0.05f;
         swaying.mHipsTurn.mPitch = -16;
@@ -197,7 +221,9 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Bod
         lying.mFeet[1] = {.mRight = 0.16f, .mForward = -0.42f, .mPitch = -122, .mYaw = 22, .mKneeOut = 0.9f};
         OpenHands(lying,
                   {.mForward = 4, .mOut = 112, .mBend = 70, .mInwards = -88, .mCurl = 40},
-                  {.mForward = 4, .mOut = 30, .mBend = 24, .mInwards = 80, .mCurl = 45});
+                  {.mForward = 4, .mOut = 30, .mBend = 24, .mInwards = 80, .mCurl = 45},
+                  {0.36f, 1.0f, 0.07f},
+                  {-86, 10, 0});
         AddDeath(plan,
                  figure + "_death_forward",
                  1.8f,
@@ -219,7 +245,9 @@ static void AddDeaths(const BodyPlan &plan, const std::string &figure, const Bod
         turning.mLooseNeck = 0.6f;
         OpenHands(turning,
                   {.mForward = 44, .mOut = 40, .mBend = 50, .mInwards = 20, .mCurl = 25},
-                  {.mForward = -12, .mOut = 42, .mBend = 40, .mInwards = 20, .mCurl = 25});
+                  {.mForward = -12, .mOut = 42, .mBend = 40, .mInwards = 20, .mCurl = 25},
+                  {0.32f, 1.08f, 0.14f},
+                  {-30, 32, 0});
         BodyStance lying = LieOnBack(still);
         lying.mHips = {0.16f, 0.125f, -0.46f};
         lying.mHipsTurn = {84, 42, 0};

@@ -68,6 +68,21 @@ static void AddScopePictures(ChunkFileWriter &file)
     focus.AddLayer<DepthOfFieldLayer>().mBlurSpread = 4;
     WriteScreenEffectSetChunk(file, kFocusPicture, focus);
 
+    // A quarter of the first and half of the second is the most that he sees of them.
+    ScreenEffectSet narrow;
+    narrow.mIsExclusive = false;
+    narrow.mPriority = 5;
+    RadialBlurLayer &borders = narrow.AddLayer<RadialBlurLayer>();
+    borders.mStrength = 100;
+    borders.mLength = 40;
+    WriteScreenEffectSetChunk(file, kNarrowPicture, narrow);
+
+    ScreenEffectSet pale;
+    pale.mIsExclusive = false;
+    pale.mPriority = 5;
+    pale.AddLayer<DesaturateTintLayer>().mStrength = 100;
+    WriteScreenEffectSetChunk(file, kPalePicture, pale);
+
     ScreenEffectSet zoom;
     zoom.mIsExclusive = false;
     zoom.mPriority = 4;

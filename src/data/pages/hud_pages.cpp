@@ -300,7 +300,7 @@ static void AddObjectives(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
-    AddSign(clock, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
+    AddSign(clock, MakeCentredPlace(6, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
 }
 
 /// Signs at the places to go to. Their command fades them.
@@ -691,6 +691,7 @@ static void AddPromptData(DataSet &data)
                              {11, "Prompt.Emerge"},
                              {12, "Prompt.LeaveCover"},
                              {13, "Prompt.CancelItem"},
+                             {14, "Prompt.ReloadSooner"},
                              {27, "Prompt.HoldBreath"},
                              {70, "Prompt.Concentrate"},
                              {71, "Prompt.BreatheOut"},

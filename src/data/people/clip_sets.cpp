@@ -217,6 +217,8 @@ public:
     }
     void Add(const std::string &key, const char *clip) { Add(HashName(key.c_str()), clip); }
 
+    void Add(const BlueprintAttributeData &attribute) { mAttributes.push_back(attribute); }
+
     void Refer(NameHash key, NameHash blueprint)
     {
         BlueprintAttributeData attribute = BlueprintAttributeData::Hash("", blueprint);
@@ -269,6 +271,13 @@ static void AddHits(ClipList &moves, ClipList &deaths)
         deaths.Add(std::string("Blast") + side.mKey + ".Anim1", side.mDeath);
     }
     moves.Add("BodyHit.Anim1", "hit_torso_front");
+    // Several players hit more often, so the knees give way less.
+    moves.Add(BlueprintAttributeData::Integer("Legs.InCompany.NumberOfVersions", 2));
+    moves.Add("Legs.InCompany.Anim1", "hit_stumble_left");
+    moves.Add("Legs.InCompany.Anim2", "hit_stumble_right");
+    moves.Add("Legs.InCompany.Instead01", "hit_legs_front");
+    moves.Add("Legs.InCompany.Instead02", "hit_legs_left");
+    moves.Add("Legs.InCompany.Instead03", "hit_legs_right");
     deaths.Add(ClipSetKey::kDefault, "death_backward");
     deaths.Add(ClipSetKey::kFall, "death_forward");
 }

@@ -246,6 +246,7 @@ static constexpr TextRow kMenuTexts[] = {
     {"Stance.NoRoomToStand", {u"No room to stand up", u"Pas la place de se lever", u"Non c’è spazio per alzarsi", u"Kein Platz zum Aufstehen", u"No hay sitio para levantarse"}},
     {"Stance.NoRoomToCrouch", {u"No room to get up", u"Pas la place de se redresser", u"Non c’è spazio per tirarsi su", u"Kein Platz zum Aufrichten", u"No hay sitio para incorporarse"}},
     {"Stance.NoRoomToLie", {u"No room to lie down", u"Pas la place de se coucher", u"Non c’è spazio per sdraiarsi", u"Kein Platz zum Hinlegen", u"No hay sitio para tumbarse"}},
+    {"Prompt.ReloadSooner", {u"\uE83A  Reload before the last shot", u"\uE83A  Rechargez avant le dernier coup", u"\uE83A  Ricarica prima dell’ultimo colpo", u"\uE83A  Vor dem letzten Schuss nachladen", u"\uE83A  Recarga antes del último disparo"}},
     {"Prompt.HoldBreath", {u"\uE846  Hold your breath", u"\uE846  Retenir son souffle", u"\uE846  Trattieni il respiro", u"\uE846  Luft anhalten", u"\uE846  Contener la respiración"}},
     {"Prompt.Concentrate", {u"\uE846  Hold your breath and concentrate", u"\uE846  Retenir son souffle et se concentrer", u"\uE846  Trattieni il respiro e concentrati", u"\uE846  Luft anhalten und konzentrieren", u"\uE846  Contener la respiración y concentrarse"}},
     {"Prompt.BreatheOut", {u"\uE846  Breathe out", u"\uE846  Expirer", u"\uE846  Espira", u"\uE846  Ausatmen", u"\uE846  Exhalar"}},

@@ -12,6 +12,7 @@
 #include "frontend/hud/map_view.h"
 #include "frontend/hud/match_notices.h"
 #include "frontend/hud/noise_meter.h"
+#include "frontend/hud/objective_markers.h"
 #include "frontend/hud/objective_panel.h"
 #include "frontend/hud/player_hud.h"
 #include "frontend/hud/prompts.h"
@@ -56,6 +57,17 @@ void ShowHUDTemporarily()
     {
         gHUD.mShowsWeapon = true;
         sHUD->RestartWeaponTimer();
+    }
+}
+
+void PulseHudMarkers()
+{
+    if (sHUD)
+    {
+        GetObjectivePanel().ShowAll();
+        ShowHUDTemporarily();
+        ShowAllSupplies();
+        PulsePlaceSigns();
     }
 }
 
@@ -262,18 +274,12 @@ static void ShowRevival(const ActorClient &character)
         gHUD.mShowsRevival ? ClampToUnit(1 - std::max(lying->mReviveTimeLeft, 0.0f) / lying->mReviveDuration) : 0;
 }
 
-/// A short press reminds him of what he has to do, and where. While he holds the key he sees the map.
+/// While he holds the key he sees the map.
 static void ShowObjectives(const ActorClient &character, const HUDFrame &frame)
 {
     constexpr f32 kMapDelay = 0.25f; // seconds
     static f32 sHeldTime;
     const PlayerController *controls = frame.mIsPlaying ? character.GetPlayerController() : nullptr;
-    if (controls && controls->IsPressed(PlayerAction::ShowMarkers))
-    {
-        GetObjectivePanel().ShowAll();
-        ShowHUDTemporarily();
-        ShowAllSupplies();
-    }
     const bool isHeld = controls && controls->IsHeld(PlayerAction::Objectives) && character.IsAlive();
     sHeldTime = isHeld ? sHeldTime + frame.mTime : 0;
     UpdateMap(sHeldTime >= kMapDelay);

@@ -26,6 +26,9 @@ void ResetHUD();
 /// Shows the weapon and its rounds.
 void ShowHUDTemporarily();
 
+/// The player asks what he has to do, and where.
+void PulseHudMarkers();
+
 /// It has been up for a while.
 bool IsHUDShowing();
 }

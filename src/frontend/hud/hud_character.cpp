@@ -113,7 +113,9 @@ HUDCharacter DescribeCharacter(const ActorClient &character)
                           meter->CanFocus(),
                           meter->IsHoldingBreath(),
                           meter->IsFocused(),
-                          meter->GetHoldTime()};
+                          meter->GetHoldTime(),
+                          meter->GetSightWidth(),
+                          meter->GetSightColour()};
     }
     return result;
 }

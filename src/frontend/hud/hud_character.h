@@ -56,6 +56,7 @@ struct HUDCharacter
         bool mCanHold = false, mCanFocus = false;
         bool mIsHeld = false, mIsFocused = false;
         f32 mHoldTime = 0;
+        f32 mSightWidth = 1, mSightColour = 1; // less while he concentrates
     } mBreath;
 
     bool mIsWindy = false;

@@ -26,6 +26,8 @@ static constexpr NameHash kDowned = HashName(kDownedPicture);
 static constexpr NameHash kSplatter = HashName(kSplatterPicture);
 static constexpr NameHash kFocus = HashName(kFocusPicture);
 static constexpr NameHash kZoom = HashName(kZoomPicture);
+static constexpr NameHash kNarrow = HashName(kNarrowPicture);
+static constexpr NameHash kPale = HashName(kPalePicture);
 
 static ScreenEffectStack *sStack;
 static f32 sFocusDistance; // metres; 0: the eye has just come to the scope
@@ -60,7 +62,10 @@ void UpdateHealthEffects(const HUDCharacter &character, f32 seconds)
 {
     constexpr f32 kThreshold = 0.4f; // of his health
     constexpr f32 kFadeTime = 0.4f;
-    if (IsBulletCamActive())
+    const bool isHisView = !IsBulletCamActive();
+    KeepScreenEffect(kNarrow, isHisView ? 1 - character.mBreath.mSightWidth : 0, 0);
+    KeepScreenEffect(kPale, isHisView ? 1 - character.mBreath.mSightColour : 0, 0);
+    if (!isHisView)
     {
         KeepScreenEffect(kSplatter, gHUD.mSplatter, 0);
         gHUD.mSplatter = std::max(gHUD.mSplatter - seconds, 0.0f);

@@ -16,8 +16,10 @@ struct HUDCharacter;
 // Sets of layers that data holds for it, beside Names::kLowHealthPicture.
 inline constexpr const char *kHitPicture = "Picture.Hit";
 inline constexpr const char *kDownedPicture = "Picture.Downed";
-inline constexpr const char *kFocusPicture = "Picture.Focus"; // through scopes; the HUD sets its distances
-inline constexpr const char *kZoomPicture = "Picture.Zoom";   // while a scope's view grows or shrinks
+inline constexpr const char *kFocusPicture = "Picture.Focus";   // through scopes; the HUD sets its distances
+inline constexpr const char *kZoomPicture = "Picture.Zoom";     // while a scope's view grows or shrinks
+inline constexpr const char *kNarrowPicture = "Picture.Narrow"; // while he holds his breath and concentrates
+inline constexpr const char *kPalePicture = "Picture.Pale";     // the same
 inline constexpr const char *kBulletPicture = "Picture.Bullet";
 inline constexpr const char *kSplatterPicture = "Picture.Splatter"; // on the lens of the bullet camera
 

@@ -41,9 +41,27 @@ Rect GetMarkerArea(const Vector2 &picture)
     return {{kMargin * unit, kMargin * unit}, {picture.x - kMargin * unit, picture.y - kLowerMargin * unit}};
 }
 
+static f32 sPulseStart = -1; // in the game's time
+
+void PulsePlaceSigns()
+{
+    sPulseStart = gFrameTimer.mScaledTime;
+}
+
+/// Twice larger and smaller, so that the eye finds them.
+static f32 GetPulse()
+{
+    constexpr f32 kBeat = 0.4f, kBeatCount = 2; // seconds
+    constexpr f32 kGrowth = 0.25f;
+    sPulseStart = sPulseStart <= gFrameTimer.mScaledTime ? sPulseStart : -1; // the time has begun anew
+    const f32 beats = (gFrameTimer.mScaledTime - sPulseStart) / kBeat;
+    const bool isOn = sPulseStart >= 0 && beats < kBeatCount;
+    return isOn ? 1 + kGrowth * std::fabs(std::sin(beats * kPi)) : 1;
+}
+
 void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha)
 {
-    const Vector2 size = GetRectSize(sign.GetRect());
+    const Vector2 size = GetRectSize(sign.GetRect()) * GetPulse();
     Vector4 colour = sign.mColour;
     colour.w *= alpha;
     OverlayQuad quad;

@@ -15,6 +15,8 @@ Rect GetMarkerArea(const Vector2 &picture);
 
 // What other signs of places are drawn with. Angle: clockwise, in radians.
 void DrawPlaceSign(const ImageElement &sign, const Vector2 &middle, f32 angle, f32 alpha);
+/// All of them catch the eye for a moment.
+void PulsePlaceSigns();
 /// Of a place beyond the picture. Beside signs that stand there. False when another arrow already says the same.
 bool DrawBorderArrow(const ImageElement &arrow, const Vector2 &middle, f32 angle, f32 alpha);
 /// child: the text of the element that shows it.

@@ -13,12 +13,16 @@
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace Kovra
 {
 static constexpr i32 kFirstWithoutData = 31, kLastWithoutData = 45;
 static constexpr i32 kSpecialInformation = 69;
 
 static HUDPromptManager sPrompts;
+static bool sIsHintKnown[static_cast<u32>(PromptId::Finished)]; // since the program has started
 
 HUDPromptManager &GetHUDPrompts()
 {
@@ -118,6 +122,15 @@ void HUDPromptManager::OfferAction(PromptId id, bool isPossible)
     else if (const HUDPrompt prompt{.mId = id}; !IsThere(mActions, prompt))
     {
         AddPrompt(prompt);
+    }
+}
+
+void HUDPromptManager::ShowHintMessage(PromptId id)
+{
+    if (id >= PromptId::Reload && id < PromptId::Finished && !sIsHintKnown[static_cast<u32>(id)])
+    {
+        sIsHintKnown[static_cast<u32>(id)] = true;
+        AddPrompt({.mId = id, .mList = HUDPrompt::List::Information});
     }
 }
 
@@ -278,6 +291,7 @@ static bool RenderTutorialPrompt(i32, bool noArgument, bool showHelp)
 
 void RegisterHUDPromptFunctions()
 {
+    std::fill(std::begin(sIsHintKnown), std::end(sIsHintKnown), false);
     RegisterIntCommand(u"Dravik2.HUDPrompt.RenderActionPrompt", RenderActionPrompt);
     RegisterCommand(u"Dravik2.HUDPrompt.RenderInfoPrompt", RenderInfoPrompt);
     RegisterIntCommand(u"Dravik2.HUDPrompt.RenderTutorialPrompt", RenderTutorialPrompt<false>);

@@ -29,6 +29,7 @@ enum class PromptId : i32
     Emerge = 11, // out of cover, to shoot
     LeaveCover = 12,
     CancelItem = 13,
+    ReloadSooner = 14, // a hint
     HoldBreath = 27,
     TakeThing = 31,   // the text names it
     UseTrigger = 54,  // the trigger has the text
@@ -69,6 +70,8 @@ public:
     void AddPrompt(const HUDPrompt &prompt);
     /// Each frame: it is there for as long as it can be done.
     void OfferAction(PromptId id, bool isPossible);
+    /// A message that he needs only once, however often its occasion comes.
+    void ShowHintMessage(PromptId id);
     /// kNoEntity: whoever has added it.
     void FinishPrompt(PromptId id, EntityId owner = kNoEntity);
     void ClearHUDPrompts();

@@ -74,6 +74,14 @@ static bool ContinueToNext(bool showHelp)
     return true;
 }
 
+/// A campaign has its own page for failure.
+static bool PrintTitle()
+{
+    const char *key = gGameSettings.mIsCampaign || IsLevelComplete() ? "MissionComplete.Heading" : "GameOver.Heading";
+    const char16_t *title = FindText(HashName(Names::kMenuTexts), HashName(key));
+    return ConsolePrintLine(title ? title : u"Mission Success / Failed");
+}
+
 /// Without a reason the page says what it has been given.
 static bool PrintReason()
 {
@@ -85,6 +93,9 @@ void StartResultPages()
 {
     RegisterBoolVariable(u"Frontend.InGame.IsLastMission", &sIsLastMission);
     RegisterCommand(u"FrontEnd.InGame.MissionComplete.ContinueToNextLevel", ContinueToNext);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateTitleText",
+                            [](i32, bool noArgument, bool showHelp) { return noArgument || showHelp || PrintTitle(); });
+    RegisterCommand(u"FrontEnd.InGame.GameOver.PopulateTitleText", [](bool showHelp) { return showHelp; });
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateSubtitleText",
                             [](i32, bool noArgument, bool showHelp)
                             { return noArgument || showHelp || PrintReason(); });

@@ -6,8 +6,11 @@
 #include "core/maths/shuffled_sequence.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
+#include "frontend/hud/team_mates.h"
 #include "frontend/screens/career_statistics.h"
 #include "game/characters/game_statistics.h"
+#include "game/characters/player_info.h"
 #include "resources/data_names.h"
 #include "resources/text/text_tables.h"
 #include "world/flow/game_settings.h"
@@ -20,10 +23,10 @@
 
 namespace Kovra
 {
-static constexpr u32 kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
-static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy};
-static constexpr u32 kShownCount = 3; // of them at a time
-static constexpr f32 kShownTime = 5;  // seconds
+static constexpr u32 kScore = 1011, kBestShot = 1012, kLongestKill = 1014, kWay = 1016, kTime = 1023, kAccuracy = 1034;
+static constexpr u32 kOthers[] = {kWay, 1019, 1004, 1020, kTime, kAccuracy}; // the score stands above them
+static constexpr u32 kShownCount = 3;                                        // of them at a time
+static constexpr f32 kShownTime = 5;                                         // seconds
 
 static u32 sOthers[std::size(kOthers)]; // in the order in which they are shown
 static f32 sTimeLeft;
@@ -51,6 +54,10 @@ u32 GetStatValue(u32 id)
         return static_cast<u32>(std::ceil(stats.mWay));
     case kAccuracy:
         return shots > stats.mMisses ? (shots - stats.mMisses) * 100 / shots : 0;
+    case 1009: // players
+    case 1036:
+    case 1038: // nobody is ahead of him
+        return 1;
     default:
         break;
     }
@@ -146,9 +153,12 @@ static bool PrintOtherName(i32 place, bool noArgument, bool showHelp)
     return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintName(sOthers[place]));
 }
 
+/// Empty for a frame when the next ones come, so that the change is seen.
 static bool PrintOtherValue(i32 place, bool noArgument, bool showHelp)
 {
-    return noArgument || showHelp || (static_cast<u32>(place) < kShownCount && PrintValue(sOthers[place]));
+    return noArgument || showHelp ||
+           (static_cast<u32>(place) < kShownCount &&
+            (sTimeLeft == kShownTime ? ConsolePrintLine(u" ") : PrintValue(sOthers[place])));
 }
 
 static bool PrintHeader(i32 column, bool noArgument, bool showHelp)
@@ -164,6 +174,50 @@ static bool PrintColumn(i32, bool noArgument, bool showHelp)
     return noArgument || showHelp || (id != 0 ? ConsolePrint(u"%u", GetStatValue(id)) : ConsolePrintLine(u""));
 }
 
+// Of all players together: what is one man's own has no sum.
+
+static bool HasSum(u32 id)
+{
+    return id != 0 && id != kBestShot && id != kLongestKill;
+}
+
+static bool PrintCombinedHeader(i32 column, bool noArgument, bool showHelp)
+{
+    constexpr u32 kTeamScore = 1072;
+    const u32 id = GetResultStatId(gGameSettings.mMode, static_cast<u32>(column));
+    return noArgument || showHelp || (HasSum(id) ? PrintName(id == kScore ? kTeamScore : id) : ConsolePrintLine(u""));
+}
+
+template <u32 kColumn>
+static bool PrintCombined(bool showHelp)
+{
+    const u32 id = GetResultStatId(gGameSettings.mMode, kColumn);
+    if (showHelp || !HasSum(id))
+    {
+        return showHelp || ConsolePrintLine(u"");
+    }
+    return ConsolePrint(u"%u", GetStatValue(id));
+}
+
+/// In a game with friends.
+static bool PrintPlayerName(i32 place, bool noArgument, bool showHelp)
+{
+    constexpr i32 kMostPlayers = 4;
+    if (noArgument || showHelp || place < 0 || place >= kMostPlayers)
+    {
+        return noArgument || showHelp;
+    }
+    const bool hasFriends = IsMultiplayerGame() && !IsAdversarialGame();
+    for (const PlayerInfoClient *player : GetPlayerInfoClients())
+    {
+        if (hasFriends && place-- == 0)
+        {
+            return ConsolePrintLine(GetPlayerName(player->GetId()));
+        }
+    }
+    return ConsolePrintLine(u"");
+}
+
 static bool PrintIsCleared(bool showHelp)
 {
     return showHelp || ConsolePrint(u"%d", IsLevelComplete());
@@ -171,7 +225,7 @@ static bool PrintIsCleared(bool showHelp)
 
 static bool PrintScore(bool showHelp)
 {
-    return showHelp || ConsolePrint(u"%u", GetStatValue(1011));
+    return showHelp || ConsolePrint(u"%u", GetStatValue(kScore));
 }
 
 void RegisterResultStatistics()
@@ -184,6 +238,11 @@ void RegisterResultStatistics()
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatName", PrintOtherName);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateRandomStatValue", PrintOtherValue);
     RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateStatHeaders", PrintHeader);
+    RegisterUnsignedCommand(u"FrontEnd.InGame.MissionComplete.PopulateCombinedStatHeaders", PrintCombinedHeader);
+    RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulatePlayerName", PrintPlayerName);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.PopulateCombinedStat1", PrintCombined<0>);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.PopulateCombinedStat2", PrintCombined<1>);
+    RegisterCommand(u"Frontend.InGame.MissionComplete.PopulateCombinedStat3", PrintCombined<2>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat1", PrintColumn<0>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat2", PrintColumn<1>);
     RegisterUnsignedCommand(u"Frontend.InGame.MissionComplete.PopulateStat3", PrintColumn<2>);

@@ -28,7 +28,8 @@ struct ActorFlags
     bool mIsDownAndOut = false;                          // was hit while down
     bool mHasSecondAppearance = false;
     bool mCarriesFlag = false;
-    bool mCarriesPart = false; // something that belongs elsewhere: no other search begins
+    bool mCarriesPart = false;   // something that belongs elsewhere: no other search begins
+    bool mKeepsToAnchor = false; // its ways don't leave its anchor point
 };
 
 /// How a character goes down, is revived or dies.

@@ -19,6 +19,7 @@
 #include "physics/lift_room.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprints.h"
+#include "world/flow/game_settings.h"
 
 #include <algorithm>
 #include <iterator>
@@ -93,6 +94,7 @@ void ActorClient::FillAnimationState(CharacterAnimationState &state) const
     state.mIsAiDriven = mFlags.mIsAiDriven;
     state.mIsPlayerControlled = mFlags.mIsPlayerControlled;
     state.mIsSimulatedHere = IsSimulatedHere();
+    state.mIsInCompany = IsCoopMultiplayerGame();
     state.mIsAlive = IsAlive();
     state.mHealth = GetHealth();
     state.mMaximumHealth = mMaximumHealth;

@@ -23,6 +23,7 @@ enum PropertyKey : NameHash
     IsDownProperty = 0xC80E4B21,
     IsPlayerProperty = 0x811D042A,
     IsInCoverProperty = 0xEA2890DC,
+    KeepsToAnchorProperty = 0x57692A30,
     SquadProperty = 0xBD989904,
     GuidanceNodeProperty = 0x313E17A8,
     AnchorProperty = 0xBFF55F7C,
@@ -87,6 +88,9 @@ bool Actor::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *qu
         return true;
     case IsInCoverProperty:
         outValue.AssignBoolValue(IsSittingInCover());
+        return true;
+    case KeepsToAnchorProperty:
+        outValue.AssignBoolValue(mFlags.mKeepsToAnchor);
         return true;
     case SquadProperty:
         outValue = MakeEntityRefValue(mSquad, kSquadClass);

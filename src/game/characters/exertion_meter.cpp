@@ -1,5 +1,6 @@
 #include "game/characters/exertion_meter.h"
 
+#include "core/maths/easing.h"
 #include "core/text/name_hash.h"
 #include "core/time/frame_timer.h"
 #include "game/characters/actor_client.h"
@@ -62,6 +63,11 @@ void ExertionMeter::ReadTuning()
     read(mLargestHit, 0x5A525441);
     read(mHitPause, 0xDB7E1AAE);
     read(mMaximumRate, 0x3288B4B6);
+    read(mLeastSightWidth, 0xFBC3262D);
+    read(mLeastSightColour, 0x9EBF9D45);
+    read(mSightWidthFall, 0xF0E99100);
+    read(mSightWidthRise, 0x5B2E2340);
+    read(mSightColourRate, 0x9DD5EA7F);
 }
 
 void ExertionMeter::SetEmptyLungActive(bool isOn)
@@ -179,6 +185,14 @@ void ExertionMeter::FollowTarget(f32 time)
     mBeatTimer = mHasBeat ? std::fmod(mBeatTimer, interval) : mBeatTimer;
 }
 
+void ExertionMeter::UpdateSight()
+{
+    const f32 time = gFrameTimer.mFrameTime; // slow motion doesn't slow his eyes
+    mSightWidth = MoveTowards(
+        mSightWidth, mIsFocused ? mLeastSightWidth : 1, (mIsFocused ? mSightWidthFall : mSightWidthRise) * time);
+    mSightColour = MoveTowards(mSightColour, mIsFocused ? mLeastSightColour : 1, mSightColourRate * time);
+}
+
 void ExertionMeter::Update()
 {
     const f32 time = gFrameTimer.mScaledFrameTime;
@@ -186,5 +200,9 @@ void ExertionMeter::Update()
     UpdateTarget();
     UpdateHold(time);
     FollowTarget(time);
+    if (time > 0)
+    {
+        UpdateSight();
+    }
 }
 }

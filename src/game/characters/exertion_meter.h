@@ -33,6 +33,9 @@ public:
     f32 GetRecoveryLeft() const { return mRecoveryLeft; }
     /// Since he holds his breath.
     f32 GetHoldTime() const { return mHoldTime; }
+    /// What he has of his sight, 0 to 1: its borders and its colours fade while he concentrates.
+    f32 GetSightWidth() const { return mSightWidth; }
+    f32 GetSightColour() const { return mSightColour; }
     /// In a frame in which the heart beats.
     bool HasBeat() const { return mHasBeat; }
 
@@ -42,6 +45,7 @@ private:
     void UpdateTarget();
     void UpdateHold(f32 time);
     void FollowTarget(f32 time);
+    void UpdateSight();
     void EndHold();
 
     ActorClient &mOwner;
@@ -72,5 +76,8 @@ private:
     f32 mLastHealth = 100;
     f32 mHitPause = 1, mHitPauseLeft = 0;
     f32 mMaximumRate = 180;
+    f32 mLeastSightWidth = 0.75f, mLeastSightColour = 0.5f;
+    f32 mSightWidthFall = 1, mSightWidthRise = 1, mSightColourRate = 1; // a real second
+    f32 mSightWidth = 1, mSightColour = 1;
 };
 }

@@ -4,6 +4,7 @@
 #include "world/flow/checkpoint.h"
 
 #include <algorithm>
+#include <initializer_list>
 
 namespace Kovra
 {
@@ -94,15 +95,18 @@ void NotePlay(const Vector3 &position, f32 seconds)
 
 void StartGameStats()
 {
-    const u32 deaths = GetCounter(Statistic::Deaths);
-    const u32 time = GetCounter(Statistic::PlayTime);
+    const GameStatistics before = sStats;
     const bool isGoingOn = IsLevelFromCheckpoint();
     sStats = isGoingOn ? sKept : GameStatistics();
     sShot = {};
     if (isGoingOn) // these can't be undone
     {
-        GetCounter(Statistic::Deaths) = deaths;
-        GetCounter(Statistic::PlayTime) = time;
+        for (const Statistic lasting : {Statistic::Deaths, Statistic::PlayTime, Statistic::BestShot})
+        {
+            const u32 counter = before.mCounters[static_cast<u32>(lasting)];
+            GetCounter(lasting) = std::max(GetCounter(lasting), counter);
+        }
+        sStats.mLongestKill = std::max(sStats.mLongestKill, before.mLongestKill);
     }
 }
 

@@ -1,4 +1,5 @@
 #include "entity/messages/event_links.h"
+#include "entity/messages/guidance_orders.h"
 #include "entity/messages/message_router.h"
 #include "game/objects/containers/container_client.h"
 #include "game/objects/model_client_object.h"
@@ -15,26 +16,13 @@ static void Forward(const PhysicalObject &object, const EntityMessage &message,
 
 bool PassToAi(ObjectAi *ai, const EntityMessage &message)
 {
-    switch (message.mId)
+    const bool isForAi = IsGuidanceOrder(message.mId) || message.mId == MessageId::ReplaceBehaviourTree ||
+                         message.mId == MessageId::OfferAttractor || message.mId == MessageId::ReleaseFromAttractor;
+    if (isForAi && ai)
     {
-    case MessageId::GoToGuidanceNode:
-    case MessageId::SkipGuidanceNodes:
-    case MessageId::FollowGuidanceSpline:
-    case MessageId::LeaveGuidanceNode:
-    case MessageId::FinishGuidance:
-    case MessageId::StartTimedMode:
-    case MessageId::EnterGuidanceNode:
-    case MessageId::ReplaceBehaviourTree:
-    case MessageId::OfferAttractor:
-    case MessageId::ReleaseFromAttractor:
-        if (ai)
-        {
-            ai->QueueMessageCopy(message);
-        }
-        return true;
-    default:
-        return false;
+        ai->QueueMessageCopy(message);
     }
+    return isForAi;
 }
 
 void PhysicalObject::ApplyAnimation(const ObjectAnimationPayload &request)

@@ -67,6 +67,12 @@ void PhysicsObject::ReapplyState()
     }
 }
 
+void PhysicsObject::SetUpdated(bool isUpdated)
+{
+    GamePhysicalObject::SetUpdated(isUpdated);
+    mIsToldIdle = false;
+}
+
 void PhysicsObject::Update()
 {
     if (mHolder != kNoEntity && !FindEntity(mHolder))
@@ -75,6 +81,10 @@ void PhysicsObject::Update()
         return;
     }
     GamePhysicalObject::Update();
+    if (mHolder == kNoEntity && IsIdle() && (mIsToldIdle || !IsInSyncTable(*this)))
+    {
+        Rest();
+    }
 }
 
 // Its record
@@ -166,7 +176,9 @@ void PhysicsObject::Write(Stream &stream) const
 
 void PhysicsObject::SendState()
 {
-    if (HasStateFlag(Fixed) && mHealth != 0 && !IsNetworkGame() && mIsAnnounced)
+    const bool isStill = IsResting() || (HasStateFlag(Fixed) && mHealth != 0);
+    mIsToldIdle = IsIdle();
+    if (isStill && !IsNetworkGame() && mIsAnnounced)
     {
         return;
     }
@@ -199,6 +211,15 @@ void PhysicsObjectClient::ReadSpawnData(Stream &stream, f32 time)
     mProbePasses.m400 = ReadStreamBool(stream);
     mProbePasses.m4000 = ReadStreamBool(stream);
     mProbePasses.m2000 = ReadStreamBool(stream);
+}
+
+void PhysicsObjectClient::Update()
+{
+    PhysicalObjectClient::Update();
+    if (IsIdle())
+    {
+        Rest();
+    }
 }
 
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)

@@ -7,6 +7,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/core/machine_table.h"
 #include "entity/values/typed_value.h"
+#include "frontend/hud/prompts.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/actor_client.h"
@@ -268,9 +269,15 @@ void Firearm::UpdateReload()
 
 void Firearm::TryAutoReload()
 {
-    if (IsEmpty() && GetHolder().HasAuthority() && CanReload())
+    if (!IsEmpty() || !GetHolder().HasAuthority() || !CanReload() ||
+        !RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0))
     {
-        RequestWeaponAction(static_cast<u8>(FireMode::Reload), 0);
+        return;
+    }
+    const ActorClient *owner = GetHolder().GetActorClient();
+    if (owner && owner->GetPlayerController() && mTuning.mCanReloadByHand)
+    {
+        GetHUDPrompts().ShowHintMessage(PromptId::ReloadSooner);
     }
 }
 

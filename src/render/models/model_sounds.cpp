@@ -1,5 +1,6 @@
 #include "render/models/model_sounds.h"
 
+#include "audio/engine/sound_voice.h"
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "physics/collision/ray_cast.h"
@@ -50,33 +51,55 @@ const ModelSound *FindAnimationSoundEntry(const ModelInstance &instance, u32 eve
 }
 
 /// 0: the model is silent here.
-static NameHash GetSoundEvent(const ModelInstance &instance, u32 event)
+static NameHash GetSoundEvent(const ModelInstance &instance, const ModelSound &entry)
 {
-    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
-    if (!entry)
-    {
-        return 0;
-    }
-    return entry->mOtherEvent && gHasOtherSounds && gHasOtherSounds(instance) ? entry->mOtherEvent : entry->mEvent;
+    return entry.mOtherEvent && gHasOtherSounds && gHasOtherSounds(instance) ? entry.mOtherEvent : entry.mEvent;
 }
 
 static ModelSoundRecord *AddRecord(ModelInstance &instance, const ModelSoundRecord &record)
 {
-    instance.mSounds = new ModelSoundRecord{record.mSound,
-                                            record.mEvent,
-                                            record.mSoundEvent,
-                                            record.mSet,
-                                            record.mLocator,
-                                            record.mIsRanged,
-                                            record.mIsTouched,
-                                            record.mFollows,
-                                            instance.mSounds};
-    return instance.mSounds;
+    ModelSoundRecord *added = new ModelSoundRecord(record);
+    added->mNext = instance.mSounds;
+    instance.mSounds = added;
+    return added;
+}
+
+/// A wave without an event: as loud and as far as the model says.
+static void PlaySample(ModelInstance &instance, const ModelSound &sound, const Vector3 &position)
+{
+    const VoiceHandle handle = CreateBufferedVoice(sound.mSample, false, false, 0);
+    if (SoundVoice *voice = GetSoundVoice(handle))
+    {
+        voice->mPositioned = true;
+        voice->mOutputMode = VoiceOutputMode::Panned;
+        voice->SetVoicePosition(position);
+        voice->SetVoiceRange(sound.mMinDistance, sound.mMaxDistance);
+        voice->SetVoiceVolume(sound.mVolume);
+        voice->SetVoicePitch(sound.mPitch);
+        voice->Play();
+        AddRecord(instance, {.mVoice = handle, .mEvent = sound.mId});
+    }
+}
+
+static void EndRecord(ModelSoundRecord *record)
+{
+    StopSound(&record->mSound);
+    ReleaseVoice(record->mVoice);
+    delete record;
 }
 
 void PlayModelEventSound(ModelInstance &instance, u32 event, const void *set, const Vector3 &position, u32 flags)
 {
-    const NameHash name = GetSoundEvent(instance, event);
+    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
+    if (!entry)
+    {
+        return;
+    }
+    if (entry->mSample != 0)
+    {
+        PlaySample(instance, *entry, position);
+    }
+    const NameHash name = GetSoundEvent(instance, *entry);
     SoundEvent *sound = name ? FindSoundEvent(name) : nullptr;
     if (!sound || sound->mLooping)
     {
@@ -105,7 +128,8 @@ void TouchRangedAnimationSound(ModelInstance &instance, u32 event, const void *s
             return;
         }
     }
-    if (const NameHash name = GetSoundEvent(instance, event))
+    const ModelSound *entry = FindAnimationSoundEntry(instance, event);
+    if (const NameHash name = entry ? GetSoundEvent(instance, *entry) : 0)
     {
         AddRecord(instance,
                   {.mEvent = event,
@@ -170,6 +194,11 @@ static void PlayClipEvents(ModelInstance &instance)
 /// False when it is over.
 static bool UpdateRecord(ModelInstance &instance, ModelSoundRecord &record)
 {
+    if (record.mVoice != kNoVoice)
+    {
+        const SoundVoice *voice = GetSoundVoice(record.mVoice);
+        return voice && voice->IsPlaying();
+    }
     if (record.mIsRanged && !record.mIsTouched)
     {
         return false;
@@ -211,8 +240,7 @@ void UpdateModelSoundEmitters(ModelInstance &instance)
             continue;
         }
         *link = record->mNext;
-        StopSound(&record->mSound);
-        delete record;
+        EndRecord(record);
     }
 }
 
@@ -221,8 +249,7 @@ void StopAllAnimationSounds(ModelInstance &instance)
     while (ModelSoundRecord *record = instance.mSounds)
     {
         instance.mSounds = record->mNext;
-        StopSound(&record->mSound);
-        delete record;
+        EndRecord(record);
     }
 }
 }

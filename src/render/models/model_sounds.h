@@ -16,6 +16,7 @@ class ModelInstance;
 struct ModelSoundRecord
 {
     SoundHandle mSound = kNoSound;
+    i32 mVoice = -1;          // a VoiceHandle: of a sample that the model names itself
     u32 mEvent = 0;           // of the clip
     NameHash mSoundEvent = 0; // that plays
     const void *mSet = nullptr;

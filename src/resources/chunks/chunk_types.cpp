@@ -25,22 +25,22 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("MARE"), 16}, // materials
     {ChunkCode("AMRO"), 16}, // material attributes
     // Models and animation
-    {ChunkCode("HSKN"), 24}, // skeletons, models
-    {ChunkCode("HSKL"), 16}, // model variants
-    {ChunkCode("HSBB"), 16}, // bounding boxes of models
-    {ChunkCode("HMPT"), 20}, // attachment points
-    {ChunkCode("HSND"), 20}, // sounds of models
-    {ChunkCode("HANM"), 16}, // animation clips
-    {ChunkCode("HCAN"), 16}, // camera animations
-    {ChunkCode("AXAT"), 16}, // animation templates
-    {ChunkCode("QCCA"), 16}, // tag queries
-    {ChunkCode("QCHA"), 16}, // tag queries
-    {ChunkCode("CPAN"), 16}, // value selectors
-    {ChunkCode("IKTM"), 16}, // bone chains
-    {ChunkCode("FAAN"), 16}, // facial animations
-    {ChunkCode("FACE"), 16}, // faces
-    {ChunkCode("pasd"), 16}, // pose grid, older navigation data
-    {ChunkCode("RAGD"), 16}, // ragdolls
+    {ChunkCode("HSKN"), 24},       // skeletons, models
+    {ChunkCode("HSKL"), 16},       // model variants
+    {ChunkCode("HSBB"), 16},       // bounding boxes of models
+    {ChunkCode("HMPT"), 20},       // attachment points
+    {ChunkCode("HSND"), 20},       // sounds of models
+    {ChunkCode("HANM"), 16},       // animation clips
+    {ChunkCode("HCAN"), 16},       // camera animations
+    {ChunkCode("AXAT"), 16},       // animation templates
+    {ChunkCode("QCCA"), 16},       // tag queries
+    {ChunkCode("QCHA"), 16},       // tag queries
+    {ChunkCode("CPAN"), 16},       // value selectors
+    {ChunkCode("IKTM"), 16},       // bone chains
+    {ChunkCode("FAAN"), 16, true}, // facial animations
+    {ChunkCode("FACE"), 16},       // faces
+    {ChunkCode("pasd"), 16},       // pose grid, older navigation data
+    {ChunkCode("RAGD"), 16},       // ragdolls
     // Cutscenes
     {ChunkCode("CUTS"), 36},
     {ChunkCode("CTAC"), 24}, // actors
@@ -60,6 +60,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("CRNA"), 20, true}, // coronas without lamps
     {ChunkCode("DCAL"), 16, true}, // decals
     {ChunkCode("GISN"), 20, true}, // light probes
+    {ChunkCode("LMPL"), 16, true}, // what lamps that can go out add to the baked light
     {ChunkCode("EMOD"), 20, true}, // sets of stop points
     {ChunkCode("STPS"), 64, true}, // one stop point
     {ChunkCode("APFO"), 16},       // key tables

@@ -32,6 +32,7 @@ struct Alternatives
 
 static ReentrantLock sLock;
 static HashTable<TagRecord> sTags(256);
+static u32 sTableNumber; // of the tables that were read
 // How many things have a tag that the table doesn't know for now: a later table may bring it back.
 static HashTable<u32> sUseCounts(256);
 
@@ -61,6 +62,7 @@ static bool ReadTagTableChunk(const ChunkHeader &header, Stream &stream)
     }
     const ScopedLock lock(sLock);
     sTags.ClearHashTable();
+    ++sTableNumber;
     const u32 format = ReadStreamU32(stream);
     const u32 version = ReadStreamU32(stream);
     if (format == 0 || format > 2 || version != 1)
@@ -499,6 +501,11 @@ bool TagIndex::FindTagged(const TagQuery &query, DynamicArray<u32> &outIds)
 {
     const ScopedLock tableLock(sLock);
     const ScopedLock lock(mLock);
+    if (mTableNumber != sTableNumber) // other tags are alike now
+    {
+        DropFoundAnswers();
+        mTableNumber = sTableNumber;
+    }
     Answer *answer = FindAnswer(query);
     if (!answer)
     {
@@ -519,5 +526,71 @@ bool TagIndex::FindTagged(const TagQuery &query, DynamicArray<u32> &outIds)
         }
     }
     return !outIds.IsEmpty();
+}
+
+/// False for a question that the game never asks.
+static bool ReadChoice(Stream &stream, u32 format, TagQuery &query, DynamicArray<u32> &ids)
+{
+    if (ReadStreamU32(stream) == 1)
+    {
+        const u32 count = ReadStreamCount(stream, 8);
+        for (u32 i = 0; i < count; ++i)
+        {
+            const Tag tag = ReadStreamU32(stream);
+            query.Add(tag, TagMode(ReadStreamU32(stream)));
+        }
+    }
+    SkipStreamBytes(stream, format == 1 ? 4 : 0);
+    const bool isAsked = ReadStreamU32(stream) == 0;
+    const u32 count = ReadStreamCount(stream, 4);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        if (!ids.GrowAndAppend(ReadStreamU32(stream)))
+        {
+            stream.Fail("no memory for choices by tags");
+        }
+    }
+    return isAsked && !stream.HasFailed();
+}
+
+bool ReadTagChoices(u32 chunkVersion, Stream &stream, TagIndex &index)
+{
+    const u32 format = chunkVersion == 1 ? ReadStreamU32(stream) : 0;
+    if (format == 0 || format > 2)
+    {
+        return false;
+    }
+    const u32 count = ReadStreamCount(stream, 12);
+    for (u32 i = 0; i < count && !stream.HasFailed(); ++i)
+    {
+        TagQuery query;
+        DynamicArray<u32> ids;
+        if (ReadChoice(stream, format, query, ids))
+        {
+            index.KeepAnswer(query, {ids.GetData(), ids.GetCount()});
+        }
+    }
+    return !stream.HasFailed();
+}
+
+void WriteTagChoices(Stream &stream, u32 chunkType, Span<const TagChoice> choices)
+{
+    BeginChunk(stream, chunkType, 1, 0);
+    WriteStreamU32(stream, 2);
+    WriteStreamU32(stream, choices.mCount);
+    for (const TagChoice &choice : choices)
+    {
+        WriteStreamU32(stream, 1);
+        WriteStreamU32(stream, choice.mQuery->mCount);
+        for (u32 i = 0; i < choice.mQuery->mCount; ++i)
+        {
+            WriteStreamU32(stream, choice.mQuery->mPairs[i].mTag);
+            WriteStreamU32(stream, u32(choice.mQuery->mPairs[i].mMode));
+        }
+        WriteStreamU32(stream, 0);
+        WriteStreamU32(stream, choice.mIds.mCount);
+        WriteStreamBytes(stream, choice.mIds.mCount * 4, choice.mIds.mData);
+    }
+    EndChunk(stream);
 }
 }

@@ -110,5 +110,16 @@ private:
     DynamicArray<Item> mItems;
     DynamicArray<Group> mGroups;
     DynamicArray<Answer> mAnswers;
+    u32 mTableNumber = 0; // of the tags that they go by
 };
+
+struct TagChoice
+{
+    const TagQuery *mQuery;
+    Span<const u32> mIds;
+};
+// Answers that were worked out when the data was made: a chunk for each kind of thing.
+void WriteTagChoices(Stream &stream, u32 chunkType, Span<const TagChoice> choices);
+/// False for a form that isn't known.
+bool ReadTagChoices(u32 chunkVersion, Stream &stream, TagIndex &index);
 }

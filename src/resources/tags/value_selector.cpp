@@ -378,6 +378,9 @@ void WriteSelectorChunk(Stream &stream, const ValueSelector &selector)
 void RegisterValueSelectors()
 {
     SetChunkReader(kChunkType, ReadSelectorChunk);
+    SetChunkReader(ChunkCode("QCCA"),
+                   [](const ChunkHeader &header, Stream &stream)
+                   { return ReadTagChoices(header.mVersion, stream, GetSelectorTagIndex()); });
 }
 
 void ClearValueSelectors()

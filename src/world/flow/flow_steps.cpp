@@ -3,6 +3,7 @@
 #include "ai/behaviour/tree_registry.h"
 #include "ai/control/ai_system.h"
 #include "ai/navigation/navigation.h"
+#include "animation/animation.h"
 #include "audio/audio.h"
 #include "core/console/panel.h"
 #include "core/console/print.h"
@@ -55,6 +56,7 @@
 #include "render/sky/sky.h"
 #include "render/world/ground_cover.h"
 #include "render/world/instanced_meshes.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
@@ -255,6 +257,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"effects over the picture", StartWorldScreenEffects},
+    {"lamps, until they say that they burn", DarkenLamps},
     {"entities: tuning values, first states", ApplyEntityStates},
     {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", SpawnLocalPlayer},
@@ -374,7 +377,8 @@ static constexpr FlowStep kResetSteps[] = {
     {"links between events", ClearEventLinks},
     {"resource trees", nullptr},
     {"point registry", ResetPointRegistry},
-    {"animation, cutscenes", nullptr},
+    {"animation", ResetAnimationForLevel},
+    {"cutscenes", nullptr},
     {"material remaps", ClearMaterialRemapSet},
     {"materials: ClearMaterials", ClearLevelMaterials},
     {"texture animations", ResetTextureAnimationClocks},

@@ -12,7 +12,8 @@
 
 namespace Kovra
 {
-static constexpr f32 kUsualMass = 30; // kilograms
+static constexpr f32 kUsualMass = 30;        // kilograms
+static constexpr f32 kTransitionTime = 0.1f; // seconds
 
 bool gIsSightTest = false;
 
@@ -32,6 +33,17 @@ ModelObject::~ModelObject()
     delete mModel;
 }
 
+static AnimationWeightModifier *MakeTransitionLink(const ModelTemplate &model)
+{
+    if (model.mTransitionSwitches[1])
+    {
+        return new CrossFadeEnvelopeModifier(kTransitionTime);
+    }
+    EnvelopeWeightModifier *link = new EnvelopeWeightModifier(kTransitionTime);
+    link->mPlayOnHold = true;
+    return link;
+}
+
 void ModelObject::CreateModel()
 {
     const ModelTemplate &model = GetTemplate();
@@ -40,8 +52,20 @@ void ModelObject::CreateModel()
     {
         return;
     }
-    AnimationClipPlayer *player =
-        AddAnimationPlayerAutoId(mModel->GetAnimationTree(), model.mPlayerFlags, 0, model.mClip, nullptr);
+    AnimationTree &tree = mModel->GetAnimationTree();
+    AnimationWeightModifier *link = nullptr;
+    if (model.FollowsClip() && FindAnimationClip(model.mPreviousClip))
+    {
+        constexpr u32 kStill = AnimationNode::Active | AnimationNode::RemoveOnCommand;
+        AnimationClipPlayer *before = AddAnimationPlayerAutoId(tree, kStill, 0, model.mPreviousClip, nullptr);
+        if (before)
+        {
+            SetAnimationNodePosition(*before, 1);
+            before->RequestFinish();
+            link = MakeTransitionLink(model);
+        }
+    }
+    AnimationClipPlayer *player = AddAnimationPlayerAutoId(tree, model.mPlayerFlags, 0, model.mClip, link);
     if (!player)
     {
         return;
@@ -50,7 +74,10 @@ void ModelObject::CreateModel()
     {
         SetAnimationNodePosition(*player, RandomUnitFloat());
     }
-    player->RequestPlay();
+    if (!link || model.mTransitionSwitches[1])
+    {
+        player->RequestPlay(); // else the link does
+    }
     mClipPlayer = player->mId;
 }
 
@@ -185,11 +212,12 @@ void ModelObject::ScheduleClipEnd()
 {
     const AnimationClipPlayer *player =
         mClipPlayer ? FindAnimationNode(mModel->GetAnimationTree(), mClipPlayer) : nullptr;
-    const f32 left = player && player->GetClip() ? player->GetClip()->mDuration * (1 - player->GetPosition()) : 0;
+    f32 left = player && player->GetClip() ? player->GetClip()->mDuration * (1 - player->GetPosition()) : 0;
     if (left <= 0 || player->HasFlag(AnimationNode::Loop))
     {
         return;
     }
+    left += player->mOwnLink && !GetTemplate().mTransitionSwitches[1] ? kTransitionTime : 0; // it waits
     const u32 flags = GetTemplate().mFlags;
     if (IsFree() && !(flags & ModelTemplate::FixedBody) && flags & ModelTemplate::ClipFreesBody)
     {
@@ -197,7 +225,7 @@ void ModelObject::ScheduleClipEnd()
         ScheduleObjectEvent(left, GetReference(), WakeEvent);
     }
     const CompoundObject *compound = FindOuterCompound(mOuter);
-    if (compound && compound->GetTemplate().HasTrigger(mTemplate.mId))
+    if (compound && compound->WaitsForTrigger(mTemplate.mId))
     {
         ScheduleObjectEvent(left, GetReference(), TriggerEvent);
     }

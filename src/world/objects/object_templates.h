@@ -67,18 +67,23 @@ struct ModelTemplate : ObjectTemplate
 
     /// Whether an object of it has a value of its own, which is saved and sent.
     bool KeepsValue() const;
+    /// It begins as the clip before it left the model, and goes over to its own within a moment.
+    bool FollowsClip() const
+    {
+        return mPreviousClip != 0 && (mTransitionSwitches[0] || mTransitionSwitches[1] || (mFlags & Transition) != 0);
+    }
 
     NameHash mModel = 0;
     NameHash mClip = 0;
-    NameHash mPreviousClip = 0;
-    u32 mPlayerFlags = 13; // of the clip's player
+    NameHash mPreviousClip = 0; // of the state that leads to this one
+    u32 mPlayerFlags = 13;      // of the clip's player
     u32 mDrawFlags = OtherSwitch | NoShadow;
     u32 mFlags = 0x8000;
     i32 mLinks[2] = {-1, -1};
-    bool mTransitionSwitches[2] = {true, false};
-    f32 mScales[2] = {1, 1}; // of its glow: the strength, and the colour's share in it
-    f32 mPoseDelay = 0;      // seconds
-    f32 mSpeed = 1;          // of the clip
+    bool mTransitionSwitches[2] = {true, false}; // the clip waits until then; it plays meanwhile
+    f32 mScales[2] = {1, 1};                     // of its glow: the strength, and the colour's share in it
+    f32 mPoseDelay = 0;                          // seconds
+    f32 mSpeed = 1;                              // of the clip
 
     // The game's.
     bool mPassesSight = false; // minds see through it
@@ -231,6 +236,7 @@ struct CoronaTemplate : ObjectTemplate
         StaysFarAway = 2,
         SwitchesWithObject = 4,
         Modulated = 0x18,
+        StaysNear = 0x20,
     };
 
     CoronaTemplate() { mType = WorldObjectType::Corona; }
@@ -392,6 +398,8 @@ struct ValueTemplate : ObjectTemplate
     // What the blueprint says counts before these two.
     f32 GetStartValue() const;
     f32 GetMostValue() const;
+    /// Below 1: a part that breaks takes its nearest neighbour along.
+    f32 GetSpread() const;
     /// 0 to 100.
     f32 GetPercent(f32 value) const;
 

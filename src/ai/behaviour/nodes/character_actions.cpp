@@ -6,6 +6,7 @@
 #include "ai/characters/character_controller.h"
 #include "ai/perception/character_brain.h"
 #include "ai/perception/speech_events.h"
+#include "ai/squads/squad.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/one_step_task.h"
 #include "core/maths/matrix.h"
@@ -78,13 +79,48 @@ public:
         {
             record->mState = PerceptionState(state.mValue);
         }
+        Squad *squad = record && record->mState == PerceptionState::Stale ? GetActorSquad(mind->GetActor()) : nullptr;
+        if (squad)
+        {
+            squad->ForgetTarget(record->mEntity);
+        }
         return record != nullptr;
     }
 };
 
-/// It goes on: whoever runs beside it says when it is over.
 using SetHostFlagAction = NodeWithFields<ActionNode, 1023>;
-using SetHostFlagTask = TaskWithState<ActionTask, 1023>;
+
+/// He doesn't leave his anchor point any more. It goes on: whoever runs beside it says when it is over.
+class SetHostFlagTask final : public TaskWithState<ActionTask, 1023>
+{
+public:
+    using TaskWithState::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        Actor *actor = GetControlledActor(GetController());
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+        else
+        {
+            EndTask(*this, false);
+        }
+        return actor != nullptr;
+    }
+
+    /// From a checkpoint: his body doesn't know any more.
+    void OnFrame() override
+    {
+        Actor *actor = HasFlag(Running) ? GetControlledActor(GetController()) : nullptr;
+        if (actor)
+        {
+            actor->mFlags.mKeepsToAnchor = true;
+        }
+    }
+};
 
 struct StoreOffsetPointAction final : NodeWithFields<ActionNode, 1013, 6>
 {
@@ -193,16 +229,23 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 6)
+        if (version == 0)
         {
-            fields.GetStream().Fail("an appearance of an old version");
+            fields.GetStream().Fail("an appearance of an unknown version");
             return;
         }
-        fields(mSetsAiInvulnerable, mIsAiInvulnerable, mFiresEvent, mSetsSecondLook, mHasSecondLook);
-        fields(mSetsInvulnerable, mIsInvulnerable, mSetsParts);
-        for (Part &part : mParts)
+        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
+        mSetsAiInvulnerable |= version == 1;
+        since(2, mSetsAiInvulnerable);
+        fields(mIsAiInvulnerable);
+        since(3, mFiresEvent);
+        since(4, mSetsSecondLook, mHasSecondLook);
+        since(6, mSetsInvulnerable, mIsInvulnerable);
+        since(2, mSetsParts);
+        fields.Skip(version >= 2 && version < 6 ? 4 : 0);
+        for (u32 i = 0; i < std::size(mParts); ++i)
         {
-            fields(part.mIsEnabled, part.mIsShown);
+            since(i >= 1 && i <= 3 ? 5 : 2, mParts[i].mIsEnabled, mParts[i].mIsShown);
         }
     }
 

@@ -1,8 +1,9 @@
-// What characters do around their child: 3000 engages with a partner, 3001 hangs on somebody, 3002 is a gate, 3003
-// notes words.
+// What characters do around their child: 3000 engages with a partner, 3001 hangs on somebody, 3002 says how walks go,
+// 3003 notes words.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/characters/character_controller.h"
+#include "ai/tasks/follow_path.h"
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "game/characters/actor.h"
@@ -87,6 +88,17 @@ class AttachTask final : public TaskWithState<DecoratorTask, 3001>
 {
 public:
     using TaskWithState::TaskWithState;
+    void TransferState(NodeFields &state) override { state(mIsAttached); }
+
+    /// From a checkpoint: it may have come loose.
+    void OnFrame() override
+    {
+        const PhysicalObject *object = GetControlledActor(GetController());
+        if (mIsAttached && object && object->GetAttachParent() == kNoEntity && !Attach())
+        {
+            EndTask(*this, false);
+        }
+    }
 
     bool Start() override
     {
@@ -129,6 +141,7 @@ private:
 
 struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
 {
+    static constexpr u32 kId = 3002;
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
@@ -139,6 +152,7 @@ struct GateDecorator final : NodeWithFields<DecoratorNode, 3002, 1>
         }
     }
 
+    // By WalkManner.
     NodeParameter mGates[3] = {
         NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true)), NodeParameter(MakeBoolValue(true))};
 };
@@ -147,7 +161,7 @@ class GateTask final : public TaskWithState<DecoratorTask, 3002, 1>
 {
 public:
     using TaskWithState::TaskWithState;
-    /// It is enough that they can be answered.
+    /// It is enough that they can be answered: the walks below read them (GetWalkManner).
     bool Start() override
     {
         const auto *node = GetNode<GateDecorator>();
@@ -223,6 +237,14 @@ private:
         }
     }
 };
+}
+
+bool GetWalkManner(BehaviourTask &walk, WalkManner manner)
+{
+    BehaviourTask *gate = FindParentTaskOfType(walk, GateDecorator::kId);
+    const auto *node = gate ? static_cast<GateTask *>(gate)->GetNode<GateDecorator>() : nullptr;
+    bool answer;
+    return !node || !EvaluateBool(node->mGates[u32(manner)], *gate, answer) || answer;
 }
 
 const NodeType kPartnerNodeType{3000, MakeNode<PartnerDecorator>, MakeTask<PartnerTask>()};

@@ -5,7 +5,9 @@
 #include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "resources/blueprints/blueprints.h"
 
 namespace Kovra
 {
@@ -32,6 +34,11 @@ struct AreaDamageAction final : NodeWithFields<ActionNode, 1046, 2>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
+        if (version == 0)
+        {
+            fields.GetStream().Fail("damage around it, of an unknown version");
+            return;
+        }
         fields(mRadius);
         if (version > 1)
         {
@@ -95,6 +102,20 @@ public:
     }
 
 private:
+    /// What can't be hurt may have a tree for such a case.
+    static void StartAnswer(const GamePhysicalObject &object)
+    {
+        constexpr NameHash kAnswer = 0xFBA58E24;
+        const u32 tree = GetBlueprintInt(FindObjectBlueprint(object), kAnswer, 0);
+        EntityMessage *message =
+            tree != 0 ? CreateEntityMessage(MessageId::ReplaceBehaviourTree, KeyValuePayload{1, i32(tree)}) : nullptr;
+        if (message)
+        {
+            message->mAddress = message->mSecondId = object.GetId();
+            PostEntityMessage(message);
+        }
+    }
+
     void HurtAll(NameHash type, f32 radius, f32 amount)
     {
         const EntityId self = GetController().GetHost().GetEntityId();
@@ -102,8 +123,13 @@ private:
         for (const GamePhysicalObject *object : GetGamePhysicalObjects())
         {
             const Vector3 way = object->GetPosition() - centre;
-            if (object->GetId() == self || !object->IsDamageable() || Length3(way) >= radius)
+            if (object->GetId() == self || Length3(way) >= radius)
             {
+                continue;
+            }
+            if (!object->IsDamageable())
+            {
+                StartAnswer(*object);
                 continue;
             }
             DamageEvent event = MakeDamageEvent(type, object->GetId(), amount, self);

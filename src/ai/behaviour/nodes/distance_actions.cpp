@@ -127,7 +127,10 @@ private:
     void Follow(const Vector3 &place, f32 distance)
     {
         constexpr f32 kMoved = 1, kReplan = 1; // metres, seconds
-        const bool isThere = mIsFleeing ? distance >= mWanted : distance <= mWanted;
+        // Who is behind a wall isn't near yet.
+        const FollowPathTask *path = FindPathTask(*this);
+        const f32 left = path && !path->GetPath().IsEmpty() ? GetPathLengthLeft(*path) : distance;
+        const bool isThere = mIsFleeing ? distance >= mWanted : std::max(distance, left) <= mWanted;
         if (isThere && !mIsStrolling)
         {
             StopWalking();

@@ -4,6 +4,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
+#include "entity/core/volume_base.h"
 
 #include <cmath>
 
@@ -28,12 +29,28 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 2)
+        if (version == 0)
         {
-            fields.GetStream().Fail("a place to aim at, of an old version");
+            constexpr u32 kObjectClass = 2;
+            fields.ReadEntity(mTarget, kObjectClass);
+            fields(mPoint);
+            fields.Skip(5);
             return;
         }
-        fields(mTarget, mPoint, mAngle);
+        fields(mTarget);
+        for (u32 i = 0; version == 1 && i < NodeParameter::kPathLength; ++i)
+        {
+            if (mTarget.mPath[i] == 0) // it was an entity
+            {
+                mTarget.SetParameterPathStep(i, PositionProperty);
+                break;
+            }
+        }
+        fields(mPoint);
+        if (version > 1)
+        {
+            fields(mAngle);
+        }
         if (version > 2)
         {
             fields(mEndsWhenFacing);
@@ -51,12 +68,21 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 4)
+        if (version < 2)
         {
-            fields.GetStream().Fail("a place to face, of an old version");
+            NodeParameter unused;
+            version == 0 ? fields.ReadVariable(mTarget) : fields(unused);
             return;
         }
-        fields(mTarget, mPoint, mAngle);
+        fields(mTarget);
+        if (version > 3)
+        {
+            fields(mPoint);
+        }
+        if (version > 2)
+        {
+            fields(mAngle);
+        }
         if (version > 4)
         {
             fields(mEndsWhenFacing);
@@ -117,19 +143,49 @@ private:
     }
 };
 
-/// What lies at its feet would turn a character round and round.
+/// What lies at its feet would turn a character round and round: he looks at a place beyond it, and goes on doing so
+/// when he moves.
 class CharacterFacePointTask final : public LookAtAction
 {
 public:
     using LookAtAction::LookAtAction;
+    void TransferState(NodeFields &state) override
+    {
+        state(mIsTooNear, mTarget.x, mTarget.y, mTarget.z, mBeyond.x, mBeyond.y, mBeyond.z);
+    }
+
+    /// Also who is led turns by himself meanwhile.
+    bool Start() override
+    {
+        constexpr HostState kMovedByFrame = 1;
+        GetController().PushHostState(kMovedByFrame);
+        mIsTooNear = false;
+        return LookAtAction::Start();
+    }
+    void Stop() override
+    {
+        GetController().PopHostState();
+        LookAtAction::Stop();
+    }
 
 protected:
     Vector3 AdjustTarget(const Vector3 &target, const Vector3 &eye) override
     {
-        const Vector3 level{target.x - eye.x, 0, target.z - eye.z};
-        const f32 distance = Length3(level);
-        return distance >= kNearest || distance == 0 ? target : target + level * (kBeyond / distance);
+        constexpr f32 kSame = 1e-3f; // metres
+        if (!mIsTooNear || Length3(target - mTarget) >= kSame)
+        {
+            const Vector3 level{target.x - eye.x, 0, target.z - eye.z};
+            const f32 distance = Length3(level);
+            mIsTooNear = distance < kNearest && distance > 0;
+            mTarget = target;
+            mBeyond = mIsTooNear ? target + level * (kBeyond / distance) : target;
+        }
+        return mBeyond;
     }
+
+private:
+    bool mIsTooNear = false;
+    Vector3 mTarget, mBeyond;
 };
 
 class TurnToAction final : public TaskWithState<ActionTask, 112, 5>

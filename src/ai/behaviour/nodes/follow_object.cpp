@@ -102,6 +102,7 @@ public:
 
     void Stop() override
     {
+        ReleaseWay();
         RemoveChildTaskOfType(*this, FollowPathTask::kType);
         ActionTask::Stop();
     }
@@ -114,8 +115,30 @@ private:
         Walk,
     };
 
+    /// Whoever looks for a way of his own then rather takes another one.
+    void ClaimWay(const FollowPathTask &path)
+    {
+        ReleaseWay();
+        for (const PathPoint &point : path.GetPath())
+        {
+            if (point.mNode != kNoNavNode && mClaimed.GrowAndAppend(point.mNode))
+            {
+                ClaimNavNode(point.mNode, GetController().GetHost().GetEntityId());
+            }
+        }
+    }
+    void ReleaseWay()
+    {
+        for (const u16 node : mClaimed)
+        {
+            ReleaseNavNodeClaim(node, GetController().GetHost().GetEntityId());
+        }
+        mClaimed.TruncateArray(0);
+    }
+
     void Fail()
     {
+        ReleaseWay();
         mMode = Mode::Wait;
         EndTask(*this, false);
     }
@@ -164,6 +187,7 @@ private:
     {
         if (status == PathStatus::Ready && path.StartFollowing())
         {
+            ClaimWay(path);
             mMode = Mode::Walk;
         }
         else if (status != PathStatus::Pending)
@@ -189,6 +213,7 @@ private:
         if (!IsOutside(place) || path.HasFlag(Done))
         {
             path.StopFollowing();
+            ReleaseWay();
             mMode = Mode::Wait;
         }
         else if (Length3(place - mGoal) >= kMoved && mSinceReplan > GetReplanInterval(place))
@@ -215,6 +240,7 @@ private:
     f32 mWarpPeriod = 0, mWarpDistance = 0, mSinceWarp = 0;
     Mode mMode = Mode::Wait;
     Vector3 mGoal;
+    DynamicArray<u16> mClaimed; // nodes of the way
 };
 }
 

@@ -26,6 +26,47 @@ namespace
 {
 using GrenadeReactionAction = NodeWithFields<ActionNode, kId, 1>;
 
+const GenericProjectile *FindLive(EntityId id)
+{
+    const GenericProjectile *grenade = GetProjectiles().FindClassInstance(id);
+    return grenade && grenade->IsLaunched() && !grenade->IsDud() ? grenade : nullptr;
+}
+
+/// It was thrown at others, perhaps by himself. He looks again when it is slower.
+bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
+{
+    constexpr f32 kRolls = 3; // metres a second
+    const Vector3 velocity = grenade.GetVelocity();
+    const f32 speed = std::hypot(velocity.x, velocity.z);
+    return speed > kRolls && velocity.x * way.x + velocity.z * way.z > -speed;
+}
+
+/// The last one that he has heard, when it can hurt him. Null for none.
+const GenericProjectile *FindNearGrenade(const AiController &controller)
+{
+    const CharacterAiController *mind = FindCharacterMind(controller);
+    const PerceptionRecord *best = nullptr;
+    if (!mind || !mind->GetBrain())
+    {
+        return nullptr;
+    }
+    for (const PerceptionRecord &record : mind->GetBrain()->GetStimulusSensor().GetRecords())
+    {
+        if (record.mKind == StimulusKind::kFromAnybody && record.mState != PerceptionState::Stale &&
+            (!best || record.mAge < best->mAge))
+        {
+            best = &record;
+        }
+    }
+    const GenericProjectile *grenade = best ? FindLive(best->mOriginEntity) : nullptr;
+    if (!grenade)
+    {
+        return nullptr;
+    }
+    const Vector3 way = grenade->GetPosition() - controller.GetHost().GetPosition();
+    return Length3(way) < kSafeRange && !FliesAway(*grenade, way) ? grenade : nullptr;
+}
+
 class GrenadeReactionTask final : public TaskWithState<WalkTask, kId, 2>
 {
 public:
@@ -34,7 +75,7 @@ public:
 
     TaskStatus GetStatus() override
     {
-        return HasFlag(Running) || FindNearGrenade() ? TaskStatus::MustRun : TaskStatus::Fails;
+        return HasFlag(Running) || FindNearGrenade(GetController()) ? TaskStatus::MustRun : TaskStatus::Fails;
     }
 
     bool Start() override
@@ -42,7 +83,7 @@ public:
         StartTask(*this);
         mStep = Step::Idle;
         mGrenade = kNoEntity;
-        mEndsWithIt = FindNearGrenade() != nullptr;
+        mEndsWithIt = FindNearGrenade(GetController()) != nullptr;
         return true;
     }
 
@@ -60,7 +101,7 @@ public:
         switch (mStep)
         {
         case Step::Idle:
-            if (const GenericProjectile *noticed = FindNearGrenade())
+            if (const GenericProjectile *noticed = FindNearGrenade(GetController()))
             {
                 Flee(*actor, *noticed);
             }
@@ -109,52 +150,11 @@ private:
     };
     static constexpr NameHash kLookAround = HashName("Dravik2_Move_LookAround");
 
-    static const GenericProjectile *FindLive(EntityId id)
-    {
-        const GenericProjectile *grenade = GetProjectiles().FindClassInstance(id);
-        return grenade && grenade->IsLaunched() && !grenade->IsDud() ? grenade : nullptr;
-    }
-
     static bool IsInMove(const Actor &actor, NameHash move)
     {
         const ActorClient *client = actor.FindClient();
         const MoveManager *moves = client ? client->GetMoveManager() : nullptr;
         return moves && moves->GetCurrentMove() && moves->GetCurrentMove()->GetId() == move;
-    }
-
-    /// The last one that he has heard, when it can hurt him. Null for none.
-    const GenericProjectile *FindNearGrenade()
-    {
-        const CharacterAiController *mind = FindCharacterMind(GetController());
-        const PerceptionRecord *best = nullptr;
-        if (!mind || !mind->GetBrain())
-        {
-            return nullptr;
-        }
-        for (const PerceptionRecord &record : mind->GetBrain()->GetStimulusSensor().GetRecords())
-        {
-            if (record.mKind == StimulusKind::kFromAnybody && record.mState != PerceptionState::Stale &&
-                (!best || record.mAge < best->mAge))
-            {
-                best = &record;
-            }
-        }
-        const GenericProjectile *grenade = best ? FindLive(best->mOriginEntity) : nullptr;
-        if (!grenade)
-        {
-            return nullptr;
-        }
-        const Vector3 way = grenade->GetPosition() - GetController().GetHostPosition();
-        return Length3(way) < kSafeRange && !FliesAway(*grenade, way) ? grenade : nullptr;
-    }
-
-    /// It was thrown at others, perhaps by himself. He looks again when it is slower.
-    static bool FliesAway(const GenericProjectile &grenade, const Vector3 &way)
-    {
-        constexpr f32 kRolls = 3; // metres a second
-        const Vector3 velocity = grenade.GetVelocity();
-        const f32 speed = std::hypot(velocity.x, velocity.z);
-        return speed > kRolls && velocity.x * way.x + velocity.z * way.z > -speed;
     }
 
     void Flee(const Actor &actor, const GenericProjectile &grenade)
@@ -193,6 +193,11 @@ private:
     EntityId mGrenade = kNoEntity;
     bool mEndsWithIt = false;
 };
+}
+
+bool IsGrenadeNear(const AiController &controller)
+{
+    return FindNearGrenade(controller) != nullptr;
 }
 
 const NodeType kGrenadeReactionNodeType{kId, MakeNode<GrenadeReactionAction>, MakeTask<GrenadeReactionTask>()};

@@ -4,7 +4,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/guidance/guidance_task.h"
 #include "ai/tasks/game_support.h"
-#include "ai/tasks/one_step_task.h"
+#include "ai/tasks/task_families.h"
 
 namespace Kovra
 {
@@ -47,7 +47,8 @@ public:
         StartTask(*this);
         const auto *node = GetNode<UseGuidanceNodeAction>();
         EntityId place = kNoEntity;
-        bool isSent = node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity;
+        bool isSent =
+            node && EvaluateEntity(node->mNode, *this, place) && place != kNoEntity && !IsLedTo(GetController(), place);
         if (isSent && node->mIsLed)
         {
             auto *guidance = static_cast<GuidanceTask *>(AddChildTask(*this, GuidanceTask::kType, nullptr, false));
@@ -96,11 +97,36 @@ struct FollowGuidanceSplineAction final : NodeWithFields<ActionNode, 114, 1>
     NodeParameter mSpline{MakeEntityRefValue(kNoEntity, kSplineClass)};
 };
 
-class LeaveGuidanceNodeTask final : public OneStepTask<114>
+/// An order to whoever leads the agent. It comes when all have thought, so the action lasts until its tree is ended by
+/// it: what stands behind it in a sequence, or the choice of the next way, would come too early.
+template <u32 kId>
+class GuidanceOrderTask : public TaskWithState<ActionTask, kId>
 {
 public:
-    using OneStepTask::OneStepTask;
-    bool Run() override
+    using TaskWithState<ActionTask, kId>::TaskWithState;
+
+    bool Start() override
+    {
+        StartTask(*this);
+        const bool isSent = Send();
+        if (!isSent)
+        {
+            EndTask(*this, false);
+        }
+        return isSent;
+    }
+
+private:
+    virtual bool Send() = 0;
+};
+
+class LeaveGuidanceNodeTask final : public GuidanceOrderTask<114>
+{
+public:
+    using GuidanceOrderTask::GuidanceOrderTask;
+
+private:
+    bool Send() override
     {
         const auto *node = GetNode<FollowGuidanceSplineAction>();
         EntityId spline = kNoEntity;
@@ -127,11 +153,13 @@ struct FinishGuidanceAction final : NodeWithFields<ActionNode, 115, 1>
     bool mKeepsMoving = false;
 };
 
-class FinishGuidanceTask final : public OneStepTask<115>
+class FinishGuidanceTask final : public GuidanceOrderTask<115>
 {
 public:
-    using OneStepTask::OneStepTask;
-    bool Run() override
+    using GuidanceOrderTask::GuidanceOrderTask;
+
+private:
+    bool Send() override
     {
         const auto *node = GetNode<FinishGuidanceAction>();
         return node && TellHost(GetController(), MessageId::FinishGuidance, FlagPayload{node->mKeepsMoving});

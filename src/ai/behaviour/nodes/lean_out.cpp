@@ -1,4 +1,4 @@
-// Leans out of cover and back, again and again.
+// Leans out of cover and back, again and again. Behind a low wall he also rises where he is.
 
 #include "ai/behaviour/node_types.h"
 #include "ai/control/ai_controller.h"
@@ -26,7 +26,7 @@ class LeanOutTask final : public TaskWithState<ActionTask, 118>
 {
 public:
     using TaskWithState::TaskWithState;
-    void TransferState(NodeFields &state) override { state(mCover, mWaitTime, mPlace, mIsGoing); }
+    void TransferState(NodeFields &state) override { state(mCover, mWaitTime, mPlace, mIsGoing, mInside, mOutside); }
 
     bool Start() override
     {
@@ -61,7 +61,7 @@ public:
         mWaitTime -= step;
         if (mIsGoing)
         {
-            const Vector3 goal = mPlace == kInside ? cover->mPosition : GetLeanOutPlace(*cover, mPlace);
+            const Vector3 goal = mPlace < cover->mLeanOutCount ? GetLeanOutPlace(*cover, mPlace) : cover->mPosition;
             const Vector3 way = goal - GetController().GetHostPosition();
             mIsGoing = mWaitTime > 0 && way.x * way.x + way.z * way.z > kThere * kThere;
             GetController().RequestVelocity(mIsGoing ? Normalised(way) * 5 : Vector3(), {false, 5});
@@ -70,9 +70,13 @@ public:
         else if (mWaitTime <= 0)
         {
             constexpr f32 kLongestWay = 2; // seconds
-            const u32 count = cover->mLeanOutCount;
-            const bool goesOut = mPlace == kInside && count > 0;
-            mPlace = goesOut ? u32(RandomIntInRange(0, i32(count) - 1)) : kInside;
+            const u32 places = cover->mLeanOutCount + cover->mIsLow;
+            if (mPlace == kInside && places == 0)
+            {
+                EndTask(*this, true);
+                return;
+            }
+            mPlace = mPlace == kInside ? u32(RandomIntInRange(0, i32(places) - 1)) : kInside;
             mIsGoing = true;
             mWaitTime = kLongestWay;
         }
@@ -89,7 +93,7 @@ private:
     static f32 DrawWait(f32 about) { return RandomFloatInRange(0.75f, 1.25f) * about; }
 
     EntityId mCover = kNoEntity;
-    u32 mPlace = kInside; // which lean-out
+    u32 mPlace = kInside; // which lean-out; the one behind the last is above the wall
     bool mIsGoing = false;
     f32 mWaitTime = 0, mInside = 1, mOutside = 1; // seconds
 };

@@ -7,12 +7,15 @@
 #include "ai/tasks/task_families.h"
 #include "animation/animation_tree.h"
 #include "animation/clip_tags.h"
+#include "core/maths/matrix.h"
 #include "core/maths/random.h"
 #include "game/characters/actor.h"
 #include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/moves/framework/game_move.h"
 #include "game/moves/framework/move_requests.h"
+#include "game/objects/markup_nodes.h"
+#include "physics/collision/ray_cast.h"
 #include "render/models/model_instance.h"
 #include "resources/blueprints/blueprint_queries.h"
 #include "resources/blueprints/blueprints.h"
@@ -234,7 +237,7 @@ public:
         const Actor *actor = GetControlledActor(GetController());
         const PhysicalObject *target = FindTarget();
         const bool canLeap = node && EvaluateFloat(node->mDistance, *this, mReach) && actor && !IsBusy(*actor) &&
-                             target && IsInLeap(*target);
+                             target && IsInLeap(*actor, *target);
         mWaitTime = kStartTime;
         if (canLeap)
         {
@@ -275,12 +278,26 @@ public:
 private:
     static constexpr f32 kStartTime = 0.2f; // seconds
 
-    /// On the same floor, and not too near.
-    bool IsInLeap(const PhysicalObject &target)
+    /// On the same floor, not too near, and where he may go.
+    bool IsInLeap(const Actor &actor, const PhysicalObject &target)
     {
+        const AnchorPoint *anchor = GetAnchorPoints().FindClassInstance(actor.mAnchor);
+        if (anchor && !anchor->ContainsPoint(target.GetPosition()))
+        {
+            return false;
+        }
         constexpr f32 kMostRise = 0.5f;
-        const Vector3 way = target.GetPosition() - GetController().GetHostPosition();
-        return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise;
+        const Vector3 place = GetController().GetHostPosition(), way = target.GetPosition() - place;
+        return Length3(way) > mReach && __builtin_fabsf(way.y) < kMostRise && IsWayClear(place, way);
+    }
+
+    static bool IsWayClear(const Vector3 &place, const Vector3 &way)
+    {
+        constexpr f32 kKnee = 0.6f; // metres: over what is lower it leaps
+        RayQuery query{.mStart = place + kWorldUp * kKnee, .mDirection = way};
+        query.mLength = NormaliseVector3(query.mDirection);
+        RayHit hit;
+        return !RayTestStaticWorld(query, hit);
     }
 
     f32 mReach = 4;    // metres

@@ -66,8 +66,12 @@ public:
     {
         const auto *node = GetNode<CurrentMoveNode>();
         EntityId entity;
-        const MoveManager *moves = node && EvaluateEntity(node->mEntity, *this, entity) ? FindMoves(entity) : nullptr;
-        return moves && IsMoveRunning(*moves, node->mMove) == node->mIsExpected;
+        if (!node || !EvaluateEntity(node->mEntity, *this, entity) || !FindModelClientObject(entity))
+        {
+            return false;
+        }
+        const MoveManager *moves = FindMoves(entity); // things have none
+        return (moves && IsMoveRunning(*moves, node->mMove)) == node->mIsExpected;
     }
 };
 

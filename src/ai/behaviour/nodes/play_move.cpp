@@ -2,7 +2,9 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/behaviour/parameter_blocks.h"
-#include "ai/control/ai_controller.h"
+#include "ai/characters/character_controller.h"
+#include "ai/perception/perception_record.h"
+#include "ai/tasks/game_support.h"
 #include "ai/tasks/task_families.h"
 #include "entity/messages/entity_message.h"
 #include "game/characters/actor_client.h"
@@ -70,7 +72,7 @@ private:
         mMove = ReadStreamU32(stream);
         if (version == 0 || ReadStreamBool(stream))
         {
-            SkipStreamBytes(stream, version < 2 ? kHeaderSize : ReadStreamCount(stream, 1));
+            SkipStreamBytes(stream, version == 0 ? kHeaderSize : ReadStreamCount(stream, 1));
         }
         mIsInterruptible = version < 2 || ReadStreamBool(stream);
         mNotifies |= version < kBodyVersion;
@@ -136,7 +138,7 @@ public:
     bool CanInterrupt() override
     {
         const auto *node = GetNode<PlayMoveAction>();
-        return !node || node->mIsInterruptible;
+        return !node || node->mIsInterruptible || HasReasonToEnd(node->mMove);
     }
 
     void Stop() override
@@ -154,6 +156,21 @@ public:
     }
 
 private:
+    /// Nobody goes on pointing at who has come near, or calms down when the fight begins anew.
+    bool HasReasonToEnd(NameHash move) const
+    {
+        constexpr f32 kSeenNow = 0.5f, kNear = 20; // seconds, metres
+        CharacterAiController *mind = FindCharacterMind(GetController());
+        if (mind && move == HashName("Dravik2_Move_ReturnToPassive"))
+        {
+            return mind->GetAwareness() != Awareness::Calm;
+        }
+        const PerceptionRecord *focus =
+            mind && move == HashName("Dravik2_Move_PointForward") ? mind->GetFocus() : nullptr;
+        return focus && focus->mState != PerceptionState::Stale && mind->IsTargetKnown(focus->mEntity, kSeenNow) &&
+               Length3(focus->mSourcePosition - mind->GetHostPosition()) < kNear;
+    }
+
     bool Ask(const PlayMoveAction &node, const AiMoveType &type)
     {
         PositionedMoveRequest request; // the largest

@@ -22,12 +22,15 @@ struct SetValueAction final : NodeWithFields<ActionNode, 110, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        version < 3 ? fields.ReadVariable(mTarget) : fields(mTarget);
+        if (version > 1)
         {
-            fields.GetStream().Fail("a value to set, of an old version");
+            fields(mValue);
             return;
         }
-        fields(mTarget, mValue);
+        TypedValue value;
+        version == 1 ? ReadTypedValue(fields.GetStream(), value) : ReadLegacyTypedValue(fields.GetStream(), value);
+        mValue = NodeParameter(value);
     }
 
     NodeParameter mTarget, mValue;
@@ -56,12 +59,12 @@ struct TeleportAction final : NodeWithFields<ActionNode, 123, 6>
     {
         if (version == 6)
         {
-            fields(mPosition, mRotation, mNotifiesClients);
+            fields(mPosition, mRotation, mTurns);
         }
     }
 
     NodeParameter mPosition, mRotation;
-    bool mNotifiesClients = false;
+    bool mTurns = false; // else it looks as it does
 };
 
 class PlaceAction final : public TaskWithState<ActionTask, 123>
@@ -75,12 +78,15 @@ public:
         Vector3 position;
         Vector4 rotation;
         TypedValue value;
-        const bool isKnown = node && EvaluateVector(node->mPosition, *this, position) &&
-                             EvaluateParameter(node->mRotation, *this, value) && value.GetFourWordValue(rotation);
+        const bool isKnown =
+            node && EvaluateVector(node->mPosition, *this, position) &&
+            (!node->mTurns || (EvaluateParameter(node->mRotation, *this, value) && value.GetFourWordValue(rotation)));
         if (isKnown)
         {
             const Quaternion turn{rotation.x, rotation.y, rotation.z, rotation.w};
-            GetController().SetHostTransform(position, MatrixFromQuaternion(turn), node->mNotifiesClients);
+            const Matrix3 orientation =
+                node->mTurns ? MatrixFromQuaternion(turn) : GetController().GetHostOrientation();
+            GetController().SetHostTransform(position, orientation, true);
         }
         EndTask(*this, isKnown);
         return isKnown;

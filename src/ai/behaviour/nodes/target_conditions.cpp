@@ -4,6 +4,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/control/ai_system.h"
 #include "ai/tasks/task_families.h"
+#include "core/console/print.h"
 #include "core/console/registry.h"
 
 namespace Kovra
@@ -57,9 +58,19 @@ public:
 };
 }
 
+static bool SetHasThreatCommand(bool value, bool noArgument, bool showHelp)
+{
+    if (showHelp)
+    {
+        return ConsolePrint(u"AI.Actor.SetHasThreat");
+    }
+    sHasThreat = noArgument ? sHasThreat : value;
+    return ConsolePrint(u"Has Threat: %ls", sHasThreat ? u"On" : u"Off");
+}
+
 void RegisterThreatSwitch()
 {
-    RegisterBoolVariable(u"AI.Actor.SetHasThreat", &sHasThreat);
+    RegisterBoolCommand(u"AI.Actor.SetHasThreat", SetHasThreatCommand);
 }
 
 const NodeType kHasThreatNodeType{

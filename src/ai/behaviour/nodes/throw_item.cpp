@@ -160,7 +160,7 @@ public:
         mHasBegun |= isAtIt;
     }
 
-    bool CanInterrupt() override { return !mHasBegun || mHasThrown; }
+    bool CanInterrupt() override { return !mHasBegun || mHasThrown || IsGrenadeNear(GetController()); }
 
 private:
     /// False without a target in reach, and when friends are too near to it.

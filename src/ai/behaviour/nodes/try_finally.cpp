@@ -89,7 +89,12 @@ private:
     {
         if (!mRuns)
         {
-            mRuns = child.Start() && !child.HasFlag(Done);
+            if (!child.Start())
+            {
+                child.SetFailed(true);
+                return true;
+            }
+            mRuns = !child.HasFlag(Done);
             if (!mRuns)
             {
                 return true;

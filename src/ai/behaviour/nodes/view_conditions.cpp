@@ -4,6 +4,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "physics/collision/ray_cast.h"
@@ -16,16 +17,35 @@ namespace
 {
 struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
 {
+    static constexpr u32 kCharacterForm = 1000; // stored before the version, with a byte behind the fields
+    static constexpr u32 kHidesCharacters = 0x8000;
+
     explicit ClearLineNode(u32 taskType) : NodeWithFields(taskType) { mInterval = NodeParameter(MakeFloatValue(0)); }
+    void Load(Stream &stream) override
+    {
+        const bool isCharacterForm = stream.PeekWord() == kCharacterForm;
+        SkipStreamBytes(stream, isCharacterForm ? 4 : 0);
+        NodeWithFields::Load(stream);
+        mIsForCharacters = isCharacterForm && ReadStreamBool(stream);
+        mRayFlags |= mIsForCharacters ? kHidesCharacters : 0;
+    }
+    void Save(Stream &stream) const override
+    {
+        WriteStreamU32(stream, kCharacterForm);
+        NodeWithFields::Save(stream);
+        WriteStreamBool(stream, mIsForCharacters);
+    }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
-        {
-            fields.GetStream().Fail("a line to see along, of an old version");
-            return;
-        }
-        fields(mFrom, mFromLocator, mTo, mToLocator, mTarget, mMaximumDistance, mIgnored);
-        fields(mRayFlags, mRayMask, mHitsBackFaces, mKind);
+        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
+        fields(mFrom);
+        since(2, mFromLocator);
+        fields(mTo);
+        since(2, mToLocator);
+        since(3, mTarget);
+        since(1, mMaximumDistance);
+        since(3, mIgnored);
+        since(1, mRayFlags, mRayMask, mHitsBackFaces, mKind);
     }
 
     NodeParameter mFrom, mTo;
@@ -36,7 +56,8 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     u32 mRayFlags = 10; // surfaces that don't count
     u32 mRayMask = RayQuery::kAnySurface;
     bool mHitsBackFaces = true;
-    u32 mKind = 0; // 0: only what never moves
+    u32 mKind = 0; // 0: only what never moves, 1: only what can, else both
+    bool mIsForCharacters = false;
 };
 
 class LineOfSightCondition final : public TaskWithState<ConditionTask, 905>
@@ -58,20 +79,27 @@ public:
             return false;
         }
         query.mLength = distance;
-        query.mHitsBackFaces = node->mHitsBackFaces;
+        EntityId target = kNoEntity;
+        EvaluateEntity(node->mTarget, *this, target);
+        query.mHitsBackFaces = node->mHitsBackFaces || IsInCover(target);
         query.mExcludeMask = u16(node->mRayFlags);
         query.mIncludeMask = node->mRayMask;
         EvaluateEntity(node->mIgnored, *this, query.mIgnoredEntity);
         RayHit hit;
-        if (!(node->mKind == 0 ? RayTestStaticWorld(query, hit) : CastRay(query, hit)))
-        {
-            return true;
-        }
-        EntityId target = kNoEntity;
-        return hit.mEntity != kNoEntity && EvaluateEntity(node->mTarget, *this, target) && hit.mEntity == target;
+        hit.mDistance = distance;
+        const bool isHit = node->mKind == 0   ? RayTestStaticWorld(query, hit)
+                           : node->mKind == 1 ? RayTestObjects(query, hit)
+                                              : CastRay(query, hit);
+        return !isHit || (hit.mEntity != kNoEntity && hit.mEntity == target);
     }
 
 private:
+    static bool IsInCover(EntityId target)
+    {
+        const ActorClient *character = FindActorClient(target);
+        return character && !IsOutOfCover(character->GetCharacterStance());
+    }
+
     /// A place, or a point of somebody.
     bool FindPlace(const NodeParameter &parameter, NameHash locator, Vector3 &outPlace)
     {

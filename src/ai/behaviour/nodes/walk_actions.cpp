@@ -18,12 +18,13 @@ struct StayInRadiusAction final : NodeWithFields<ActionNode, 105, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        fields.Skip(version < 2 ? 4 : 0);
+        if (version > 2)
         {
-            fields.GetStream().Fail("a place to stay at, of an old version");
-            return;
+            fields(mCentre);
         }
-        fields(mCentre, mRadius, mLeastWait, mMostWait);
+        fields(mRadius);
+        version == 0 ? fields.Skip(12) : fields(mLeastWait, mMostWait);
     }
 
     NodeParameter mCentre;
@@ -137,7 +138,13 @@ private:
         return node && EvaluatePosition(node->mPosition, *this, mThreat) &&
                EvaluateFloat(node->mDistance, *this, mDistance);
     }
-    bool IsAway() { return Length3(GetController().GetHostPosition() - mThreat) >= mDistance; }
+    /// Or almost: a path that leads so far ends a little before it.
+    bool IsAway()
+    {
+        constexpr f32 kAlmost = 1; // square metres
+        const Vector3 way = GetController().GetHostPosition() - mThreat;
+        return Dot3(way, way) > mDistance * mDistance - kAlmost;
+    }
 
     Vector3 mThreat;
     f32 mDistance = 0;

@@ -166,8 +166,27 @@ bool GameMove::IsFinished()
     return mHasExited || Move::IsFinished();
 }
 
+/// He goes on holding himself in his own way.
+static void KeepVariation(const ActorClient &character, MoveAnimation &animation)
+{
+    const CharacterAnimationController *controller = character.GetAnimationController();
+    const PoseClips *clips = controller && animation.mHasParameters
+                                 ? FindPoseClips(controller->mState.mPoseTable, animation.mParameters)
+                                 : nullptr;
+    if (controller && (!clips || clips->mIdlePoseClip == 0))
+    {
+        clips = controller->GetCurrentAnimationEntry();
+    }
+    animation.mVariation = clips ? clips->mIdlePoseClip : 0;
+    animation.mVariationPlace = controller ? controller->GetVariationPlace() : 0;
+}
+
 bool GameMove::StartAnimation()
 {
+    if (IsRequestReady(mAnimation))
+    {
+        KeepVariation(GetCharacter(), mAnimation);
+    }
     if (!Move::StartAnimation())
     {
         return false;

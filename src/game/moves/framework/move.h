@@ -40,7 +40,6 @@ public:
     PositionMode GetPositionMode() const { return mPositionMode; }
     /// It also decides where its owner looks.
     bool IsTurning() const { return mOrientation.mIsUsed; }
-    bool KeepsBodyMotion() const { return mKeepsBodyMotion; }
     bool IsAborting() const { return mIsAborting; }
     virtual const char *GetName() const { return "<UNKNOWN MOVE>"; }
 
@@ -105,7 +104,6 @@ protected:
     bool mIsHolding = false;      // goes on after its end until another one takes over
     bool mHasSilentStart = false; // tells nobody
     bool mHasSilentFinish = false;
-    bool mKeepsBodyMotion = false;
 
 private:
     Move *FindNextMove(bool isFinished);

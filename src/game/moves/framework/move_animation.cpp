@@ -32,6 +32,8 @@ bool MoveAnimation::Play(AnimationTree *tree, bool loops)
         mShown.mRangeStart = mRangeStart;
         mShown.mRangeEnd = mRangeEnd;
         mShown.mCrossFades = true; // it keeps time with the move
+        mShown.mVariation = mVariation;
+        mShown.mVariationPlace = mVariationPlace;
         mShown.Play(*tree, loops);
     }
     return true;

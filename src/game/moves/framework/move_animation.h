@@ -11,8 +11,11 @@ class MoveAnimation : public MoveRequestState
 {
 public:
     NameHash mClip = 0;
-    u32 mParameters[5] = {}; // what the clip was chosen by
-    f32 mBlendTime = 0.2f;   // seconds
+    u32 mParameters[5] = {}; // speed, aim, stance, group and item of the pose that it leads to
+    bool mHasParameters = false;
+    NameHash mVariation = 0; // his own way to hold himself: AnimationRequest
+    f32 mVariationPlace = 0;
+    f32 mBlendTime = 0.2f; // seconds
     f32 mBlendOutTime = 0;
     bool mBlends = true;            // sent; all clips play while they fade in
     bool mStopsWithBlend = false;   // when its move ends

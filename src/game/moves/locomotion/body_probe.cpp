@@ -134,9 +134,14 @@ bool ProbeBody(CharacterLocomotion &loco)
     {
         return false;
     }
+    const bool isSearched = IsSearched(*nearest);
+    if (isSearched && !character.IsStanding() && !ProbeStandUp(loco)) // he carries it upright
+    {
+        return false;
+    }
     loco.mActionPosition = point;
     loco.mActionPartner = nearest->GetId();
-    if (!IsSearched(*nearest))
+    if (!isSearched)
     {
         loco.mActionDirection = Normalised({way.x, 0, way.z});
         loco.mAction = LocomotionAction::SearchCorpse;

@@ -110,6 +110,18 @@ bool PickupBodyMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
+void PickupBodyMove::Tick(f32 time)
+{
+    GameMove::Tick(time);
+    const ActorClient *body = mHasExited ? FindActorClient(GetCharacter().mPartner) : nullptr;
+    const MoveManager *moves = body ? body->GetMoveManager() : nullptr;
+    Move *move = moves ? moves->GetCurrentMove() : nullptr;
+    if (move && move->GetId() == MoveId::kPickedup)
+    {
+        static_cast<PickedUpMove *>(move)->EndEarly();
+    }
+}
+
 bool DropBodyMove::Begin(const MoveRequestView &view)
 {
     const auto request = ReadMoveRequest<LocomotionMoveRequest>(view);
@@ -211,7 +223,10 @@ bool GrabbedMove::Begin(const MoveRequestView &view)
     return GameMove::Begin(view);
 }
 
-PickedUpMove::PickedUpMove(GameMoveManager &manager, NameHash id, MoveKind kind) : BodyMove(manager, id, kind) {}
+PickedUpMove::PickedUpMove(GameMoveManager &manager, NameHash id, MoveKind kind) : BodyMove(manager, id, kind)
+{
+    mCanExitEarly = true;
+}
 
 bool PickedUpMove::Begin(const MoveRequestView &view)
 {

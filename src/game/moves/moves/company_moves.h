@@ -24,6 +24,9 @@ public:
     bool Begin(const MoveRequestView &view) override;
 
     NameHash mInteraction = 0; // set by the grab
+
+protected:
+    void Tick(f32 time) override;
 };
 
 class DropBodyMove final : public GameMove
@@ -67,8 +70,13 @@ public:
     PickedUpMove(GameMoveManager &manager, NameHash id, MoveKind kind);
     bool Begin(const MoveRequestView &view) override;
     Move *Update() override;
+    /// Its bearer doesn't wait for the end.
+    void EndEarly() { mExitsWithoutInput = true; }
 
     NameHash mInteraction = 0; // set by the grab
+
+protected:
+    bool HasMoveInput() const override { return false; }
 };
 
 class CarriedMove final : public BodyMove

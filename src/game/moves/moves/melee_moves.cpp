@@ -17,7 +17,7 @@ bool MeleeAttackMove::Begin(const MoveRequestView &view)
     }
     SetMoveAnimation(request.mClip);
     SetMoveAnimationBlend(kBlendTime, kBlendTime, true);
-    mAnimation.mRerollsVariation = true;
+    mAnimation.mRerollsVariation = request.mCharacterType != 1 && request.mCharacterType != 4; // those stand one way
     mPositionMode = PositionMode::Free;
     if (const ActorClient *target = FindActorClient(request.mTarget))
     {

@@ -61,6 +61,7 @@ bool PositionedMove::Begin(const MoveRequestView &view)
         mAnimation.mParameters[0] = request.mFirstParameter;
         mAnimation.mParameters[1] = 2;
         mAnimation.mParameters[2] = request.mThirdParameter;
+        mAnimation.mHasParameters = true;
     }
     const f32 duration = IsByteSet(request.mTakesClipLength) ? mAnimation.GetDuration() : request.mDuration;
     mOrientation.Aim(QuaternionFromMatrix3(request.mOrientation), duration, ToPathKind(request.mOrientationPath));

@@ -148,6 +148,7 @@ bool MovementTransitionMove::Begin(const MoveRequestView &view)
     {
         mAnimation.mParameters[i] = request.mParameters[i];
     }
+    mAnimation.mHasParameters = true;
     mWantedClass = static_cast<SpeedClass>(request.mParameters[0]);
     const f32 facing = GetHeading(GetCharacter().GetOrientation().GetForward());
     mClipHeading = mHeading = facing + std::remainder(request.mHeading, 2 * kPi);

@@ -108,7 +108,6 @@ void TraversalMove::Finish()
 
 VaultMove::VaultMove(GameMoveManager &manager, NameHash id, MoveKind kind) : TraversalMove(manager, id, kind)
 {
-    mKeepsBodyMotion = true;
     mCanExitEarly = true;
 }
 

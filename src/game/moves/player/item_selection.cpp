@@ -264,7 +264,8 @@ static void UseSelectedItem(PlayerController &controller, const ActorClient &cha
     if (isHeld && isReady)
     {
         const bool isFree = !character.IsWeaponGroupBusy() && controller.mPendingWeapon == 0 &&
-                            controller.mViewMode == ViewMode::Normal && character.IsCurrentMoveFree() &&
+                            controller.mViewMode == ViewMode::Normal &&
+                            controller.mRequestedViewMode == ViewMode::Normal && character.IsCurrentMoveFree() &&
                             character.GetSpeedClass() != SpeedClass::Sprint;
         if (isFree && !controller.mHasUsedItem && item.CanUseNow())
         {

@@ -192,7 +192,7 @@ void PlayerController::ResetPlayerController()
     mSway = {.mFade = 1};
     mSprint.mUsed = mSprint.mCoolDown = 0;
     mSprint.mIsExhausted = mSprint.mIsToggled = false;
-    mIsScopeSwitchedToAim = mIsScopeToggled = mIsAimToggled = mAreBinocularsToggled = false;
+    mIsHeldViewSwitched = mIsScopeToggled = mIsAimToggled = mAreBinocularsToggled = false;
     mIsSpecialMapActive = false;
     mViewMode = mRequestedViewMode = ViewMode::Normal;
     mViewModeTime = 0;

@@ -127,8 +127,8 @@ public:
 
     ViewMode mViewMode = ViewMode::Normal;
     ViewMode mRequestedViewMode = ViewMode::Normal;
-    f32 mViewModeTime = 0; // real seconds
-    bool mIsScopeSwitchedToAim = false;
+    f32 mViewModeTime = 0;            // real seconds
+    bool mIsHeldViewSwitched = false; // scope to aim, or aim to scope, for as long as its key is held
     bool mIsScopeToggled = false;
     bool mIsAimToggled = false;
     bool mAreBinocularsToggled = false;

@@ -323,26 +323,30 @@ static bool IsBusyForPosture(const ActorClient &character)
     const bool isItemInUse =
         item && ((item->GetKind() == ItemKind::Placeable && item->TestItemStateForAction(item->GetState(), true)) ||
                  (item->GetKind() == ItemKind::Thrown && item->TestItemStateForAction(item->GetState(), false)));
-    return character.mPostureWait > 0 || isItemInUse || character.IsAirborne() || character.mTurret != kNoEntity;
+    return isItemInUse || character.IsAirborne() || character.mTurret != kNoEntity;
 }
 
-/// The player is told when there is no room.
-static bool AnswerPosture(const ActorClient &character, bool hasRoom, Posture posture)
+/// The player is told when he can't.
+static bool AnswerPosture(const ActorClient &character, bool isPossible, Posture posture)
 {
-    PlayerHUD *hud = hasRoom ? nullptr : character.GetPlayerHUD();
+    PlayerHUD *hud = isPossible ? nullptr : character.GetPlayerHUD();
     if (hud)
     {
         hud->ShowNoStanceChangeHint(posture);
     }
-    return hasRoom;
+    return isPossible;
 }
 
 bool CanToggleCrouch(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
-    if (IsBusyForPosture(character))
+    if (character.mPostureWait > 0)
     {
         return false;
+    }
+    if (IsBusyForPosture(character))
+    {
+        return AnswerPosture(character, false, character.IsCrouched() ? Posture::Stand : Posture::Crouch);
     }
     if (loco && character.IsStanding())
     {
@@ -359,9 +363,13 @@ bool CanToggleCrouch(ActorClient &character)
 bool CanToggleProne(ActorClient &character)
 {
     CharacterLocomotion *loco = character.GetLocomotion();
-    if (IsBusyForPosture(character))
+    if (character.mPostureWait > 0)
     {
         return false;
+    }
+    if (IsBusyForPosture(character))
+    {
+        return AnswerPosture(character, false, character.IsProne() ? Posture::Stand : Posture::Prone);
     }
     return !loco || (character.IsProne() ? AnswerPosture(character, ProbeStanceChange(*loco, true), Posture::Stand)
                                          : AnswerPosture(character, ProbeLieDown(*loco), Posture::Prone));

@@ -141,7 +141,7 @@ static i32 FindHighestAwareness()
         }
         if (knows && character->IsAlive() && !character->IsDowned())
         {
-            const i32 level = character->mFlags.mIsAlert ? 3 : 1;
+            const i32 level = static_cast<i32>(character->GetAlertness());
             highest = level > highest ? level : highest;
         }
     }
@@ -172,15 +172,16 @@ bool PlayerObject::RequestRespawn(bool onlyIfAllowed)
     return mHasAskedForRespawn;
 }
 
-/// In a match he comes back after a while, when he presses something.
+/// In a match he comes back after a while: by himself, or when he presses something, as the match wants it.
 void PlayerObject::UpdateRespawn()
 {
     constexpr f32 kAskAgain = -1; // seconds
+    const f32 delay = static_cast<f32>(gGameSettings.mOptions.mRespawnTime);
     const ActorClient *character = FindActorClient(mControlledEntity);
-    if ((character && character->IsAlive() && character->IsActive()) || !IsMultiplayerGame())
+    if ((character && character->IsAlive() && character->IsActive()) || !IsMultiplayerGame() || IsLevelComplete())
     {
         mHasAskedForRespawn = false;
-        mRespawnCountdown = 0;
+        mRespawnCountdown = IsMultiplayerGame() ? delay : 0;
         gRespawnDisplay.mShowsTimer = false;
         return;
     }
@@ -190,21 +191,20 @@ void PlayerObject::UpdateRespawn()
         return;
     }
     mRespawnCountdown -= gFrameTimer.mFrameTime;
-    if (mRespawnCountdown <= 0 && !mHasAskedForRespawn)
+    const bool wantsBack = gGameSettings.mOptions.mForcesRespawn ||
+                           (IsAnyDeviceInputActive(false) && !mController.IsPressed(PlayerAction::Pause));
+    if (mHasAskedForRespawn ? mRespawnCountdown <= kAskAgain : mRespawnCountdown <= 0)
     {
         mRespawnCountdown = 0;
-        if (IsAnyDeviceInputActive(false))
+        if (mHasAskedForRespawn || wantsBack)
         {
             RequestRespawn(false);
         }
     }
-    else if (mRespawnCountdown <= kAskAgain)
-    {
-        mRespawnCountdown = 0;
-        RequestRespawn(false);
-    }
+    constexpr f32 kLeastDelay = 4, kShownAfter = 2; // seconds: he first sees who has killed him
     gRespawnDisplay.mSeconds = static_cast<i32>(std::ceil(std::fmax(mRespawnCountdown, 0)));
-    gRespawnDisplay.mShowsTimer = gRespawnDisplay.mSeconds > 0;
+    gRespawnDisplay.mShowsTimer =
+        delay > kLeastDelay && delay - mRespawnCountdown >= kShownAfter && gRespawnDisplay.mSeconds != 0;
 }
 
 void PlayerObject::Update()

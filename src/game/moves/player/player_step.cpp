@@ -3,6 +3,7 @@
 #include "core/time/frame_timer.h"
 #include "entity/classes/logic/logic_hooks.h"
 #include "entity/classes/triggers/action_trigger.h"
+#include "frontend/hud/hud.h"
 #include "frontend/screens/pause_menu.h"
 #include "game/cameras/fly_camera.h"
 #include "game/characters/actor_client.h"
@@ -180,7 +181,8 @@ static void HideFromOthers(PlayerController &controller, ActorClient *character)
     UpdateCoverMovement(*loco, {}, {});
 }
 
-static void ControlCharacter(PlayerObject &player, ActorClient *character)
+/// False while something else has the picture: he can't write then either.
+static bool ControlCharacter(PlayerObject &player, ActorClient *character)
 {
     constexpr NameHash kMarkersTrigger = 0xA0F8C73D;
     PlayerController &controller = player.mController;
@@ -190,25 +192,26 @@ static void ControlCharacter(PlayerObject &player, ActorClient *character)
         {
             character->mFlags.mIsPassive = false;
         }
-        return;
+        return false;
     }
     if (controller.mIsSpecialMapActive)
     {
-        return;
+        return true;
     }
     if (IsBulletCamActive())
     {
         HideFromOthers(controller, character);
-        return;
+        return false;
     }
     if (controller.IsPressed(PlayerAction::ShowMarkers))
     {
+        PulseHudMarkers();
         FireActionTriggers(kMarkersTrigger);
     }
     if (!character || !character->IsAlive())
     {
         SetPlayerControlMode(controller, ViewMode::Normal);
-        return;
+        return true;
     }
     UpdatePlayerLook(controller, *character);
     UpdatePlayerMovement(controller, *character);
@@ -220,10 +223,11 @@ static void ControlCharacter(PlayerObject &player, ActorClient *character)
     UpdatePlayerInteraction(controller, *character);
     UpdateTriggerUse(controller, *character);
     character->mFlags.mIsPassive = HasNoCombatInput(controller) && character->mTurret == kNoEntity;
+    return true;
 }
 
 /// Of a match: who leads, for as long as the key is held, and what he wants to say to all.
-static void UpdateMatchPages(const PlayerController &controller)
+static void UpdateMatchPages(const PlayerController &controller, bool mayChat)
 {
     constexpr NameHash kScoreboard = 0xAF6AD6B0, kChat = 0x8AD3AF4A;
     if (IsAdversarialGame())
@@ -231,7 +235,7 @@ static void UpdateMatchPages(const PlayerController &controller)
         const bool isWanted = controller.IsPressed(PlayerAction::Scoreboard);
         isWanted ? OpenMenuPage(kScoreboard, false) : CloseMenuPage(kScoreboard, true);
     }
-    if (IsMultiplayerGame() && !IsPauseMenuShown() && controller.IsPressed(PlayerAction::Chat))
+    if (mayChat && IsMultiplayerGame() && controller.IsPressed(PlayerAction::Chat))
     {
         gUsesTeamChat = false;
         ShowChatBox(true);
@@ -259,15 +263,12 @@ void RunPlayerSteps()
         UpdateIdleTime(controller, *character);
     }
     // In a match the others go on.
-    if (!IsPauseMenuShown() || IsAdversarialGame())
-    {
-        ControlCharacter(*player, character);
-    }
+    const bool mayChat = (!IsPauseMenuShown() || IsAdversarialGame()) && ControlCharacter(*player, character);
     if (controller.IsPressed(PlayerAction::Pause))
     {
         RequestPauseMenu();
     }
-    UpdateMatchPages(controller);
+    UpdateMatchPages(controller, mayChat);
     if (controller.mInputBlockTimer > 0)
     {
         controller.mInputBlockTimer -= gFrameTimer.mScaledFrameTime;

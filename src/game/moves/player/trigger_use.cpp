@@ -2,6 +2,7 @@
 #include "game/characters/actor_client.h"
 #include "game/moves/player/player_step.h"
 #include "game/triggers/interaction_trigger.h"
+#include "game/weapons/item.h"
 
 namespace Kovra
 {
@@ -10,7 +11,9 @@ static bool CanUseTriggers(const PlayerController &controller, const ActorClient
 {
     const bool isBusy =
         character.mCarriesBody || character.HasStance() || (character.IsInMove() && !character.IsCurrentMoveFree());
-    return !controller.mIsInteractionOffered && controller.mViewMode == ViewMode::Normal &&
+    const Item *item = character.GetSelectedItem();
+    const bool isItemBusy = item && item->TestItemStateForAction(item->GetState(), false);
+    return !controller.mIsInteractionOffered && controller.mViewMode == ViewMode::Normal && !isItemBusy &&
            (!isBusy || character.mFlags.mCarriesPart);
 }
 

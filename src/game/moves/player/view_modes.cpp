@@ -174,20 +174,26 @@ static void ReadViewControls(PlayerController &controller, const ActorClient &ch
                                                                      : controller.mRequestedViewMode;
 }
 
-static void SwitchScopeAndAim(PlayerController &controller)
+/// While one key is held another one changes between the two.
+static void SwitchScopeAndAim(PlayerController &controller, const ActorClient &character)
 {
-    if (controller.mRequestedViewMode != ViewMode::Scope || !controller.IsHeld(PlayerAction::Scope))
+    const ViewMode mode = controller.mRequestedViewMode;
+    const bool holdsScope = mode == ViewMode::Scope && controller.IsHeld(PlayerAction::Scope);
+    const bool holdsAim = mode == ViewMode::Aim && controller.IsHeld(PlayerAction::Aim) &&
+                          character.mTurret == kNoEntity && IsOfType(GetHeldWeapon(character), kScopedRifle);
+    if (!holdsScope && !holdsAim)
     {
-        controller.mIsScopeSwitchedToAim = false;
+        controller.mIsHeldViewSwitched = false;
         return;
     }
-    if (controller.IsPressed(PlayerAction::SwitchScopeAndAim))
+    if (controller.IsPressed(PlayerAction::SwitchScopeAndAim) ||
+        (holdsAim && controller.IsPressed(PlayerAction::ToggleScope)))
     {
-        controller.mIsScopeSwitchedToAim = !controller.mIsScopeSwitchedToAim;
+        controller.mIsHeldViewSwitched = !controller.mIsHeldViewSwitched;
     }
-    if (controller.mIsScopeSwitchedToAim)
+    if (controller.mIsHeldViewSwitched)
     {
-        controller.mRequestedViewMode = ViewMode::Aim;
+        controller.mRequestedViewMode = holdsScope ? ViewMode::Aim : ViewMode::Scope;
     }
 }
 
@@ -355,7 +361,7 @@ void UpdateViewMode(PlayerController &controller, ActorClient &character)
     if (!IsBulletCamActive())
     {
         ReadViewControls(controller, character);
-        SwitchScopeAndAim(controller);
+        SwitchScopeAndAim(controller, character);
     }
     if (controller.mIsScopeLookAtActive)
     {

@@ -1,0 +1,136 @@
+// What trees of characters tell whoever leads them.
+
+#include "ai/behaviour/node_fields.h"
+#include "ai/behaviour/node_types.h"
+#include "ai/behaviour/tree_registry.h"
+#include "ai/characters/character_controller.h"
+#include "ai/guidance/guidance_task.h"
+#include "core/streams/memory_stream.h"
+#include "entity/messages/message_router.h"
+#include "tests/game/character_fixture.h"
+
+namespace Kovra
+{
+namespace
+{
+/// Hands over one entity.
+class OneEntity final : public FieldSource
+{
+public:
+    explicit OneEntity(EntityId entity) : mEntity(entity) {}
+    void Set(NodeParameter &field) override { field = NodeParameter(MakeEntityIdValue(mEntity)); }
+    void Set(f32 &) override {}
+    void Set(u32 &) override {}
+    void Set(bool &) override {}
+
+private:
+    const EntityId mEntity;
+};
+
+class LedCharacters : public CharacterTest
+{
+protected:
+    void SetUp() override
+    {
+        CharacterTest::SetUp();
+        StartCharacterMinds();
+        mActor = &AddCharacter();
+        mActor->CreateAiController();
+        mMind = GetCharacterMind(*mActor);
+        ASSERT_TRUE(mMind);
+        EntityMessage activate;
+        activate.mId = MessageId::Activate;
+        mMind->HandleMessage(activate);
+        ASSERT_TRUE(mMind->IsRunning());
+    }
+
+    static BehaviourNode *MakeNode(u32 id, EntityId entity)
+    {
+        BehaviourNode *node = CreateBehaviourNode(id, id);
+        OneEntity source(entity);
+        MemoryStream nothing;
+        NodeFields fields(nothing, source);
+        node->TransferFields(fields, node->GetBodyVersion());
+        return node;
+    }
+
+    template <class Payload>
+    void Tell(MessageId id, const Payload &payload)
+    {
+        EntityMessage *message = CreateEntityMessage(id, payload);
+        message->mAddress = message->mSecondId = mActor->GetId();
+        PostEntityMessage(message);
+    }
+
+    static GuidanceNode &AddNode(const Vector3 &place, BehaviourNode *tree)
+    {
+        auto *node = new GuidanceNode(kNoEntity);
+        node->mPosition = place;
+        EXPECT_TRUE(!tree || node->mTree.Own(tree, std::to_string(node->GetId()).c_str()));
+        return *node;
+    }
+
+    static EntityId AddWay(const GuidanceNode &from, const GuidanceNode &to)
+    {
+        auto *spline = new GuidanceSpline(kNoEntity);
+        const Vector3 points[] = {from.mPosition, to.mPosition};
+        EXPECT_TRUE(spline->Connect(from.GetId(), to.GetId(), points));
+        auto *travel = new StateMachineNodeB(8);
+        travel->mCount = 2; // as fast as the way says
+        EXPECT_TRUE(spline->mTree.Own(travel, std::to_string(spline->GetId()).c_str()));
+        return spline->GetId();
+    }
+
+    EntityId GetPlace() const
+    {
+        BehaviourTask *top = mMind->GetTaskStackTop();
+        return top && top->mType == GuidanceTask::kType ? static_cast<GuidanceTask *>(top)->GetCurrentEntity()
+                                                        : kNoEntity;
+    }
+
+    Actor *mActor = nullptr;
+    CharacterAiController *mMind = nullptr;
+};
+}
+
+/// The tree of the node says where to go on. Chance alone would take that way once in eight times.
+TEST_F(LedCharacters, GoWhereTheNodeSends)
+{
+    GuidanceNode &goal = AddNode({0, 0, 9}, nullptr);
+    GuidanceNode &start = AddNode({}, nullptr);
+    std::vector<EntityId> ways;
+    for (u32 i = 0; i < 8; ++i)
+    {
+        ways.push_back(AddWay(start, goal));
+    }
+    ASSERT_TRUE(start.mTree.Own(MakeNode(114, ways[5]), "start"));
+    start.SetNodeLinks({ways.data(), u32(ways.size())});
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = start.GetId(), .mPlaces = 1});
+    ASSERT_EQ(GetPlace(), start.GetId());
+    for (u32 i = 0; i < 4 && GetPlace() == start.GetId(); ++i)
+    {
+        mMind->Think(0.1f);
+    }
+    EXPECT_EQ(GetPlace(), ways[5]);
+    EXPECT_EQ(start.GetUsers().mCount, 0u);
+    EXPECT_EQ(goal.GetComing(), 1u);
+    DestroyEntityAndNotify(*mActor);
+    FlushDestroyQueue();
+    EXPECT_EQ(goal.GetComing(), 0u);
+}
+
+/// A node whose tree sends him to itself doesn't begin anew for ever.
+TEST_F(LedCharacters, ArentSentWhereTheyAre)
+{
+    GuidanceNode &post = AddNode({}, nullptr);
+    ASSERT_TRUE(post.mTree.Own(MakeNode(106, post.GetId()), "post"));
+    Tell(MessageId::EnterGuidanceNode, GuidanceNodePayload{.mNode = post.GetId()});
+    ASSERT_TRUE(mMind->IsBusy());
+    for (u32 i = 0; i < 4; ++i)
+    {
+        mMind->Think(0.1f);
+    }
+    EXPECT_FALSE(mMind->IsBusy()) << "its tree has failed";
+    EXPECT_EQ(post.GetUsers().mCount, 0u);
+}
+}
