@@ -7,6 +7,7 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
+#include "core/time/step_watch.h"
 #include "effects/effects.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
@@ -15,7 +16,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/fly_camera.h"
-#include "game/objects/containers/containers.h"
+#include "game/objects/objects.h"
 #include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
@@ -107,7 +108,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
-    {"containers whose bodies move", WakeMovedContainers, Where::Level},
+    {"objects whose bodies move", WakeMovedObjects, Where::Level},
     {"places of world objects", UpdateObjectPlaces},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", UpdateShotTrails, Where::Level},
@@ -159,6 +160,7 @@ void RunUpdateTasks()
     {
         if (task.mRun && IsWanted(task.mWhere))
         {
+            NoteStep(task.mName);
             task.mRun();
         }
     }
