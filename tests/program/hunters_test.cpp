@@ -105,7 +105,8 @@ protected:
         }
         mHasPicture = true;
         const Vector3 back = Normalised(nearest->GetPosition() - player.GetPosition());
-        StartFlyCamera(nearest->GetPosition() + back * 3.5f + kWorldUp * 2.6f, MatrixFromDirection(Normalised(kWorldDown * 0.2f - back)));
+        StartFlyCamera(nearest->GetPosition() + back * 3.5f + kWorldUp * 2.6f,
+                       MatrixFromDirection(Normalised(kWorldDown * 0.2f - back)));
         ShowWorld(mGame, true);
         mGame.Frame();
         mGame.TakePicture(std::string("hunt_") + GetParam().mKind);
