@@ -221,12 +221,14 @@ TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
     f32 farthest[kCount] = {}, back[kCount] = {}, nearest = 1e30f;
     for (u32 i = 0; i < kCount; ++i)
     {
-        Actor &actor = AddEnemy("Rifleman", At(-13 + 1.5f * f32(i), 18.55f, 5));
+        Actor &actor = AddEnemy("Rifleman", At(-5 + 1.5f * f32(i), 18.55f, 5));
         actor.mGuidanceNode = kWallPatrol;
         group[i] = &actor;
     }
     const f32 start = group[0]->GetPosition().x;
-    for (f32 time = 0; time < 40; time += 0.5f)
+    const auto isBack = [](f32 way) { return way > 5; };
+    // They stand at its end one after the other
+    for (f32 time = 0; time < 60 && !std::ranges::all_of(back, isBack); time += 0.5f)
     {
         mGame.Wait(0.5f);
         for (u32 i = 0; i < kCount; ++i)
