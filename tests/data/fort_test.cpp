@@ -1,5 +1,6 @@
 #include "data/level/fort_plan.h"
 
+#include "ai/navigation/navigation.h"
 #include "core/text/name_hash.h"
 #include "data/level/shapes.h"
 #include "physics/collision/static_world.h"
@@ -35,7 +36,11 @@ protected:
         ASSERT_TRUE(LoadChunkFile((GameDriver::GetBuiltDataFolder() + "/" + kFortFile).c_str()));
     }
 
-    void TearDown() override { FreeStaticCollisionQuads(); }
+    void TearDown() override
+    {
+        ResetNavigation(); // the file has the ways, too
+        FreeStaticCollisionQuads();
+    }
 
     static std::optional<RayHit> Cast(const Vector3 &start, const Vector3 &direction, f32 length)
     {

@@ -7,9 +7,9 @@ namespace Kovra
 /// Takes a picture with the world, in a game that doesn't draw it otherwise.
 inline void Look(GameDriver &game, const char *name)
 {
-    game.ShowWorld(true);
+    ShowWorldPasses(true);
     game.Wait(2 * GameDriver::kFrameTime, GameDriver::kFrameTime);
     game.TakePicture(name);
-    game.ShowWorld(false);
+    ShowWorldPasses(false);
 }
 }

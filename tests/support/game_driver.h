@@ -22,6 +22,7 @@
 #include "program/application.h"
 #include "render/core/options.h"
 #include "tests/render/render_fixture.h"
+#include "tests/support/world_passes.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/test_folder.h"
 #include "world/flow/app_state.h"
@@ -84,28 +85,8 @@ public:
         // The program takes these for a wish to quit, so a time limit would look like a failure of whatever test runs.
         std::signal(SIGTERM, SIG_DFL);
         std::signal(SIGINT, SIG_DFL);
-        ShowWorld(options.mDrawsWorld);
+        ShowWorldPasses(options.mDrawsWorld);
         DropVersionLine();
-    }
-
-    /// Frames without the world are quick: only menus and console are drawn.
-    void ShowWorld(bool isShown)
-    {
-        Run(isShown ? "Render.Enable.Objects 1" : "Render.Enable.Objects 0");
-        for (const u32 pass : {kPassLightCulling,
-                               kPassInstances,
-                               kPassEnv,
-                               kPassCarpet,
-                               kPassDecals,
-                               kPassObjects,
-                               kPassParticlesMain,
-                               kPassDeferredLighting,
-                               kPassWaterForward,
-                               kPassGlow,
-                               kPassScreenEffects})
-        {
-            EnableRenderPass(pass, isShown);
-        }
     }
 
     /// Shuts the program down. What the graphics driver has complained of, or still holds, fails the test.
