@@ -429,7 +429,7 @@ TEST_F(Navigation, PathsLeadRoundWhoStandsOnThem)
         {
             EXPECT_GT(nearest, 0.7f);
             detour.Update(path, waypoint, start, {}, filter); // he has gone
-            EXPECT_LE(path.GetCount(), 3u);
+            EXPECT_EQ(path.GetCount(), 3u) << "as it was";
         }
     }
 }

@@ -173,6 +173,41 @@ TEST_F(SquadTest, TreesAskCharacters)
     EXPECT_NE(state.mValue, 0u);
 }
 
+/// The nearest one goes, and only one.
+TEST_F(SquadTest, SendsHelpToWhoIsDown)
+{
+    AddMembers(4);
+    Actor &wounded = *mMembers[0];
+    wounded.SetActorConditionState(Posture::Down);
+    Step();
+    EXPECT_EQ(mMembers[1]->mPartner, wounded.GetId());
+    Step(3);
+    EXPECT_EQ(mMembers[2]->mPartner, kNoEntity);
+    mMembers[1]->SetHealth(0); // on his way
+    Step();
+    EXPECT_EQ(mMembers[2]->mPartner, wounded.GetId());
+    wounded.SetHealth(0);
+    Step();
+    EXPECT_EQ(mMembers[2]->mPartner, kNoEntity) << "he is too late";
+}
+
+TEST_F(SquadTest, TwoAreTooFewToHelp)
+{
+    AddMembers(2);
+    mMembers[0]->SetActorConditionState(Posture::Down);
+    Step();
+    EXPECT_EQ(mMembers[1]->mPartner, kNoEntity);
+    AddMembers(1);
+    mMembers[2]->SetTransform({0, 0, 35}, {}, false);
+    Step(3);
+    EXPECT_EQ(mMembers[2]->mPartner, kNoEntity) << "they have given him up";
+    mMembers[0]->SetActorConditionState(Posture::Stand);
+    Step();
+    mMembers[0]->SetActorConditionState(Posture::Down);
+    Step();
+    EXPECT_EQ(mMembers[1]->mPartner, mMembers[0]->GetId());
+}
+
 TEST_F(SquadTest, ThrowsOneGrenadeAtATime)
 {
     AddMembers(2);

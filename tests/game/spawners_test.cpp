@@ -1,6 +1,7 @@
 // Enemies come, as many as allowed and where nobody sees them come.
 
 #include "core/maths/random.h"
+#include "game/characters/character_change.h"
 #include "game/spawners/spawn_controller.h"
 #include "tests/game/character_fixture.h"
 
@@ -115,6 +116,22 @@ TEST_F(Spawners, KeepsAsManyAliveAsAllowedUntilAllHaveCome)
     EXPECT_EQ(controller.GetInPlayCount(), 2u);
     Send(kController, MessageId::KillSpawned);
     EXPECT_EQ(controller.GetInPlayCount(), 0u);
+}
+
+TEST_F(Spawners, WhoBecomesSomebodyElseStillCounts)
+{
+    AddPoint(kFirstPoint, {5, 0, 0});
+    SpawnController &controller = AddController({.mMaxInPlay = 1, .mMaxToSpawn = 1});
+    Listen(controller, {3, 120});
+    Play(0.5f);
+    ASSERT_EQ(GetActors().GetCount(), 1u);
+    ASSERT_TRUE(ReplaceObjectByBlueprint(**GetActors().begin(), kLimping, 0));
+    Play(0.5f);
+    EXPECT_EQ(GetActors().GetCount(), 1u);
+    EXPECT_EQ(controller.GetInPlayCount(), 1u);
+    EXPECT_EQ(TakeHeard(), "");
+    KillOne();
+    EXPECT_EQ(TakeHeard(), "3 120 ");
 }
 
 TEST_F(Spawners, NobodyComesWhereAPlayerSeesItOrInsideSomebody)

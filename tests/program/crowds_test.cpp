@@ -175,7 +175,12 @@ protected:
     {
         SeedRandom(7);
         Fight(seconds);
-        const Things busy = Count();
+        Things busy = Count();
+        for (u32 i = 0; i < 20 && busy.mClaims == 0; ++i) // nobody has one all the time
+        {
+            Fight(0.5f);
+            busy = Count();
+        }
         EXPECT_TRUE(busy.mTasks > 200 && busy.mClaims > 0 && busy.mNodes > mBefore.mNodes) << busy;
         EmptyTheFort(mGame);
         mGame.Wait(1);

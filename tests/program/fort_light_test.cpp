@@ -1,8 +1,13 @@
 // The light of the fort, as the real program shows it.
 
+#include "core/text/name_hash.h"
 #include "data/level/fort_plan.h"
+#include "entity/core/entity_lists.h"
+#include "game/characters/damage_event.h"
+#include "game/objects/containers/container_entity.h"
 #include "render/core/view_drivers.h"
 #include "render/lights/light_tree.h"
+#include "render/world/world_geometry.h"
 #include "resources/data_names.h"
 #include "tests/support/game_driver.h"
 
@@ -65,5 +70,45 @@ TEST(FortLight, EyeGetsUsedToTheHallAndIsDazzledOutside)
     measureChangeAt("courtyard");
     EXPECT_GT(measureChangeAt("hall"), 1.1f);
     EXPECT_LT(measureChangeAt("tower"), 0.8f);
+}
+
+static bool IsAnyLampDark()
+{
+    return static_cast<bool>(GetWorldInstances().mVertexBuffers[0].mOtherColours);
+}
+
+TEST(FortLight, ShotLanternsTakeTheirLightWithThem)
+{
+    GameDriver game(kSmallPicture);
+    ASSERT_TRUE(game.StartLevel(Names::kFortLevel));
+    game.Wait(1, 0.05f);
+    EXPECT_FALSE(IsAnyLampDark());
+    std::vector<EntityId> lanterns;
+    for (const ContainerEntity *container : GetContainers())
+    {
+        if (container->GetTemplateId() == HashName("Lantern.Object"))
+        {
+            lanterns.push_back(container->GetId());
+        }
+    }
+    ASSERT_GT(lanterns.size(), 3u);
+    for (const EntityId lantern : lanterns)
+    {
+        DamageEvent event = MakeDamageEvent(0, lantern, 100);
+        event.mPosition = FindContainer(lantern)->GetPlace();
+        SendDamageEvent(event);
+    }
+    game.Wait(0.3f, 0.05f);
+    EXPECT_TRUE(IsAnyLampDark());
+
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Save"));
+    game.Frame();
+    ASSERT_TRUE(game.Run("Dravik2.Checkpoint.Load"));
+    ASSERT_TRUE(game.WaitUntil([] { return GetLevelState() == LevelState::Restore; }) && game.ReachPlay());
+    game.Frame();
+    EXPECT_TRUE(IsAnyLampDark());
+    ASSERT_TRUE(game.Run("Core.Restart") && game.Frame() && game.ReachPlay());
+    game.Frame();
+    EXPECT_FALSE(IsAnyLampDark());
 }
 }

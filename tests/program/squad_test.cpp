@@ -59,7 +59,8 @@ protected:
 
     explicit SquadInTheFort(u32 seed = 1) : mGame({.mDrawsWorld = false, .mSeed = seed}) {}
 
-    void FightInTheYard(const Vector3 &goal);
+    /// latest: seconds in which somebody must have shot.
+    void FightInTheYard(const Vector3 &goal, f32 latest);
 
     Player mGame;
 };
@@ -78,7 +79,7 @@ u32 GetRounds(const Actor &actor)
 }
 
 /// From one end of the yard to the other, against somebody who stands there. Prints who does what.
-void SquadInTheFort::FightInTheYard(const Vector3 &goal)
+void SquadInTheFort::FightInTheYard(const Vector3 &goal, f32 latest)
 {
     constexpr u32 kStepsPerSecond = 4, kSeconds = 14;
     Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
@@ -173,7 +174,7 @@ void SquadInTheFort::FightInTheYard(const Vector3 &goal)
             << "somebody has nothing to do"; // he aims for 4, and friends may be in his way
         EXPECT_LT(Length3(rifleman.mActor->GetPosition() - goal), 25) << "somebody wanders off";
     }
-    EXPECT_LT(firstShot, 3);
+    EXPECT_LT(firstShot, latest);
     EXPECT_GE(shooters, 3u);
     EXPECT_EQ(mGame.TakeOutput(), "");
 }
@@ -182,17 +183,17 @@ static const Vector3 kInTheOpen = At(3, 4.5f, 0), kInTheHall = At(-8, 12, 0);
 
 TEST_F(SquadInTheFort, FightsInTheYard)
 {
-    FightInTheYard(kInTheOpen);
+    FightInTheYard(kInTheOpen, 3);
 }
 
 TEST_F(SquadInTheFortAgain, FightsInTheYard)
 {
-    FightInTheYard(kInTheOpen);
+    FightInTheYard(kInTheOpen, 3);
 }
 
 TEST_F(SquadInTheFortAgain, ComesIntoTheHall)
 {
-    FightInTheYard(kInTheHall);
+    FightInTheYard(kInTheHall, 10); // they have to get to its door first
 }
 
 TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
@@ -207,7 +208,76 @@ TEST_F(SquadInTheFort, TheSentinelWalksUpAndDown)
     const Vector3 start = sentinel->GetPosition();
     EXPECT_TRUE(mGame.WaitUntil([&] { return sentinel->GetPosition().x > start.x + 6; }));
     EXPECT_NEAR(sentinel->GetPosition().y, start.y, 0.5f) << "on the wall";
-    TakePictureFrom("sentinel", sentinel->GetPosition() + At(4, -3, 2), sentinel->GetPosition() + kWorldUp);
+    TakePictureFrom("sentinel", sentinel->GetPosition() + At(-4, 0.3f, 2), sentinel->GetPosition() + kWorldUp);
+}
+
+TEST_F(SquadInTheFort, AGroupWalksUpAndDown)
+{
+    RemoveAllBut([](const Actor &) { return false; });
+    constexpr u32 kCount = 3;
+    const Actor *group[kCount];
+    f32 farthest[kCount] = {}, back[kCount] = {}, nearest = 1e30f;
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        Actor &actor = AddEnemy("Rifleman", At(-13 + 1.5f * f32(i), 18.55f, 5));
+        actor.mGuidanceNode = kWallPatrol;
+        group[i] = &actor;
+    }
+    const f32 start = group[0]->GetPosition().x;
+    for (f32 time = 0; time < 40; time += 0.5f)
+    {
+        mGame.Wait(0.5f);
+        for (u32 i = 0; i < kCount; ++i)
+        {
+            const f32 way = group[i]->GetPosition().x - start;
+            farthest[i] = std::max(farthest[i], way);
+            back[i] = std::max(back[i], farthest[i] - way);
+            const Vector3 apart = group[i]->GetPosition() - group[(i + 1) % kCount]->GetPosition();
+            nearest = std::min(nearest, Length3(apart));
+        }
+        if (time == 8)
+        {
+            TakePictureFrom("patrol", group[0]->GetPosition() + At(-4, 0.3f, 2), group[1]->GetPosition() + kWorldUp);
+        }
+    }
+    for (u32 i = 0; i < kCount; ++i)
+    {
+        printf("went %.1f m along the wall, and %.1f m back\n", farthest[i], back[i]);
+        EXPECT_GT(farthest[i], 8);
+        EXPECT_GT(back[i], 5);
+    }
+    EXPECT_GT(nearest, 0.5f);
+    EXPECT_EQ(mGame.TakeOutput(), "");
+}
+
+/// Somebody of his squad comes, kneels down beside him and gets him on his feet.
+TEST_F(SquadInTheFort, HelpsWhoIsDown)
+{
+    RemoveAllBut([](const Actor &actor) { return actor.mSquad == kGuardSquad; });
+    const Squad *squad = GetSquads().FindClassInstance(kGuardSquad);
+    ASSERT_TRUE(squad);
+    for (u32 i = 0; i < squad->GetMembers().mCount; ++i)
+    {
+        gLogicHooks.mPlaceObject(
+            squad->GetMembers()[i].mEntity, At(-5 + 2.5f * f32(i), i == 0 ? -2.0f : -11.0f, 0), {});
+    }
+    Actor &wounded = *FindActor(squad->GetMembers()[0].mEntity);
+    mGame.Wait(1);
+    wounded.SetActorConditionState(Posture::Down);
+    wounded.StartDownTimer();
+    ASSERT_TRUE(mGame.WaitUntil([&] { return wounded.IsBeingRevived(); }));
+    mGame.Wait(1.5f);
+    TakePictureFrom("help", wounded.GetPosition() + At(3, -3, 1.8f), wounded.GetPosition());
+    EXPECT_TRUE(mGame.WaitUntil([&] { return wounded.GetPosture() != Posture::Down; }));
+    EXPECT_GT(wounded.GetHealth(), 0);
+    mGame.Wait(4);
+    for (const SquadMember &member : squad->GetMembers())
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        EXPECT_TRUE(actor && actor->mPartner == kNoEntity && actor->mReviveTarget == kNoEntity);
+        EXPECT_NE(member.mRole, SquadRole::Away);
+    }
+    EXPECT_EQ(mGame.TakeOutput(), "");
 }
 
 /// By rays that the tables of the points know nothing of.

@@ -96,6 +96,7 @@ protected:
         const WorldShaderSet &shaders = GetWorldShaderSet();
         gContext->SetLayout(shaders.mLayout, Topology::Triangles);
         gContext->SetVertexBuffer(0, sScene.mVertices, sizeof(WorldVertex));
+        SetWorldColourSlot();
         gContext->SetShader(ShaderStage::Vertex, shaders.mVertex);
         gContext->SetShader(ShaderStage::Pixel, sScene.mMaterial);
         gContext->SetRaster(kWorldRaster);

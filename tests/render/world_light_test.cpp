@@ -1,5 +1,6 @@
 #include "render/world/world_light.h"
 
+#include "core/containers/dynamic_array.h"
 #include "core/threads/task_system.h"
 
 #include <vector>
@@ -41,9 +42,17 @@ public:
         AddSheet({0.6f, -4, -6}, {0, 4, 0}, {0, 0, 12}, 4);
     }
 
-    void Bake(const WorldMeshLight &light)
+    void Bake(const WorldMeshLight &light, LampShares *outShares = nullptr)
     {
-        BakeWorldLight({mPoints.data(), u32(mPoints.size())}, {mTiles.data(), u32(mTiles.size())}, light);
+        BakeWorldLight({mPoints.data(), u32(mPoints.size())}, {mTiles.data(), u32(mTiles.size())}, light, outShares);
+    }
+
+    void TakeAway(const LampShares &shares)
+    {
+        for (const LampShare &share : shares)
+        {
+            mPoints[share.mPoint].mLight -= share.mLight;
+        }
     }
 
     Vector3 GetLight(i32 x, i32 z) const { return mPoints[u32(x + 12) * kSide + u32(z + 12)].mLight; }
@@ -98,6 +107,27 @@ TEST(WorldLight, AWallPassesOnItsOwnColourWhateverTheNumberOfWorkers)
     yard.Bake(light);
     ShutdownTaskSystem();
     EXPECT_EQ(yard.GetLight(-1, 0), alone);
+}
+
+TEST(WorldLight, ALampThatGoesOutLeavesWhatTheOthersGive)
+{
+    const BakedLamp lamps[] = {{{-2, -2, 0}, {0.2f, 0.2f, 0.2f}, 9, true}, {{-5, -1, 3}, {0.2f, 0.1f, 0}, 9}};
+    WorldMeshLight light = {.mBounces = 2, .mLamps = lamps};
+    Yard yard, without;
+    yard.AddWall();
+    without.AddWall();
+    LampShares shares[2];
+    yard.Bake(light, shares);
+    EXPECT_TRUE(shares[1].IsEmpty());
+    const Vector3 before = yard.GetLight(-2, 0);
+    yard.TakeAway(shares[0]);
+    light.mLamps = {lamps + 1, 1};
+    without.Bake(light);
+    for (i32 x = -12; x <= 12; x += 2)
+    {
+        EXPECT_LT(Length3(yard.GetLight(x, 0) - without.GetLight(x, 0)), 0.002f) << x;
+    }
+    EXPECT_GT(before.x, yard.GetLight(-2, 0).x + 0.05f);
 }
 
 TEST(WorldLight, DarknessDoesNotLeakFromUnderASolid)

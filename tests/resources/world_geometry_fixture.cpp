@@ -2,6 +2,7 @@
 #include "physics/collision/static_world.h"
 #include "render/core/view.h"
 #include "render/materials/material.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
 #include "render/world/world_mesh.h"
@@ -20,7 +21,8 @@ static void WriteSomeWorld(ChunkFileWriter &file)
         mesh.AddQuad({x, 0, 5}, {0, 1, 0}, {1, 0, 0}, {.mMaterial = i});
     }
     const MaterialRecord material;
-    if (!WriteWorldMesh(file, mesh, {&material, 1}, {.mRays = 0}))
+    const BakedLamp lamp[] = {{.mPlace = {10, 0.5f, 4}, .mColour = {1, 1, 1}, .mCanGoOut = true}};
+    if (!WriteWorldMesh(file, mesh, {&material, 1}, {.mRays = 0, .mBounces = 0, .mLamps = lamp}))
     {
         file.Fail("there is no world");
     }
@@ -31,6 +33,8 @@ static void UseAndClear()
     ++gFrameTimer.mFrameCounter;
     ClassifyWorldInstances();
     FinishWorldInstanceCulling();
+    DarkenLamps();
+    UpdateLampLayers();
     UnloadWorldGeometry();
     FreeStaticCollisionQuads();
 }

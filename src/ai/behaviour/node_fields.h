@@ -43,8 +43,24 @@ public:
     {
         (Transfer(fields), ...);
     }
-    /// Of an older form, when there is nothing to read it into.
+    // Of older forms.
+    /// When there is nothing to read it into.
     void Skip(u32 size) { SkipStreamBytes(mStream, size); }
+    /// It could only be a variable.
+    void ReadVariable(NodeParameter &field)
+    {
+        VariableRefValue variable;
+        (*this)(variable.mSet, variable.mName);
+        field = NodeParameter();
+        field.mValue.AssignVariableRefValue(variable);
+    }
+    /// It could only be a number.
+    void ReadNumber(NodeParameter &field) { field = NodeParameter(MakeFloatValue(ReadStreamF32(mStream))); }
+    /// It could only be an entity of this class.
+    void ReadEntity(NodeParameter &field, u32 classId)
+    {
+        field = NodeParameter(MakeEntityRefValue(ReadStreamU32(mStream), classId));
+    }
 
     bool IsReading() const { return mIsReading; }
     Stream &GetStream() const { return mStream; }

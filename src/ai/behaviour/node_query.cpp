@@ -14,6 +14,7 @@
 #include "game/objects/markup_nodes.h"
 #include "game/objects/sniper_point.h"
 #include "physics/collision/clearance.h"
+#include "resources/blueprints/blueprints.h"
 
 #include <algorithm>
 #include <cmath>
@@ -91,12 +92,18 @@ static void TransferBase(NodeFields &fields, QueryScorer::Kind &kind, f32 &weigh
 
 void QueryScorer::Transfer(NodeFields &fields)
 {
-    u32 version = mKind == Direction || mKind == Covers ? 1 : 0, outer = 0;
+    const u32 newest = mKind == Direction || mKind == Covers ? 1 : 0;
+    u32 version = newest, outer = 0;
     if (mKind == IsOfClass)
     {
         fields(outer);
     }
     fields(version);
+    if (version > newest)
+    {
+        fields.GetStream().Fail("a search by a measure of an unknown version");
+        return;
+    }
     TransferBase(fields, mKind, mWeight);
     NodeParameter *p = mParameters;
     switch (mKind)
@@ -118,10 +125,12 @@ void QueryScorer::Transfer(NodeFields &fields)
         fields(mWord, p[0], p[1], p[2]);
         break;
     case Direction:
-        fields(p[0], p[1], p[2], p[3], p[4]);
+        fields(p[0], p[1], p[2], p[3]);
+        version == 0 ? void(p[4] = NodeParameter(MakeFloatValue(180))) : fields(p[4]);
         break;
     case Covers:
-        fields(p[0], mFlag);
+        fields(p[0]);
+        version == 0 ? void() : fields(mFlag);
         break;
     case IsLinked:
         fields(mWord, mEntity, p[0]);
@@ -141,16 +150,33 @@ void QueryScorer::Transfer(NodeFields &fields)
     }
 }
 
-void NodeQuery::Transfer(NodeFields &fields)
+void NodeQuery::TransferSource(NodeFields &fields)
+{
+    u32 outer = 0, version = 2;
+    auto kind = QueryScorer::Kind(8);
+    f32 weight = 1;
+    fields(outer, version);
+    TransferBase(fields, kind, weight);
+    fields(mSource);
+    mSource = version == 0 && mSource == 0 ? u32(Nodes) : mSource;
+    version < 2 ? void() : fields(mTakesUsed);
+}
+
+void NodeQuery::Transfer(NodeFields &fields, u32 version)
 {
     constexpr u32 kMostScorers = 64;
-    constexpr auto kSourceKind = QueryScorer::Kind(8);
-    u32 outer = 0, version = 2, count = mScorers.GetCount();
-    auto kind = kSourceKind;
-    f32 weight = 1;
-    fields(mRadius, mCentre, outer, version);
-    TransferBase(fields, kind, weight);
-    fields(mSource, mTakesUsed, count);
+    u32 count = mScorers.GetCount();
+    if (version < 2)
+    {
+        constexpr f32 kAnywhere = 5000; // metres
+        mRadius = NodeParameter(MakeFloatValue(kAnywhere));
+    }
+    else
+    {
+        fields(mRadius, mCentre);
+        TransferSource(fields);
+    }
+    version == 0 ? void(count = 0) : fields(count);
     if (count > kMostScorers)
     {
         fields.GetStream().Fail("a search by too many measures");
@@ -164,13 +190,18 @@ void NodeQuery::Transfer(NodeFields &fields)
         fields(scorer.mKind);
         scorer.Transfer(fields);
     }
-    u32 words[2] = {};
-    fields(mSelector, words[0], words[1]);
+    if (version == 5)
+    {
+        u32 words[2] = {};
+        fields(mSelector, words[0], words[1]);
+    }
     if (mSelector != Best)
     {
         fields(mAmount);
     }
-    fields(mResult);
+    fields.Skip(version == 0 ? 4 : 0);
+    version < 3 ? fields.ReadVariable(mResult) : fields(mResult);
+    fields.Skip(version == 4 ? 1 : 0);
 }
 
 // Measures
@@ -249,8 +280,9 @@ static f32 RateDirection(const Vector3 &wanted, Vector3 way, f32 bestDegrees, f3
 /// A body fits in behind who sits there.
 static bool HasRoomBehind(const CoverpointNode &point)
 {
-    constexpr f32 kBehind = 1.5f; // metres
-    const Vector3 place = point.mPosition - MatrixFromQuaternion(point.GetRotation()).GetForward() * kBehind;
+    constexpr NameHash kCategory = 0x43563E73, kMoves = 0x090A20D2, kBehind = 0x8177EB3E;
+    const f32 behind = GetBlueprintFloat(FindBlueprint(kCategory, kMoves), kBehind, 1.5f); // metres
+    const Vector3 place = point.mPosition - MatrixFromQuaternion(point.GetRotation()).GetForward() * behind;
     constexpr Bounds kBody = {{-0.3f, 0.3f}, {-1.8f, -0.3f}, {-0.3f, 0.3f}};
     return IsBoxClear(place, kBody);
 }
@@ -320,9 +352,13 @@ f32 Prepared::Rate(const QueryScorer &scorer, BehaviourTask &task, const Candida
         return mind ? YesOrNo(mind->mMemory.mSniperPoints[1].mEntity != entity.GetId()) : 0;
     }
     case QueryScorer::SniperPointLoad:
+    case QueryScorer::SniperPointBalance:
     {
         const SniperPoint *point = GetSniperPoints().FindClassInstance(entity.GetId());
-        return point ? 1 - point->mValue / 100 : 0;
+        const f32 share = point ? point->mValue / 100 : 0;
+        return !point                                         ? 0
+               : scorer.mKind == QueryScorer::SniperPointLoad ? 1 - share
+                                                              : 0.5f + ClampValue(share, -1, 1) / 2;
     }
     case QueryScorer::IsDead:
     {

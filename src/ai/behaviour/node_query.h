@@ -47,7 +47,8 @@ struct QueryScorer
 
 struct NodeQuery
 {
-    void Transfer(NodeFields &fields);
+    /// By the version of the node that it belongs to.
+    void Transfer(NodeFields &fields, u32 version);
     /// False: there is none.
     bool Run(BehaviourTask &task, EntityRefValue &outFound) const;
 
@@ -59,5 +60,8 @@ struct NodeQuery
     u32 mSelector = 0;
     NodeParameter mAmount;
     NodeParameter mResult; // where it is written to
+
+private:
+    void TransferSource(NodeFields &fields);
 };
 }

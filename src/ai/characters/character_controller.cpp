@@ -384,9 +384,13 @@ EntityId CharacterAiController::GetCurrentTargetId() const
     return focus ? focus->mEntity : kNoEntity;
 }
 
-Vector2 CharacterAiController::GetBurstPause(EntityId) const
+Vector2 CharacterAiController::GetBurstPause(EntityId target) const
 {
-    return mAim.GetBurstPause(GetActor().mTurret != kNoEntity);
+    constexpr f32 kUnknown = 50; // metres
+    const Actor &actor = GetActor();
+    const PhysicalObject *object = FindPhysicalObject(target);
+    return mAim.GetBurstPause(actor.mTurret != kNoEntity,
+                              object ? Length3(object->GetPosition() - actor.GetPosition()) : kUnknown);
 }
 
 bool CharacterAiController::IsTargetKnown(EntityId entity, f32 seconds)

@@ -13,6 +13,7 @@
 #include "game/characters/characters.h"
 #include "game/characters/reference_points.h"
 #include "resources/blueprints/blueprints.h"
+#include "resources/blueprints/track_attribute.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,8 +24,14 @@ static constexpr NameHash kCategory = HashName("AI");
 
 void Marksmanship::Read(const Blueprint &character)
 {
-    mPause = {GetBlueprintFloat(&character, 0x34FDAA02, 1), GetBlueprintFloat(&character, 0x9EDC4630, 2)};
-    mMountedPause = {GetBlueprintFloat(&character, 0xF5B5D312, 1), GetBlueprintFloat(&character, 0x5F946F40, 2)};
+    const auto readPause = [&](NameHash least, NameHash most, NameHash curve, NameHash range)
+    {
+        return Pause{.mUsual = {GetBlueprintFloat(&character, least, 1), GetBlueprintFloat(&character, most, 2)},
+                     .mCurve = GetBlueprintInt(&character, curve, 0),
+                     .mRange = GetBlueprintFloat(&character, range, 100)};
+    };
+    mPause = readPause(0x34FDAA02, 0x9EDC4630, 0xF476934A, 0x88D3C97B);
+    mMountedPause = readPause(0xF5B5D312, 0x5F946F40, 0x0301183A, 0x7FC6466B);
 
     if (const Blueprint *shared = FindBlueprint(kCategory, 0x1AF03D73))
     {
@@ -48,8 +55,22 @@ void Marksmanship::Read(const Blueprint &character)
     mCurve = GetBlueprintInt(aim, 0x6E490E33, 0);
     mRecovery = std::max(GetBlueprintFloat(aim, 0xBAF220F1, 4), 2.0f);
     mHoldTime = GetBlueprintFloat(aim, 0x897804E0, 6);
+    mSteepCosine = std::cos(GetBlueprintFloat(aim, 0xFAE157CE, 20) * kPi / 180);
     mFewestShots = GetBlueprintInteger(aim, 0xBF014A11, 3);
     mMostShots = GetBlueprintInteger(aim, 0xC4E4CFA3, 5);
+}
+
+Vector2 Marksmanship::GetBurstPause(bool isMountedGun, f32 distance) const
+{
+    if (mTakesItsTime && !isMountedGun)
+    {
+        return {mRecovery, mRecovery};
+    }
+    const Pause &pause = isMountedGun ? mMountedPause : mPause;
+    const TrackAttribute *track = pause.mCurve ? FindBlueprintTrack(kActorCategory, pause.mCurve) : nullptr;
+    const Vector2Track *curve = track ? track->GetTrack<Vector2>() : nullptr;
+    const f32 range = pause.mRange != 0 ? pause.mRange : 100;
+    return curve ? EvaluateCurve(*curve, ClampValue(distance / range, 0, 1)) : pause.mUsual;
 }
 
 void Marksmanship::DrawShotsBeforeMove()

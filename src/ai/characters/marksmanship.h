@@ -13,10 +13,7 @@ struct Marksmanship
 {
     void Read(const Blueprint &character);
     /// Seconds between two bursts, from and to.
-    Vector2 GetBurstPause(bool isMountedGun) const
-    {
-        return isMountedGun ? mMountedPause : mTakesItsTime ? Vector2{mRecovery, mRecovery} : mPause;
-    }
+    Vector2 GetBurstPause(bool isMountedGun, f32 distance) const;
     /// Draws. The first shots at whom is far away miss.
     bool MayHit(f32 distance);
 
@@ -28,13 +25,20 @@ struct Marksmanship
     bool mAlwaysMisses = false;
     NearMisses mNearMisses;
     Vector2 mClearCone{0.14f, 0.14f}; // sines, to the side and up, in which nobody of his own may stand
-    Vector2 mPause{1, 2}, mMountedPause{1, 2};
+    struct Pause
+    {
+        Vector2 mUsual{1, 2}; // seconds
+        NameHash mCurve = 0;  // of pairs over the distance, instead of them; 0: none
+        f32 mRange = 100;     // metres, where it ends
+    };
+    Pause mPause, mMountedPause;
 
     // From a sniper point.
     void DrawShotsBeforeMove();
     bool mTakesItsTime = false; // he is there
     f32 mRecovery = 4;          // seconds after each shot
     f32 mHoldTime = 6;          // seconds for which he shoots at who has gone out of sight
+    f32 mSteepCosine = 0.94f;   // from there on he doesn't lie to shoot
     i32 mShotsBeforeMove = 4;   // until he changes his place
     i32 mFewestShots = 3, mMostShots = 5;
 };

@@ -7,8 +7,11 @@
 #include "animation/animation_template.h"
 #include "core/maths/random.h"
 #include "core/time/frame_timer.h"
+#include "entity/core/class_instance_table.h"
 #include "entity/messages/entity_message.h"
 #include "entity/messages/event_links.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
 #include "physics/collision/ray_cast.h"
 
 #include <cmath>
@@ -355,6 +358,21 @@ protected:
         return true;
     }
 
+    /// Somebody else stands there.
+    bool IsGoalTaken() const
+    {
+        constexpr f32 kRoom = 0.8f; // metres
+        for (const Actor *actor : GetActors())
+        {
+            if (actor->GetId() != GetController().GetHost().GetEntityId() && actor->GetHealth() > 0 &&
+                Length3(actor->GetPosition() - mGoal) < kRoom)
+            {
+                return true;
+            }
+        }
+        return false;
+    }
+
     /// True: it is there.
     bool UpdateWalk(const GuidanceNode &node)
     {
@@ -379,7 +397,10 @@ protected:
             WalkTo(node);
             return false;
         }
-        GetController().SetHostTransform(mGoal, mOrientation, true);
+        if (!IsGoalTaken()) // else it waits beside him
+        {
+            GetController().SetHostTransform(mGoal, mOrientation, true);
+        }
         return true;
     }
 

@@ -125,8 +125,10 @@ u16 FindNearestNavNode(const Vector3 &position, const NavQueryFilter &filter)
 
 void UpdateNearestNavNode(const Vector3 &position, u16 &node, const NavQueryFilter &filter)
 {
+    constexpr f32 kOtherLevel = 0.8f; // metres: he has fallen beside the stairs, and no link leads down there
     const NavNode *cached = GetNavNode(node);
-    if (!cached || !filter.AcceptNode(*cached) || cached->mRadius == 0)
+    if (!cached || !filter.AcceptNode(*cached) || cached->mRadius == 0 ||
+        std::fabs(position.y - cached->mPosition.y) > kOtherLevel)
     {
         node = FindNearestNavNode(position, filter);
         return;

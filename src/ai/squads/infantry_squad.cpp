@@ -7,11 +7,13 @@
 #include "entity/messages/entity_message.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/objects/markup_nodes.h"
 #include "game/objects/turret.h"
 #include "resources/blueprints/blueprints.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace Kovra
@@ -88,6 +90,120 @@ void InfantrySquad::TellMood()
     fireNew(before.mSuspicion, now.mSuspicion, kSuspects);
     fireNew(before.mFight, now.mFight, kFights);
     fireNew(before.mSearch, now.mSearch, kSearches);
+}
+
+/// They go to the front by turns, and do nothing else meanwhile.
+static bool TakesTurns(const Actor &actor)
+{
+    return GetBlueprintBool(FindObjectBlueprint(actor), 0x7C6D93A9, false);
+}
+
+// Members who are down
+
+static bool IsWaitingForHelp(const Actor *actor)
+{
+    return actor && actor->IsActive() && actor->GetPosture() == Posture::Down && actor->GetHealth() > 0;
+}
+
+/// Who could do something for others.
+static CharacterAiController *FindHelpfulMind(const Actor *actor)
+{
+    const bool isFit = actor && actor->IsActive() && actor->GetHealth() > 0 && actor->GetPosture() != Posture::Down;
+    return isFit ? GetCharacterMind(*actor) : nullptr;
+}
+
+static bool IsSomebodyComingFor(EntityId wounded)
+{
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPartner == wounded && FindHelpfulMind(actor))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// For who kneels down at his side.
+static bool HasRoomBeside(const Actor &actor)
+{
+    return actor.IsOffsetClear({1, 0, 0}) || actor.IsOffsetClear({-1, 0, 0});
+}
+
+/// Whom they were to help is dead.
+static void ReleaseHelpers(Span<const SquadMember> members)
+{
+    for (const SquadMember &member : members)
+    {
+        Actor *actor = FindActor(member.mEntity);
+        const Actor *partner = actor ? FindActor(actor->mPartner) : nullptr;
+        const ActorClient *client = actor ? actor->FindClient() : nullptr;
+        const bool isCarrying = client && (client->mCarriesBody || client->IsInMove());
+        if (partner && partner->GetHealth() <= 0 && FindHelpfulMind(actor) && !isCarrying)
+        {
+            actor->mPartner = kNoEntity;
+        }
+    }
+}
+
+void InfantrySquad::FindWhoNeedsHelp()
+{
+    ReleaseHelpers(GetMembers());
+    for (u32 i = mGivenUp.GetCount(); i > 0; --i)
+    {
+        if (!IsWaitingForHelp(FindActor(mGivenUp[i - 1])))
+        {
+            mGivenUp.RemoveArrayElements(i - 1);
+        }
+    }
+    for (const SquadMember &member : mMembers)
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        const bool isGivenUp = std::find(mGivenUp.begin(), mGivenUp.end(), member.mEntity) != mGivenUp.end();
+        if (!isGivenUp && IsWaitingForHelp(actor) && !actor->mFlags.mIsTaken && HasRoomBeside(*actor) &&
+            !IsSomebodyComingFor(member.mEntity))
+        {
+            mToHelp = member.mEntity;
+            mMustAssign = true;
+            return;
+        }
+    }
+}
+
+void InfantrySquad::SendHelp()
+{
+    constexpr u32 kLeastMembers = 3; // two are too few to fight and to help
+    const Actor *wounded = FindActor(mToHelp);
+    if (!wounded)
+    {
+        return;
+    }
+    SquadMember *helper = nullptr;
+    f32 bestDistance = 1e30f;
+    for (SquadMember &member : mMembers)
+    {
+        const Actor *actor = FindActor(member.mEntity);
+        const Vector3 way = member.mPosition - wounded->GetPosition();
+        if (actor != wounded && FindHelpfulMind(actor) && !actor->mFlags.mIsTaken && actor->mPartner == kNoEntity &&
+            member.mRole != SquadRole::Away && !(member.mRole == SquadRole::Front && TakesTurns(*actor)) &&
+            Dot3(way, way) < bestDistance)
+        {
+            helper = &member;
+            bestDistance = Dot3(way, way);
+        }
+    }
+    if (helper && mMembers.GetCount() >= kLeastMembers && wounded->GetHealth() > 0)
+    {
+        FindActor(helper->mEntity)->mPartner = mToHelp;
+        helper->mRole = SquadRole::Away;
+        helper->mTargetPlace = {};
+        SetMemberTarget(*helper, kNoEntity);
+    }
+    else
+    {
+        mGivenUp.GrowAndAppend(mToHelp);
+    }
+    mToHelp = kNoEntity;
 }
 
 // Guns
@@ -228,12 +344,6 @@ static bool MayGoTo(const Actor &actor, const Vector3 &place)
     return !anchor || anchor->ContainsPoint(place);
 }
 
-/// They go to the front by turns, and never to a gun.
-static bool TakesTurns(const Actor &actor)
-{
-    return GetBlueprintBool(FindObjectBlueprint(actor), 0x7C6D93A9, false);
-}
-
 void InfantrySquad::SendToTurret(const Turret &turret)
 {
     const TurretLink *before = FindSquadTurretLink(turret.GetId());
@@ -275,6 +385,7 @@ void InfantrySquad::SendToTurret(const Turret &turret)
 
 void InfantrySquad::AssignSquadTargets()
 {
+    SendHelp();
     const Turret *turret = FindTurret(mTurretToMan);
     if (turret && turret->GetOperator() == kNoEntity)
     {
@@ -288,6 +399,7 @@ void InfantrySquad::AssignSquadTargets()
 void InfantrySquad::Update()
 {
     RefreshMembers();
+    FindWhoNeedsHelp();
     UpdateTurrets();
     while (!mNoted.IsEmpty() && gFrameTimer.mScaledTime - mNoted[0].mTime > mNotedMemory)
     {
@@ -301,6 +413,7 @@ void InfantrySquad::Shutdown()
 {
     Squad::Shutdown();
     mTurretLinks.ClearBuffer();
+    mGivenUp.ClearBuffer();
     mNoted.ClearBuffer();
 }
 
@@ -318,12 +431,15 @@ bool InfantrySquad::HandleMessage(const EntityMessage &message)
     }
     if (message.mId == MessageId::LeaveTurret)
     {
-        TurretLink *link = message.mPayloadSize != 0 ? FindSquadTurretLink(mOrderedTurret) : nullptr;
-        if (link && link->mMember != kNoEntity)
+        if (message.mPayloadSize == 0)
+        {
+            return true;
+        }
+        mTurretToMan = mTurretToMan == mOrderedTurret ? kNoEntity : mTurretToMan;
+        if (TurretLink *link = FindSquadTurretLink(mOrderedTurret); link && link->mMember != kNoEntity)
         {
             const EntityId gunner = link->mPrevious = link->mMember;
             link->mMember = kNoEntity;
-            mTurretToMan = mTurretToMan == mOrderedTurret ? kNoEntity : mTurretToMan;
             RepostEntityMessage(message, gunner);
         }
         return true;

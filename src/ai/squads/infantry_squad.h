@@ -7,7 +7,8 @@ namespace Kovra
 class Turret;
 
 /// The squads of levels. They tell level logic how alarmed they are, send somebody to a gun that can reach an enemy,
-/// and keep in mind for a while what their members have noted.
+/// and somebody else to a member who lies and can get up again, and keep in mind for a while what their members have
+/// noted.
 class InfantrySquad final : public Squad
 {
 public:
@@ -49,6 +50,9 @@ private:
 
     void AssignSquadTargets() override;
     void TellMood();
+    /// The first who lies and waits. Nobody comes for him yet.
+    void FindWhoNeedsHelp();
+    void SendHelp();
     void UpdateTurrets();
     void UpdateGunners();
     void ChooseTurret();
@@ -60,6 +64,8 @@ private:
     Told mTold;
     DynamicArray<Noted> mNoted; // the oldest first
     f32 mNotedMemory = 20;      // seconds
+    EntityId mToHelp = kNoEntity;
+    DynamicArray<EntityId> mGivenUp; // lie too, but nobody could come for them
     DynamicArray<TurretLink> mTurretLinks;
     EntityId mTurretToMan = kNoEntity, mOrderedTurret = kNoEntity;
     f32 mTurretWeight = 1, mOtherTurretWeight = 1; // below 0.1: guns are left alone

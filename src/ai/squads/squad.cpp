@@ -146,12 +146,13 @@ void Squad::AddMember(EntityId character)
 
 void Squad::RemoveMember(EntityId character)
 {
-    const SquadMember *member = FindSquadMember(character);
+    SquadMember *member = FindSquadMember(character);
     if (!member)
     {
         return;
     }
     mMustAssign |= member->mTarget != kNoEntity;
+    SetMemberTarget(*member, kNoEntity);
     mMembers.RemoveArrayElements(u32(member - mMembers.GetData()));
     mHasSharedFirst &= !mMembers.IsEmpty();
     if (Actor *actor = FindActor(character); actor && actor->GetHealth() > 0)
@@ -253,7 +254,8 @@ void Squad::ForgetTarget(EntityId target)
     if (const SquadTarget *known = FindSquadTarget(target))
     {
         mTargets.RemoveArrayElements(u32(known - mTargets.GetData()));
-        mMustAssign = true;
+        mMustAssign |= std::any_of(
+            mMembers.begin(), mMembers.end(), [target](const SquadMember &member) { return member.mTarget == target; });
     }
 }
 
@@ -322,7 +324,7 @@ bool Squad::GetMemberTargetPosition(EntityId character, Vector3 &outPosition)
         return entity && entity->GetPosition(outPosition);
     }
     outPosition = target->mPerceivedPosition;
-    return true;
+    return !(outPosition == Vector3());
 }
 
 // Each frame

@@ -123,18 +123,27 @@ void Squad::ChooseTarget(SquadMember &member)
     member.mRole = SquadRole::Open;
 }
 
+/// How many have a role already, and how many of them for this target.
+struct RoleCount
+{
+    RoleCount(Span<SquadMember *const> members, const SquadTarget &target, SquadRole role)
+    {
+        for (const SquadMember *member : members)
+        {
+            const bool counts = member->mRole == role && !(role == SquadRole::Front && member->mWantsRole);
+            mAll += counts;
+            mHere += counts && member->mTarget == target.mTarget;
+        }
+    }
+
+    u32 mAll = 0, mHere = 0;
+};
+
 /// Gives a role to free members, the nearest or the farthest first, until as many have it as should.
 static void FillRole(Span<SquadMember *const> members, const SquadTarget &target, SquadRole role, u32 limit, u32 quota,
-                     bool leavesOutTurns)
+                     RoleCount count, bool leavesOutTurns)
 {
-    u32 inRole = 0, inRoleHere = 0;
-    for (const SquadMember *member : members)
-    {
-        const bool counts = member->mRole == role && !(role == SquadRole::Front && member->mWantsRole);
-        inRole += counts;
-        inRoleHere += counts && member->mTarget == target.mTarget;
-    }
-    while (inRoleHere < quota && (limit == kUnlimited || inRole < limit))
+    while (count.mHere < quota && (limit == kUnlimited || count.mAll < limit))
     {
         SquadMember *best = nullptr;
         bool isBestFirst = false;
@@ -160,8 +169,8 @@ static void FillRole(Span<SquadMember *const> members, const SquadTarget &target
             return;
         }
         best->mRole = role;
-        ++inRole;
-        ++inRoleHere;
+        ++count.mAll;
+        ++count.mHere;
     }
 }
 
@@ -189,6 +198,10 @@ static bool TakeTurns(Span<SquadMember *const> members, const SquadTarget &targe
         if (SquadMember *member = front[i - 1]; member->mWantsRole)
         {
             member->mWantsRole = false;
+            if (CharacterAiController *mind = GetCharacterMind(*FindActor(member->mEntity)))
+            {
+                mind->mMemory.mHasModeChanged = true; // he has been heard
+            }
             others.GrowAndAppend(member);
             front.RemoveArrayElements(i - 1);
         }
@@ -223,10 +236,11 @@ void Squad::ShareOutRoles(const SquadTarget &target)
         }
     }
     const Span<SquadMember *const> members{all.GetData(), all.GetCount()};
+    const RoleCount inFront(members, target, SquadRole::Front), inRear(members, target, SquadRole::Rear);
     const bool takeTurns = TakeTurns(members, target);
     const auto quota = [&](u32 limit) { return GetQuota(limit, mMembers.GetCount(), mTargets.GetCount()); };
-    FillRole(members, target, SquadRole::Front, GetFrontLimit(), quota(GetFrontLimit()), takeTurns);
-    FillRole(members, target, SquadRole::Rear, GetRearLimit(), quota(GetRearLimit()), takeTurns);
+    FillRole(members, target, SquadRole::Front, GetFrontLimit(), quota(GetFrontLimit()), inFront, takeTurns);
+    FillRole(members, target, SquadRole::Rear, GetRearLimit(), quota(GetRearLimit()), inRear, takeTurns);
     for (SquadMember *member : members)
     {
         const bool isOver = member->mRole == SquadRole::Front && member->mWantsRole;

@@ -96,7 +96,6 @@ static bool IsFree(const Vector3 &from, const Vector3 &place, const NearbyBody &
     return !SweepPhysicsWorld(query).HitSomething();
 }
 
-/// Nothing of the last detour, nor of what lies within reach of the body.
 template <class Drop>
 static void DropPoints(NavPath &path, u32 &waypoint, Drop drop)
 {
@@ -110,10 +109,26 @@ static void DropPoints(NavPath &path, u32 &waypoint, Drop drop)
     }
 }
 
+void PathDetour::Undo(NavPath &path, u32 &waypoint)
+{
+    u32 first = 0;
+    while (first < path.GetCount() && !path[first].mIsDetour)
+    {
+        ++first;
+    }
+    const bool isAhead = first < path.GetCount() && waypoint <= first + 1;
+    DropPoints(path, waypoint, [](const PathPoint &point) { return point.mIsDetour; });
+    for (u32 i = 0; isAhead && i < mReplaced.GetCount() && path.ReserveArray(path.GetCount() + 1); ++i)
+    {
+        path.InsertArrayElement(first + i, mReplaced[i]);
+    }
+    mReplaced.TruncateArray(0);
+}
+
 void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span<const NearbyBody> bodies,
                         NavQueryFilter &filter)
 {
-    DropPoints(path, waypoint, [](const PathPoint &point) { return point.mIsDetour; });
+    Undo(path, waypoint);
     if (path.IsEmpty())
     {
         return;
@@ -155,6 +170,10 @@ void PathDetour::Update(NavPath &path, u32 &waypoint, const Vector3 &agent, Span
         if (!path.ReserveArray(path.GetCount() + 2))
         {
             break;
+        }
+        for (const PathPoint &point : path)
+        {
+            isCovered(point) ? void(mReplaced.GrowAndAppend(point)) : void();
         }
         path.InsertArrayElement(crossing.mNext, points[1]);
         path.InsertArrayElement(crossing.mNext, points[0]);

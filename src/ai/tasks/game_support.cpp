@@ -4,6 +4,7 @@
 #include "core/maths/matrix.h"
 #include "entity/classes/nodes/cover_point.h"
 #include "entity/core/class_instance_table.h"
+#include "entity/core/entity_lists.h"
 #include "entity/messages/message_router.h"
 #include "game/characters/actor.h"
 #include "game/characters/characters.h"
@@ -38,12 +39,13 @@ bool PostToHost(const AiController &controller, EntityMessage *message)
 
 bool GetTargetPoint(EntityId target, Vector3 &outPoint)
 {
-    const PhysicalObject *object = FindPhysicalObject(target);
-    if (object)
+    if (const PhysicalObject *object = FindPhysicalObject(target))
     {
         outPoint = GetEntityMiddlePoint(*object);
+        return true;
     }
-    return object != nullptr;
+    const BaseEntity *mark = FindEntity(target); // to be shot at
+    return mark && mark->GetPosition(outPoint);
 }
 
 Vector3 GetLeanOutPlace(const CoverpointNode &cover, u32 index)

@@ -177,7 +177,10 @@ static bool WriteWorld(Stream &file, Span<const MaterialRecord> materials)
     for (const FortLamp &lamp : GetFortLamps())
     {
         AddLamp(mesh, lamp);
-        lamps.push_back({lamp.mPlace, GetColour(lamp) * (kBakedLampStrength * kScale), kBakedLampRange});
+        lamps.push_back({.mPlace = lamp.mPlace,
+                         .mColour = GetColour(lamp) * (kBakedLampStrength * kScale),
+                         .mRange = kBakedLampRange,
+                         .mCanGoOut = !IsOpenFire(lamp.mKind)});
     }
     const BakedSun suns[] = {{kSunlight * kScale, GetSunDirection(kSunHeight), 0.06f, 4, true},
                              {kAfterglow * kScale, GetSunDirection(0.45f), 0.6f, 6}};

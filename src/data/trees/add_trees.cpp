@@ -54,7 +54,7 @@ static constexpr MindRow kMinds[] = {
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.7 { walk place } }
         idle })"},
-    // Runs at whom it sees, with a keg of powder on its back.
+    // Runs at whom it sees, with a keg of powder on its back, and looks for whom it hears.
     {"Fuse",
      {20, 140},
      {20, 140},
@@ -65,15 +65,18 @@ static constexpr MindRow kMinds[] = {
                 first {
                     then { nearer 3  while { light target  explode } }
                     pace 1 { follow target 1 2 } } }
+            then { alarmed  away 1.5  pace 0.7 { walk place } }
             idle } })"},
     // Shoots at whom he sees, over a wall if one is near, and runs ahead when his squad wants him to,
     // round to his enemy's side if he can. Who hides from
-    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something.
+    // him gets a grenade. He comes nearer when he can't see, and looks where he has heard something. A comrade who lies
+    // and can get up again is helped.
     {"Rifleman",
      {35, 90},
      {70, 120},
      R"(first {
         dodge
+        then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
                 then { nearer 2.4  strike }
@@ -114,7 +117,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 3  strike }
+                then { nearer 2.4  strike }
                 rest 45 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
         then { alarmed  away 1.5  walk place }

@@ -31,7 +31,7 @@ struct Reference
     std::string_view mName;
     NameHash mPath[2];
 };
-constexpr NameHash kPosition = 0x02A6AF24;
+constexpr NameHash kPosition = 0x02A6AF24, kPostureType = 0x3E341F83;
 constexpr NameHash kTarget = 0xAD3C592B;
 constexpr Reference kReferences[] = {
     {"self", {}},
@@ -48,6 +48,9 @@ constexpr Reference kReferences[] = {
     {"way", {0x313E17A8}},                        // the first node of the way that it is led
     {"flank_place", {0xD8E16D2D, kPosition}},     // the next on its way round
     {"cover_used", {0x36A3E709, 0x8EDA9A38}},
+    {"helps", {0xD31CDA14}}, // somebody of its squad lies, and it is to go to him
+    {"partner_side", {0x181C9CC1}},
+    {"posture", {0xF59BE7A6}},
     {"post", {0x9C9A3590}}, // its sniper point
     {"post_place", {0x9C9A3590, kPosition}},
     {"post_used", {0x9C9A3590, 0x8EDA9A38}},
@@ -94,6 +97,7 @@ constexpr Word kWords[] = {
 
     {"goes_ahead", 907, "order 7 ~4"}, // is to, for its squad
     {"has_way", 907, "way 1 -"},
+    {"is_needed", 907, "helps 3 -"},
     // A place within so many metres from which the target can be shot at, but can't shoot. Not behind him, not too near
     // to the target; the nearer the better.
     {"find_cover",
@@ -124,6 +128,10 @@ constexpr Word kWords[] = {
     {"keep", 806, "$"},                               // a node, for itself
     {"leave_cover", 810, "4 - - cover @999 - - - -"}, // in the end
     {"go_ahead", 810, "4 doing ~4 doing ~3 - - - -"}, // its squad sees that it does
+    {"help", 810, "4 doing ~2 doing ~3 - - - -"},     // its squad leaves it alone meanwhile
+    {"with_partner", 3000},
+    {"raise", 1021},                                   // him, who lies beside it
+    {"kneel", 810, "4 posture ^0 posture ^2 - - - -"}, // meanwhile
     {"sidestep", 1030, "target_place 2.5 2 no"},
     {"dodge", 1031},                         // grenades
     {"call", 1041, "yes - - - - - $ $ $ $"}, // others to its side, by the number of players
@@ -217,7 +225,8 @@ private:
         mIsRight &= mNext < mValues.size();
         return mIsRight ? mValues[mNext++] : "-";
     }
-    /// "#1": an enum, "@1": an entity, "=name": an asset, "&name": a blueprint of minds, "[1;2;3": a place.
+    /// "#1": an enum, "~1" and "^1": a role and a posture, "@1": an entity, "=name": an asset, "&name": a blueprint of
+    /// minds, "[1;2;3": a place.
     TypedValue ReadValue(std::string_view value)
     {
         if (value == "yes" || value == "no")
@@ -231,6 +240,8 @@ private:
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest))});
         case '~':
             return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kSquadRoleType});
+        case '^':
+            return MakeValue(&TypedValue::AssignEnumValue, EnumValue{u32(ReadNumber(rest)), kPostureType});
         case '@':
             return MakeEntityRefValue(EntityId(ReadNumber(rest)), 0);
         case '[':

@@ -59,13 +59,14 @@ bool BaseEntity::SetEventLinks(Span<const EventLinkRef> links)
 
 void BaseEntity::SetUpdateListExcluded(bool excluded)
 {
-    mWasUpdated = false;
+    mWasUpdated = mIsResting = false;
     EntityList &list = GetEntityLists().mUpdatedEntities;
     excluded ? list.Leave(*this) : list.Join(*this);
 }
 
 void BaseEntity::ReapplyState()
 {
+    Wake();
     SetEntityEnabled((mOwnState & Enabled) != 0);
 }
 
@@ -80,7 +81,7 @@ void BaseEntity::Activate()
 
 void BaseEntity::Deactivate()
 {
-    const bool wasUpdated = mWasUpdated || GetEntityLists().mUpdatedEntities.Has(*this);
+    const bool wasUpdated = mWasUpdated || mIsResting || GetEntityLists().mUpdatedEntities.Has(*this);
     SetUpdateListExcluded(true);
     mWasUpdated = wasUpdated;
     PauseSync(*this);

@@ -68,6 +68,7 @@ public:
     bool WasSynced() const { return mSync.mIsPaused; }
 
 protected:
+    void SetUpdated(bool isUpdated) override { SetUpdateListExcluded(!isUpdated); }
     /// Fires the links of an event, then those of the parents.
     void FireEvent(u16 event);
 

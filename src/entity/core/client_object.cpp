@@ -65,20 +65,20 @@ void ClientObject::Activate()
 
 void ClientObject::Deactivate()
 {
-    const bool wasUpdated = mWasUpdated || GetEntityLists().mUpdatedClientObjects.Has(*this);
+    const bool wasUpdated = mWasUpdated || mIsResting || GetEntityLists().mUpdatedClientObjects.Has(*this);
     LeaveClientUpdateList();
     mWasUpdated = wasUpdated;
 }
 
 void ClientObject::JoinClientUpdateList()
 {
-    mWasUpdated = false;
+    mWasUpdated = mIsResting = false;
     GetEntityLists().mUpdatedClientObjects.Join(*this);
 }
 
 void ClientObject::LeaveClientUpdateList()
 {
-    mWasUpdated = false;
+    mWasUpdated = mIsResting = false;
     GetEntityLists().mUpdatedClientObjects.Leave(*this);
 }
 

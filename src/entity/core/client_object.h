@@ -27,6 +27,9 @@ public:
     void JoinClientUpdateList();
     void LeaveClientUpdateList();
 
+protected:
+    void SetUpdated(bool isUpdated) override { isUpdated ? JoinClientUpdateList() : LeaveClientUpdateList(); }
+
 private:
     void NoteDestroyed(f32 time);
 

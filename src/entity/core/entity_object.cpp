@@ -83,6 +83,23 @@ void EntityObject::SetOuterState(StateBits bit, bool on)
     }
 }
 
+void EntityObject::Rest()
+{
+    if (IsActive())
+    {
+        SetUpdated(false);
+        mIsResting = true;
+    }
+}
+
+void EntityObject::Wake()
+{
+    if (mIsResting)
+    {
+        SetUpdated(true);
+    }
+}
+
 bool EntityObject::HandleMessage(const EntityMessage &message)
 {
     switch (message.mId)

@@ -78,6 +78,10 @@ public:
     virtual bool HandleMessage(const EntityMessage &message);
     /// Once a frame while active and among those to update.
     virtual void Update() {}
+    /// For Update: nothing is left to do until a message comes, or until somebody who changes the object wakes it.
+    void Rest();
+    void Wake();
+    bool IsResting() const { return mIsResting; }
     /// Whether a saved record may be read over the object.
     virtual bool AcceptsReinstantiation() const { return false; }
     virtual bool IsKindOf(u16 classId) const { return classId == mClassId; }
@@ -112,6 +116,8 @@ protected:
     /// The first state, whatever it is.
     virtual void ApplyInitialState(u8 state);
     virtual void OnStateChanged(u8 before, u8 now);
+    /// Puts it among those to update, or takes it out; either ends its rest.
+    virtual void SetUpdated(bool /*isUpdated*/) {}
 
     /// For whoever changes the state bytes: call it afterwards with GetEffectiveState from before.
     void ReportState(u8 before);
@@ -121,6 +127,7 @@ protected:
     u8 mOuterState = Enabled; // Enabled: allowed; Frozen: forced
     bool mStateApplied = false;
     bool mFreezable = true;
+    bool mIsResting = false;
 
 private:
     void SetOuterState(StateBits bit, bool on);

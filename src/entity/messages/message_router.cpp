@@ -56,6 +56,7 @@ static bool Deliver(const EntityMessage &message, Function &&handle)
 
 static bool DeliverToObject(EntityObject &object, const EntityMessage &message)
 {
+    object.Wake();
     return Deliver(message, [&] { object.HandleMessage(message); });
 }
 

@@ -6,6 +6,7 @@
 #include "game/characters/actor.h"
 #include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
+#include "game/spawners/spawn_controller.h"
 #include "game/weapons/item.h"
 #include "resources/blueprints/blueprints.h"
 
@@ -67,6 +68,7 @@ bool ReplaceObjectByBlueprint(Actor &character, NameHash blueprint, NameHash tre
     {
         GiveTree(*next, tree);
     }
+    NotifySpawnedReplaced(character.GetId(), next->GetId());
     character.SetHealth(0);
     DestroyEntityAndNotify(character);
     return true;

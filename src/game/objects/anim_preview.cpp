@@ -13,6 +13,7 @@
 #include "gui/draw2d/debug_text.h"
 #include "render/core/view.h"
 #include "render/models/model_instance.h"
+#include "render/models/model_streaming.h"
 
 namespace Kovra
 {
@@ -157,6 +158,14 @@ Vector3 AnimPreviewClient::GetCentre() const
     return mContent.mPosition +
            (resource ? RotateVector3ByQuaternion(mContent.mRotation, GetModelResourceBounds(*resource).GetCentre())
                      : Vector3());
+}
+
+void AnimPreviewClient::RequestTextures()
+{
+    if (mModel)
+    {
+        NoteNearModel(*mModel);
+    }
 }
 
 void AnimPreviewClient::GetBounds(Bounds &outBounds) const

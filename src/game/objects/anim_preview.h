@@ -61,6 +61,7 @@ public:
     void UpdatePose() override;
     bool PrepareDraw() override { return IsDrawn(); }
     bool IsDrawn() const override { return mModel && !IsHidden(); }
+    void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
     bool mIsHeld = false; // the clip stands still

@@ -199,6 +199,11 @@ void GamePhysicalObject::Update()
     }
 }
 
+bool GamePhysicalObject::IsIdle() const
+{
+    return PhysicalObject::IsIdle() && mStatusTimeLeft == 0 && mBurnTimeLeft <= 0 && !mHealthChange.mIsRunning;
+}
+
 bool GamePhysicalObject::GetProperty(NameHash key, TypedValue &outValue, const TypedValue *query)
 {
     switch (key)

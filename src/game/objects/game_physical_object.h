@@ -102,6 +102,7 @@ public:
     f32 GetStatusDuration() const { return mStatusDuration; }
     bool IsStatusOver() const { return mStatusTimeLeft == 0; }
     void SetStatusEffect(NameHash effect) { mStatusEffect = effect; }
+    /// Messages do it, which wake the object.
     void SetStatusTime(f32 seconds) { mStatusDuration = mStatusTimeLeft = seconds; }
 
     EntityId GetLastAttacker() const { return mLastAttacker; }
@@ -145,6 +146,8 @@ public:
     void ReplicateState(EntityId player, bool reliable) override;
 
 protected:
+    bool IsIdle() const;
+
     EntityId mLastAttacker = kNoEntity;
 
     // For SendState: the forms that records of classes begin with.

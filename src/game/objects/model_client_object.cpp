@@ -75,6 +75,7 @@ void ModelClientObject::SetTransform(const Vector3 &position, const Matrix3 &rot
     {
         GetInterpolator()->Reset(); // what was sent before counts no more
     }
+    Wake();
     PlacedClientObject::SetTransform(position, rotation);
 }
 
@@ -118,6 +119,12 @@ void ModelClientObject::Update()
     PlacedClientObject::Update();
     AdvancePose();
     UpdateSounds();
+}
+
+bool ModelClientObject::IsIdle() const
+{
+    return !mMoveManager && !mAttachment && !GetInterpolator() && mSound == kNoSound && mDialogue == kNoSound &&
+           !mEntries && (!mModel || mModel->IsStill());
 }
 
 void ModelClientObject::UpdateSounds()

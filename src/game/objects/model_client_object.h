@@ -128,6 +128,7 @@ public:
     void UpdatePose() override;
     bool PrepareDraw() override;
     bool IsDrawn() const override;
+    void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
     // What rays ask for.
@@ -143,6 +144,8 @@ public:
     void Shutdown() override;
 
 protected:
+    /// Whether Update has nothing to do before something changes.
+    bool IsIdle() const;
     /// Makes the model when there is none. Parts that aren't loaded stay away.
     void SetModelParts(const NameHash (&parts)[3]);
     /// `time` is that of the message. force: also the place of an object that moves.

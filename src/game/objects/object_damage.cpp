@@ -160,6 +160,7 @@ void GamePhysicalObject::RefillGauge(f32 seconds)
 
 void GamePhysicalObject::StartDamageOverTime(const Blueprint *type, EntityId instigator)
 {
+    Wake();
     const f32 duration = GetBlueprintFloat(type, 0x8F50393E, 0);
     const f32 total = GetBlueprintFloat(type, 0xDF0394FA, 0);
     if (duration > 0 && total > 0)

@@ -12,6 +12,7 @@
 #include "render/lights/shadow_casters.h"
 #include "render/models/model_attachment.h"
 #include "render/models/model_instance.h"
+#include "render/models/model_streaming.h"
 #include "render/sky/sky_objects.h"
 
 namespace Kovra
@@ -51,11 +52,20 @@ void ModelClientObject::SetModelParts(const NameHash (&parts)[3])
     }
 }
 
+void ModelClientObject::RequestTextures()
+{
+    if (mModel && !IsHidden())
+    {
+        NoteNearModel(*mModel);
+    }
+}
+
 AnimationEntries *ModelClientObject::GetAnimationEntries()
 {
     if (!mEntries && mModel)
     {
         mEntries = new (std::nothrow) AnimationEntries(*mModel);
+        Wake();
     }
     return mEntries;
 }
@@ -357,6 +367,10 @@ void ModelClientObject::UpdatePose()
     if (IsDrawn())
     {
         mModel->SetModelTransform(GetPosition(), GetOrientation());
+        if (IsResting())
+        {
+            mModel->TickModelAnimation(); // the pictures on its materials
+        }
         mModel->UpdateModelInstance();
     }
 }

@@ -1,6 +1,7 @@
 #include "game/objects/objects.h"
 
 #include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/entity_lists.h"
 #include "game/objects/anim_preview.h"
 #include "game/objects/blasts.h"
 #include "game/objects/body_piece.h"
@@ -12,6 +13,8 @@
 #include "game/weapons/scope_glint.h"
 #include "game/weapons/shot_trails.h"
 #include "physics/collision/sweep.h"
+#include "physics/physics.h"
+#include "physics/physics_component.h"
 
 namespace Kovra
 {
@@ -40,6 +43,21 @@ static ProbedObject FindProbedObject(EntityId owner)
     const ProbePasses &passes = static_cast<const PhysicsObjectClient *>(object)->mProbePasses;
     return {ProbedObject::Kind::PhysicalObject,
             u16(passes.m400 * 0x400 | passes.m4000 * 0x4000 | passes.m2000 * 0x2000)};
+}
+
+void WakeMovedObjects()
+{
+    EntityId last = kNoEntity;
+    for (const BodyId body : GetAwakeBodies())
+    {
+        const EntityId owner = FindBodyOwner(body);
+        BaseEntity *entity = owner != last ? FindEntity(owner) : nullptr;
+        last = owner;
+        if (entity)
+        {
+            entity->Wake();
+        }
+    }
 }
 
 void StartPhysicalObjects()

@@ -11,4 +11,6 @@ namespace Kovra
 {
 /// Start-up: lets volumes, probes and the game's rules ask about objects.
 void StartPhysicalObjects();
+/// Task of each frame, after the physics step: those whose bodies move are updated until they lie still.
+void WakeMovedObjects();
 }

@@ -634,6 +634,12 @@ void PhysicalObject::Update()
     }
 }
 
+bool PhysicalObject::IsIdle() const
+{
+    return !mAnimation && mAttachParent == kNoEntity && !mPendingClientMessage &&
+           (!mPhysics || mPhysics->IsPhysicsBodyAtRest() || mPhysics->IsPhysicsBodyInactive());
+}
+
 void PhysicalObject::ApplyBlueprint(const Blueprint &blueprint)
 {
     if (mAi)

@@ -170,6 +170,8 @@ protected:
 
     /// Gives it a body, or another one. The old one goes.
     void SetPhysicsComponent(PhysicsComponent *component);
+    /// Whether Update has nothing to do before something changes.
+    bool IsIdle() const;
     /// Whether its flags let the body take part while the object is live.
     bool IsBodyWanted() const;
     /// False when it hangs on something already.

@@ -370,6 +370,7 @@ bool PhysicalObjectClient::CreateMoves()
     if (!mMoveManager)
     {
         mMoveManager = mObjectMoves = new (std::nothrow) ObjectMoveManager(*this);
+        Wake();
     }
     return mMoveManager != nullptr;
 }
@@ -439,6 +440,11 @@ void PhysicalObjectClient::OnHitEvent(const EntityImpactRecord &impact)
                 .mMaterial = impact.mMaterialEffect ? impact.mMaterialEffect : GetSurfaceMaterial(),
                 .mInstigator = impact.mShooter,
                 .mStruck = GetId()});
+}
+
+bool PhysicalObjectClient::IsIdle() const
+{
+    return ModelClientObject::IsIdle() && !mHitReactor && !mEffect && mVelocityEstimate.GetVelocity() == Vector3();
 }
 
 void PhysicalObjectClient::Update()

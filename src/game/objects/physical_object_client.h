@@ -102,6 +102,7 @@ public:
     void Update() override;
 
 protected:
+    bool IsIdle() const;
     // The head of the class's MessageId::ClassState. force: also the place of an object that moves.
     void ApplyClassState(const ObjectStatePayload &state, f32 time, bool force);
     void ApplyBasicClassState(const BasicObjectStatePayload &state, f32 time, bool force);

@@ -75,6 +75,10 @@ void PhysicsObject::Update()
         return;
     }
     GamePhysicalObject::Update();
+    if (mHolder == kNoEntity && IsIdle())
+    {
+        Rest();
+    }
 }
 
 // Its record
@@ -199,6 +203,15 @@ void PhysicsObjectClient::ReadSpawnData(Stream &stream, f32 time)
     mProbePasses.m400 = ReadStreamBool(stream);
     mProbePasses.m4000 = ReadStreamBool(stream);
     mProbePasses.m2000 = ReadStreamBool(stream);
+}
+
+void PhysicsObjectClient::Update()
+{
+    PhysicalObjectClient::Update();
+    if (IsIdle())
+    {
+        Rest();
+    }
 }
 
 void PhysicsObjectClient::OnSpawnFlags(u32 stateFlags)

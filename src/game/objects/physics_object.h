@@ -33,7 +33,11 @@ public:
     /// Gives it a body, or switches the one it has. A fixed object blocks the navigation links that it covers.
     void SetBodyKind(BodyKind kind, bool updateNavigation = true);
     /// It goes when this character has gone.
-    void SetHolder(EntityId holder) { mHolder = holder; }
+    void SetHolder(EntityId holder)
+    {
+        mHolder = holder;
+        Wake();
+    }
     /// Whether AI sees past it.
     bool IsSeenPast() const { return !mBlocksView; }
 
@@ -65,6 +69,7 @@ public:
     void ReadSpawnData(Stream &stream, f32 time) override;
     void OnSpawnFlags(u32 stateFlags) override;
     bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
 
     ProbePasses mProbePasses;
 };

@@ -160,6 +160,7 @@ void PickupObject::Take()
         return;
     }
     mIsTaken = true;
+    Wake();
     MarkSyncEntryChanged(*this);
     if (PhysicsComponent *physics = GetPhysicsComponent())
     {
@@ -220,6 +221,13 @@ bool PickupObject::UpdateTimes()
     return true;
 }
 
+/// Whether UpdateTimes has something to count.
+bool PickupObject::IsTimed() const
+{
+    return mRemovalTime > 0 || (mIsExpiring && mLifetime > 0) ||
+           (mIsTaken && (mMaximumRespawns < 0 || mRespawns < mMaximumRespawns));
+}
+
 void PickupObject::UpdateRest()
 {
     PhysicsComponent *physics = GetPhysicsComponent();
@@ -246,9 +254,14 @@ void PickupObject::Update()
         return;
     }
     GamePhysicalObject::Update();
-    if (!IsMarkedForDestroy())
+    if (IsMarkedForDestroy())
     {
-        UpdateRest();
+        return;
+    }
+    UpdateRest();
+    if (IsIdle() && !IsTimed())
+    {
+        Rest();
     }
 }
 

@@ -100,6 +100,7 @@ private:
     void Respawn();
     /// False when it has gone.
     bool UpdateTimes();
+    bool IsTimed() const;
     void UpdateRest();
     void SettleFlag();
 
@@ -133,6 +134,7 @@ public:
 
     void ReadSpawnData(Stream &stream, f32 time) override;
     bool HandleMessage(const EntityMessage &message) override;
+    void Update() override;
 
     /// Of a flag: who asked to bring it back, or kNoEntity.
     EntityId mReturner = kNoEntity;

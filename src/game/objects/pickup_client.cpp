@@ -103,6 +103,15 @@ void PickupObjectClient::ReadSpawnData(Stream &stream, f32 time)
     }
 }
 
+void PickupObjectClient::Update()
+{
+    PhysicalObjectClient::Update();
+    if (IsIdle())
+    {
+        Rest();
+    }
+}
+
 bool PickupObjectClient::HandleMessage(const EntityMessage &message)
 {
     if (message.mId != MessageId::ClassState)

@@ -47,6 +47,24 @@ void NoteSpawnedEnd(EntityId object, bool wasKilled)
     }
 }
 
+void NotifySpawnedReplaced(EntityId object, EntityId next)
+{
+    for (SpawnPoint *point : GetSpawnPoints())
+    {
+        if (point->ReplaceSpawnedId(object, next))
+        {
+            break;
+        }
+    }
+    for (SpawnController *controller : sControllers)
+    {
+        if (controller->ReplaceSpawnedId(object, next))
+        {
+            break;
+        }
+    }
+}
+
 SpawnController::SpawnController(EntityId id) : Node(kClass, id)
 {
     SetUpdateListExcluded(false);

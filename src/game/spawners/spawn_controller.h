@@ -47,6 +47,7 @@ public:
     u32 GetInPlayCount() const { return mInPlay.GetCount(); }
     /// False: it didn't come from here.
     bool NoteSpawnedEnd(EntityId object, bool wasKilled);
+    bool ReplaceSpawnedId(EntityId object, EntityId next) { return Kovra::ReplaceSpawnedId(mInPlay, object, next); }
 
     void Shutdown() override;
     void Update() override;
@@ -108,4 +109,6 @@ const ClassInstanceTable<SpawnController> &GetSpawnControllers();
 
 /// For ObjectHooks::mNoteSpawnedEnd.
 void NoteSpawnedEnd(EntityId object, bool wasKilled);
+/// Somebody takes the place of somebody else, and counts as him for the spawners that made that one.
+void NotifySpawnedReplaced(EntityId object, EntityId next);
 }

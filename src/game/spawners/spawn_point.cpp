@@ -68,6 +68,17 @@ bool RemoveSpawnedId(DynamicArray<EntityId> &objects, EntityId object)
     return false;
 }
 
+bool ReplaceSpawnedId(DynamicArray<EntityId> &objects, EntityId object, EntityId next)
+{
+    EntityId *const place = std::find(objects.begin(), objects.end(), object);
+    if (place == objects.end())
+    {
+        return false;
+    }
+    *place = next;
+    return true;
+}
+
 SpawnPoint::SpawnPoint(EntityId id) : OrientedNode(kClass, id), mLastSpawnTime(gFrameTimer.mScaledTime)
 {
     sSpawnPoints.AddClassInstance(*this);
@@ -207,6 +218,11 @@ bool SpawnPoint::NoteSpawnedEnd(EntityId object, bool wasKilled)
         CheckLimits();
     }
     return true;
+}
+
+bool SpawnPoint::ReplaceSpawnedId(EntityId object, EntityId next)
+{
+    return Kovra::ReplaceSpawnedId(mInPlay, object, next);
 }
 
 void SpawnPoint::AnswerRequest(const EntityMessage &message)

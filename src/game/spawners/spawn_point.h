@@ -59,6 +59,7 @@ public:
     void FinishSpawn(PhysicalObject &object, const SpawnRequest &request);
     /// False: it didn't come from here.
     bool NoteSpawnedEnd(EntityId object, bool wasKilled);
+    bool ReplaceSpawnedId(EntityId object, EntityId next);
 
     bool HandleMessage(const EntityMessage &message) override;
     bool IsKindOf(u16 classId) const override { return classId == kClass || OrientedNode::IsKindOf(classId); }
@@ -97,4 +98,5 @@ void SendToSpawned(const BaseEntity &spawner, MessageId message, const DynamicAr
 /// What a message makes of a limit. `least`: of relative changes.
 i32 ChangeSpawnLimit(const EntityMessage &message, i32 limit, i32 least);
 bool RemoveSpawnedId(DynamicArray<EntityId> &objects, EntityId object);
+bool ReplaceSpawnedId(DynamicArray<EntityId> &objects, EntityId object, EntityId next);
 }

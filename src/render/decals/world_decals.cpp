@@ -156,6 +156,7 @@ void DrawWorldDecals()
     gObjectLighting = {};
     BindMaterialLookupTexture();
     gContext->SetLayout(GetWorldShaderSet().mLayout, Topology::Triangles);
+    SetWorldColourSlot();
     gContext->SetShader(ShaderStage::Vertex, GetWorldShaderSet().mVertex);
     gContext->SetRaster(kDecalRaster);
     const f32 now = gFrameTimer.mScaledTime;

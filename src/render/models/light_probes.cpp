@@ -28,6 +28,17 @@ void ClearLightProbes()
     sProbes.ClearBuffer();
 }
 
+void AddToLightProbe(u32 probe, const f32 (&light)[3][4], f32 factor)
+{
+    for (u32 colour = 0; colour < 3 && probe < sProbes.GetCount(); ++colour)
+    {
+        for (u32 part = 0; part < 4; ++part)
+        {
+            sProbes[probe].mLight[colour][part] += light[colour][part] * factor;
+        }
+    }
+}
+
 static u32 GetSplitAxis(const LightProbe &probe)
 {
     return std::min(__builtin_bit_cast(u32, probe.mPosition.y) & 3u, 2u);

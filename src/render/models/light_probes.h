@@ -26,6 +26,8 @@ using LightProbeSet = DynamicArray<LightProbe>;
 const LightProbeSet &GetLightProbes();
 /// When a level goes.
 void ClearLightProbes();
+/// A lamp that it was made with has changed. Nothing happens without such a probe.
+void AddToLightProbe(u32 probe, const f32 (&light)[3][4], f32 factor);
 
 /// Without probes all is lit white from above.
 AmbientLight SampleLightProbes(const LightProbeSet &probes, const Vector3 &position);

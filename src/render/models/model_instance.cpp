@@ -259,6 +259,11 @@ void ModelInstance::TickModelAnimation(f32 dt, bool force)
     }
 }
 
+bool ModelInstance::IsStill() const
+{
+    return mTree.mPlayers.IsEmpty() && mUpdatedModifiers.IsEmpty() && !mAttachments && !mSounds;
+}
+
 void ModelInstance::AddBoneModifier(BoneModifier &modifier, bool isUpdated, bool isApplied)
 {
     if (isUpdated)

@@ -129,6 +129,8 @@ public:
     void GetModelPose(f32 dt = kFrameTime, bool updateSounds = true);
     /// Once a frame unless forced. Also what hangs on it.
     void TickModelAnimation(f32 dt = kFrameTime, bool force = false);
+    /// Nothing moves it, hangs on it or sounds: its owner needn't step it while nobody sees it.
+    bool IsStill() const;
     /// Brings the bones up to date.
     void GetAnimatedPose(PoseDetail detail = PoseDetail::ByDistance);
     /// After changes that the tree doesn't know about.

@@ -4,6 +4,8 @@
 #include "render/models/model_instance.h"
 #include "resources/textures/streaming.h"
 
+#include <utility>
+
 namespace Kovra
 {
 namespace
@@ -17,21 +19,36 @@ struct StreamedPart
 }
 
 static DynamicArray<StreamedPart> sParts;
+static DynamicArray<StreamedPart> sNearParts; // for the next list
+
+static void AddParts(DynamicArray<StreamedPart> &parts, ModelInstance &model)
+{
+    Bounds box;
+    for (u32 slot = 0; slot < ModelInstance::kParts; ++slot)
+    {
+        const ModelResource *part = model.GetPart(slot);
+        if (const MeshRecord *mesh = part ? GetModelMesh(*part) : nullptr)
+        {
+            model.GetModelBounds(box);
+            parts.GrowAndAppend({mesh, box, model.mUsesRemap});
+        }
+    }
+}
+
+void NoteNearModel(ModelInstance &model)
+{
+    AddParts(sNearParts, model);
+}
 
 void NoteStreamedModels(Span<const DrawItem> items)
 {
-    sParts.TruncateArray(0);
+    std::swap(sParts, sNearParts);
+    sNearParts.TruncateArray(0);
     for (const DrawItem &item : items)
     {
-        Bounds box;
-        for (u32 slot = 0; item.mInstance && slot < ModelInstance::kParts; ++slot)
+        if (item.mInstance)
         {
-            const ModelResource *part = item.mInstance->GetPart(slot);
-            if (const MeshRecord *mesh = part ? GetModelMesh(*part) : nullptr)
-            {
-                item.mInstance->GetModelBounds(box);
-                sParts.GrowAndAppend({mesh, box, item.mInstance->mUsesRemap});
-            }
+            AddParts(sParts, *item.mInstance);
         }
     }
 }

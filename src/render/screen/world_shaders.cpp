@@ -33,12 +33,13 @@ void CreateWorldShaderSet()
 {
     static constexpr VertexElement kElements[] = {
         {"POSITION", 0, PixelFormat::RGB32Float},
-        {"COLOR", 0, PixelFormat::RGBA8Unorm},
+        {"COLOR", 1, PixelFormat::RGBA8Unorm}, // as it was stored
         {"NORMAL", 0, PixelFormat::RGBA16Snorm},
         {"TANGENT", 0, PixelFormat::RGBA16Snorm},
         {"TANGENT", 1, PixelFormat::RGBA16Snorm},
         {"TEXCOORD", 0, PixelFormat::RGBA32Float},
         {"TEXCOORD", 1, PixelFormat::RGBA32Float},
+        {"COLOR", 0, PixelFormat::RGBA8Unorm, 1}, // as it is now: see WorldBuffer
     };
     sWorld.mLayout = GraphicsDevice::CreateLayout(kElements, sizeof(kElements) / sizeof(VertexElement));
     sWorld.mVertex = GraphicsDevice::CreateShader(Shaders::WorldVertex);

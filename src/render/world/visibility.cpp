@@ -7,6 +7,7 @@
 #include "physics/collision/object_tree.h"
 #include "render/core/view.h"
 #include "render/world/occlusion.h"
+#include "resources/textures/streaming.h"
 
 namespace Kovra
 {
@@ -103,6 +104,19 @@ static void CollectShownObjects()
     }
 }
 
+/// What stands close by wants its textures, wherever the camera looks.
+static void RequestNearTextures()
+{
+    constexpr f32 kReach = 10; // metres
+    const Vector3 &eye = GetCurrentView().mPosition;
+    const Bounds near = {
+        {eye.x - kReach, eye.x + kReach}, {eye.y - kReach, eye.y + kReach}, {eye.z - kReach, eye.z + kReach}};
+    if (HasStreamedTextures())
+    {
+        BoxWalkWorldTree(sTree.GetTree(), near, [](u32 index) { sObjects[index]->RequestTextures(); });
+    }
+}
+
 void VisibilityPass()
 {
     FinishOcclusionBuffer();
@@ -119,6 +133,7 @@ void VisibilityPass()
     const auto isVisible = [](const Bounds &box, bool isLeaf) { return IsBoxVisible(box, false, isLeaf); };
     const auto draw = [](u32 index) { sObjects[index]->UpdatePose(); };
     WalkWorldTreeVisible(sTree.GetTree(), GetViewPlanes(GetCurrentView()), gFrameTimer.mFrameCounter, isVisible, draw);
+    RequestNearTextures();
 }
 
 void ClearVisibility()

@@ -7,6 +7,7 @@
 #include "render/materials/material_drawing.h"
 #include "render/materials/material_table.h"
 #include "render/screen/world_shaders.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/world_culling.h"
 #include "render/world/world_geometry.h"
 #include "resources/textures/texture_views.h"
@@ -63,6 +64,7 @@ static bool PrepareWorldDraw()
     }
     ClassifyWorldInstances();
     FinishWorldInstanceCulling();
+    UpdateLampLayers();
     return true;
 }
 

@@ -2,12 +2,14 @@
 
 #include "core/streams/primitives.h"
 #include "render/materials/material_table.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/world_culling.h"
 #include "resources/stores/resource_chunks.h"
 #include "resources/textures/streaming.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 
 namespace Kovra
 {
@@ -59,7 +61,34 @@ void UnloadWorldGeometry()
 {
     WaitForWorldCulling();
     WaitForTextureStreaming();
+    UnloadLampLayers();
     sSet = WorldInstanceSet();
+}
+
+void SetWorldColourSlot()
+{
+    u32 stride = 0, offset = 0;
+    GraphicsBuffer *vertices = gContext->GetVertexBuffer(0, stride, offset);
+    gContext->SetVertexBuffer(1, vertices, sizeof(WorldVertex), offset + offsetof(WorldVertex, mColour));
+}
+
+void SetWorldColours(Span<const u32> colours)
+{
+    WorldBuffer &buffer = sSet.mVertexBuffers[0];
+    if (colours.mCount == 0)
+    {
+        buffer.mOtherColours = {};
+        return;
+    }
+    const u32 size = colours.mCount * u32(sizeof(u32));
+    if (buffer.mBuffer && !buffer.mOtherColours)
+    {
+        buffer.mOtherColours = GraphicsDevice::CreateBuffer(size, kBindVertex, BufferUsage::Default);
+    }
+    if (buffer.mOtherColours)
+    {
+        gContext->Update(buffer.mOtherColours, colours.mData, size);
+    }
 }
 
 void WorldInstanceBatch::Add(const WorldInstance &instance)
@@ -77,6 +106,8 @@ void WorldInstanceBatch::Add(const WorldInstance &instance)
     {
         mVertices = &vertices;
         gContext->SetVertexBuffer(0, vertices.mBuffer, sizeof(WorldVertex));
+        vertices.mOtherColours ? gContext->SetVertexBuffer(1, vertices.mOtherColours, sizeof(u32))
+                               : SetWorldColourSlot();
     }
     if (mIndices != &indices)
     {
@@ -134,7 +165,9 @@ static bool ReadBufferCounts(Stream &stream, DynamicArray<WorldBuffer> &buffers)
     }
     while (buffers.GetCount() < count)
     {
-        buffers.AppendToArray({nullptr, ReadStreamU32(stream)});
+        WorldBuffer buffer;
+        buffer.mCount = ReadStreamU32(stream);
+        buffers.AppendToArray(std::move(buffer));
     }
     return true;
 }
@@ -158,6 +191,22 @@ static bool ReadInstances(Stream &stream, WorldInstanceSet &set)
     return true;
 }
 
+/// Lamps that go out change them.
+static bool KeepColours(WorldBuffer &buffer, const u8 *vertices, u32 count)
+{
+    if (!buffer.mColours.ReserveArray(count))
+    {
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i)
+    {
+        u32 colour;
+        __builtin_memcpy(&colour, vertices + size_t(i) * sizeof(WorldVertex) + offsetof(WorldVertex, mColour), 4);
+        buffer.mColours.AppendToArray(colour);
+    }
+    return true;
+}
+
 static bool ReadBuffers(Stream &stream, DynamicArray<WorldBuffer> &buffers, u32 bind, u32 elementSize)
 {
     DynamicArray<u8> data;
@@ -170,6 +219,10 @@ static bool ReadBuffers(Stream &stream, DynamicArray<WorldBuffer> &buffers, u32 
         }
         ReadStreamBytes(stream, size, data.GetData());
         buffer.mBuffer = GraphicsDevice::CreateBuffer(size, bind, BufferUsage::Immutable, data.GetData());
+        if (bind == kBindVertex && !KeepColours(buffer, data.GetData(), size / elementSize))
+        {
+            return false;
+        }
     }
     return !stream.HasFailed();
 }
@@ -263,6 +316,7 @@ void StartWorldGeometry()
 {
     SetStreamingSource(StreamingSource::World, RequestWorldStreaming);
     CreateWorldCullingJob();
+    InitLampLayers();
     SetResourceReader(ResourceKind::World, kResourceType, ReadWorldInstances);
 }
 }

@@ -66,8 +66,10 @@ InstanceGroup GetInstanceGroup(const MaterialRecord &material);
 
 struct WorldBuffer
 {
-    Ref<GraphicsBuffer> mBuffer; // null when it is empty, and without a device
-    u32 mCount = 0;              // vertices or indices
+    Ref<GraphicsBuffer> mBuffer;       // null when it is empty, and without a device
+    u32 mCount = 0;                    // vertices or indices
+    DynamicArray<u32> mColours;        // of vertices, as the data has them
+    Ref<GraphicsBuffer> mOtherColours; // what they have now; null: the same
 };
 
 struct WorldInstanceSet
@@ -97,6 +99,11 @@ void StartWorldGeometry();
 
 /// The level's; empty without one. Main thread, and jobs that it waits for.
 WorldInstanceSet &GetWorldInstances();
+
+/// The vertices of slot 0 have their own colours: the layout of the world takes these from slot 1.
+void SetWorldColourSlot();
+/// Other colours for the first vertex buffer, or none. Within a frame, main thread.
+void SetWorldColours(Span<const u32> colours);
 
 /// Brings the groups up to date with the materials. Main thread, before anything looks at them in a frame.
 void ClassifyWorldInstances();

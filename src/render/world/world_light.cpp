@@ -1,16 +1,22 @@
 #include "render/world/world_light.h"
 
+#include "core/containers/dynamic_array.h"
 #include "core/maths/scalar.h"
 #include "core/threads/parallel_for.h"
 #include "physics/collision/quad_ray.h"
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <numeric>
 #include <vector>
 
 // Each point sends rays over its half of the sky once and keeps the tiles that they hit. Bounces then only add up the
 // light of those tiles. Solids may overlap: a point inside one sees the backs of tiles, and takes its light from its
 // neighbours outside, or its darkness would leak out between them.
+//
+// All of this but one limit adds up, and where that has taken light away it took the same part of each. So the share of
+// a single lamp follows from its own light, sent the same ways again.
 
 namespace Kovra
 {
@@ -25,11 +31,18 @@ constexpr f32 kBrightestBounce = 0.6f; // few rays find a small bright spot, whi
 
 using Lights = std::vector<Vector3>; // for each point
 
+/// The points and tiles that a pass is about.
+struct Region
+{
+    std::vector<u32> mPoints, mTiles;
+};
+
 class LightBaker
 {
 public:
     LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light);
     void Bake();
+    void FindShares(const BakedLamp &lamp, LampShares &outShares) const;
 
 private:
     struct Corners
@@ -42,10 +55,11 @@ private:
     bool IsOpen(const Vector3 &start, const Vector3 &way, f32 reach) const;
     f32 LookAround(u32 index, const Vector3 &start);
     Vector3 GetSunlight(const Vector3 &start, const Vector3 &normal, bool onlyBounced) const;
-    Vector3 GetLamplight(const Vector3 &start, const Vector3 &normal) const;
+    Vector3 GetLamplight(const BakedLamp &lamp, const Vector3 &start, const Vector3 &normal) const;
     void LightPoint(u32 index);
-    Lights Bounce(const Lights &lights) const;
-    void Smooth(Lights &lights, bool onlyBuried) const;
+    void LimitBounce(const Lights &lights, std::vector<f32> &outParts) const;
+    Lights Bounce(const Lights &lights, const Region &region, const std::vector<f32> &parts) const;
+    void Smooth(Lights &lights, const Region &region, bool onlyBuried) const;
 
     Span<WorldLightPoint> mPoints;
     Span<const WorldLightTile> mTiles;
@@ -61,7 +75,11 @@ private:
     Lights mDirect;
     Lights mOnlyBounced; // direct light that only counts for what it lights in turn
     std::vector<u8> mIsBuried;
-    std::vector<u32> mSeenTiles; // one for each ray
+    std::vector<u32> mSeenTiles;  // one for each ray
+    std::vector<Vector3> mStarts; // of its rays
+
+    Region mAll;
+    std::vector<std::vector<f32>> mBouncedParts; // of each bounce: how much of its light a tile passes on
 };
 }
 
@@ -86,8 +104,12 @@ static Vector3 SpreadRay(u32 ray, u32 count)
 
 LightBaker::LightBaker(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
     : mPoints(points), mTiles(tiles), mLight(light), mSky(points.mCount), mDirect(points.mCount),
-      mOnlyBounced(points.mCount), mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile)
+      mOnlyBounced(points.mCount), mIsBuried(points.mCount), mSeenTiles(size_t(points.mCount) * light.mRays, kNoTile),
+      mStarts(points.mCount), mAll{std::vector<u32>(points.mCount), std::vector<u32>(tiles.mCount)},
+      mBouncedParts(light.mBounces, std::vector<f32>(tiles.mCount))
 {
+    std::iota(mAll.mPoints.begin(), mAll.mPoints.end(), 0u);
+    std::iota(mAll.mTiles.begin(), mAll.mTiles.end(), 0u);
     for (u32 ray = 0; ray < light.mRays; ++ray)
     {
         mRays.push_back(SpreadRay(ray, light.mRays));
@@ -186,28 +208,25 @@ Vector3 LightBaker::GetSunlight(const Vector3 &start, const Vector3 &normal, boo
     return light;
 }
 
-Vector3 LightBaker::GetLamplight(const Vector3 &start, const Vector3 &normal) const
+Vector3 LightBaker::GetLamplight(const BakedLamp &lamp, const Vector3 &start, const Vector3 &normal) const
 {
-    Vector3 light;
-    for (const BakedLamp &lamp : mLight.mLamps)
+    Vector3 way = lamp.mPlace - start;
+    const f32 distance = NormaliseVector3(way);
+    if (distance >= lamp.mRange || Dot3(way, normal) <= 0)
     {
-        Vector3 way = lamp.mPlace - start;
-        const f32 distance = NormaliseVector3(way);
-        if (distance >= lamp.mRange || Dot3(way, normal) <= 0)
+        return {};
+    }
+    const f32 far = distance / lamp.mRange;
+    const f32 near = distance / kLampCore;
+    const f32 strength = std::sqrt(Dot3(way, normal)) * (1 - far * far) / (1 + near * near);
+    const PictureAxes axes(way);
+    Vector3 light;
+    for (u32 ray = 0; ray < kLampRays; ++ray)
+    {
+        const Vector3 aside = SpreadRay(ray, kLampRays) * kLampRadius;
+        if (IsOpen(start, lamp.mPlace + axes.mRight * aside.x + axes.mDown * aside.y - start, 1))
         {
-            continue;
-        }
-        const f32 far = distance / lamp.mRange;
-        const f32 near = distance / kLampCore;
-        const f32 strength = std::sqrt(Dot3(way, normal)) * (1 - far * far) / (1 + near * near);
-        const PictureAxes axes(way);
-        for (u32 ray = 0; ray < kLampRays; ++ray)
-        {
-            const Vector3 aside = SpreadRay(ray, kLampRays) * kLampRadius;
-            if (IsOpen(start, lamp.mPlace + axes.mRight * aside.x + axes.mDown * aside.y - start, 1))
-            {
-                light += lamp.mColour * (strength / kLampRays);
-            }
+            light += lamp.mColour * (strength / kLampRays);
         }
     }
     return light;
@@ -227,46 +246,66 @@ void LightBaker::LightPoint(u32 index)
         start = above + inwards * 0.6f;
         openness = LookAround(index, start);
     }
+    mStarts[index] = start;
     mSky[index] = LerpVector3(mLight.mGround, mLight.mSky, 0.5f - 0.5f * point.mNormal.y) * openness;
-    if (!mIsBuried[index])
+    if (mIsBuried[index])
     {
-        mDirect[index] = GetSunlight(start, point.mNormal, false) + GetLamplight(start, point.mNormal);
-        mOnlyBounced[index] = GetSunlight(start, point.mNormal, true);
+        return;
+    }
+    mDirect[index] = GetSunlight(start, point.mNormal, false);
+    for (const BakedLamp &lamp : mLight.mLamps)
+    {
+        mDirect[index] += GetLamplight(lamp, start, point.mNormal);
+    }
+    mOnlyBounced[index] = GetSunlight(start, point.mNormal, true);
+}
+
+static Vector3 GetTileLight(const WorldLightTile &tile, const Lights &lights)
+{
+    Vector3 light;
+    for (const u32 point : tile.mPoints)
+    {
+        light += lights[point] / 4;
+    }
+    return light;
+}
+
+void LightBaker::LimitBounce(const Lights &lights, std::vector<f32> &outParts) const
+{
+    for (u32 tile = 0; tile < mTiles.mCount; ++tile)
+    {
+        outParts[tile] = kBrightestBounce / std::max(Length3(GetTileLight(mTiles[tile], lights)), kBrightestBounce);
     }
 }
 
-Lights LightBaker::Bounce(const Lights &lights) const
+Lights LightBaker::Bounce(const Lights &lights, const Region &region, const std::vector<f32> &parts) const
 {
     Lights given(mTiles.mCount);
-    for (u32 tile = 0; tile < mTiles.mCount; ++tile)
+    for (const u32 tile : region.mTiles)
     {
-        Vector3 light;
-        for (const u32 point : mTiles[tile].mPoints)
-        {
-            light += lights[point] / 4;
-        }
-        light *= kBrightestBounce / std::max(Length3(light), kBrightestBounce);
+        const Vector3 light = GetTileLight(mTiles[tile], lights) * parts[tile];
         given[tile] = MultiplyColours(light, mTiles[tile].mBounce) / static_cast<f32>(mLight.mRays);
     }
     Lights taken(mPoints.mCount);
-    const u32 *seen = mSeenTiles.data();
-    for (Vector3 &light : taken)
+    for (const u32 point : region.mPoints)
     {
+        const u32 *seen = &mSeenTiles[size_t(point) * mLight.mRays];
         for (const u32 *end = seen + mLight.mRays; seen != end; ++seen)
         {
-            light += *seen == kNoTile ? Vector3() : given[*seen];
+            taken[point] += *seen == kNoTile ? Vector3() : given[*seen];
         }
     }
     return taken;
 }
 
 /// A point takes the mean of its tiles' corners, without the buried ones.
-void LightBaker::Smooth(Lights &lights, bool onlyBuried) const
+void LightBaker::Smooth(Lights &lights, const Region &region, bool onlyBuried) const
 {
     Lights sums(mPoints.mCount);
     std::vector<f32> counts(mPoints.mCount);
-    for (const WorldLightTile &tile : mTiles)
+    for (const u32 index : region.mTiles)
     {
+        const WorldLightTile &tile = mTiles[index];
         Vector3 sum;
         f32 count = 0;
         for (const u32 point : tile.mPoints)
@@ -280,7 +319,7 @@ void LightBaker::Smooth(Lights &lights, bool onlyBuried) const
             counts[point] += count;
         }
     }
-    for (u32 point = 0; point < mPoints.mCount; ++point)
+    for (const u32 point : region.mPoints)
     {
         if (counts[point] > 0 && (mIsBuried[point] || !onlyBuried))
         {
@@ -295,23 +334,24 @@ void LightBaker::Bake()
 
     for (u32 pass = 0; pass < mLight.mSmoothing; ++pass)
     {
-        Smooth(mSky, false);
+        Smooth(mSky, mAll, false);
     }
     Lights lights(mPoints.mCount);
     for (u32 bounce = 0; bounce <= mLight.mBounces; ++bounce)
     {
         if (bounce > 0)
         {
-            lights = Bounce(lights);
-            Smooth(lights, false);
-            Smooth(lights, false);
+            LimitBounce(lights, mBouncedParts[bounce - 1]);
+            lights = Bounce(lights, mAll, mBouncedParts[bounce - 1]);
+            Smooth(lights, mAll, false);
+            Smooth(lights, mAll, false);
         }
         for (u32 point = 0; point < mPoints.mCount; ++point)
         {
             lights[point] += mSky[point] + mDirect[point];
             lights[point] += bounce < mLight.mBounces ? mOnlyBounced[point] : Vector3();
         }
-        Smooth(lights, true);
+        Smooth(lights, mAll, true);
     }
     for (u32 point = 0; point < mPoints.mCount; ++point)
     {
@@ -320,8 +360,60 @@ void LightBaker::Bake()
     }
 }
 
-void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light)
+/// As Bake does it, with nothing but this lamp. What is far from it gets nothing worth the room.
+void LightBaker::FindShares(const BakedLamp &lamp, LampShares &outShares) const
 {
-    LightBaker(points, tiles, light).Bake();
+    constexpr f32 kBeyondRange = 6; // metres
+    constexpr f32 kLeastShare = 0.1f / 255;
+    const auto isNear = [&](u32 point)
+    { return Length3(mPoints[point].mPlace - lamp.mPlace) < lamp.mRange + kBeyondRange; };
+    Region near;
+    std::copy_if(mAll.mPoints.begin(), mAll.mPoints.end(), std::back_inserter(near.mPoints), isNear);
+    std::copy_if(mAll.mTiles.begin(),
+                 mAll.mTiles.end(),
+                 std::back_inserter(near.mTiles),
+                 [&](u32 tile) { return isNear(mTiles[tile].mPoints[0]); });
+    Lights direct(mPoints.mCount);
+    for (const u32 point : near.mPoints)
+    {
+        direct[point] = mIsBuried[point] ? Vector3() : GetLamplight(lamp, mStarts[point], mPoints[point].mNormal);
+    }
+    Lights lights(mPoints.mCount);
+    for (u32 bounce = 0; bounce <= mLight.mBounces; ++bounce)
+    {
+        if (bounce > 0)
+        {
+            lights = Bounce(lights, near, mBouncedParts[bounce - 1]);
+            Smooth(lights, near, false);
+            Smooth(lights, near, false);
+        }
+        for (const u32 point : near.mPoints)
+        {
+            lights[point] += direct[point];
+        }
+        Smooth(lights, near, true);
+    }
+    for (const u32 point : near.mPoints)
+    {
+        if (std::max({lights[point].x, lights[point].y, lights[point].z}) > kLeastShare)
+        {
+            outShares.GrowAndAppend({point, lights[point]});
+        }
+    }
+}
+
+void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light,
+                    LampShares *outShares)
+{
+    LightBaker baker(points, tiles, light);
+    baker.Bake();
+    const auto findShares = [&](u32 lamp)
+    {
+        if (light.mLamps[lamp].mCanGoOut)
+        {
+            baker.FindShares(light.mLamps[lamp], outShares[lamp]);
+        }
+    };
+    ParallelFor(outShares ? light.mLamps.mCount : 0, 1, findShares);
 }
 }

@@ -10,9 +10,11 @@
 namespace Kovra
 {
 struct LightProbe;
+struct LampShare;
 template <class T>
 class DynamicArray;
 using LightProbeSet = DynamicArray<LightProbe>;
+using LampShares = DynamicArray<LampShare>;
 
 /// Also for a bright part of the sky.
 struct BakedSun
@@ -27,8 +29,9 @@ struct BakedSun
 struct BakedLamp
 {
     Vector3 mPlace;
-    Vector3 mColour; // close to it
-    f32 mRange = 10; // metres
+    Vector3 mColour;        // close to it
+    f32 mRange = 10;        // metres
+    bool mCanGoOut = false; // its light is also kept by itself, see lamp_layers.h
 };
 
 /// As a tile size: faces stay whole.
@@ -86,5 +89,14 @@ struct WorldLightTile
     bool mIsThin; // else what sees its back is inside a solid
 };
 
-void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light);
+/// What one of the lamps adds to a point, with all that surfaces pass on.
+struct LampShare
+{
+    u32 mPoint;
+    Vector3 mLight;
+};
+
+/// outShares: null, or as many as there are lamps. Those of lamps that can go out are filled.
+void BakeWorldLight(Span<WorldLightPoint> points, Span<const WorldLightTile> tiles, const WorldMeshLight &light,
+                    LampShares *outShares = nullptr);
 }

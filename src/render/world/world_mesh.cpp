@@ -5,6 +5,7 @@
 #include "physics/collision/surface.h"
 #include "render/materials/material.h"
 #include "render/models/light_probes.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/world_geometry.h"
 
 #include <algorithm>
@@ -63,9 +64,17 @@ private:
     std::unordered_map<Bytes, u32, Hash> mNumbers;
 };
 
+/// Where a vertex takes its light from.
+struct VertexLight
+{
+    u32 mPoint;
+    Vector3 mTint;
+};
+
 struct Geometry
 {
     std::vector<WorldVertex> mVertices;
+    std::vector<VertexLight> mLights; // of each vertex
     std::vector<u16> mIndices;
     std::vector<WorldInstance> mInstances;
 };
@@ -303,8 +312,9 @@ static std::vector<WorldLightPoint> MakeLightPoints(std::vector<Tile> &tiles)
 
 /// The points of the probes follow those of the tiles.
 static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const std::vector<WorldLightPoint> &probes,
-                                               const WorldMeshLight &light)
+                                               const WorldMeshLight &light, std::vector<LampShares> &outShares)
 {
+    outShares.resize(light.mLamps.mCount);
     std::vector<WorldLightPoint> points = MakeLightPoints(tiles);
     points.insert(points.end(), probes.begin(), probes.end());
     std::vector<WorldLightTile> shading;
@@ -318,8 +328,10 @@ static std::vector<WorldLightPoint> LightTiles(std::vector<Tile> &tiles, const s
                 {{corners[0], corners[1], corners[2], corners[3]}, surface.mBounce, surface.mIsDoubleSided});
         }
     }
-    BakeWorldLight(
-        {points.data(), static_cast<u32>(points.size())}, {shading.data(), static_cast<u32>(shading.size())}, light);
+    BakeWorldLight({points.data(), static_cast<u32>(points.size())},
+                   {shading.data(), static_cast<u32>(shading.size())},
+                   light,
+                   outShares.data());
     return points;
 }
 
@@ -404,7 +416,7 @@ static LightProbe MakeProbe(const WorldLightPoint *points, f32 scale)
     return probe;
 }
 
-static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, const WorldMeshLight &light)
+static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, f32 scale, LightProbeSet &outProbes)
 {
     constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
     std::vector<LightProbe> probes;
@@ -413,21 +425,16 @@ static bool WriteProbes(Stream &file, Span<const WorldLightPoint> points, const 
         const WorldLightPoint *six = &points[first];
         if (std::none_of(six, six + kWays, [](const WorldLightPoint &point) { return point.mIsBuried; }))
         {
-            probes.push_back(MakeProbe(six, light.mProbeScale));
+            probes.push_back(MakeProbe(six, scale));
         }
     }
     if (probes.empty())
     {
         return true;
     }
-    LightProbeSet tree = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
-    WriteLightProbeChunk(file, tree);
-    const bool isMade = !tree.IsEmpty();
-    if (light.mOutProbes)
-    {
-        *light.mOutProbes = std::move(tree);
-    }
-    return isMade;
+    outProbes = MakeLightProbeTree({probes.data(), static_cast<u32>(probes.size())});
+    WriteLightProbeChunk(file, outProbes);
+    return !outProbes.IsEmpty();
 }
 
 // Vertices and instances
@@ -494,6 +501,7 @@ static void AddTiles(Geometry &geometry, Span<const Tile> tiles, const std::vect
             if (vertices[i] == geometry.mVertices.size())
             {
                 geometry.mVertices.push_back(MakeVertex(tile, corner, points[tile.mPoints[i]].mLight));
+                geometry.mLights.push_back({tile.mPoints[i], corner.mTint});
                 instance.mBox.IncludePoint(corner.mPlace);
             }
         }
@@ -535,6 +543,116 @@ static Geometry MakeGeometry(const std::vector<Tile> &tiles, const std::vector<W
     return geometry;
 }
 
+// Lamps that can go out
+
+/// lights: of each point while the lamps before this one are dark. What is rounded then never adds up.
+static void AddVertices(LampLayer &layer, const Geometry &geometry, const std::vector<Vector3> &lights,
+                        const std::vector<Vector3> &shares)
+{
+    for (u32 vertex = 0; vertex < geometry.mVertices.size(); ++vertex)
+    {
+        const auto &[point, tint] = geometry.mLights[vertex];
+        if (shares[point] == Vector3())
+        {
+            continue;
+        }
+        const u32 lit = PackColour(MultiplyColours(lights[point], tint), 0);
+        const u32 dark = PackColour(MultiplyColours(lights[point] - shares[point], tint), 0);
+        LampVertex change{vertex, {}};
+        for (u32 channel = 0; channel < 3; ++channel)
+        {
+            const u32 before = lit >> channel * 8 & 255, after = dark >> channel * 8 & 255;
+            change.mLight[channel] = static_cast<u8>(before - std::min(before, after));
+        }
+        if (change.mLight[0] + change.mLight[1] + change.mLight[2] != 0)
+        {
+            layer.mVertices.GrowAndAppend(change);
+        }
+    }
+}
+
+static void AddProbe(LampLayer &layer, u32 index, const LightProbe &lit, const LightProbe &dark)
+{
+    LampProbe change{.mProbe = index};
+    for (u32 colour = 0; colour < 3; ++colour)
+    {
+        for (u32 part = 0; part < 4; ++part)
+        {
+            change.mLight[colour][part] = lit.mLight[colour][part] - dark.mLight[colour][part];
+        }
+    }
+    layer.mProbes.GrowAndAppend(change);
+}
+
+static void AddProbes(LampLayer &layer, const LightProbeSet &probes, Span<const WorldLightPoint> points,
+                      const Vector3 *shares, f32 scale)
+{
+    constexpr u32 kWays = sizeof(kProbeWays) / sizeof(Vector3);
+    constexpr f32 kSamePlace = 1e-3f;
+    for (u32 first = 0; first < points.mCount; first += kWays)
+    {
+        if (std::all_of(
+                shares + first, shares + first + kWays, [](const Vector3 &share) { return share == Vector3(); }))
+        {
+            continue;
+        }
+        WorldLightPoint six[kWays];
+        for (u32 way = 0; way < kWays; ++way)
+        {
+            six[way] = points[first + way];
+            six[way].mLight -= shares[first + way];
+        }
+        const LightProbe dark = MakeProbe(six, scale);
+        for (u32 probe = 1; probe < probes.GetCount(); ++probe)
+        {
+            if (Length3(probes[probe].mPosition - dark.mPosition) < kSamePlace)
+            {
+                AddProbe(layer, probe, probes[probe], dark);
+            }
+        }
+    }
+}
+
+static void WriteLamps(Stream &file, const Geometry &geometry, const std::vector<WorldLightPoint> &points,
+                       u32 firstProbePoint, const LightProbeSet &probes, const std::vector<LampShares> &lampShares,
+                       const WorldMeshLight &light)
+{
+    std::vector<LampLayer> layers;
+    std::vector<Vector3> lights;
+    for (const WorldLightPoint &point : points)
+    {
+        lights.push_back(point.mLight);
+    }
+    for (u32 lamp = 0; lamp < light.mLamps.mCount; ++lamp)
+    {
+        if (!light.mLamps[lamp].mCanGoOut)
+        {
+            continue;
+        }
+        std::vector<Vector3> shares(points.size());
+        for (const LampShare &share : lampShares[lamp])
+        {
+            shares[share.mPoint] = share.mLight;
+        }
+        LampLayer &layer = layers.emplace_back();
+        layer.mPlace = light.mLamps[lamp].mPlace;
+        AddVertices(layer, geometry, lights, shares);
+        for (const LampShare &share : lampShares[lamp])
+        {
+            lights[share.mPoint] -= share.mLight;
+        }
+        AddProbes(layer,
+                  probes,
+                  {points.data() + firstProbePoint, static_cast<u32>(points.size()) - firstProbePoint},
+                  shares.data() + firstProbePoint,
+                  light.mProbeScale);
+    }
+    if (!layers.empty())
+    {
+        WriteLampLayers(file, {layers.data(), static_cast<u32>(layers.size())});
+    }
+}
+
 static bool WriteCollision(Stream &file, const WorldMesh &mesh)
 {
     std::vector<StaticTriangleSource> triangles;
@@ -572,14 +690,22 @@ bool WriteWorldMesh(Stream &file, const WorldMesh &mesh, Span<const MaterialReco
     const std::vector<WorldLightPoint> probes = light.mProbeSpacing > 0
                                                     ? MakeProbePoints(FindProbePlaces(tiles, light.mProbeSpacing))
                                                     : std::vector<WorldLightPoint>();
-    const std::vector<WorldLightPoint> points = LightTiles(tiles, probes, light);
+    std::vector<LampShares> lampShares;
+    const std::vector<WorldLightPoint> points = LightTiles(tiles, probes, light, lampShares);
     const Geometry geometry = MakeGeometry(tiles, points);
     WriteWorldGeometry(file,
                        {{geometry.mVertices.data(), static_cast<u32>(geometry.mVertices.size())},
                         {geometry.mIndices.data(), static_cast<u32>(geometry.mIndices.size())},
                         {geometry.mInstances.data(), static_cast<u32>(geometry.mInstances.size())}});
-    const u32 probePoints = static_cast<u32>(probes.size());
-    return WriteProbes(file, {points.data() + points.size() - probePoints, probePoints}, light) &&
-           WriteCollision(file, mesh);
+    const u32 firstProbePoint = static_cast<u32>(points.size() - probes.size());
+    LightProbeSet written;
+    const bool isWritten = WriteProbes(
+        file, {points.data() + firstProbePoint, static_cast<u32>(probes.size())}, light.mProbeScale, written);
+    WriteLamps(file, geometry, points, firstProbePoint, written, lampShares, light);
+    if (light.mOutProbes)
+    {
+        *light.mOutProbes = std::move(written);
+    }
+    return isWritten && WriteCollision(file, mesh);
 }
 }

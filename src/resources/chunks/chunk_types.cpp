@@ -60,6 +60,7 @@ static ChunkType sChunkTypes[] = {
     {ChunkCode("CRNA"), 20, true}, // coronas without lamps
     {ChunkCode("DCAL"), 16, true}, // decals
     {ChunkCode("GISN"), 20, true}, // light probes
+    {ChunkCode("LMPL"), 16, true}, // what lamps that can go out add to the baked light
     {ChunkCode("EMOD"), 20, true}, // sets of stop points
     {ChunkCode("STPS"), 64, true}, // one stop point
     {ChunkCode("APFO"), 16},       // key tables

@@ -134,6 +134,11 @@ bool AddStreamedTexture(const StreamedTexture &texture)
     return true;
 }
 
+bool HasStreamedTextures()
+{
+    return sTextureCount != 0;
+}
+
 bool HasStreamingBegun()
 {
     const ScopedLock lock(sLoadLock);

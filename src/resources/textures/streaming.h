@@ -64,6 +64,8 @@ void PrefetchLevelTextures(const StreamingView &view);
 /// Main thread. Loads a texture now, whatever the budget. reload: also when it is there. False when it isn't streamed.
 bool ForceStreamTexture(i32 texture, bool reload = false);
 
+/// Whether the level has any.
+bool HasStreamedTextures();
 bool HasStreamedEntry(i32 texture);
 bool IsStreamedTextureResident(i32 texture);
 

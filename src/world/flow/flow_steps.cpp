@@ -56,6 +56,7 @@
 #include "render/sky/sky.h"
 #include "render/world/ground_cover.h"
 #include "render/world/instanced_meshes.h"
+#include "render/world/lamp_layers.h"
 #include "render/world/occlusion.h"
 #include "render/world/visibility.h"
 #include "render/world/world_geometry.h"
@@ -256,6 +257,7 @@ static constexpr FlowStep kStartupDataSteps[] = {
 
 static constexpr FlowStep kStartSteps[] = {
     {"effects over the picture", StartWorldScreenEffects},
+    {"lamps, until they say that they burn", DarkenLamps},
     {"entities: tuning values, first states", ApplyEntityStates},
     {"node points", BuildNodePointTree},
     {"character of the local player, at the first start point", SpawnLocalPlayer},

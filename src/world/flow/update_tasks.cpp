@@ -15,7 +15,7 @@
 #include "game/cameras/bulletcam/bullet_cam.h"
 #include "game/cameras/shakes/camera_shakes.h"
 #include "game/cameras/fly_camera.h"
-#include "game/objects/containers/containers.h"
+#include "game/objects/objects.h"
 #include "game/objects/pickup.h"
 #include "game/cameras/view_driver.h"
 #include "game/moves/moves.h"
@@ -107,7 +107,7 @@ static constexpr UpdateTask kTasks[] = {
     {"PhysicsWorldTask", DoNothing}, // the world does everything in its steps
     {"AiSystemTask", UpdateAiSystem, Where::Level},
     {"PhysicsStepTask", PhysicsFrameTask},
-    {"containers whose bodies move", WakeMovedContainers, Where::Level},
+    {"objects whose bodies move", WakeMovedObjects, Where::Level},
     {"places of world objects", UpdateObjectPlaces},
     {"WorkerTask", RunWorkerTask},
     {"ParticleLevelTask", UpdateShotTrails, Where::Level},

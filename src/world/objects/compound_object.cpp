@@ -169,18 +169,39 @@ static void RunRulesOfSide(RuleSide side, PartRules *rules, const CompoundObject
     }
 }
 
+bool CompoundObject::WaitsForTrigger(u32 trigger) const
+{
+    for (const CompoundObject *part = this; part && part->Has(HasTriggers); part = FindOuterCompound(part->mOuter))
+    {
+        if (part->GetTemplate().HasTrigger(trigger))
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Those around it listen too, as long as rules of theirs haven't taken everything away.
 void CompoundObject::RunTriggers(u32 trigger)
 {
-    if (!GetTemplate().HasTrigger(trigger))
-    {
-        return;
-    }
+    const ObjectReference self = GetReference();
     const EntityId owner = mOwnerEntity;
-    const u32 path = mPath;
-    RunRulesOfSide(RuleSide::Client, mRules, *this, trigger); // may take the compound away
+    for (u32 path = self.mPath; path != kNoPath; path = path == 0 ? kNoPath : path >> 8)
+    {
+        WorldObject *part = ResolveObjectReference({self.mContainer, path});
+        if (!part || part->GetType() != WorldObjectType::Compound || !part->Has(HasTriggers))
+        {
+            break;
+        }
+        const auto &compound = static_cast<const CompoundObject &>(*part);
+        if (compound.GetTemplate().HasTrigger(trigger))
+        {
+            RunRulesOfSide(RuleSide::Client, compound.mRules, compound, trigger);
+        }
+    }
     if (gContainerHooks.mTriggerEntityRules)
     {
-        gContainerHooks.mTriggerEntityRules(owner, path, trigger);
+        gContainerHooks.mTriggerEntityRules(owner, self.mPath, trigger);
     }
 }
 

@@ -53,6 +53,8 @@ public:
     void OnMemberMoved(const WorldObject &member);
     /// Something has happened to an object that is made from a template: rules that wait for that run, on both sides.
     void RunTriggers(u32 trigger);
+    /// Whether it or a part around it has such rules.
+    bool WaitsForTrigger(u32 trigger) const;
 
     bool SetIdList(const StateWords &words) override;
     void SetShown(bool isShown) override;

@@ -225,7 +225,7 @@ void ModelObject::ScheduleClipEnd()
         ScheduleObjectEvent(left, GetReference(), WakeEvent);
     }
     const CompoundObject *compound = FindOuterCompound(mOuter);
-    if (compound && compound->GetTemplate().HasTrigger(mTemplate.mId))
+    if (compound && compound->WaitsForTrigger(mTemplate.mId))
     {
         ScheduleObjectEvent(left, GetReference(), TriggerEvent);
     }

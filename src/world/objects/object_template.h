@@ -80,7 +80,7 @@ protected:
     void WriteHeader(Stream &stream) const;
 };
 
-/// The store takes it over. False: it has this version or a newer one already, and the template stays the caller's.
+/// The store takes it over. False: it has this version or a newer one already, and the template has been deleted.
 /// Objects may still use an older one; it goes when the world does.
 bool AddObjectTemplate(ObjectTemplate *objectTemplate);
 /// Null when there is none.

@@ -803,6 +803,11 @@ f32 ValueTemplate::GetMostValue() const
     return GetBlueprintFloat(FindObjectBlueprint(), 0x00960CC0, mMost);
 }
 
+f32 ValueTemplate::GetSpread() const
+{
+    return GetBlueprintFloat(FindObjectBlueprint(), 0x1B29EF57, mScale);
+}
+
 f32 ValueTemplate::GetPercent(f32 value) const
 {
     const f32 most = GetMostValue();

@@ -236,6 +236,7 @@ struct CoronaTemplate : ObjectTemplate
         StaysFarAway = 2,
         SwitchesWithObject = 4,
         Modulated = 0x18,
+        StaysNear = 0x20,
     };
 
     CoronaTemplate() { mType = WorldObjectType::Corona; }
@@ -397,6 +398,8 @@ struct ValueTemplate : ObjectTemplate
     // What the blueprint says counts before these two.
     f32 GetStartValue() const;
     f32 GetMostValue() const;
+    /// Below 1: a part that breaks takes its nearest neighbour along.
+    f32 GetSpread() const;
     /// 0 to 100.
     f32 GetPercent(f32 value) const;
 

@@ -4,6 +4,7 @@
 #include "audio/sounds/sound_events.h"
 #include "core/maths/random.h"
 #include "effects/effects.h"
+#include "render/world/lamp_layers.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/objects/compound_object.h"
 #include "world/objects/container_record.h"
@@ -39,6 +40,7 @@ void SoundObject::Start()
     {
         PlaySound(
             {.mEvent = FindSoundEvent(event), .mOutHandle = &mSound, .mPosition = &mPosition, .mOwner = mOwnerEntity});
+        AddToUpdateList(GetReference()); // to let go of it at its end
     }
 }
 
@@ -208,6 +210,14 @@ LightWorldObject::LightWorldObject(ObjectTemplate &objectTemplate, ContainerReco
 {
 }
 
+LightWorldObject::~LightWorldObject()
+{
+    if (Has(Placed))
+    {
+        SetLampLit(mPosition, false);
+    }
+}
+
 static LightDefinition DefineLight(const LightTemplate &lamp)
 {
     LightDefinition light;
@@ -295,6 +305,10 @@ bool LightWorldObject::IsLit() const
 void LightWorldObject::SwitchLight()
 {
     mLight.SetLive(IsLit());
+    if (Has(Placed))
+    {
+        SetLampLit(mPosition, IsLit());
+    }
     if (IsLit() && (!mLight.GetRenderLight() || IsLightSetFrozen()))
     {
         AddToUpdateList(GetReference());
@@ -365,7 +379,7 @@ void LightWorldObject::SetTransformEx(const Vector3 &position, const Matrix3 &or
 
 void LightWorldObject::OnHidden()
 {
-    mLight.SetLive(false);
+    SwitchLight();
 }
 
 void LightWorldObject::OnShownAgain()
@@ -443,7 +457,8 @@ void CoronaObject::Refresh()
         mGlow->mPosition = mPosition;
         mGlow->mDirection = mOrientation.GetForward();
         mGlow->mFlags = (corona.mFlags & CoronaTemplate::FacesForward ? u32(Corona::Directional) : 0) |
-                        (corona.mFlags & CoronaTemplate::StaysFarAway ? u32(Corona::StaysFarAway) : 0);
+                        (corona.mFlags & CoronaTemplate::StaysFarAway ? u32(Corona::StaysFarAway) : 0) |
+                        (corona.mFlags & CoronaTemplate::StaysNear ? u32(Corona::StaysNear) : 0);
         mGlow->mSize = corona.mSize;
         mGlow->mTexture = texture;
         mGlow->mOffset = corona.mOffset;

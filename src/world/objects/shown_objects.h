@@ -62,6 +62,7 @@ class LightWorldObject final : public WorldObject
 {
 public:
     LightWorldObject(ObjectTemplate &objectTemplate, ContainerRecord &record);
+    ~LightWorldObject() override;
 
     const LightObject &GetLight() const { return mLight; }
     bool IsLit() const;

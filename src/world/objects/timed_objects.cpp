@@ -296,7 +296,7 @@ ConstraintObject::~ConstraintObject()
 f32 ConstraintObject::GetStrength() const
 {
     const Joint *joint = GetJoint();
-    return joint ? joint->mStrength : mStrength;
+    return joint ? joint->mStrength : mIsBuilt ? kBroken : mStrength;
 }
 
 void ConstraintObject::SetValue(f32 value)
@@ -311,6 +311,7 @@ void ConstraintObject::SetValue(f32 value)
 void ConstraintObject::SetTransform(const Vector3 &position, const Matrix3 &orientation)
 {
     WorldObject::SetTransform(position, orientation);
+    mHasMoved = true;
     if (RunsEntities())
     {
         ScheduleObjectEvent(0, GetReference(), kBuildEvent); // when all members are there
@@ -339,11 +340,14 @@ void ConstraintObject::BuildConstraint()
     const bool hasTwo = GetType() == WorldObjectType::TwoBodyConstraint;
     const BodyId first = FindMemberBody(constraint.mBodies[0]);
     const BodyId second = hasTwo ? FindMemberBody(constraint.mBodies[1]) : kNoBody;
-    RemoveJoint(mJoint);
-    if (first == kNoBody || (hasTwo && second == kNoBody))
+    const f32 strength = GetStrength();
+    if (!mHasMoved || strength == kBroken || first == kNoBody || (hasTwo && second == kNoBody))
     {
         return;
     }
+    mHasMoved = false;
+    mStrength = strength;
+    RemoveJoint(mJoint);
     AssignJointId(mJoint, hasTwo ? JointKind::TwoBody : JointKind::OneBody);
     if (Joint *joint = FindJoint(mJoint))
     {
@@ -356,6 +360,7 @@ void ConstraintObject::BuildConstraint()
         joint->mTwistLimit = settings.mLimits[2];
         joint->mOptions = settings.mOptions;
         AttachJointAtTransform(*joint, mPosition, TransposeMatrix3ToRows(mOrientation), first, second);
+        mIsBuilt = true;
     }
 }
 

@@ -115,9 +115,10 @@ public:
     }
     /// Null when it isn't built, or broken.
     const Joint *GetJoint() const { return FindJoint(mJoint); }
-    /// That is left. See JointWearsOut.
+    /// That is left, see JointWearsOut. kBroken: it doesn't hold any more.
     f32 GetStrength() const;
     void SetValue(f32 value) override;
+    static constexpr f32 kBroken = -1;
 
     void SetTransform(const Vector3 &position, const Matrix3 &orientation) override;
     void HandleEvent(u32 event) override;
@@ -128,6 +129,8 @@ private:
 
     JointId mJoint = kNoJoint;
     f32 mStrength;
+    bool mHasMoved = false; // since it was built
+    bool mIsBuilt = false;
 };
 
 /// A room of the object, for rules and for ways that it blocks.

@@ -11,19 +11,23 @@ namespace
 template <class Family, u32 kId>
 struct BestNode final : NodeWithFields<Family, kId, 5>
 {
-    using NodeWithFields<Family, kId, 5>::NodeWithFields;
+    explicit BestNode(u32 taskType) : NodeWithFields<Family, kId, 5>(taskType)
+    {
+        if constexpr (std::is_same_v<Family, ConditionNode>)
+        {
+            this->mInterval = NodeParameter(MakeFloatValue(0));
+        }
+    }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version != 5)
-        {
-            fields.GetStream().Fail("a search of an old version");
-            return;
-        }
         bool isThere = true;
-        fields(isThere);
+        if (version > 1)
+        {
+            fields(isThere);
+        }
         if (isThere)
         {
-            mQuery.Transfer(fields);
+            mQuery.Transfer(fields, version);
         }
     }
 

@@ -229,16 +229,23 @@ struct SetAppearanceAction final : NodeWithFields<ActionNode, 1043, 6>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 6)
+        if (version == 0)
         {
-            fields.GetStream().Fail("an appearance of an old version");
+            fields.GetStream().Fail("an appearance of an unknown version");
             return;
         }
-        fields(mSetsAiInvulnerable, mIsAiInvulnerable, mFiresEvent, mSetsSecondLook, mHasSecondLook);
-        fields(mSetsInvulnerable, mIsInvulnerable, mSetsParts);
-        for (Part &part : mParts)
+        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
+        mSetsAiInvulnerable |= version == 1;
+        since(2, mSetsAiInvulnerable);
+        fields(mIsAiInvulnerable);
+        since(3, mFiresEvent);
+        since(4, mSetsSecondLook, mHasSecondLook);
+        since(6, mSetsInvulnerable, mIsInvulnerable);
+        since(2, mSetsParts);
+        fields.Skip(version >= 2 && version < 6 ? 4 : 0);
+        for (u32 i = 0; i < std::size(mParts); ++i)
         {
-            fields(part.mIsEnabled, part.mIsShown);
+            since(i >= 1 && i <= 3 ? 5 : 2, mParts[i].mIsEnabled, mParts[i].mIsShown);
         }
     }
 

@@ -37,7 +37,28 @@ struct CompareConditionNode final : NodeWithFields<ConditionNode, kId, 4>
         }
         else if (version > 0)
         {
-            fields.GetStream().Fail("a comparison of an old version");
+            ReadOldForm(fields, version);
+        }
+    }
+    /// The left side had one step of a path beside it, the right one was a variable or a constant.
+    void ReadOldForm(NodeFields &fields, u32 version)
+    {
+        NameHash step = 0, rightStep = 0;
+        bool isVariable = false;
+        NodeParameter variable;
+        TypedValue constant;
+        version == 3 ? fields(mLeft, mRight) : fields.ReadVariable(mLeft);
+        fields.Skip(version == 3 ? 8 : 0);
+        fields(step, mOperator, isVariable);
+        fields.ReadVariable(variable);
+        fields(rightStep);
+        version == 1 ? ReadLegacyTypedValue(fields.GetStream(), constant)
+                     : ReadTypedValue(fields.GetStream(), constant);
+        mLeft.SetParameterPathStep(0, step);
+        if (version < 3)
+        {
+            mRight = isVariable ? variable : NodeParameter(constant);
+            isVariable ? mRight.SetParameterPathStep(0, rightStep) : void();
         }
     }
 

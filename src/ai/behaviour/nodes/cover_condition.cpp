@@ -13,7 +13,10 @@ namespace
 {
 struct CoverPointConditionNode final : NodeWithFields<ConditionNode, kId, 1>
 {
-    using NodeWithFields::NodeWithFields;
+    explicit CoverPointConditionNode(u32 taskType) : NodeWithFields(taskType)
+    {
+        mInterval = NodeParameter(MakeFloatValue(0));
+    }
     void TransferFields(NodeFields &fields, u32 version) override
     {
         fields(mCoverPoint, mThreat);

@@ -34,6 +34,11 @@ struct AreaDamageAction final : NodeWithFields<ActionNode, 1046, 2>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
+        if (version == 0)
+        {
+            fields.GetStream().Fail("damage around it, of an unknown version");
+            return;
+        }
         fields(mRadius);
         if (version > 1)
         {

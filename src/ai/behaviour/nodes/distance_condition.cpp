@@ -2,6 +2,7 @@
 
 #include "ai/behaviour/node_types.h"
 #include "ai/tasks/task_families.h"
+#include "entity/core/volume_base.h"
 
 namespace Kovra
 {
@@ -21,12 +22,18 @@ struct DistanceConditionNode final : NodeWithFields<ConditionNode, kId, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        if (version == 3)
         {
-            fields.GetStream().Fail("distances of an old version");
+            fields(mFrom, mIsUpright, mTest, mInnerRadius, mInnerHeight, mOuterRadius, mOuterHeight, mTo);
             return;
         }
-        fields(mFrom, mIsUpright, mTest, mInnerRadius, mInnerHeight, mOuterRadius, mOuterHeight, mTo);
+        version == 0 ? fields.Skip(4) : fields(mFrom);
+        fields(mTest);
+        for (NodeParameter *radius : {&mInnerRadius, &mOuterRadius})
+        {
+            version < 2 ? fields.ReadNumber(*radius) : fields(*radius);
+        }
+        version == 0 ? mTo.SetParameterPathStep(0, PositionProperty) : fields(mTo);
     }
 
     NodeParameter mFrom;

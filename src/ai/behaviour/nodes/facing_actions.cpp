@@ -4,6 +4,7 @@
 #include "ai/control/ai_controller.h"
 #include "ai/tasks/task_families.h"
 #include "core/maths/scalar.h"
+#include "entity/core/volume_base.h"
 
 #include <cmath>
 
@@ -28,12 +29,28 @@ struct AimAtPositionAction final : NodeWithFields<ActionNode, 104, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 2)
+        if (version == 0)
         {
-            fields.GetStream().Fail("a place to aim at, of an old version");
+            constexpr u32 kObjectClass = 2;
+            fields.ReadEntity(mTarget, kObjectClass);
+            fields(mPoint);
+            fields.Skip(5);
             return;
         }
-        fields(mTarget, mPoint, mAngle);
+        fields(mTarget);
+        for (u32 i = 0; version == 1 && i < NodeParameter::kPathLength; ++i)
+        {
+            if (mTarget.mPath[i] == 0) // it was an entity
+            {
+                mTarget.SetParameterPathStep(i, PositionProperty);
+                break;
+            }
+        }
+        fields(mPoint);
+        if (version > 1)
+        {
+            fields(mAngle);
+        }
         if (version > 2)
         {
             fields(mEndsWhenFacing);
@@ -51,12 +68,21 @@ struct FacePositionAction final : NodeWithFields<ActionNode, 112, 6>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 4)
+        if (version < 2)
         {
-            fields.GetStream().Fail("a place to face, of an old version");
+            NodeParameter unused;
+            version == 0 ? fields.ReadVariable(mTarget) : fields(unused);
             return;
         }
-        fields(mTarget, mPoint, mAngle);
+        fields(mTarget);
+        if (version > 3)
+        {
+            fields(mPoint);
+        }
+        if (version > 2)
+        {
+            fields(mAngle);
+        }
         if (version > 4)
         {
             fields(mEndsWhenFacing);

@@ -7,6 +7,7 @@
 #include "ai/tasks/task_families.h"
 #include "core/maths/random.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_client.h"
 #include "game/characters/characters.h"
 #include "game/weapons/firearm.h"
 
@@ -52,6 +53,24 @@ bool IsWeaponReady(const Item &weapon)
     return weapon.IsWeaponStateUsable(weapon.GetState(), true);
 }
 
+/// Somebody of his own wants to pass him, and can't: in doors and on stairs.
+bool IsInSomebodysWay(const Actor &self)
+{
+    constexpr f32 kTouching = 1.2f, kStandsStill = 0.3f, kAhead = 0.5f; // metres, metres a second, cosine
+    for (const Actor *other : GetActors())
+    {
+        const Vector3 way = self.GetPosition() - other->GetPosition();
+        const bool isNear = other != &self && Length3(way) < kTouching && other->GetTeam() == self.GetTeam();
+        const ActorClient *client = isNear && other->GetHealth() > 0 ? other->FindClient() : nullptr;
+        if (client && client->GetSpeedClass() != SpeedClass::Idle && !client->IsInMove() &&
+            Length3(client->GetVelocity()) < kStandsStill && Dot3(Normalised(way), other->mMoveDirection) > kAhead)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
 class FireAtTargetTask final : public TaskWithState<ActionTask, 1002, 2>
 {
 public:
@@ -76,6 +95,7 @@ public:
         mWaitTime = mWasAiming ? 0 : kAimTime;
         actor->mFlags.mAimsThroughSight = true;
         mIsFiring = false;
+        mTimeInWay = 0;
         mStep = Step::Wait;
         return true;
     }
@@ -110,6 +130,13 @@ public:
             return;
         }
         AimAtTarget();
+        constexpr f32 kPatience = 0.7f; // seconds
+        mTimeInWay = !mIsFiring && IsInSomebodysWay(*actor) ? mTimeInWay + step : 0;
+        if (mTimeInWay > kPatience)
+        {
+            SetTaskDone(*this); // he may go on elsewhere
+            return;
+        }
         if (weapon->IsEmpty() && mStep != Step::Reload && IsWeaponReady(*weapon))
         {
             mIsFiring = false;
@@ -197,6 +224,7 @@ private:
                 const auto *node = GetNode<AttackTargetAction>();
                 const bool isSecond = node && node->mUsesSecondFire && weapon.IsAutomatic();
                 mIsFiring = weapon.RequestWeaponAction(isSecond ? kSecondFireAction : kFireAction, 0);
+                mHasLetGo = false;
             }
         }
         else if (isReady)
@@ -206,8 +234,9 @@ private:
             mWaitTime = RandomFloatInRange(pause.x, pause.y);
             mStep = Step::Wait;
         }
-        else if (IsAllyInView(GetController(), mTarget))
+        else if (!mHasLetGo && IsAllyInView(GetController(), mTarget))
         {
+            mHasLetGo = true;
             weapon.RequestWeaponAction(0, 0);
         }
     }
@@ -215,7 +244,9 @@ private:
     EntityId mTarget = kNoEntity;
     Step mStep = Step::Wait;
     bool mIsFiring = false;
-    f32 mWaitTime = 0; // seconds
+    bool mHasLetGo = false; // of the trigger, as a friend came in his way
+    f32 mWaitTime = 0;      // seconds
+    f32 mTimeInWay = 0;     // seconds for which others have waited for him to go on
     bool mWasAiming = false;
 };
 

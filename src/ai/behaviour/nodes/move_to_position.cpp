@@ -18,13 +18,23 @@ struct MoveToPositionAction final : NodeWithFields<ActionNode, kId, 4>
     explicit MoveToPositionAction(u32 taskType) : NodeWithFields(taskType) { mNotifies = true; }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        mNotifies |= version < 4;
+        if (version == 0)
         {
-            fields.GetStream().Fail("a place to go to, of an old version");
+            fields.ReadVariable(mTarget);
+            fields.ReadNumber(mMostScatter);
             return;
         }
-        fields(mTarget, mLeastScatter, mMostScatter, mArrivalRadius);
-        mNotifies |= version < 4;
+        fields(mTarget);
+        if (version > 2)
+        {
+            fields(mLeastScatter);
+        }
+        fields(mMostScatter);
+        if (version > 1)
+        {
+            fields(mArrivalRadius);
+        }
     }
 
     NodeParameter mTarget;

@@ -30,18 +30,14 @@ struct PhaseAssignDecorator final : NodeWithFields<DecoratorNode, 810, 1>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version == 0)
-        {
-            fields.GetStream().Fail("values to set, of an old version");
-            return;
-        }
         u32 count = PhaseCount;
         fields(count);
         for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
         {
             Assignment surplus;
             Assignment &assignment = i < PhaseCount ? mAssignments[i] : surplus;
-            fields(assignment.mTarget, assignment.mValue);
+            version == 0 ? fields.ReadVariable(assignment.mTarget) : fields(assignment.mTarget);
+            fields(assignment.mValue);
         }
     }
 
@@ -58,27 +54,29 @@ struct PhaseMessageDecorator final : NodeWithFields<DecoratorNode, 809>
         for (u32 i = 0; i < count && !fields.GetStream().HasFailed(); ++i)
         {
             u32 surplus = 0;
+            u16 surplusTag = 0;
             fields(i < PhaseCount ? mValues[i] : surplus);
-            TransferNote(fields);
+            TransferNote(fields, i < PhaseCount ? mTags[i] : surplusTag);
         }
     }
     /// A number and a text for people.
-    static void TransferNote(NodeFields &fields)
+    static void TransferNote(NodeFields &fields, u16 &tag)
     {
         Stream &stream = fields.GetStream();
         if (fields.IsReading())
         {
-            SkipStreamBytes(stream, 2);
+            tag = ReadStreamU16(stream);
             ReadStreamString(stream, nullptr, 0);
         }
         else
         {
-            WriteStreamU16(stream, 0);
+            WriteStreamU16(stream, tag);
             WriteStreamString(stream, nullptr);
         }
     }
 
     u32 mValues[PhaseCount] = {}; // 0: none
+    u16 mTags[PhaseCount] = {};   // for people
 };
 
 /// RunPhase is false when it couldn't do what it should.

@@ -72,7 +72,7 @@ private:
         mMove = ReadStreamU32(stream);
         if (version == 0 || ReadStreamBool(stream))
         {
-            SkipStreamBytes(stream, version < 2 ? kHeaderSize : ReadStreamCount(stream, 1));
+            SkipStreamBytes(stream, version == 0 ? kHeaderSize : ReadStreamCount(stream, 1));
         }
         mIsInterruptible = version < 2 || ReadStreamBool(stream);
         mNotifies |= version < kBodyVersion;

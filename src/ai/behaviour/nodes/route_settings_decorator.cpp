@@ -20,6 +20,27 @@ void RouteSettingsDecorator::TransferWay(NodeFields &fields, Way &way)
     }
 }
 
+/// They were all that could be set.
+void RouteSettingsDecorator::ReadTactics(NodeFields &fields, u32 version)
+{
+    delete mPath.mSettings;
+    auto *settings = new (std::nothrow) TacticalRouteSettings;
+    mPath = {RouteKind::Tactical, RouteSettingsKind::Tactical, settings};
+    if (!settings)
+    {
+        fields.GetStream().Fail("no memory for ways");
+        return;
+    }
+    TacticalSettings &tactics = settings->mTactics;
+    fields(tactics.mTestsSight);
+    version == 1 ? void() : fields(tactics.mSightWeight);
+    fields(tactics.mWantsVisible, tactics.mReference, tactics.mTestsClearance);
+    version == 1 ? void() : fields(tactics.mClearanceWeight);
+    fields(tactics.mPreferredClearance, tactics.mAvoids);
+    version == 1 ? void() : fields(tactics.mAvoidWeight);
+    fields(tactics.mAvoidRadius, tactics.mAvoidPosition);
+}
+
 void RouteSettingsDecorator::TransferFields(NodeFields &fields, u32 version)
 {
     if (version == 0)
@@ -28,7 +49,7 @@ void RouteSettingsDecorator::TransferFields(NodeFields &fields, u32 version)
     }
     else if (version < 3)
     {
-        fields.GetStream().Fail("ways to look for, of an old version");
+        ReadTactics(fields, version);
     }
     else
     {

@@ -30,5 +30,6 @@ struct RouteSettingsDecorator final : NodeWithFields<DecoratorNode, 811, 4>
 
 private:
     static void TransferWay(NodeFields &fields, Way &way);
+    void ReadTactics(NodeFields &fields, u32 version);
 };
 }

@@ -22,12 +22,15 @@ struct SetValueAction final : NodeWithFields<ActionNode, 110, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        version < 3 ? fields.ReadVariable(mTarget) : fields(mTarget);
+        if (version > 1)
         {
-            fields.GetStream().Fail("a value to set, of an old version");
+            fields(mValue);
             return;
         }
-        fields(mTarget, mValue);
+        TypedValue value;
+        version == 1 ? ReadTypedValue(fields.GetStream(), value) : ReadLegacyTypedValue(fields.GetStream(), value);
+        mValue = NodeParameter(value);
     }
 
     NodeParameter mTarget, mValue;

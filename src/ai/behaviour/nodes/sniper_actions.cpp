@@ -315,6 +315,21 @@ private:
         return stance != FiringStance::None || TakeSector(point, mind);
     }
 
+    /// Something that isn't alive, but is to be shot at.
+    static bool IsMarkInReach(SniperPoint &point, EntityId target)
+    {
+        Vector3 place;
+        bool isInReach = false;
+        if (!FindPhysicalObject(target) && GetTargetPoint(target, place))
+        {
+            for (const FiringStance stance : {FiringStance::Prone, FiringStance::Crouch, FiringStance::Stand})
+            {
+                isInReach |= point.FindSectorTowards(stance, place) != SniperPoint::kNoSector;
+            }
+        }
+        return isInReach;
+    }
+
     /// Whom he shoots at from here: who is seen, and for a while longer who has just been.
     EntityId ChooseTarget(SniperPoint &point, CharacterAiController &mind)
     {
@@ -323,7 +338,8 @@ private:
         const PhysicalObject *target = FindLivingTarget(mind);
         if (!target)
         {
-            return kNoEntity;
+            mind.mAim.mAlwaysMisses = false;
+            return IsMarkInReach(point, mind.GetCurrentTargetId()) ? mind.GetCurrentTargetId() : kNoEntity;
         }
         bool isSeen = mind.IsTargetKnown(target->GetId(), kJustNow);
         if (isSeen)
@@ -375,7 +391,11 @@ private:
         {
             wanted = FiringStance::Stand;
         }
-        else if (now == FiringStance::Prone && level <= kTilted)
+        else if (now == FiringStance::Prone && level < kSteep)
+        {
+            wanted = isOpen(FiringStance::Stand) ? FiringStance::Stand : FiringStance::Crouch;
+        }
+        else if (now == FiringStance::Prone && level <= kTilted && (way.y < 0 || level <= mind.mAim.mSteepCosine))
         {
             wanted = isOpen(FiringStance::Crouch) ? FiringStance::Crouch : FiringStance::Stand;
         }

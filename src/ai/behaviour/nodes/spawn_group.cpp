@@ -38,13 +38,23 @@ struct SpawnGroupAction final : NodeWithFields<ActionNode, kId, 5>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 5)
+        if (version == 0)
         {
-            fields.GetStream().Fail("a group to call, of an old version");
             return;
         }
-        fields(mHoldsThem, mAppends, mRadii[0], mRadii[1], mRadii[2], mRadii[3]);
-        fields(mGroups[0], mGroups[1], mGroups[2], mGroups[3]);
+        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
+        since(4, mHoldsThem);
+        since(5, mAppends);
+        since(2, mRadii[0], mRadii[1]);
+        fields(mRadii[2], mRadii[3]);
+        if (version > 2)
+        {
+            fields(mGroups[0], mGroups[1], mGroups[2], mGroups[3]);
+            return;
+        }
+        NodeParameter unused;
+        fields(unused, mGroups[0]); // for any number of players
+        mGroups[1] = mGroups[2] = mGroups[3] = mGroups[0];
     }
 
     NodeParameter mHoldsThem{MakeBoolValue(false)}; // until they have come

@@ -37,13 +37,15 @@ struct ClearLineNode final : NodeWithFields<ConditionNode, 905, 3>
     }
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
-        {
-            fields.GetStream().Fail("a line to see along, of an old version");
-            return;
-        }
-        fields(mFrom, mFromLocator, mTo, mToLocator, mTarget, mMaximumDistance, mIgnored);
-        fields(mRayFlags, mRayMask, mHitsBackFaces, mKind);
+        const auto since = [&](u32 first, auto &...added) { version >= first ? fields(added...) : void(); };
+        fields(mFrom);
+        since(2, mFromLocator);
+        fields(mTo);
+        since(2, mToLocator);
+        since(3, mTarget);
+        since(1, mMaximumDistance);
+        since(3, mIgnored);
+        since(1, mRayFlags, mRayMask, mHitsBackFaces, mKind);
     }
 
     NodeParameter mFrom, mTo;

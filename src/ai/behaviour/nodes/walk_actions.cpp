@@ -18,12 +18,13 @@ struct StayInRadiusAction final : NodeWithFields<ActionNode, 105, 3>
     using NodeWithFields::NodeWithFields;
     void TransferFields(NodeFields &fields, u32 version) override
     {
-        if (version < 3)
+        fields.Skip(version < 2 ? 4 : 0);
+        if (version > 2)
         {
-            fields.GetStream().Fail("a place to stay at, of an old version");
-            return;
+            fields(mCentre);
         }
-        fields(mCentre, mRadius, mLeastWait, mMostWait);
+        fields(mRadius);
+        version == 0 ? fields.Skip(12) : fields(mLeastWait, mMostWait);
     }
 
     NodeParameter mCentre;

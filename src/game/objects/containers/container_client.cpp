@@ -14,6 +14,7 @@
 #include "game/objects/impacts.h"
 #include "physics/collision/ray_query.h"
 #include "render/lights/shadow_casters.h"
+#include "render/models/model_streaming.h"
 #include "resources/blueprints/blueprints.h"
 #include "world/objects/compound_object.h"
 #include "world/objects/object_events.h"
@@ -64,6 +65,18 @@ void ContainerClient::DropContent()
     mRecord.mTop = nullptr;
 }
 
+void ContainerClient::ApplyValuesToNewMembers() const
+{
+    for (const MemberValue &value : mValues)
+    {
+        WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(value.mPath)) : nullptr;
+        if (member && !member->Has(WorldObject::Attached))
+        {
+            member->SetValue(value.mValue);
+        }
+    }
+}
+
 void ContainerClient::ApplyContent()
 {
     const bool isOff = mWords.IsOff();
@@ -74,19 +87,14 @@ void ContainerClient::ApplyContent()
     if (!mRecord.mTop && !isOff)
     {
         mRecord.mTop = CreateWorldObject(mTemplateId, mRecord, nullptr);
-        for (const MemberValue &value : mValues)
-        {
-            if (WorldObject *member = mRecord.mTop ? mRecord.mTop->FindByPath(AlignPath(value.mPath)) : nullptr)
-            {
-                member->SetValue(value.mValue);
-            }
-        }
+        ApplyValuesToNewMembers(); // what is there depends on them
     }
     if (WorldObject *content = mRecord.mTop)
     {
         {
             const SwitchScope scope(gWorldObjectSwitches.mIsUpdatingPlacement);
             content->SetIdList(mWords);
+            ApplyValuesToNewMembers();
             AttachContext context{.mOwner = GetId()};
             content->Attach(nullptr, context);
             mIsRayTestable = context.mRayModels > 0;
@@ -415,6 +423,7 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     mHasShadow = !(header.mFlags & ContainerCreationHeader::FirstSwitch);
     mIsSwitchedOff = !mHasShadow && header.mFlags & ContainerCreationHeader::SecondSwitch;
     ApplyContent();
+    BuildJoints(); // while its bodies still stand where they belong
     for (const PoseRecord &pose : poses)
     {
         if (CompoundObject *part = mRecord.mTop ? FindTaggedChild(*mRecord.mTop, pose.mPath) : nullptr)
@@ -443,6 +452,17 @@ void ContainerClient::ApplyCreationState(const EntityMessage &message)
     }
     SetDrawingLevel(mRecord, header.mFlags & ContainerCreationHeader::IsSwitchedOn);
     HideIfFound();
+}
+
+void ContainerClient::BuildJoints() const
+{
+    const auto build = [](WorldObject &object) { object.HandleEvent(ConstraintObject::kBuildEvent); };
+    if (mRecord.mTop && RunsEntities())
+    {
+        VisitObjectsOfTypes(*mRecord.mTop,
+                            TypeBit(WorldObjectType::TwoBodyConstraint) | TypeBit(WorldObjectType::OneBodyConstraint),
+                            build);
+    }
 }
 
 void ContainerClient::HideIfFound()
@@ -575,18 +595,30 @@ bool ContainerClient::IsDrawn() const
     return mRecord.mTop && !mRecord.mDrawn.IsEmpty() && !IsHidden() && !mIsSwitchedOff;
 }
 
+void ContainerClient::RequestTextures()
+{
+    for (const auto &entry : mRecord.mDrawn)
+    {
+        if (ModelInstance *model = entry.mValue->GetModel())
+        {
+            NoteNearModel(*model);
+        }
+    }
+}
+
+/// A point where it was put, when there is nothing to see.
 void ContainerClient::GetBounds(Bounds &outBounds) const
 {
-    if (mRecord.mTop)
+    if (!mRecord.mTop || !mRecord.mTop->GetBounds(outBounds))
     {
-        mRecord.mTop->GetBounds(outBounds);
+        const Vector3 place = PlacedClientObject::GetPosition();
+        outBounds = {{place.x, place.x}, {place.y, place.y}, {place.z, place.z}};
     }
 }
 
 Bounds ContainerClient::GetRayBounds() const
 {
-    const Vector3 place = PlacedClientObject::GetPosition();
-    Bounds bounds{{place.x, place.x}, {place.y, place.y}, {place.z, place.z}};
+    Bounds bounds;
     GetBounds(bounds);
     return bounds;
 }

@@ -65,6 +65,7 @@ public:
     void UpdatePose() override;
     bool PrepareDraw() override;
     bool IsDrawn() const override;
+    void RequestTextures() override;
     void GetBounds(Bounds &outBounds) const override;
 
     // What rays ask for.
@@ -112,6 +113,8 @@ private:
     void RestoreContent();
     void ShowHit(const EntityMessage &message) const;
     void ApplyContent();
+    void ApplyValuesToNewMembers() const;
+    void BuildJoints() const;
     void DropContent();
 
     ContainerRecord mRecord;

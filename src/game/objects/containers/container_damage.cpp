@@ -68,11 +68,13 @@ static f32 GetDistanceTo(const PhysicsComponent &body, const Vector3 &point)
     return distance > 0 ? distance : 0;
 }
 
+/// What isn't there any more is, too: a shot may have been on its way.
 static bool IsImmune(ObjectState &top, u32 path)
 {
     const ObjectState *member = top.FindByPath(AlignPath(path));
     return member && member->GetType() == WorldObjectType::Model &&
-           static_cast<const ModelTemplate &>(member->mTemplate).mFlags & ModelTemplate::Immune;
+           (member->Has(ObjectState::IsOff) ||
+            static_cast<const ModelTemplate &>(member->mTemplate).mFlags & ModelTemplate::Immune);
 }
 
 bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
@@ -98,7 +100,7 @@ bool ContainerEntity::DamageMember(u32 path, f32 amount, const Vector3 &point)
         MarkEntityForRefresh(GetId());
     }
     const EntityId id = GetId();
-    const f32 spread = value.GetTemplate().mScale;
+    const f32 spread = value.GetTemplate().GetSpread();
     const MemberValuePayload payload{value.mPath, value.GetValue()};
     const u32 partPath = part->mPath;
     SendToClientObjects(*this, CreateEntityMessage(MessageId::SetMemberValue, payload));

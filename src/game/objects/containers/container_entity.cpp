@@ -328,6 +328,36 @@ void ContainerEntity::RecountMembers() const
     client->VisitBodies(take);
 }
 
+/// Where clips are, and what joints still bear: only what is seen here knows that.
+void ContainerEntity::TakeClientValues() const
+{
+    WorldObject *content = FindClientContent();
+    if (!mState || !content)
+    {
+        return;
+    }
+    const auto take = [content](ObjectState &state)
+    {
+        const WorldObject *object = state.mPath != kNoPath ? content->FindByPath(AlignPath(state.mPath)) : nullptr;
+        if (!object || object->GetType() != state.GetType())
+        {
+            return;
+        }
+        if (state.GetType() == WorldObjectType::Model)
+        {
+            static_cast<ModelState &>(state).mValue = static_cast<const ModelObject *>(object)->GetClipPosition();
+        }
+        else
+        {
+            static_cast<ConstraintState &>(state).Bind(*object);
+        }
+    };
+    VisitStatesOfTypes(*mState,
+                       TypeBit(WorldObjectType::Model) | TypeBit(WorldObjectType::TwoBodyConstraint) |
+                           TypeBit(WorldObjectType::OneBodyConstraint),
+                       take);
+}
+
 void ContainerEntity::Update()
 {
     const bool wasMoving = mIsMoving;
@@ -349,12 +379,10 @@ void ContainerEntity::Update()
         DestroyEntityAndNotify(*this);
         return;
     }
-    UpdateListMembership();
-}
-
-void ContainerEntity::UpdateListMembership()
-{
-    SetUpdateListExcluded(!mIsMoving && mEndTime <= 0);
+    if (!mIsMoving && mEndTime <= 0)
+    {
+        Rest();
+    }
 }
 
 void ContainerEntity::OnActivated()
@@ -384,6 +412,7 @@ void ContainerEntity::OnDeactivated()
         }
     }
     RecountMembers();
+    TakeClientValues();
     BaseEntity::OnDeactivated();
     if (!mWasFrozen)
     {

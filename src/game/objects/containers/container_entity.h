@@ -122,10 +122,11 @@ private:
     void DestroyContent();
     void FitWordCount();
     void RecountMembers() const;
-    void UpdateListMembership();
+    void TakeClientValues() const;
     void BlockWays(bool isBlocked);
     bool CollectMemberLinks(u32 path);
     void ForgetMemberLinks(u32 path);
+    void SetMemberLinksBlocked(u32 path, bool isBlocked);
     void RebuildJoints() const;
     void RestoreContent(const EntityMessage &message);
     bool HandleWordMessage(const EntityMessage &message);

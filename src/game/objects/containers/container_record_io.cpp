@@ -148,6 +148,7 @@ bool ContainerEntity::ReadEnginePart(Stream &stream)
 void ContainerEntity::Write(Stream &stream) const
 {
     RecountMembers(); // pieces that came since the last update have places too
+    TakeClientValues();
     WriteStreamU32(stream, kGameVersion);
     WriteStreamU32(stream, kVersion);
     BaseEntity::Write(stream);
@@ -229,6 +230,7 @@ void ContainerEntity::ReplicateState(EntityId player, bool reliable)
     WriteUnitVectorBits(plane, mPlaneNormal, 17);
     header.mFlags = static_cast<u8>(mIsSwitchedOn | mSwitches[0] << 1 | mSwitches[1] << 2);
     RecountMembers();
+    TakeClientValues();
 
     MemoryStream data;
     WriteStreamBytes(data, sizeof(header), &header);

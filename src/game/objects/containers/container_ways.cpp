@@ -2,20 +2,31 @@
 
 #include "game/objects/containers/container_client.h"
 #include "game/objects/containers/container_entity.h"
+#include "game/objects/containers/containers.h"
 #include "game/objects/object_hooks.h"
+#include "world/objects/timed_objects.h"
 
 #include <algorithm>
 
 namespace Kovra
 {
+/// By its body, or as a room that it has.
+static bool CollectLinks(WorldObject &member, DynamicArray<NavLinkPlace> &outLinks)
+{
+    if (member.GetType() == WorldObjectType::ShapeVolume)
+    {
+        return CollectLinksThrough(static_cast<ShapeVolumeObject &>(member).GetShapes(), outLinks);
+    }
+    const PhysicsComponent *body = member.GetBody();
+    return body && gObjectHooks.mCollectBlockedLinks && gObjectHooks.mCollectBlockedLinks(*body, outLinks);
+}
+
 bool ContainerEntity::CollectMemberLinks(u32 path)
 {
-    const ContainerClient *client = FindContainerClient(GetId());
-    WorldObject *content = client ? client->GetContent() : nullptr;
+    WorldObject *content = FindClientContent();
     WorldObject *member = content ? content->FindByPath(AlignPath(path)) : nullptr;
-    PhysicsComponent *body = member ? member->GetBody() : nullptr;
     DynamicArray<NavLinkPlace> links;
-    if (!body || !gObjectHooks.mCollectBlockedLinks || !gObjectHooks.mCollectBlockedLinks(*body, links))
+    if (!member || !CollectLinks(*member, links))
     {
         return false;
     }
@@ -32,46 +43,49 @@ bool ContainerEntity::CollectMemberLinks(u32 path)
     return !links.IsEmpty();
 }
 
-/// Whatever it closed is open again.
-void ContainerEntity::ForgetMemberLinks(u32 path)
+void ContainerEntity::SetMemberLinksBlocked(u32 path, bool isBlocked)
 {
-    for (u32 i = mLinks.GetCount(); i > 0; --i)
+    for (MemberLink &link : mLinks)
     {
-        const MemberLink link = mLinks[i - 1];
-        if (link.mPath != path)
+        if (link.mPath == path && link.mIsBlocked != isBlocked && gObjectHooks.mSetLinkBlocked)
         {
-            continue;
-        }
-        mLinks.RemoveArrayElements(i - 1);
-        if (link.mIsBlocked && gObjectHooks.mSetLinkBlocked)
-        {
-            gObjectHooks.mSetLinkBlocked(link.mLink, false);
-            --mBlockedLinkCount;
+            gObjectHooks.mSetLinkBlocked(link.mLink, isBlocked);
+            link.mIsBlocked = isBlocked;
+            mBlockedLinkCount += isBlocked ? 1 : ~0u;
         }
     }
 }
 
-/// It may have been moved since it blocked the last ones, so they are looked for each time.
-bool ContainerEntity::UpdateMemberWaypointBlocks(u32 path, const ObjectTemplate &, bool isBlocked)
+void ContainerEntity::ForgetMemberLinks(u32 path)
 {
-    ForgetMemberLinks(path);
+    for (u32 i = mLinks.GetCount(); i-- > 0;)
+    {
+        if (mLinks[i].mPath == path)
+        {
+            mLinks.RemoveArrayElements(i);
+        }
+    }
+}
+
+/// One that moves stands in other ways each time. For one that doesn't the level's data may say which ways they are.
+bool ContainerEntity::UpdateMemberWaypointBlocks(u32 path, const ObjectTemplate &objectTemplate, bool isBlocked)
+{
+    SetMemberLinksBlocked(path, false);
     if (!isBlocked)
     {
         return true;
     }
-    if (!CollectMemberLinks(path))
+    const bool isListed =
+        std::any_of(mLinks.begin(), mLinks.end(), [path](const MemberLink &link) { return link.mPath == path; });
+    if (!isListed || objectTemplate.CollectsWaypointLinks())
     {
-        return false;
-    }
-    for (MemberLink &link : mLinks)
-    {
-        if (link.mPath == path && gObjectHooks.mSetLinkBlocked)
+        ForgetMemberLinks(path);
+        if (!CollectMemberLinks(path))
         {
-            gObjectHooks.mSetLinkBlocked(link.mLink, true);
-            link.mIsBlocked = true;
-            ++mBlockedLinkCount;
+            return false;
         }
     }
+    SetMemberLinksBlocked(path, true);
     return true;
 }
 

@@ -13,8 +13,14 @@
 
 namespace Kovra
 {
+struct NavLinkPlace;
+class VolumeShapeSet;
+template <class T>
+class DynamicArray;
+
 /// Start-up, after that of the world objects.
 void StartContainers();
-/// Task of each frame, after the physics step: those whose bodies move are updated until they lie still.
-void WakeMovedContainers();
+
+/// Replaces the list by the connections of the navigation graph that lead through the shapes. False without memory.
+bool CollectLinksThrough(const VolumeShapeSet &shapes, DynamicArray<NavLinkPlace> &outLinks);
 }
