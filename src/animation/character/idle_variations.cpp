@@ -11,7 +11,7 @@ namespace Kovra
 static constexpr f32 kPatience = 3, kAiPatience = 0.5f; // seconds
 static constexpr f32 kStopFade = 0.1f;
 static constexpr f32 kLooksAhead = 0.9f; // cosine: a player's body follows his look beyond that
-static constexpr f32 kMoodTime = 10; // seconds between two movements
+static constexpr f32 kMoodTime = 10;     // seconds between two movements
 static constexpr u32 kMoodPriority = 0x6000;
 
 IdleVariationPlayer::IdleVariationPlayer(CharacterAnimationController &controller)
