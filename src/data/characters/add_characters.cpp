@@ -126,8 +126,25 @@ static const std::vector<CharacterRow> &GetCharacters()
          {"undead_7", "undead_6"},
          {"old_rifle"},
          "undead_helmet"},
-        {"Captain", CharacterType::Big, kDeadTeam, 1200, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
+        {"Captain", CharacterType::Big, kDeadTeam, 900, 0, "heavy", "heavy", {"heavy"}, {"machine_gun", "fists"}}};
     return rows;
+}
+
+namespace
+{
+/// What a difficulty makes of a fight. The first two are of bullets; blows and blasts hurt as they do.
+struct RulesRow
+{
+    const char *mDifficulty;
+    f32 mHurtsPlayers, mHurtsOthers;
+    f32 mHitChance, mNoticeTime;     // factors of the dead
+    f32 mHealingPause, mHealingRate; // seconds after a hit, and health a second
+    f32 mRisingChance, mRisingPause;
+    i32 mMostEnemies;
+};
+constexpr RulesRow kRules[] = {{"easy", 0.6f, 1.25f, 0.6f, 1.5f, 4, 20, 12, 40, 9},
+                               {"medium", 1, 1, 1, 1, 6, 12, 20, 25, 12},
+                               {"hard", 1.4f, 0.85f, 1.25f, 0.7f, 9, 5, 30, 15, 14}};
 }
 
 /// How the dead shoot: across the yard every fourth shot hits, from the woods hardly any.
@@ -231,15 +248,17 @@ void AddCharacters(DataSet &data)
     data.AddBlueprint("AnimationEvent", {HashName("RunningStep"), 0, {step, 2}});
     data.AddBlueprint("AnimationEvent", {HashName("HeavyStep"), 0, step});
 
-    constexpr struct
-    {
-        const char *mDifficulty;
-        f32 mRisingChance, mRisingPause;
-    } kRules[] = {{"easy", 12, 40}, {"medium", 20, 25}, {"hard", 30, 15}};
-    for (const auto &rules : kRules)
+    for (const RulesRow &rules : kRules)
     {
         const BlueprintAttributeData values[] = {Float(AiRulesAttribute::kRisingChance, rules.mRisingChance),
-                                                 Float(AiRulesAttribute::kRisingPause, rules.mRisingPause)};
+                                                 Float(AiRulesAttribute::kRisingPause, rules.mRisingPause),
+                                                 Integer(AiRulesAttribute::kMostEnemies, rules.mMostEnemies),
+                                                 Float(0x71E27A9F, rules.mHurtsPlayers),
+                                                 Float(0x65B3B5D0, rules.mHurtsOthers),
+                                                 Float(0x36845FD2, rules.mHitChance),
+                                                 Float(0x430E7F42, rules.mNoticeTime),
+                                                 Float(0xBB5D2BFB, rules.mHealingPause),
+                                                 Float(0x46384C09, rules.mHealingRate)};
         data.AddBlueprint(NameForHash("", kAiRulesCategory).mText, {HashName(rules.mDifficulty), 0, values});
     }
 

@@ -20,9 +20,9 @@ namespace Kovra
 namespace
 {
 constexpr EntityId kFirstControllerId = 2800, kFirstPointId = 2820, kFirstCellarPointId = 2880;
-constexpr EntityId kHowlId = 2818; // of the pack, out of the mist
-constexpr f32 kSavedBefore = 3;    // seconds before each attack
-constexpr u32 kFighting = 2;       // how their minds begin
+constexpr EntityId kFirstHeraldId = 2780;
+constexpr f32 kSavedBefore = 3; // seconds before each attack
+constexpr u32 kFighting = 2;    // how their minds begin
 
 constexpr Vector3 kRoad[] = {At(0, -98, -7.4f), At(3, -98, -7.7f), At(6, -98, -8), At(2, -102, -9.3f)};
 constexpr Vector3 kCellar[] = {At(-9.5f, 9, -3.2f), At(-5.6f, 9.2f, -3.2f), At(7.1f, 12.3f, -3.2f)};
@@ -40,7 +40,8 @@ struct Wave
 
 struct Attack
 {
-    f32 mTime; // seconds after the lamp was lit
+    f32 mTime;   // seconds after the lamp was lit
+    u32 mHerald; // the phonon that is heard from their side
     const char *mText;
     Vector3 mMarker;
     std::vector<Wave> mWaves;
@@ -50,18 +51,22 @@ struct Attack
 static std::vector<Attack> MakeAttacks()
 {
     return {{15,
+             kHowlPhonon,
              "Attack.Road",
              At(0, -38, 2),
              {{5, "Drudge", 9, 5, 2, 5, kRoad}, {30, "Marksman", 2, 2, 4, 6, kRoad}, {55, "Fuse", 2, 2, 5, 6, kRoad}}},
             {110,
+             kKnockPhonon,
              "Attack.Tunnel",
              At(-11.5f, 9, 0.6f),
              {{10, "Drudge", 6, 3, 2, 5, kTunnel}, {30, "Rifleman", 2, 2, 3, 4, kTunnel}}},
             {180,
+             kStonesPhonon,
              "Attack.Wall",
              At(-4, 18.5f, 6.5f),
              {{10, "Climber", 5, 3, 3, 6, kWalls}, {15, "Rifleman", 3, 3, 1, 2, kRoad}}},
             {250,
+             kBellPhonon,
              "Attack.Captain",
              At(0, -38, 2),
              {{5, "Captain", 1, 1, 1, 1, kRoad},
@@ -107,6 +112,14 @@ static void WriteWave(Stream &file, LinkSets &links, u32 objective, EntityId id,
     }
 }
 
+void WriteSwitchedSound(Stream &file, EntityId id, u32 phonon)
+{
+    SoundController controller(id);
+    controller.mPhonon = phonon;
+    controller.SetEntityEnabled(false);
+    WriteEntityChunk(controller, 0, file);
+}
+
 std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 {
     std::vector<Objective::TimerEvent> events;
@@ -116,18 +129,15 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
         set.AddLink(message, address);
         events.push_back({.mTime = time, .mLinkSet = links.Add(0, std::move(set)).mLinkSet});
     };
-    SoundController howl(kHowlId);
-    howl.mPhonon = kHowlPhonon;
-    howl.SetEntityEnabled(false);
-    WriteEntityChunk(howl, 0, file);
-    EntityId id = kFirstControllerId, point = kFirstPointId;
+    EntityId id = kFirstControllerId, point = kFirstPointId, herald = kFirstHeraldId;
     u32 objective = FirstAttackObjective;
     for (const Attack &attack : MakeAttacks())
     {
-        constexpr f32 kHowls = 12; // seconds, with its echo
+        constexpr f32 kLongest = 12; // seconds of a herald, with its echo
+        WriteSwitchedSound(file, herald, attack.mHerald);
         send(attack.mTime, MessageId::ReadyObjective, objective);
-        send(attack.mTime, MessageId::Trigger, kHowlId);
-        send(attack.mTime + kHowls, MessageId::Deactivate, kHowlId);
+        send(attack.mTime, MessageId::Trigger, herald);
+        send(attack.mTime + kLongest, MessageId::Deactivate, herald++);
         if (objective != FirstAttackObjective)
         {
             send(attack.mTime - kSavedBefore, MessageId::RequestCheckpoint, ToGameSystem);
@@ -147,7 +157,7 @@ std::vector<Objective::TimerEvent> WriteAssault(Stream &file, LinkSets &links)
 
 void WriteAmbush(Stream &file, LinkSets &links)
 {
-    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 0.5f, 1, kCellar});
+    WriteWave(file, links, kNoEntity, kCellarAmbush, kFirstCellarPointId, {0, "Drudge", 3, 3, 2.5f, 4, kCellar});
 }
 
 void AddEndOfAssault(EventLinkSet &links)

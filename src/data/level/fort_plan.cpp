@@ -299,6 +299,8 @@ static constexpr FortPickup kPickups[] = {
     {"rifle_rounds", At(13.2f, -11, 0), 10, nullptr, "rifle"},
     {"rifle_rounds", At(1.9f, -14.4f, 5), 10, nullptr, "rifle"},
     {"rifle_rounds", At(12.6f, 14.6f, 17), 10, nullptr, "rifle"},
+    {"submachine_gun_rounds", At(13.5f, 14.6f, 17), 32, nullptr, "submachine_gun"},
+    {"shells", At(14.4f, 14.6f, 17), 6, nullptr, "shotgun"},
     {"rifle_rounds", At(-4.3f, 10.4f, 0), 10, nullptr, "rifle"},
     {"submachine_gun_rounds", At(9.8f, -10.8f, 0), 32, nullptr, "submachine_gun"},
     {"submachine_gun_rounds", At(-1.9f, -14.4f, 5), 32, nullptr, "submachine_gun"},

@@ -8,9 +8,9 @@
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
+#include "data/level/ride.h"
 #include "data/level/shapes.h"
 #include "data/sounds/game_sounds.h"
-#include "entity/classes/nodes/lift_path.h"
 #include "entity/core/entity_record.h"
 #include "game/objects/lift.h"
 #include "game/triggers/interaction_trigger.h"
@@ -62,40 +62,6 @@ static void WritePlatform(Stream &file)
     WriteSolid(file, kPlatform, platform);
 }
 
-static Vector3 WriteStop(Stream &file, EntityId id, const Vector3 &floor)
-{
-    LiftNode node(id);
-    node.mPosition = floor + kWorldDown * kHalfThickness;
-    node.mLiftNodeFlags = LiftNode::StopsLift | LiftNode::TakesLiftToRest;
-    WriteEntityChunk(node, 0, file);
-    return node.mPosition;
-}
-
-/// It starts and ends gently.
-static void WritePath(Stream &file, const Vector3 &below, const Vector3 &above)
-{
-    constexpr u32 kSamples = 129;
-    constexpr i32 kKeys = 12;
-    LiftSpline path(kPathId);
-    path.mStartNode = kBelowId;
-    path.mEndNode = kAboveId;
-    path.mPathFlags = TimedPath::CurveOverTime | TimedPath::OtherDuration;
-    path.mDuration = path.mOtherDuration = kRide;
-    InitCurveFromPoints(path.mSpeed, kSamples, 0.0f, 1.0f, 0, 1);
-    path.mSpeed.mKeys.TruncateArray(0);
-    for (i32 key = -1; key <= kKeys + 1; ++key) // one beyond each end shapes that
-    {
-        const f32 time = static_cast<f32>(key) / kKeys;
-        InsertCurveKey(path.mSpeed, time * time * (3 - 2 * time), time);
-    }
-    ResampleCurve(path.mSpeed);
-    const Vector3 points[] = {below, above};
-    if (SetSplinePoints(path.mSpline, points))
-    {
-        WriteEntityChunk(path, 0, file);
-    }
-}
-
 static void WriteCrank(Stream &file, LinkSets &links, EntityId id, const PlanBox &place)
 {
     EventLinkSet used;
@@ -140,9 +106,9 @@ void WriteHoistShaft(const NavGraph &graph, Stream &file)
 void WriteHoist(Stream &file, LinkSets &links)
 {
     WritePlatform(file);
-    const Vector3 below = WriteStop(file, kBelowId, kFortHoist);
-    const Vector3 above = WriteStop(file, kAboveId, kFortHoist + kWorldUp * kFortHoistRise);
-    WritePath(file, below, above);
+    const Vector3 below = kFortHoist + kWorldDown * kHalfThickness;
+    const Vector3 places[] = {below, below + kWorldUp * kFortHoistRise};
+    WriteRide(file, {.mPath = kPathId, .mStart = kBelowId, .mEnd = kAboveId, .mPlaces = places, .mSeconds = kRide});
     WriteCrank(file, links, kFootTriggerId, kAtItsFoot);
     WriteCrank(file, links, kHeadTriggerId, kAtItsHead);
 

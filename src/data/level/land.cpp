@@ -41,8 +41,9 @@ public:
     /// Short grass and flowers between the tufts.
     void AddMeadow(GroundCoverPatch &patch);
 
-private:
     f32 GetHeight(f32 x, f32 z) const;
+
+private:
     Vector3 GetPlace(f32 x, f32 z) const { return At(x, z, GetHeight(x, z)); }
     Vector3 GetNormal(const Vector3 &place, f32 step) const;
     WorldCorner MakeGroundCorner(const Vector3 &level) const;
@@ -93,11 +94,15 @@ static void WeaveWeb(u32 spokes, f32 from, f32 to, const MakeCorner &makeCorner,
     }
 }
 
+static f32 GetMiddleOfPath(f32 z)
+{
+    return 11 * SmoothStep(-42, -50, z) - 13 * SmoothStep(-52, -80, z);
+}
+
 /// 1 on the path that leads to the bridge, 0 beside it.
 static f32 GetPath(f32 x, f32 z)
 {
-    const f32 middle = 11 * SmoothStep(-42, -50, z) - 13 * SmoothStep(-52, -80, z);
-    return z < -38 ? SmoothStep(3.6f, 1.2f, std::fabs(x - middle) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;
+    return z < -38 ? SmoothStep(3.6f, 1.2f, std::fabs(x - GetMiddleOfPath(z)) + 0.8f * LandNoise(x, z, 2, 2, 10)) : 0;
 }
 
 f32 Land::GetHeight(f32 x, f32 z) const
@@ -447,6 +452,13 @@ void Land::AddMeadow(GroundCoverPatch &patch)
     patch.mNodes[patch.mNodes.GetCount() - 1].mSibling = GroundCoverNode::kNone;
     patch.mNodes[0] = {.mBox = all, .mChild = 1};
     patch.mBox = all;
+}
+
+Vector3 FindRoad(f32 north)
+{
+    WorldMesh none;
+    const f32 x = GetMiddleOfPath(north);
+    return At(x, north, Land(none, kWorldUp).GetHeight(x, north));
 }
 
 void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts, GroundCover &cover)

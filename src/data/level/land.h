@@ -24,5 +24,8 @@ void AddLand(WorldMesh &mesh, const Vector3 &sunset, std::vector<Tuft> &tufts, G
 /// Thousands of copies of one, which bend. The probes tell in which light each stands.
 [[nodiscard]] bool WriteTufts(Stream &file, const std::vector<Tuft> &tufts, const LightProbeSet &probes);
 
+/// The middle of the road that leads up to the bridge, so far north.
+Vector3 FindRoad(f32 north);
+
 void WriteMeadow(Stream &file, GroundCover &cover);
 }

@@ -3,6 +3,7 @@
 #include "core/text/name_hash.h"
 #include "data/effects/effect_parts.h"
 #include "data/level/assault.h"
+#include "data/level/column.h"
 #include "data/level/fort_plan.h"
 #include "data/level/link_sets.h"
 #include "data/level/objectives.h"
@@ -123,8 +124,9 @@ static EventLinkRef LinkToHold(LinkSets &links)
 /// The relief column has found its way.
 static EventLinkRef LinkToEnd(LinkSets &links)
 {
-    constexpr f32 kLastLook = 8; // seconds
+    constexpr f32 kLastLook = 12; // seconds
     EventLinkSet set;
+    AddArrival(set);
     AddEndOfAssault(set);
     set.AddLink(MessageId::EndGame, ToGameSystem, kLastLook);
     return links.Add(Objective::EventCompleted, std::move(set));
@@ -252,5 +254,6 @@ void WriteMission(Stream &file, LinkSets &links)
                 {.mSeconds = 3, .mTakesPart = true},
                 LinkToComplete(links, EventTriggered, CarryOilObjective));
     WriteLamp(file);
+    WriteColumn(file);
 }
 }

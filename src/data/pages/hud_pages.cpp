@@ -300,7 +300,7 @@ static void AddObjectives(GUIObject &parent)
         .SetTextKey(HashName(Names::kMenuTexts), HashName("Objective.Hint"));
     Group &clock = AddGroup(parent, "ObjectiveClock");
     ShowWhenAnswered(clock, "DV2.HUD.ObjectiveIsTimed", nullptr, "1");
-    AddSign(clock, MakeCentredPlace(40, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
+    AddSign(clock, MakeCentredPlace(6, 200, 44), "DV2.HUD.RenderObjectiveTimer", 1, Look::kWhite, kTextCentre);
 }
 
 /// Signs at the places to go to. Their command fades them.

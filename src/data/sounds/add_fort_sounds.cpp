@@ -8,6 +8,7 @@
 #include "core/threads/parallel_for.h"
 #include "data/level/fort_plan.h"
 #include "data/sounds/game_sounds.h"
+#include "data/sounds/heralds.h"
 #include "data/sounds/nature.h"
 #include "data/sounds/struck.h"
 #include "resources/chunks/chunk_file_writer.h"
@@ -53,12 +54,10 @@ constexpr Room kRooms[] = {
 constexpr char kWellDrips[] = "Fort.WellDrips";
 constexpr char kCellarDrips[] = "Fort.CellarDrips";
 constexpr char kBrook[] = "Fort.Brook";
-constexpr char kHowl[] = "Fort.Howl";
 
 // Metres up to which they are heard.
 constexpr f32 kFireRange = 20;
 constexpr f32 kDripRange = 13;
-constexpr f32 kHowlRange = 220;
 
 constexpr u32 kPlacedFlags = kSoundOcclusion | kSoundReverb | kSoundEnvironment;
 }
@@ -213,16 +212,6 @@ static void WriteEvents(Stream &file)
     WriteDrips(file, kWellDrips, true, {0.3f, 1.8f});
     WriteDrips(file, kCellarDrips, false, {0.9f, 3.5f});
 
-    const FadeCurve carries = MakeFalloff(60, kHowlRange);
-    const SoundEventSettings howl = {.mFlags = kSoundReverb | kSoundEnvironment, .mPitch = {0.9f, 1.05f}};
-    constexpr Voice kPack[] = {{95, 0.75f, 21, 2.2f}, {120, 0.85f, 27, 1.8f}, {80, 0.65f, 17, 2.5f}};
-    std::vector<Signal> howls;
-    for (u32 take = 0; take < 3; ++take)
-    {
-        howls.push_back(Filtered(MakeCry(kPack[take], Cry::Notice, take + 90), Pass::Low, 1400)); // from far away
-    }
-    WriteComputedSound(file, {kHowl, kSceneryCategory, {}, howl, &carries}, howls);
-
     // No occlusion: a ray to its middle says nothing of all its length.
     const SoundEventSettings brook = {.mFlags = kSoundEnvironment, .mLooping = true, .mFadeInTime = 0.5f};
     WriteComputedSound(file, {kBrook, kSceneryCategory, {}, brook}, {MakeBrook(9, 30)});
@@ -254,11 +243,7 @@ static void WritePhonons(Stream &file)
         }
     }
 
-    PhononData howl = MakePhonon(kHowl, At(2, -98, -6), kHowlRange);
-    howl.mGuid = kHowlPhonon;
-    howl.mSettings.mFlags = 0; // until an attack begins
-    howl.mSettings.mMinDistance = 20;
-    phonons.push_back(howl);
+    WriteHeralds(file, phonons);
 
     // From its stairs on, but not through the hall's floor.
     constexpr f32 kFade = 1.5f;

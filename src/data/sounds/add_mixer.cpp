@@ -22,6 +22,7 @@ constexpr CategoryData kCategories[] = {
     {kMusicCategoryName, kOptionCategoryNames[kMusicVolume], kDry},
     {kEffectsCategory, kOptionCategoryNames[kEffectsVolume]},
     {kSceneryCategory, kOptionCategoryNames[kEffectsVolume]},
+    {kHeraldCategory, kOptionCategoryNames[kEffectsVolume]},
     {kAmbientCategoryName, kOptionCategoryNames[kEffectsVolume], kDry},
     {kMenuCategory,
      kOptionCategoryNames[kEffectsVolume],

@@ -7,6 +7,7 @@
 //   struck.h             steps, blows, cries         add_people_sounds.cpp  what people and weapons sound like
 //   add_fort_sounds.cpp  what is heard where         surfaces.h           how much walls keep back
 //   add_weapon_sounds.cpp  shots and blasts          add_impact_sounds.cpp  what bullets do
+//   heralds.h            what announces an attack
 
 #include "audio/sounds/sound_chunks.h"
 #include "data/sounds/synthesis.h"
@@ -16,6 +17,7 @@ namespace Kovra
 // Categories, besides those that the program knows.
 inline constexpr char kEffectsCategory[] = "Effects";
 inline constexpr char kSceneryCategory[] = "Scenery"; // what stands in a level and sounds by itself
+inline constexpr char kHeraldCategory[] = "Heralds";  // what must be heard over a fight
 inline constexpr char kMenuCategory[] = "Menu";       // dry, and heard in a pause
 
 /// Of the names of shots: as whoever fires hears them.
@@ -26,8 +28,9 @@ inline constexpr char kHoistSound[] = "Fort.Hoist";
 inline constexpr char kHoistStopSound[] = "Fort.HoistStop";
 inline constexpr char kEmptyClipSound[] = "Weapon.Empty";
 
-/// From the road, before they come: the phonon that a level switches.
-inline constexpr u32 kHowlPhonon = 2817;
+/// Phonons that a level switches (heralds.h).
+inline constexpr u32 kHowlPhonon = 2770, kKnockPhonon = 2771, kStonesPhonon = 2772, kBellPhonon = 2773,
+                     kHornPhonon = 2774;
 
 /// Falls as sound does, by the distance, and yet reaches 0 at its range.
 FadeCurve MakeFalloff(f32 fullUpTo, f32 range);

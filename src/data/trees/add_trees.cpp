@@ -32,12 +32,12 @@ static constexpr MindRow kMinds[] = {
     // Simple, relentless, many: comes for whom it sees, and looks where it lost him. Until it has noticed somebody it
     // sleeps through a fight before the bridge, not through one before the gate.
     {"Drudge",
-     {12, 100, 28},
+     {12, 100, 34},
      {25, 160},
      R"(first {
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  strike }
+                then { nearer 2.4  strike  limit 0.5 { idle } }
                 then { any { nearer 25  hurt 100 }  pace 0.5 { follow target 1.5 2 } }
                 follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.5 { walk place } }
@@ -49,7 +49,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  strike }
+                then { nearer 2.4  strike  limit 0.4 { idle } }
                 then { between 4 7  rest 3 { leap 4 } }
                 pace 1 { follow target 1.5 2 } } }
         then { alarmed  away 1.5  pace 0.7 { walk place } }
@@ -79,7 +79,7 @@ static constexpr MindRow kMinds[] = {
         then { is_needed  help { limit 20 { with_partner { then { pace 1 { walk partner_side }  kneel { raise } } } } } }
         while { knows! 8  alert {
             first {
-                then { nearer 2.4  strike }
+                then { nearer 2.4  strike  limit 0.7 { idle } }
                 then { goes_ahead  knows 2  between 9 22  rest 25 { go_ahead { limit 7 { then {
                     flank  again { then { pace 1 { walk flank_place }  on } } } } } } }
                 then { goes_ahead  farther 13  rest 5 { go_ahead { limit 3 { pace 1 { follow target 11 12 } } } } }
@@ -102,7 +102,7 @@ static constexpr MindRow kMinds[] = {
      {120, 40},
      R"(first {
         dodge
-        while { knows! 8  then { nearer 2.4  strike } }
+        while { knows! 8  then { nearer 2.4  strike  limit 0.7 { idle } } }
         then { knows 2  between 8 32  limit 5 { alert { shoot } } }
         then { find_post 80  go  pace 1 { walk post_place }  man post
             limit 25 { first { while { knows! 20  alert { snipe } }  lurk } }
@@ -117,7 +117,7 @@ static constexpr MindRow kMinds[] = {
      R"(first {
         while { knows! 8
             first {
-                then { nearer 2.4  strike }
+                then { nearer 2.4  strike  limit 1 { idle } }
                 rest 45 { call &Call.1 &Call.2 &Call.3 &Call.4 }
                 follow target 2 14 } }
         then { alarmed  away 1.5  walk place }
@@ -246,19 +246,38 @@ struct GoalRow
     const char *mPlace;
     u32 mSpread;            // metres around it
     const char *mDeed = ""; // once it is there
+    const char *mPace = "0.7";
 };
 }
 // A keg goes up there when its carrier has put the lamp out.
 static constexpr GoalRow kGoals[] = {{"Drudge", "lamp", 1},
                                      {"Climber", "lamp", 1},
                                      {"Fuse", "lamp", 2, "limit 3 { idle }  while { light self  explode }"},
-                                     {"Rifleman", "gate", 6},
+                                     {"Rifleman", "lamp", 3},
                                      {"Marksman", "road", 8},
-                                     {"Captain", "gate", 2}};
+                                     {"Captain", "lamp", 2, "", "0"}};
+
+/// Without the branch that looks where something was heard: in the noise of a fight it would go there and back for
+/// ever.
+static void IgnoreNoise(std::string &text)
+{
+    const size_t start = text.find("then { alarmed");
+    size_t end = start;
+    for (i32 depth = 0; start != text.npos && end < text.size() && (depth > 0 || end == start || text[end - 1] != '}');
+         ++end)
+    {
+        depth += text[end] == '{' ? 1 : text[end] == '}' ? -1 : 0;
+    }
+    start == text.npos ? void() : void(text.erase(start, end - start));
+}
 
 /// Instead of idling at the end they go on to their goal.
 static std::string MakeAttackTree(std::string text, const std::string &name)
 {
+    if (name != "Marksman")
+    {
+        IgnoreNoise(text);
+    }
     for (const GoalRow &row : kGoals)
     {
         if (const size_t end = text.rfind("idle"); row.mName == name && end != text.npos)
@@ -267,8 +286,8 @@ static std::string MakeAttackTree(std::string text, const std::string &name)
             const std::string isThere = "by " + std::to_string(row.mSpread + 1) + " " + place;
             const std::string deed = *row.mDeed ? "then { " + isThere + "  " + row.mDeed + " }  " : "";
             text.insert(end,
-                        "then { not { " + isThere + " }  rest 1 { pace 0.7 { gather " + place + " " + spread +
-                            " } } }  " + deed);
+                        "then { not { " + isThere + " }  rest 1 { pace " + row.mPace + " { gather " + place + " " +
+                            spread + " } } }  " + deed);
         }
     }
     return text;

@@ -65,6 +65,7 @@ namespace AiRulesAttribute
 {
 inline constexpr NameHash kRisingChance = HashName("RisingChance"); // per cent, of whom a hit would kill; 0
 inline constexpr NameHash kRisingPause = HashName("RisingPause");   // seconds from one to the next; 0
+inline constexpr NameHash kMostEnemies = HashName("MostEnemies");   // alive, before more arrive; 0: no limit
 }
 
 /// An attribute of type float for each damage type, under the type's name.

@@ -25,11 +25,27 @@ namespace Kovra
 {
 CharacterHooks gCharacterHooks;
 
-/// A checkpoint would bring the corpse back.
+/// Somebody who is about to strike him.
+static bool IsEnemyClose(const Actor &character)
+{
+    constexpr f32 kClose = 5; // metres
+    for (const Actor *other : GetActors())
+    {
+        if (other->GetTeam() != character.GetTeam() && other->GetHealth() > 0 && !other->IsDown() &&
+            Length3(other->GetPosition() - character.GetPosition()) < kClose)
+        {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// A checkpoint would bring the corpse back, or one who dies at once, again and again.
 static bool IsPlayerBusy()
 {
     const Actor *character = FindActor(FindLocalCharacter());
-    return character && (character->GetHealth() <= 0 || character->GetPosture() == Posture::Down);
+    return character && (character->GetHealth() <= 0.6f * character->GetMaximumHealth() ||
+                         character->GetPosture() == Posture::Down || IsEnemyClose(*character));
 }
 
 static bool IsCharacterDead(EntityId id)

@@ -7,6 +7,7 @@
 #include "entity/messages/entity_message.h"
 #include "entity/values/typed_value.h"
 #include "game/characters/actor.h"
+#include "game/characters/actor_attributes.h"
 #include "game/characters/characters.h"
 #include "game/characters/player_info.h"
 #include "physics/collision/ray_cast.h"
@@ -212,9 +213,22 @@ static bool IsPlaceTaken(const Vector3 &place)
     return false;
 }
 
+/// Who arrives waits until there is room in the fight. Those who stand in the level from the beginning don't.
+static bool IsTooEarlyFor(const SpawnPoint &point)
+{
+    const i32 most = GetBlueprintInteger(GetAIRulesBlueprint(), AiRulesAttribute::kMostEnemies, 0);
+    i32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
+    }
+    return most > 0 && count >= most && (point.mSpawnPointFlags & SpawnPoint::IsHiddenFromPlayers);
+}
+
 bool SpawnController::MayUsePoint(const SpawnPoint &point) const
 {
-    if (!point.CanSpawnHere(false) || !point.IsRested() || IsPlaceTaken(point.GetPlace().mPosition))
+    if (!point.CanSpawnHere(false) || !point.IsRested() || IsTooEarlyFor(point) ||
+        IsPlaceTaken(point.GetPlace().mPosition))
     {
         return false;
     }

@@ -2,6 +2,7 @@
 #include "render/core/renderer.h"
 
 #include "effects/effects.h"
+#include "core/time/step_watch.h"
 #include "gui/core/virtual_screen.h"
 #include "gui/draw2d/gui_overlay.h"
 #include "render/core/display.h"
@@ -126,6 +127,7 @@ static void BeginRenderFrame()
 static void EndRenderFrame()
 {
     CopySceneToBackBuffer();
+    NoteStep("the driver shows the picture");
     SwapChain::Present(gGraphicsOptions.mUseVSync);
     EndIfDeviceIsLost();
     WaitForGpuFrame();

@@ -2,6 +2,7 @@
 
 #include "core/console/print.h"
 #include "core/console/registry.h"
+#include "core/time/step_watch.h"
 #include "effects/effects.h"
 #include "gui/draw2d/console_panel.h"
 #include "gui/draw2d/gui_overlay.h"
@@ -175,6 +176,7 @@ static void RunPasses(u32 first, u32 end)
         const Pass pass = sPasses[sNextPass++];
         if (pass.mRun && pass.mEnabled && IsRenderFeatureOn(pass.mFeature))
         {
+            NoteStep(pass.mName);
             pass.mRun();
         }
     }

@@ -29,7 +29,7 @@ struct GameRuleOptions
     bool mBulletTrails = true;
     bool mForcesRespawn = true;
     bool mFriendlyFire = false;
-    bool mInfinitePistolAmmo = false;
+    bool mInfinitePistolAmmo = true;
     bool mOneShotKills = false;
     bool mHeadShotsOnly = false;
     bool mSingleBulletReload = true;

@@ -7,6 +7,7 @@
 #include "core/input/action_map.h"
 #include "core/input/devices.h"
 #include "core/input/pointer.h"
+#include "core/time/step_watch.h"
 #include "effects/effects.h"
 #include "effects/world/affectors.h"
 #include "entity/core/entity_lists.h"
@@ -159,6 +160,7 @@ void RunUpdateTasks()
     {
         if (task.mRun && IsWanted(task.mWhere))
         {
+            NoteStep(task.mName);
             task.mRun();
         }
     }

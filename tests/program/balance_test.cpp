@@ -1,0 +1,140 @@
+// The whole mission, fought by somebody who plays about as people do. By hand: SEED, DIFFICULTY and POST choose how.
+//
+//     SEED=3 DIFFICULTY=easy POST=yard program_test --gtest_also_run_disabled_tests --gtest_filter=Balance.*
+
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/core/class_instance_table.h"
+#include "game/characters/actor.h"
+#include "game/characters/characters.h"
+#include "tests/program/fighter.h"
+#include "world/flow/game_settings.h"
+#include "world/flow/players.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace Kovra
+{
+static const char *GetChoice(const char *name, const char *otherwise)
+{
+    const char *value = std::getenv(name);
+    return value ? value : otherwise;
+}
+
+static std::vector<FighterPost> MakePosts(const std::string &name)
+{
+    if (name == "yard")
+    {
+        return {{At(-9, -2, 0), {At(0, -14, 1), At(-5, 6, 1), At(-15, -3, 4)}}};
+    }
+    if (name == "gate")
+    {
+        return {{At(9, -14.8f, 5), {At(0, -38, 0), At(0, -60, 0), At(0, 0, 0)}}};
+    }
+    return {{At(14.2f, 14.2f, 17), {At(0, -45, 0), At(0, -80, -4), At(17, 17, 16)}}};
+}
+
+static u32 CountEnemies()
+{
+    u32 count = 0;
+    for (const Actor *actor : GetActors())
+    {
+        count += actor->mPlayer == kNoEntity && actor->GetHealth() > 0;
+    }
+    return count;
+}
+
+static void ListEnemies()
+{
+    std::printf("           there:");
+    for (const Actor *actor : GetActors())
+    {
+        if (actor->mPlayer == kNoEntity && actor->GetHealth() > 0)
+        {
+            const Vector3 &place = actor->GetPosition();
+            std::printf(" %.4s(%.0f %.0f %.0f)",
+                        GetEnemyName(*actor).c_str(),
+                        double(place.x),
+                        double(place.z),
+                        double(-place.y));
+        }
+    }
+    std::printf("\n");
+}
+
+TEST(Balance, DISABLED_WholeMission)
+{
+    const u32 seed = u32(std::atoi(GetChoice("SEED", "1")));
+    GameDriver game({.mWidth = 160, .mHeight = 90, .mDrawsWorld = false, .mSeed = seed});
+    ASSERT_TRUE(game.ReachFrontEnd());
+    SetDifficultyPreset(gGameSettings.mOptions, HashName(GetChoice("DIFFICULTY", "medium")));
+    gGameSettings.mOptions.mBulletCam = false;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    gGameSettings.mOptions.mBulletCam = false;
+    Fighter fighter(game, {.mSeed = seed}, MakePosts(GetChoice("POST", "tower")));
+    const auto isReady = [](u32 id)
+    {
+        const Objective *objective = GetObjectives().FindClassInstance(id);
+        return objective && objective->mContent.mState == ObjectiveState::Ready;
+    };
+    std::map<u32, bool> begun;
+    f32 listed = 0;
+    u32 deaths = 0, most = 0;
+    const u32 mostDeaths = u32(std::atoi(GetChoice("DEATHS", "8")));
+    const f32 limit = f32(std::atof(GetChoice("LIMIT", "1500")));
+    while (fighter.mTime < limit)
+    {
+        const bool isOn = fighter.Step();
+        for (u32 id = GetInObjective; id < FirstRelightObjective + 6; ++id)
+        {
+            if (isReady(id) && !std::exchange(begun[id], isReady(id)))
+            {
+                std::printf("%5.0f s ---- objective %u\n", double(fighter.mTime), id - GetInObjective + 1);
+            }
+        }
+        most = std::max(most, CountEnemies());
+        if (fighter.mTime > listed + f32(std::atof(GetChoice("LIST", "20"))))
+        {
+            listed = fighter.mTime;
+            ListEnemies();
+        }
+        const Objective *hold = GetObjectives().FindClassInstance(HoldLampObjective);
+        if (hold && hold->mContent.mState == ObjectiveState::Completed)
+        {
+            std::printf("%5.0f s WON\n", double(fighter.mTime));
+            break;
+        }
+        if (!isOn)
+        {
+            std::printf("%5.0f s DIED by %s\n", double(fighter.mTime), fighter.mLastHit.c_str());
+            if (++deaths > mostDeaths)
+            {
+                break;
+            }
+            fighter.BeginAgain();
+            game.Wait(5);
+            game.Run("Dravik2.Checkpoint.Load");
+            game.Wait(1);
+            if (!game.ReachPlay())
+            {
+                std::printf("no way back\n");
+                break;
+            }
+            game.Wait(1);
+        }
+    }
+    std::printf("seed %u: %u deaths, %.0f s, %u shots, %u kills, most enemies %u;",
+                seed,
+                deaths,
+                double(fighter.mTime),
+                fighter.mShots,
+                fighter.mKills,
+                most);
+    for (const auto &[name, amount] : fighter.mHurtBy)
+    {
+        std::printf(" %s %.0f", name.c_str(), double(amount));
+    }
+    std::printf("\n%s\n", game.TakeOutput().c_str());
+}
+}

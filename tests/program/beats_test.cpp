@@ -1,0 +1,149 @@
+// Pictures of the mission, as its player sees it. By hand, for who changes it.
+
+#include "data/level/fort_plan.h"
+#include "data/level/objectives.h"
+#include "entity/classes/logic/logic_hooks.h"
+#include "entity/core/class_instance_table.h"
+#include "entity/messages/entity_message.h"
+#include "entity/messages/message_router.h"
+#include "game/cameras/rig/third_person_camera.h"
+#include "tests/program/fort_people.h"
+#include "tests/program/look.h"
+#include "world/flow/players.h"
+
+namespace Kovra
+{
+namespace
+{
+class Beats
+{
+public:
+    GameDriver mGame{{.mWidth = 1280, .mHeight = 720, .mShadowDetail = 3, .mHasEffects = true, .mDrawsWorld = false}};
+
+    static Objective &GetHold() { return *GetObjectives().FindClassInstance(HoldLampObjective); }
+
+    void Put(const Vector3 &place, const Vector3 &looksAt)
+    {
+        const Vector3 way = Normalised(looksAt - place - kWorldUp * 1.6f);
+        gLogicHooks.mPlaceObject(FindLocalCharacter(), place, MatrixFromDirection(way));
+        mGame.Wait(0.2f);
+        FindLocalPlayerActor()->GetCharacterCamera()->SetCameraLookDirection(way);
+        mGame.Wait(0.5f);
+        FindActor(FindLocalCharacter())->SetHealth(100);
+    }
+
+    void Complete(u32 objective)
+    {
+        SendEntityMessage(GetHold(), CreateEntityMessage(MessageId::CompleteObjective), objective);
+        mGame.Wait(0.5f);
+    }
+
+    /// The clock of the last objective, seconds after the lamp was lit.
+    void GoTo(f32 time)
+    {
+        SetRate(10);
+        EXPECT_TRUE(mGame.WaitUntil([time] { return 360 - GetHold().GetTimeLeft() >= time; }));
+        SetRate(1);
+    }
+
+    static void SetRate(f32 rate)
+    {
+        SendEntityMessage(
+            GetHold(), CreateEntityMessage(MessageId::SetObjectiveRate, FloatPayload{rate}), HoldLampObjective);
+    }
+};
+}
+
+TEST(Beats, DISABLED_Column)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    EmptyTheFort(game);
+    for (const u32 objective : {GetInObjective, ClearYardObjective, FindOilObjective, CarryOilObjective})
+    {
+        beats.Complete(objective);
+    }
+    beats.Put(At(14.6f, 14.2f, 17), At(5, -60, -2));
+    beats.SetRate(200);
+    EXPECT_TRUE(game.WaitUntil([] { return Beats::GetHold().mContent.mState == ObjectiveState::Completed; }));
+    for (u32 second = 0; second < 11; ++second)
+    {
+        game.Wait(1);
+        Vector3 place;
+        BaseEntity *truck = FindEntity(2750);
+        if (truck && truck->GetPosition(place))
+        {
+            std::printf("%u: %.1f %.1f %.1f active %d\n",
+                        second,
+                        double(place.x),
+                        double(place.z),
+                        double(-place.y),
+                        truck->IsActive());
+        }
+        if (second == 6 || second == 10)
+        {
+            Look(game, second == 6 ? "column_1" : "column_2");
+        }
+    }
+    std::printf("%s\n", game.TakeOutput().c_str());
+}
+
+TEST(Beats, DISABLED_Looks)
+{
+    Beats beats;
+    GameDriver &game = beats.mGame;
+    ASSERT_TRUE(game.StartLevel("Fort/Fort"));
+    FindActor(FindLocalCharacter())->SetActorOptionByte(true);
+    game.Wait(2);
+    Look(game, "beat_01_start");
+    beats.Put(At(0, -36, 0), At(0, -18, 1));
+    Look(game, "beat_02_bridge");
+    beats.Put(At(0, -11.5f, 0), kFortWell);
+    Look(game, "beat_03_yard");
+    EmptyTheFort(game);
+    beats.Complete(GetInObjective);
+    beats.Complete(ClearYardObjective);
+    beats.Put(At(-6, 13.3f, -3.2f), At(-11, 11, -2));
+    beats.Complete(FindOilObjective);
+    game.Wait(7);
+    Look(game, "beat_04_cellar");
+    EmptyTheFort(game);
+    beats.Put(At(14.8f, 15.8f, 17), At(12.9f, 17.7f, 18));
+    beats.Complete(CarryOilObjective);
+    game.Wait(1.5f);
+    Look(game, "beat_05_lamp");
+    beats.GoTo(40);
+    game.Wait(3);
+    beats.Put(At(0, -12, 0), At(0, -30, 1));
+    Look(game, "beat_06_road");
+    beats.Put(At(14.6f, 14.2f, 17), At(0, -60, 0));
+    Look(game, "beat_07_tower");
+    EmptyTheFort(game);
+    beats.GoTo(122);
+    game.Wait(8);
+    beats.Put(At(-4, 9, 0), At(-11.5f, 9, 0));
+    game.Wait(2);
+    Look(game, "beat_08_tunnel");
+    EmptyTheFort(game);
+    beats.GoTo(192);
+    game.Wait(4);
+    beats.Put(At(10, 18.6f, 5), At(-4, 18.5f, 6));
+    Look(game, "beat_09_wall");
+    EmptyTheFort(game);
+    beats.GoTo(270);
+    game.Wait(40);
+    beats.Put(At(0, -12.5f, 0), At(0, -30, 1));
+    Look(game, "beat_10_captain");
+    beats.Put(At(14.6f, 14.2f, 17), At(-2, -80, -2));
+    beats.GoTo(359.5f);
+    game.Wait(7);
+    Look(game, "beat_11_column");
+    game.Wait(3);
+    Look(game, "beat_12_column");
+    game.Wait(6);
+    Look(game, "beat_13_end");
+    std::printf("%s\n", game.TakeOutput().c_str());
+}
+}

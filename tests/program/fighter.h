@@ -1,0 +1,142 @@
+#pragma once
+
+// Plays the fort's mission roughly as a person does: he sees what is before his eyes, needs a moment to notice it,
+// turns at a human speed, misses by a human error, hides when he is hurt, loads when nobody is there, and picks up
+// rounds.
+//
+//     Fighter fighter(game, {.mSeed = 3});
+//     while (fighter.Step()) ...
+//
+// What has happened to him stands in its log.
+
+#include "core/maths/random.h"
+#include "core/maths/vector.h"
+#include "tests/support/game_driver.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace Kovra
+{
+class Actor;
+class ActorClient;
+class Firearm;
+struct DamageRecord;
+
+/// Angles in radians, times in seconds.
+struct FighterSkill
+{
+    u32 mSeed = 1;
+    f32 mReaction = 0.35f;     // until he has noticed somebody near by
+    f32 mTurnRate = 5;         // of his view
+    f32 mError = 0.011f;       // of his aim, when he has had time for it
+    f32 mScopedError = 0.003f; // the same through a scope
+};
+
+/// Where he makes his stand, and where he looks from there.
+struct FighterPost
+{
+    Vector3 mPlace;
+    std::vector<Vector3> mWatched;
+    bool mHasCover = true; // behind which he ducks
+};
+
+class Fighter
+{
+public:
+    static constexpr f32 kFrame = 1.0f / 30;
+
+    Fighter(GameDriver &game, const FighterSkill &skill, std::vector<FighterPost> posts);
+    ~Fighter();
+
+    /// A frame. False when he is dead, or when the level is over.
+    bool Step();
+    /// After he has come back from a checkpoint.
+    void BeginAgain();
+
+    std::string mLog;
+    bool mIsTalkative = true;
+    f32 mTime = 0;
+    u32 mShots = 0, mKills = 0;
+    std::map<std::string, f32> mHurtBy; // damage, by kind
+    std::string mLastHit;
+
+private:
+    struct Seen
+    {
+        f32 mSince = -1, mLast = -1; // when he was in sight
+        bool mIsNoticed = false, mIsDead = false;
+    };
+
+    void LookAround();
+    void CountDead();
+    Actor *ChooseTarget();
+    void Plan();
+    void Use(const Vector3 &place, f32 radius, bool isUsing);
+    void Defend();
+    void HuntSleepers();
+    bool FetchRounds();
+    void Hide();
+    void Heal();
+    void FollowWay();
+    bool IsFree(const Vector3 &direction) const;
+    void BackOff(const Vector3 &from);
+    void Walk(const Vector3 &direction, bool isSprinting);
+    void Aim(Actor *target);
+    void TurnTo(const Vector3 &direction, f32 rate);
+    void Fire(Actor &target, f32 aside);
+    void ChooseWeapon(f32 distance);
+    void Press(u32 key);
+    void Hold(u32 key, bool isDown);
+    void HoldButton(u32 button, bool isDown);
+    void Crouch(bool isCrouched);
+    void Note(const std::string &what);
+    f32 Draw(f32 width);
+    static void NoteHit(const ActorClient &victim, const DamageRecord &record);
+
+    Vector3 GetPlace() const;
+    bool CanSee(const Actor &actor) const;
+    f32 GetHealth() const;
+
+    GameDriver &mGame;
+    const FighterSkill mSkill;
+    const std::vector<FighterPost> mPosts;
+    RandomState mRandom;
+
+    // Whom he knows.
+    std::map<EntityId, Seen> mSeen;
+    EntityId mTarget = kNoEntity;
+    f32 mTargetTime = 0;
+    f32 mLastSeenTime = 0; // when somebody was in sight
+    f32 mNearTime = 0;     // when somebody was close
+    f32 mLookTime = 0;
+
+    // Where he goes.
+    Vector3 mGoal;
+    bool mHasGoal = false, mIsGoalUsed = false;
+    f32 mGoalRadius = 1;
+    std::vector<Vector3> mWay;
+    f32 mPlanTime = -10;
+    Vector3 mStuckPlace;
+    f32 mStuckTime = 0, mSidestepTime = 0, mDownTime = 0;
+    bool mSidestepsRight = false;
+    u32 mStuckCount = 0;
+
+    // What he does.
+    bool mIsHiding = false;
+    f32 mHideTime = 0;
+    Vector3 mHidingPlace;
+    bool mIsAtPost = false;
+    u32 mPost = 0;
+    Vector3 mError; // yaw, pitch
+    f32 mSteadyTime = 0;
+    f32 mTriggerTime = 0, mSwitchTime = 0, mReloadTime = 0, mPressTime = 0, mHealTime = 0, mCrouchTime = 0,
+        mReportTime = 0;
+    u32 mRounds = 0;
+    std::map<u32, bool> mKeys, mButtons;
+};
+
+/// The kind of somebody who isn't a player: "Drudge".
+std::string GetEnemyName(const Actor &actor);
+}
