@@ -302,8 +302,8 @@ static void AddAiming(const BodyPlan &plan, std::vector<MadeClip> &clips)
         return stance;
     };
     const BodyStance ready = GetReadyStance();
-    clips.push_back(AddTo(
-        plan, "soldier_look_pitch", 1, ready, 13, [look](f32 time) { return look(180 * time - 90, 0); }));
+    clips.push_back(
+        AddTo(plan, "soldier_look_pitch", 1, ready, 13, [look](f32 time) { return look(180 * time - 90, 0); }));
     clips.push_back(
         AddTo(plan, "soldier_look_yaw", 1, ready, 13, [look](f32 time) { return look(0, 90 - 180 * time); }));
     // No two soldiers stand alike.
